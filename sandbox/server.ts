@@ -1,0 +1,108 @@
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { InstallationAddresses } from '@/common/installation';
+import { createFaults, type Fault, playFault } from './faults';
+import { createRouter, json, type Router, readRequest, type SandboxReply } from './router';
+import { routes } from './routes';
+
+/** What the route modules share: one state for the whole sandbox, and how to make more of it. */
+export interface SandboxContext {
+  router: Router;
+  /** Requests that the sandbox has accepted, newest last, for tests that count them. */
+  log: { method: string; path: string; at: number }[];
+}
+
+export interface Sandbox {
+  port: number;
+  address: string;
+  /** What the studio needs to know to use this sandbox as its outside services. */
+  installation: InstallationAddresses;
+  stop(): Promise<void>;
+}
+
+async function send(response: ServerResponse, reply: SandboxReply) {
+  response.writeHead(reply.status ?? 200, reply.headers);
+  const { body = '' } = reply;
+  if (typeof body === 'string' || body instanceof Uint8Array) return void response.end(body);
+  for await (const piece of body) {
+    if (response.destroyed) return;
+    response.write(piece);
+  }
+  response.end();
+}
+
+const crossOrigin = {
+  'access-control-allow-origin': '*',
+  'access-control-allow-methods': 'GET, POST, PUT, DELETE, OPTIONS, HEAD',
+  'access-control-max-age': '600',
+};
+
+/** Starts the stand-in for every outside service on a loopback port. */
+export async function startSandbox({ port = 0 } = {}): Promise<Sandbox> {
+  const router = createRouter();
+  const faults = createFaults();
+  const context: SandboxContext = { router, log: [] };
+  router.on('POST /_sandbox/faults', request => {
+    faults.set(request.json<Fault>());
+    return json({ success: true });
+  });
+  router.on('DELETE /_sandbox/faults', () => {
+    faults.clear();
+    return json({ success: true });
+  });
+  router.on('GET /_sandbox/log', () => json(context.log));
+  for (const addRoutes of routes) addRoutes(context);
+
+  const server = createServer(async (raw, response) => {
+    const { pathname } = new URL(raw.url ?? '/', 'http://sandbox');
+    for (const [name, value] of Object.entries(crossOrigin)) response.setHeader(name, value);
+    response.setHeader(
+      'access-control-allow-headers',
+      raw.headers['access-control-request-headers'] ?? 'authorization, content-type',
+    );
+    response.setHeader('x-request-id', `sandbox-${Date.now().toString(36)}`);
+    if (raw.method === 'OPTIONS') return void response.writeHead(204).end();
+
+    const found = router.find(raw.method ?? 'GET', pathname);
+    try {
+      const request = await readRequest(raw, found?.params ?? {});
+      const accept = async () => {
+        if (!found) return json({ success: false, message: `no such route: ${raw.method} ${pathname}` }, 404);
+        if (!pathname.startsWith('/_sandbox')) {
+          context.log.push({ method: request.method, path: pathname, at: Date.now() });
+        }
+        return found.handler(request, response);
+      };
+      const fault = pathname.startsWith('/_sandbox') ? undefined : faults.take(pathname);
+      const reply = fault ? await playFault(fault, response, accept) : await accept();
+      if (reply) await send(response, reply);
+    } catch (error) {
+      if (response.headersSent) return void response.destroy();
+      await send(response, json({ success: false, message: String(error) }, 500));
+    }
+  });
+  server.requestTimeout = 0;
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', resolve);
+  });
+  const { port: actual } = server.address() as AddressInfo;
+  const address = `http://127.0.0.1:${actual}`;
+  return {
+    port: actual,
+    address,
+    installation: {
+      accountSite: address,
+      productGateway: address,
+      makerGateway: address,
+      arkBase: `${address}/ark/api/v3`,
+      geminiBase: address,
+      sandboxPage: `${address}/`,
+    },
+    stop: () =>
+      new Promise(resolve => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}

@@ -1,0 +1,16 @@
+// `npm run bench [name …]`: prints one line for each benchmark: its figure as a ratio to a named reference.
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { buildStudio, installPackages, projectRoot, runTool } from './prepare.mjs';
+import { ensureSystemPrograms } from './system-programs.mjs';
+
+ensureSystemPrograms();
+installPackages();
+buildStudio();
+
+const wanted = process.argv.slice(2);
+for (const file of readdirSync(join(projectRoot, 'bench')).sort()) {
+  const name = file.replace(/\.bench\.ts$/, '');
+  if (name === file || (wanted.length > 0 && !wanted.includes(name))) continue;
+  runTool('tsx', join('bench', file));
+}

@@ -1,0 +1,4 @@
+import { buildStudio, installPackages } from './prepare.mjs';
+
+installPackages();
+buildStudio();

@@ -1,0 +1,40 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, posix, relative, sep } from 'node:path';
+import { refusal, roomOf } from './rooms';
+
+const source = join(import.meta.dirname, '..', 'src');
+const importPattern =
+  /^\s*(?:import|export)\s+(type\s)?(?:[^'"`;]*?\sfrom\s*)?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]\s*\)/gm;
+
+function pathInSource(file: string, specifier: string): string | undefined {
+  if (specifier.startsWith('@/')) return specifier.slice(2);
+  if (specifier.startsWith('.')) return posix.join(posix.dirname(file), specifier);
+  return undefined;
+}
+
+const faults: string[] = [];
+for (const entry of readdirSync(source, { recursive: true, withFileTypes: true })) {
+  if (!entry.isFile() || !/\.tsx?$/.test(entry.name)) continue;
+  const full = join(entry.parentPath, entry.name);
+  const file = relative(source, full).split(sep).join('/');
+  const from = roomOf(file);
+  if (!from) {
+    faults.push(`src/${file}: stands in no room (scripts/rooms.ts lists them)`);
+    continue;
+  }
+  const text = readFileSync(full, 'utf8');
+  for (const match of text.matchAll(importPattern)) {
+    const target = pathInSource(file, match[2] ?? match[3] ?? '');
+    const to = target && roomOf(target);
+    const reason = to && refusal(from, to, match[1] !== undefined);
+    if (!reason) continue;
+    const line = text.slice(0, match.index + match[0].length).split('\n').length;
+    faults.push(`${relative(dirname(source), full)}:${line}: ${reason}`);
+  }
+}
+
+if (faults.length > 0) {
+  console.error(faults.join('\n'));
+  process.exit(1);
+}
+console.log('Every room imports only what stands before it.');

@@ -1,0 +1,80 @@
+// Plain JavaScript: this runs before anything is installed.
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
+const stampFolder = join(projectRoot, 'node_modules', '.tavrel');
+
+/** @param {string} path @param {import('node:crypto').Hash} hash */
+function addToHash(path, hash) {
+  const full = join(projectRoot, path);
+  if (!existsSync(full)) return;
+  if (statSync(full).isDirectory()) {
+    for (const name of readdirSync(full).sort()) addToHash(join(path, name), hash);
+  } else if (!/\.test\.tsx?$/.test(path)) {
+    hash.update(path).update('\0').update(readFileSync(full));
+  }
+}
+
+/** @param {string[]} paths */
+function fingerprint(paths) {
+  const hash = createHash('sha256').update(process.version);
+  for (const path of paths) addToHash(path, hash);
+  return hash.digest('hex');
+}
+
+/**
+ * Runs a step only when its inputs differ from those of its last success.
+ * @param {string} name @param {string[]} inputs @param {() => boolean} isThere @param {() => void} run
+ */
+function whenChanged(name, inputs, isThere, run) {
+  const stamp = join(stampFolder, name);
+  const now = fingerprint(inputs);
+  if (isThere() && existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return;
+  run();
+  mkdirSync(stampFolder, { recursive: true });
+  writeFileSync(stamp, now);
+}
+
+export function installPackages() {
+  whenChanged(
+    'packages',
+    ['package-lock.json'],
+    () => existsSync(join(projectRoot, 'node_modules', 'vite')),
+    () => {
+      console.log('Installing packages…');
+      // Without a shell npm.cmd can't be started on Windows.
+      execFileSync('npm', ['ci', '--no-audit', '--no-fund'], {
+        cwd: projectRoot,
+        stdio: 'inherit',
+        shell: process.platform === 'win32',
+      });
+    },
+  );
+}
+
+/** @param {...string} words */
+export function runTool(...words) {
+  const [tool = '', ...args] = words;
+  const bin = join(projectRoot, 'node_modules', '.bin', tool);
+  execFileSync(bin, args, { cwd: projectRoot, stdio: 'inherit', shell: process.platform === 'win32' });
+}
+
+export function buildStudio() {
+  const shared = ['src', 'public', 'package-lock.json', 'build.shared.ts'];
+  whenChanged(
+    'pages',
+    [...shared, 'index.html', 'gallery.html', 'vite.config.ts'],
+    () => existsSync(join(projectRoot, 'dist', 'pages', 'index.html')),
+    () => runTool('vite', 'build', '--logLevel', 'warn'),
+  );
+  whenChanged(
+    'host',
+    [...shared, 'sandbox', 'vite.node.config.ts'],
+    () => existsSync(join(projectRoot, 'dist', 'host', 'main.js')),
+    () => runTool('vite', 'build', '--config', 'vite.node.config.ts', '--logLevel', 'warn'),
+  );
+}

@@ -1,0 +1,59 @@
+/**
+ * The rooms of the source, from the ground up. A room may import itself and the rooms that stand before it.
+ * What it needs of a later room reaches it as a function handed in at start-up, or as a window event.
+ */
+export const rooms = [
+  'common',
+  'host',
+  'platform',
+  'kit',
+  'account',
+  'storage',
+  'canvas/model',
+  'projects',
+  'models',
+  'generation',
+  'canvas/view',
+  'canvas/fold',
+  'canvas/nodes',
+  'console',
+  'market',
+  'workbenches',
+  'app',
+  'editor',
+] as const;
+
+export type Room = (typeof rooms)[number];
+
+/** Rooms that see less than everything before them. */
+export const narrowRooms: Partial<Record<Room, readonly Room[]>> = {
+  host: ['common'],
+  platform: ['common'],
+  editor: ['common', 'kit'],
+};
+
+/** Rooms of which a later one may know the types only. */
+export const typesOnly: Partial<Record<Room, readonly Room[]>> = {
+  'canvas/model': ['storage'],
+};
+
+export function roomOf(path: string): Room | undefined {
+  return rooms.find(room => path.startsWith(`${room}/`));
+}
+
+/** Why `from` may not import `to`, with the way that is open to it; nothing when it may. */
+export function refusal(from: Room, to: Room, isTypeImport: boolean): string | undefined {
+  if (from === to) return undefined;
+  const seen = narrowRooms[from] ?? rooms.slice(0, rooms.indexOf(from)).filter(room => room !== 'host');
+  if (!seen.includes(to)) {
+    const way =
+      from === 'host' || to === 'host'
+        ? 'the host and the pages share only `common`, and talk over the bridge'
+        : 'take it as a function handed in at start-up, or send a window event';
+    return `\`${from}\` may not import \`${to}\`: ${way}`;
+  }
+  if (typesOnly[from]?.includes(to) && !isTypeImport) {
+    return `\`${from}\` may import only types of \`${to}\`: take the value as an argument`;
+  }
+  return undefined;
+}

@@ -1,0 +1,248 @@
+/** The canvas document: two plain lists, of nodes and of the connections between them. Nothing is changed in place. */
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export type NodeMode = 'TEXT' | 'IMAGE' | 'VIDEO' | 'AUDIO';
+
+export type NodeKind = 'panorama' | 'director3d' | 'comic' | 'koubo' | 'music' | 'comfyui' | 'layers';
+
+export type NodeStatus = 'idle' | 'loading' | 'success' | 'error';
+
+/** Kinds whose body is a workbench: there is nothing to generate from the node itself. */
+const workbenchKinds: readonly NodeKind[] = ['panorama', 'director3d', 'comic', 'koubo', 'music', 'comfyui'];
+
+/** Kinds whose loading state belongs to their studio. */
+const studioKinds: readonly NodeKind[] = ['panorama', 'director3d', 'comic', 'koubo', 'music'];
+
+/** The run state of a content node. */
+export interface NodeRunFields {
+  status?: NodeStatus;
+  /** 0 to 100. */
+  progress?: number;
+  loadingStartedAt?: number;
+  loadingLabel?: string;
+  /** How long the run is expected to take, for the progress display. */
+  loadingBudgetMs?: number;
+  /** The run is carried on by another device. Never saved. */
+  remoteGenerating?: boolean;
+  importKind?: 'transcode' | 'slice' | 'derive';
+  importProgress?: number;
+  errorMessage?: string;
+  errorRawMessage?: string;
+  errorRawDetails?: string;
+  errorSolution?: string;
+  errorCode?: string;
+  errorClass?: string;
+  errorStage?: string;
+  modelName?: string;
+  workbenchModel?: string;
+  workbenchParams?: { model: string; at: number; [parameter: string]: unknown };
+  workbenchTaskType?: string;
+  aspectRatio?: string;
+  imageSize?: string;
+  quality?: string;
+  duration?: number | string;
+  videoSize?: string;
+  /** An empty node that only holds a prompt and parameters. */
+  configNode?: boolean;
+  /** A launcher node that a workbench made. */
+  workbenchHost?: boolean;
+  /** The launcher may fall back to a config node while it has no result. */
+  launcherRestorable?: boolean;
+  extendSeedVideoSize?: string;
+  seedConfigDuration?: number | string;
+  seedConfigAspectRatio?: string;
+  taskId?: string;
+  taskType?: string;
+  generationTask?: unknown;
+  /** Result id → the persisted state of its running task. */
+  generationTasks?: Record<string, unknown>;
+  telemetryTaskUids?: unknown;
+  mjActionPending?: boolean;
+}
+
+export interface NodeReference {
+  /** Set when the reference comes from the canvas. */
+  nodeId?: string;
+  imageUrl?: string;
+  [field: string]: unknown;
+}
+
+/** References to other nodes, fold marks and copy marks. */
+export interface NodeLinkFields {
+  references?: NodeReference[];
+  refNodeIds?: string[];
+  refImages?: string[];
+  refImage?: string;
+  refVideoNodeIds?: string[];
+  refVideos?: string[];
+  refAudioNodeIds?: string[];
+  refAudios?: string[];
+  mentionedAssets?: { nodeId?: string; [field: string]: unknown }[];
+  promptSourceNodeIds?: string[];
+  audioSourceNodeIds?: string[];
+  audioSourceUrls?: string[];
+  audioSourceTrackIds?: string[];
+  imageSourceNodeIds?: string[];
+  imageSourceUrls?: string[];
+  reshootSourceVideo?: string;
+  reshootSourceNodeId?: string;
+  reshootClip?: string;
+  reshootClipRange?: { start: number; end: number };
+  extendSourceVideo?: string;
+  extendSourceNodeId?: string;
+  extendSourceName?: string;
+  extendClip?: string;
+  extendClipRange?: { start: number; end: number };
+  /** The node that this one was derived from, and how. */
+  sourceNodeId?: string;
+  sourceType?: string;
+  /** The hosted reference URLs of the last run; dropped whenever a reference is lost. */
+  apiRefImages?: string[];
+  apiReferenceNames?: string[];
+  apiRefVideos?: string[];
+  apiRefAudios?: string[];
+  apiRefChannel?: string;
+  duplicateOf?: string;
+  /** The fold-stack member that this node was extracted from. */
+  copyOf?: string;
+  foldStack?: FoldStack;
+  foldedInto?: string;
+  foldGroup?: FoldGroup;
+  foldGroupOf?: string;
+  originality?: unknown;
+  mktSubmission?: unknown;
+  toolboxId?: string;
+  fromTemplate?: boolean;
+  templateId?: string;
+  templateAuthor?: string;
+}
+
+/** Cards folded under a host node. */
+export interface FoldStack {
+  memberIds: string[];
+  /** Where the host stood when the stack was folded; members move by its displacement when the stack opens. */
+  anchor: Point;
+  /** Where the host returns on unfold. */
+  hostOrigin?: Point;
+}
+
+/** Several fold stacks ("decks") piled on a host deck. */
+export interface FoldGroup {
+  deckIds: string[];
+  anchor: Point;
+  home?: Point;
+  coverId?: string;
+}
+
+/** What a content node holds. Fields of workbenches pass through every operation unchanged. */
+export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
+  mode?: NodeMode;
+  nodeKind?: NodeKind;
+  /** The prompt; the text itself in a TEXT node. */
+  prompt?: string;
+  originalPrompt?: string;
+  /** Given by the user: unique on the canvas, at most 20 characters. */
+  name?: string;
+  autoName?: string;
+  image?: string;
+  /** A slot is empty while its image is still being made. */
+  images?: string[];
+  selectedImageIndex?: number;
+  isMultiImageExpanded?: boolean;
+  video?: string;
+  audio?: string;
+  audioTrackId?: string;
+  thumbnail?: string;
+  depthVideo?: unknown;
+  localFilePath?: string;
+  hash?: string;
+  assetId?: string;
+  fileName?: string;
+  mediaMissing?: boolean;
+  textOrigin?: 'ai';
+  meta?: { source?: string; [field: string]: unknown };
+  apiModel?: string;
+  [field: string]: unknown;
+}
+
+export interface GroupNodeData {
+  label: string;
+  colorIndex?: number;
+  toolboxId?: string;
+  layout?: string;
+  [field: string]: unknown;
+}
+
+interface CanvasNodeBase {
+  id: string;
+  /** Relative to the parent group when there is one. */
+  position: Point;
+  width?: number;
+  height?: number;
+  style?: { width?: number; height?: number; zIndex?: number; [property: string]: unknown };
+  parentId?: string | null;
+  extent?: unknown;
+  hidden?: boolean;
+  selected?: boolean;
+  zIndex?: number;
+  sourcePosition?: 'right';
+  targetPosition?: 'left';
+  dragHandle?: string;
+  /** Kept by the node-graph kit while the canvas is open; never saved. */
+  dragging?: boolean;
+  positionAbsolute?: Point;
+  measured?: Partial<Size>;
+}
+
+export interface ContentNode extends CanvasNodeBase {
+  type: 'UNIVERSAL';
+  data: CanvasNodeData;
+}
+
+export interface GroupNode extends CanvasNodeBase {
+  type: 'group';
+  data: GroupNodeData;
+}
+
+export type CanvasNode = ContentNode | GroupNode;
+
+/** What feeds what: `source` is the reference, `target` uses it. */
+export interface CanvasConnection {
+  id: string;
+  source: string;
+  target: string;
+  type: 'custom';
+  animated?: boolean;
+  sourceHandle?: null;
+  targetHandle?: null;
+  selected?: boolean;
+}
+
+export interface CanvasViewport extends Point {
+  zoom: number;
+}
+
+export function isGroup(node: CanvasNode): node is GroupNode {
+  return node.type === 'group';
+}
+
+export function isContent(node: CanvasNode): node is ContentNode {
+  return node.type !== 'group';
+}
+
+export function isWorkbenchKind(kind: NodeKind | undefined): boolean {
+  return kind !== undefined && workbenchKinds.includes(kind);
+}
+
+export function isStudioKind(kind: NodeKind | undefined): boolean {
+  return kind !== undefined && studioKinds.includes(kind);
+}

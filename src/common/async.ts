@@ -1,0 +1,84 @@
+/**
+ * One run per key: a caller that comes while a run of the same key is under way shares its outcome.
+ * A finished run is forgotten, whatever its outcome.
+ */
+export function createSingleFlight<Key, Result>() {
+  const running = new Map<Key, Promise<Result>>();
+  return {
+    run(key: Key, work: () => Promise<Result>): Promise<Result> {
+      const current = running.get(key);
+      if (current) return current;
+      const started = Promise.resolve()
+        .then(work)
+        .finally(() => running.delete(key));
+      running.set(key, started);
+      return started;
+    },
+    isRunning: (key: Key) => running.has(key),
+  };
+}
+
+/** Runs pieces of work of the same key one after the other; a failure reaches its caller and stops nobody else. */
+export function createSerialQueue<Key = string>() {
+  const tails = new Map<Key, Promise<unknown>>();
+  return function enqueue<Result>(key: Key, work: () => Promise<Result> | Result): Promise<Result> {
+    const result = (tails.get(key) ?? Promise.resolve()).then(work);
+    const tail = result.then(
+      () => undefined,
+      () => undefined,
+    );
+    tails.set(key, tail);
+    void tail.then(() => {
+      if (tails.get(key) === tail) tails.delete(key);
+    });
+    return result;
+  };
+}
+
+export class TimeoutError extends Error {
+  override name = 'TimeoutError';
+}
+
+/** The work's outcome, or a `TimeoutError` with `message` when it takes longer. The work itself goes on. */
+export function withTimeout<Result>(work: Promise<Result>, ms: number, message: string): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new TimeoutError(message)), ms);
+  });
+  return Promise.race([work, late]).finally(() => clearTimeout(timer));
+}
+
+/** Waits; an abort ends the wait at once and rejects with the signal's reason. */
+export function wait(ms: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    if (signal?.aborted) return reject(signal.reason);
+    const timer = setTimeout(done, ms);
+    function done() {
+      signal?.removeEventListener('abort', stop);
+      resolve();
+    }
+    function stop() {
+      clearTimeout(timer);
+      reject(signal?.reason);
+    }
+    signal?.addEventListener('abort', stop, { once: true });
+  });
+}
+
+/** Maps with at most `limit` pieces of work at a time; results keep the order of the items. */
+export async function mapWithLimit<Item, Result>(
+  items: readonly Item[],
+  limit: number,
+  work: (item: Item, index: number) => Promise<Result>,
+): Promise<Result[]> {
+  const results = new Array<Result>(items.length);
+  let next = 0;
+  async function worker() {
+    while (next < items.length) {
+      const index = next++;
+      results[index] = await work(items[index] as Item, index);
+    }
+  }
+  await Promise.all(Array.from({ length: Math.min(limit, items.length) }, worker));
+  return results;
+}

@@ -1,0 +1,39 @@
+import type { CredentialName } from '../settings';
+import type { GroupName } from './members';
+
+/**
+ * The signatures of the host's members, as a page calls them; members of a group stand under `<group>.<member>`.
+ * Each handler family adds its members in its own file beside this one:
+ *
+ *     declare module './api' {
+ *       interface HostApi { checkDirectory(path: string): Promise<DirectoryCheck> }
+ *     }
+ *
+ * The host registers its handlers against the same signatures, so that both sides of the bridge agree.
+ */
+export interface HostApi {
+  /** Where the page runs: "win32", "darwin", "linux"; "web" in the browser edition. */
+  platform: string;
+  /** The system's credential store. Its entries are loaded once, before the application mounts. */
+  'credentials.readAll'(): Promise<Partial<Record<CredentialName, string>>>;
+  'credentials.save'(name: CredentialName, value: string): Promise<void>;
+  'credentials.remove'(name: CredentialName): Promise<void>;
+}
+
+export type HostMember = keyof HostApi;
+
+type GroupApi<Group extends GroupName> = {
+  [Member in HostMember as Member extends `${Group}.${infer Name}` ? Name : never]: HostApi[Member];
+};
+
+/** The object that the window's start-up script hands to the page, as the global `DesktopBridge`. */
+export type DesktopBridge = Partial<Omit<HostApi, `${GroupName}.${string}`>> & {
+  [Group in GroupName]?: GroupApi<Group>;
+} & { qel?: unknown };
+
+declare global {
+  var DesktopBridge: DesktopBridge | undefined;
+}
+
+/** Ends a subscription. */
+export type Unsubscribe = () => void;

@@ -1,0 +1,81 @@
+import { errorMessage } from './errors';
+import { maskSecrets } from './redact';
+
+export type LogLevel = 'info' | 'warn' | 'error' | 'console';
+
+/** The components that write log lines. Every line begins with its component's tag in brackets. */
+export const logTags = [
+  'AppContent',
+  'ApiProxy',
+  'DatabaseManager',
+  'StorageService',
+  'UserService',
+  'account',
+  'adminApi',
+  'bridge',
+  'canvas',
+  'cloudSync',
+  'featureConfigs',
+  'generation',
+  'main',
+  'projects',
+  'shell',
+  'storage',
+  'text-model',
+  'window-lifecycle',
+] as const;
+
+export type LogTag = (typeof logTags)[number];
+
+export type LogSink = (level: LogLevel, tag: string, message: string) => void;
+
+const writeToConsole: LogSink = (level, tag, message) => {
+  const write = level === 'error' ? console.error : level === 'warn' ? console.warn : console.info;
+  write(`[${tag}] ${message}`);
+};
+
+let sinks: LogSink[] = [writeToConsole];
+
+/** Sends every later log line to one more place; answers how to stop that. */
+export function addLogSink(sink: LogSink): () => void {
+  sinks = [...sinks, sink];
+  return () => {
+    sinks = sinks.filter(other => other !== sink);
+  };
+}
+
+function describe(part: unknown): string {
+  if (typeof part === 'string') return part;
+  if (part instanceof Error) return errorMessage(part, part.name);
+  try {
+    return JSON.stringify(part) ?? String(part);
+  } catch {
+    return String(part);
+  }
+}
+
+function write(level: LogLevel, tag: string, parts: readonly unknown[]) {
+  const message = maskSecrets(parts.map(describe).join(' '));
+  for (const sink of sinks) {
+    try {
+      sink(level, tag, message);
+    } catch {
+      // A log that can't be written must not fail what it reports on.
+    }
+  }
+}
+
+export interface Log {
+  info(...parts: unknown[]): void;
+  warn(...parts: unknown[]): void;
+  error(...parts: unknown[]): void;
+}
+
+/** Writes masked lines under one tag. */
+export function createLog(tag: LogTag): Log {
+  return {
+    info: (...parts) => write('info', tag, parts),
+    warn: (...parts) => write('warn', tag, parts),
+    error: (...parts) => write('error', tag, parts),
+  };
+}

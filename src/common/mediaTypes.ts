@@ -1,0 +1,75 @@
+export type MediaKind = 'image' | 'video' | 'audio' | 'model' | 'other';
+
+/** Every file type that the asset store holds. The first extension of a MIME type is the one that is written. */
+const mediaTypes: readonly [extension: string, mimeType: string, kind: MediaKind][] = [
+  ['png', 'image/png', 'image'],
+  ['jpg', 'image/jpeg', 'image'],
+  ['jpeg', 'image/jpeg', 'image'],
+  ['webp', 'image/webp', 'image'],
+  ['gif', 'image/gif', 'image'],
+  ['bmp', 'image/bmp', 'image'],
+  ['svg', 'image/svg+xml', 'image'],
+  ['avif', 'image/avif', 'image'],
+  ['heic', 'image/heic', 'image'],
+  ['tiff', 'image/tiff', 'image'],
+  ['mp4', 'video/mp4', 'video'],
+  ['m4v', 'video/x-m4v', 'video'],
+  ['mov', 'video/quicktime', 'video'],
+  ['webm', 'video/webm', 'video'],
+  ['mkv', 'video/x-matroska', 'video'],
+  ['avi', 'video/x-msvideo', 'video'],
+  ['mp3', 'audio/mpeg', 'audio'],
+  ['wav', 'audio/wav', 'audio'],
+  ['m4a', 'audio/mp4', 'audio'],
+  ['aac', 'audio/aac', 'audio'],
+  ['ogg', 'audio/ogg', 'audio'],
+  ['opus', 'audio/opus', 'audio'],
+  ['flac', 'audio/flac', 'audio'],
+  ['glb', 'model/gltf-binary', 'model'],
+  ['gltf', 'model/gltf+json', 'model'],
+  ['fbx', 'application/octet-stream', 'model'],
+  ['obj', 'model/obj', 'model'],
+  ['json', 'application/json', 'other'],
+  ['txt', 'text/plain', 'other'],
+  ['bin', 'application/octet-stream', 'other'],
+];
+
+/** The extensions of content-addressed files. A hash look-up tries them in this order. */
+export const assetExtensions: readonly string[] = mediaTypes.map(([extension]) => extension);
+
+const byExtension = new Map(mediaTypes.map(type => [type[0], type]));
+
+const otherNames: Record<string, string> = {
+  'image/jpg': 'jpg',
+  'audio/mp3': 'mp3',
+  'audio/x-wav': 'wav',
+  'audio/wave': 'wav',
+  'audio/vnd.wave': 'wav',
+  'audio/x-m4a': 'm4a',
+  'audio/x-flac': 'flac',
+  'application/octet-stream': 'bin',
+};
+
+/** The lower-case extension of a path, URL or file name, without the dot; empty when it has none. */
+export function extensionOf(path: string): string {
+  const name =
+    path
+      .replace(/[?#].*$/s, '')
+      .split(/[\\/]/)
+      .pop() ?? '';
+  return /\.([A-Za-z0-9_]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
+}
+
+export function mimeTypeForExtension(extension: string): string | undefined {
+  return byExtension.get(extension.toLowerCase())?.[1];
+}
+
+/** The extension for a MIME type, parameters ignored; nothing for a type that the store doesn't know. */
+export function extensionForMimeType(mimeType: string): string | undefined {
+  const plain = mimeType.split(';')[0]?.trim().toLowerCase() ?? '';
+  return otherNames[plain] ?? mediaTypes.find(([, type]) => type === plain)?.[0];
+}
+
+export function mediaKindOf(path: string): MediaKind | undefined {
+  return byExtension.get(extensionOf(path))?.[2];
+}

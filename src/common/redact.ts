@@ -1,0 +1,31 @@
+/**
+ * A URL as logs and error texts may show it: without query, fragment and user-info, since keys travel there.
+ * A text that isn't a URL loses everything from its first "?" on.
+ */
+export function redactUrl(address: string): string {
+  try {
+    const url = new URL(address);
+    if (url.protocol === 'data:' || url.protocol === 'blob:') return `${url.protocol}…`;
+    return `${url.protocol}//${url.host}${url.pathname}`;
+  } catch {
+    return address.replace(/[?#].*$/s, '');
+  }
+}
+
+const secretPatterns: readonly [RegExp, string][] = [
+  [/\b(Bearer\s+)[^\s"',;]+/gi, '$1***'],
+  [/\b(sk|ak|pk)-[A-Za-z0-9_-]{8,}/g, '$1-***'],
+  [/([?&](?:key|api_key|apikey|token|access_token|sign|signature|secret)=)[^&\s"']+/gi, '$1***'],
+  [
+    /("?(?:authorization|cookie|password|api[_-]?key|access[_-]?token|system[_-]?token|secret)"?\s*[:=]\s*"?)[^"\s,;}]+/gi,
+    '$1***',
+  ],
+];
+
+/** Hides keys, tokens and passwords in a text that is going to a log, a report or the user. */
+export function maskSecrets(text: string): string {
+  return secretPatterns.reduce(
+    (masked, [pattern, replacement]) => masked.replace(pattern, replacement),
+    text,
+  );
+}

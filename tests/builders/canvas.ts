@@ -1,0 +1,48 @@
+import type {
+  CanvasConnection,
+  CanvasNode,
+  CanvasNodeData,
+  ContentNode,
+  GroupNode,
+} from '@/canvas/model/records';
+
+type Given<Node extends CanvasNode> = Partial<Omit<Node, 'id' | 'type' | 'data' | 'position'>> & {
+  at?: [x: number, y: number];
+};
+
+/** An image node of 300 × 300. `at` is its position; everything else a case needs comes in `data`. */
+export function node(
+  id: string,
+  data: CanvasNodeData = {},
+  { at: [x, y] = [0, 0], ...rest }: Given<ContentNode> = {},
+): ContentNode {
+  return {
+    id,
+    type: 'UNIVERSAL',
+    position: { x, y },
+    width: 300,
+    height: 300,
+    style: { width: 300, height: 300 },
+    sourcePosition: 'right',
+    targetPosition: 'left',
+    ...rest,
+    data: { mode: 'IMAGE', status: 'idle', ...data },
+  };
+}
+
+export function group(id: string, { at: [x, y] = [0, 0], ...rest }: Given<GroupNode> = {}): GroupNode {
+  return {
+    id,
+    type: 'group',
+    position: { x, y },
+    style: { width: 400, height: 300 },
+    zIndex: 0,
+    ...rest,
+    data: { label: id, colorIndex: 0 },
+  };
+}
+
+/** `connect('a', 'b')`: a feeds b. */
+export function connect(source: string, target: string): CanvasConnection {
+  return { id: `c-${source}-${target}`, source, target, type: 'custom', animated: false };
+}
