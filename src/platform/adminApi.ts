@@ -1,0 +1,52 @@
+import type { AdminApiRequest } from '@/common/bridge/adminApi';
+import { platformHost } from './platformHost';
+
+export interface AdminCallOptions {
+  authToken?: string;
+  apiId?: string;
+}
+
+/** A refused admin call. */
+export class AdminApiError extends Error {
+  override name = 'AdminApiError';
+
+  constructor(
+    message: string,
+    readonly code?: string,
+    /** The server's clock, when it refused over a wrong time. */
+    readonly serverTime?: number,
+  ) {
+    super(message);
+  }
+}
+
+type Method = AdminApiRequest['method'];
+
+async function send(caller: string, request: AdminApiRequest): Promise<unknown> {
+  const answer = await platformHost.http.adminApi(request);
+  if (answer.success) return answer.data;
+  throw new AdminApiError(answer.error || `${caller} 失败 (${answer.code})`, answer.code, answer.serverTime);
+}
+
+/** A call to the admin back end in the caller's name; answers the server's JSON body. */
+export async function callAdminApi<Data = unknown>(
+  method: Method,
+  path: string,
+  body: unknown,
+  identitySource: string,
+  { authToken, apiId }: AdminCallOptions = {},
+): Promise<Data> {
+  if (!identitySource?.trim()) throw new AdminApiError('adminApi: identitySource 为空', 'INVALID_PARAMS');
+  return (await send('adminApi', { method, path, body, identitySource, authToken, apiId })) as Data;
+}
+
+/** A call to the admin back end that needs no identity. */
+export async function publicAdminApi<Data = unknown>(
+  method: Method,
+  path: string,
+  body: unknown = null,
+  { timeoutMs }: { timeoutMs?: number } = {},
+): Promise<Data> {
+  const request = { method, path, body, ...(timeoutMs !== undefined && { timeoutMs }) };
+  return (await send('publicAdminApi', request)) as Data;
+}

@@ -1,0 +1,36 @@
+import { sendWindowEvent } from '@/common/windowEvents';
+
+/** Every request that changes something carries them: a foreign page can't add headers to a form post. */
+const changeHeaders = { 'X-Requested-With': 'tavrel-web' };
+
+/** The codes with which the web back end says that the session has ended. */
+const sessionEndedCodes = new Set(['SESSION_EXPIRED', 'SESSION_REQUIRED', 'SESSION_REVOKED']);
+
+async function announceEndedSession(response: Response): Promise<void> {
+  try {
+    const body: unknown = await response.clone().json();
+    const code = body && typeof body === 'object' && 'code' in body ? body.code : undefined;
+    if (typeof code === 'string' && sessionEndedCodes.has(code)) sendWindowEvent('orvex_session_expired');
+  } catch {
+    // Not JSON: some proxy on the way refused, which says nothing about the session.
+  }
+}
+
+/** The browser edition's only road to its back end, on the page's own origin. HTTP errors are no failures here. */
+export async function apiFetch(path: string, init: RequestInit = {}, timeoutMs = 0): Promise<Response> {
+  if (!path.startsWith('/api/')) throw new Error(`apiFetch 只接受同源 /api/ 路径：${path}`);
+  const method = (init.method ?? 'GET').toUpperCase();
+  const headers = new Headers(init.headers);
+  if (method !== 'GET' && method !== 'HEAD') {
+    for (const [name, value] of Object.entries(changeHeaders)) headers.set(name, value);
+  }
+  const response = await fetch(path, {
+    ...init,
+    method,
+    headers,
+    credentials: 'same-origin',
+    signal: timeoutMs > 0 ? AbortSignal.timeout(timeoutMs) : init.signal,
+  });
+  if (response.status === 401 && path !== '/api/session/me') await announceEndedSession(response);
+  return response;
+}

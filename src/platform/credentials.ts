@@ -1,0 +1,71 @@
+import { createSerialQueue } from '@/common/async';
+import { createLog } from '@/common/log';
+import {
+  type CredentialName,
+  credentialNames,
+  readSetting,
+  removeSetting,
+  writeSetting,
+} from '@/common/settings';
+
+const log = createLog('account');
+
+/** Stands wherever the desktop edition holds a secret: the web back end keeps the real one. */
+export const serverManagedMarker = 'server-managed';
+
+const entries = new Map<CredentialName, string>();
+/** Two changes of one entry must reach the store in their order. */
+const inOrder = createSerialQueue<CredentialName>();
+
+const store = () => globalThis.DesktopBridge?.credentials;
+
+/**
+ * Loads the entries of the system's credential store. Runs once, before the application mounts, since everybody reads
+ * them synchronously. What an earlier version left in the plain settings moves into the store.
+ */
+export async function loadCredentials(): Promise<void> {
+  const protectedStore = store();
+  if (!protectedStore) return;
+  entries.clear();
+  try {
+    const stored = await protectedStore.readAll();
+    for (const [name, value] of Object.entries(stored)) entries.set(name as CredentialName, value);
+  } catch (error) {
+    log.error('凭证读取失败:', error);
+  }
+  for (const name of Object.values(credentialNames)) {
+    const plain = readSetting(name);
+    if (plain === null) continue;
+    try {
+      if (plain && !entries.has(name)) await saveCredential(name, plain);
+      removeSetting(name);
+    } catch (error) {
+      log.error('凭证迁移失败:', name, error);
+    }
+  }
+}
+
+/** The entry, trimmed; empty when there is none. */
+export function readCredential(name: CredentialName): string {
+  const value = store() ? entries.get(name) : readSetting(name);
+  return value?.trim() ?? '';
+}
+
+/** Readers see the new value at once; the promise tells whether it will still be there at the next start. */
+export async function saveCredential(name: CredentialName, value: string): Promise<void> {
+  const protectedStore = store();
+  if (protectedStore) {
+    entries.set(name, value);
+    await inOrder(name, () => protectedStore.save(name, value));
+  } else if (value === serverManagedMarker) {
+    // A browser has no protected store, so nothing but the marker is ever kept there.
+    writeSetting(name, value);
+  }
+}
+
+export async function removeCredential(name: CredentialName): Promise<void> {
+  const protectedStore = store();
+  entries.delete(name);
+  removeSetting(name);
+  if (protectedStore) await inOrder(name, () => protectedStore.remove(name));
+}

@@ -1,0 +1,35 @@
+import type { DesktopBridge } from '@/common/bridge/api';
+import { type FacetName, facetMembers } from '@/common/bridge/members';
+import type { Facet, PlatformHost, QelFacet } from './platformHost';
+
+/** A facet holds what the bridge has of its members; an older host may lack some. */
+function pickFacet<Name extends FacetName>(bridge: DesktopBridge, name: Name): Facet<Name> {
+  const offered = bridge as Record<string, unknown>;
+  const members = facetMembers[name].filter(member => offered[member] !== undefined);
+  return Object.fromEntries(members.map(member => [member, offered[member]])) as Facet<Name>;
+}
+
+/** The desktop edition: every member is the bridge's member of the same name. */
+export function createDesktopHost(bridge: DesktopBridge): PlatformHost {
+  return {
+    kind: 'desktop',
+    capabilities: {
+      localFiles: true,
+      ffmpeg: true,
+      windowControls: true,
+      qel: true,
+      clipboardFiles: true,
+      autoUpdate: true,
+      payments: true,
+    },
+    http: pickFacet(bridge, 'http'),
+    auth: pickFacet(bridge, 'auth'),
+    media: pickFacet(bridge, 'media'),
+    process: pickFacet(bridge, 'process'),
+    shell: pickFacet(bridge, 'shell'),
+    // The agent's object is replaced while the page runs.
+    get qel() {
+      return bridge.qel as QelFacet;
+    },
+  };
+}

@@ -1,0 +1,8 @@
+import type { AccountCredentials } from '@/common/results';
+
+declare module '@/common/windowEvents' {
+  interface WindowEvents {
+    /** A login or a silent recovery has renewed the account's system token. */
+    'tavrel:token-updated': AccountCredentials;
+  }
+}

@@ -1,0 +1,34 @@
+import type { AccountCredentials, AccountIdentity } from '@/common/results';
+import { credentialNames, readSetting, settingsKeys } from '@/common/settings';
+import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { readCredential } from './credentials';
+import './events';
+
+/** The account id as stored at login; empty when nobody is logged in. */
+export const readAccountId = (): string => readSetting(settingsKeys.accountId)?.trim() ?? '';
+
+/** Who calls the admin back end. Fails with the code "NO_IDENTITY" when nobody is logged in. */
+export function readIdentity(): AccountIdentity {
+  const apiId = readAccountId();
+  const authToken = readCredential(credentialNames.systemToken);
+  const identitySource = readCredential(credentialNames.gatewayKey) || apiId;
+  if (!identitySource || !authToken || !apiId) {
+    throw Object.assign(new Error('未登录'), { code: 'NO_IDENTITY' });
+  }
+  return { identitySource, authToken, apiId };
+}
+
+/** Tells the page that the account's system token was renewed. */
+export function emitTokenUpdated(credentials: AccountCredentials): void {
+  try {
+    sendWindowEvent('tavrel:token-updated', credentials);
+  } catch {
+    // Whoever renewed the token has it; the announcement must not fail that.
+  }
+}
+
+export function onTokenUpdated(listener: (credentials: AccountCredentials) => void): () => void {
+  return onWindowEvent('tavrel:token-updated', credentials => {
+    if (credentials) listener(credentials);
+  });
+}

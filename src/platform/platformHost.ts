@@ -1,0 +1,94 @@
+import type { DesktopBridge, HostApi } from '@/common/bridge/api';
+import type { FacetMember, FacetName, GroupName } from '@/common/bridge/members';
+import { createBrowserHost } from './browserHost';
+import { createDesktopHost } from './desktopHost';
+
+/** The members of a facet, with the signatures that the host's handler families declare in `HostApi`. */
+export type Facet<Name extends FacetName> = {
+  [Member in FacetMember<Name> & keyof HostApi]: HostApi[Member];
+} & {
+  [Group in FacetMember<Name> & GroupName]: NonNullable<DesktopBridge[Group]>;
+};
+
+/** What an edition can do at all; fixed for its lifetime. */
+export interface PlatformCapabilities {
+  /** Local paths, `asset:` addresses served from the disk, the storage root, revealing and exporting files. */
+  localFiles: boolean;
+  /** Media tools that need the host's companion programs. */
+  ffmpeg: boolean;
+  /** The title bar's own window buttons. */
+  windowControls: boolean;
+  /** The agent runtime. */
+  qel: boolean;
+  clipboardFiles: boolean;
+  autoUpdate: boolean;
+  payments: boolean;
+}
+
+export interface SessionConfig {
+  turnstileSiteKey: string | null;
+  wechatOAuthWeb: boolean;
+}
+
+export type HttpFacet = Facet<'http'>;
+export type AuthFacet = Facet<'auth'> & {
+  /** Browser edition only. */
+  sessionConfig?(): Promise<SessionConfig>;
+};
+export type MediaFacet = Facet<'media'>;
+export type ProcessFacet = Facet<'process'>;
+export type ShellFacet = Facet<'shell'>;
+
+/** The agent runtime's object. Its own room knows what it offers. */
+export type QelFacet = object;
+
+/** The page's single road to everything outside the page. Both editions have this shape. */
+export interface PlatformHost {
+  readonly kind: 'desktop' | 'web';
+  readonly capabilities: PlatformCapabilities;
+  readonly http: HttpFacet;
+  readonly auth: AuthFacet;
+  readonly media: MediaFacet;
+  readonly process: ProcessFacet;
+  readonly shell: ShellFacet;
+  readonly qel: QelFacet;
+}
+
+let current: { bridge: DesktopBridge | undefined; host: PlatformHost } | undefined;
+
+/** The facade for the page's bridge object, or for its absence. */
+export function getPlatformHost(): PlatformHost {
+  const bridge = globalThis.DesktopBridge;
+  if (!current || current.bridge !== bridge) {
+    current = { bridge, host: bridge ? createDesktopHost(bridge) : createBrowserHost() };
+  }
+  return current.host;
+}
+
+/** The handle that all callers use. Each read goes to the facade that `getPlatformHost` answers at that moment. */
+export const platformHost: PlatformHost = {
+  get kind() {
+    return getPlatformHost().kind;
+  },
+  get capabilities() {
+    return getPlatformHost().capabilities;
+  },
+  get http() {
+    return getPlatformHost().http;
+  },
+  get auth() {
+    return getPlatformHost().auth;
+  },
+  get media() {
+    return getPlatformHost().media;
+  },
+  get process() {
+    return getPlatformHost().process;
+  },
+  get shell() {
+    return getPlatformHost().shell;
+  },
+  get qel() {
+    return getPlatformHost().qel;
+  },
+};
