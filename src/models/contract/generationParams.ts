@@ -1,0 +1,150 @@
+import type { AudioSettings, GenerationConfig } from './generationConfig';
+import type { TaskType } from './taskTypes';
+
+/** A phase of a request that the user sees while no upstream task exists yet. */
+export type GenerationPhase =
+  /** References are being made reachable for the upstream; `total` counts only those that need it. */
+  | { kind: 'upload'; done: number; total: number }
+  /** Material that shows a real person is being reviewed. */
+  | { kind: 'review' };
+
+export type OnProgress = (percent: number) => void;
+export type OnPhase = (phase: GenerationPhase) => void;
+
+/** What the runner stores so that a task can be polled again after a restart. */
+export interface StartedTask {
+  pollType: 'tavrel-video' | 'grok-video' | 'kling-text2video' | 'kling-image2video' | 'kling-omni-video';
+  taskType?: TaskType;
+  model: string;
+  apiEndpoint?: string;
+}
+
+export interface GenerationCallbacks {
+  /** 0 to 100. */
+  onProgress?: OnProgress;
+  onPhase?: OnPhase;
+  /** The upstream accepted the request, and the result arrives later. */
+  onSubmitted?: () => void;
+  onTaskStart?: (resultId: string, taskId: string, task: StartedTask) => void;
+}
+
+/**
+ * The one request record of a generation. The task runner builds it for each result; every family reads the fields
+ * that it needs and ignores the rest. It is never changed in place: a derived request is a copy.
+ */
+export interface GenerationParams
+  extends ModelRoute,
+    RunFields,
+    ProviderFields,
+    Partial<AudioSettings>,
+    GenerationCallbacks {}
+
+interface ModelRoute {
+  /** The internal model id for videos; image runs carry the routed upstream id. */
+  model: string;
+  /** The upstream model id that the route chose. Only the audio family reads it. */
+  apiModelId?: string;
+  apiKey: string;
+  /** Base address of the provider; empty means the provider's own default. */
+  apiEndpoint?: string;
+  apiProvider?: string;
+  /** The result node that is being filled; "-idx-" and a number follow for one slot of a multi-image node. */
+  resultId?: string;
+  /** The result node under which the gateway's request id is remembered. */
+  debugResultId?: string;
+  debugRequestId?: string;
+}
+
+/** What the run itself says, as the task runner sets it. */
+interface RunFields {
+  prompt: string;
+  negativePrompt?: string;
+  taskType?: TaskType;
+  /** The reference images in the order of the reference strip; empty when there are none. */
+  resolvedImages: string[];
+  /** The display name of each reference image, by index. */
+  referenceNames?: string[];
+  referenceVideos?: string[];
+  referenceAudios?: string[];
+  /** Indexes into `resolvedImages`. */
+  firstFrameIndex?: number;
+  lastFrameIndex?: number;
+  /** The console's storyboard, whose record the console owns. */
+  omniStoryboardShots?: readonly object[];
+  audioSourceUrls?: string[];
+  imageSourceUrls?: string[];
+  /** Suno clip ids of the selected audio nodes. */
+  audioSourceTrackIds?: string[];
+  /** The edit mask of an image request. */
+  mask?: string;
+  /** "16:9", or "auto". */
+  aspectRatio?: string;
+  /** "1K", "2K", "4K". */
+  imageSize?: string;
+  /** "720P", "1080P". */
+  videoSize?: string;
+  width?: number;
+  height?: number;
+  /** Seconds. */
+  duration?: number;
+  /** -1 means random. */
+  seed?: number;
+  quality?: string;
+  format?: string;
+  hd?: boolean;
+  chaos?: number;
+  stylize?: number;
+  weird?: number;
+  loraStrength?: number;
+  config?: GenerationConfig;
+}
+
+/** What the family dispatchers set for the provider that they call; a run itself never carries these. */
+interface ProviderFields {
+  /** Seconds as text. */
+  seconds?: string;
+  /** In the upstream's own form: "1280x720", "16x9", "1024x1024". */
+  size?: string;
+  referenceImages?: string[];
+  image?: string | string[];
+  urls?: string[];
+  images?: string[];
+  /** The last frame of a Kling image-to-video run. */
+  imageTail?: string;
+  firstFrameImage?: string;
+  lastFrameImage?: string;
+  referenceImage?: string;
+  resolution?: string;
+  /** Whether to make sound; Wan requests carry the raw "on" or "off". */
+  audio?: boolean | 'on' | 'off';
+  /** "on" or "off" on Kling's own routes, a boolean on the gateway's. */
+  sound?: boolean | 'on' | 'off';
+  voiceIds?: string[];
+  mode?: 'std' | 'pro';
+  cfgScale?: number;
+  /** "yes" or "no" on Kling Omni, a boolean on the gateway's route. */
+  keepOriginalSound?: boolean | 'yes' | 'no';
+  characterOrientation?: 'video' | 'image';
+  referenceVideoType?: 'feature' | 'base';
+  multiShot?: boolean;
+  multiPrompt?: { index: number; prompt: string; duration: string }[];
+  /** The references show a real person. */
+  containsFace?: boolean;
+  promptOptimizer?: boolean;
+  moderation?: string;
+  n?: number;
+  /** Total seconds of the reference videos. */
+  inputVideoSeconds?: number;
+  audioUrl?: string;
+  template?: string;
+  watermark?: boolean;
+  temperature?: number;
+}
+
+export interface MidjourneyResult {
+  taskId: string;
+  buttons: unknown[];
+}
+
+/** What an image or video run answers. Text runs answer their text, audio runs an audio result. */
+export type MediaResult = { url: string; midjourneyData?: MidjourneyResult } | { urls: string[] };

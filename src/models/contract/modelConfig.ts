@@ -1,0 +1,102 @@
+import type { NodeMode } from '@/canvas/model/records';
+import type { TaskType } from './taskTypes';
+
+export type ProviderId = 'tavrel' | 'parlo' | 'volcengine' | 'midjourney' | 'qwen-tts' | 'cosyvoice-tts';
+
+/** One generative model: who serves it, what it can do, and which choices the console offers for it. */
+export interface ModelConfig
+  extends ReferenceOptions,
+    FrameOptions,
+    DurationOptions,
+    ImageOptions,
+    SoundOptions {
+  /** The internal id, unique in the registry. */
+  id: string;
+  name: string;
+  mode: NodeMode;
+  icon?: string;
+  /** The text colour of the picker's entry. */
+  color?: string;
+  /** Who can run the model, the preferred one first. Without `apiModelId` the provider takes the internal id. */
+  providers?: Partial<Record<ProviderId, { apiModelId?: string }>>;
+  capabilities?: readonly TaskType[];
+  /** Run through the gateway's task API, with that model's own parameter schema. */
+  videoSupplier?: 'runninghub';
+  imageSupplier?: 'runninghub';
+  /** Replace the model's own lists for one task type; an empty list takes the choice away. */
+  taskTypeOverrides?: Partial<Record<TaskType, TaskTypeOverride>>;
+  hidden?: boolean;
+  description?: string;
+  usageTips?: readonly string[];
+}
+
+export interface TaskTypeOverride {
+  supportedDurations?: readonly number[];
+  defaultDuration?: number;
+  supportedRatios?: readonly string[];
+  supportedSizes?: readonly string[];
+}
+
+interface ReferenceOptions {
+  /** Those that end in first and last frame offer these inputs in the console. */
+  referenceImageType?:
+    | 'none'
+    | 'single'
+    | 'multiRef'
+    | 'singleOrFirstLast'
+    | 'firstLast'
+    | 'multiRefOrFirstLast';
+  maxReferenceImages?: number;
+  maxReferenceVideos?: number;
+  maxReferenceAudios?: number;
+  supportsMultiReference?: boolean;
+  /** Also allows the reference video type "base". */
+  supportsReferenceVideo?: boolean;
+  supportsReferenceAudio?: boolean;
+  /** Images, videos and audios together. */
+  supportsMixedReference?: boolean;
+  /** Offers the switch that marks references as showing a real face. */
+  supportsRealPersonFace?: boolean;
+}
+
+interface FrameOptions {
+  supportedRatios?: readonly string[];
+  defaultRatio?: string;
+  ratioDisplayFormat?: 'ratio_colon';
+  ratioApiFormat?: 'aspect_ratio' | 'ratio_string' | 'resolution';
+  supportedSizes?: readonly string[];
+  defaultSize?: string;
+  /** "quality-ratio" leaves the ratio to the upstream while the size is "auto". */
+  sizeDisplayFormat?: 'resolution' | 'dimension' | 'quality-ratio';
+  sizeApiFormat?: 'resolution';
+  /** Free width and height. */
+  supportsCustomDimensions?: boolean;
+  /** Offers native 2K output. */
+  supportsHd?: boolean;
+}
+
+interface DurationOptions {
+  /** Seconds. */
+  supportedDurations?: readonly number[];
+  defaultDuration?: number;
+  /** The duration is not offered for choice. */
+  isDurationFixed?: boolean;
+}
+
+interface ImageOptions {
+  supportedQualities?: readonly string[];
+  defaultQuality?: string;
+  supportedMjParams?: readonly ('chaos' | 'stylize' | 'weird')[];
+  supportsLoraStrength?: boolean;
+  /** Images per run, whatever the console's count says. */
+  fixedImageCount?: number;
+  supportedModes?: readonly ('std' | 'pro')[];
+  defaultMode?: 'std' | 'pro';
+}
+
+interface SoundOptions {
+  supportsSound?: boolean;
+  supportsVoice?: boolean;
+  supportsKeepOriginalSound?: boolean;
+  supportsCharacterOrientation?: boolean;
+}
