@@ -1,10 +1,12 @@
 import type { Caller } from './channels';
 import type { Installation } from './installation';
+import type { HostStorage } from './storage/hostStorage';
 
 /** Folders that the host works with, all absolute. */
 export interface HostPaths {
   userData: string;
   documents: string;
+  downloads: string;
   temp: string;
   /** Where the application itself is installed; nothing is ever stored there. */
   install: string;
@@ -40,6 +42,8 @@ export interface Desktop {
 /** What the host hands to its handler families. They read it at call time, so that a change applies at once. */
 export interface HostServices {
   paths: HostPaths;
+  /** The storage root and the media in it. */
+  storage: HostStorage;
   installation: Installation;
   desktop: Desktop;
   /** Fails with a text that names the platform when there is none. */

@@ -1,0 +1,35 @@
+import type { HostResult, ResultWith } from '../results';
+
+/** Bytes as a page sends them. The host answers bytes as `Uint8Array`. */
+export type MediaBytes = Uint8Array | ArrayBuffer;
+
+/** Bytes with the hash and the extension (without a dot) that name their file. */
+export interface HashedBytes {
+  buffer: MediaBytes;
+  hash: string;
+  extension: string;
+}
+
+declare module './api' {
+  interface HostApi {
+    /** A data URL of the picture, at most `maxSize` (800) pixels wide and high. */
+    generateThumbnail(picture: {
+      buffer: MediaBytes;
+      maxSize?: number;
+      mime?: string;
+    }): Promise<ResultWith<{ dataUrl: string }>>;
+    saveAssetCache(asset: HashedBytes): Promise<ResultWith<{ path: string }>>;
+    saveAssetFile(asset: HashedBytes & { rootPath: string }): Promise<ResultWith<{ path: string }>>;
+    /** Takes an `asset:` address or a path. */
+    readAssetFile(address: string): Promise<ResultWith<{ buffer: Uint8Array; mimeType: string }>>;
+    statAssetFile(address: string): Promise<ResultWith<{ size: number }>>;
+    deleteAssetFile(path: string): Promise<HostResult>;
+    checkAssetFile(path: string): Promise<HostResult & { exists: boolean; size?: number }>;
+    /** Per address: whether its local file is there; null for an address that names no local place. */
+    checkAssetFiles(addresses: string[]): Promise<(boolean | null)[]>;
+    checkFileExists(path: string): Promise<boolean>;
+    getAssetCacheDir(): Promise<ResultWith<{ cacheDir: string }>>;
+    /** The path on disk of a file that is shipped with the pages, such as "/assets/…". */
+    resolveAssetPath(path: string): Promise<string>;
+  }
+}
