@@ -1,0 +1,160 @@
+import { openDB } from 'idb';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import {
+  databaseName,
+  databaseVersion,
+  type StudioDatabase,
+  type StudioSchema,
+  upgradeDatabase,
+} from './schema';
+
+const log = createLog('DatabaseManager');
+
+/** The database was written by a newer version of the studio. Nothing in it is touched. */
+export class NewerDatabaseError extends Error {
+  readonly code = 'DB_VERSION_TOO_OLD';
+
+  constructor(cause: unknown) {
+    super('检测到旧内测版本遗留的本地数据库，当前版本无法打开。请清理本机数据库（OrvexaDB）后重新打开应用', {
+      cause,
+    });
+  }
+}
+
+/** How the browser names the failures of a damaged database. */
+export function isDamage(error: unknown): boolean {
+  const name = error instanceof Error ? error.name : '';
+  return name === 'InternalError' || name === 'UnknownError';
+}
+
+/**
+ * Opens a connection of its own. It gives way when the database is to be deleted or upgraded elsewhere; `onClosed`
+ * hears of that, and of a connection that the browser ended.
+ */
+export function openStudioDatabase(onClosed?: () => void): Promise<StudioDatabase> {
+  return openDB<StudioSchema>(databaseName, databaseVersion, {
+    upgrade: (database, _from, _to, transaction) => upgradeDatabase(database, transaction),
+    blocking: (_current, _wanted, event) => {
+      (event.target as IDBDatabase).close();
+      onClosed?.();
+    },
+    terminated: onClosed,
+  });
+}
+
+/** The one connection to the page's database, and the guarded road to its settings store. */
+export interface DatabaseManager {
+  /** The first call opens the database; all callers share the connection. */
+  getDB(): Promise<StudioDatabase>;
+  /** Forgets the connection without closing it. */
+  resetDBPromise(): void;
+  closeDB(): Promise<void>;
+  /**
+   * Whether project bodies live in the settings store because the database is damaged. The first call of the page's
+   * life reads the stored flag.
+   */
+  checkFallbackMode(): boolean;
+  /** For good: later starts find the stored flag. */
+  enableFallbackMode(): void;
+  isFallbackMode(): boolean;
+  lsGet(key: string): string | null;
+  /** Throws when the settings store is full or switched off. */
+  lsSet(key: string, value: string): void;
+  lsDelete(key: string): void;
+  lsKeys(prefix: string): string[];
+}
+
+export function createDatabaseManager(open: typeof openStudioDatabase = openStudioDatabase): DatabaseManager {
+  let connection: Promise<StudioDatabase> | undefined;
+  let useFallback = false;
+  let fallbackChecked = false;
+
+  function enableFallbackMode() {
+    useFallback = true;
+    fallbackChecked = true;
+    writeSetting(settingsKeys.fallbackMode, 'true');
+    log.warn('降级模式已激活并保存到 localStorage');
+  }
+
+  async function openChecked(onClosed: () => void): Promise<StudioDatabase> {
+    const database = await open(onClosed).catch(error => {
+      // A busy or starved browser fails once in the same way as a damaged database, which fails again.
+      if (isDamage(error)) return open(onClosed);
+      throw error;
+    });
+    warnOfMissingIndexes(database);
+    return database;
+  }
+
+  function getDB() {
+    if (connection) return connection;
+    const forget = () => {
+      if (connection === opening) connection = undefined;
+    };
+    const opening = openChecked(forget).catch(error => {
+      if (error instanceof Error && error.name === 'VersionError') {
+        log.error(
+          'DB_VERSION_TOO_OLD：本机主库版本高于当前应用（多为装过 v8~v10 内测包），需清理 OrvexaDB 后重开',
+        );
+        throw new NewerDatabaseError(error);
+      }
+      if (!isDamage(error)) throw error;
+      forget();
+      enableFallbackMode();
+      throw new Error('Database corrupted, using localStorage fallback', { cause: error });
+    });
+    connection = opening;
+    return opening;
+  }
+
+  return {
+    getDB,
+    resetDBPromise() {
+      connection = undefined;
+    },
+    async closeDB() {
+      const closing = connection;
+      connection = undefined;
+      const database = await closing?.catch(() => undefined);
+      database?.close();
+    },
+    checkFallbackMode() {
+      if (!fallbackChecked) {
+        fallbackChecked = true;
+        useFallback = readSetting(settingsKeys.fallbackMode) === 'true';
+        if (useFallback) log.warn('降级模式已启用');
+      }
+      return useFallback;
+    },
+    enableFallbackMode,
+    isFallbackMode: () => useFallback,
+    lsGet: readSetting,
+    lsSet(key, value) {
+      if (!writeSetting(key, value)) throw new Error('localStorage 空间不足或不可用');
+    },
+    lsDelete: removeSetting,
+    lsKeys(prefix) {
+      try {
+        const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
+        return keys.filter(key => key.startsWith(prefix));
+      } catch {
+        return [];
+      }
+    },
+  };
+}
+
+/** Readers do without the indexes of a store that was made without them. */
+function warnOfMissingIndexes(database: StudioDatabase) {
+  try {
+    const { indexNames } = database.transaction('asset_metadata').store;
+    const hasHashIndex = indexNames.contains('by-hash');
+    const hasFilePathIndex = indexNames.contains('by-filePath');
+    if (hasHashIndex && hasFilePathIndex) return;
+    log.warn('asset_metadata 缺少索引，保留现有数据库并走兼容读取路径', { hasHashIndex, hasFilePathIndex });
+  } catch (error) {
+    log.warn('asset_metadata 无法检查', errorMessage(error));
+  }
+}
