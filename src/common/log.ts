@@ -54,7 +54,8 @@ function describe(part: unknown): string {
   }
 }
 
-function write(level: LogLevel, tag: string, parts: readonly unknown[]) {
+/** One masked line. Components use `createLog`; this is for lines whose tag comes from elsewhere. */
+export function writeLogLine(level: LogLevel, tag: string, ...parts: unknown[]): void {
   const message = maskSecrets(parts.map(describe).join(' '));
   for (const sink of sinks) {
     try {
@@ -74,8 +75,8 @@ export interface Log {
 /** Writes masked lines under one tag. */
 export function createLog(tag: LogTag): Log {
   return {
-    info: (...parts) => write('info', tag, parts),
-    warn: (...parts) => write('warn', tag, parts),
-    error: (...parts) => write('error', tag, parts),
+    info: (...parts) => writeLogLine('info', tag, ...parts),
+    warn: (...parts) => writeLogLine('warn', tag, ...parts),
+    error: (...parts) => writeLogLine('error', tag, ...parts),
   };
 }

@@ -1,9 +1,10 @@
-import type { HostApi, HostMember } from '@/common/bridge/api';
+import type { HostApi, HostMember, PushedPayload, PushMember } from '@/common/bridge/api';
 
-/** The page that sent a request. Pushes to a page that has gone are dropped. */
+/** A page that is or was open. */
 export interface Caller {
   readonly id: string;
-  push(channel: string, payload?: unknown): void;
+  /** Reaches the page's subscribers of that member. A push to a page that has gone is dropped. */
+  push<Member extends PushMember>(member: Member, ...payload: PushedPayload<Member>): void;
 }
 
 type Method<Member extends HostMember> = HostApi[Member] extends (...args: infer Args) => infer Answer

@@ -22,6 +22,22 @@ export interface HostApi {
 
 export type HostMember = keyof HostApi;
 
+/** The members with which a page subscribes to pushes of the host. */
+export type PushMember = {
+  [Member in HostMember]: HostApi[Member] extends (listener: infer Listener) => Unsubscribe
+    ? Listener extends (...payload: never[]) => void
+      ? Member
+      : never
+    : never;
+}[HostMember];
+
+/** What a subscriber of that member is given. */
+export type PushedPayload<Member extends PushMember> = HostApi[Member] extends (
+  listener: (...payload: infer Payload) => void,
+) => Unsubscribe
+  ? Payload
+  : never;
+
 type GroupApi<Group extends GroupName> = {
   [Member in HostMember as Member extends `${Group}.${infer Name}` ? Name : never]: HostApi[Member];
 };

@@ -1,0 +1,36 @@
+import type { LogLevel } from '../log';
+import type { HostResult } from '../results';
+import type { Unsubscribe } from './api';
+
+declare module './api' {
+  interface HostApi {
+    /** The host asks whether the window may close: show the confirmation, then confirm or cancel. */
+    onShowCloseConfirm(listener: () => void): Unsubscribe;
+    ackCloseConfirm(): void;
+    /** Closes the window for good. Save before. */
+    confirmClose(): void;
+    cancelClose(): void;
+    /** The close button of the page's own title bar. */
+    closeWindow(): void;
+    minimizeWindow(): Promise<HostResult>;
+    /** Maximises, or restores a maximised window. */
+    maximizeWindow(): Promise<HostResult & { isMaximized?: boolean }>;
+    isWindowMaximized(): Promise<HostResult & { isMaximized: boolean }>;
+    /** A plain browser window for web pages. Answers once the page has loaded. */
+    openInAppBrowser(address: string, title?: string): Promise<HostResult>;
+
+    /** A line in the host's log. */
+    logError(line: { level?: LogLevel; source?: string; message?: string }): void;
+    /** A step of the user that may explain a later crash. */
+    recordBreadcrumb(step: { kind: string; detail?: string }): void;
+    requestMemSnapshot(): void;
+    getGpuStatus(): Promise<{ softwareRender: boolean; gpuCompositing: string }>;
+    /** The page's first frame is drawn. */
+    notifyRendererAlive(): void;
+
+    onAppUndo(listener: () => void): Unsubscribe;
+    onAppRedo(listener: () => void): Unsubscribe;
+    /** The machine slept or was locked; `event` names what happened. */
+    onPowerGap(listener: (event: string) => void): Unsubscribe;
+  }
+}

@@ -1,0 +1,33 @@
+import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { addLogSink, type LogLevel, writeLogLine } from '@/common/log';
+
+const largestLog = 5 * 1024 * 1024;
+
+/** One line of the host's log. The tag may be a page's, so that it isn't one of `logTags`. */
+export function mainLog(level: LogLevel, tag: string, message: string): void {
+  writeLogLine(level, tag, message);
+}
+
+export function logFolder(userData: string): string {
+  return join(userData, 'logs');
+}
+
+/**
+ * Writes every log line of this process to `logs/renderer.log` as well. A full file becomes `renderer.old.log`.
+ * Lines are written at once: what happened right before a crash is what support needs. Answers how to stop.
+ */
+export function writeLogsTo(userData: string, now = () => new Date()): () => void {
+  const file = join(logFolder(userData), 'renderer.log');
+  mkdirSync(logFolder(userData), { recursive: true });
+  let size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+  return addLogSink((level, tag, message) => {
+    const line = `${now().toISOString()} ${level} [${tag}] ${message}\n`;
+    if (size + line.length > largestLog) {
+      renameSync(file, join(logFolder(userData), 'renderer.old.log'));
+      size = 0;
+    }
+    appendFileSync(file, line);
+    size += Buffer.byteLength(line);
+  });
+}
