@@ -1,9 +1,10 @@
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { InstallationAddresses } from '@/common/installation';
+import type { Installation } from '@/host/installation';
 import { createFaults, type Fault, playFault } from './faults';
 import { createRouter, json, type Router, readRequest, type SandboxReply } from './router';
 import { routes } from './routes';
+import { sandboxSigningSecret } from './signature';
 
 /** What the route modules share: one state for the whole sandbox, and how to make more of it. */
 export interface SandboxContext {
@@ -16,7 +17,7 @@ export interface Sandbox {
   port: number;
   address: string;
   /** What the studio needs to know to use this sandbox as its outside services. */
-  installation: InstallationAddresses;
+  installation: Installation;
   stop(): Promise<void>;
 }
 
@@ -98,6 +99,10 @@ export async function startSandbox({ port = 0 } = {}): Promise<Sandbox> {
       arkBase: `${address}/ark/api/v3`,
       geminiBase: address,
       sandboxPage: `${address}/`,
+      adminSite: address,
+      adminSigningSecret: sandboxSigningSecret,
+      serviceDomain: '127.0.0.1',
+      objectStorage: `${address}/cos/{Bucket}`,
     },
     stop: () =>
       new Promise(resolve => {

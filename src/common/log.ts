@@ -5,11 +5,15 @@ export type LogLevel = 'info' | 'warn' | 'error' | 'console';
 
 /** The components that write log lines. Every line begins with its component's tag in brackets. */
 export const logTags = [
+  'AccountInspect',
   'AppContent',
   'ApiProxy',
   'DatabaseManager',
+  'SmsLogin',
   'StorageService',
   'UserService',
+  'WeChatMPScan',
+  'WeChatOAuth',
   'account',
   'adminApi',
   'bridge',
@@ -18,6 +22,7 @@ export const logTags = [
   'featureConfigs',
   'generation',
   'main',
+  'payment',
   'projects',
   'shell',
   'storage',

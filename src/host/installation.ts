@@ -10,4 +10,8 @@ export interface Installation extends InstallationAddresses {
   adminSigningSecret: string;
   /** The domain whose answers every page may read, subdomains included. */
   serviceDomain: string;
+  /**
+   * Where the cloud store's buckets answer in place of their public addresses: "https://store.example/{Bucket}".
+   */
+  objectStorage?: string;
 }

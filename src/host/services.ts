@@ -1,4 +1,6 @@
 import type { Caller } from './channels';
+import type { SignedAdminApi } from './cloud/signedAdminApi';
+import type { CurrentAccount } from './gateway/currentAccount';
 import type { Installation } from './installation';
 import type { HostStorage } from './storage/hostStorage';
 
@@ -36,7 +38,33 @@ export interface Desktop {
   readClipboardImage(): Promise<Uint8Array | undefined>;
   writeClipboardImage(png: Uint8Array): Promise<void>;
   readClipboardFiles(): Promise<string[]>;
+  /**
+   * A small window over the main one that shows an outside page, without any access to the host. It stays hidden until
+   * `show`. Rejects where no window can be opened.
+   */
+  openGuestWindow(options: GuestWindowOptions): Promise<GuestWindow>;
   quit(): void;
+}
+
+export interface GuestWindowOptions {
+  title: string;
+  width: number;
+  height: number;
+  /** The page is about to go there, by a link, a script or a redirect; false stops it. */
+  allowNavigation(address: string): boolean;
+  onLoaded(): void;
+  onTitle(title: string): void;
+  /** The main document couldn't be loaded: the browser's own name for the reason, such as "net::ERR_TIMED_OUT". */
+  onLoadFailed(reason: string, address: string): void;
+  /** The user closed it. */
+  onClosed(): void;
+}
+
+export interface GuestWindow {
+  /** Rejects when the address can't be loaded at all. */
+  load(address: string): Promise<void>;
+  show(): void;
+  close(): void;
 }
 
 /** What the host hands to its handler families. They read it at call time, so that a change applies at once. */
@@ -45,6 +73,12 @@ export interface HostServices {
   /** The storage root and the media in it. */
   storage: HostStorage;
   installation: Installation;
+  /** The application's version. */
+  version: string;
+  /** The signed calls to the admin back end: `createSignedAdminApi`. */
+  adminApi: SignedAdminApi;
+  /** Whose requests the host makes: `createCurrentAccount`. */
+  account: CurrentAccount;
   desktop: Desktop;
   /** Fails with a text that names the platform when there is none. */
   getFfmpegPath(): string;
