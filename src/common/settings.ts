@@ -5,7 +5,9 @@
 export const settingsKeys = {
   accountId: 'tavrel_account_id',
   autoLogin: 'corvane_auto_login',
+  customThemes: 'orvex_custom_themes',
   fallbackMode: 'orvex_use_fallback',
+  fontScale: 'orvex_font_scale',
   login: 'corvane_auth',
   projectsIndex: 'orvex_projects_index',
   rememberedUsername: 'corvane_remember_username',
