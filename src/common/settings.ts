@@ -4,24 +4,41 @@
  */
 export const settingsKeys = {
   accountId: 'tavrel_account_id',
+  agentRiskAccepted: 'orvex_qel_risk_accepted',
   autoLogin: 'corvane_auto_login',
+  browserOwner: 'corvane_browser_owner',
+  currentApiProvider: 'current_api_provider',
   customThemes: 'orvex_custom_themes',
   fallbackMode: 'orvex_use_fallback',
+  featureConfigs: 'corvane_feature_configs',
   fontScale: 'orvex_font_scale',
+  keepLogin: 'corvane_keep_login',
   login: 'corvane_auth',
+  parloEndpoint: 'parlo_api_endpoint',
+  parloKeySource: 'parlo_key_source',
+  parloTokenList: 'parlo_token_list',
   projectsIndex: 'orvex_projects_index',
   rememberedUsername: 'corvane_remember_username',
   storageSettings: 'corvane_settings',
+  tavrelEndpoint: 'tavrel_api_endpoint',
   theme: 'orvex_theme',
+  volcengineEndpoint: 'volcengine_api_endpoint',
 } as const;
 
 export type SettingsKey = (typeof settingsKeys)[keyof typeof settingsKeys];
 
 /** Entries of the system's credential store. */
 export const credentialNames = {
+  alibabaKey: 'alibabacloud_api_key',
   cookies: 'corvane_cookies',
   gatewayKey: 'tavrel_api_key',
+  jimengSession: 'jimeng_session_id',
+  loginToken: 'corvane_access_token',
+  parloKey: 'parlo_api_key',
+  rememberedPassword: 'corvane_remember_password',
+  soraKey: 'sora_api_key',
   systemToken: 'tavrel_system_token',
+  volcengineKey: 'volcengine_api_key',
 } as const;
 
 export type CredentialName = (typeof credentialNames)[keyof typeof credentialNames];
