@@ -1,0 +1,130 @@
+import { createListeners } from './listeners';
+import { nodesById } from './nodeIndex';
+import type { CanvasConnection, CanvasNode, CanvasViewport } from './records';
+
+export interface DocumentContent {
+  nodes: CanvasNode[];
+  connections: CanvasConnection[];
+  /** In the order in which the user selected them. */
+  selectedNodeIds: string[];
+  viewport: CanvasViewport;
+}
+
+/** A new value, or a function that makes it from the current one. */
+export type Change<Value> = Value | ((current: Value) => Value);
+
+type DocumentChanges = { [Part in keyof DocumentContent]?: Change<DocumentContent[Part]> };
+
+/** What can be listened to. `nodeIds` changes only when nodes come, go or change places. */
+export type DocumentPart = keyof DocumentContent | 'nodeIds';
+
+/**
+ * An open document, outside React. Reading gives the current lists; they are never changed in place, so a reader may
+ * keep them as a snapshot.
+ */
+export interface DocumentStore extends Readonly<DocumentContent> {
+  readonly nodeIds: string[];
+  node(id: string): CanvasNode | undefined;
+
+  setNodes(change: Change<CanvasNode[]>): void;
+  setConnections(change: Change<CanvasConnection[]>): void;
+  setSelectedNodeIds(change: Change<string[]>): void;
+  setViewport(change: Change<CanvasViewport>): void;
+  /** Changes several parts together: nobody sees nodes without their connections. */
+  change(changes: DocumentChanges): void;
+
+  /** Each answers how to stop listening. Setting what is there already wakes nobody. */
+  subscribe(part: DocumentPart, listener: () => void): () => void;
+  /** Wakes the listener when this node changes, comes or goes, and for no other node. */
+  subscribeNode(id: string, listener: () => void): () => void;
+}
+
+const emptyContent: DocumentContent = {
+  nodes: [],
+  connections: [],
+  selectedNodeIds: [],
+  viewport: { x: 0, y: 0, zoom: 1 },
+};
+
+export function createDocumentStore(start: Partial<DocumentContent> = {}): DocumentStore {
+  let content: DocumentContent = { ...emptyContent, ...start };
+  let nodeIds = content.nodes.map(node => node.id);
+  const partListeners: Record<DocumentPart, ReturnType<typeof createListeners>> = {
+    nodes: createListeners(),
+    nodeIds: createListeners(),
+    connections: createListeners(),
+    selectedNodeIds: createListeners(),
+    viewport: createListeners(),
+  };
+  const nodeListeners = new Map<string, ReturnType<typeof createListeners>>();
+
+  function announceNodes(previous: CanvasNode[], current: CanvasNode[]) {
+    const before = nodesById(previous);
+    const after = nodesById(current);
+    for (const [id, listeners] of nodeListeners) {
+      if (before.get(id) !== after.get(id)) listeners.call();
+    }
+    partListeners.nodes.call();
+  }
+
+  function change(changes: DocumentChanges) {
+    const previous = content;
+    const next: DocumentContent = {
+      nodes: resolveChange(previous.nodes, changes.nodes),
+      connections: resolveChange(previous.connections, changes.connections),
+      selectedNodeIds: resolveChange(previous.selectedNodeIds, changes.selectedNodeIds),
+      viewport: resolveChange(previous.viewport, changes.viewport),
+    };
+    content = next;
+
+    const hasOtherIds =
+      next.nodes !== previous.nodes &&
+      (next.nodes.length !== nodeIds.length || next.nodes.some((node, index) => node.id !== nodeIds[index]));
+    if (hasOtherIds) nodeIds = next.nodes.map(node => node.id);
+
+    if (next.nodes !== previous.nodes) announceNodes(previous.nodes, next.nodes);
+    if (hasOtherIds) partListeners.nodeIds.call();
+    for (const part of ['connections', 'selectedNodeIds', 'viewport'] as const) {
+      if (next[part] !== previous[part]) partListeners[part].call();
+    }
+  }
+
+  return {
+    get nodes() {
+      return content.nodes;
+    },
+    get connections() {
+      return content.connections;
+    },
+    get selectedNodeIds() {
+      return content.selectedNodeIds;
+    },
+    get viewport() {
+      return content.viewport;
+    },
+    get nodeIds() {
+      return nodeIds;
+    },
+    node: id => nodesById(content.nodes).get(id),
+    setNodes: nodes => change({ nodes }),
+    setConnections: connections => change({ connections }),
+    setSelectedNodeIds: selectedNodeIds => change({ selectedNodeIds }),
+    setViewport: viewport => change({ viewport }),
+    change,
+    subscribe: (part, listener) => partListeners[part].add(listener),
+    subscribeNode(id, listener) {
+      const listeners = nodeListeners.get(id) ?? createListeners();
+      nodeListeners.set(id, listeners);
+      const remove = listeners.add(listener);
+      return () => {
+        remove();
+        if (listeners.isEmpty() && nodeListeners.get(id) === listeners) nodeListeners.delete(id);
+      };
+    },
+  };
+}
+
+function resolveChange<Value extends object>(current: Value, change: Change<Value> | undefined): Value {
+  if (change === undefined) return current;
+  return typeof change === 'function' ? change(current) : change;
+}

@@ -1,0 +1,112 @@
+import type { Box } from './geometry';
+import type { CanvasNodeData, NodeRunFields, Point, Size } from './records';
+
+/** What a failed run leaves in a node. */
+export type NodeErrorState = Pick<
+  NodeRunFields,
+  | 'errorMessage'
+  | 'errorRawMessage'
+  | 'errorRawDetails'
+  | 'errorSolution'
+  | 'errorCode'
+  | 'errorClass'
+  | 'errorStage'
+>;
+
+export interface UndoAvailability {
+  canUndo: boolean;
+  canRedo: boolean;
+}
+
+declare module '@/common/windowEvents' {
+  /** Requests to the canvas: whoever wants a node made or changed, an editor opened or a reference wired sends one. */
+  interface WindowEvents {
+    orvex_open_image_editor: { nodeId: string; imageUrl: string; mode?: 'retouch' };
+    orvex_open_collage_editor: { nodeId: string };
+    orvex_open_lightbox: { imageUrl: string; nodeId?: string };
+    /** Without `source`, a panorama node shows the picture that feeds it. */
+    orvex_open_panorama_viewer: { nodeId: string; source?: string };
+    orvex_open_param_settings: undefined;
+
+    orvex_open_video_extend: {
+      nodeId: string;
+      videoUrl?: string;
+      clipUrl?: string;
+      start?: number;
+      end?: number;
+    };
+    orvex_open_video_reshoot: { nodeId: string; videoUrl: string };
+    orvex_reverse_video_node: { nodeId: string };
+    orvex_reverse_fill_console: { nodeId: string };
+    orvex_keep_source_audio: { nodeId: string };
+    orvex_regenerate_panorama: { sourceNodeId: string };
+    /** The panorama node that is named fills itself. */
+    orvex_generate_panorama_scene: {
+      nodeId: string;
+      panoramaMode: string;
+      userPrompt: string;
+      model: string;
+      modelName?: string;
+      aspectRatio: string;
+      imageSize: '4K';
+      sceneType?: string;
+      requestId: string;
+      referenceImage?: string;
+      referenceMode?: string;
+      referenceName?: string;
+    };
+    orvex_create_node_from_mj_action: {
+      resultNodeId?: string;
+      position: Point;
+      prompt?: string;
+      apiModel: string;
+      sourceNodeId: string;
+    };
+    orvex_mj_action_settled: {
+      resultNodeId: string;
+      imageUrl?: string;
+      errorState?: NodeErrorState;
+      sourceNodeId: string;
+    };
+    orvex_chat_send_to_canvas: { text?: string; prompt?: string; sourceNodeIds?: string[]; origin?: string };
+
+    /** With "connect" the new reference feeds the target; with "select" it joins the selection. */
+    orvex_add_reference_node: { file: File; mode: 'connect' | 'select'; targetNodeId?: string };
+    orvex_connect_reference: { sourceNodeId: string; targetNodeId: string };
+    orvex_disconnect_reference: { sourceNodeId: string; targetNodeId: string };
+    orvex_upload_into_node: { nodeId: string; file: File };
+
+    /** Merges fields into a node's data; a field given as undefined is removed. */
+    orvex_node_update: {
+      id: string;
+      data?: Partial<CanvasNodeData>;
+      sizing?: Size;
+      recordHistory?: boolean;
+    };
+    orvex_select_nodes: {
+      nodeIds?: string[];
+      nodeSelections?: { nodeId: string; selectedImageIndex?: number }[];
+      /** Keep the order of the request. */
+      exactOrder?: boolean;
+    };
+    /** Pans the view until this part of the canvas is visible. */
+    orvex_reveal_rect: Box;
+
+    /** The user's undo and redo commands. */
+    orvex_history_undo: undefined;
+    orvex_history_redo: undefined;
+    /** What undo and redo can do now, in any of their stacks. */
+    orvex_undo_state: UndoAvailability;
+    /** The console keeps a stack of its own: it reports here what it can do and what the user did in it … */
+    orvex_control_history_state: UndoAvailability;
+    orvex_control_history_activity: { action: 'record' | 'undo' | 'redo' | 'clear' };
+    /** … and takes these requests. */
+    orvex_control_history_undo: undefined;
+    orvex_control_history_redo: undefined;
+    orvex_control_history_clear: undefined;
+    /** The user changed the layers of this node, which have a history of their own. */
+    orvex_layer_history_focus: { nodeId: string };
+    /** Cancelled by a layers node that is on screen: it performs the step itself. */
+    orvex_layer_history: { nodeId: string; type: 'undo' | 'redo' };
+  }
+}

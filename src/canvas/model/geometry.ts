@@ -1,0 +1,158 @@
+import { nodesById } from './nodeIndex';
+import { type CanvasNode, isGroup, type Point, type Size } from './records';
+
+export interface Box extends Point, Size {}
+
+/** How far outside a group's frame a node's centre may lie and still count as inside. */
+const groupMargin = 20;
+
+/** A node's parent groups, the nearest first; a chain that closes on itself ends there. */
+function parentsOf(node: CanvasNode, nodes: readonly CanvasNode[]): CanvasNode[] {
+  if (!node.parentId) return [];
+  const index = nodesById(nodes);
+  const parents: CanvasNode[] = [];
+  const visited = new Set([node.id]);
+  let parentId = node.parentId;
+  while (parentId && !visited.has(parentId)) {
+    visited.add(parentId);
+    const parent = index.get(parentId);
+    if (!parent) break;
+    parents.push(parent);
+    parentId = parent.parentId ?? '';
+  }
+  return parents;
+}
+
+export function getNodeAbsolutePosition(node: CanvasNode, nodes: readonly CanvasNode[]): Point {
+  let { x, y } = node.position;
+  for (const parent of parentsOf(node, nodes)) {
+    x += parent.position.x;
+    y += parent.position.y;
+  }
+  return { x, y };
+}
+
+export function isNodeDescendantOf(
+  nodeId: string,
+  ancestorId: string,
+  nodes: readonly CanvasNode[],
+): boolean {
+  const node = nodesById(nodes).get(nodeId);
+  return node !== undefined && parentsOf(node, nodes).some(parent => parent.id === ancestorId);
+}
+
+/** The size at which a node is shown. */
+export function nodeDisplaySize(node: CanvasNode): Size {
+  const hasPicture = !isGroup(node) && Boolean(node.data.image || node.data.video);
+  const fallback = hasPicture ? { width: 400, height: 500 } : { width: 300, height: 250 };
+  return {
+    width: node.measured?.width || node.style?.width || node.width || fallback.width,
+    height: node.measured?.height || node.style?.height || node.height || fallback.height,
+  };
+}
+
+export function nodeAbsoluteBox(node: CanvasNode, nodes: readonly CanvasNode[]): Box {
+  return { ...getNodeAbsolutePosition(node, nodes), ...nodeDisplaySize(node) };
+}
+
+/** The node at an absolute position, inside the given parent or at the top level. */
+export function placeAtAbsolutePosition<Node extends CanvasNode>(
+  node: Node,
+  position: Point,
+  parentId: string | null,
+  nodes: readonly CanvasNode[],
+): Node {
+  const parent = parentId ? nodesById(nodes).get(parentId) : undefined;
+  if (!parent) return { ...node, parentId: null, position };
+  const origin = getNodeAbsolutePosition(parent, nodes);
+  return { ...node, parentId: parent.id, position: { x: position.x - origin.x, y: position.y - origin.y } };
+}
+
+/** Puts every parent before its children and otherwise keeps the order. */
+export function normalizeParentNodeOrder(nodes: CanvasNode[]): CanvasNode[] {
+  const ordered = new Set<CanvasNode>();
+  for (const node of nodes) {
+    for (const parent of parentsOf(node, nodes).reverse()) ordered.add(parent);
+    ordered.add(node);
+  }
+  const result = [...ordered];
+  return result.every((node, index) => node === nodes[index]) ? nodes : result;
+}
+
+/** The box around the nodes as their positions stand, so the caller gives absolute ones. */
+export function calculateNodesBounds(nodes: readonly CanvasNode[]): Box {
+  if (nodes.length === 0) return { x: 0, y: 0, width: 0, height: 0 };
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const node of nodes) {
+    const { width, height } = nodeDisplaySize(node);
+    left = Math.min(left, node.position.x);
+    top = Math.min(top, node.position.y);
+    right = Math.max(right, node.position.x + width);
+    bottom = Math.max(bottom, node.position.y + height);
+  }
+  return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
+export function isNodeCenterInsideGroupAbsolute(
+  node: CanvasNode,
+  group: CanvasNode,
+  nodes: readonly CanvasNode[],
+  margin = 0,
+): boolean {
+  const box = nodeAbsoluteBox(node, nodes);
+  const frame = nodeAbsoluteBox(group, nodes);
+  const x = box.x + box.width / 2;
+  const y = box.y + box.height / 2;
+  return (
+    x >= frame.x - margin &&
+    x <= frame.x + frame.width + margin &&
+    y >= frame.y - margin &&
+    y <= frame.y + frame.height + margin
+  );
+}
+
+/** The smallest group that a node lies in; of two equally small ones the later in the list. */
+export function findContainingGroup(
+  node: CanvasNode,
+  groups: readonly CanvasNode[],
+  nodes: readonly CanvasNode[],
+): CanvasNode | null {
+  let smallest: CanvasNode | null = null;
+  let smallestArea = Infinity;
+  for (const group of groups) {
+    if (group.id === node.id || isNodeDescendantOf(group.id, node.id, nodes)) continue;
+    if (!isNodeCenterInsideGroupAbsolute(node, group, nodes, groupMargin)) continue;
+    const { width, height } = nodeDisplaySize(group);
+    if (width * height > smallestArea) continue;
+    smallest = group;
+    smallestArea = width * height;
+  }
+  return smallest;
+}
+
+export interface PositionChange {
+  id: string;
+  position?: Point;
+  dragging?: boolean;
+}
+
+/** Moves nodes while they are dragged. Nodes that stay where they are keep their identity. */
+export function applyPositionChangesFast(
+  changes: readonly PositionChange[],
+  nodes: CanvasNode[],
+): CanvasNode[] {
+  const byId = new Map(changes.map(change => [change.id, change]));
+  let hasChanged = false;
+  const moved = nodes.map(node => {
+    const change = byId.get(node.id);
+    if (!change) return node;
+    const position = change.position ?? node.position;
+    const dragging = change.dragging ?? node.dragging;
+    if (position.x === node.position.x && position.y === node.position.y && dragging === node.dragging) {
+      return node;
+    }
+    hasChanged = true;
+    return { ...node, position, dragging };
+  });
+  return hasChanged ? moved : nodes;
+}

@@ -1,0 +1,50 @@
+import type { CanvasConnection, CanvasNode, FoldGroup, FoldStack, Point } from '../records';
+
+/** The whole canvas as it was. */
+export interface FullEntry {
+  kind: 'full';
+  nodes: CanvasNode[];
+  connections: CanvasConnection[];
+}
+
+/** Nodes and connections that were removed together, and nodes that changed because of it. */
+export interface DeleteEntry {
+  kind: 'delete';
+  deletedNodes: CanvasNode[];
+  deletedConnections: CanvasConnection[];
+  affectedNodes: { before: CanvasNode; after: CanvasNode }[];
+}
+
+/** A change of some nodes and connections: nothing stands before a creation, and nothing after a removal. */
+export interface NodeMutationEntry {
+  kind: 'node-mutation';
+  beforeNodes: CanvasNode[];
+  afterNodes: CanvasNode[];
+  beforeConnections: CanvasConnection[];
+  afterConnections: CanvasConnection[];
+}
+
+export interface FoldMarks {
+  foldedInto?: string;
+  foldStack?: FoldStack;
+  foldGroup?: FoldGroup;
+  foldGroupOf?: string;
+}
+
+export interface NodePlace {
+  id: string;
+  position: Point;
+  parentId?: string | null;
+  extent?: unknown;
+  /** Only for nodes that have any fold mark. */
+  fold?: FoldMarks;
+}
+
+/** Where every node stood. */
+export interface PositionsEntry {
+  kind: 'positions';
+  nodes: NodePlace[];
+  connections: [];
+}
+
+export type HistoryEntry = FullEntry | DeleteEntry | NodeMutationEntry | PositionsEntry;

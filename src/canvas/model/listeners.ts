@@ -1,0 +1,33 @@
+import { createLog } from '@/common/log';
+
+const log = createLog('canvas');
+
+export interface Listeners<Arguments extends unknown[] = []> {
+  /** Answers how to stop listening. */
+  add(listener: (...values: Arguments) => void): () => void;
+  call(...values: Arguments): void;
+  isEmpty(): boolean;
+}
+
+/** A set of listeners in which one that fails doesn't keep the others from hearing. */
+export function createListeners<Arguments extends unknown[] = []>(): Listeners<Arguments> {
+  const listeners = new Set<(...values: Arguments) => void>();
+  return {
+    add(listener) {
+      // A function of its own, so that the same listener can be added twice and removed once.
+      const entry = (...values: Arguments) => listener(...values);
+      listeners.add(entry);
+      return () => void listeners.delete(entry);
+    },
+    call(...values) {
+      for (const listener of [...listeners]) {
+        try {
+          listener(...values);
+        } catch (error) {
+          log.error('a listener failed:', error);
+        }
+      }
+    },
+    isEmpty: () => listeners.size === 0,
+  };
+}
