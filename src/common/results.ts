@@ -42,6 +42,8 @@ export interface ProxyResponse {
   data?: string;
   headers?: Record<string, string | string[]>;
   error?: string;
+  /** "PLATFORM_UNSUPPORTED" where the edition can't make the request. */
+  code?: string;
 }
 
 /** Who calls the admin back end or the cloud store. */

@@ -1,10 +1,19 @@
+import { createLog } from '@/common/log';
+import { maskSecrets, redactUrl } from '@/common/redact';
+import { lowLevelErrorCode, transportMessage } from './failureCodes';
+
 /** What a request is for: bringing reference media up, starting a task, or asking for a task's state. */
 export type RequestStage = 'upload' | 'submit' | 'poll';
+
+export const invalidKeyMessage = 'API Key 无效或已过期';
+
+const taskLog = createLog('GenTask');
+const requestLog = createLog('ApiRequest');
 
 /** No HTTP reply was obtained. */
 export class TransportError extends Error {
   override name = 'TransportError';
-  /** The mark by which readers know this kind, also across copies of this module. */
+  /** Readers know this kind by the mark. */
   readonly __isApiTransportError = true;
 
   constructor(
@@ -25,12 +34,94 @@ export class ApiRequestError extends Error {
     message: string,
     readonly status: number,
     /** The code of the body's error object. */
-    readonly code?: string,
+    readonly code: string | undefined,
     /** The parsed body. */
-    readonly data?: unknown,
-    /** The raw body. */
-    readonly body?: string,
+    readonly data: unknown,
+    readonly body: string | undefined,
+    /** The request carried headers of the installation's hook. */
+    readonly usedHeaderHook: boolean,
   ) {
     super(message);
   }
+}
+
+export function isTransportError(error: unknown): error is TransportError {
+  return typeof error === 'object' && error !== null && '__isApiTransportError' in error;
+}
+
+/** The HTTP status that an error carries, whoever made it. */
+export function statusOf(error: unknown): number | undefined {
+  const status = typeof error === 'object' && error !== null && 'status' in error ? error.status : undefined;
+  return typeof status === 'number' ? status : undefined;
+}
+
+export function makeTransportError(
+  stage: RequestStage | undefined,
+  raw: unknown,
+  code?: string,
+): TransportError {
+  const text = typeof raw === 'string' ? raw.replace(/https?:\/\/\S+/gi, '<url>') : '';
+  const cause = maskSecrets(text).trim().slice(0, 200);
+  const knownCode = code === 'PLATFORM_UNSUPPORTED' ? code : (lowLevelErrorCode(cause) ?? 'FETCH_FAILED');
+  const hasOwnCause = cause !== '' && cause !== knownCode;
+  taskLog.warn(
+    `transport-fail stage=${stage ?? 'unknown'} code=${knownCode}${hasOwnCause ? ` raw=${cause}` : ''}`,
+  );
+  const message = transportMessage(stage, knownCode) + (hasOwnCause ? ` — ${cause}` : '');
+  return new TransportError(message, knownCode, stage);
+}
+
+type Fields = Record<string, unknown>;
+
+const asFields = (value: unknown): Fields =>
+  typeof value === 'object' && value !== null ? (value as Fields) : {};
+
+/** An upstream may repeat the key that it refused; no key may reach an error text. */
+function parseMasked(text: string): unknown {
+  try {
+    return JSON.parse(text, (_, value) => (typeof value === 'string' ? maskSecrets(value) : value));
+  } catch {
+    return undefined;
+  }
+}
+
+function preview(text: string): string {
+  return text.length <= 1000 ? text : `${text.slice(0, 1000)}…(+${text.length - 1000})`;
+}
+
+/** The error for a reply outside 200 to 299: the upstream's own words where it has some. */
+export function buildHttpError(
+  method: string,
+  url: string,
+  status: number,
+  statusText: string,
+  bodyText: string,
+  usedHeaderHook = false,
+): ApiRequestError {
+  const data = parseMasked(bodyText);
+  const body = maskSecrets(bodyText);
+  const outer = asFields(data);
+  const error = typeof outer.error === 'object' && outer.error !== null ? asFields(outer.error) : outer;
+  const code = typeof error.code === 'string' ? error.code : undefined;
+  const said = [
+    error.message,
+    error.error_msg,
+    error.error_message,
+    asFields(error.detail).failure_reason,
+    error.error_code,
+  ].find((text): text is string => typeof text === 'string' && text.trim() !== '');
+  const message =
+    said?.trim() ??
+    (status === 401 || status === 403
+      ? invalidKeyMessage
+      : `HTTP ${status}: ${statusText}${body ? `\n${body}` : ''}`);
+  requestLog.warn(`${method} failed`, {
+    endpoint: redactUrl(url),
+    status,
+    statusText,
+    code,
+    message,
+    bodyPreview: preview(body),
+  });
+  return new ApiRequestError(message, status, code, data, body || undefined, usedHeaderHook);
 }

@@ -1,0 +1,62 @@
+import { errorMessage } from '@/common/errors';
+import { isTransportError, statusOf } from './errors';
+import { provesNoDelivery } from './failureCodes';
+
+/**
+ * Stands before the message of a submission that the upstream may have accepted. Its 19 characters are what readers
+ * strip before they build a message of their own.
+ */
+const unknownOutcomeMark = '提交结果未知，请核对消费记录后再重试：';
+
+/**
+ * What became of a failed submission: "rejected" (the upstream answered and refused: another model variant may be
+ * tried), "not-delivered" (it never reached the upstream: one more submission is allowed), or "unknown" (the upstream
+ * may have accepted it, and a second submission could be charged again).
+ */
+export type DeliveryOutcome = 'rejected' | 'not-delivered' | 'unknown';
+
+export function classifyDeliveryOutcome(error: unknown): DeliveryOutcome {
+  if (isOutcomeUnknown(error)) return 'unknown';
+  if (isTransportError(error)) {
+    return error.code === 'PLATFORM_UNSUPPORTED' || provesNoDelivery(error.code)
+      ? 'not-delivered'
+      : 'unknown';
+  }
+  const status = statusOf(error);
+  // A gateway answers 408 when its own upstream was too slow, which may still be at work.
+  return status !== undefined && status >= 400 && status < 500 && status !== 408 ? 'rejected' : 'unknown';
+}
+
+export function isOutcomeUnknown(error: unknown): boolean {
+  return errorMessage(error).startsWith(unknownOutcomeMark);
+}
+
+/** Tells every later reader that the task may still run. Answers the same error, marked once. */
+export function markOutcomeUnknown<Failure>(error: Failure): Failure | Error {
+  if (isOutcomeUnknown(error)) return error;
+  if (!(error instanceof Error)) return new Error(unknownOutcomeMark + errorMessage(error));
+  error.message = unknownOutcomeMark + error.message;
+  return error;
+}
+
+/** The message without the mark, for code that puts its own words around it and marks the new error again. */
+export function withoutOutcomeMark(message: string): string {
+  return message.startsWith(unknownOutcomeMark) ? message.slice(unknownOutcomeMark.length) : message;
+}
+
+/**
+ * Sends a submission that costs money. One that provably never arrived is sent once more; one that may have been
+ * accepted is never repeated, here or above: its error carries the mark.
+ */
+export async function submitPaid<Reply>(send: () => Promise<Reply>): Promise<Reply> {
+  try {
+    try {
+      return await send();
+    } catch (error) {
+      if (classifyDeliveryOutcome(error) !== 'not-delivered') throw error;
+      return await send();
+    }
+  } catch (error) {
+    throw classifyDeliveryOutcome(error) === 'unknown' ? markOutcomeUnknown(error) : error;
+  }
+}

@@ -1,0 +1,21 @@
+type HeaderHook = (url: string) => Record<string, string> | undefined;
+
+let hook: HeaderHook | undefined;
+
+/** Lets an installation add headers to the requests of some addresses; answers how to stop that. */
+export function useHeaderHook(next: HeaderHook): () => void {
+  hook = next;
+  return () => {
+    if (hook === next) hook = undefined;
+  };
+}
+
+/** What every request to this address carries in addition. */
+export function extraHeadersFor(url: string): Record<string, string> {
+  return hook?.(url) ?? {};
+}
+
+/** True when the hook changed a request; its errors say so, since another road might have worked. */
+export function hookFlag(headers: Record<string, string>): boolean {
+  return Object.keys(headers).length > 0;
+}
