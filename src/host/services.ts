@@ -7,6 +7,8 @@ import type { HostStorage } from './storage/hostStorage';
 /** Folders that the host works with, all absolute. */
 export interface HostPaths {
   userData: string;
+  /** The browser's profile folder: the pages' databases and every cache of theirs lie in it. */
+  browserProfile: string;
   documents: string;
   downloads: string;
   temp: string;
