@@ -13,6 +13,7 @@ export const logTags = [
   'GenTask',
   'RunningHub submit',
   'SmsLogin',
+  'Storage',
   'StorageService',
   'UserService',
   'WeChatMPScan',
@@ -21,6 +22,7 @@ export const logTags = [
   'adminApi',
   'bridge',
   'canvas',
+  'canvasSafeMedia',
   'cloudSync',
   'featureConfigs',
   'generation',
@@ -29,7 +31,9 @@ export const logTags = [
   'projects',
   'shell',
   'storage',
+  'storageService',
   'text-model',
+  'thumbnail',
   'window-lifecycle',
 ] as const;
 

@@ -1,0 +1,104 @@
+import { isAssetReference } from '@/common/assetUrl';
+import { errorMessage } from '@/common/errors';
+import { localUrlToBlob } from '@/common/localUrl';
+import { LruMap } from '@/common/lruMap';
+import type { ResultWith } from '@/common/results';
+import { type MediaFacet, platformHost } from '@/platform/platformHost';
+
+/** How the browser edition lets a medium be played: from the bytes that it holds, or from a signed address. */
+export type AssetStream =
+  | { kind: 'blob' }
+  | { kind: 'remote'; url: string; mimeType: string; expiresAt: number }
+  | { kind: 'error'; error: string };
+
+/** An older host may lack members; the last two are the browser edition's own. */
+type StoredMedia = Partial<MediaFacet> & {
+  readAssetBlob?(url: string): Promise<ResultWith<{ blob: Blob; mimeType?: string }>>;
+  resolveAssetStream?(url: string): Promise<AssetStream>;
+};
+
+export const storedMedia = (): StoredMedia => platformHost.media;
+
+/** A temporary address and the way to release it. Releasing one that needs none does nothing. */
+export interface LoanedUrl {
+  url: string;
+  revoke(): void;
+}
+
+export function lendObjectUrl(blob: Blob): LoanedUrl {
+  const url = URL.createObjectURL(blob);
+  return { url, revoke: () => URL.revokeObjectURL(url) };
+}
+
+/** Why the bytes of an asset could not be read when that was last tried. */
+const readErrors = new LruMap<string, string>(500);
+
+export function assetReadError(url: string): string | undefined {
+  return readErrors.get(url);
+}
+
+/** Without an error the asset counts as readable again. */
+export function noteAssetRead(url: string, error?: string): void {
+  if (error) readErrors.set(url, error);
+  else readErrors.delete(url);
+}
+
+export async function readAssetAsBlob(
+  asset: string,
+  fallbackMimeType: string,
+): Promise<{ blob: Blob | null; error?: string }> {
+  const media = storedMedia();
+  if (media.readAssetBlob) {
+    const answer = await media.readAssetBlob(asset);
+    if (!answer.success || !answer.blob) return { blob: null, error: answer.error };
+    const type = answer.mimeType || fallbackMimeType;
+    return { blob: answer.blob.type === type ? answer.blob : new Blob([answer.blob], { type }) };
+  }
+  if (!media.readAssetFile) return { blob: null };
+  const answer = await media.readAssetFile(asset);
+  if (!answer.success || !answer.buffer) return { blob: null, error: answer.error };
+  return { blob: bytesToBlob(answer.buffer, answer.mimeType || fallbackMimeType) };
+}
+
+export function bytesToBlob(bytes: Uint8Array, type: string): Blob {
+  return new Blob([bytes as Uint8Array<ArrayBuffer>], { type });
+}
+
+/** An address whose bytes the page may read back from a canvas. What can't be read comes back as it was given. */
+export async function resolveAssetObjectUrl(
+  url: string,
+  fallbackMimeType = 'application/octet-stream',
+): Promise<LoanedUrl> {
+  if (isAssetReference(url)) {
+    try {
+      const { blob, error } = await readAssetAsBlob(url, fallbackMimeType);
+      if (blob || error) noteAssetRead(url, error);
+      if (blob) return lendObjectUrl(blob);
+    } catch {
+      noteAssetRead(url);
+    }
+  }
+  return { url, revoke() {} };
+}
+
+/** Web media, through the host where it can, since it isn't bound by the other site's rules. */
+export async function fetchOriginalImage(url: string, fallbackMimeType: string): Promise<Blob> {
+  const proxied = await platformHost.http.proxyFetch?.(url).catch(() => undefined);
+  if (proxied?.success && proxied.buffer) {
+    return bytesToBlob(proxied.buffer, proxied.contentType || fallbackMimeType);
+  }
+  const response = await fetch(url, { credentials: 'include' });
+  if (!response.ok) throw new Error(`原图加载失败（HTTP ${response.status}）`);
+  const blob = await response.blob();
+  if (blob.size === 0) throw new Error('原图数据为空');
+  return blob;
+}
+
+/** The bytes behind any media address that the studio uses: data, blob, asset or web. */
+export async function readAddressBlob(url: string, fallbackMimeType: string): Promise<Blob> {
+  if (/^(data|blob):/.test(url)) return localUrlToBlob(url);
+  if (!isAssetReference(url)) return fetchOriginalImage(url, fallbackMimeType);
+  const { blob, error } = await readAssetAsBlob(url, fallbackMimeType);
+  if (!blob) throw new Error(errorMessage(error, '素材无法读取'));
+  return blob;
+}

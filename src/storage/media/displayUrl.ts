@@ -1,0 +1,40 @@
+import { canonicalAssetUrl, decodeAssetText, isAssetReference } from '@/common/assetUrl';
+import { createSingleFlight } from '@/common/async';
+import { LruMap } from '@/common/lruMap';
+import { platformHost } from '@/platform/platformHost';
+import { readAssetAsBlob } from './assetBytes';
+
+/** Object URLs of the browser edition. One that was long unused is made again when it is needed. */
+const objectUrls = new LruMap<string, string>(1000, url => URL.revokeObjectURL(url));
+const loading = createSingleFlight<string, string>();
+
+/** The address that `resolveAssetDisplayUrl` has already made for an asset URL. */
+export function peekAssetDisplayUrl(assetUrl: string): string | undefined {
+  return objectUrls.get(canonicalAssetUrl(assetUrl));
+}
+
+/**
+ * An address that the page can load. The desktop edition serves asset URLs themselves. In the browser edition an
+ * answer that still begins with "asset:" means that the medium is not on this device.
+ */
+export async function resolveAssetDisplayUrl(assetUrl: string): Promise<string> {
+  if (platformHost.capabilities.localFiles || !isAssetReference(assetUrl)) return assetUrl;
+  const known = peekAssetDisplayUrl(assetUrl);
+  if (known) return known;
+  return loading.run(canonicalAssetUrl(assetUrl), async () => {
+    const { blob } = await readAssetAsBlob(assetUrl, 'application/octet-stream');
+    if (!blob) return assetUrl;
+    const url = URL.createObjectURL(blob);
+    objectUrls.set(canonicalAssetUrl(assetUrl), url);
+    return url;
+  });
+}
+
+/** Also unwraps the addresses that earlier versions put into asset URLs. Null for what can't be loaded at all. */
+export async function resolveAssetUrl(url: string | null | undefined): Promise<string | null> {
+  if (!url) return null;
+  if (!isAssetReference(url)) return url;
+  if (!url.startsWith('asset://')) return null;
+  const wrapped = decodeAssetText(url.slice('asset://'.length)).replace(/^\/+/, '');
+  return /^(data:|blob:|https?:\/\/)/.test(wrapped) ? wrapped : resolveAssetDisplayUrl(url);
+}

@@ -1,0 +1,35 @@
+type Drawable = ImageBitmap | HTMLImageElement | HTMLVideoElement;
+
+/** The factor that fits a picture into a square of `maxSize`; small pictures are never enlarged. */
+export function scaleToFit(width: number, height: number, maxSize: number): number {
+  return Math.min(maxSize / width, maxSize / height, 1);
+}
+
+/** Nothing where the page gets no canvas. */
+export function drawJpeg(
+  source: Drawable,
+  width: number,
+  height: number,
+  quality: number,
+): string | undefined {
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, width);
+  canvas.height = Math.max(1, height);
+  const context = canvas.getContext('2d');
+  if (!context) return undefined;
+  context.imageSmoothingEnabled = true;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(source, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/jpeg', quality);
+}
+
+export const noCanvas = () => new Error('无法获取 canvas context');
+
+export function blobToDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(new Error('Failed to read blob'));
+    reader.readAsDataURL(blob);
+  });
+}

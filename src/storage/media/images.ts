@@ -1,0 +1,77 @@
+import {
+  fetchOriginalImage,
+  type LoanedUrl,
+  lendObjectUrl,
+  readAddressBlob,
+  resolveAssetObjectUrl,
+} from './assetBytes';
+
+export interface LoadedImage {
+  img: HTMLImageElement;
+  revoke(): void;
+}
+
+/** A picture ready for drawing. The caller releases it when it is done. */
+export interface DecodedImage {
+  source: ImageBitmap | HTMLImageElement;
+  width: number;
+  height: number;
+  release(): void;
+}
+
+export function loadImageElement(url: string, crossOrigin?: 'anonymous' | 'use-credentials') {
+  return new Promise<HTMLImageElement>((resolve, reject) => {
+    const image = new Image();
+    if (crossOrigin) image.crossOrigin = crossOrigin;
+    image.onload = () => resolve(image);
+    image.onerror = () => reject(new Error('图片加载失败'));
+    image.src = url;
+  });
+}
+
+export async function decodeImageBlob(blob: Blob, failureMessage = '图片解码失败'): Promise<DecodedImage> {
+  const bitmap = await createImageBitmap(blob).catch(() => undefined);
+  if (bitmap) {
+    return { source: bitmap, width: bitmap.width, height: bitmap.height, release: () => bitmap.close() };
+  }
+  // Vector pictures are decoded by the image element only.
+  const { img, revoke } = await loadLoanedImage(lendObjectUrl(blob)).catch(cause => {
+    throw new Error(failureMessage, { cause });
+  });
+  return {
+    source: img,
+    width: img.naturalWidth || img.width,
+    height: img.naturalHeight || img.height,
+    release: revoke,
+  };
+}
+
+async function loadLoanedImage({ url, revoke }: LoanedUrl): Promise<LoadedImage> {
+  try {
+    return { img: await loadImageElement(url), revoke };
+  } catch (error) {
+    revoke();
+    throw error;
+  }
+}
+
+/** An image element that may be drawn into a canvas whose pixels are read back afterwards. */
+export async function loadCanvasSafeImage(url: string, fallbackMimeType = 'image/png'): Promise<LoadedImage> {
+  const resolved = await resolveAssetObjectUrl(url, fallbackMimeType);
+  if (/^(blob|data):/.test(resolved.url)) return loadLoanedImage(resolved);
+  try {
+    return { img: await loadImageElement(resolved.url, 'anonymous'), revoke: resolved.revoke };
+  } catch {
+    return loadLoanedImage(lendObjectUrl(await fetchOriginalImage(resolved.url, fallbackMimeType)));
+  }
+}
+
+/** An object URL over the image's bytes, wherever they are. */
+export async function canvasSafeObjectUrl(url: string, fallbackMimeType = 'image/png'): Promise<LoanedUrl> {
+  return lendObjectUrl(await readAddressBlob(url, fallbackMimeType));
+}
+
+/** The image behind any address, decoded for drawing. */
+export async function canvasSafeImageSource(url: string): Promise<DecodedImage> {
+  return decodeImageBlob(await readAddressBlob(url, 'image/png'));
+}

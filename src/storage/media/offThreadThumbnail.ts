@@ -1,0 +1,48 @@
+import { TimeoutError } from '@/common/async';
+import { markOperation } from '@/common/recentOperations';
+import { platformHost } from '@/platform/platformHost';
+import { storedMedia } from './assetBytes';
+import { blobToDataUrl, drawJpeg, noCanvas, scaleToFit } from './drawing';
+import { decodeImageBlob } from './images';
+import { createThumbnailQueue } from './thumbnailQueue';
+
+const queue = createThumbnailQueue(
+  () => new Worker(new URL('./thumbnail.worker.ts', import.meta.url), { type: 'module' }),
+);
+
+/**
+ * A small JPEG of a large picture, as a data URL; a picture that fits comes back as it is. Made in a worker, else by
+ * the host, and on the page's own thread only when both fail.
+ */
+export async function generateThumbnail(blob: Blob, maxSize = 800): Promise<string> {
+  const made = await queue.thumbnailViaWorker(blob, maxSize).catch(error => {
+    if (error instanceof TimeoutError) throw error;
+    return null;
+  });
+  return made ?? (await thumbnailFromHost(blob, maxSize)) ?? thumbnailOnPage(blob, maxSize);
+}
+
+async function thumbnailFromHost(blob: Blob, maxSize: number): Promise<string | undefined> {
+  if (!platformHost.capabilities.localFiles) return undefined;
+  try {
+    const picture = { buffer: await blob.arrayBuffer(), maxSize, mime: blob.type };
+    const answer = await storedMedia().generateThumbnail?.(picture);
+    return answer?.success ? answer.dataUrl : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+async function thumbnailOnPage(blob: Blob, maxSize: number): Promise<string> {
+  const { source, width, height, release } = await decodeImageBlob(blob, '图片加载失败');
+  try {
+    markOperation('thumb-canvas');
+    const scale = scaleToFit(width, height, maxSize);
+    if (scale === 1) return await blobToDataUrl(blob);
+    const made = drawJpeg(source, width * scale, height * scale, 0.9);
+    if (!made) throw noCanvas();
+    return made;
+  } finally {
+    release();
+  }
+}
