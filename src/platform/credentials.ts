@@ -45,14 +45,17 @@ export async function loadCredentials(): Promise<void> {
   }
 }
 
-/** The entry, trimmed; empty when there is none. */
+/** The entry as it was saved; empty when there is none. */
 export function readCredential(name: CredentialName): string {
-  const value = store() ? entries.get(name) : readSetting(name);
-  return value?.trim() ?? '';
+  return (store() ? entries.get(name) : readSetting(name)) ?? '';
 }
 
-/** Readers see the new value at once; the promise tells whether it will still be there at the next start. */
-export async function saveCredential(name: CredentialName, value: string): Promise<void> {
+/**
+ * Readers see the new value at once; the promise tells whether it will still be there at the next start. An empty value
+ * removes the entry.
+ */
+export async function saveCredential(name: CredentialName, value = ''): Promise<void> {
+  if (!value) return removeCredential(name);
   const protectedStore = store();
   if (protectedStore) {
     entries.set(name, value);

@@ -7,11 +7,15 @@ import './events';
 /** The account id as stored at login; empty when nobody is logged in. */
 export const readAccountId = (): string => readSetting(settingsKeys.accountId)?.trim() ?? '';
 
+/** What names the caller to the admin back end: the gateway key, else the account id; empty when there is neither. */
+export const readIdentitySource = (): string =>
+  readCredential(credentialNames.gatewayKey).trim() || readAccountId();
+
 /** Who calls the admin back end. Fails with the code "NO_IDENTITY" when nobody is logged in. */
 export function readIdentity(): AccountIdentity {
   const apiId = readAccountId();
-  const authToken = readCredential(credentialNames.systemToken);
-  const identitySource = readCredential(credentialNames.gatewayKey) || apiId;
+  const authToken = readCredential(credentialNames.systemToken).trim();
+  const identitySource = readIdentitySource();
   if (!identitySource || !authToken || !apiId) {
     throw Object.assign(new Error('未登录'), { code: 'NO_IDENTITY' });
   }

@@ -39,8 +39,10 @@ export type MediaFacet = Facet<'media'>;
 export type ProcessFacet = Facet<'process'>;
 export type ShellFacet = Facet<'shell'>;
 
-/** The agent runtime's object. Its own room knows what it offers. */
-export type QelFacet = object;
+/** The agent runtime's object. Its own room knows what else it offers. */
+export interface QelFacet {
+  stop?(): Promise<unknown>;
+}
 
 /** The page's single road to everything outside the page. Both editions have this shape. */
 export interface PlatformHost {
@@ -51,7 +53,8 @@ export interface PlatformHost {
   readonly media: MediaFacet;
   readonly process: ProcessFacet;
   readonly shell: ShellFacet;
-  readonly qel: QelFacet;
+  /** Absent while a desktop host has no agent runtime. */
+  readonly qel: QelFacet | undefined;
 }
 
 let current: { bridge: DesktopBridge | undefined; host: PlatformHost } | undefined;

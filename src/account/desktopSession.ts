@@ -1,0 +1,147 @@
+import { createSingleFlight } from '@/common/async';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import type { GatewayEnvelope } from '@/common/results';
+import { credentialNames } from '@/common/settings';
+import { readCredential, removeCredential, saveCredential } from '@/platform/credentials';
+import { readAccountId } from '@/platform/identity';
+import { platformHost } from '@/platform/platformHost';
+import type { RecoveryAnswer } from '@/platform/tokenRecoverer';
+import { removeLoginRecord, toAccountUser, writeLoginRecord } from './loginRecord';
+import { requestPasswordLogin } from './passwordLogin';
+import type { AccountUser, LoginUser } from './records';
+import { rememberedLogin } from './rememberedLogin';
+
+const log = createLog('UserService');
+
+/** What a login leaves in the credential store; none of it may outlive the login. */
+const sessionCredentials = [
+  credentialNames.cookies,
+  credentialNames.systemToken,
+  credentialNames.loginToken,
+] as const;
+
+/** The session cookies as one header. An earlier version stored them as a JSON text. */
+export function getStoredCookies(): string {
+  const stored = readCredential(credentialNames.cookies);
+  if (!stored.startsWith('"')) return stored;
+  try {
+    const text: unknown = JSON.parse(stored);
+    return typeof text === 'string' ? text : stored;
+  } catch {
+    return stored;
+  }
+}
+
+/** Older sites answer a list of tokens in place of the token. */
+function tokenIn(data: unknown): string | undefined {
+  const first: unknown = Array.isArray(data) ? data[0] : data;
+  const token =
+    Array.isArray(data) && first && typeof first === 'object' && 'token' in first ? first.token : first;
+  return typeof token === 'string' && token ? token : undefined;
+}
+
+export async function fetchSystemToken(
+  accountId: string,
+  cookies: string,
+): Promise<{ success: boolean; token?: string }> {
+  try {
+    const answer: GatewayEnvelope = await platformHost.auth.apiProxyGetUserToken(accountId, cookies);
+    const token = answer.success ? tokenIn(answer.data) : undefined;
+    if (token) return { success: true, token };
+    if (answer.success && answer.data) log.warn('无法识别的令牌格式:', typeof answer.data);
+    else log.warn('API 返回失败或没有 data:', answer.message ?? '');
+  } catch (error) {
+    log.warn('获取系统令牌错误:', error);
+  }
+  return { success: false };
+}
+
+/** Fetches the account's system token and stores it, unless the user has logged out or changed account meanwhile. */
+async function renewSystemToken(accountId: string, cookies: string): Promise<string | undefined> {
+  const { token } = await fetchSystemToken(accountId, cookies);
+  if (!token || readAccountId() !== accountId) return undefined;
+  await saveCredential(credentialNames.systemToken, token);
+  return token;
+}
+
+export async function forgetDesktopSession(): Promise<void> {
+  removeLoginRecord();
+  await Promise.all(sessionCredentials.map(removeCredential));
+}
+
+/**
+ * Makes a login answer the stored login. What an earlier account left is replaced before anything is fetched, so that
+ * no request can mix two accounts. A login without a system token stands; a recovery fetches it later.
+ */
+export async function storeDesktopLogin(
+  loginUser: LoginUser,
+  cookies: string,
+): Promise<{ user: AccountUser; systemToken?: string }> {
+  const accountId = String(loginUser.id);
+  const user = toAccountUser(loginUser);
+  try {
+    writeLoginRecord(user);
+    await Promise.all([
+      removeCredential(credentialNames.systemToken),
+      saveCredential(credentialNames.cookies, cookies),
+      saveCredential(credentialNames.loginToken, loginUser.access_token),
+    ]);
+  } catch (error) {
+    await forgetDesktopSession().catch(() => {});
+    throw error;
+  }
+  log.info('开始获取系统令牌, accountId:', accountId);
+  let systemToken: string | undefined;
+  try {
+    await platformHost.auth.setAccountId?.(accountId);
+    systemToken = await renewSystemToken(accountId, cookies);
+    log.info('获取系统令牌结果:', systemToken ? 'ok' : 'failed');
+  } catch (error) {
+    log.warn('获取系统令牌异常:', error);
+  }
+  return { user, systemToken };
+}
+
+async function renewByCookies(accountId: string): Promise<string | undefined> {
+  const cookies = getStoredCookies();
+  return cookies ? renewSystemToken(accountId, cookies) : undefined;
+}
+
+async function recover(accountId: string): Promise<RecoveryAnswer> {
+  const renewed = await renewByCookies(accountId);
+  if (renewed) return { success: true, accountId, systemToken: renewed };
+
+  const remembered = rememberedLogin.getRememberedCredentials();
+  if (!remembered) return { success: false, message: '缺少可用于静默重登的账号密码' };
+  const login = await requestPasswordLogin(remembered.username, remembered.password);
+  if (!login.success) return login;
+  // The remembered password may be another account's: the page must not change accounts behind the user's back.
+  if (String(login.user.id) !== readAccountId()) {
+    return { success: false, message: '记住的账号与当前登录的账号不同，请重新登录' };
+  }
+  const { systemToken } = await storeDesktopLogin(login.user, login.cookies);
+  if (!systemToken) return { success: false, message: '重新登录后未获取到新的系统令牌' };
+  return { success: true, accountId, systemToken };
+}
+
+const recoveries = createSingleFlight<string, RecoveryAnswer>();
+
+/**
+ * Silently replaces a system token that the site no longer accepts. Callers that come together share one recovery, and
+ * one whose `rejectedToken` was replaced already gets the present token.
+ */
+export async function recoverTavrelSession(rejectedToken?: string): Promise<RecoveryAnswer> {
+  const accountId = readAccountId();
+  if (!accountId) return { success: false, message: '未登录，请先登录' };
+  const present = readCredential(credentialNames.systemToken);
+  if (rejectedToken && present && present !== rejectedToken) {
+    return { success: true, accountId, systemToken: present };
+  }
+  try {
+    return await recoveries.run(accountId, () => recover(accountId));
+  } catch (error) {
+    log.warn('静默重登失败:', error);
+    return { success: false, message: errorMessage(error, '登录恢复失败') };
+  }
+}

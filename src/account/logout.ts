@@ -1,0 +1,163 @@
+import { wait, withTimeout } from '@/common/async';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { credentialNames, readSetting, removeSetting, settingsKeys } from '@/common/settings';
+import { chooseDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
+import { apiFetch } from '@/platform/apiFetch';
+import { readCredential, removeCredential } from '@/platform/credentials';
+import { readAccountId } from '@/platform/identity';
+import { platformHost } from '@/platform/platformHost';
+import { tokenRecoverer } from '@/platform/tokenRecoverer';
+import { forgetDesktopSession } from './desktopSession';
+import { neighbours } from './neighbours';
+import { keepLogin } from './webSession';
+
+const log = createLog('UserService');
+
+export interface LogoutAnswer {
+  success: boolean;
+  message: string;
+}
+
+/** The sentence that tells what logging out now would lose. */
+export function describeUnsyncedLogoutLoss(uploads: number, projects: number, records: number): string {
+  const others = records > 0 ? `；另有 ${records} 条资料未同步，再次登录本浏览器后会继续同步` : '';
+  if (uploads > 0 && projects > 0) {
+    return `还有 ${uploads} 个素材未上传、${projects} 个项目的修改未同步到云端，退出后这些内容将丢失（素材需再次登录本浏览器才能继续上传）${others}。仍要退出？`;
+  }
+  if (uploads > 0) {
+    return `还有 ${uploads} 个素材未上传完成，退出后需再次登录本浏览器才能继续上传${others}。仍要退出？`;
+  }
+  if (projects > 0) {
+    return `还有 ${projects} 个项目的修改未同步到云端，退出后这些内容将丢失${others}。仍要退出？`;
+  }
+  return `还有 ${records} 条资料未同步到云端，需再次登录本浏览器才会继续同步。仍要退出？`;
+}
+
+async function countPending(): Promise<{ uploads: number; records: number }> {
+  const [uploads, records] = await Promise.all([
+    neighbours.countPendingUploads().catch(error => {
+      log.warn('读取上传队列失败，按无待传素材处理', error);
+      return 0;
+    }),
+    neighbours.countPendingRecords().catch(() => 0),
+  ]);
+  return { uploads, records };
+}
+
+/** Gives uploads and records 15 s to get through, and says what it waits for. */
+async function waitForPending(): Promise<{ uploads: number; records: number }> {
+  const tell = (uploads: number) => toast.info(`正在上传剩余 ${uploads} 个素材，请稍候…`, 2000);
+  let pending = await countPending();
+  if (pending.uploads > 0) tell(pending.uploads);
+  const deadline = Date.now() + 15_000;
+  while ((pending.uploads > 0 || pending.records > 0) && Date.now() < deadline) {
+    await wait(500);
+    const now = await countPending();
+    if (now.uploads > 0 && now.uploads !== pending.uploads) tell(now.uploads);
+    pending = now;
+  }
+  return pending;
+}
+
+async function userAcceptsLoss(pending: { uploads: number; records: number }): Promise<boolean> {
+  const { uploads, records } = pending;
+  const { projects, failedMedia, outbox } = await neighbours.countAccountData();
+  if (!uploads && !records && !projects && !failedMedia && !outbox) return true;
+  const onlyHere =
+    (failedMedia > 0 ? `有 ${failedMedia} 个上传失败的素材只存在这台浏览器，退出后会被清掉。` : '') +
+    (outbox > 0 ? `有 ${outbox} 个生成结果还没存进项目，退出后会丢失。` : '');
+  const question =
+    uploads || projects || records
+      ? {
+          title: uploads > 0 ? '素材还没上传完' : '有修改未同步到云端',
+          message: onlyHere + describeUnsyncedLogoutLoss(uploads, projects, records),
+        }
+      : {
+          title: failedMedia > 0 ? '有素材只存在这台浏览器' : '有生成结果还没存进项目',
+          message: `${onlyHere}仍要退出？`,
+        };
+  const answer = await chooseDialog({ ...question, confirmLabel: '仍要退出', cancelLabel: '取消' });
+  return answer === 'confirm';
+}
+
+async function endServerSession(): Promise<boolean> {
+  for (let attempt = 0; attempt < 2; attempt++) {
+    try {
+      const response = await apiFetch('/api/session/logout', { method: 'POST' }, 8000);
+      if (response.ok || response.status === 401) return true;
+    } catch {
+      // Tried once more.
+    }
+  }
+  return false;
+}
+
+/** Nothing is removed before the server session has ended. Answers why the logout stopped, if it did. */
+async function leaveWebSession(): Promise<string | undefined> {
+  if (!(await userAcceptsLoss(await waitForPending()))) return '已取消退出登录';
+  await withTimeout(neighbours.flushAccountData(), 3000, 'flush').catch(() => {});
+  if (!(await endServerSession())) {
+    toast.error('退出登录未完成，请检查网络后重试');
+    return '退出登录未完成，请检查网络后重试';
+  }
+  keepLogin.write(false);
+  neighbours.clearAccountCaches();
+  await neighbours.stopRecordSync().catch(error => log.warn('停止同步失败', errorMessage(error)));
+  await neighbours.wipeAccountData().catch(error => log.error('登出清本机数据失败', error));
+  return undefined;
+}
+
+async function stopAgentRuntime(): Promise<void> {
+  if (!platformHost.capabilities.qel) return;
+  await withTimeout(Promise.resolve(platformHost.qel?.stop?.()), 2000, 'stop').catch(() => {});
+}
+
+async function revokeSystemToken(): Promise<void> {
+  const accountId = readAccountId();
+  const systemToken = readCredential(credentialNames.systemToken);
+  if (!accountId || !systemToken) return;
+  const outcome = await withTimeout(
+    platformHost.auth.apiProxyRevokeUserToken(accountId, systemToken),
+    2000,
+    'timeout',
+  ).then(
+    answer => (answer.success ? 'revoked' : 'failed'),
+    error => (errorMessage(error) === 'timeout' ? 'timeout' : 'failed'),
+  );
+  if (outcome !== 'revoked') log.warn('登出撕票未成功', outcome);
+}
+
+/** A gateway key that the user typed in is theirs; one that came with the account goes with it. */
+async function forgetGatewayKeys(isDesktop: boolean): Promise<void> {
+  await removeCredential(credentialNames.gatewayKey);
+  if (isDesktop && readSetting(settingsKeys.parloKeySource) === 'manual') return;
+  await removeCredential(credentialNames.parloKey);
+  removeSetting(settingsKeys.parloKeySource);
+  removeSetting(settingsKeys.parloTokenList);
+}
+
+export async function logout(): Promise<LogoutAnswer> {
+  const isDesktop = platformHost.kind !== 'web';
+  try {
+    const stopped = isDesktop ? undefined : await leaveWebSession();
+    if (stopped) return { success: false, message: stopped };
+    const agentStopped = stopAgentRuntime();
+    if (isDesktop) {
+      // A recovery would log the user in again behind the logout.
+      await tokenRecoverer.suspend();
+      await revokeSystemToken();
+    }
+    await agentStopped;
+    await forgetDesktopSession();
+    await forgetGatewayKeys(isDesktop);
+    if (isDesktop) await platformHost.auth.clearAccountId?.();
+    removeSetting(settingsKeys.agentRiskAccepted);
+    return { success: true, message: '已退出登录' };
+  } catch (error) {
+    log.error('登出错误:', error);
+    toast.error('退出登录失败，请重试');
+    return { success: false, message: '退出登录失败' };
+  }
+}

@@ -1,0 +1,46 @@
+/** What the browser edition would lose with an account's local data. */
+export interface AccountDataCounts {
+  /** Projects with changes that the cloud lacks. */
+  projects: number;
+  /** Generation results that no project holds yet. */
+  outbox: number;
+  /** Media whose upload failed, so that only this browser has them. */
+  failedMedia: number;
+  toolboxes: number;
+  songs: number;
+}
+
+/** What the account room needs of later rooms. They hand it in at start-up. */
+export interface AccountNeighbours {
+  /** Runs once after every login, when the stored login is complete. */
+  afterLogin(): void;
+  /** The rest concerns the browser edition, where an account's work lives in the browser until it has synced. */
+  countAccountData(): Promise<AccountDataCounts>;
+  wipeAccountData(options?: { switching?: boolean; accountDeleted?: boolean }): Promise<void>;
+  countPendingUploads(): Promise<number>;
+  countPendingRecords(): Promise<number>;
+  /** Writes the projects index and sends the records that wait, without retries. */
+  flushAccountData(): Promise<void>;
+  clearAccountCaches(): void;
+  stopRecordSync(): Promise<void>;
+  reloadPage(): void;
+}
+
+/** A page without those rooms has nothing to lose. */
+const nobody: AccountNeighbours = {
+  afterLogin: () => {},
+  countAccountData: async () => ({ projects: 0, outbox: 0, failedMedia: 0, toolboxes: 0, songs: 0 }),
+  wipeAccountData: async () => {},
+  countPendingUploads: async () => 0,
+  countPendingRecords: async () => 0,
+  flushAccountData: async () => {},
+  clearAccountCaches: () => {},
+  stopRecordSync: async () => {},
+  reloadPage: () => location.reload(),
+};
+
+export const neighbours: AccountNeighbours = { ...nobody };
+
+export function connectAccountNeighbours(given: Partial<AccountNeighbours>): void {
+  Object.assign(neighbours, given);
+}

@@ -1,0 +1,9 @@
+import { installationAddresses } from '@/common/installation';
+
+/** The account site as the texts of the login call it. */
+export const accountSiteName = 'Tavrel';
+
+/** Where the page reaches the account site. */
+export const accountSiteBaseUrl = (): string => installationAddresses().accountSite;
+
+export const registrationPage = (): string => `${accountSiteBaseUrl()}/register`;
