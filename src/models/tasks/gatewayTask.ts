@@ -1,0 +1,133 @@
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import type { QuoteRequest } from '../contract/videoAdapter';
+import { submitPaid } from '../transport/deliveryOutcome';
+import { statusOf } from '../transport/errors';
+import { gatewayPost } from '../transport/gateway';
+import { firstText, valueAt } from './readFields';
+import { type PollKind, pollUntilDone } from './schedule';
+import { endsPoll, getTaskJson } from './taskQuery';
+import { isFailureWord, isSuccessWord } from './taskWords';
+
+/** The maker's gateway runs many models and tools as tasks of one API: submit to a category, then ask by id. */
+const taskApi = '/runninghub/v1';
+
+const submitLog = createLog('RunningHub submit');
+const log = createLog('GenTask');
+
+export interface GatewayTaskResult {
+  url?: string;
+  text?: string;
+  type?: string;
+}
+
+export interface GatewayTaskStatus {
+  status?: string;
+  resultUrl?: string;
+  /** As the gateway sends it, not scaled. */
+  progress?: number;
+  failReason?: string;
+  /** Absent when there are none. */
+  results?: GatewayTaskResult[];
+}
+
+function readProgress(value: unknown): number | undefined {
+  const progress = typeof value === 'string' ? Number.parseInt(value, 10) : value;
+  return typeof progress === 'number' && Number.isFinite(progress) ? progress : undefined;
+}
+
+export function parseGatewayTaskStatus(reply: unknown): GatewayTaskStatus {
+  const data = valueAt(reply, 'data');
+  const body = typeof data === 'object' && data !== null && !Array.isArray(data) ? data : reply;
+  const listed = valueAt(body, 'results');
+  const results = (Array.isArray(listed) ? listed : [])
+    .map((result): GatewayTaskResult => {
+      const [url, text, type] = ['url', 'text', 'type'].map(name => firstText(result, [name]));
+      return { ...(url && { url }), ...(text && { text }), ...(type && { type }) };
+    })
+    .filter(({ url, text }) => url || text);
+  return {
+    status: firstText(body, ['status']),
+    resultUrl: firstText(body, ['result_url']) ?? results.find(({ url }) => url)?.url,
+    progress: readProgress(valueAt(body, 'progress')),
+    failReason: firstText(body, ['fail_reason']),
+    ...(results.length > 0 && { results }),
+  };
+}
+
+/** Starts a task of a category ("text-to-video", "video-tools") and answers its id. */
+export async function submitGatewayTask(
+  base: string,
+  key: string,
+  category: string,
+  body: Record<string, unknown>,
+  extraHeaders?: Record<string, string>,
+  resultId?: string,
+): Promise<string> {
+  const url = `${base}${taskApi}/${category}`;
+  submitLog.info(`POST ${url}\nbody=${JSON.stringify(body)}`);
+  const reply = await submitPaid(() =>
+    gatewayPost(url, key, body, { extraHeaders, resultId, stage: 'submit' }),
+  );
+  const taskId = firstText(reply, ['data', 'data.task_id', 'data.id']);
+  if (!taskId) throw new Error('RunningHub 未返回任务 ID');
+  return taskId;
+}
+
+/** The submission as the price service takes it. */
+export function gatewayTaskQuoteRequest(category: string, body: Record<string, unknown>): QuoteRequest {
+  return { path: `${taskApi}/${category}`, method: 'POST', body };
+}
+
+/** Polls until the task succeeds; answers its last status. */
+export function pollGatewayTask(
+  base: string,
+  key: string,
+  taskId: string,
+  kind: PollKind,
+  onProgress?: (progress: number) => void,
+): Promise<GatewayTaskStatus> {
+  const url = `${base}${taskApi}/tasks/${encodeURIComponent(taskId)}`;
+  let errorsInRow = 0;
+  let lastError = '';
+
+  async function ask(attempt: number): Promise<GatewayTaskStatus | undefined> {
+    let reply: unknown;
+    try {
+      reply = await getTaskJson(url, key);
+    } catch (error) {
+      const status = statusOf(error) ?? 0;
+      if ((status >= 400 && status < 500 && status !== 429) || endsPoll(error)) throw error;
+      errorsInRow++;
+      lastError = errorMessage(error);
+      log.warn(`rh-poll task=${taskId} errors=${errorsInRow} msg=${lastError}`);
+      return undefined;
+    }
+    errorsInRow = 0;
+    const task = parseGatewayTaskStatus(reply);
+    if (attempt < 3 || attempt % 10 === 0) {
+      const { status = '', progress = '' } = task;
+      log.info(`rh-poll task=${taskId} attempt=${attempt} status=${status} progress=${progress}`);
+    }
+    if (task.progress !== undefined) onProgress?.(task.progress);
+    if (isSuccessWord(task.status)) {
+      onProgress?.(100);
+      return task;
+    }
+    if (isFailureWord(task.status)) throw new Error(`生成失败: ${task.failReason ?? '未知原因'}`);
+    return undefined;
+  }
+
+  return pollUntilDone({
+    kind,
+    ask,
+    timeoutText: () => (lastError ? `生成超时，最后一次错误：${lastError}` : '生成超时，请检查后端'),
+  });
+}
+
+/** Polls until the task succeeds; answers the address of its result. */
+export async function pollGatewayTaskUrl(...task: Parameters<typeof pollGatewayTask>): Promise<string> {
+  const { resultUrl } = await pollGatewayTask(...task);
+  if (!resultUrl) throw new Error('任务已成功，但未返回媒体 URL');
+  return resultUrl;
+}

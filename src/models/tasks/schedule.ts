@@ -1,0 +1,55 @@
+import { pause } from '../transport/pause';
+
+export type PollKind = 'image' | 'video' | 'audio';
+
+/** Polls begin quickly, since many tasks are done within seconds, and slow down to the steady wait. */
+interface Schedule {
+  attempts: number;
+  /** The waits of the first attempts, in milliseconds. */
+  first: readonly number[];
+  steady: number;
+}
+
+const schedules: Record<PollKind, Schedule> = {
+  image: { attempts: 600, first: [1000, 1500, 2000], steady: 3000 },
+  video: { attempts: 720, first: [3000, 3000, 4000], steady: 5000 },
+  audio: { attempts: 600, first: [1000, 1500, 2000], steady: 3000 },
+};
+
+/** How often a task of this kind is asked about before the poll gives up. */
+export function pollAttempts(kind: PollKind): number {
+  return schedules[kind].attempts;
+}
+
+/** The wait before an attempt, counted from 0. */
+export function pollDelayMs(kind: PollKind, attempt: number): number {
+  const { first, steady } = schedules[kind];
+  return first[attempt] ?? steady;
+}
+
+export interface PollOptions<Result> {
+  kind: PollKind;
+  /** Asks once; nothing means that the task still runs. What it throws ends the poll. */
+  ask: (attempt: number) => Promise<Result | undefined>;
+  /** The text of the failure after the last attempt. */
+  timeoutText: string | (() => string);
+  attempts?: number;
+  /** Replaces the schedule's waits. */
+  interval?: number;
+}
+
+/** The one poll loop: waits before every attempt, the first included. */
+export async function pollUntilDone<Result>({
+  kind,
+  ask,
+  timeoutText,
+  attempts = pollAttempts(kind),
+  interval,
+}: PollOptions<Result>): Promise<Result> {
+  for (let attempt = 0; attempt < attempts; attempt++) {
+    await pause(interval ?? pollDelayMs(kind, attempt));
+    const result = await ask(attempt);
+    if (result !== undefined) return result;
+  }
+  throw new Error(typeof timeoutText === 'string' ? timeoutText : timeoutText());
+}

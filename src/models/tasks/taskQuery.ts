@@ -1,0 +1,26 @@
+import { errorMessage } from '@/common/errors';
+import { statusOf } from '../transport/errors';
+import { fetchJsonWithRetry, type GatewayReply, jsonHeaders } from '../transport/gateway';
+import { isTransientFailure, type RetryOptions } from '../transport/retry';
+
+/** Asks a gateway about a task. */
+export function getTaskJson(url: string, key: string, options: RetryOptions = {}): Promise<GatewayReply> {
+  return fetchJsonWithRetry(url, { headers: jsonHeaders(key) }, { ...options, stage: 'poll' });
+}
+
+/** This gateway doesn't serve this path, or doesn't know the task there: another path is to be tried. */
+export function isEndpointMissing(error: unknown): boolean {
+  const status = statusOf(error);
+  if (status === 404 || status === 405 || status === 501) return true;
+  return status === 400 && /not[ _]?(found|exist)|不存在|invalid (url|path)/i.test(errorMessage(error));
+}
+
+/** For routes that learn of a new task only after a moment. */
+export const isTransientOrUnknownTask = (error: unknown) =>
+  isTransientFailure(error) || isEndpointMissing(error);
+
+/** Failures that no further attempt can mend. */
+export function endsPoll(error: unknown): boolean {
+  const status = statusOf(error);
+  return status === 401 || status === 403 || /API Key|生成失败/.test(errorMessage(error));
+}
