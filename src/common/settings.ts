@@ -7,18 +7,22 @@ export const settingsKeys = {
   agentRiskAccepted: 'orvex_qel_risk_accepted',
   autoLogin: 'corvane_auto_login',
   browserOwner: 'corvane_browser_owner',
+  conversations: 'orvex_chat_conversations',
   currentApiProvider: 'current_api_provider',
+  customOptions: 'orvex_custom_options',
   customThemes: 'orvex_custom_themes',
   fallbackMode: 'orvex_use_fallback',
   featureConfigs: 'corvane_feature_configs',
   fontScale: 'orvex_font_scale',
   keepLogin: 'corvane_keep_login',
   login: 'corvane_auth',
+  missedWrites: 'orvex_missed_writes',
   parloEndpoint: 'parlo_api_endpoint',
   parloKeySource: 'parlo_key_source',
   parloTokenList: 'parlo_token_list',
   projectsIndex: 'orvex_projects_index',
   rememberedUsername: 'corvane_remember_username',
+  rescuedDatabase: 'orvex_database_rescued',
   storageSettings: 'corvane_settings',
   tavrelEndpoint: 'tavrel_api_endpoint',
   theme: 'orvex_theme',
@@ -26,6 +30,14 @@ export const settingsKeys = {
 } as const;
 
 export type SettingsKey = (typeof settingsKeys)[keyof typeof settingsKeys];
+
+/** Families of keys, each followed by an id. No other key may begin like one of them. */
+export const settingsPrefixes = {
+  /** Project bodies, while the page's database is damaged. */
+  project: 'orvex_project_',
+  /** Projects whose local copy the cloud doesn't hold yet. */
+  unsyncedProject: 'orvex_unsynced_',
+} as const;
 
 /** Entries of the system's credential store. */
 export const credentialNames = {
@@ -67,6 +79,16 @@ export function removeSetting(key: string): void {
     localStorage.removeItem(key);
   } catch {
     // A store that is switched off holds nothing to remove.
+  }
+}
+
+/** Every stored key that begins with the prefix; none when the store can't be read. */
+export function listSettings(prefix: string): string[] {
+  try {
+    const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
+    return keys.filter(key => key.startsWith(prefix));
+  } catch {
+    return [];
   }
 }
 

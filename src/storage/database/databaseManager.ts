@@ -1,7 +1,7 @@
 import { openDB } from 'idb';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { listSettings, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import {
   databaseName,
   databaseVersion,
@@ -135,14 +135,7 @@ export function createDatabaseManager(open: typeof openStudioDatabase = openStud
       if (!writeSetting(key, value)) throw new Error('localStorage 空间不足或不可用');
     },
     lsDelete: removeSetting,
-    lsKeys(prefix) {
-      try {
-        const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
-        return keys.filter(key => key.startsWith(prefix));
-      } catch {
-        return [];
-      }
-    },
+    lsKeys: listSettings,
   };
 }
 

@@ -1,0 +1,88 @@
+import { errorMessage } from '@/common/errors';
+import type { HostResult } from '@/common/results';
+import { platformHost } from '@/platform/platformHost';
+import { storedMedia } from './media/assetBytes';
+import { readRememberedRoot, rememberRoot } from './storageRoot';
+
+/** The host's answer to a write. `path`, `hash`, `size` and `mimeType` are there on success. */
+export interface FileWriteResult extends HostResult {
+  path?: string;
+  hash?: string;
+  size?: number;
+  mimeType?: string;
+}
+
+const failure = (error: string): FileWriteResult => ({ success: false, error });
+
+async function attempt(work: () => Promise<FileWriteResult>, fallback: string): Promise<FileWriteResult> {
+  try {
+    return await work();
+  } catch (error) {
+    return failure(errorMessage(error, fallback));
+  }
+}
+
+const isDesktop = () => platformHost.kind !== 'web';
+
+function generateFilename(prefix: string, extension: string): string {
+  const random = Math.random().toString(36).slice(2, 8).padEnd(6, '0');
+  return `${prefix}_${Date.now()}_${random}.${extension}`;
+}
+
+/** A file name that begins with what the file shows. */
+function nameFromText(text: string | undefined, fallback: string, extension: string): string {
+  const words = text?.slice(0, 20).replace(/[^A-Za-z0-9\u4e00-\u9fa5]/g, '_');
+  return generateFilename(words || fallback, extension);
+}
+
+async function showFile(member: 'openFileLocation' | 'showItemInFolder', path: string): Promise<HostResult> {
+  if (!isDesktop()) return { success: true };
+  const show = storedMedia()[member];
+  if (!show) return failure('桌面接口不可用');
+  return attempt(() => show(path), '打开失败');
+}
+
+/** Writes generated media as files below the storage root. Nothing here throws: a failure is an answer. */
+export const fileStorageService = {
+  setRootPath: rememberRoot,
+  getRootPath: readRememberedRoot,
+  /** One folder for all projects. */
+  getProjectPath: (_projectId?: string) => (readRememberedRoot() ? `${readRememberedRoot()}/projects` : ''),
+  getLibraryPath: () => (readRememberedRoot() ? `${readRememberedRoot()}/library` : ''),
+
+  async saveImage(projectId: string, filename: string, dataUrl: string, headers?: Record<string, string>) {
+    const { saveImage } = storedMedia();
+    if (!saveImage) return failure('当前环境不支持保存图片');
+    const image = { projectId, filename, dataUrl, rootPath: readRememberedRoot(), headers };
+    return attempt(() => saveImage(image), '保存失败');
+  },
+
+  async saveVideo(projectId: string, filename: string, dataUrl: string, headers?: Record<string, string>) {
+    const { saveVideo } = storedMedia();
+    if (!saveVideo) return failure('当前环境不支持保存视频');
+    const video = { projectId, filename, dataUrl, rootPath: readRememberedRoot(), headers };
+    return attempt(() => saveVideo(video), '保存失败');
+  },
+
+  async saveThumbnailFile(id: string, dataUrl: string): Promise<FileWriteResult> {
+    if (!isDesktop()) return { success: true, error: 'Web环境不支持保存缩略图文件' };
+    const { saveImage } = storedMedia();
+    if (!saveImage) return failure('桌面接口不可用');
+    const filename = `thumb_${id}_${Date.now()}.jpg`;
+    const image = { projectId: 'thumbnails', filename, dataUrl, rootPath: readRememberedRoot() };
+    return attempt(() => saveImage(image), '保存缩略图失败');
+  },
+
+  openFileLocation: (path: string) => showFile('openFileLocation', path),
+  showItemInFolder: (path: string) => showFile('showItemInFolder', path),
+
+  generateFilename,
+  generateVideoFilename: (text?: string) => nameFromText(text, 'video', 'mp4'),
+  generateImageFilename: (text?: string) => nameFromText(text, 'image', 'png'),
+
+  isFileSystemAvailable: () => storedMedia().saveImage !== undefined,
+  getStatus() {
+    const root = readRememberedRoot();
+    return { isDesktop: isDesktop(), rootPath: root, isConfigured: isDesktop() && root !== '' };
+  },
+};

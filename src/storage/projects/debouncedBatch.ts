@@ -1,0 +1,59 @@
+export interface DebouncedBatch<Key, Value> {
+  /** Replaces a pending value of the same key. */
+  schedule(key: Key, value: Value): void;
+  remove(key: Key): void;
+  /** Hands over everything that is pending, now. */
+  flushNow(): Promise<void>;
+  pendingSize(): number;
+}
+
+/** Starts a timer; answers how to stop it. */
+type Scheduler = (run: () => void, ms: number) => () => void;
+
+const pageTimer: Scheduler = (run, ms) => {
+  const timer = setTimeout(run, ms);
+  return () => clearTimeout(timer);
+};
+
+/**
+ * Gathers values and hands them over together. The first change starts the timer and later ones don't restart it, so
+ * that a steady stream of changes is written too.
+ */
+export function createDebouncedBatch<Key, Value>({
+  intervalMs,
+  flush,
+  scheduler = pageTimer,
+}: {
+  intervalMs: number;
+  flush(entries: [Key, Value][]): Promise<void>;
+  scheduler?: Scheduler;
+}): DebouncedBatch<Key, Value> {
+  const pending = new Map<Key, Value>();
+  let stopTimer: (() => void) | undefined;
+
+  function clearTimer() {
+    stopTimer?.();
+    stopTimer = undefined;
+  }
+
+  async function flushNow() {
+    clearTimer();
+    if (pending.size === 0) return;
+    const entries = [...pending];
+    pending.clear();
+    await flush(entries);
+  }
+
+  return {
+    schedule(key, value) {
+      pending.set(key, value);
+      stopTimer ??= scheduler(() => void flushNow(), intervalMs);
+    },
+    remove(key) {
+      pending.delete(key);
+      if (pending.size === 0) clearTimer();
+    },
+    flushNow,
+    pendingSize: () => pending.size,
+  };
+}

@@ -1,0 +1,78 @@
+/**
+ * What the banners over the open canvas say about its cloud copy. The project sync sets the marks; the banner's buttons
+ * call whoever can act on them.
+ */
+export interface ProjectSyncMarks {
+  /** The user put a conflict off: cloud writes of the project wait. */
+  markProjectSyncDeferred(projectId: string): void;
+  clearProjectSyncDeferred(projectId: string): void;
+  isProjectSyncDeferred(projectId: string): boolean;
+  /** Another device has saved a newer version while the project is open here. */
+  markProjectRemoteNewer(projectId: string): void;
+  clearProjectRemoteNewer(projectId: string): void;
+  isProjectRemoteNewer(projectId: string): boolean;
+  clearAll(): void;
+  /** Hears of every change. */
+  subscribe(listener: () => void): () => void;
+  resolveConflict: ProjectAction;
+  loadLatest: ProjectAction;
+}
+
+export interface ProjectAction {
+  request(projectId: string): void;
+  onRequest(listener: (projectId: string) => void): () => void;
+}
+
+/** Listeners that are called in the order in which they came. */
+function createListeners<Args extends unknown[]>() {
+  const listeners = new Set<(...args: Args) => void>();
+  return {
+    add(listener: (...args: Args) => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    tell(...args: Args) {
+      for (const listener of [...listeners]) listener(...args);
+    },
+  };
+}
+
+function createAction(): ProjectAction {
+  const listeners = createListeners<[projectId: string]>();
+  return { request: listeners.tell, onRequest: listeners.add };
+}
+
+export function createProjectSyncMarks(): ProjectSyncMarks {
+  const deferred = new Set<string>();
+  const remoteNewer = new Set<string>();
+  const changes = createListeners();
+
+  const mark = (marks: Set<string>) => (projectId: string) => {
+    if (marks.has(projectId)) return;
+    marks.add(projectId);
+    changes.tell();
+  };
+  const clear = (marks: Set<string>) => (projectId: string) => {
+    if (marks.delete(projectId)) changes.tell();
+  };
+
+  return {
+    markProjectSyncDeferred: mark(deferred),
+    clearProjectSyncDeferred: clear(deferred),
+    isProjectSyncDeferred: projectId => deferred.has(projectId),
+    markProjectRemoteNewer: mark(remoteNewer),
+    clearProjectRemoteNewer: clear(remoteNewer),
+    isProjectRemoteNewer: projectId => remoteNewer.has(projectId),
+    clearAll() {
+      if (deferred.size + remoteNewer.size === 0) return;
+      deferred.clear();
+      remoteNewer.clear();
+      changes.tell();
+    },
+    subscribe: changes.add,
+    resolveConflict: createAction(),
+    loadLatest: createAction(),
+  };
+}
+
+export const projectSyncMarks = createProjectSyncMarks();

@@ -1,0 +1,47 @@
+import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { platformHost } from '@/platform/platformHost';
+import { storedMedia } from './media/assetBytes';
+
+function readStorageSettings(): Record<string, unknown> {
+  const isRecord = (value: unknown): value is Record<string, unknown> =>
+    typeof value === 'object' && value !== null && !Array.isArray(value);
+  return readJsonSetting(settingsKeys.storageSettings, isRecord, {});
+}
+
+/** The storage root that was last known to this page; empty when there was none. */
+export function readRememberedRoot(): string {
+  const { rootPath } = readStorageSettings();
+  return typeof rootPath === 'string' ? rootPath : '';
+}
+
+export function rememberRoot(rootPath: string): void {
+  if (rootPath !== readRememberedRoot()) {
+    writeJsonSetting(settingsKeys.storageSettings, { ...readStorageSettings(), rootPath });
+  }
+}
+
+/**
+ * The folder below which media, projects and their index are written; empty when there is none. The browser edition's
+ * back end takes "cloud" for it. With `ensureDefault` a user who never chose a folder gets the host's default.
+ */
+export async function resolveStorageRoot({ ensureDefault = false } = {}): Promise<string> {
+  if (platformHost.kind === 'web') return 'cloud';
+  const media = storedMedia();
+  if (!media.getStorageConfig) return readRememberedRoot();
+
+  async function adopt(rootPath: string) {
+    await media.setStorageConfig?.({ rootPath });
+    rememberRoot(rootPath);
+    return rootPath;
+  }
+
+  const { success, rootPath } = await media.getStorageConfig();
+  if (success && rootPath) {
+    rememberRoot(rootPath);
+    return rootPath;
+  }
+  const remembered = readRememberedRoot().trim();
+  if (remembered && (await media.checkDirectory?.(remembered))?.accessible) return adopt(remembered);
+  const standard = ensureDefault ? await media.getDefaultStoragePath?.() : undefined;
+  return standard?.success && standard.defaultPath ? adopt(standard.defaultPath) : '';
+}
