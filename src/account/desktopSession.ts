@@ -65,7 +65,7 @@ async function renewSystemToken(accountId: string, cookies: string): Promise<str
   return token;
 }
 
-export async function forgetDesktopSession(): Promise<void> {
+export async function forgetSession(): Promise<void> {
   removeLoginRecord();
   await Promise.all(sessionCredentials.map(removeCredential));
 }
@@ -88,7 +88,7 @@ export async function storeDesktopLogin(
       saveCredential(credentialNames.loginToken, loginUser.access_token),
     ]);
   } catch (error) {
-    await forgetDesktopSession().catch(() => {});
+    await forgetSession().catch(() => {});
     throw error;
   }
   log.info('开始获取系统令牌, accountId:', accountId);

@@ -9,7 +9,8 @@ import { readCredential, removeCredential } from '@/platform/credentials';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { tokenRecoverer } from '@/platform/tokenRecoverer';
-import { forgetDesktopSession } from './desktopSession';
+import { refreshApiConfig } from './apiConfig';
+import { forgetSession } from './desktopSession';
 import { neighbours } from './neighbours';
 import { keepLogin } from './webSession';
 
@@ -111,7 +112,7 @@ async function leaveWebSession(): Promise<string | undefined> {
 
 async function stopAgentRuntime(): Promise<void> {
   if (!platformHost.capabilities.qel) return;
-  await withTimeout(Promise.resolve(platformHost.qel?.stop?.()), 2000, 'stop').catch(() => {});
+  await withTimeout((async () => platformHost.qel?.stop?.())(), 2000, 'stop').catch(() => {});
 }
 
 async function revokeSystemToken(): Promise<void> {
@@ -150,10 +151,11 @@ export async function logout(): Promise<LogoutAnswer> {
       await revokeSystemToken();
     }
     await agentStopped;
-    await forgetDesktopSession();
+    await forgetSession();
     await forgetGatewayKeys(isDesktop);
     if (isDesktop) await platformHost.auth.clearAccountId?.();
     removeSetting(settingsKeys.agentRiskAccepted);
+    refreshApiConfig();
     return { success: true, message: '已退出登录' };
   } catch (error) {
     log.error('登出错误:', error);

@@ -14,6 +14,12 @@ export interface AccountDataCounts {
 export interface AccountNeighbours {
   /** Runs once after every login, when the stored login is complete. */
   afterLogin(): void;
+  /** The folder that holds the user's media, as this page last knew it. */
+  readStorageRoot(): string;
+  /** The folder as the host knows it; a user who never chose one gets the default. */
+  resolveStorageRoot(): Promise<string>;
+  setStorageRoot(path: string): Promise<void>;
+
   /** The rest concerns the browser edition, where an account's work lives in the browser until it has synced. */
   countAccountData(): Promise<AccountDataCounts>;
   wipeAccountData(options?: { switching?: boolean; accountDeleted?: boolean }): Promise<void>;
@@ -29,6 +35,9 @@ export interface AccountNeighbours {
 /** A page without those rooms has nothing to lose. */
 const nobody: AccountNeighbours = {
   afterLogin: () => {},
+  readStorageRoot: () => '',
+  resolveStorageRoot: async () => '',
+  setStorageRoot: async () => {},
   countAccountData: async () => ({ projects: 0, outbox: 0, failedMedia: 0, toolboxes: 0, songs: 0 }),
   wipeAccountData: async () => {},
   countPendingUploads: async () => 0,

@@ -1,9 +1,11 @@
 import type { CaptchaAnswer } from '@/common/bridge/gatewayApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { emitTokenUpdated } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
-import { setSessionRecovery, tokenRecoverer } from '@/platform/tokenRecoverer';
+import { tokenRecoverer } from '@/platform/tokenRecoverer';
 import { supplementEmail, syncUserToAdmin } from './adminSync';
+import { refreshApiConfig } from './apiConfig';
 import {
   fetchSystemToken,
   getStoredCookies,
@@ -36,11 +38,13 @@ async function persistLoginResult(
   loginUser: LoginUser,
   cookies: string,
 ): Promise<{ success: true; user: AccountUser }> {
-  const user =
+  const { user, systemToken } =
     platformHost.kind === 'web'
       ? ((await storeWebLogin(loginUser)) ?? (await untilReload()))
-      : (await storeDesktopLogin(loginUser, cookies)).user;
+      : await storeDesktopLogin(loginUser, cookies);
   tokenRecoverer.reset();
+  refreshApiConfig();
+  if (systemToken) emitTokenUpdated({ accountId: String(user.apiId), systemToken });
   void syncUserToAdmin(user);
   neighbours.afterLogin();
   return { success: true, user };
@@ -112,5 +116,3 @@ export const userService = {
     else await logout();
   },
 };
-
-setSessionRecovery(recoverTavrelSession);

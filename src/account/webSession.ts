@@ -1,6 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { credentialNames, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { credentialNames, readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { apiFetch } from '@/platform/apiFetch';
@@ -126,12 +126,12 @@ export async function storeWebLogin({
   id,
   access_token,
   ...user
-}: LoginUser): Promise<AccountUser | undefined> {
+}: LoginUser): Promise<{ user: AccountUser; systemToken: string } | undefined> {
   const stored = await writeWebLogin({ ...user, apiId: id });
   const claim = await claimBrowserForAccount(id);
   if (claim === 'kept') throw new Error(switchBackText);
   if (claim === 'reloading' || tabShowsOtherAccount(id)) return undefined;
-  return readLoginRecord()?.user ?? stored;
+  return { user: readLoginRecord()?.user ?? stored, systemToken: serverManagedMarker };
 }
 
 async function refusalOf(response: Response): Promise<string | undefined> {

@@ -1,0 +1,23 @@
+/** A pasted key without what comes along by accident: blanks, quotes, invisible characters, "Bearer". */
+export function normalizeGatewayKey(text: string): string {
+  return text
+    .replace(/[\u200b-\u200d\ufeff]/g, '')
+    .trim()
+    .replace(/^Bearer\s+/i, '')
+    .replace(/^(["'])(.*)\1$/s, '$2')
+    .trim();
+}
+
+/**
+ * False for texts that would replace a working key by something that can't be one: a key shown masked, a sentence,
+ * several lines. The empty text removes a key.
+ */
+export function isStorableKey(text: string): boolean {
+  return /^[\x21-\x7e]*$/.test(normalizeGatewayKey(text)) && !/\*{3}|\.{3}/.test(text);
+}
+
+/** A gateway's base address without closing slashes; `fallback` for what is no web address. */
+export function normalizeEndpoint(text: string, fallback: string): string {
+  const address = text.trim().replace(/\/+$/, '');
+  return /^https?:\/\/[^\s/]/i.test(address) && URL.canParse(address) ? address : fallback;
+}

@@ -1,0 +1,28 @@
+import { createLog } from '@/common/log';
+import { loadCredentials } from '@/platform/credentials';
+import { onTokenUpdated } from '@/platform/identity';
+import { platformHost } from '@/platform/platformHost';
+import { setSessionRecovery } from '@/platform/tokenRecoverer';
+import { refreshApiConfig, useApiConfigStore } from './apiConfig';
+import { recoverTavrelSession } from './desktopSession';
+import { type AccountNeighbours, connectAccountNeighbours, neighbours } from './neighbours';
+
+const log = createLog('account');
+
+/**
+ * Starts the account room; to be awaited before the application mounts, since keys and tokens are read synchronously
+ * from then on. Answers how to stop.
+ */
+export async function startAccount(given: Partial<AccountNeighbours> = {}): Promise<() => void> {
+  connectAccountNeighbours(given);
+  setSessionRecovery(recoverTavrelSession);
+  await loadCredentials();
+  refreshApiConfig();
+  if (platformHost.kind !== 'web') {
+    neighbours
+      .resolveStorageRoot()
+      .then(storageRootPath => storageRootPath && useApiConfigStore.setState({ storageRootPath }))
+      .catch(error => log.error('同步存储配置失败:', error));
+  }
+  return onTokenUpdated(refreshApiConfig);
+}
