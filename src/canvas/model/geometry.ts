@@ -1,3 +1,4 @@
+import { mapList } from './lists';
 import { nodesById } from './nodeIndex';
 import { type CanvasNode, isGroup, type Point, type Size } from './records';
 
@@ -7,7 +8,7 @@ export interface Box extends Point, Size {}
 const groupMargin = 20;
 
 /** A node's parent groups, the nearest first; a chain that closes on itself ends there. */
-function parentsOf(node: CanvasNode, nodes: readonly CanvasNode[]): CanvasNode[] {
+export function parentsOf(node: CanvasNode, nodes: readonly CanvasNode[]): CanvasNode[] {
   if (!node.parentId) return [];
   const index = nodesById(nodes);
   const parents: CanvasNode[] = [];
@@ -56,16 +57,19 @@ export function nodeAbsoluteBox(node: CanvasNode, nodes: readonly CanvasNode[]):
 }
 
 /** The node at an absolute position, inside the given parent or at the top level. */
-export function placeAtAbsolutePosition<Node extends CanvasNode>(
-  node: Node,
+export function placeAtAbsolutePosition(
+  node: CanvasNode,
   position: Point,
   parentId: string | null,
   nodes: readonly CanvasNode[],
-): Node {
+): CanvasNode {
   const parent = parentId ? nodesById(nodes).get(parentId) : undefined;
-  if (!parent) return { ...node, parentId: null, position };
-  const origin = getNodeAbsolutePosition(parent, nodes);
-  return { ...node, parentId: parent.id, position: { x: position.x - origin.x, y: position.y - origin.y } };
+  const origin = parent ? getNodeAbsolutePosition(parent, nodes) : { x: 0, y: 0 };
+  const placed = { ...node, position: { x: position.x - origin.x, y: position.y - origin.y } };
+  if ((node.parentId ?? null) === (parent?.id ?? null)) return placed;
+  // A limit on where the node may be dragged belonged to the parent that it leaves.
+  const { extent, ...free } = placed;
+  return { ...free, parentId: parent?.id ?? null };
 }
 
 /** Puts every parent before its children and otherwise keeps the order. */
@@ -142,17 +146,11 @@ export function applyPositionChangesFast(
   nodes: CanvasNode[],
 ): CanvasNode[] {
   const byId = new Map(changes.map(change => [change.id, change]));
-  let hasChanged = false;
-  const moved = nodes.map(node => {
+  return mapList(nodes, node => {
     const change = byId.get(node.id);
     if (!change) return node;
-    const position = change.position ?? node.position;
-    const dragging = change.dragging ?? node.dragging;
-    if (position.x === node.position.x && position.y === node.position.y && dragging === node.dragging) {
-      return node;
-    }
-    hasChanged = true;
-    return { ...node, position, dragging };
+    const { position = node.position, dragging = node.dragging } = change;
+    const hasMoved = position.x !== node.position.x || position.y !== node.position.y;
+    return hasMoved || dragging !== node.dragging ? { ...node, position, dragging } : node;
   });
-  return hasChanged ? moved : nodes;
 }

@@ -1,0 +1,46 @@
+import { mapList } from '../lists';
+import { nodesById } from '../nodeIndex';
+import { getNodeLabel } from '../nodePreview';
+import type { CanvasNode } from '../records';
+import { foldGroupOf, isCollapsedFoldHost, type NodeMap, validMemberIds } from './foldLinks';
+
+/** The size at which a folded stack is drawn. */
+export const deckCardSize = { width: 225, height: 300 };
+
+const cards = new WeakMap<CanvasNode, CanvasNode>();
+
+function asCard(host: CanvasNode): CanvasNode {
+  let card = cards.get(host);
+  if (!card) {
+    card = { ...host, ...deckCardSize, style: { ...host.style, ...deckCardSize } };
+    cards.set(host, card);
+  }
+  return card;
+}
+
+/** The nodes as they are drawn: folded stacks as cards. The same node gives the same card, so that it isn't redrawn. */
+export function withCollapsedFoldHostSize(nodes: CanvasNode[]): CanvasNode[] {
+  const byId = nodesById(nodes);
+  return mapList(nodes, node =>
+    node.data.foldStack && isCollapsedFoldHost(node, byId) ? asCard(node) : node,
+  );
+}
+
+/** The decks of a multi-stack from the top: the cover, the host, the others. */
+export function foldGroupDeckOrder(lead: CanvasNode): string[] {
+  const group = foldGroupOf(lead);
+  if (!group) return [];
+  const deckIds = [lead.id, ...group.deckIds];
+  const { coverId } = group;
+  if (!coverId || !deckIds.includes(coverId)) return deckIds;
+  return [coverId, ...deckIds.filter(id => id !== coverId)];
+}
+
+/** The number of cards in a stack: the host and its members. */
+export function countDeckCards(host: CanvasNode, byId: NodeMap): number {
+  return 1 + validMemberIds(host, byId).length;
+}
+
+export function stackCaption(host: CanvasNode, byId: NodeMap): { name: string; suffix: string } {
+  return { name: getNodeLabel(host), suffix: `· ${countDeckCards(host, byId)} 张` };
+}

@@ -1,0 +1,98 @@
+import { dropMalformedFolds, normalizeFoldState } from './folds/foldLinks';
+import { pendingMidjourneyActions } from './midjourney';
+import { interruptedPromptReverse, promptReverseViewMode } from './promptReverse';
+import type { CanvasConnection, CanvasNode, CanvasNodeData, NodeKind } from './records';
+
+export interface LoadLookups {
+  /** Whether a result waits for this node, which came while its project was closed. */
+  hasMissedWrite: (nodeId: string, data: CanvasNodeData) => boolean;
+}
+
+type Fields = Record<string, unknown>;
+
+const wholeNodeDrags: readonly (NodeKind | undefined)[] = ['director3d', 'panorama', 'comic'];
+
+const interruptedImports: Record<NonNullable<CanvasNodeData['importKind']>, string> = {
+  transcode: '上次转码未完成，请删除后重新转码',
+  slice: '上次切分未完成，请删除后重新切分',
+  derive: '上次保存未完成，请删除后重新操作',
+};
+
+function isFields(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function isStoredNode(value: unknown): value is Fields & { id: string; position: Fields } {
+  return isFields(value) && typeof value.id === 'string' && isFields(value.position);
+}
+
+/** The data as an interrupted piece of work leaves them: an error that says what to do next. */
+function interrupted(data: CanvasNodeData, errorMessage: string): CanvasNodeData {
+  const { importProgress, importKind, loadingLabel, mjActionPending, ...rest } = data;
+  return { ...rest, status: 'error', errorMessage };
+}
+
+function settleInterruptedWork(nodeId: string, data: CanvasNodeData, lookups: LoadLookups): CanvasNodeData {
+  const { status, mode, importKind, importProgress } = data;
+  if (status === 'loading' && mode === 'TEXT' && data.viewModeName === promptReverseViewMode) {
+    return interrupted(data, interruptedPromptReverse(data));
+  }
+  const isLostAction =
+    status === 'loading' &&
+    data.mjActionPending &&
+    !pendingMidjourneyActions.has(nodeId) &&
+    !lookups.hasMissedWrite(nodeId, data);
+  if (isLostAction) return interrupted(data, '上次 Midjourney 操作未完成，请回到原图重新操作');
+  if (importKind && Object.hasOwn(interruptedImports, importKind)) {
+    return interrupted(data, interruptedImports[importKind]);
+  }
+  return typeof importProgress === 'number'
+    ? interrupted(data, '上次导入未完成，请删除后重新拖入文件')
+    : data;
+}
+
+function coordinate(value: unknown): number {
+  return typeof value === 'number' && Number.isFinite(value) ? value : 0;
+}
+
+/** Makes a consistent canvas of a stored node list, whatever the project was in the middle of when it was saved. */
+export function normalizeLoadedNodes(stored: unknown, lookups: LoadLookups): CanvasNode[] {
+  const entries = Array.isArray(stored) ? stored.filter(isStoredNode) : [];
+  const groupIds = new Set(entries.filter(({ type }) => type === 'group').map(({ id }) => id));
+
+  const nodes = entries.map(({ hidden, dragHandle, extent, parentId, ...entry }) => {
+    const data: CanvasNodeData = isFields(entry.data) ? dropMalformedFolds(entry.data) : {};
+    const isGroup = entry.type === 'group';
+    const { isCollapsed, ...groupData } = data;
+    const hasParent = typeof parentId === 'string' && groupIds.has(parentId);
+    return {
+      ...entry,
+      type: isGroup ? 'group' : 'UNIVERSAL',
+      position: { x: coordinate(entry.position.x), y: coordinate(entry.position.y) },
+      ...(dragHandle !== undefined && !wholeNodeDrags.includes(data.nodeKind) && { dragHandle }),
+      ...(parentId ? { parentId: hasParent ? parentId : null } : extent !== undefined && { extent }),
+      data: isGroup ? groupData : settleInterruptedWork(entry.id, data, lookups),
+    } as CanvasNode;
+  });
+  return normalizeFoldState(nodes);
+}
+
+/** Leaves out connections whose ends are gone, and gives each an id of its own. */
+export function normalizeLoadedConnections(
+  stored: unknown,
+  nodes: readonly CanvasNode[],
+): CanvasConnection[] {
+  const nodeIds = new Set<unknown>(nodes.map(node => node.id));
+  const ids = new Set<string>();
+  const connections: CanvasConnection[] = [];
+  for (const entry of Array.isArray(stored) ? stored.filter(isFields) : []) {
+    const { source, target } = entry;
+    if (source === target || !nodeIds.has(source) || !nodeIds.has(target)) continue;
+    // Connections made in the same millisecond may share an id.
+    const own = typeof entry.id === 'string' && !ids.has(entry.id) ? entry.id : `c-${source}-${target}`;
+    if (ids.has(own)) continue;
+    ids.add(own);
+    connections.push({ ...entry, id: own, type: 'custom' } as CanvasConnection);
+  }
+  return connections;
+}

@@ -1,0 +1,53 @@
+import { mapList } from './lists';
+import { patchData } from './patchData';
+import type { CanvasNode, CanvasNodeData } from './records';
+
+/** A finished result that couldn't be written when it came, since its project wasn't open for writing. */
+export interface MissedWrite {
+  nodeId: string;
+  /** Node data to set. A key with dots names a field inside another. */
+  patch: Record<string, unknown>;
+  savedAt: number;
+}
+
+/** What a run shows while it works. Its start time stays: it tells which parameters are the newer ones. */
+const runFields = [
+  'loadingLabel',
+  'loadingBudgetMs',
+  'remoteGenerating',
+  'importKind',
+  'importProgress',
+  'launcherRestorable',
+  'mjActionPending',
+  'generationTask',
+  'telemetryTaskUids',
+] as const;
+
+const errorFields = [
+  'errorMessage',
+  'errorRawMessage',
+  'errorRawDetails',
+  'errorSolution',
+  'errorCode',
+  'errorClass',
+  'errorStage',
+  'timeoutReconnectable',
+] as const;
+
+/** True while a node waits for a result that came at `savedAt`: it runs or failed, and wasn't started again since. */
+export function isMissedWriteTarget(data: unknown, savedAt: number): boolean {
+  const { status, loadingStartedAt = 0 } = (data ?? {}) as CanvasNodeData;
+  return (status === 'loading' || status === 'error') && loadingStartedAt <= savedAt;
+}
+
+export function applyMissedWrites(nodes: CanvasNode[], writes: readonly MissedWrite[]): CanvasNode[] {
+  if (nodes.length === 0 || writes.length === 0) return nodes;
+  const byNode = new Map(writes.map(write => [write.nodeId, write]));
+  return mapList(nodes, node => {
+    const write = byNode.get(node.id);
+    if (!write || node.type === 'group' || !isMissedWriteTarget(node.data, write.savedAt)) return node;
+    const data = patchData(node.data, write.patch);
+    for (const field of [...runFields, ...errorFields]) delete data[field];
+    return { ...node, data };
+  });
+}

@@ -1,0 +1,49 @@
+import { hasNodeContent } from './nodeContent';
+import type { CanvasNode, CanvasNodeData } from './records';
+
+export type EmptyKind = 'empty-image' | 'empty-video' | 'empty-audio';
+
+const emptyKindLabels: Record<EmptyKind, string> = {
+  'empty-image': '图片节点',
+  'empty-video': '视频节点',
+  'empty-audio': '音频节点',
+};
+
+export interface NodePreview {
+  id: string;
+  kind: 'video' | 'image' | 'audio' | 'text' | EmptyKind | 'other';
+  /** The picture to show. */
+  src: string | null;
+  label: string;
+  loading: boolean;
+  /** The address of a video or an audio. */
+  media?: string;
+  text?: string;
+}
+
+/** What a node that has nothing yet is meant for. */
+export function emptyKindOf({ configNode, mode }: CanvasNodeData): EmptyKind | null {
+  if (!configNode) return null;
+  if (mode === 'VIDEO') return 'empty-video';
+  return mode === 'AUDIO' ? 'empty-audio' : 'empty-image';
+}
+
+export function getNodeLabel(node: CanvasNode): string {
+  const data = node.data as CanvasNodeData;
+  const emptyKind = emptyKindOf(data);
+  return data.name || data.prompt?.slice(0, 20) || (emptyKind && emptyKindLabels[emptyKind]) || '节点';
+}
+
+/** How a node looks in lists, menus and fold cards. */
+export function getNodePreview(node: CanvasNode): NodePreview {
+  const data = node.data as CanvasNodeData;
+  const shared = { id: node.id, label: getNodeLabel(node), loading: data.status === 'loading' };
+  const image = data.thumbnail || data.image || data.images?.[data.selectedImageIndex ?? 0];
+  if (data.video) return { ...shared, kind: 'video', src: data.thumbnail || null, media: data.video };
+  if (image) return { ...shared, kind: 'image', src: image };
+  if (data.audio) return { ...shared, kind: 'audio', src: null, media: data.audio };
+  if (data.mode === 'TEXT' && hasNodeContent(data)) {
+    return { ...shared, kind: 'text', src: null, text: data.prompt ?? '' };
+  }
+  return { ...shared, kind: emptyKindOf(data) ?? 'other', src: null };
+}

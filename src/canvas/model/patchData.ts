@@ -1,0 +1,37 @@
+import type { CanvasNodeData } from './records';
+
+const unsafeKeys = new Set(['__proto__', 'constructor', 'prototype']);
+
+type Container = Record<string, unknown> | unknown[];
+
+/** What a path leads through is made where it lacks: a list when the next step is a number. */
+function copyOf(value: unknown, nextKey = ''): Container {
+  if (Array.isArray(value)) return [...value];
+  if (typeof value === 'object' && value !== null) return { ...value };
+  return /^\d+$/.test(nextKey) ? [] : {};
+}
+
+function write(container: Container, key: string, value: unknown) {
+  if (value === undefined && !Array.isArray(container)) delete container[key];
+  else (container as Record<string, unknown>)[key] = value;
+}
+
+/**
+ * Node data with a patch merged in. A field given as undefined is removed. A key with dots reaches into a field:
+ * "images.2" sets a slot of a list, "generationTasks.<result id>" one entry of a record. The given data stay as they are.
+ */
+export function patchData(data: CanvasNodeData, patch: Readonly<Record<string, unknown>>): CanvasNodeData {
+  const patched = copyOf(data) as CanvasNodeData;
+  for (const [key, value] of Object.entries(patch)) {
+    const path = key.split('.');
+    if (path.some(part => unsafeKeys.has(part))) continue;
+    let container: Container = patched;
+    for (const [depth, part] of path.slice(0, -1).entries()) {
+      const inner = copyOf((container as Record<string, unknown>)[part], path[depth + 1]);
+      write(container, part, inner);
+      container = inner;
+    }
+    write(container, path.at(-1) as string, value);
+  }
+  return patched;
+}
