@@ -36,6 +36,11 @@ export class LruMap<Key, Value> {
     return had;
   }
 
+  /** Oldest use first. */
+  [Symbol.iterator](): IterableIterator<[Key, Value]> {
+    return this.entries[Symbol.iterator]();
+  }
+
   clear(): void {
     for (const key of [...this.entries.keys()]) this.delete(key);
   }

@@ -26,6 +26,7 @@ export const settingsKeys = {
   storageSettings: 'corvane_settings',
   tavrelEndpoint: 'tavrel_api_endpoint',
   theme: 'orvex_theme',
+  uploadCache: 'orvex_upload_cache',
   volcengineEndpoint: 'volcengine_api_endpoint',
 } as const;
 

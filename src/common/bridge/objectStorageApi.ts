@@ -1,0 +1,42 @@
+import type { ResultWith } from '../results';
+import type { MediaBytes } from './assetStoreApi';
+
+export interface CosUpload {
+  /** The user's gateway key, for which storage credentials are issued. Empty in the browser edition. */
+  apiKey: string;
+  fileType: 'image' | 'video' | 'audio';
+  filename: string;
+  mimeType: string;
+  data: MediaBytes;
+  /** A storage area, such as "real-person". */
+  category?: string;
+}
+
+/** A bucket of the user's own. */
+export interface TosConfig {
+  accessKeyId: string;
+  accessKeySecret: string;
+  bucket: string;
+  region: string;
+  endpoint?: string;
+  prefix?: string;
+}
+
+declare module './api' {
+  interface HostApi {
+    /** Puts bytes into the product's object storage; `url` is public. */
+    uploadToCos(upload: CosUpload): Promise<ResultWith<{ url: string; key: string; bucket: string }>>;
+    uploadToTos(upload: {
+      filename: string;
+      data: MediaBytes;
+      mimeType?: string;
+      config?: TosConfig;
+    }): Promise<ResultWith<{ url: string; objectKey: string; bucket: string }>>;
+    /** A signed call to the Ark platform's asset library. */
+    arkAssetCall(call: {
+      action: string;
+      body?: Record<string, unknown>;
+      config: { accessKeyId: string; accessKeySecret: string; region?: string };
+    }): Promise<ResultWith<{ data: unknown }>>;
+  }
+}

@@ -1,0 +1,112 @@
+import { isAssetReference } from '@/common/assetUrl';
+import { errorMessage } from '@/common/errors';
+import { base64DataUrlToBlob } from '@/common/localUrl';
+import { storedMedia } from '@/storage/media/assetBytes';
+import type { OnPhase } from '../contract/generationParams';
+import { compressBySize } from './compressImage';
+import { loadMediaBlob, mediaUrlToBlob } from './loadMedia';
+import { cosUploadService, type UploadKind } from './uploadService';
+
+/** An asset that a gateway has registered: its name for the upstream, no medium of this machine. */
+export const isGatewayAsset = (url: string) => url.startsWith('asset://asset-');
+
+/** Local media: an upstream can't fetch them itself. */
+export const needsHosting = (url: string) =>
+  /^(data|blob):/.test(url) || (isAssetReference(url) && !isGatewayAsset(url));
+
+export interface HostingOptions {
+  maxBytes?: number;
+  /** What the user reads about a larger file. */
+  oversizeMessage?: string;
+  /** Makes large images smaller first. */
+  compressImage?: boolean;
+  kind?: UploadKind;
+  onPhase?: OnPhase;
+}
+
+const defaultTypes: Record<UploadKind, string> = {
+  image: 'image/png',
+  video: 'video/mp4',
+  audio: 'audio/mpeg',
+};
+
+const asKind = (blob: Blob, kind: UploadKind) =>
+  blob.type.startsWith(`${kind}/`) ? blob : new Blob([blob], { type: defaultTypes[kind] });
+
+async function storedSize(url: string): Promise<number> {
+  if (!isAssetReference(url)) return 0;
+  const answer = await storedMedia()
+    .statAssetFile?.(url)
+    .catch(() => undefined);
+  return (answer?.success && answer.size) || 0;
+}
+
+/**
+ * Makes references reachable for an upstream: uploads what is local and answers public addresses, in the given order.
+ * Too large files fail before anything of theirs is read or sent.
+ */
+export async function hostReferenceMedia(
+  urls: readonly string[],
+  { maxBytes = Infinity, oversizeMessage, compressImage, kind, onPhase }: HostingOptions = {},
+): Promise<string[]> {
+  const total = urls.filter(needsHosting).length;
+  let done = 0;
+  if (total > 0) onPhase?.({ kind: 'upload', done, total });
+
+  function checkSize(size: number) {
+    if (size <= maxBytes) return;
+    const megabytes = Math.round(maxBytes / 1024 / 1024);
+    throw new Error(oversizeMessage ?? `参考素材不能超过 ${megabytes}M，请压缩后重试`);
+  }
+
+  async function host(url: string): Promise<string> {
+    if (!needsHosting(url)) return url;
+    if (maxBytes < Infinity && !compressImage) checkSize(await storedSize(url));
+    let blob = await mediaUrlToBlob(url);
+    if (compressImage) blob = await compressBySize(blob);
+    checkSize(blob.size);
+    try {
+      const uploaded = kind
+        ? await cosUploadService.uploadFile(asKind(blob, kind), { fileType: kind })
+        : await cosUploadService.uploadFile(blob);
+      onPhase?.({ kind: 'upload', done: ++done, total });
+      return uploaded.url;
+    } catch (cause) {
+      throw new Error(`参考素材上传图床失败：${errorMessage(cause)}`, { cause });
+    }
+  }
+
+  return Promise.all(urls.map(host));
+}
+
+export interface Uploader {
+  uploadFile(file: File): Promise<{ url: string }>;
+}
+
+/** Uploads a data address; any other text comes back as it is. */
+export async function uploadDataUrl(dataUrl: string, uploader: Uploader, name = 'image'): Promise<string> {
+  if (!dataUrl.startsWith('data:')) return dataUrl;
+  const [, mimeType, subtype] = /^data:([\w.+-]+\/([\w.-]+)[\w.+-]*);base64,/.exec(dataUrl) ?? [];
+  if (!mimeType) throw new Error('无法解析 base64 图片格式');
+  const file = new File([base64DataUrlToBlob(dataUrl)], `${name}.${subtype ?? 'png'}`, { type: mimeType });
+  return (await uploader.uploadFile(file)).url;
+}
+
+/** Uploads the local items of a list, one after the other. An asset that can't be read stays as it is. */
+export async function uploadReferenceList(
+  list: readonly string[],
+  uploader: Uploader,
+  name = 'image',
+): Promise<string[]> {
+  const hosted: string[] = [];
+  for (const [index, item] of list.entries()) {
+    const itemName = `${name}_${index}`;
+    const asset = isAssetReference(item) && !isGatewayAsset(item) ? await loadMediaBlob(item) : undefined;
+    hosted.push(
+      asset
+        ? (await uploader.uploadFile(new File([asset], itemName, { type: asset.type }))).url
+        : await uploadDataUrl(item, uploader, itemName),
+    );
+  }
+  return hosted;
+}

@@ -1,0 +1,139 @@
+import type { Size } from '@/canvas/model/records';
+import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
+import { measureImageSize, measureVideoSize, probeMediaSeconds } from './probes';
+import type { UploadKind } from './uploadService';
+
+export interface EdgeLimits {
+  minEdge?: number;
+  maxEdge?: number;
+  /** Of the longer to the shorter edge. */
+  maxRatio?: number;
+}
+
+/** What an upstream refuses about a picture's size; nothing when it takes it. */
+export function edgeProblem(
+  label: string,
+  { width, height }: Size,
+  { minEdge = 0, maxEdge = Infinity, maxRatio = Infinity }: EdgeLimits,
+): string | undefined {
+  const [shorter, longer] = width < height ? [width, height] : [height, width];
+  const current = `当前 ${width}×${height}`;
+  if (shorter < minEdge || longer > maxEdge) {
+    const allowed = maxEdge === Infinity ? `不小于 ${minEdge}px` : `在 ${minEdge}–${maxEdge}px 之间`;
+    return `${label}尺寸每边需${allowed}，${current}`;
+  }
+  // Rounded sizes of an allowed ratio are allowed too.
+  if (longer / shorter > maxRatio + 0.000001) {
+    return `${label}宽高比需在 1:${maxRatio}~${maxRatio}:1 之间，${current}`;
+  }
+  return undefined;
+}
+
+function refuse(problem: string | undefined): void {
+  if (problem) throw new Error(problem);
+}
+
+/** Refuses an image that the upstream would refuse, before anything is uploaded. */
+export async function checkImageSize(url: string, label: string, limits: EdgeLimits): Promise<void> {
+  refuse(edgeProblem(label, await measureImageSize(url), limits));
+}
+
+/** The same for a video. One whose size can't be read is left to the upstream. */
+export async function checkVideoSize(url: string, label: string, limits: EdgeLimits): Promise<void> {
+  const size = await measureVideoSize(url).catch(() => undefined);
+  if (size) refuse(edgeProblem(label, size, limits));
+}
+
+export interface MediaFacts {
+  format?: string;
+  sizeBytes?: number;
+  width?: number;
+  height?: number;
+  durationSec?: number;
+}
+
+interface ArkLimits {
+  label: string;
+  formats: readonly string[];
+  maxMegabytes: number;
+  edges?: EdgeLimits;
+  pixels?: readonly [number, number];
+  seconds?: readonly [number, number];
+}
+
+const megabyte = 1024 * 1024;
+const edges: EdgeLimits = { minEdge: 300, maxEdge: 6000, maxRatio: 2.5 };
+
+/** What the virtual-portrait library of the Ark platform takes. */
+const arkLimits: Record<UploadKind, ArkLimits> = {
+  image: {
+    label: '图片',
+    formats: ['jpg', 'png', 'webp', 'bmp', 'tiff', 'gif', 'heic'],
+    maxMegabytes: 30,
+    edges,
+  },
+  video: {
+    label: '视频',
+    formats: ['mp4', 'mov'],
+    maxMegabytes: 50,
+    edges,
+    pixels: [409_600, 8_294_400],
+    seconds: [2, 15],
+  },
+  audio: { label: '音频', formats: ['wav', 'mp3'], maxMegabytes: 15, seconds: [2, 15] },
+};
+
+/** The first limit that a medium breaks, as a text for the user. */
+export function checkArkMediaLimits(kind: UploadKind, facts: MediaFacts): string | undefined {
+  const { label, formats, maxMegabytes, edges, pixels, seconds } = arkLimits[kind];
+  const { format, sizeBytes = 0, width, height, durationSec } = facts;
+  if (format && !formats.includes(format)) {
+    return `${label}格式仅支持 ${formats.join('/').toUpperCase()}，当前为 ${format}`;
+  }
+  if (sizeBytes > maxMegabytes * megabyte) {
+    return `${label}不能超过 ${maxMegabytes}MB，当前约 ${(sizeBytes / megabyte).toFixed(1)}MB`;
+  }
+  if (edges && width !== undefined && height !== undefined) {
+    const problem = edgeProblem(label, { width, height }, edges);
+    if (problem) return problem;
+    const product = width * height;
+    if (pixels && (product < pixels[0] || product > pixels[1])) {
+      return `${label}总像素需在 ${pixels[0]}–${pixels[1]} 之间，当前 ${width}×${height}=${product}`;
+    }
+  }
+  if (seconds && durationSec !== undefined && Number.isFinite(durationSec)) {
+    const [shortest, longest] = seconds;
+    if (durationSec < shortest - 0.1 || durationSec > longest + 0.1) {
+      return `${label}时长需在 ${shortest}–${longest} 秒之间，当前约 ${durationSec.toFixed(1)} 秒`;
+    }
+  }
+  return undefined;
+}
+
+/** How a medium is measured; nothing stands for what can't be read, which is left to the upstream. */
+const pageMeasures = {
+  measureDimensions: (url: string, kind: 'image' | 'video'): Promise<Size | undefined> =>
+    (kind === 'image' ? measureImageSize(url) : measureVideoSize(url)).catch(() => undefined),
+  measureDurationSec: probeMediaSeconds,
+};
+
+export async function validateArkMedia(
+  url: string,
+  blob: Blob,
+  kind: UploadKind,
+  { measureDimensions, measureDurationSec } = pageMeasures,
+): Promise<void> {
+  const [size, durationSec] = await Promise.all([
+    kind === 'audio' ? undefined : measureDimensions(url, kind),
+    kind === 'image' ? undefined : measureDurationSec(url, kind),
+  ]);
+  const extension = extensionForMimeType(blob.type) ?? (extensionOf(url) || undefined);
+  refuse(
+    checkArkMediaLimits(kind, {
+      format: extension === 'jpeg' ? 'jpg' : extension,
+      sizeBytes: blob.size,
+      ...size,
+      durationSec,
+    }),
+  );
+}

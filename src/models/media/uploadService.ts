@@ -1,0 +1,99 @@
+import { sha256Hex } from '@/common/contentHash';
+import { LruMap } from '@/common/lruMap';
+import type { MediaKind } from '@/common/mediaTypes';
+import { credentialNames, readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { checkUploadSize } from '@/common/uploadLimits';
+import { readCredential } from '@/platform/credentials';
+import { platformHost } from '@/platform/platformHost';
+
+export type UploadKind = Extract<MediaKind, 'image' | 'video' | 'audio'>;
+
+export interface UploadedObject {
+  /** Public. */
+  url: string;
+  key: string;
+  bucket: string;
+}
+
+export interface UploadOptions {
+  fileType?: UploadKind;
+  /** A storage area of the service, such as "real-person". */
+  category?: string;
+}
+
+const defaultExtension: Record<UploadKind, string> = { image: 'png', video: 'mp4', audio: 'mp3' };
+
+const isEntryList = (value: unknown): value is [string, UploadedObject][] =>
+  Array.isArray(value) &&
+  value.every(
+    entry => Array.isArray(entry) && typeof entry[0] === 'string' && typeof entry[1]?.url === 'string',
+  );
+
+/** What was uploaded before, by storage area and content: the same file goes up once, also across restarts. */
+class UploadDedupCache {
+  private entries: LruMap<string, UploadedObject> | undefined;
+
+  private load() {
+    if (!this.entries) {
+      this.entries = new LruMap(500);
+      for (const [key, object] of readJsonSetting(settingsKeys.uploadCache, isEntryList, [])) {
+        this.entries.set(key, object);
+      }
+    }
+    return this.entries;
+  }
+
+  get(key: string): UploadedObject | undefined {
+    return this.load().get(key);
+  }
+
+  set(key: string, object: UploadedObject): void {
+    const entries = this.load();
+    entries.set(key, object);
+    writeJsonSetting(settingsKeys.uploadCache, [...entries]);
+  }
+}
+
+function kindOf({ type }: Blob): UploadKind {
+  if (type.startsWith('video/')) return 'video';
+  return type.startsWith('audio/') ? 'audio' : 'image';
+}
+
+const identityKey = () =>
+  platformHost.kind === 'web' ? '' : readCredential(credentialNames.gatewayKey) || undefined;
+
+/** Puts files into the product's object storage, where models can read them. */
+export function createUploadService() {
+  const uploaded = new UploadDedupCache();
+  return {
+    /** Whether an upload can name its user. */
+    hasApiKey: () => identityKey() !== undefined,
+
+    async uploadFile(file: Blob & { name?: string }, options: UploadOptions = {}): Promise<UploadedObject> {
+      const { uploadToCos } = platformHost.http;
+      if (!uploadToCos) throw new Error('cosUploadService: 当前环境没有桌面端接口，无法上传');
+      const apiKey = identityKey();
+      if (apiKey === undefined) throw new Error('cosUploadService: 未配置 api_key');
+
+      const { fileType = kindOf(file), category } = options;
+      const filename = file.name || `upload.${defaultExtension[fileType]}`;
+      const refusal = checkUploadSize({ name: filename, size: file.size });
+      if (refusal) throw new Error(refusal);
+
+      const data = new Uint8Array(await file.arrayBuffer());
+      const hash = await sha256Hex(data).catch(() => undefined);
+      const dedupKey = hash && `${category || 'uploads'}:${hash}`;
+      const known = dedupKey && uploaded.get(dedupKey);
+      if (known) return known;
+
+      const mimeType = file.type || 'application/octet-stream';
+      const answer = await uploadToCos({ apiKey, fileType, filename, mimeType, data, category });
+      if (!answer.success) throw new Error(answer.error || 'cosUploadService: 桌面端上传失败');
+      const { url, key, bucket } = answer;
+      if (dedupKey) uploaded.set(dedupKey, { url, key, bucket });
+      return { url, key, bucket };
+    },
+  };
+}
+
+export const cosUploadService = createUploadService();
