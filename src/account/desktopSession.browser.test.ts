@@ -1,0 +1,154 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import type { GatewayUser } from '@/common/bridge/gatewayApi';
+import { credentialNames, settingsKeys } from '@/common/settings';
+import { readIdentity } from '@/platform/identity';
+import { AccountApiError, createSiteClient } from './siteRequests';
+import { startAccount } from './start';
+import { userService } from './userService';
+
+const anna: GatewayUser = { id: 7, username: 'anna', access_token: 'anna-login-token' };
+const bob: GatewayUser = { id: 8, username: 'bob' };
+
+const site = {
+  apiProxyLogin: vi.fn(),
+  apiProxyGetUserToken: vi.fn(),
+  apiProxyRevokeUserToken: vi.fn(),
+  setAccountId: vi.fn(),
+  clearAccountId: vi.fn(),
+  adminApi: vi.fn(),
+};
+
+let desktop: ReturnType<typeof enterDesktop>;
+
+async function start() {
+  desktop = enterDesktop(site);
+  site.apiProxyGetUserToken.mockResolvedValue({ success: true, data: [{ token: 'token-1' }] });
+  site.apiProxyRevokeUserToken.mockResolvedValue({ success: true });
+  site.adminApi.mockResolvedValue({ success: true, data: { success: true } });
+  return startAccount();
+}
+
+let stop: () => void;
+beforeEach(async () => {
+  localStorage.clear();
+  stop = await start();
+});
+afterEach(() => {
+  stop();
+  desktop.leave();
+  vi.resetAllMocks();
+});
+
+const secrets = () => Object.fromEntries(desktop.stored);
+
+test('a login keeps its secrets in the credential store only, and logging out leaves none', async () => {
+  await userService.saveRememberedCredentials('anna', 'anna-password');
+  const answer = await userService.loginWithUserData(anna, 'session=anna', 'sms');
+  expect(answer).toMatchObject({ success: true, user: { id: 'api-7', apiId: 7, username: 'anna' } });
+  expect(secrets()).toEqual({
+    [credentialNames.cookies]: 'session=anna',
+    [credentialNames.loginToken]: 'anna-login-token',
+    [credentialNames.systemToken]: 'token-1',
+    [credentialNames.rememberedPassword]: 'anna-password',
+  });
+  expect(readIdentity()).toEqual({ identitySource: '7', authToken: 'token-1', apiId: '7' });
+  expect(JSON.stringify(localStorage)).not.toMatch(/session=|token-1|anna-login-token|anna-password/);
+
+  expect(await userService.logout()).toEqual({ success: true, message: '已退出登录' });
+  expect(site.apiProxyRevokeUserToken).toHaveBeenCalledWith('7', 'token-1');
+  expect(secrets()).toEqual({ [credentialNames.rememberedPassword]: 'anna-password' });
+  expect(Object.keys(localStorage)).toEqual([settingsKeys.rememberedUsername]);
+  expect(readIdentity).toThrow('未登录');
+});
+
+test('a key that the user typed in survives the logout, one of the account does not', async () => {
+  desktop.stored.set(credentialNames.parloKey, 'sk-own');
+  localStorage.setItem(settingsKeys.parloKeySource, 'manual');
+  await userService.logout();
+  expect(desktop.stored.get(credentialNames.parloKey)).toBe('sk-own');
+  localStorage.setItem(settingsKeys.parloKeySource, 'token');
+  await userService.logout();
+  expect(desktop.stored.size).toBe(0);
+});
+
+test('the next account inherits nothing, even when its own token can not be fetched', async () => {
+  await userService.loginWithUserData(anna, 'session=anna');
+  site.apiProxyGetUserToken.mockResolvedValue({ success: true, data: [] });
+  expect(await userService.loginWithUserData(bob, '')).toMatchObject({ success: true });
+  expect(secrets()).toEqual({});
+  expect(readIdentity).toThrow('未登录');
+});
+
+test('entries that an earlier version kept in the plain settings move into the store', async () => {
+  localStorage.setItem(credentialNames.cookies, '"session=old"');
+  stop();
+  stop = await startAccount();
+  expect(localStorage.getItem(credentialNames.cookies)).toBeNull();
+  expect(userService.getStoredCookies()).toBe('session=old');
+});
+
+function checkIn() {
+  const get = vi.fn(async (_path: string, _accountId: string, systemToken: string) =>
+    systemToken === 'token-2'
+      ? { success: true, data: 'ok' }
+      : { success: false, __status: 401, message: '未登录或会话已过期，请重新登录' },
+  );
+  return { get, request: createSiteClient({ hostProxy: { get } }) };
+}
+
+const rejected = { accountId: '7', systemToken: 'token-1' };
+
+test('ten calls that meet a rejected token succeed after one recovery; a late one uses its token', async () => {
+  await userService.loginWithUserData(anna, 'session=anna');
+  site.apiProxyGetUserToken.mockClear();
+  site.apiProxyGetUserToken.mockResolvedValue({ success: true, data: 'token-2' });
+  const { request } = checkIn();
+  const calls = Array.from({ length: 10 }, () => request('GET', '/api/user/checkin', rejected));
+  expect(await Promise.all(calls)).toEqual(Array(10).fill('ok'));
+  expect(await request('GET', '/api/user/checkin', rejected)).toBe('ok');
+  expect(site.apiProxyGetUserToken).toHaveBeenCalledTimes(1);
+  expect(readIdentity().authToken).toBe('token-2');
+});
+
+test('when the session can not be renewed the user is asked to log in again, without a loop', async () => {
+  await userService.loginWithUserData(anna, 'session=anna');
+  site.apiProxyGetUserToken.mockResolvedValue({ success: false, message: 'expired' });
+  const { get, request } = checkIn();
+  const failure = await request('GET', '/api/user/checkin', rejected).catch(error => error);
+  expect(failure).toBeInstanceOf(AccountApiError);
+  expect(failure).toMatchObject({ kind: 'AUTH', message: '未登录或会话已过期，请重新登录' });
+  expect(get).toHaveBeenCalledTimes(1);
+});
+
+test('the remembered password renews only the session of its own account', async () => {
+  await userService.saveRememberedCredentials('anna', 'anna-password');
+  await userService.loginWithUserData(bob, 'session=bob');
+  const before = secrets();
+  site.apiProxyGetUserToken.mockResolvedValue({ success: false });
+  site.apiProxyLogin.mockResolvedValue({ success: true, data: anna, cookies: 'session=anna' });
+  expect(await userService.recoverTavrelSession()).toMatchObject({ success: false });
+  expect(userService.getCurrentUser()?.username).toBe('bob');
+  expect(secrets()).toEqual(before);
+
+  await userService.loginWithUserData(anna, 'session=old');
+  site.apiProxyGetUserToken.mockImplementation(async (_id, cookies) =>
+    cookies === 'session=anna' ? { success: true, data: 'token-3' } : { success: false },
+  );
+  expect(await userService.recoverTavrelSession()).toEqual({
+    success: true,
+    accountId: '7',
+    systemToken: 'token-3',
+  });
+});
+
+test('a recovery that ends after the logout stores nothing', async () => {
+  await userService.loginWithUserData(anna, 'session=anna');
+  let answer: (value: unknown) => void = () => {};
+  site.apiProxyGetUserToken.mockReturnValue(new Promise(resolve => (answer = resolve)));
+  const recovery = userService.recoverTavrelSession();
+  await userService.logout();
+  answer({ success: true, data: 'token-2' });
+  expect(await recovery).toMatchObject({ success: false });
+  expect(secrets()).toEqual({});
+});
