@@ -1,12 +1,17 @@
 import { sendWindowEvent } from '@/common/windowEvents';
 import type { ConfirmOptions, ConfirmResult } from './events';
 
+const { promise: hostReady, resolve: markConfirmHostReady } = Promise.withResolvers<void>();
+
+export { markConfirmHostReady };
+
 /** Asks the user; true only when the confirm button is pressed. Questions asked together come one after the other. */
 export async function confirmDialog(options: ConfirmOptions): Promise<boolean> {
   return (await chooseDialog(options)) === 'confirm';
 }
 
-/** Asks a question with up to three answers (`altLabel`). */
-export function chooseDialog(options: ConfirmOptions): Promise<ConfirmResult> {
-  return new Promise(settle => sendWindowEvent('global-confirm-choice', { options, settle }));
+/** Asks a question with up to three answers (`altLabel`). During the page's start it waits until it can be shown. */
+export async function chooseDialog(options: ConfirmOptions): Promise<ConfirmResult> {
+  await hostReady;
+  return new Promise(settle => sendWindowEvent('global-confirm', { options, settle }));
 }

@@ -34,6 +34,6 @@ declare module '@/common/windowEvents' {
     /** Shows a message in the one toast of the page. */
     'global-toast': ToastRequest;
     /** Asks in the one confirm dialog; `settle` gets the button that was pressed. */
-    'global-confirm-choice': { options: ConfirmOptions; settle: (result: ConfirmResult) => void };
+    'global-confirm': { options: ConfirmOptions; settle: (result: ConfirmResult) => void };
   }
 }

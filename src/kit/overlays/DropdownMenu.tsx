@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import { type MenuItem, MenuList } from './MenuList';
 import { Popover, type PopoverProps } from './Popover';
 
@@ -8,10 +9,33 @@ export interface DropdownMenuProps extends Omit<PopoverProps, 'children' | 'boun
   onContentMouseLeave?: () => void;
 }
 
-export function DropdownMenu({ items, minWidth, ...popover }: DropdownMenuProps) {
+/** A menu beside the element that opened it. Choosing an item closes it. */
+export function DropdownMenu({
+  items,
+  minWidth,
+  onContentMouseEnter,
+  onContentMouseLeave,
+  ...popover
+}: DropdownMenuProps) {
+  const ownGroup = useId();
+  const { group = ownGroup, anchorEl, onClose } = popover;
+  const closeAll = () => {
+    // Unless the chosen command has moved it, the focus would vanish with the menu.
+    const isFocusInMenu = document.activeElement?.closest('.cx-menu');
+    if (isFocusInMenu && anchorEl instanceof HTMLElement) anchorEl.focus({ preventScroll: true });
+    onClose();
+  };
   return (
-    <Popover {...popover}>
-      <MenuList items={items} minWidth={minWidth} onRequestCloseAll={popover.onClose} />
+    <Popover {...popover} group={group}>
+      <MenuList
+        items={items}
+        group={group}
+        autoFocusFirst
+        minWidth={minWidth}
+        onRequestCloseAll={closeAll}
+        onContentMouseEnter={onContentMouseEnter}
+        onContentMouseLeave={onContentMouseLeave}
+      />
     </Popover>
   );
 }

@@ -1,10 +1,16 @@
-import type { ReactNode } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { zLayers } from '../zLayers';
+import { MenuRow } from './MenuRow';
+import { Popover } from './Popover';
+import { useSubmenu } from './useSubmenu';
+import './menu.css';
 
 export interface MenuItem {
   /** Unique in its menu. */
   key: string;
   label?: ReactNode;
   icon?: ReactNode;
+  /** Given for choices; the chosen one shows a check mark. */
   selected?: boolean;
   danger?: boolean;
   disabled?: boolean;
@@ -21,28 +27,163 @@ export interface MenuItem {
 
 export interface MenuListProps {
   items: readonly MenuItem[];
+  /** The group of the popover around the menu, so that a press in a submenu doesn't close it. */
+  group?: string;
   onRequestCloseAll: () => void;
+  /** Given to submenus. */
+  onRequestCloseSelf?: () => void;
+  autoFocusFirst?: boolean;
   minWidth?: number;
+  onContentMouseEnter?: () => void;
+  onContentMouseLeave?: () => void;
 }
 
-export function MenuList({ items, onRequestCloseAll, minWidth }: MenuListProps) {
+const focusableRows = (menu: HTMLElement | null): HTMLElement[] => [
+  ...(menu?.querySelectorAll<HTMLElement>('.cx-menu-item:enabled') ?? []),
+];
+
+export function MenuList({
+  items,
+  group,
+  onRequestCloseAll,
+  onRequestCloseSelf,
+  autoFocusFirst = false,
+  minWidth = 0,
+  onContentMouseEnter,
+  onContentMouseLeave,
+}: MenuListProps) {
+  const menuRef = useRef<HTMLDivElement>(null);
+  const submenu = useSubmenu();
+
+  useEffect(() => {
+    if (autoFocusFirst) focusableRows(menuRef.current)[0]?.focus({ preventScroll: true });
+  }, [autoFocusFirst]);
+
+  const closeAll = () => {
+    submenu.close();
+    onRequestCloseAll();
+  };
+  const choose = (item: MenuItem) => {
+    if (item.children) return submenu.open(item.key, { focusFirst: true });
+    item.onSelect?.();
+    if (!item.keepOpen) closeAll();
+  };
+
+  const handleKey = (event: KeyboardEvent) => {
+    const rows = focusableRows(menuRef.current);
+    const index = rows.indexOf(document.activeElement as HTMLElement);
+    const item = items.find(({ key }) => key === rows[index]?.dataset.key);
+    switch (event.key) {
+      case 'ArrowDown':
+        rows[(index + 1) % rows.length]?.focus();
+        break;
+      case 'ArrowUp':
+        rows.at(Math.max(index, 0) - 1)?.focus();
+        break;
+      case 'ArrowRight':
+        if (item?.children) choose(item);
+        break;
+      case 'ArrowLeft':
+        onRequestCloseSelf?.();
+        break;
+      case 'Enter':
+      case ' ':
+        if (item) choose(item);
+        break;
+      case 'Tab':
+        // The focus goes back to what opened the menu, and the browser moves it on from there.
+        return closeAll();
+      default:
+        return;
+    }
+    // A submenu's keys reach the menus around it too.
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
   return (
-    <div role="menu" className="cx-menu" style={{ minWidth }}>
-      {items.map(item => (
-        <button
-          key={item.key}
-          type="button"
-          role="menuitem"
-          disabled={item.disabled}
-          onClick={() => {
-            item.onSelect?.();
-            if (!item.keepOpen) onRequestCloseAll();
-          }}
-        >
-          {item.icon}
-          {item.label}
-        </button>
-      ))}
+    <div
+      ref={menuRef}
+      role="menu"
+      tabIndex={-1}
+      className="cx-menu cx-panel"
+      style={{ minWidth: Math.max(180, minWidth) }}
+      onKeyDown={handleKey}
+      onMouseEnter={onContentMouseEnter}
+      onMouseLeave={onContentMouseLeave}
+    >
+      {items.map(item => {
+        if (item.separator) return <hr key={item.key} className="cx-menu-separator" />;
+        if (item.header) {
+          return (
+            <div key={item.key} className="cx-menu-header">
+              {item.label}
+            </div>
+          );
+        }
+        if (item.children) {
+          return (
+            <ItemWithSubmenu
+              key={item.key}
+              item={item}
+              group={group}
+              submenu={submenu}
+              onChoose={() => choose(item)}
+              onRequestCloseAll={closeAll}
+            />
+          );
+        }
+        return (
+          <MenuRow key={item.key} item={item} onClick={() => choose(item)} onPointerEnter={submenu.close} />
+        );
+      })}
     </div>
+  );
+}
+
+interface ItemWithSubmenuProps {
+  item: MenuItem;
+  group: string | undefined;
+  submenu: ReturnType<typeof useSubmenu>;
+  onChoose: () => void;
+  onRequestCloseAll: () => void;
+}
+
+function ItemWithSubmenu({ item, group, submenu, onChoose, onRequestCloseAll }: ItemWithSubmenuProps) {
+  const [row, setRow] = useState<HTMLButtonElement | null>(null);
+  const isOpen = submenu.isOpen(item.key);
+  return (
+    <>
+      <MenuRow
+        ref={setRow}
+        item={item}
+        aria-expanded={isOpen}
+        onClick={onChoose}
+        onPointerEnter={() => submenu.open(item.key)}
+        onPointerLeave={submenu.closeSoon}
+      />
+      <Popover
+        open={isOpen}
+        onClose={submenu.close}
+        anchorEl={row}
+        placement="right"
+        gap={0}
+        zIndex={zLayers.MENU}
+        group={group}
+      >
+        <div className="cx-submenu-bridge" onPointerEnter={submenu.keep} onPointerLeave={submenu.closeSoon}>
+          <MenuList
+            items={item.children ?? []}
+            group={group}
+            autoFocusFirst={isOpen && submenu.focusFirst}
+            onRequestCloseAll={onRequestCloseAll}
+            onRequestCloseSelf={() => {
+              submenu.close();
+              row?.focus();
+            }}
+          />
+        </div>
+      </Popover>
+    </>
   );
 }

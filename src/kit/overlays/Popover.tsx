@@ -1,16 +1,11 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useId, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { zLayers } from '../zLayers';
+import { OverlayContext, useOverlayContext } from './overlayContext';
+import { usePopoverStack } from './overlayStack';
+import { type Edges, type Placement, placePopover } from './place';
 import { useOverlayPhase } from './useOverlayPhase';
-
-export type Placement = 'top' | 'bottom' | 'left' | 'right';
-
-export interface Edges {
-  top: number;
-  right: number;
-  bottom: number;
-  left: number;
-}
+import './popover.css';
 
 export interface PopoverProps {
   open: boolean;
@@ -27,27 +22,94 @@ export interface PopoverProps {
   /** What the popover must stay inside; the window by default. */
   boundary?: Element | Edges | null;
   className?: string;
+  /** Draws its own surface, or takes that of the class "cx-panel". */
   children: ReactNode;
 }
 
+/** What is panned and zoomed with the canvas. */
+const canvasViewport = '.react-flow__viewport';
+
+const exitMs = 140;
+
+/** A floating piece that stands beside its anchor and follows it. Escape or a press outside asks to close it. */
 export function Popover({
   open,
+  onClose,
   anchorEl,
+  placement = 'bottom',
+  align = 'start',
+  portal = true,
   zIndex = zLayers.POPOVER,
   gap = 8,
-  portal = true,
+  group,
+  boundary,
+  className,
   children,
 }: PopoverProps) {
-  const phase = useOverlayPhase(open, 140);
-  if (phase === 'closed' || !anchorEl) return null;
-  const anchor = anchorEl.getBoundingClientRect();
+  const phase = useOverlayPhase(open, exitMs);
+  const panelRef = useRef<HTMLDivElement>(null);
+  const id = useId();
+  const around = useOverlayContext();
+  const popovers = `${around.popovers} ${id}`.trim();
+  const isShown = phase !== 'closed' && anchorEl !== null;
+  const isOnCanvas = anchorEl?.closest(canvasViewport) != null;
+
+  useLayoutEffect(() => {
+    const panel = panelRef.current;
+    if (!isShown || !panel) return;
+    let frame = 0;
+    const follow = () => {
+      frame = requestAnimationFrame(follow);
+      if (!anchorEl.isConnected) return;
+      const position = placePopover(
+        anchorEl.getBoundingClientRect(),
+        { width: panel.offsetWidth, height: panel.offsetHeight },
+        { placement, align, gap, bounds: isOnCanvas ? undefined : edgesOf(boundary) },
+      );
+      panel.style.left = `${position.left}px`;
+      panel.style.top = `${position.top}px`;
+    };
+    follow();
+    return () => cancelAnimationFrame(frame);
+  }, [isShown, anchorEl, placement, align, gap, boundary, isOnCanvas]);
+
+  usePopoverStack(isShown && phase !== 'exiting', () => {
+    onClose();
+    if (anchorEl instanceof HTMLElement) anchorEl.focus({ preventScroll: true });
+  });
+
+  const requestClose = useEffectEvent(onClose);
+  useEffect(() => {
+    if (!isShown) return;
+    const closeOnOutsidePress = ({ target }: PointerEvent) => {
+      if (!(target instanceof Element) || anchorEl.contains(target)) return;
+      const pressed = target.closest<HTMLElement>('[data-popovers]')?.dataset;
+      const isInside = pressed?.popovers?.split(' ').includes(id);
+      const isInGroup = group !== undefined && pressed?.popoverGroup === group;
+      if (!isInside && !isInGroup) requestClose();
+    };
+    document.addEventListener('pointerdown', closeOnOutsidePress, true);
+    return () => document.removeEventListener('pointerdown', closeOnOutsidePress, true);
+  }, [isShown, anchorEl, group, id]);
+
+  if (!isShown) return null;
+  const layer = isOnCanvas ? zLayers.NODE_UI : Math.max(zIndex, around.minLayer);
   const panel = (
     <div
-      className="cx-popover"
-      style={{ position: 'fixed', left: anchor.left, top: anchor.bottom + gap, zIndex }}
+      ref={panelRef}
+      className={`cx-popover ${phase === 'open' ? 'show' : ''} ${className ?? ''}`}
+      style={{ zIndex: layer }}
+      data-placement={placement}
+      data-popovers={popovers}
+      data-popover-group={group}
     >
-      {children}
+      <OverlayContext value={{ popovers, minLayer: layer }}>{children}</OverlayContext>
     </div>
   );
   return portal ? createPortal(panel, document.body) : panel;
+}
+
+function edgesOf(boundary: Element | Edges | null | undefined): Edges {
+  if (boundary instanceof Element) return boundary.getBoundingClientRect();
+  return boundary ?? { top: 0, left: 0, right: window.innerWidth, bottom: window.innerHeight };
 }

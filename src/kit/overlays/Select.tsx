@@ -1,7 +1,10 @@
+import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { zLayers } from '../zLayers';
 import { DropdownMenu } from './DropdownMenu';
-import type { Placement } from './Popover';
+import type { MenuItem } from './MenuList';
+import type { Placement } from './place';
+import './select.css';
 
 export interface SelectOption<Value extends string = string> {
   value: Value;
@@ -34,38 +37,56 @@ export function Select<Value extends string>({
   onChange,
   options,
   placeholder = '请选择',
-  disabled,
-  className = '',
+  className,
+  placement,
+  emptyLabel = '无可选项',
+  popoverGroup,
   zIndex = zLayers.MENU,
-  ...rest
+  ...trigger
 }: SelectProps<Value>) {
-  const [trigger, setTrigger] = useState<HTMLButtonElement | null>(null);
+  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
   const [open, setOpen] = useState(false);
+  const [minWidth, setMinWidth] = useState(0);
   const selected = options.find(option => !option.header && option.value === value);
+
+  const items: MenuItem[] = options.map(option => ({
+    key: option.value,
+    label: option.label,
+    header: option.header,
+    disabled: option.disabled,
+    selected: option === selected,
+    onSelect: () => onChange(option.value),
+  }));
+  const emptyItems: MenuItem[] = [{ key: 'empty', label: emptyLabel, disabled: true }];
+
   return (
     <>
       <button
-        ref={setTrigger}
+        {...trigger}
+        ref={setAnchor}
         type="button"
-        id={rest.id}
-        title={rest.title}
-        aria-label={rest['aria-label']}
-        disabled={disabled}
-        className={`cx-select ${className}`}
-        onClick={() => setOpen(!open)}
+        aria-haspopup="listbox"
+        aria-expanded={open}
+        className={`cx-select ${className ?? ''}`}
+        onClick={event => {
+          setMinWidth(event.currentTarget.offsetWidth);
+          setOpen(!open);
+        }}
       >
-        {selected ? (selected.triggerLabel ?? selected.label) : placeholder}
+        <span className={selected ? 'cx-select-value' : 'cx-select-value placeholder'}>
+          {selected ? (selected.triggerLabel ?? selected.label) : placeholder}
+        </span>
+        <ChevronDown size={14} className="cx-select-caret" aria-hidden />
       </button>
       <DropdownMenu
         open={open}
         onClose={() => setOpen(false)}
-        anchorEl={trigger}
+        anchorEl={anchor}
+        placement={placement}
         zIndex={zIndex}
-        items={options.map(option => ({
-          key: option.value,
-          label: option.label,
-          onSelect: () => onChange(option.value),
-        }))}
+        group={popoverGroup}
+        minWidth={minWidth}
+        items={items.length > 0 ? items : emptyItems}
       />
     </>
   );

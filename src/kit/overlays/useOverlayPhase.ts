@@ -7,7 +7,8 @@ export type OverlayPhase = 'closed' | 'entering' | 'open' | 'exiting';
  * a state to start from, and leaves the page `exitMs` after it was told to close. Reopening cancels the leaving.
  */
 export function useOverlayPhase(open: boolean, exitMs: number): OverlayPhase {
-  const [phase, setPhase] = useState<OverlayPhase>(open ? 'entering' : 'closed');
+  // Closed even when `open` comes with the first render, so that owners can look at the page before their content is in it.
+  const [phase, setPhase] = useState<OverlayPhase>('closed');
   useLayoutEffect(() => {
     if (open) {
       setPhase('entering');

@@ -1,0 +1,77 @@
+import { type MouseEvent, useEffect, useState } from 'react';
+import { onWindowEvent } from '@/common/windowEvents';
+import { Button } from '../controls/Button';
+import { Modal } from '../overlays/Modal';
+import { markConfirmHostReady } from './confirmDialog';
+import type { ConfirmOptions, ConfirmResult } from './events';
+import './confirm.css';
+
+interface Question {
+  id: number;
+  options: ConfirmOptions;
+  settle: (result: ConfirmResult) => void;
+}
+
+let lastId = 0;
+
+/** The page's one dialog for questions, mounted once at the root. Questions asked together wait for their turn. */
+export function GlobalConfirmHost() {
+  const [waiting, setWaiting] = useState<readonly Question[]>([]);
+  /** Still drawn while its dialog leaves. */
+  const [answered, setAnswered] = useState<Question>();
+
+  useEffect(() => {
+    const stop = onWindowEvent('global-confirm', request => {
+      if (!request?.options || typeof request.settle !== 'function') return;
+      const question = { ...request, id: ++lastId };
+      setWaiting(questions => [...questions, question]);
+    });
+    markConfirmHostReady();
+    return stop;
+  }, []);
+
+  const question = waiting[0] ?? answered;
+  if (!question) return null;
+
+  const answer = (result: ConfirmResult) => {
+    if (question === answered) return;
+    setAnswered(question);
+    setWaiting(questions => questions.filter(other => other !== question));
+    question.settle(result);
+  };
+  // The second click of a double click would answer the next question unread.
+  const answerOnce = (result: ConfirmResult) => (event: MouseEvent) => event.detail < 2 && answer(result);
+
+  const { title, message, confirmLabel, cancelLabel, altLabel, danger, zIndex } = question.options;
+  const isDangerous = danger !== false;
+  return (
+    <Modal
+      key={question.id}
+      sub
+      scrimClosable
+      open={waiting.length > 0}
+      onClose={() => answer('cancel')}
+      title={title || '确认'}
+      width={altLabel ? 460 : 380}
+      zIndex={zIndex}
+      initialFocus={isDangerous ? '.cx-btn-ghost' : '.cx-btn-primary'}
+      footer={
+        <>
+          <Button variant="ghost" onClick={answerOnce('cancel')}>
+            {cancelLabel || '取消'}
+          </Button>
+          {altLabel && (
+            <Button variant="secondary" onClick={answerOnce('alt')}>
+              {altLabel}
+            </Button>
+          )}
+          <Button variant={isDangerous ? 'danger' : 'primary'} onClick={answerOnce('confirm')}>
+            {confirmLabel || '确定'}
+          </Button>
+        </>
+      }
+    >
+      <p className="gconfirm-text">{message}</p>
+    </Modal>
+  );
+}

@@ -1,0 +1,75 @@
+import { useCallback, useEffect, useEffectEvent, useId } from 'react';
+
+interface OpenOverlay {
+  id: string;
+  kind: 'modal' | 'popover';
+  close: () => void;
+}
+
+/** Everything that Escape can close, in the order in which it opened. */
+let openOverlays: readonly OpenOverlay[] = [];
+
+const topModal = () => openOverlays.findLast(overlay => overlay.kind === 'modal');
+
+function isEscape(event: KeyboardEvent): boolean {
+  // While text is being composed, Escape belongs to the input method.
+  return event.key === 'Escape' && !event.isComposing;
+}
+
+/** A popover on top takes Escape before the focused element sees it. */
+function closePopover(event: KeyboardEvent) {
+  const top = openOverlays.at(-1);
+  if (!isEscape(event) || top?.kind !== 'popover') return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  top.close();
+}
+
+/** A dialog takes what its own fields leave over. */
+function closeModal(event: KeyboardEvent) {
+  const top = topModal();
+  if (!isEscape(event) || !top) return;
+  event.stopImmediatePropagation();
+  top.close();
+}
+
+function enter(overlay: OpenOverlay): () => void {
+  if (openOverlays.length === 0) {
+    document.addEventListener('keydown', closePopover, true);
+    document.addEventListener('keydown', closeModal);
+  }
+  openOverlays = [...openOverlays, overlay];
+  return () => {
+    openOverlays = openOverlays.filter(other => other !== overlay);
+    if (openOverlays.length > 0) return;
+    document.removeEventListener('keydown', closePopover, true);
+    document.removeEventListener('keydown', closeModal);
+  };
+}
+
+function useOverlayStack(kind: OpenOverlay['kind'], active: boolean, close: () => void): string {
+  const id = useId();
+  const closeNow = useEffectEvent(close);
+  useEffect(() => {
+    if (active) return enter({ id, kind, close: () => closeNow() });
+  }, [active, id, kind]);
+  return id;
+}
+
+/** While active, Escape closes this popover once nothing lies above it. */
+export function usePopoverStack(active: boolean, close: () => void): void {
+  useOverlayStack('popover', active, close);
+}
+
+/**
+ * While active, the dialog is on the page's one stack of dialogs, and Escape closes it when it is the topmost. Answers
+ * a function that tells whether it is.
+ */
+export function useModalStack(active: boolean, close: () => void): () => boolean {
+  const id = useOverlayStack('modal', active, close);
+  return useCallback(() => topModal()?.id === id, [id]);
+}
+
+export function isAnyModalOpen(): boolean {
+  return topModal() !== undefined;
+}
