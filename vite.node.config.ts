@@ -1,8 +1,34 @@
-import { defineConfig } from 'vite';
+import { build, defineConfig, type Plugin } from 'vite';
 import { alias } from './build.shared.ts';
+
+/** `import code from './file?page-script'` gives the text of a script for a page: one file without imports. */
+function pageScripts(): Plugin {
+  const suffix = '?page-script';
+  return {
+    name: 'page-scripts',
+    async load(id) {
+      if (!id.endsWith(suffix)) return;
+      const result = await build({
+        configFile: false,
+        logLevel: 'warn',
+        publicDir: false,
+        resolve: { alias },
+        build: {
+          write: false,
+          target: 'chrome120',
+          lib: { entry: id.slice(0, -suffix.length), formats: ['iife'], name: 'tavrelScript' },
+        },
+      });
+      const [output] = [result].flat();
+      if (!output || !('output' in output)) throw new Error('no output');
+      return `export default ${JSON.stringify(output.output[0].code)}`;
+    },
+  };
+}
 
 /** What runs in Node: the host process and the sandbox that stands in for the outside services. */
 export default defineConfig({
+  plugins: [pageScripts()],
   resolve: { alias },
   publicDir: false,
   build: {

@@ -1,4 +1,5 @@
 import type { HostApi, HostMember, PushedPayload, PushMember } from '@/common/bridge/api';
+import { allMembers, channelOf } from '@/common/bridge/members';
 
 /** A page that is or was open. */
 export interface Caller {
@@ -27,4 +28,36 @@ export interface ChannelRegistry {
     member: Member,
     handler: (caller: Caller, ...args: Method<Member>['args']) => Answer<Method<Member>['answer']>,
   ): void;
+}
+
+export interface Channels extends ChannelRegistry {
+  /** Runs the channel's handler; rejects where there is none. */
+  call(caller: Caller, channel: string, args: unknown[]): Promise<unknown>;
+}
+
+type Handler = (caller: Caller, args: never) => unknown;
+
+const membersByChannel = new Map(allMembers.map(member => [channelOf(member), member]));
+
+export function createChannels(): Channels {
+  const handlers = new Map<string, Handler>();
+
+  function register(member: string, handler: Handler) {
+    const channel = channelOf(member);
+    if (handlers.has(channel)) throw new Error(`“${channel}” has a handler already`);
+    handlers.set(channel, handler);
+  }
+
+  return {
+    handle: (member, handler) => register(member, (_, args) => handler(...args)),
+    handleFrom: (member, handler) => register(member, (caller, args) => handler(caller, ...args)),
+    async call(caller, channel, args) {
+      const handler = handlers.get(channel);
+      if (handler) return handler(caller, args as never);
+      const member = membersByChannel.get(channel);
+      throw new Error(
+        member ? `this host has no “${channel}” yet (${member})` : `there is no channel “${channel}”`,
+      );
+    },
+  };
 }

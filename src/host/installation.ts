@@ -1,4 +1,10 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { z } from 'zod';
 import type { InstallationAddresses } from '@/common/installation';
+import { createLog } from '@/common/log';
+
+const log = createLog('main');
 
 /**
  * The outside services of this installation, with what signs calls to them. Comes from its configuration, never from
@@ -8,10 +14,70 @@ export interface Installation extends InstallationAddresses {
   /** The admin back end, which the host calls with signed requests. */
   adminSite: string;
   adminSigningSecret: string;
-  /** The domain whose answers every page may read, subdomains included. */
+  /**
+   * The domain whose answers every page may read, subdomains included. Empty when the gateways above have no common
+   * one; then only they themselves are read.
+   */
   serviceDomain: string;
   /**
    * Where the cloud store's buckets answer in place of their public addresses: "https://store.example/{Bucket}".
    */
   objectStorage?: string;
+}
+
+const address = z.url({ protocol: /^https?$/ }).transform(text => text.replace(/\/+$/, ''));
+
+const configuration = z.strictObject({
+  accountSite: address,
+  productGateway: address,
+  makerGateway: address,
+  arkBase: address,
+  geminiBase: address,
+  adminSite: address,
+  adminSigningSecret: z.string().min(1),
+  serviceDomain: z.string().default(''),
+  objectStorage: z.string().optional(),
+});
+
+/** "accountSite" is set by TAVREL_ACCOUNT_SITE. */
+const variableOf = (field: string) => `TAVREL_${field.replace(/[A-Z]/g, '_$&').toUpperCase()}`;
+
+/**
+ * Reads the configuration: the file `installation.json` beside the application (or the one that TAVREL_INSTALLATION
+ * names), and over it the environment. Answers nothing when neither sets anything; fails on half a configuration.
+ */
+export function readInstallation(install: string, environment = process.env): Installation | undefined {
+  const file = environment.TAVREL_INSTALLATION ?? join(install, 'installation.json');
+  const isGiven = environment.TAVREL_INSTALLATION !== undefined || existsSync(file);
+  const settings: Record<string, unknown> = isGiven ? JSON.parse(readFileSync(file, 'utf8')) : {};
+  for (const field of Object.keys(configuration.shape)) {
+    const value = environment[variableOf(field)];
+    if (value) settings[field] = value;
+  }
+  if (Object.keys(settings).length === 0) return undefined;
+  const parsed = configuration.safeParse(settings);
+  if (parsed.success) return parsed.data;
+  throw new Error(`The installation's configuration is not complete:\n${z.prettifyError(parsed.error)}`);
+}
+
+export interface PracticeServices {
+  installation: Installation;
+  stop(): Promise<void>;
+}
+
+/** Without a configuration the studio brings the services that it needs, so that a newcomer can log in at once. */
+export async function startPracticeServices(): Promise<PracticeServices> {
+  const { href } = new URL('./sandbox.js', import.meta.url);
+  const { startSandbox } = (await import(/* @vite-ignore */ href)) as {
+    startSandbox(): Promise<PracticeServices>;
+  };
+  const sandbox = await startSandbox();
+  log.info(`No installation is configured: using practice services, ${sandbox.installation.sandboxPage}`);
+  return sandbox;
+}
+
+/** What pages may know of it. */
+export function pageAddresses(installation: Installation): InstallationAddresses {
+  const { accountSite, productGateway, makerGateway, arkBase, geminiBase, sandboxPage } = installation;
+  return { accountSite, productGateway, makerGateway, arkBase, geminiBase, sandboxPage };
 }

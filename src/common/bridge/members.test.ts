@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { channelOf, facetMembers, memberKind } from './members';
+import { allMembers, channelOf, facetMembers, memberKind } from './members';
 
 test.each([
   ['apiProxyGetUserSelfWithToken', 'api-proxy-get-user-self-with-token'],
@@ -19,7 +19,7 @@ test.each([
 test('no two members share a channel, and no member stands in two facets', () => {
   const members = Object.values(facetMembers).flat();
   expect(new Set(members).size).toBe(members.length);
-  const travelling = members.filter(member => !['value', 'local', 'group'].includes(memberKind(member)));
+  const travelling = allMembers.filter(member => !['value', 'local'].includes(memberKind(member)));
   expect(new Set(travelling.map(channelOf)).size).toBe(travelling.length);
 });
 

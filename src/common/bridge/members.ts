@@ -255,8 +255,9 @@ const specialKinds: Partial<Record<string, MemberKind>> = {
   depthVideo: 'group',
 };
 
+/** A member of a group is given as `<group>.<member>`. */
 export function memberKind(member: string): MemberKind {
-  return specialKinds[member] ?? (/^on[A-Z]/.test(member) ? 'subscription' : 'request');
+  return specialKinds[member] ?? (/(^|\.)on[A-Z]/.test(member) ? 'subscription' : 'request');
 }
 
 /** Members of the bridge's groups, under `<group>.<member>`. `credentials` belongs to no facet. */
@@ -276,6 +277,14 @@ export const groupMembers = {
 } as const;
 
 export type GroupName = keyof typeof groupMembers;
+
+/** Every member by the name under which the host knows it. */
+export const allMembers: readonly string[] = [
+  ...Object.values(facetMembers)
+    .flat()
+    .filter(member => memberKind(member) !== 'group'),
+  ...Object.entries(groupMembers).flatMap(([group, members]) => members.map(member => `${group}.${member}`)),
+];
 
 /** Channels that don't follow from the member's name. */
 const ownChannels: Record<string, string> = {

@@ -91,7 +91,10 @@ function fillGap(root: unknown, path: Path, value: unknown) {
   place[last] = value;
 }
 
-/** Fails on a frame that `encodeMessage` can't have made. The bytes are views into the frame. */
+/**
+ * Fails on a frame that `encodeMessage` can't have made. In a page each byte array has a buffer of its own; in the host
+ * they are views into the frame, since `slice` of a Node buffer copies nothing.
+ */
 export function decodeMessage(frame: string | Uint8Array): unknown {
   if (typeof frame === 'string') return JSON.parse(frame);
   const headLength = new DataView(frame.buffer, frame.byteOffset, frame.byteLength).getUint32(0);
@@ -102,7 +105,7 @@ export function decodeMessage(frame: string | Uint8Array): unknown {
     if (length !== null && !(length >= 0 && offset + length <= frame.length)) {
       throw new Error('malformed message');
     }
-    fillGap(message, path, length === null ? undefined : frame.subarray(offset, offset + length));
+    fillGap(message, path, length === null ? undefined : frame.slice(offset, offset + length));
     offset += length ?? 0;
   }
   return message;

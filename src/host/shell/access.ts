@@ -1,0 +1,69 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+
+/** The name under which pages reach the host. It is part of their origin, and so of where their databases lie. */
+export const studioHost = 'tavrel.localhost';
+
+export const cookieName = 'tavrel';
+
+/**
+ * Who may talk to the host. Any program and any web site on this machine can reach a loopback port, so every request
+ * must name the studio's own origin and carry the secret of this start.
+ */
+export interface Access {
+  readonly origin: string;
+  readonly secret: string;
+  /** Why the request is refused, or nothing when it may pass. */
+  refusal(request: IncomingMessage): string | undefined;
+  /** Lets a browser in that opened the printed address, which ends with the secret; false for any other request. */
+  admit(request: IncomingMessage, response: ServerResponse): boolean;
+}
+
+function isSame(given: string | undefined, secret: string): boolean {
+  const bytes = Buffer.from(given ?? '');
+  return bytes.length === secret.length && timingSafeEqual(bytes, Buffer.from(secret));
+}
+
+function cookieOf(request: IncomingMessage): string | undefined {
+  const pairs = request.headers.cookie?.split('; ') ?? [];
+  return pairs.find(pair => pair.startsWith(`${cookieName}=`))?.slice(cookieName.length + 1);
+}
+
+/** `host` is the Host header of the studio's own pages: the name, and the port unless it is 80. */
+export function createAccess(host: string, secret = randomBytes(32).toString('hex')): Access {
+  const origin = `http://${host}`;
+
+  /** A page of another origin, the same name on another port included, or a name that only resolves to this machine. */
+  function isForeign({ headers }: IncomingMessage): boolean {
+    if (headers.host !== host) return true;
+    if (headers.origin !== undefined && headers.origin !== origin) return true;
+    return !['same-origin', 'none', undefined].includes(headers['sec-fetch-site'] as string | undefined);
+  }
+
+  return {
+    origin,
+    secret,
+    refusal(request) {
+      if (isForeign(request)) return 'Only the studio’s own pages are answered here.';
+      if (!isSame(cookieOf(request), secret))
+        return 'This address is no longer valid. Open the one that the host printed.';
+      return undefined;
+    },
+    admit(request, response) {
+      const url = new URL(request.url ?? '/', origin);
+      if (
+        url.pathname !== '/' ||
+        request.headers.host !== host ||
+        !isSame(url.searchParams.get('key') ?? '', secret)
+      ) {
+        return false;
+      }
+      response.writeHead(303, {
+        Location: '/',
+        'Set-Cookie': `${cookieName}=${secret}; Path=/; HttpOnly; SameSite=Strict`,
+      });
+      response.end();
+      return true;
+    },
+  };
+}

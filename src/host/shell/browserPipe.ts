@@ -1,0 +1,75 @@
+import type { Readable, Writable } from 'node:stream';
+
+type Params = Record<string, unknown>;
+type Listener = (params: never, sessionId: string | undefined) => void;
+
+interface Reply {
+  id?: number;
+  method?: string;
+  params?: Params;
+  result?: unknown;
+  error?: { message: string };
+  sessionId?: string;
+}
+
+/** The browser's debugging protocol over the two pipes of `--remote-debugging-pipe`. */
+export interface BrowserPipe {
+  /** `sessionId` names an attached page; without it the command goes to the browser itself. */
+  send<Result = Params>(method: string, params?: Params, sessionId?: string): Promise<Result>;
+  on<Event>(method: string, listener: (event: Event, sessionId: string | undefined) => void): void;
+}
+
+/** Messages are JSON texts that end with a NUL. Once the browser has gone, every command is rejected. */
+export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): BrowserPipe {
+  const waiting = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>();
+  const listeners = new Map<string, Listener[]>();
+  let lastId = 0;
+  let pieces: Buffer[] = [];
+  let isOpen = true;
+
+  function receive({ id, method, params, result, error, sessionId }: Reply) {
+    if (id === undefined) {
+      for (const listener of listeners.get(method ?? '') ?? []) listener(params as never, sessionId);
+      return;
+    }
+    const waiter = waiting.get(id);
+    waiting.delete(id);
+    if (error) waiter?.reject(new Error(error.message));
+    else waiter?.resolve(result as never);
+  }
+
+  fromBrowser.on('data', (chunk: Buffer) => {
+    let start = 0;
+    for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
+      pieces.push(chunk.subarray(start, end));
+      const text = Buffer.concat(pieces).toString('utf8');
+      pieces = [];
+      start = end + 1;
+      receive(JSON.parse(text) as Reply);
+    }
+    if (start < chunk.length) pieces.push(chunk.subarray(start));
+  });
+
+  function close() {
+    isOpen = false;
+    for (const { reject } of waiting.values()) reject(new Error('the browser has gone'));
+    waiting.clear();
+  }
+  fromBrowser.on('close', close);
+  fromBrowser.on('error', close);
+  toBrowser.on('error', close);
+
+  return {
+    send(method, params = {}, sessionId) {
+      return new Promise((resolve, reject) => {
+        if (!isOpen) return reject(new Error('the browser has gone'));
+        const id = ++lastId;
+        waiting.set(id, { resolve, reject });
+        toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+      });
+    },
+    on(method, listener) {
+      listeners.set(method, [...(listeners.get(method) ?? []), listener as Listener]);
+    },
+  };
+}

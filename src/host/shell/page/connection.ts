@@ -1,0 +1,81 @@
+import { bridgePath } from '@/common/bridge/roads';
+import { decodeMessage, encodeMessage, type HostMessage, largestMessage } from '@/common/bridge/wire';
+
+/** The page's end of the bridge. */
+export interface HostConnection {
+  call(channel: string, args: unknown[]): Promise<unknown>;
+  tell(channel: string, args: unknown[]): void;
+  /** Answers how to stop listening. */
+  listen(channel: string, listener: (payload: unknown) => void): () => void;
+}
+
+interface Waiter {
+  resolve(value: unknown): void;
+  reject(error: Error): void;
+}
+
+const reconnectAfterMs = 1000;
+
+/** Keeps one socket open. What is sent before it opens waits for it. */
+export function connectToHost(): HostConnection {
+  const waiting = new Map<number, Waiter>();
+  const listeners = new Map<string, Set<(payload: unknown) => void>>();
+  let lastCall = 0;
+  let queue: (string | Uint8Array<ArrayBuffer>)[] = [];
+  let socket: WebSocket;
+
+  function receive(message: HostMessage) {
+    if (message.answer === undefined) {
+      for (const listener of [...(listeners.get(message.push) ?? [])]) listener(message.payload);
+      return;
+    }
+    const waiter = waiting.get(message.answer);
+    waiting.delete(message.answer);
+    if (message.error === undefined) waiter?.resolve(message.value);
+    else waiter?.reject(new Error(message.error));
+  }
+
+  function open() {
+    socket = new WebSocket(`ws://${location.host}${bridgePath}`);
+    socket.binaryType = 'arraybuffer';
+    socket.onopen = () => {
+      for (const frame of queue) socket.send(frame);
+      queue = [];
+    };
+    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+      receive(decodeMessage(typeof data === 'string' ? data : new Uint8Array(data)) as HostMessage);
+    };
+    socket.onclose = () => {
+      // The host may have run a call whose answer is lost, so none is sent again.
+      for (const { reject } of waiting.values()) reject(new Error('与主程序的连接已断开'));
+      waiting.clear();
+      queue = [];
+      setTimeout(open, reconnectAfterMs);
+    };
+  }
+
+  function send(frame: string | Uint8Array<ArrayBuffer>) {
+    if (socket.readyState === WebSocket.OPEN) socket.send(frame);
+    else queue.push(frame);
+  }
+
+  open();
+  return {
+    call: (channel, args) =>
+      new Promise((resolve, reject) => {
+        const call = ++lastCall;
+        const frame = encodeMessage({ call, channel, args });
+        if (frame.length > largestMessage) throw new Error('数据过大，无法发送给主程序');
+        waiting.set(call, { resolve, reject });
+        send(frame);
+      }),
+    tell: (channel, args) => send(encodeMessage({ channel, args })),
+    listen(channel, listener) {
+      // A wrapper of its own, so that one function can subscribe twice.
+      const own = (payload: unknown) => listener(payload);
+      const group = listeners.get(channel) ?? new Set();
+      listeners.set(channel, group.add(own));
+      return () => group.delete(own);
+    },
+  };
+}

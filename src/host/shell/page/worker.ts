@@ -1,0 +1,3 @@
+import { openRequestRoads } from './requests';
+
+openRequestRoads();
