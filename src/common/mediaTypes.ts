@@ -42,6 +42,8 @@ const byExtension = new Map(mediaTypes.map(type => [type[0], type]));
 const otherNames: Record<string, string> = {
   'image/jpg': 'jpg',
   'audio/mp3': 'mp3',
+  'audio/m4a': 'm4a',
+  'audio/webm': 'webm',
   'audio/x-wav': 'wav',
   'audio/wave': 'wav',
   'audio/vnd.wave': 'wav',

@@ -1,14 +1,9 @@
-import { openDB } from 'idb';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { listSettings, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
-import {
-  databaseName,
-  databaseVersion,
-  type StudioDatabase,
-  type StudioSchema,
-  upgradeDatabase,
-} from './schema';
+import { isDamage, openStudioDatabase } from './connection';
+import { restoreSavedRecords } from './rescue';
+import type { StudioDatabase } from './schema';
 
 const log = createLog('DatabaseManager');
 
@@ -21,27 +16,6 @@ export class NewerDatabaseError extends Error {
       cause,
     });
   }
-}
-
-/** How the browser names the failures of a damaged database. */
-export function isDamage(error: unknown): boolean {
-  const name = error instanceof Error ? error.name : '';
-  return name === 'InternalError' || name === 'UnknownError';
-}
-
-/**
- * Opens a connection of its own. It gives way when the database is to be deleted or upgraded elsewhere; `onClosed`
- * hears of that, and of a connection that the browser ended.
- */
-export function openStudioDatabase(onClosed?: () => void): Promise<StudioDatabase> {
-  return openDB<StudioSchema>(databaseName, databaseVersion, {
-    upgrade: (database, _from, _to, transaction) => upgradeDatabase(database, transaction),
-    blocking: (_current, _wanted, event) => {
-      (event.target as IDBDatabase).close();
-      onClosed?.();
-    },
-    terminated: onClosed,
-  });
 }
 
 /** The one connection to the page's database, and the guarded road to its settings store. */
@@ -85,6 +59,7 @@ export function createDatabaseManager(open: typeof openStudioDatabase = openStud
       throw error;
     });
     warnOfMissingIndexes(database);
+    await restoreSavedRecords(database).catch(error => log.error('抢救出的数据暂未写回', error));
     return database;
   }
 

@@ -81,12 +81,16 @@ export async function resolveAssetObjectUrl(
   return { url, revoke() {} };
 }
 
-/** Web media, through the host where it can, since it isn't bound by the other site's rules. */
+/** Web media as the host fetches them: it isn't bound by the other site's rules. Nothing when it can't. */
+export async function fetchThroughHost(url: string, fallbackMimeType: string): Promise<Blob | undefined> {
+  const answer = await platformHost.http.proxyFetch?.(url).catch(() => undefined);
+  if (!answer?.success || !answer.buffer) return undefined;
+  return bytesToBlob(answer.buffer, answer.contentType || fallbackMimeType);
+}
+
 export async function fetchOriginalImage(url: string, fallbackMimeType: string): Promise<Blob> {
-  const proxied = await platformHost.http.proxyFetch?.(url).catch(() => undefined);
-  if (proxied?.success && proxied.buffer) {
-    return bytesToBlob(proxied.buffer, proxied.contentType || fallbackMimeType);
-  }
+  const proxied = await fetchThroughHost(url, fallbackMimeType);
+  if (proxied) return proxied;
   const response = await fetch(url, { credentials: 'include' });
   if (!response.ok) throw new Error(`原图加载失败（HTTP ${response.status}）`);
   const blob = await response.blob();

@@ -13,8 +13,8 @@ export function drawJpeg(
   quality: number,
 ): string | undefined {
   const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, width);
-  canvas.height = Math.max(1, height);
+  canvas.width = Math.max(1, Math.round(width));
+  canvas.height = Math.max(1, Math.round(height));
   const context = canvas.getContext('2d');
   if (!context) return undefined;
   context.imageSmoothingEnabled = true;

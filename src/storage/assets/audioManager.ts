@@ -1,0 +1,121 @@
+import { assetHashOf } from '@/common/assetUrl';
+import { errorMessage } from '@/common/errors';
+import { localUrlToBlob } from '@/common/localUrl';
+import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
+import type { DatabaseManager } from '../database/databaseManager';
+import { fetchThroughHost, storedMedia } from '../media/assetBytes';
+import { blobToDataUrl } from '../media/drawing';
+import { mediaExtensionForType, mediaExtensionOf, storeAssetBytes } from './persistMedia';
+import type { AssetMetadata, AudioMetadata } from './records';
+
+const log = createLog('storage');
+
+export interface SavedAudio {
+  assetUrl: string;
+  /** The file with its metadata beside it, below the storage root. */
+  filePath?: string;
+  filename: string;
+  metadata?: Record<string, unknown>;
+}
+
+/** Keeps speech, music and sound tracks, whose addresses would expire. */
+export interface AudioManager {
+  /** Answers the asset URL; a data URL where the host has no asset cache. */
+  saveAudioAsset(url: string, filename?: string): Promise<string>;
+  saveAudioAssetWithMetadata(
+    url: string,
+    filename: string,
+    metadata?: Record<string, unknown>,
+  ): Promise<SavedAudio>;
+  saveAudioMetadata(hash: string, filename: string, metadata: Record<string, unknown>): Promise<void>;
+  getAudioMetadata(hash: string): Promise<AssetMetadata | AudioMetadata | null>;
+  getAllAudioMetadata(): Promise<(AssetMetadata | AudioMetadata)[]>;
+  downloadAudioBlob(url: string): Promise<Blob>;
+}
+
+async function downloadAudioBlob(url: string): Promise<Blob> {
+  if (/^(data|blob):/.test(url)) return localUrlToBlob(url);
+  const proxied = /^https?:\/\//.test(url) && (await fetchThroughHost(url, 'audio/mpeg'));
+  if (proxied) return proxied;
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`音频下载失败: ${response.status}`);
+  return response.blob();
+}
+
+async function downloadSupported(url: string): Promise<Blob> {
+  if (!/^(data:|blob:|https?:\/\/)/.test(url)) {
+    throw new Error(`不支持的音频 URL 格式: ${url.slice(0, 20)}...`);
+  }
+  return downloadAudioBlob(url);
+}
+
+/** Asset URL of the stored bytes, or nothing where there is no store for them. */
+async function storeAudio(blob: Blob, extension: string): Promise<string | undefined> {
+  if (!storedMedia().saveAssetCache) return undefined;
+  return (await storeAssetBytes(await blob.arrayBuffer(), extension)).url;
+}
+
+async function reportingFailure<Result>(work: () => Promise<Result>): Promise<Result> {
+  try {
+    return await work();
+  } catch (error) {
+    log.error('保存音频失败:', error);
+    throw new Error(`保存音频失败: ${errorMessage(error)}`, { cause: error });
+  }
+}
+
+export function createAudioManager({ getDB }: Pick<DatabaseManager, 'getDB'>): AudioManager {
+  async function saveAudioMetadata(hash: string, filename: string, metadata: Record<string, unknown>) {
+    const now = Date.now();
+    const row = { filename, ...metadata, id: `audio-${hash}`, hash, createdAt: now, updatedAt: now };
+    await (await getDB()).put('asset_metadata', row);
+  }
+
+  return {
+    downloadAudioBlob,
+    saveAudioMetadata,
+
+    saveAudioAsset: (url, filename) =>
+      reportingFailure(async () => {
+        if (url.startsWith('asset://')) return url;
+        const blob = await downloadSupported(url);
+        const known = filename ? mediaExtensionOf(filename) : mediaExtensionForType(blob.type);
+        return (await storeAudio(blob, known ?? 'mp3')) ?? blobToDataUrl(blob);
+      }),
+
+    saveAudioAssetWithMetadata: (url, filename, metadata) =>
+      reportingFailure(async () => {
+        if (url.startsWith('asset://')) return { assetUrl: url, filename, metadata };
+        const blob = await downloadSupported(url);
+        const extension = mediaExtensionOf(filename) ?? mediaExtensionForType(blob.type) ?? 'mp3';
+        const assetUrl = await storeAudio(blob, extension);
+        if (!assetUrl) return { assetUrl: await blobToDataUrl(blob), filename, metadata };
+        const hash = assetHashOf(assetUrl);
+        if (platformHost.kind === 'web' || !hash) return { assetUrl, filename, metadata };
+
+        const buffer = await blob.arrayBuffer();
+        const beside = await storedMedia().saveAudioWithMetadata?.({
+          buffer,
+          filename,
+          hash,
+          metadata: metadata ?? {},
+        });
+        if (metadata) await saveAudioMetadata(hash, filename, metadata);
+        return { assetUrl, filePath: beside?.success ? beside.audioPath : undefined, filename, metadata };
+      }),
+
+    async getAudioMetadata(hash) {
+      const database = await getDB();
+      const own = await database.get('asset_metadata', `audio-${hash}`);
+      if (own) return own;
+      const { store } = database.transaction('asset_metadata');
+      const row = store.indexNames.contains('by-hash')
+        ? await store.index('by-hash').get(hash)
+        : (await store.getAll()).find(other => other.hash === hash);
+      return row ?? null;
+    },
+
+    getAllAudioMetadata: async () => (await getDB()).getAll('asset_metadata'),
+  };
+}

@@ -1,0 +1,90 @@
+import type { MediaBytes } from '@/common/bridge/assetStoreApi';
+import { isContentHash, sha256Hex } from '@/common/contentHash';
+import { localUrlToBlob } from '@/common/localUrl';
+import { extensionForMimeType, extensionOf, mediaKindOf } from '@/common/mediaTypes';
+import { platformHost } from '@/platform/platformHost';
+import { bytesToBlob, storedMedia } from '../media/assetBytes';
+
+export type StoredMediaKind = 'image' | 'video' | 'audio';
+
+export interface PersistedAsset {
+  /** A content-addressed asset URL. */
+  url: string;
+  /** The file, where the host has one. */
+  localPath?: string;
+}
+
+const defaultExtensions = { image: 'png', video: 'mp4', audio: 'mp3' } as const;
+
+/**
+ * Only extensions of media that the host knows: the name becomes part of a path, and a look-up by hash must find the
+ * file again.
+ */
+function knownExtension(extension: string | undefined): string | undefined {
+  const kind = extension && mediaKindOf(`.${extension}`);
+  return kind && kind in defaultExtensions ? extension?.replace('jpeg', 'jpg') : undefined;
+}
+
+export function mediaExtensionForType(mimeType: string): string | undefined {
+  return knownExtension(extensionForMimeType(mimeType));
+}
+
+/** Of a file name, path or web address. */
+export function mediaExtensionOf(name: string): string | undefined {
+  return /^(data|blob):/.test(name) ? undefined : knownExtension(extensionOf(name));
+}
+
+/** Stores bytes under their hash: in the host's asset cache, or in the browser edition's media store. */
+export async function storeAssetBytes(bytes: MediaBytes, extension: string): Promise<PersistedAsset> {
+  const hash = await sha256Hex(bytes as BufferSource);
+  const answer = await storedMedia().saveAssetCache?.({ buffer: bytes, hash, extension });
+  if (!answer?.success) throw new Error(answer?.error || '资产缓存写入失败');
+  if (answer.path && isContentHash(answer.path)) return { url: `asset://${answer.path}` };
+  return { url: `asset://${hash}.${extension}`, ...(answer.path && { localPath: answer.path }) };
+}
+
+/** `source`, an address or a file name, tells the extension where the MIME type doesn't. */
+export function persistMediaBytes(
+  bytes: MediaBytes,
+  kind: StoredMediaKind,
+  mimeType: string,
+  source = '',
+): Promise<PersistedAsset> {
+  const extension = mediaExtensionForType(mimeType) ?? mediaExtensionOf(source) ?? defaultExtensions[kind];
+  return storeAssetBytes(bytes, extension);
+}
+
+/** Stores the medium behind any address and answers its asset URL. An asset URL stays as it is. */
+export async function persistLibraryMedia(url: string, kind: StoredMediaKind): Promise<string> {
+  if (url.startsWith('asset://')) return url;
+  const blob = await readMedium(url);
+  return (await persistMediaBytes(await blob.arrayBuffer(), kind, blob.type, url)).url;
+}
+
+async function readMedium(url: string): Promise<Blob> {
+  if (/^(data|blob):/.test(url)) return localUrlToBlob(url);
+  if (/^https?:\/\//.test(url)) return downloadMedium(url);
+  if (/^([A-Za-z]:[\\/]|\/)/.test(url)) return readLocalFile(url);
+  throw new Error(`不支持的媒体地址: ${url.slice(0, 40)}`);
+}
+
+async function downloadMedium(url: string): Promise<Blob> {
+  const { proxyFetch } = platformHost.http;
+  if (proxyFetch) {
+    const answer = await proxyFetch(url);
+    if (!answer.success || !answer.buffer)
+      throw new Error(answer.error || '远程媒体下载失败，链接可能已过期');
+    return bytesToBlob(answer.buffer, answer.contentType ?? '');
+  }
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`远程媒体下载失败: ${response.status}`);
+  return response.blob();
+}
+
+async function readLocalFile(path: string): Promise<Blob> {
+  const { readAssetFile } = storedMedia();
+  if (platformHost.kind === 'web' || !readAssetFile) throw new Error('读取本地媒体需要桌面版应用');
+  const answer = await readAssetFile(path);
+  if (!answer.success || !answer.buffer) throw new Error(answer.error || `本地媒体读取失败: ${path}`);
+  return bytesToBlob(answer.buffer, answer.mimeType ?? '');
+}

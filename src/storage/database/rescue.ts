@@ -1,0 +1,76 @@
+import { deleteStudioDatabase, isDamage, openStudioDatabase } from './connection';
+import type { StoreName, StudioDatabase } from './schema';
+
+/** Holds what could be read of a damaged database until a new one has taken it. */
+const rescueName = 'OrvexaDB-rescued';
+
+/** Whether a store can be read to its end on a connection that knows nothing of earlier failures. */
+export async function isReadable(store: StoreName): Promise<boolean> {
+  let database: StudioDatabase | undefined;
+  try {
+    database = await openStudioDatabase();
+    await database.getAll(store);
+    return true;
+  } catch (error) {
+    if (isDamage(error)) return false;
+    throw error;
+  } finally {
+    database?.close();
+  }
+}
+
+/**
+ * Copies what can still be read of the page's database to a place of its own. Fails when the copy can't be written:
+ * the damaged database is then all that there is.
+ */
+export async function saveReadableRecords(): Promise<void> {
+  const damaged = await openStudioDatabase().catch(() => undefined);
+  if (!damaged) return;
+  const rescue = await openStudioDatabase(undefined, rescueName);
+  try {
+    await copyRecords(damaged, rescue);
+  } finally {
+    damaged.close();
+    rescue.close();
+  }
+}
+
+/** Takes the saved records, if there are any, into the database that replaced the damaged one. */
+export async function restoreSavedRecords(database: StudioDatabase): Promise<void> {
+  const names = await indexedDB.databases();
+  if (!names.some(({ name }) => name === rescueName)) return;
+  const rescue = await openStudioDatabase(undefined, rescueName);
+  try {
+    await copyRecords(rescue, database);
+  } finally {
+    rescue.close();
+  }
+  await deleteStudioDatabase(rescueName);
+}
+
+/** Record by record, past those that can't be read. What the target already has stays. */
+async function copyRecords(source: StudioDatabase, target: StudioDatabase) {
+  for (const store of source.objectStoreNames) {
+    for (const key of await readableKeys(source, store)) {
+      const value = await source.get(store, key).catch(() => undefined);
+      if (value === undefined || (await target.getKey(store, key)) !== undefined) continue;
+      const holdsItsKey = target.transaction(store).store.keyPath !== null;
+      await target.put(store, value, holdsItsKey ? undefined : key);
+    }
+  }
+}
+
+/** From both ends, each up to the first key that can't be read. */
+async function readableKeys(database: StudioDatabase, store: StoreName): Promise<Set<string>> {
+  const keys = new Set<string>();
+  for (const direction of ['next', 'prev'] as const) {
+    try {
+      let cursor = await database.transaction(store).store.openKeyCursor(null, direction);
+      for (; cursor; cursor = await cursor.continue()) keys.add(cursor.key);
+      return keys;
+    } catch {
+      // The other end may hold more.
+    }
+  }
+  return keys;
+}
