@@ -4,13 +4,19 @@ import type { Installation } from '@/host/installation';
 import { createFaults, type Fault, playFault } from './faults';
 import { createRouter, json, type Router, readRequest, type SandboxReply } from './router';
 import { routes } from './routes';
+import { createObjectStore, type ObjectStore } from './routes/objectStorage';
 import { sandboxSigningSecret } from './signature';
+import { openSite } from './site/siteFile';
+import type { SiteState } from './site/state';
 
 /** What the route modules share: one state for the whole sandbox, and how to make more of it. */
 export interface SandboxContext {
   router: Router;
   /** Requests that the sandbox has accepted, newest last, for tests that count them. */
   log: { method: string; path: string; at: number }[];
+  /** Users, logins, keys and orders. */
+  site: SiteState;
+  objects: ObjectStore;
 }
 
 export interface Sandbox {
@@ -18,6 +24,8 @@ export interface Sandbox {
   address: string;
   /** What the studio needs to know to use this sandbox as its outside services. */
   installation: Installation;
+  /** What the account site remembers, for tests to look into and to change. */
+  site: SiteState;
   stop(): Promise<void>;
 }
 
@@ -38,11 +46,18 @@ const crossOrigin = {
   'access-control-max-age': '600',
 };
 
+export interface SandboxOptions {
+  port?: number;
+  /** Keeps accounts and logins from one start to the next. */
+  siteFile?: string;
+}
+
 /** Starts the stand-in for every outside service on a loopback port. */
-export async function startSandbox({ port = 0 } = {}): Promise<Sandbox> {
+export async function startSandbox({ port = 0, siteFile }: SandboxOptions = {}): Promise<Sandbox> {
   const router = createRouter();
   const faults = createFaults();
-  const context: SandboxContext = { router, log: [] };
+  const { site, save } = openSite(siteFile);
+  const context: SandboxContext = { router, log: [], site, objects: createObjectStore() };
   router.on('POST /_sandbox/faults', request => {
     faults.set(request.json<Fault>());
     return json({ success: true });
@@ -74,8 +89,9 @@ export async function startSandbox({ port = 0 } = {}): Promise<Sandbox> {
         }
         return found.handler(request, response);
       };
-      const fault = pathname.startsWith('/_sandbox') ? undefined : faults.take(pathname);
+      const fault = pathname.startsWith('/_sandbox') ? undefined : faults.takeForRequest(pathname);
       const reply = fault ? await playFault(fault, response, accept) : await accept();
+      save();
       if (reply) await send(response, reply);
     } catch (error) {
       if (response.headersSent) return void response.destroy();
@@ -101,9 +117,10 @@ export async function startSandbox({ port = 0 } = {}): Promise<Sandbox> {
       sandboxPage: `${address}/`,
       adminSite: address,
       adminSigningSecret: sandboxSigningSecret,
-      serviceDomain: '127.0.0.1',
-      objectStorage: `${address}/cos/{Bucket}`,
+      serviceDomain: '',
+      objectStorage: `${address}/storage/{Bucket}`,
     },
+    site,
     stop: () =>
       new Promise(resolve => {
         server.close(() => resolve());

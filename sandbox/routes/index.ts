@@ -1,4 +1,19 @@
 import type { SandboxContext } from '../server';
+import { addAccountRoutes } from './account';
+import { addAccountPageRoutes } from './accountPages';
+import { addAdminRoutes } from './admin';
+import { addCloudStoreRoutes } from './cloudStore';
+import { addLoginRoutes } from './login';
+import { addPageRoutes } from './page';
+import { addPaymentRoutes } from './payments';
 
 /** Every group of routes; each service that the studio calls has its own module beside this one. */
-export const routes: readonly ((context: SandboxContext) => void)[] = [];
+export const routes: readonly ((context: SandboxContext) => void)[] = [
+  addPageRoutes,
+  addLoginRoutes,
+  addAccountRoutes,
+  addAccountPageRoutes,
+  addPaymentRoutes,
+  addAdminRoutes,
+  addCloudStoreRoutes,
+];

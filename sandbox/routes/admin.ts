@@ -1,0 +1,29 @@
+import { json } from '../router';
+import type { SandboxContext } from '../server';
+import { isSignedAs } from '../signature';
+import { succeed } from '../site/access';
+import { adminFailure, createAdminAccess } from '../site/adminAccess';
+
+/** The product's admin back end: feature configurations, users, and the reports of installations. */
+export function addAdminRoutes({ router, site }: SandboxContext): void {
+  const { signed } = createAdminAccess(site);
+
+  router.on('GET /api/feature-configs', () => json({ success: true, configs: site.featureConfigs }));
+
+  for (const name of ['sync', 'update-email']) {
+    const answer = signed(() => succeed());
+    router.on(`POST /api/users/${name}`, answer);
+  }
+
+  for (const name of ['events', 'incidents', 'heartbeat']) {
+    const answer = signed(request => {
+      const report = request.json<{ install_id?: string }>();
+      if (!isSignedAs(request, `install:${report.install_id}`)) {
+        return adminFailure(401, 'BAD_IDENTITY', '不是这台设备的上报');
+      }
+      site.reports = [...site.reports.slice(-99), { path: request.path, report }];
+      return succeed();
+    });
+    router.on(`POST /api/telemetry/${name}`, answer);
+  }
+}

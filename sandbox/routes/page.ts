@@ -1,0 +1,134 @@
+import { json, type SandboxReply, type SandboxRequest } from '../router';
+import type { SandboxContext } from '../server';
+import { createSiteState, type SiteState } from '../site/state';
+import { settleOrder } from './payments';
+
+const escapeHtml = (value: unknown) =>
+  String(value).replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`);
+
+const page = (title: string, content: string, script = ''): SandboxReply => ({
+  headers: { 'content-type': 'text/html; charset=utf-8' },
+  body: `<!doctype html>
+<html lang="zh-CN">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${title}</title>
+<style>
+  body { margin: 40px auto; max-width: 640px; padding: 0 20px; font: 15px/1.7 system-ui, sans-serif; color: #222; background: #f6f6f4 }
+  h1 { font-size: 22px } h2 { font-size: 15px; margin: 0 0 8px }
+  section { margin: 16px 0; padding: 16px 20px; border-radius: 12px; background: #fff }
+  code { padding: 2px 8px; border-radius: 6px; background: #eee; font-size: 16px; user-select: all }
+  form { display: inline } button { padding: 4px 14px; border: 0; border-radius: 8px; background: #222; color: #fff; font: inherit; cursor: pointer }
+  button.quiet { background: #ddd; color: #222 } p { margin: 6px 0 } .hint { color: #777 }
+</style>
+<main>${content}</main>
+${script}
+</html>`,
+});
+
+const button = (action: string, label: string, quiet = false) =>
+  `<form method="post" action="/_sandbox/${escapeHtml(action)}"><button${quiet ? ' class="quiet"' : ''}>${label}</button></form>`;
+
+const section = (title: string, lines: string[], empty: string) =>
+  `<section><h2>${title}</h2>${lines.map(line => `<p>${line}</p>`).join('') || `<p class="hint">${empty}</p>`}</section>`;
+
+function overview(site: SiteState): string {
+  const [user] = site.users;
+  const code = site.smsCodes.at(-1);
+  const scans = Object.entries(site.scans).filter(([, scan]) => scan.status === 'pending');
+  const orders = Object.entries(site.orders).filter(([, order]) => order.status === 'pending');
+  return [
+    '<h1>练习环境</h1>',
+    '<p>这里代替工作室要用的外部服务：账号、模型、充值和云存储。所有内容只在本机，不产生费用。</p>',
+    section(
+      '练习账号',
+      user
+        ? [`用户名 <code>${escapeHtml(user.username)}</code> 密码 <code>${escapeHtml(user.password)}</code>`]
+        : [],
+      '没有账号，请重置练习环境',
+    ),
+    section(
+      '短信验证码',
+      code ? [`发往 ${escapeHtml(code.phone)}：<code>${code.code}</code>`] : [],
+      '在登录页选择短信登录，填任意手机号，验证码会显示在这里',
+    ),
+    section(
+      '等待扫码',
+      scans.map(([scene, { purpose }]) => {
+        const what = purpose === 'login' ? '登录' : '验证另一个账号';
+        return `${what} ${button(`scan?scene=${scene}`, '扫码并确认')} ${button(`scan?scene=${scene}&status=expired`, '让它过期', true)}`;
+      }),
+      '在登录页打开二维码，就能在这里代替手机扫码',
+    ),
+    section(
+      '待支付订单',
+      orders.map(
+        ([tradeNo, { money }]) =>
+          `¥${money.toFixed(2)} ${button(`orders?trade_no=${tradeNo}`, '支付')} ${button(`orders?trade_no=${tradeNo}&outcome=failed`, '支付失败', true)}`,
+      ),
+      '没有订单',
+    ),
+    `<p>${button('reset', '重置练习环境', true)} <span class="hint">余额、订单和登录都回到最初</span></p>`,
+  ].join('\n');
+}
+
+const keepFresh = `<script>
+setInterval(async () => {
+  const text = await fetch('/').then(answer => answer.text(), () => '');
+  const fresh = new DOMParser().parseFromString(text, 'text/html').querySelector('main');
+  const shown = document.querySelector('main');
+  if (fresh && fresh.innerHTML !== shown.innerHTML) shown.replaceWith(fresh);
+}, 1500);
+</script>`;
+
+/** A button's road goes back to the page, a test's ends with plain JSON. */
+const done = ({ headers }: SandboxRequest): SandboxReply =>
+  headers.accept?.includes('text/html')
+    ? { status: 303, headers: { location: '/' } }
+    : json({ success: true });
+
+/** What a newcomer needs to try the studio, and what a user does outside of it: scan, pay, let things run out. */
+export function addPageRoutes({ router, site, objects }: SandboxContext): void {
+  router.on('GET /', () => page('练习环境', overview(site), keepFresh));
+
+  router.on('GET /wechat/authorize', ({ query, origin }) => {
+    const callback = new URL('/oauth/wechat_oauth', origin);
+    callback.search = String(new URLSearchParams({ code: 'practice', state: query.get('state') ?? '' }));
+    return page(
+      '微信登录',
+      `<h1>微信授权</h1><p>练习环境代替微信的授权页。</p><p><a href="${escapeHtml(callback)}"><button>同意登录</button></a></p>`,
+    );
+  });
+
+  /** Without a scene: the code that was made last. */
+  router.on('POST /_sandbox/scan', request => {
+    const scene = request.query.get('scene') ?? Object.keys(site.scans).at(-1) ?? '';
+    const scan = site.scans[scene];
+    if (!scan) return json({ success: false, message: 'no code is waiting' }, 404);
+    scan.status = request.query.get('status') ?? 'confirmed';
+    return done(request);
+  });
+
+  router.on('POST /_sandbox/orders', request => {
+    const tradeNo = request.query.get('trade_no') ?? Object.keys(site.orders).at(-1) ?? '';
+    settleOrder(site, tradeNo, request.query.get('outcome') === 'failed' ? 'failed' : 'paid');
+    return done(request);
+  });
+
+  /** Time that runs out: "sessions", "tokens" or "codes". */
+  router.on('POST /_sandbox/expire', request => {
+    const what = request.query.get('what');
+    if (what === 'sessions') site.sessions = {};
+    if (what === 'tokens') site.systemTokens = {};
+    if (what === 'codes') for (const code of site.smsCodes) code.expiresAt = 0;
+    return done(request);
+  });
+
+  router.on('POST /_sandbox/reset', request => {
+    Object.assign(site, createSiteState());
+    objects.clear();
+    return done(request);
+  });
+
+  router.on('GET /_sandbox/site', () => json(site));
+}

@@ -1,0 +1,136 @@
+import { randomBytes } from 'node:crypto';
+
+export interface SiteUser {
+  id: number;
+  username: string;
+  password: string;
+  display_name: string;
+  phone: string;
+  email: string;
+  wechat_id: string;
+  role: number;
+  status: number;
+  /** Balance and spent quota; 500,000 are one US dollar. */
+  quota: number;
+  used_quota: number;
+  aff_code: string;
+  /** Unix seconds. */
+  created_time: number;
+}
+
+export interface ApiKey {
+  id: number;
+  userId: number;
+  name: string;
+  key: string;
+  group: string;
+}
+
+export interface Scan {
+  purpose: 'login' | 'inspect';
+  status: string;
+  /** The hash of the nonce that the claim has to bring. */
+  cn: string;
+  userId: number;
+}
+
+export interface SmsCode {
+  phone: string;
+  code: string;
+  /** Epoch milliseconds. */
+  expiresAt: number;
+}
+
+export interface Order {
+  userId: number;
+  amount: number;
+  money: number;
+  status: 'pending' | 'success' | 'failed';
+  order_status: string;
+  /** Unix seconds. */
+  create_time: number;
+}
+
+/**
+ * Everything that the account site remembers. Plain data: it is written to a file, so that who is logged in today still
+ * is after a restart.
+ */
+export interface SiteState {
+  users: SiteUser[];
+  /** Session cookies, system tokens and inspection tickets, with the user for whom each one stands. */
+  sessions: Record<string, number>;
+  systemTokens: Record<string, number>;
+  tickets: Record<string, number>;
+  apiKeys: ApiKey[];
+  /** By what the studio knows them under: the scene, the OAuth state's cookie, the trade number. */
+  scans: Record<string, Scan>;
+  oauthStates: Record<string, string>;
+  orders: Record<string, Order>;
+  /** The newest last. */
+  smsCodes: SmsCode[];
+  /** Days on which users checked in, as "userId YYYY-MM-DD". */
+  checkins: string[];
+  /** What the admin back end answers for the studio's feature configurations. */
+  featureConfigs: Record<string, unknown>;
+  /** How far the admin back end's clock runs ahead of this machine's. */
+  adminClockOffsetSec: number;
+  /** The newest telemetry reports. */
+  reports: { path: string; report: unknown }[];
+}
+
+export const secret = (prefix = '') => `${prefix}${randomBytes(24).toString('hex')}`;
+
+export function addUser(state: SiteState, given: Partial<SiteUser> = {}): SiteUser {
+  const id = 1000 + state.users.length + 1;
+  const user: SiteUser = {
+    id,
+    username: `user${id}`,
+    password: '',
+    display_name: `用户 ${id}`,
+    phone: '',
+    email: '',
+    wechat_id: '',
+    role: 0,
+    status: 1,
+    quota: 50_000_000,
+    used_quota: 0,
+    aff_code: `T${id}`,
+    created_time: Math.floor(Date.now() / 1000),
+    ...given,
+  };
+  state.users.push(user);
+  return user;
+}
+
+/** The site as a newcomer finds it: an account to practise with, and a second one to inspect. */
+export function createSiteState(): SiteState {
+  const state: SiteState = {
+    users: [],
+    sessions: {},
+    systemTokens: {},
+    tickets: {},
+    apiKeys: [],
+    scans: {},
+    oauthStates: {},
+    orders: {},
+    smsCodes: [],
+    checkins: [],
+    featureConfigs: {},
+    adminClockOffsetSec: 0,
+    reports: [],
+  };
+  addUser(state, {
+    username: 'lianxi',
+    password: 'lianxi123',
+    display_name: '练习账号',
+    phone: '13800138000',
+    wechat_id: 'wx-lianxi',
+  });
+  addUser(state, {
+    username: 'beiyong',
+    password: 'beiyong123',
+    display_name: '备用账号',
+    phone: '13900139000',
+  });
+  return state;
+}

@@ -1,0 +1,75 @@
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { redactUrl } from '@/common/redact';
+import type { GatewayEnvelope } from '@/common/results';
+import { friendlyAccountError } from './accountErrors';
+import type { ExchangeAnswer } from './exchange';
+import { clientHeaders, type Gateway, type GatewaySend, isRecord } from './gateway';
+
+const log = createLog('ApiProxy');
+
+/** The account id with one of the three forms in which an account proves itself. */
+export const credentials = {
+  cookie: (accountId: string, cookieHeader: string): Record<string, string> => ({
+    'New-Api-User': accountId,
+    ...(cookieHeader && { Cookie: cookieHeader }),
+  }),
+  bearer: (accountId: string, systemToken: string): Record<string, string> => ({
+    'New-Api-User': accountId,
+    Authorization: `Bearer ${systemToken}`,
+  }),
+  bare: (accountId: string, systemToken: string): Record<string, string> => ({
+    'New-Api-User': accountId,
+    Authorization: systemToken,
+  }),
+};
+
+export interface AccountCall extends Pick<GatewaySend, 'timeoutMs' | 'idleTimeout'> {
+  method: string;
+  path: string;
+  headers?: Record<string, string>;
+  body?: unknown;
+  /** The answer's `message` when a failure has no text of its own. */
+  fallback?: string;
+  /** Hands a body that is no JSON back as `rawResponse`. */
+  keepRaw?: boolean;
+}
+
+function readEnvelope<Data>({ body }: ExchangeAnswer, keepRaw = false): GatewayEnvelope<Data> {
+  const text = body.toString('utf8');
+  try {
+    const answer: unknown = JSON.parse(text);
+    if (isRecord(answer)) return answer as unknown as GatewayEnvelope<Data>;
+  } catch {
+    // Answered below, like JSON that is no record.
+  }
+  return { success: false, message: '解析响应失败', ...(keepRaw && { rawResponse: text }) };
+}
+
+/**
+ * One call to a fixed path of the account site: its JSON answer, whatever the status; every failure is an answer too.
+ * `read` makes more of the answer than its envelope.
+ */
+export async function envelopeCall<Data>(
+  gateway: Gateway,
+  { method, path, headers, body, fallback = '网络请求失败', keepRaw, ...limits }: AccountCall,
+  read: (answer: ExchangeAnswer, envelope: GatewayEnvelope<Data>) => GatewayEnvelope<Data> = (_, envelope) =>
+    envelope,
+): Promise<GatewayEnvelope<Data>> {
+  try {
+    const answer = await gateway.send(path, {
+      method,
+      headers: { 'Content-Type': 'application/json', Accept: 'application/json', ...headers },
+      body: body === undefined ? undefined : JSON.stringify(body),
+      ...limits,
+    });
+    return read(answer, readEnvelope<Data>(answer, keepRaw));
+  } catch (error) {
+    log.warn(`${method} ${redactUrl(path)} 请求错误:`, error);
+    return { success: false, message: friendlyAccountError(errorMessage(error, fallback)) };
+  }
+}
+
+/** An `envelopeCall` that tells the site which client calls. */
+export const accountCall: typeof envelopeCall = (gateway, call, read) =>
+  envelopeCall(gateway, { ...call, headers: { ...clientHeaders(), ...call.headers } }, read);

@@ -1,0 +1,37 @@
+import { errorMessage } from '@/common/errors';
+import type { Log } from '@/common/log';
+import { friendlyAccountError } from './accountErrors';
+import { isRecord } from './gateway';
+
+export interface Refusal {
+  success: false;
+  message: string;
+}
+
+export const refuse = (message: string): Refusal => ({ success: false, message });
+
+/** Runs a handler whose every failure is an answer: the log gets its text, the user gets advice. */
+export async function answering<Answer>(
+  log: Log,
+  what: string,
+  work: () => Promise<Answer>,
+): Promise<Answer | Refusal> {
+  try {
+    return await work();
+  } catch (error) {
+    log.error(what, error);
+    return refuse(friendlyAccountError(errorMessage(error, '网络请求失败')));
+  }
+}
+
+/** A site answer's `message`, or the fall-back when it has none. */
+export function messageOf(answer: unknown, fallback = ''): string {
+  return isRecord(answer) && typeof answer.message === 'string' && answer.message ? answer.message : fallback;
+}
+
+/** The `data` of a successful answer, when it is a record. */
+export function dataOf(answer: unknown): Record<string, unknown> | undefined {
+  return isRecord(answer) && answer.success === true && isRecord(answer.data) ? answer.data : undefined;
+}
+
+export const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';

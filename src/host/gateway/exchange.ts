@@ -1,0 +1,69 @@
+import type { IncomingHttpHeaders } from 'node:http';
+import { Agent, request } from 'undici';
+import { errorMessage } from '@/common/errors';
+
+/**
+ * Every call opens its own connection: on one that is kept, a service may close it in the very moment in which a
+ * request is sent, and nobody could tell whether a paid task was started. Answers may take as long as their caller
+ * allows; the library's own limits are off.
+ */
+export const connections = new Agent({ pipelining: 0, headersTimeout: 0, bodyTimeout: 0 });
+
+/**
+ * The text of a request that failed. It always names the system's code, such as ECONNREFUSED, by which callers tell a
+ * request that never arrived from one whose answer got lost.
+ */
+export function networkFailureText(error: unknown, fallback = '网络请求失败'): string {
+  const cause = error instanceof Error && error.cause instanceof Error ? error.cause : error;
+  const first = cause instanceof AggregateError && cause.errors[0] ? cause.errors[0] : cause;
+  const text = errorMessage(first);
+  const code = first && typeof first === 'object' && 'code' in first ? String(first.code) : '';
+  if (code === 'UND_ERR_CONNECT_TIMEOUT') return `connect ETIMEDOUT: ${text}`;
+  return (code && !text.includes(code) ? `${code} ${text}`.trim() : text) || fallback;
+}
+
+export interface ExchangeRequest {
+  method: string;
+  headers: Record<string, string>;
+  body?: string;
+  /** Fails with this text once the connection has been silent for so long. */
+  idleTimeout: { ms: number; message: string };
+  /** Limits the whole exchange; it fails with the same text. */
+  timeoutMs?: number;
+}
+
+export interface ExchangeAnswer {
+  statusCode: number;
+  headers: IncomingHttpHeaders;
+  body: Buffer;
+}
+
+const isTimeout = (error: unknown) =>
+  error instanceof Error && /^((Headers|Body|Connect)Timeout|Timeout)Error$/.test(error.name);
+
+/** One request and its whole answer, whatever its status. Fails with a text for the user or `networkFailureText`. */
+export async function exchange(
+  address: URL,
+  { method, headers, body, idleTimeout, timeoutMs }: ExchangeRequest,
+): Promise<ExchangeAnswer> {
+  const { ms, message } = idleTimeout;
+  const fail = (error: unknown, text: string) =>
+    new Error(isTimeout(error) ? message : text, { cause: error });
+  const response = await request(address, {
+    method: method as 'GET',
+    headers,
+    body,
+    dispatcher: connections,
+    headersTimeout: ms,
+    bodyTimeout: ms,
+    signal: timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined,
+  }).catch(error => {
+    throw fail(error, networkFailureText(error));
+  });
+  try {
+    const bytes = Buffer.from(await response.body.arrayBuffer());
+    return { statusCode: response.statusCode, headers: response.headers, body: bytes };
+  } catch (error) {
+    throw fail(error, '连接被中断，请重试');
+  }
+}

@@ -1,0 +1,70 @@
+import { createHash, randomBytes } from 'node:crypto';
+import type { ScanStatus } from '@/common/bridge/signInApi';
+import { isUsableUserRecord } from '@/common/gatewayUser';
+import { createLog } from '@/common/log';
+import type { ChannelRegistry } from '../../channels';
+import { answering, dataOf, isText, messageOf, refuse } from '../answers';
+import { cookieHeaderFromSetCookie } from '../cookies';
+import type { Gateway } from '../gateway';
+
+const log = createLog('WeChatMPScan');
+
+const statuses: readonly unknown[] = [
+  'pending',
+  'scanned',
+  'authorized',
+  'confirmed',
+  'expired',
+] satisfies ScanStatus[];
+
+const isStatus = (value: unknown): value is ScanStatus => statuses.includes(value);
+
+/** Login by scanning a code in WeChat. The site learns the nonce only when the page claims the confirmed scan. */
+export function registerWechatScanHandlers(
+  channels: ChannelRegistry,
+  { gatewayJsonRequest }: Pick<Gateway, 'gatewayJsonRequest'>,
+): void {
+  channels.handle('wechatMPScanCreate', () =>
+    answering(log, 'create handler error:', async () => {
+      const nonce = randomBytes(32).toString('hex');
+      const cn = createHash('sha256').update(nonce).digest('hex');
+      const { body } = await gatewayJsonRequest({
+        path: `/api/oauth/wechat_mp/scan/new?cn=${cn}`,
+        method: 'GET',
+      });
+      const data = dataOf(body);
+      if (!data) return refuse(messageOf(body, '创建扫码会话失败'));
+      const { scene, qrUrl } = data;
+      if (!isText(scene) || !isText(qrUrl)) return refuse('扫码会话响应格式错误');
+      return { success: true, scene, qrUrl, nonce };
+    }),
+  );
+
+  channels.handle('wechatMPScanPoll', async scene => {
+    if (!isText(scene)) return refuse('缺少 scene 参数');
+    return answering(log, 'poll handler error:', async () => {
+      const { body } = await gatewayJsonRequest({
+        path: `/api/oauth/wechat_mp/scan/status?scene=${encodeURIComponent(scene)}`,
+        method: 'GET',
+      });
+      const data = dataOf(body);
+      if (!data) return refuse(messageOf(body, '查询扫码状态失败'));
+      return { success: true, status: isStatus(data.status) ? data.status : 'expired' };
+    });
+  });
+
+  channels.handle('wechatMPScanClaim', async (scene, nonce) => {
+    if (!isText(scene) || !isText(nonce)) return refuse('缺少 scene 或 nonce 参数');
+    return answering(log, 'claim handler error:', async () => {
+      const { body, setCookie } = await gatewayJsonRequest({
+        path: '/api/oauth/wechat_mp/scan/claim',
+        method: 'POST',
+        body: { scene, nonce },
+      });
+      const data = dataOf(body);
+      if (!data) return refuse(messageOf(body, '认领登录失败'));
+      if (!isUsableUserRecord(data.user)) return refuse('认领成功但用户数据缺失');
+      return { success: true, user: data.user, cookies: cookieHeaderFromSetCookie(setCookie) };
+    });
+  });
+}
