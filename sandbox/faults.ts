@@ -2,14 +2,18 @@ import type { ServerResponse } from 'node:http';
 import { wait } from '@/common/async';
 import { json, type SandboxReply } from './router';
 
-/**
- * A way for a route to fail, as real services do. `POST /_sandbox/faults` sets one for paths that begin with `path`;
- * `times` requests meet it (all of them when it is missing).
- */
-export interface Fault {
+interface FaultTarget {
+  /** The fault meets paths that begin with this. */
   path: string;
+  /** How many requests meet it; all of them when it is missing. */
+  times?: number;
+}
+
+/** Plays when the request arrives, before, while or after the service works on it. */
+export interface RequestFault extends FaultTarget {
   kind:
     | 'status'
+    /** The connection ends before the request was read. */
     | 'refuse'
     | 'hang'
     | 'drop-before-answer'
@@ -19,11 +23,29 @@ export interface Fault {
   status?: number;
   body?: unknown;
   headers?: Record<string, string>;
-  times?: number;
 }
+
+/** Plays in a task that the request has started. */
+export interface TaskFault extends FaultTarget {
+  kind: 'task-fails' | 'task-never-ends';
+  /** The upstream's words. */
+  message?: string;
+}
+
+/** A way for a route to fail, as real services do. `POST /_sandbox/faults` sets one. */
+export type Fault = RequestFault | TaskFault;
+
+const isTaskFault = (fault: Fault): fault is TaskFault => fault.kind.startsWith('task-');
 
 export function createFaults() {
   let faults: Fault[] = [];
+  function take<Kind extends Fault>(path: string, isKind: (fault: Fault) => fault is Kind): Kind | undefined {
+    const fault = faults
+      .filter(isKind)
+      .find(({ path: prefix, times }) => path.startsWith(prefix) && times !== 0);
+    if (fault?.times !== undefined) fault.times--;
+    return fault;
+  }
   return {
     set(fault: Fault) {
       faults.push({ ...fault });
@@ -32,17 +54,15 @@ export function createFaults() {
       faults = [];
     },
     /** The fault that this request meets, if any; counts it. */
-    take(path: string): Fault | undefined {
-      const fault = faults.find(({ path: prefix, times }) => path.startsWith(prefix) && times !== 0);
-      if (fault?.times !== undefined) fault.times--;
-      return fault;
-    },
+    takeForRequest: (path: string) => take(path, (fault): fault is RequestFault => !isTaskFault(fault)),
+    /** The fault of the task that a request to this path starts, if any; counts it. */
+    takeForTask: (path: string) => take(path, isTaskFault),
   };
 }
 
 /** Plays a fault. `accept` runs the route first where the fault comes after the service has accepted the request. */
 export async function playFault(
-  fault: Fault,
+  fault: RequestFault,
   response: ServerResponse,
   accept: () => Promise<unknown>,
 ): Promise<SandboxReply | undefined> {
@@ -60,6 +80,7 @@ export async function playFault(
       response.destroy();
       return undefined;
     case 'drop-in-body':
+      await accept();
       response.writeHead(200, { 'content-type': 'application/json', 'content-length': '1000' });
       response.write('{"partial":');
       await wait(20);

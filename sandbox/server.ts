@@ -2,12 +2,15 @@ import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Installation } from '@/host/installation';
 import { createFaults, type Fault, playFault } from './faults';
+import { createMediaShelf, type MediaShelf } from './media/shelf';
+import { Refusal } from './refusal';
 import { createRouter, json, type Router, readRequest, type SandboxReply } from './router';
 import { routes } from './routes';
 import { createObjectStore, type ObjectStore } from './routes/objectStorage';
 import { sandboxSigningSecret } from './signature';
 import { openSite } from './site/siteFile';
 import type { SiteState } from './site/state';
+import { createTaskBook, type TaskBook } from './tasks';
 
 /** What the route modules share: one state for the whole sandbox, and how to make more of it. */
 export interface SandboxContext {
@@ -17,6 +20,10 @@ export interface SandboxContext {
   /** Users, logins, keys and orders. */
   site: SiteState;
   objects: ObjectStore;
+  /** What the models made. */
+  media: MediaShelf;
+  /** Video tasks, and whatever else takes a while and costs money. */
+  tasks: TaskBook;
 }
 
 export interface Sandbox {
@@ -43,6 +50,7 @@ async function send(response: ServerResponse, reply: SandboxReply) {
 const crossOrigin = {
   'access-control-allow-origin': '*',
   'access-control-allow-methods': 'GET, POST, PUT, DELETE, OPTIONS, HEAD',
+  'access-control-expose-headers': '*',
   'access-control-max-age': '600',
 };
 
@@ -50,14 +58,27 @@ export interface SandboxOptions {
   port?: number;
   /** Keeps accounts and logins from one start to the next. */
   siteFile?: string;
+  /** How long a video task takes. */
+  taskSeconds?: number;
 }
 
 /** Starts the stand-in for every outside service on a loopback port. */
-export async function startSandbox({ port = 0, siteFile }: SandboxOptions = {}): Promise<Sandbox> {
+export async function startSandbox({
+  port = 0,
+  siteFile,
+  taskSeconds = 6,
+}: SandboxOptions = {}): Promise<Sandbox> {
   const router = createRouter();
   const faults = createFaults();
   const { site, save } = openSite(siteFile);
-  const context: SandboxContext = { router, log: [], site, objects: createObjectStore() };
+  const context: SandboxContext = {
+    router,
+    log: [],
+    site,
+    objects: createObjectStore(),
+    media: createMediaShelf(router),
+    tasks: createTaskBook(taskSeconds, faults.takeForTask),
+  };
   router.on('POST /_sandbox/faults', request => {
     faults.set(request.json<Fault>());
     return json({ success: true });
@@ -69,6 +90,7 @@ export async function startSandbox({ port = 0, siteFile }: SandboxOptions = {}):
   router.on('GET /_sandbox/log', () => json(context.log));
   for (const addRoutes of routes) addRoutes(context);
 
+  let requests = 0;
   const server = createServer(async (raw, response) => {
     const { pathname } = new URL(raw.url ?? '/', 'http://sandbox');
     for (const [name, value] of Object.entries(crossOrigin)) response.setHeader(name, value);
@@ -76,10 +98,12 @@ export async function startSandbox({ port = 0, siteFile }: SandboxOptions = {}):
       'access-control-allow-headers',
       raw.headers['access-control-request-headers'] ?? 'authorization, content-type',
     );
-    response.setHeader('x-request-id', `sandbox-${Date.now().toString(36)}`);
+    response.setHeader('x-request-id', `sandbox-${Date.now().toString(36)}-${++requests}`);
     if (raw.method === 'OPTIONS') return void response.writeHead(204).end();
 
     const found = router.find(raw.method ?? 'GET', pathname);
+    const fault = pathname.startsWith('/_sandbox') ? undefined : faults.takeForRequest(pathname);
+    if (fault?.kind === 'refuse') return void raw.destroy();
     try {
       const request = await readRequest(raw, found?.params ?? {});
       const accept = async () => {
@@ -89,13 +113,14 @@ export async function startSandbox({ port = 0, siteFile }: SandboxOptions = {}):
         }
         return found.handler(request, response);
       };
-      const fault = pathname.startsWith('/_sandbox') ? undefined : faults.takeForRequest(pathname);
       const reply = fault ? await playFault(fault, response, accept) : await accept();
       save();
       if (reply) await send(response, reply);
     } catch (error) {
       if (response.headersSent) return void response.destroy();
-      await send(response, json({ success: false, message: String(error) }, 500));
+      const reply =
+        error instanceof Refusal ? error.reply : json({ success: false, message: String(error) }, 500);
+      await send(response, reply);
     }
   });
   server.requestTimeout = 0;

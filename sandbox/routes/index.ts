@@ -4,6 +4,8 @@ import { addAccountPageRoutes } from './accountPages';
 import { addAdminRoutes } from './admin';
 import { addCloudStoreRoutes } from './cloudStore';
 import { addLoginRoutes } from './login';
+import { addModelRoutes } from './models';
+import { addObjectStorageRoutes } from './objectStorage';
 import { addPageRoutes } from './page';
 import { addPaymentRoutes } from './payments';
 
@@ -16,4 +18,6 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addPaymentRoutes,
   addAdminRoutes,
   addCloudStoreRoutes,
+  addObjectStorageRoutes,
+  addModelRoutes,
 ];

@@ -1,0 +1,62 @@
+import sharp from 'sharp';
+
+export interface PictureWish {
+  width: number;
+  height: number;
+  prompt: string;
+  /** How many references the request carried. */
+  references: number;
+  /** Which of several pictures of one request this is. */
+  index?: number;
+  format?: 'png' | 'jpeg' | 'webp';
+}
+
+const escapeXml = (text: string) => text.replace(/[<>&"']/g, character => `&#${character.charCodeAt(0)};`);
+
+/** Lines of about equal width: a Chinese character is as wide as two Latin ones. */
+function linesOf(text: string, width: number): string[] {
+  const lines: string[] = [];
+  let line = '';
+  let used = 0;
+  for (const character of text.replace(/\s+/g, ' ')) {
+    const size = character.charCodeAt(0) > 0x2e80 ? 2 : 1;
+    if (used + size > width) {
+      lines.push(line);
+      line = '';
+      used = 0;
+    }
+    line += character;
+    used += size;
+  }
+  return [...lines, line].slice(0, 8);
+}
+
+function hueOf(text: string): number {
+  let hash = 0;
+  for (const character of text) hash = (hash * 31 + character.charCodeAt(0)) % 360;
+  return hash;
+}
+
+/** A picture of the asked size that shows its prompt and the number of its references. */
+export function makePicture(wish: PictureWish): Promise<Buffer> {
+  const { width, height, prompt, references, index = 0, format = 'png' } = wish;
+  const unit = Math.min(width, height) / 20;
+  const hue = hueOf(prompt) + index * 47;
+  const lines = linesOf(prompt || '（无提示词）', 30)
+    .map((line, row) => `<tspan x="${width / 2}" dy="${row ? unit * 1.5 : 0}">${escapeXml(line)}</tspan>`)
+    .join('');
+  const caption = `${width}×${height} · 参考图 ${references} 张${index ? ` · 第 ${index + 1} 张` : ''}`;
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">
+    <defs><linearGradient id="sky" x1="0" y1="0" x2="1" y2="1">
+      <stop offset="0" stop-color="hsl(${hue % 360},55%,34%)"/>
+      <stop offset="1" stop-color="hsl(${(hue + 60) % 360},60%,62%)"/>
+    </linearGradient></defs>
+    <rect width="100%" height="100%" fill="url(#sky)"/>
+    <circle cx="${width * 0.78}" cy="${height * 0.22}" r="${unit * 2}" fill="#fff" fill-opacity="0.6"/>
+    <g fill="#fff" text-anchor="middle" font-family="Noto Sans CJK SC, Noto Serif CJK SC, sans-serif">
+      <text x="${width / 2}" y="${height * 0.42}" font-size="${unit}">${lines}</text>
+      <text x="${width / 2}" y="${height - unit}" font-size="${unit * 0.7}">${caption}</text>
+    </g>
+  </svg>`;
+  return sharp(Buffer.from(svg)).toFormat(format).toBuffer();
+}

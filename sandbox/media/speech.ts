@@ -1,0 +1,31 @@
+import { runFfmpeg } from './ffmpeg';
+
+const rate = 24_000;
+/** Pentatonic, so that every text sounds bearable. */
+const notes = [196, 220, 262, 294, 330, 392];
+
+/** One short hum for each character, with pauses at the punctuation. Mono, 16 bit. */
+function hum(text: string): Int16Array {
+  const samplesPerSyllable = Math.round(rate * 0.18);
+  const syllables = [...text.trim()].slice(0, 600);
+  const samples = new Int16Array(Math.max(1, syllables.length) * samplesPerSyllable);
+  for (const [place, syllable] of syllables.entries()) {
+    if (/[\s\p{P}]/u.test(syllable)) continue;
+    const pitch = notes[(syllable.codePointAt(0) ?? 0) % notes.length] ?? 220;
+    for (let sample = 0; sample < samplesPerSyllable; sample++) {
+      const angle = (2 * Math.PI * pitch * sample) / rate;
+      const swell = Math.sin((Math.PI * sample) / samplesPerSyllable);
+      const wave = Math.sin(angle) + 0.5 * Math.sin(2 * angle) + 0.25 * Math.sin(3 * angle);
+      samples[place * samplesPerSyllable + sample] = 6000 * swell * wave;
+    }
+  }
+  return samples;
+}
+
+/** Synthesised speech, as long as the text. */
+export function makeSpeech(text: string, format: 'mp3' | 'wav' = 'mp3'): Promise<Buffer> {
+  const input = new Uint8Array(hum(text).buffer);
+  return runFfmpeg(['-f', 's16le', '-ar', String(rate), '-ac', '1', '-i', 'hum.raw'], `speech.${format}`, {
+    'hum.raw': input,
+  });
+}

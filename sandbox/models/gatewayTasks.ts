@@ -1,0 +1,116 @@
+import { z } from 'zod';
+import { frameOf } from '../media/frame';
+import { Refusal } from '../refusal';
+import { json } from '../router';
+import type { SandboxContext } from '../server';
+import { type AddSubmission, requireKey } from '../submissions';
+import { taskModels } from './taskModels';
+import { startVideoTask } from './videoResult';
+
+const address = z.string().min(1);
+const addresses = z.array(address).nonempty();
+
+/** The fields that all models of the task API share. `extra` holds the upstream's own parameters. */
+const common = z.looseObject({
+  model: z.string(),
+  prompt: z.string().optional(),
+  duration: z.number().positive().optional(),
+  resolution: z.string().optional(),
+  aspect_ratio: z.string().optional(),
+  image_url: address.optional(),
+  last_frame: address.optional(),
+  video_url: address.optional(),
+  audio_url: address.optional(),
+  reference_images: addresses.optional(),
+  reference_videos: addresses.optional(),
+  reference_audios: addresses.optional(),
+  images: addresses.optional(),
+  extra: z.looseObject({}).optional(),
+});
+
+type TaskBody = z.output<typeof common>;
+
+/** What a category can't do without. */
+const required: Record<string, (keyof TaskBody)[]> = {
+  'text-to-video': ['prompt'],
+  'image-to-video': [],
+  'reference-to-video': [],
+  'video-edit': ['video_url'],
+  'video-extend': ['video_url'],
+  'motion-control': ['image_url', 'video_url'],
+  'video-tools': ['video_url'],
+};
+
+const references = (body: TaskBody) => [
+  body.image_url,
+  body.last_frame,
+  body.video_url,
+  body.audio_url,
+  ...(body.images ?? []),
+  ...(body.reference_images ?? []),
+  ...(body.reference_videos ?? []),
+  ...(body.reference_audios ?? []),
+];
+
+function schemaFor(category: string): z.ZodType<TaskBody> {
+  const needed = required[category];
+  if (!needed) throw new Refusal(`category: "${category}" is unknown`, 404);
+  return common.superRefine((body, check) => {
+    for (const field of needed) {
+      if (!body[field]) check.addIssue({ code: 'custom', path: [field], message: `${category} needs it` });
+    }
+    const model = taskModels[body.model];
+    if (!model?.categories.includes(category)) {
+      check.addIssue({
+        code: 'custom',
+        path: ['model'],
+        message: `"${body.model}" is no model of ${category}`,
+      });
+      return;
+    }
+    const own = model.body?.safeParse(body);
+    for (const { path, message } of own?.error?.issues ?? []) {
+      check.addIssue({ code: 'custom', path, message });
+    }
+  });
+}
+
+function clipOf(body: TaskBody) {
+  const extra = body.extra ?? {};
+  const ratio = body.aspect_ratio ?? String(extra.aspectRatio ?? '16:9');
+  return {
+    ...frameOf(body.resolution, ratio),
+    seconds: body.duration ?? (Number(extra.duration) || 5),
+    sound: ![false, 'false', 'off'].includes((extra.sound ?? extra.audio ?? true) as never),
+    prompt: body.prompt ?? '',
+    references: references(body).filter(Boolean).length,
+  };
+}
+
+const words = { queued: 'QUEUED', running: 'RUNNING', succeeded: 'SUCCESS', failed: 'FAILED' };
+
+/** The maker's gateway runs many video models as tasks of one API. */
+export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
+  addSubmission<TaskBody>('POST /runninghub/v1/:category', {
+    schema: ({ params }) => schemaFor(params.category ?? ''),
+    references,
+    price: body => 0.06 * clipOf(body).seconds,
+    answer: (body, request) => json({ data: startVideoTask(context, request, body, clipOf(body)).id }),
+  });
+
+  context.router.on('GET /runninghub/v1/tasks/:id', request => {
+    requireKey(request);
+    const state = context.tasks.look(request.params.id ?? '');
+    if (!state) throw new Refusal('task: is unknown', 404, 'task_not_found');
+    const { task, phase, progress, failure } = state;
+    const done = phase === 'succeeded';
+    return json({
+      data: {
+        status: words[phase],
+        progress: `${progress}%`,
+        ...(done && { result_url: task.url, results: [{ url: task.url, type: 'mp4' }] }),
+        ...(failure && { fail_reason: failure }),
+      },
+    });
+  });
+}

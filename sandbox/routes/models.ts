@@ -1,0 +1,18 @@
+import { addChatRoutes } from '../models/chat';
+import { addGatewayTaskRoutes } from '../models/gatewayTasks';
+import { addImageRoutes } from '../models/images';
+import { addVideoRoutes } from '../models/videos';
+import { json } from '../router';
+import type { SandboxContext } from '../server';
+import { createSubmissions } from '../submissions';
+
+/** The model gateways. Each protocol has its own module in `models`. */
+export function addModelRoutes(context: SandboxContext): void {
+  const addSubmission = createSubmissions(context);
+  addChatRoutes(context);
+  addImageRoutes(context, addSubmission);
+  addVideoRoutes(context, addSubmission);
+  addGatewayTaskRoutes(context, addSubmission);
+  // What was accepted and would have been charged, for tests that count it.
+  context.router.on('GET /_sandbox/tasks', () => json(context.tasks.list()));
+}

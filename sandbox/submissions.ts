@@ -1,0 +1,86 @@
+import type { z } from 'zod';
+import { checkBody, Refusal } from './refusal';
+import { createRouter, json, type SandboxReply, type SandboxRequest } from './router';
+import type { SandboxContext } from './server';
+
+/** A request that costs money: what the upstream takes, what it charges, and what it answers. */
+export interface Submission<Body> {
+  /** A form counts as an object whose file fields hold lists of files. */
+  schema: z.ZodType<Body> | ((request: SandboxRequest) => z.ZodType<Body>);
+  /** Addresses that the upstream has to fetch. */
+  references?(body: Body): readonly (string | undefined)[];
+  price(body: Body, request: SandboxRequest): number;
+  answer(body: Body, request: SandboxRequest): SandboxReply | Promise<SandboxReply>;
+}
+
+export function requireKey(request: SandboxRequest): string {
+  if (!request.bearer) throw new Refusal('no API key was given', 401, 'invalid_api_key');
+  return request.bearer;
+}
+
+async function readBody(request: SandboxRequest): Promise<unknown> {
+  if (!request.headers['content-type']?.startsWith('multipart/')) {
+    try {
+      return request.json();
+    } catch {
+      throw new Refusal('body: is no JSON');
+    }
+  }
+  const fields: Record<string, string | File[]> = {};
+  for (const [name, value] of await request.form()) {
+    if (typeof value === 'string') fields[name] = value;
+    else fields[name] = [...((fields[name] as File[]) ?? []), value];
+  }
+  return fields;
+}
+
+/**
+ * Where model routes register their submissions. Key, body and references are checked the same way for all, and
+ * `POST /v1/quote` prices each of them from the body that the run would send.
+ */
+export function createSubmissions({ router, media, objects }: SandboxContext) {
+  const quotes = createRouter();
+
+  function checkReference(reference: string, place: number, { origin }: SandboxRequest) {
+    const name = `reference ${place + 1}`;
+    if (reference.startsWith('asset://asset-')) return;
+    if (!/^https?:\/\//.test(reference)) {
+      throw new Refusal(`${name}: is no address that an upstream can fetch: ${reference.slice(0, 40)}`);
+    }
+    if (!reference.startsWith(`${origin}/`)) return;
+    const path = new URL(reference).pathname;
+    const found = path.startsWith('/media/')
+      ? media.has(path.slice('/media/'.length))
+      : objects.has(decodeURIComponent(path.replace(/^\/storage\//, '')));
+    if (!found) throw new Refusal(`${name}: nothing stands at ${path}`);
+  }
+
+  router.on('POST /v1/quote', async request => {
+    requireKey(request);
+    const { path = '', method, body } = request.json<{ path?: string; method?: string; body?: unknown }>();
+    const found = method === 'POST' ? quotes.find(method, path) : undefined;
+    if (!found) throw new Refusal(`path: nothing is priced at ${method} ${path}`);
+    const asked = { ...request, path, params: found.params, json: () => body as never };
+    return (await found.handler(asked, undefined as never)) ?? {};
+  });
+
+  return function addSubmission<Body>(route: string, submission: Submission<Body>): void {
+    const { schema, references, price, answer } = submission;
+    const check = (request: SandboxRequest, body: unknown) =>
+      checkBody(typeof schema === 'function' ? schema(request) : schema, body);
+
+    router.on(route, async request => {
+      requireKey(request);
+      const body = check(request, await readBody(request));
+      const given = references?.(body).filter(reference => reference !== undefined) ?? [];
+      for (const [place, reference] of given.entries()) checkReference(reference, place, request);
+      return answer(body, request);
+    });
+    quotes.on(route, request => {
+      const amount = price(check(request, request.json()), request);
+      return json({ success: true, data: { amount: Number(amount.toFixed(4)), exact: true } });
+    });
+  };
+}
+
+export type AddSubmission = ReturnType<typeof createSubmissions>;
