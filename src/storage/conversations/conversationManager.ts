@@ -1,0 +1,164 @@
+import { createSerialQueue, mapWithLimit } from '@/common/async';
+import { createLog } from '@/common/log';
+import type { HostResult } from '@/common/results';
+import { settingsKeys } from '@/common/settings';
+import { storedMedia } from '../media/assetBytes';
+import { createSettingsList, withItem } from '../settingsList';
+import type { ChatConversation } from './records';
+
+const log = createLog('Storage');
+const quietTime = 2000;
+
+/** Keeps the AI chat's conversations: one file each, or a list in the settings store where there are no files. */
+export interface ConversationManager {
+  hasConversationFiles(): boolean;
+  /** Written once nothing was saved for two seconds. */
+  saveChatConversation(conversation: ChatConversation): Promise<void>;
+  /** Newest first. A new conversation is listed once its file is written. */
+  getChatConversations(): Promise<ChatConversation[]>;
+  /** Writes what is pending, now. */
+  flushConversations(): Promise<void>;
+  deleteChatConversation(id: string): Promise<void>;
+  /** Moves conversations that earlier versions kept in the settings store. They stay there until all are written. */
+  migrateConversationsToFiles(): Promise<{ migrated: number; failed: number }>;
+  getChatConversationsFromLocalStorage(): ChatConversation[];
+  saveChatConversationToLocalStorage(conversation: ChatConversation): void;
+  debouncedWriteToFile(): void;
+}
+
+const isConversation = (value: unknown): value is ChatConversation =>
+  typeof value === 'object' && value !== null && typeof (value as Partial<ChatConversation>).id === 'string';
+
+/** The host answers a full disk with `success` false, it doesn't throw. */
+function requireSuccess(answer: HostResult | undefined) {
+  if (!answer?.success) throw new Error(answer?.error || 'failed');
+}
+
+export function createConversationManager(): ConversationManager {
+  const legacy = createSettingsList(settingsKeys.conversations, isConversation);
+  const known = new Map<string, ChatConversation>();
+  const pending = new Map<string, ChatConversation>();
+  /** A deletion must not be overtaken by a write that began before it. */
+  const enqueue = createSerialQueue();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let writing: Promise<void> = Promise.resolve();
+
+  const hasConversationFiles = () => storedMedia().saveConversationFile !== undefined;
+
+  async function writeFile(conversation: ChatConversation) {
+    const file = { conversationId: conversation.id, content: JSON.stringify(conversation) };
+    requireSuccess(await storedMedia().saveConversationFile?.(file));
+  }
+
+  async function writeTaken(failureText: string) {
+    const taken = [...pending.values()];
+    pending.clear();
+    for (const conversation of taken) {
+      const { id } = conversation;
+      await enqueue(id, async () => {
+        if (known.has(id)) await writeFile(conversation);
+      }).catch(error => {
+        log.error(`${failureText} ${id}:`, error);
+        if (known.has(id) && !pending.has(id)) pending.set(id, conversation);
+      });
+    }
+  }
+
+  /** Resolves when earlier writes are done too, so that the page can close afterwards. */
+  function writePending(failureText: string) {
+    clearTimeout(timer);
+    writing = writing.then(() => writeTaken(failureText));
+    return writing;
+  }
+
+  function debouncedWriteToFile() {
+    clearTimeout(timer);
+    timer = setTimeout(() => void writePending('写入对话失败'), quietTime);
+  }
+
+  async function readConversation(id: string): Promise<ChatConversation | undefined> {
+    const current = pending.get(id) ?? known.get(id);
+    if (current) return current;
+    const answer = await storedMedia()
+      .readConversationFile?.(id)
+      .catch(() => undefined);
+    if (!answer?.success || !answer.data) return undefined;
+    try {
+      const conversation: ChatConversation = JSON.parse(answer.data);
+      known.set(id, conversation);
+      return conversation;
+    } catch {
+      log.warn('解析对话文件失败:', id);
+      return undefined;
+    }
+  }
+
+  function saveChatConversationToLocalStorage(conversation: ChatConversation) {
+    if (legacy.write(withItem(legacy.read(), conversation))) return;
+    log.error('保存到 localStorage 失败:', conversation.id);
+    throw new Error('localStorage 空间不足或不可用');
+  }
+
+  return {
+    hasConversationFiles,
+    debouncedWriteToFile,
+    saveChatConversationToLocalStorage,
+    getChatConversationsFromLocalStorage: legacy.read,
+
+    async saveChatConversation(conversation) {
+      known.set(conversation.id, conversation);
+      if (!hasConversationFiles()) {
+        saveChatConversationToLocalStorage(conversation);
+        return;
+      }
+      pending.set(conversation.id, conversation);
+      debouncedWriteToFile();
+    },
+
+    async getChatConversations() {
+      if (!hasConversationFiles()) return legacy.read();
+      const listing = await storedMedia()
+        .getAllConversations?.()
+        .catch(error => {
+          log.error('从文件读取对话失败，回退到 localStorage:', error);
+          return undefined;
+        });
+      if (!listing?.success) return legacy.read();
+      const conversations = await mapWithLimit(listing.conversations, 16, ({ id }) => readConversation(id));
+      return conversations.filter(conversation => conversation !== undefined);
+    },
+
+    flushConversations: () => writePending('强制写入对话失败'),
+
+    async deleteChatConversation(id) {
+      known.delete(id);
+      pending.delete(id);
+      if (hasConversationFiles()) {
+        await enqueue(id, async () => requireSuccess(await storedMedia().deleteConversationFile?.(id))).catch(
+          error => log.error('删除文件失败:', error),
+        );
+      }
+      const stored = legacy.read();
+      const others = stored.filter(conversation => conversation.id !== id);
+      if (others.length < stored.length && !legacy.write(others)) log.error('从 localStorage 删除失败:', id);
+    },
+
+    async migrateConversationsToFiles() {
+      const stored = legacy.read();
+      if (!hasConversationFiles() || stored.length === 0) return { migrated: 0, failed: 0 };
+      log.info(`开始迁移 ${stored.length} 个对话到文件系统...`);
+      let failed = 0;
+      for (const conversation of stored) {
+        await writeFile(conversation).catch(error => {
+          failed += 1;
+          log.error('迁移对话失败:', conversation.id, error);
+        });
+      }
+      if (failed === 0) {
+        legacy.write([]);
+        log.info('对话迁移完成，已清空 localStorage');
+      }
+      return { migrated: stored.length - failed, failed };
+    },
+  };
+}

@@ -1,0 +1,234 @@
+import type { MediaBytes } from '@/common/bridge/assetStoreApi';
+import { newRecordId } from '@/common/recordId';
+import { type PersistedAsset, persistLibraryMedia, persistMediaBytes } from '../assets/persistMedia';
+import { type CloudSync, cloudSync } from '../cloudSync';
+import type { DatabaseManager } from '../database/databaseManager';
+import { notifyLibraryChanged } from '../events';
+import { type ImportReport, importLibrary } from './importLibrary';
+import { assetPinyinPrefix } from './pinyinInitials';
+import type { LibraryItem, LibraryItemType } from './records';
+
+export type LibraryMediaType = Exclude<LibraryItemType, 'text'>;
+
+/** The media and texts that the user saved for reuse. What the user changes is recorded for the record sync. */
+export interface LibraryManager {
+  /** Stores the medium behind any address as an asset first. Answers the item's id. */
+  saveToLibrary(
+    url: string,
+    category: string,
+    type: LibraryMediaType,
+    name?: string,
+    prompt?: string,
+    pinyinPrefix?: string,
+    sourceTemplateId?: string,
+  ): Promise<string>;
+  saveBytesToLibrary(
+    bytes: MediaBytes,
+    category: string,
+    type: LibraryMediaType,
+    name: string,
+    mimeType: string,
+  ): Promise<PersistedAsset>;
+  saveTextToLibrary(
+    text: string,
+    name: string,
+    category: string,
+    pinyinPrefix?: string,
+    sourceTemplateId?: string,
+  ): Promise<string>;
+  /** For a medium that has an asset URL already. */
+  putLibraryRecord(
+    url: string,
+    category: string,
+    type: LibraryMediaType,
+    name?: string,
+    options?: LibraryItemOptions,
+  ): Promise<string>;
+  /** Newest first. */
+  getLibraryAssets(category?: string): Promise<LibraryItem[]>;
+  /** The same without character items. */
+  getNonSoraLibraryAssets(category?: string): Promise<LibraryItem[]>;
+  getAssets(): Promise<LibraryItem[]>;
+  deleteFromLibrary(id: string): Promise<void>;
+  batchDeleteFromLibrary(ids: readonly string[]): Promise<void>;
+  deleteAssets(ids: readonly string[]): Promise<void>;
+  updateAsset(id: string, patch: Partial<LibraryItem>): Promise<void>;
+  batchUpdateAssets(ids: readonly string[], patch: Partial<LibraryItem>): Promise<void>;
+  exportAssets(): Promise<string>;
+  importAssets(json: string): Promise<ImportReport>;
+
+  /** Reads and writes that record no change, for the record sync. */
+  listRaw(): Promise<LibraryItem[]>;
+  getRaw(id: string): Promise<LibraryItem | null>;
+  writeRaw(item: LibraryItem): Promise<void>;
+  deleteRaw(id: string): Promise<void>;
+}
+
+export interface LibraryItemOptions {
+  prompt?: string;
+  pinyinPrefix?: string;
+  sourceTemplateId?: string;
+}
+
+interface Collaborators extends Pick<DatabaseManager, 'getDB'> {
+  sync?: Pick<CloudSync, 'markDirty'>;
+}
+
+export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators): LibraryManager {
+  function changed(op: 'put' | 'delete', ...ids: string[]) {
+    for (const id of ids) sync.markDirty('library', id, op);
+    notifyLibraryChanged();
+  }
+
+  const listRaw = async () => (await getDB()).getAll('library');
+  const getRaw = async (id: string) => (await (await getDB()).get('library', id)) ?? null;
+  const writeRaw = async (item: LibraryItem) => void (await (await getDB()).put('library', item));
+  const deleteRaw = async (id: string) => (await getDB()).delete('library', id);
+
+  async function putLibraryRecord(
+    url: string,
+    category: string,
+    type: LibraryMediaType,
+    name?: string,
+    { prompt = '', pinyinPrefix = '', sourceTemplateId }: LibraryItemOptions = {},
+  ) {
+    const item: LibraryItem = {
+      id: newRecordId(),
+      url,
+      category,
+      type,
+      name: name || '未命名资产',
+      pinyinPrefix,
+      prompt,
+      timestamp: Date.now(),
+      ...(sourceTemplateId && { sourceTemplateId }),
+    };
+    await writeRaw(item);
+    changed('put', item.id);
+    return item.id;
+  }
+
+  /** Earlier versions saved items without initials. Items are read again here: some may be gone by now. */
+  async function addMissingInitials(items: readonly LibraryItem[]): Promise<LibraryItem[]> {
+    const initials = new Map(
+      items
+        .filter(item => !item.pinyinPrefix && item.name)
+        .map(item => [item.id, assetPinyinPrefix(item.name)]),
+    );
+    const repairs = [...initials].filter(([, prefix]) => prefix);
+    if (repairs.length === 0) return [...items];
+    const { store, done } = (await getDB()).transaction('library', 'readwrite');
+    for (const [id, pinyinPrefix] of repairs) {
+      const item = await store.get(id);
+      if (item && !item.pinyinPrefix) await store.put({ ...item, pinyinPrefix });
+    }
+    await done;
+    return items.map(item => ({ ...item, pinyinPrefix: item.pinyinPrefix || (initials.get(item.id) ?? '') }));
+  }
+
+  async function getLibraryAssets(category?: string) {
+    const stored = (await listRaw()).sort((a, b) => b.timestamp - a.timestamp);
+    return (await addMissingInitials(stored))
+      .map(item => ({ ...item, url: displayedUrl(item) }))
+      .filter(item => item.type === 'text' || item.url)
+      .filter(item => category === undefined || item.category === category);
+  }
+
+  async function updateAsset(id: string, patch: Partial<LibraryItem>) {
+    const { store, done } = (await getDB()).transaction('library', 'readwrite');
+    const item = await store.get(id);
+    if (!item) throw new Error('Asset not found');
+    await Promise.all([store.put({ ...item, ...patch, id }), done]);
+    changed('put', id);
+  }
+
+  async function batchDeleteFromLibrary(ids: readonly string[]) {
+    if (ids.length === 0) return;
+    const { store, done } = (await getDB()).transaction('library', 'readwrite');
+    await Promise.all([...ids.map(id => store.delete(id)), done]);
+    changed('delete', ...ids);
+  }
+
+  return {
+    listRaw,
+    getRaw,
+    writeRaw,
+    deleteRaw,
+    putLibraryRecord,
+    getLibraryAssets,
+    updateAsset,
+    batchDeleteFromLibrary,
+    deleteAssets: batchDeleteFromLibrary,
+    deleteFromLibrary: id => batchDeleteFromLibrary([id]),
+    getAssets: () => getLibraryAssets(),
+    getNonSoraLibraryAssets: async category =>
+      (await getLibraryAssets(category)).filter(item => !item.isSoraCharacter),
+
+    async saveToLibrary(url, category, type, name, prompt, pinyinPrefix, sourceTemplateId) {
+      const assetUrl = await persistLibraryMedia(url, type);
+      return putLibraryRecord(assetUrl, category, type, name, { prompt, pinyinPrefix, sourceTemplateId });
+    },
+
+    async saveBytesToLibrary(bytes, category, type, name, mimeType) {
+      const stored = await persistMediaBytes(bytes, type, mimeType, name);
+      await putLibraryRecord(stored.url, category, type, name);
+      return stored;
+    },
+
+    async saveTextToLibrary(text, name, category, pinyinPrefix, sourceTemplateId) {
+      const title = name || '未命名文本';
+      const { store, done } = (await getDB()).transaction('library', 'readwrite');
+      let timestamp = Date.now();
+      // Two texts saved at once must not become one.
+      while (await store.getKey(`text-${timestamp}`)) timestamp += 1;
+      const item: LibraryItem = {
+        id: `text-${timestamp}`,
+        url: '',
+        category,
+        type: 'text',
+        name: title,
+        pinyinPrefix: pinyinPrefix || assetPinyinPrefix(title),
+        prompt: text,
+        timestamp,
+        ...(sourceTemplateId && { sourceTemplateId }),
+      };
+      await Promise.all([store.put(item), done]);
+      changed('put', item.id);
+      return item.id;
+    },
+
+    async batchUpdateAssets(ids, patch) {
+      for (let start = 0; start < ids.length; start += 10) {
+        await Promise.all(ids.slice(start, start + 10).map(id => updateAsset(id, patch)));
+      }
+    },
+
+    async exportAssets() {
+      const items = (await getLibraryAssets()).map(
+        ({ id, category, type, name, pinyinPrefix, prompt, timestamp, url }) => ({
+          id,
+          category,
+          type,
+          name,
+          pinyinPrefix,
+          prompt,
+          timestamp,
+          url: url.startsWith('blob:') ? '' : url,
+        }),
+      );
+      return JSON.stringify(items, null, 2);
+    },
+
+    importAssets: json =>
+      importLibrary(json, async item => {
+        await writeRaw(item);
+        changed('put', item.id);
+      }),
+  };
+}
+
+/** Empty when the medium can't be shown: then the item is left out of the list. */
+function displayedUrl({ type, url }: LibraryItem): string {
+  const isUnusable = url?.startsWith('asset:') && !url.startsWith('asset://');
+  return type === 'text' || isUnusable ? '' : (url ?? '');
+}
