@@ -10,6 +10,8 @@ import { findChromium } from './scripts/system-programs.mjs';
  */
 export default defineConfig({
   test: {
+    // What a passing test logs hides what a failing one says.
+    silent: 'passed-only',
     projects: [
       {
         resolve: { alias },

@@ -3,7 +3,7 @@ type HeaderHook = (url: string) => Record<string, string> | undefined;
 let hook: HeaderHook | undefined;
 
 /** Lets an installation add headers to the requests of some addresses; answers how to stop that. */
-export function useHeaderHook(next: HeaderHook): () => void {
+export function setHeaderHook(next: HeaderHook): () => void {
   hook = next;
   return () => {
     if (hook === next) hook = undefined;

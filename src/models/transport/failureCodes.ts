@@ -98,6 +98,9 @@ const anyCode = new RegExp(`(?<![A-Za-z0-9_])(?:${[...groupOfCode.keys()].join('
 
 /** The low-level network or system code that a raw failure text names. */
 export function lowLevelErrorCode(text: string): string | undefined {
+  // Only while connecting does a time-out prove that nothing was sent.
+  if (text.includes('connect ETIMEDOUT')) return 'UND_ERR_CONNECT_TIMEOUT';
+  if (text.startsWith('请求超时')) return 'ETIMEDOUT';
   return anyCode.exec(text)?.[0];
 }
 
