@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { enterDesktop } from '@tests/builders/desktopBridge';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GatewayUser } from '@/common/bridge/gatewayApi';
 import { credentialNames, settingsKeys } from '@/common/settings';
 import { readIdentity } from '@/platform/identity';

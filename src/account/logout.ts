@@ -10,6 +10,7 @@ import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { tokenRecoverer } from '@/platform/tokenRecoverer';
 import { refreshApiConfig } from './apiConfig';
+import { useAuthState } from './authState';
 import { forgetSession } from './desktopSession';
 import { neighbours } from './neighbours';
 import { keepLogin } from './webSession';
@@ -156,6 +157,7 @@ export async function logout(): Promise<LogoutAnswer> {
     if (isDesktop) await platformHost.auth.clearAccountId?.();
     removeSetting(settingsKeys.agentRiskAccepted);
     refreshApiConfig();
+    useAuthState.getState().setAuth(false);
     return { success: true, message: '已退出登录' };
   } catch (error) {
     log.error('登出错误:', error);

@@ -71,7 +71,10 @@ export interface SiteClientOptions {
   proxyPostQuery?: boolean;
   recoveryDeps?: RecoveryOptions;
   /** The client's own kind of `AccountApiError`. */
-  ErrorClass?: new (message: string, kind: AccountErrorKind) => Error;
+  ErrorClass?: new (
+    message: string,
+    kind: AccountErrorKind,
+  ) => Error;
 }
 
 export type SiteQuery = Record<string, string | number | boolean | null | undefined>;

@@ -4,6 +4,7 @@ import { onTokenUpdated } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { setSessionRecovery } from '@/platform/tokenRecoverer';
 import { refreshApiConfig, useApiConfigStore } from './apiConfig';
+import { startAuthState } from './authState';
 import { recoverTavrelSession } from './desktopSession';
 import { type AccountNeighbours, connectAccountNeighbours, neighbours } from './neighbours';
 
@@ -24,5 +25,8 @@ export async function startAccount(given: Partial<AccountNeighbours> = {}): Prom
       .then(storageRootPath => storageRootPath && useApiConfigStore.setState({ storageRootPath }))
       .catch(error => log.error('同步存储配置失败:', error));
   }
-  return onTokenUpdated(refreshApiConfig);
+  const stops = [startAuthState(), onTokenUpdated(refreshApiConfig)];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }

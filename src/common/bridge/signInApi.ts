@@ -15,7 +15,7 @@ declare module './api' {
     wechatMPScanPoll(scene: string): Promise<ResultWith<{ status: ScanStatus }>>;
     wechatMPScanClaim(scene: string, nonce: string): Promise<SignInAnswer>;
     smsSend(phone: string, captcha?: CaptchaAnswer): Promise<ResultWith<{ message: string }>>;
-    smsLogin(phone: string, code: string, affCode?: string): Promise<SignInAnswer>;
+    smsLogin(phone: string, code: string, affCode?: string, captcha?: CaptchaAnswer): Promise<SignInAnswer>;
     smsBind(
       phone: string,
       code: string,

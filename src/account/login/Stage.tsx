@@ -1,0 +1,77 @@
+import { AudioLines, Image, Play, Type } from 'lucide-react';
+import type { ReactNode } from 'react';
+import styles from './stage.module.css';
+
+/** A node of the painted canvas; `at` is its place on the 640 × 560 stage. */
+function Node({
+  at: [left, top],
+  width,
+  icon,
+  label,
+  children,
+}: {
+  at: [number, number];
+  width: number;
+  icon: ReactNode;
+  label: string;
+  children: ReactNode;
+}) {
+  return (
+    <div className={styles.node} style={{ left, top, width }}>
+      <span className={styles.label}>
+        {icon}
+        {label}
+      </span>
+      {children}
+    </div>
+  );
+}
+
+/** The same hills at two moments, as a picture and as the clip made from it. */
+function Hills({ sun }: { sun: number }) {
+  return (
+    <svg className={styles.hills} viewBox="0 0 220 132" preserveAspectRatio="xMidYMid slice" aria-hidden>
+      <rect width="220" height="132" className={styles.sky} />
+      <circle cx={sun} cy="52" r="17" className={styles.sun} />
+      <path d="M0 92c30-26 58-30 92-8s66 10 128-22v70H0z" className={styles.far} />
+      <path d="M0 112c44-24 84-20 124-6s66 4 96-10v36H0z" className={styles.near} />
+    </svg>
+  );
+}
+
+const levels = [6, 12, 20, 14, 26, 18, 30, 22, 12, 24, 16, 28, 20, 10, 18, 26, 14, 8];
+
+/** What the studio is, at a glance: a sentence becomes a picture, a film and its sound on one canvas. */
+export function Stage() {
+  return (
+    <aside className={styles.stage} aria-hidden>
+      <div className={styles.canvas}>
+        <svg className={styles.links} viewBox="0 0 640 560" aria-hidden>
+          <path d="M212 118C262 118 250 206 300 206" />
+          <path d="M524 206C590 206 566 300 500 330 440 356 330 330 268 396" />
+          <path d="M120 176C120 250 60 300 60 396" />
+          <path d="M268 430C316 430 312 474 360 474" />
+        </svg>
+        <Node at={[20, 60]} width={192} icon={<Type size={12} />} label="文字">
+          <p className={styles.prompt}>黄昏的山谷，远处有风，镜头缓缓推近</p>
+        </Node>
+        <Node at={[300, 124]} width={224} icon={<Image size={12} />} label="图像">
+          <Hills sun={150} />
+        </Node>
+        <Node at={[44, 336]} width={224} icon={<Play size={12} />} label="视频">
+          <Hills sun={96} />
+          <span className={styles.progress} />
+        </Node>
+        <Node at={[360, 430]} width={200} icon={<AudioLines size={12} />} label="声音">
+          <div className={styles.wave}>
+            {levels.map((height, index) => (
+              <i key={index} style={{ height }} />
+            ))}
+          </div>
+        </Node>
+      </div>
+      <p className={styles.motto}>从一句话，到一部片</p>
+      <p className={styles.sub}>文字、图像、视频与声音，都在同一张画布上</p>
+    </aside>
+  );
+}
