@@ -6,7 +6,7 @@ const scope = 'grok:';
 
 /**
  * Gateways know a Grok task by its id with or without the scope, and refuse the other form with status 400. Answers
- * how to ask once under every form that was not refused; `read` answers the result of a finished task.
+ * how to ask once under every form that may be the right one; `read` answers the result of a finished task.
  */
 export function createGrokQuery({
   baseUrl,
@@ -22,12 +22,16 @@ export function createGrokQuery({
   const bare = taskId.startsWith(scope) ? taskId.slice(scope.length) : taskId;
   const forms = [...new Set([bare, taskId, scope + bare])];
   const refused = new Set<string>();
+  /** Before any form was answered, a refusal may only mean that the task is too new to be known. */
+  let isKnown = false;
 
   async function askAs(form: string): Promise<GatewayReply | undefined> {
     try {
       const url = `${baseUrl}/v1/video/query?id=${encodeURIComponent(form)}`;
       const request = { headers: { ...jsonHeaders(apiKey), ...headers } };
-      return await fetchJsonWithRetry(url, request, { stage: 'poll' });
+      const reply = await fetchJsonWithRetry(url, request, { stage: 'poll' });
+      isKnown = true;
+      return reply;
     } catch (error) {
       if (endsPoll(error)) throw error;
       if (statusOf(error) === 400) refused.add(form);
@@ -36,10 +40,8 @@ export function createGrokQuery({
   }
 
   return async function ask<Result>(read: (reply: GatewayReply) => Result | undefined) {
-    // A task that was only just made may be unknown under every form for a moment.
-    if (refused.size === forms.length) refused.clear();
     for (const form of forms) {
-      if (refused.has(form)) continue;
+      if (isKnown && refused.has(form)) continue;
       const reply = await askAs(form);
       const result = reply && read(reply);
       if (result !== undefined) return result;
