@@ -1,0 +1,149 @@
+import { openDB } from 'idb';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settingsKeys } from '@/common/settings';
+import type { LibraryItem } from '../library/records';
+import { createCacheManager } from './cacheManager';
+import { deleteStudioDatabase, openStudioDatabase } from './connection';
+import { createDatabaseManager, type DatabaseManager } from './databaseManager';
+import { inspectStore } from './inspectStore';
+import { databaseName } from './schema';
+
+let manager: DatabaseManager;
+
+beforeEach(async () => {
+  localStorage.clear();
+  await deleteStudioDatabase();
+  manager = createDatabaseManager();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await manager.closeDB();
+});
+
+const damage = () => new DOMException('Internal error.', 'UnknownError');
+
+const item = (id: string): LibraryItem => ({
+  id,
+  url: '',
+  category: 'c',
+  type: 'text',
+  name: id,
+  pinyinPrefix: '',
+  prompt: id,
+  timestamp: 1,
+});
+
+/** Lets reads of the library fail as they do in a damaged database: as a whole, and at one of its records. */
+function damageLibrary(badKey: string) {
+  const { getAll, get } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, 'getAll').mockImplementation(function (this: IDBObjectStore, ...args) {
+    if (this.name === 'library' && this.transaction.db.name === databaseName) throw damage();
+    return getAll.apply(this, args);
+  });
+  vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(function (this: IDBObjectStore, key) {
+    if (key === badKey && this.transaction.db.name === databaseName) throw damage();
+    return get.call(this, key);
+  });
+}
+
+test('a database of an earlier version gains what it lacks and keeps its rows', async () => {
+  const earlier = await openDB(databaseName, 6, {
+    upgrade: database => void database.createObjectStore('asset_metadata', { keyPath: 'id' }),
+  });
+  await earlier.add('asset_metadata', { id: 'a', hash: 'h', filePath: '/a.png' });
+  earlier.close();
+
+  const database = await manager.getDB();
+  expect([...database.objectStoreNames]).toEqual([
+    'asset_metadata',
+    'library',
+    'media',
+    'projects',
+    'voice_roles',
+  ]);
+  expect(await database.getFromIndex('asset_metadata', 'by-hash', 'h')).toMatchObject({ id: 'a' });
+  expect(await inspectStore(databaseName, 'asset_metadata')).toHaveLength(1);
+});
+
+test('a database of a newer version is left alone, and the user is told', async () => {
+  (await openDB(databaseName, 8)).close();
+  for (const attempt of [manager.getDB(), manager.getDB()]) {
+    await expect(attempt).rejects.toMatchObject({
+      code: 'DB_VERSION_TOO_OLD',
+      message: expect.stringContaining('OrvexaDB'),
+    });
+  }
+  expect(manager.isFallbackMode()).toBe(false);
+});
+
+test('only a database that fails twice is given up, for later starts too', async () => {
+  const open = vi.fn(openStudioDatabase).mockRejectedValueOnce(damage());
+  const lucky = createDatabaseManager(open);
+  await lucky.getDB();
+  expect(lucky.isFallbackMode()).toBe(false);
+  await lucky.closeDB();
+
+  open.mockRejectedValueOnce(damage()).mockRejectedValueOnce(damage());
+  await expect(lucky.getDB()).rejects.toThrow('Database corrupted, using localStorage fallback');
+  expect(createDatabaseManager().checkFallbackMode()).toBe(true);
+  await expect(lucky.getDB()).resolves.toBeDefined();
+  await lucky.closeDB();
+});
+
+test('a full settings store refuses writes with a text, and reads go on', () => {
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  expect(() => manager.lsSet('a', 'b')).toThrow('localStorage 空间不足或不可用');
+  expect(manager.lsGet('a')).toBeNull();
+});
+
+test('deleting the database really deletes it, though another manager has it open', async () => {
+  const other = createDatabaseManager();
+  await (await other.getDB()).put('library', item('a'));
+  const cache = createCacheManager({ database: manager, assets: { getAllAssets: async () => [] } });
+  await cache.clearDatabase();
+  expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain(databaseName);
+  expect(await (await other.getDB()).getAll('library')).toEqual([]);
+  await other.closeDB();
+});
+
+test('inspecting a database that does not exist creates none', async () => {
+  await expect(inspectStore('nothing here', 'a')).rejects.toThrow();
+  expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain('nothing here');
+});
+
+test('one failed read replaces nothing; a damaged database is replaced with all that can be read', async () => {
+  const reloadPage = vi.fn();
+  const cache = createCacheManager({
+    database: manager,
+    assets: { getAllAssets: async () => [] },
+    reloadPage,
+  });
+  const database = await manager.getDB();
+  for (const id of ['a', 'bad', 'c']) await database.put('library', item(id));
+  await database.put(
+    'projects',
+    { nodes: [], connections: [], projectName: 'P', version: '', timestamp: 1 },
+    'p',
+  );
+
+  expect(await cache.switchToLocalStorage()).toBe(false);
+  expect(localStorage.getItem(settingsKeys.fallbackMode)).toBeNull();
+
+  damageLibrary('bad');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  expect(await cache.switchToLocalStorage()).toBe(true);
+  vi.advanceTimersByTime(1000);
+  vi.useRealTimers();
+  expect(reloadPage).toHaveBeenCalledTimes(1);
+  vi.restoreAllMocks();
+
+  const afterReload = createDatabaseManager();
+  expect(afterReload.checkFallbackMode()).toBe(true);
+  const replaced = await afterReload.getDB();
+  expect((await replaced.getAll('library')).map(({ id }) => id)).toEqual(['a', 'c']);
+  expect(await replaced.get('projects', 'p')).toMatchObject({ projectName: 'P' });
+  expect((await indexedDB.databases()).map(({ name }) => name)).toEqual([databaseName]);
+  await afterReload.closeDB();
+});
