@@ -22,9 +22,9 @@ export async function makeClip({ seconds, sound, ...picture }: ClipWish): Promis
   const tone = `sine=frequency=${220 + (picture.prompt.length % 12) * 20}:duration=${seconds}`;
   return runFfmpeg(
     [
-      ...['-loop', '1', '-framerate', '24', '-i', 'still.png'],
+      ...['-framerate', '24', '-i', 'still.png'],
       ...(sound ? ['-f', 'lavfi', '-i', tone, '-c:a', 'aac', '-b:a', '96k'] : []),
-      ...['-t', String(seconds), '-vf', bar],
+      ...['-t', String(seconds), '-vf', `loop=-1:1,${bar}`],
       ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-movflags', '+faststart'],
     ],
     'clip.mp4',
