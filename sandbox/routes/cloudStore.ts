@@ -64,7 +64,7 @@ export function addCloudStoreRoutes({ router, site, objects }: SandboxContext): 
     'POST /api/storage/media/report',
     forAccount(({ id }, request) =>
       findMedium(id, request.json<Medium>().hash)
-        ? succeed()
+        ? succeed({ registered: true })
         : refuse('云端没有收到这份文件', 400, { code: 'OBJECT_MISSING' }),
     ),
   );

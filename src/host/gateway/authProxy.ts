@@ -15,8 +15,8 @@ export function registerGatewayAuthProxyHandlers(channels: ChannelRegistry, gate
         body: { username, password, captcha_token: '' },
         fallback: '登录代理失败',
       },
-      ({ headers }, answer) => {
-        const cookies = cookieHeaderFromSetCookie(headers['set-cookie'] ?? []);
+      ({ setCookie }, answer) => {
+        const cookies = cookieHeaderFromSetCookie(setCookie);
         return answer.success === true && cookies ? { ...answer, cookies } : answer;
       },
     ),

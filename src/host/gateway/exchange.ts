@@ -35,6 +35,8 @@ export interface ExchangeRequest {
 export interface ExchangeAnswer {
   statusCode: number;
   headers: IncomingHttpHeaders;
+  /** The `Set-Cookie` lines. */
+  setCookie: string[];
   body: Buffer;
 }
 
@@ -61,8 +63,12 @@ export async function exchange(
     throw fail(error, networkFailureText(error));
   });
   try {
-    const bytes = Buffer.from(await response.body.arrayBuffer());
-    return { statusCode: response.statusCode, headers: response.headers, body: bytes };
+    return {
+      statusCode: response.statusCode,
+      headers: response.headers,
+      setCookie: [response.headers['set-cookie'] ?? []].flat(),
+      body: Buffer.from(await response.body.arrayBuffer()),
+    };
   } catch (error) {
     throw fail(error, '连接被中断，请重试');
   }

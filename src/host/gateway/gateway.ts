@@ -92,10 +92,7 @@ export function createGateway({ address, idleMs = 30_000 }: GatewayOptions): Gat
       },
       body: body === undefined ? undefined : JSON.stringify(body),
     });
-    return {
-      body: parseGatewayJson(answer.statusCode, answer.body),
-      setCookie: answer.headers['set-cookie'] ?? [],
-    };
+    return { body: parseGatewayJson(answer.statusCode, answer.body), setCookie: answer.setCookie };
   }
 
   return {

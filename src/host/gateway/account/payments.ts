@@ -3,6 +3,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
 import { credentials } from '../accountCall';
+import { friendlyAccountError } from '../accountErrors';
 import type { Gateway } from '../gateway';
 
 const log = createLog('payment');
@@ -35,7 +36,7 @@ export function registerPaymentHandlers(
       return answer as PaymentAnswer<Data>;
     } catch (error) {
       log.warn(`${tag} 请求失败:`, error);
-      return { statusCode: 0, body: { success: false, message: errorMessage(error) } };
+      return { statusCode: 0, body: { success: false, message: friendlyAccountError(errorMessage(error)) } };
     }
   }
 
