@@ -1,0 +1,123 @@
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settingsKeys } from '@/common/settings';
+import { createMissedWriteJournal } from './missedWrites/missedWriteJournal';
+import { createCustomOptionsManager } from './presets/customOptions';
+import { clearProjectUnsynced, hasUnsyncedLocalCopy, markProjectUnsynced } from './projects/unsyncedMarks';
+import { readRememberedRoot, resolveStorageRoot } from './storageRoot';
+
+beforeEach(() => localStorage.clear());
+afterEach(() => {
+  vi.restoreAllMocks();
+  globalThis.DesktopBridge = undefined;
+});
+
+const fillSettings = () =>
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+
+const day = 24 * 60 * 60 * 1000;
+const openJournal = (now = () => 0) =>
+  createMissedWriteJournal({ isTarget: data => (data as { waits: boolean }).waits, now });
+
+test('results missed in two tabs are both kept, and merged per node', () => {
+  const [tab, otherTab] = [openJournal(), openJournal()];
+  tab.recordMissedWrite('a', { image: 'u' });
+  otherTab.recordMissedWrite('b', { image: 'w' });
+  tab.recordMissedWrite('a', { video: 'v' });
+  expect(otherTab.hasTargetFor('a', { waits: true })).toBe(true);
+  const taken = otherTab.takeMatching([
+    { id: 'a', data: { waits: true } },
+    { id: 'b', data: { waits: false } },
+  ]);
+  expect(taken).toEqual([
+    { nodeId: 'a', patch: { image: 'u', video: 'v', status: 'success', progress: 100 }, savedAt: 0 },
+  ]);
+  expect(tab.size).toBe(0);
+});
+
+test('the journal forgets the oldest beyond fifty, and what is too old to fetch', () => {
+  let now = 0;
+  const journal = openJournal(() => now);
+  for (let index = 0; index <= 50; index++) journal.recordMissedWrite(`n${index}`, {});
+  expect([journal.size, journal.hasTargetFor('n0', { waits: true })]).toEqual([50, false]);
+  now = 31 * day;
+  expect(journal.peekFreshCount()).toBe(0);
+});
+
+test('a full settings store: the page still knows the result, and says that it is not stored', () => {
+  const journal = openJournal();
+  fillSettings();
+  expect(journal.recordMissedWrite('a', { image: 'u' })).toBe(false);
+  expect(journal.takeMatching([{ id: 'a', data: { waits: true } }])).toHaveLength(1);
+});
+
+test('a push that ends late does not hide a newer local copy', () => {
+  markProjectUnsynced('p', 1);
+  markProjectUnsynced('p', 2);
+  clearProjectUnsynced('p', 1);
+  expect(hasUnsyncedLocalCopy('p')).toBe(true);
+  fillSettings();
+  markProjectUnsynced('p', 3);
+  clearProjectUnsynced('p', 2);
+  expect(hasUnsyncedLocalCopy('p')).toBe(true);
+  clearProjectUnsynced('p');
+  expect(hasUnsyncedLocalCopy('p')).toBe(false);
+});
+
+test('presets: made, changed and shared, with their prompts at hand once they were read', async () => {
+  const presets = createCustomOptionsManager();
+  const made = await presets.create({ category: 'style', name: ' 水墨 ', description: '', prompt: 'ink ' });
+  const updated = await presets.update(made, {
+    name: '水彩',
+    description: '',
+    prompt: 'water',
+    coverUrl: 'c',
+  });
+  await presets.markShared(made.id, 't');
+  expect(await presets.list('style')).toEqual([{ ...updated, sharedTemplateId: 't' }]);
+  expect((await presets.update(made, { name: '', description: '', prompt: '', coverUrl: '' })).coverUrl).toBe(
+    '',
+  );
+
+  const later = createCustomOptionsManager();
+  expect(later.getPromptMapSync('style')).toEqual({});
+  await later.hydrate();
+  expect(later.getNameMapSync('style')).toEqual({ [made.id]: '' });
+  expect(later.getTemplateIdMapSync('style')).toEqual({});
+  await later.remove(made.id);
+  expect(later.readAll()).toEqual([]);
+});
+
+test.each([
+  ['the host knows a root', { root: '/host', remembered: '/old' }, '/host', '/host'],
+  ['the remembered folder is there', { remembered: ' /old ' }, '/old', '/old'],
+  ['the remembered folder is gone', { remembered: '/gone' }, '', '/default'],
+  ['nothing is known', {}, '', '/default'],
+])(
+  'storage root: %s',
+  async (_, { root, remembered }: { root?: string; remembered?: string }, plain, ensured) => {
+    const setStorageConfig = vi.fn(async ({ rootPath }: { rootPath: string }) => ({
+      success: true as const,
+      rootPath,
+    }));
+    enterDesktop({
+      getStorageConfig: async () => ({ success: true, rootPath: root }),
+      setStorageConfig,
+      checkDirectory: async path => ({ exists: true, isDirectory: true, accessible: path === '/old' }),
+      getDefaultStoragePath: async () => ({ success: true, defaultPath: '/default' }),
+    });
+    const stored = { other: 1, rootPath: remembered };
+    localStorage.setItem(settingsKeys.storageSettings, JSON.stringify(stored));
+    expect(await resolveStorageRoot()).toBe(plain);
+    expect(await resolveStorageRoot({ ensureDefault: true })).toBe(ensured);
+    expect(readRememberedRoot()).toBe(ensured);
+    expect(JSON.parse(localStorage.getItem(settingsKeys.storageSettings) ?? '')).toMatchObject({ other: 1 });
+    expect(setStorageConfig).toHaveBeenCalledTimes(root ? 0 : plain ? 2 : 1);
+  },
+);
+
+test('the browser edition has no folder', async () => {
+  expect(await resolveStorageRoot()).toBe('cloud');
+});
