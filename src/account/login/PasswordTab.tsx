@@ -37,6 +37,7 @@ export function PasswordTab({
     >
       <ErrorBox text={login.error} />
       <TextField
+        className={styles.field}
         value={login.username}
         onChange={login.setUsername}
         placeholder="用户名 / 邮箱"
@@ -45,6 +46,7 @@ export function PasswordTab({
         autoFocus={!login.username}
       />
       <TextField
+        className={styles.field}
         value={login.password}
         onChange={login.setPassword}
         type={isShown ? 'text' : 'password'}

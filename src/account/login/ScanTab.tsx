@@ -29,7 +29,8 @@ export function ScanTab({ consent, onAuthSuccess }: { consent: Consent; onAuthSu
   return (
     <div className={styles.scan}>
       <div className={styles.code} data-status={status}>
-        {status === 'loading' ? <Spinner /> : <QrCode text={qrUrl} />}
+        {status === 'loading' && <Spinner />}
+        {qrUrl && <QrCode text={qrUrl} />}
         {text && (
           <Cover>
             <p role="status">{text}</p>

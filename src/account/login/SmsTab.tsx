@@ -26,6 +26,7 @@ export function SmsTab({ sms, captcha, consent }: { sms: SmsLogin; captcha: Capt
       }}
     >
       <TextField
+        className={styles.field}
         value={sms.phone}
         onChange={sms.setPhone}
         placeholder="请输入手机号"
@@ -36,6 +37,7 @@ export function SmsTab({ sms, captcha, consent }: { sms: SmsLogin; captcha: Capt
       />
       <div className={styles.codeRow}>
         <TextField
+          className={styles.field}
           value={sms.code}
           onChange={sms.setCode}
           placeholder="6 位验证码"

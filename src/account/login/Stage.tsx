@@ -2,7 +2,7 @@ import { AudioLines, Image, Play, Type } from 'lucide-react';
 import type { ReactNode } from 'react';
 import styles from './stage.module.css';
 
-/** A node of the painted canvas; `at` is its place on the 640 × 560 stage. */
+/** A node of the painted canvas; `at` is its place on the 600 × 500 stage. */
 function Node({
   at: [left, top],
   width,
@@ -46,23 +46,22 @@ export function Stage() {
   return (
     <aside className={styles.stage} aria-hidden>
       <div className={styles.canvas}>
-        <svg className={styles.links} viewBox="0 0 640 560" aria-hidden>
-          <path d="M212 118C262 118 250 206 300 206" />
-          <path d="M524 206C590 206 566 300 500 330 440 356 330 330 268 396" />
-          <path d="M120 176C120 250 60 300 60 396" />
-          <path d="M268 430C316 430 312 474 360 474" />
+        <svg className={styles.links} viewBox="0 0 600 500" aria-hidden>
+          <path d="M212 111C256 111 256 183 300 183" />
+          <path d="M524 183c62 0 62 106 0 106H330c-56 0-56 118 26 118" />
+          <path d="M220 443C288 443 288 407 356 407" />
         </svg>
-        <Node at={[20, 60]} width={192} icon={<Type size={12} />} label="文字">
+        <Node at={[20, 70]} width={192} icon={<Type size={12} />} label="文字">
           <p className={styles.prompt}>黄昏的山谷，远处有风，镜头缓缓推近</p>
         </Node>
-        <Node at={[300, 124]} width={224} icon={<Image size={12} />} label="图像">
+        <Node at={[300, 112]} width={224} icon={<Image size={12} />} label="图像">
           <Hills sun={150} />
         </Node>
-        <Node at={[44, 336]} width={224} icon={<Play size={12} />} label="视频">
+        <Node at={[356, 336]} width={224} icon={<Play size={12} />} label="视频">
           <Hills sun={96} />
           <span className={styles.progress} />
         </Node>
-        <Node at={[360, 430]} width={200} icon={<AudioLines size={12} />} label="声音">
+        <Node at={[20, 412]} width={200} icon={<AudioLines size={12} />} label="声音">
           <div className={styles.wave}>
             {levels.map((height, index) => (
               <i key={index} style={{ height }} />
