@@ -1,3 +1,5 @@
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react';
+import { neighbourByKey } from './neighbour';
 import './tabs.css';
 
 export interface Tab<Value extends string = string> {
@@ -13,21 +15,55 @@ export interface TabsProps<Value extends string = string> {
   onChange: (value: Value) => void;
 }
 
+/** Puts the ink bar under the selected tab. */
+function placeInk(list: HTMLElement | null) {
+  const tab = list?.querySelector<HTMLElement>('[aria-selected=true]');
+  list?.style.setProperty('--ink-left', `${tab?.offsetLeft ?? 0}px`);
+  list?.style.setProperty('--ink-width', `${tab?.offsetWidth ?? 0}px`);
+}
+
 export function Tabs<Value extends string>({ value, tabs, onChange }: TabsProps<Value>) {
+  const listRef = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => placeInk(listRef.current));
+  useEffect(() => {
+    const list = listRef.current;
+    if (!list) return;
+    const observer = new ResizeObserver(() => placeInk(list));
+    observer.observe(list);
+    return () => observer.disconnect();
+  }, []);
+
+  const moveByKey = (event: KeyboardEvent<HTMLElement>, from: Tab<Value>) => {
+    const next = neighbourByKey(tabs, from, event.key);
+    if (!next) return;
+    event.preventDefault();
+    onChange(next.value);
+    const button = listRef.current?.children[tabs.indexOf(next)];
+    if (button instanceof HTMLElement) button.focus();
+  };
   return (
-    <div role="tablist" className="cx-tab-list">
-      {tabs.map(tab => (
-        <button
-          key={tab.value}
-          type="button"
-          role="tab"
-          aria-selected={tab.value === value}
-          data-testid={tab.testId}
-          onClick={() => onChange(tab.value)}
-        >
-          {tab.label}
-        </button>
-      ))}
+    <div ref={listRef} role="tablist" className="cx-tab-list">
+      {tabs.map(tab => {
+        const isSelected = tab.value === value;
+        return (
+          <button
+            key={tab.value}
+            type="button"
+            role="tab"
+            aria-selected={isSelected}
+            tabIndex={isSelected ? 0 : -1}
+            data-testid={tab.testId}
+            className={isSelected ? 'cx-tab on' : 'cx-tab'}
+            onClick={() => onChange(tab.value)}
+            onKeyDown={event => moveByKey(event, tab)}
+          >
+            {tab.label}
+            {tab.badge !== undefined && (
+              <span className="cx-tab-badge">{tab.badge > 99 ? '99+' : tab.badge}</span>
+            )}
+          </button>
+        );
+      })}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import type { InputHTMLAttributes, ReactNode, Ref } from 'react';
+import { type InputHTMLAttributes, type ReactNode, type Ref, useId } from 'react';
 import './textField.css';
 
 type InputAttributes = Omit<
@@ -25,17 +25,40 @@ export function TextField({
   prefix,
   suffix,
   error,
-  className,
+  className = '',
   ...rest
 }: TextFieldProps) {
-  return (
+  const errorId = useId();
+  const isWrapped = Boolean(prefix || suffix);
+  const errorText = typeof error === 'string' && error;
+  const input = (
     <input
       {...rest}
       type={type}
       value={value}
       onChange={event => onChange(event.target.value)}
       aria-invalid={error ? true : undefined}
-      className={`cx-field ${error ? 'err' : ''} ${className ?? ''}`}
+      aria-describedby={errorText ? errorId : rest['aria-describedby']}
+      className={`cx-field ${error ? 'err' : ''} ${isWrapped ? '' : className}`}
     />
+  );
+  const wrapStates = `${error ? 'has-err' : ''} ${rest.disabled ? 'is-disabled' : ''}`;
+  return (
+    <>
+      {isWrapped ? (
+        <span className={`cx-field-wrap ${wrapStates} ${className}`}>
+          {prefix && <span className="cx-field-prefix">{prefix}</span>}
+          {input}
+          {suffix && <span className="cx-field-suffix">{suffix}</span>}
+        </span>
+      ) : (
+        input
+      )}
+      {errorText && (
+        <span id={errorId} className="cx-field-errtext">
+          {errorText}
+        </span>
+      )}
+    </>
   );
 }

@@ -1,9 +1,13 @@
 import { sendWindowEvent } from '@/common/windowEvents';
 import type { ConfirmOptions, ConfirmResult } from './events';
 
-const { promise: hostReady, resolve: markConfirmHostReady } = Promise.withResolvers<void>();
+let announceHost = () => {};
+const hostReady = new Promise<void>(resolve => {
+  announceHost = resolve;
+});
 
-export { markConfirmHostReady };
+/** Called by the dialog's host once it listens. */
+export const markConfirmHostReady = () => announceHost();
 
 /** Asks the user; true only when the confirm button is pressed. Questions asked together come one after the other. */
 export async function confirmDialog(options: ConfirmOptions): Promise<boolean> {

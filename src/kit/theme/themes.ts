@@ -59,7 +59,7 @@ export const systemThemes = {
     family: 'light',
     colors: {
       '--bg-app': '#f3f3f5',
-      '--surface-0': '#ededef',
+      '--surface-0': '#f5f5f7',
       '--surface-1': '#fafbfb',
       '--surface-2': '#fdfdfe',
       '--surface-3': '#dfdfe1',
@@ -79,7 +79,7 @@ export const systemThemes = {
     family: 'eye-care',
     colors: {
       '--bg-app': '#eae6d8',
-      '--surface-0': '#e4e0d2',
+      '--surface-0': '#ece8db',
       '--surface-1': '#efede8',
       '--surface-2': '#f1f0ec',
       '--surface-3': '#d7d3c3',
@@ -239,7 +239,7 @@ export const systemThemes = {
     family: 'light',
     colors: {
       '--bg-app': '#f8f1ed',
-      '--surface-0': '#f2ebe7',
+      '--surface-0': '#faf3ef',
       '--surface-1': '#fcf9f7',
       '--surface-2': '#fefcfb',
       '--surface-3': '#e5ddd8',
@@ -259,7 +259,7 @@ export const systemThemes = {
     family: 'light',
     colors: {
       '--bg-app': '#e9edf1',
-      '--surface-0': '#e3e7eb',
+      '--surface-0': '#eceff3',
       '--surface-1': '#f3f4f6',
       '--surface-2': '#f6f7f8',
       '--surface-3': '#d5dade',
@@ -279,7 +279,7 @@ export const systemThemes = {
     family: 'light',
     colors: {
       '--bg-app': '#fafafa',
-      '--surface-0': '#f4f4f4',
+      '--surface-0': '#fcfcfc',
       '--surface-1': '#ffffff',
       '--surface-2': '#ffffff',
       '--surface-3': '#e6e6e6',
@@ -299,7 +299,7 @@ export const systemThemes = {
     family: 'light',
     colors: {
       '--bg-app': '#edf2ec',
-      '--surface-0': '#e7ece6',
+      '--surface-0': '#eff3ee',
       '--surface-1': '#f6f8f6',
       '--surface-2': '#f9faf9',
       '--surface-3': '#d9ded8',
@@ -319,8 +319,8 @@ export type SystemThemeId = keyof typeof systemThemes;
 /** The same meaning keeps the same colour in every theme of a brightness. */
 export const stateColors: Record<ThemeFamily, Record<StateColor, string>> = {
   dark: { '--ok': '#73ce95', '--info': '#79bee6', '--err': '#f47a79', '--rec': '#f0ab55' },
-  'eye-care': { '--ok': '#1f6b41', '--info': '#176490', '--err': '#b02a2d', '--rec': '#875315' },
-  light: { '--ok': '#1f6b41', '--info': '#176490', '--err': '#b02a2d', '--rec': '#875315' },
+  'eye-care': { '--ok': '#1f6b41', '--info': '#176490', '--err': '#b02a2d', '--rec': '#9c4700' },
+  light: { '--ok': '#1f6b41', '--info': '#176490', '--err': '#b02a2d', '--rec': '#9c4700' },
 };
 
 export const DEFAULT_THEME: SystemThemeId = 'dark';

@@ -1,0 +1,69 @@
+import { Search, X } from 'lucide-react';
+import { type KeyboardEvent, useRef } from 'react';
+import './searchInput.css';
+
+export interface SearchInputProps {
+  value: string;
+  onChange: (value: string) => void;
+  placeholder?: string;
+  onClear?: () => void;
+  autoFocus?: boolean;
+  size?: 'sm' | 'md';
+  /** Escape in the empty field. */
+  onEscape?: () => void;
+  ariaLabel?: string;
+}
+
+export function SearchInput({
+  value,
+  onChange,
+  placeholder,
+  onClear,
+  autoFocus,
+  size = 'md',
+  onEscape,
+  ariaLabel,
+}: SearchInputProps) {
+  const inputRef = useRef<HTMLInputElement>(null);
+  const clear = () => {
+    onChange('');
+    onClear?.();
+  };
+  const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+    if (!value) return onEscape?.();
+    event.stopPropagation();
+    clear();
+    event.currentTarget.blur();
+  };
+  const isSmall = size === 'sm';
+  return (
+    <span className={isSmall ? 'cx-search-input size-sm' : 'cx-search-input'}>
+      <Search size={isSmall ? 14 : 16} aria-hidden />
+      <input
+        ref={inputRef}
+        type="text"
+        value={value}
+        placeholder={placeholder}
+        aria-label={ariaLabel ?? placeholder}
+        // biome-ignore lint/a11y/noAutofocus: the caller decides.
+        autoFocus={autoFocus}
+        onChange={event => onChange(event.target.value)}
+        onKeyDown={handleKey}
+      />
+      {value && (
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label="清空搜索"
+          onClick={() => {
+            clear();
+            inputRef.current?.focus();
+          }}
+        >
+          <X size={isSmall ? 12 : 14} />
+        </button>
+      )}
+    </span>
+  );
+}

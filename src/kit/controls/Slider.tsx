@@ -1,0 +1,109 @@
+import { type CSSProperties, type KeyboardEvent, type SyntheticEvent, useId, useMemo } from 'react';
+import { Tooltip } from '../overlays/Tooltip';
+import { useFlash } from '../useFlash';
+import { fitToRange, type Range, shareOf } from './range';
+import { SliderNumber } from './SliderNumber';
+import './slider.css';
+
+export interface SliderProps extends Range {
+  value: number;
+  /** Every change, also while dragging. */
+  onChange: (value: number) => void;
+  /** The value at the end of a drag, a key press or an edit. */
+  onCommit?: (value: number) => void;
+  /** Values marked with a dot; without them the quarters are. */
+  ticks?: readonly number[];
+  showValue?: boolean;
+  format?: (value: number) => string;
+  disabled?: boolean;
+  label?: string;
+  help?: string;
+  className?: string;
+}
+
+const movingKeys = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End'];
+
+export function Slider({
+  value,
+  min,
+  max,
+  step,
+  onChange,
+  onCommit,
+  ticks,
+  showValue = true,
+  format = String,
+  disabled = false,
+  label,
+  help,
+  className,
+}: SliderProps) {
+  const range = { min, max, step };
+  const [isLive, flash] = useFlash(400);
+  const labelId = useId();
+  const dots = useMemo(() => {
+    const shares = ticks?.map(tick => shareOf(tick, { min, max })) ?? [0, 0.25, 0.5, 0.75, 1];
+    return dotsAt(shares);
+  }, [ticks, min, max]);
+
+  const readValue = (event: SyntheticEvent<HTMLInputElement>) =>
+    fitToRange(event.currentTarget.valueAsNumber, range);
+  const changeLive = (next: number) => {
+    flash();
+    onChange(next);
+  };
+  return (
+    <div className={`prm-slider-row ${disabled ? 'disabled' : ''} ${className ?? ''}`}>
+      {label && (
+        <span id={labelId} className="prm-slider-label">
+          {label}
+        </span>
+      )}
+      {help && (
+        <Tooltip content={help}>
+          <button type="button" className="prm-slider-help" aria-label={help}>
+            ?
+          </button>
+        </Tooltip>
+      )}
+      <span className="prm-slider-track" style={{ '--fill': shareOf(value, range) } as CSSProperties}>
+        <span className="prm-slider-dots" style={{ backgroundImage: dots }} />
+        <input
+          type="range"
+          value={value}
+          min={min}
+          max={max}
+          step={step && step > 0 ? step : 'any'}
+          disabled={disabled}
+          aria-labelledby={label && labelId}
+          onChange={event => changeLive(readValue(event))}
+          onPointerUp={event => onCommit?.(readValue(event))}
+          onKeyUp={(event: KeyboardEvent<HTMLInputElement>) => {
+            if (movingKeys.includes(event.key)) onCommit?.(readValue(event));
+          }}
+        />
+      </span>
+      {showValue && (
+        <SliderNumber
+          value={value}
+          range={range}
+          text={format(value)}
+          isLive={isLive}
+          disabled={disabled}
+          labelId={label && labelId}
+          onDrag={changeLive}
+          onChange={onChange}
+          onCommit={onCommit}
+        />
+      )}
+    </div>
+  );
+}
+
+/** The dots' box is two pixels wider than the track at each end, so that the outer dots are whole. */
+function dotsAt(shares: readonly number[]): string {
+  const dot = 'var(--dot) 1.5px, transparent 2px';
+  return shares
+    .map(share => `radial-gradient(circle at calc(2px + (100% - 4px) * ${share}) 50%, ${dot})`)
+    .join(',');
+}

@@ -1,0 +1,98 @@
+import { Search } from 'lucide-react';
+import { useState } from 'react';
+import { Pagination } from '../controls/Pagination';
+import { SearchInput } from '../controls/SearchInput';
+import { Slider } from '../controls/Slider';
+import { Tabs } from '../controls/Tabs';
+import { CharCounter, TextArea } from '../controls/TextArea';
+import { TextField } from '../controls/TextField';
+import { Select } from '../overlays/Select';
+import { Specimen } from './Specimen';
+
+const models = [
+  { value: 'group', label: '图片模型', header: true },
+  { value: 'fast', label: '快速', triggerLabel: '快速 · 2 秒' },
+  { value: 'fine', label: '精细' },
+  { value: 'old', label: '旧版（停用）', disabled: true },
+];
+
+export function FieldSpecimens() {
+  const [text, setText] = useState('雨后的老街');
+  const [amount, setAmount] = useState(35);
+  const [weight, setWeight] = useState(0.35);
+  const [model, setModel] = useState<string>();
+  const [tab, setTab] = useState('all');
+  const [page, setPage] = useState(5);
+  return (
+    <>
+      <Specimen name="TextField">
+        <TextField value={text} onChange={setText} placeholder="项目名称" aria-label="项目名称" />
+        <TextField
+          value=""
+          onChange={setText}
+          placeholder="手机号"
+          prefix="+86"
+          suffix={<Search size={14} />}
+        />
+        <div className="block">
+          <TextField value="12" onChange={setText} error="密码至少 8 位" type="password" aria-label="密码" />
+        </div>
+        <TextField value="停用" onChange={setText} disabled aria-label="停用" />
+      </Specimen>
+      <Specimen name="TextArea, CharCounter">
+        <TextArea value={text} onChange={setText} aria-label="提示词" />
+        <CharCounter count={text.length} max={200} />
+        <CharCounter count={212} max={200} />
+      </Specimen>
+      <Specimen name="SearchInput">
+        <SearchInput value={text} onChange={setText} placeholder="搜索素材" />
+        <SearchInput value="" onChange={setText} placeholder="搜索素材" size="sm" />
+      </Specimen>
+      <Specimen name="Select">
+        <Select aria-label="模型" value={model} onChange={setModel} options={models} />
+        <Select aria-label="空列表" value={undefined} onChange={setModel} options={[]} />
+        <Select aria-label="停用" value="fine" onChange={setModel} options={models} disabled />
+      </Specimen>
+      <Specimen name="Slider">
+        <Slider
+          className="block"
+          label="强度"
+          help="数值越大，变化越明显"
+          value={amount}
+          min={0}
+          max={100}
+          step={5}
+          onChange={setAmount}
+          format={value => `${value}%`}
+        />
+        <Slider
+          className="block"
+          label="权重"
+          value={weight}
+          min={0}
+          max={1}
+          step={0.05}
+          ticks={[0, 0.35, 1]}
+          onChange={setWeight}
+        />
+        <Slider className="block" label="停用" value={40} min={0} max={100} onChange={setAmount} disabled />
+      </Specimen>
+      <Specimen name="Tabs">
+        <Tabs
+          value={tab}
+          onChange={setTab}
+          tabs={[
+            { value: 'all', label: '全部' },
+            { value: 'image', label: '图片', badge: 0 },
+            { value: 'video', label: '视频', badge: 128 },
+          ]}
+        />
+      </Specimen>
+      <Specimen name="Pagination" wide>
+        <Pagination page={page} total={200} pageSize={20} onChange={setPage} />
+        <Pagination page={page} total={200} pageSize={20} onChange={setPage} compact />
+        <Pagination page={1} total={0} pageSize={20} onChange={setPage} />
+      </Specimen>
+    </>
+  );
+}
