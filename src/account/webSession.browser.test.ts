@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settingsKeys } from '@/common/settings';
+import { onWindowEvent } from '@/common/windowEvents';
+import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import type { ConfirmOptions } from '@/kit/dialogs/events';
+import { type AccountNeighbours, connectAccountNeighbours } from './neighbours';
+import { userService } from './userService';
+
+const anna = { id: 7, username: 'anna' };
+const bob = { id: 8, username: 'bob' };
+const nothing = { projects: 0, outbox: 0, failedMedia: 0, toolboxes: 0, songs: 0 };
+
+const site = vi.fn<(path: string) => Promise<Response>>();
+const asked: ConfirmOptions[] = [];
+let choice: 'confirm' | 'cancel';
+let stopAnswering: () => void;
+const neighbours = {
+  countAccountData: vi.fn<AccountNeighbours['countAccountData']>(),
+  wipeAccountData: vi.fn<AccountNeighbours['wipeAccountData']>(),
+  countPendingUploads: vi.fn<AccountNeighbours['countPendingUploads']>(),
+  reloadPage: vi.fn(),
+};
+
+beforeEach(() => {
+  localStorage.clear();
+  asked.length = 0;
+  vi.stubGlobal('fetch', (path: string) => site(path));
+  site.mockImplementation(async () => new Response('{}'));
+  neighbours.countAccountData.mockResolvedValue(nothing);
+  neighbours.wipeAccountData.mockResolvedValue();
+  neighbours.countPendingUploads.mockResolvedValue(0);
+  connectAccountNeighbours(neighbours);
+  markConfirmHostReady();
+  stopAnswering = onWindowEvent('global-confirm', ({ options, settle }) => {
+    asked.push(options);
+    settle(choice);
+  });
+});
+afterEach(() => {
+  stopAnswering();
+  vi.unstubAllGlobals();
+  vi.resetAllMocks();
+  vi.useRealTimers();
+});
+
+test('the first account takes the browser; its secrets never reach the page', async () => {
+  expect(await userService.loginWithUserData({ ...anna, access_token: 'secret' }, 'web')).toMatchObject({
+    success: true,
+    user: { apiId: 7 },
+  });
+  expect(localStorage.getItem(settingsKeys.browserOwner)).toBe('7');
+  expect(JSON.stringify(localStorage)).not.toContain('secret');
+  expect(asked).toEqual([]);
+});
+
+test('another account has to leave what the first one would lose', async () => {
+  localStorage.setItem(settingsKeys.browserOwner, '7');
+  neighbours.countAccountData.mockResolvedValue({ ...nothing, toolboxes: 1 });
+  choice = 'cancel';
+  expect(await userService.loginWithUserData(bob, 'web')).toMatchObject({ success: false });
+  expect(asked[0]?.message).toBe(
+    '这台浏览器上还有上一个账号的 1 个工具箱，换成新账号会把它们清掉。',
+  );
+  expect(site).toHaveBeenCalledWith('/api/session/logout');
+  expect(neighbours.wipeAccountData).not.toHaveBeenCalled();
+  expect(userService.isAuthenticated()).toBe(false);
+
+  choice = 'confirm';
+  void userService.loginWithUserData(bob, 'web');
+  await vi.waitFor(() => expect(neighbours.reloadPage).toHaveBeenCalled());
+  expect(neighbours.wipeAccountData).toHaveBeenCalledWith({ switching: true });
+  expect(localStorage.getItem(settingsKeys.browserOwner)).toBe('8');
+});
+
+test('a logout that the server refuses or the user takes back keeps the login and the data', async () => {
+  await userService.loginWithUserData(anna, 'web');
+  site.mockImplementation(async () => new Response('{}', { status: 500 }));
+  expect(await userService.logout()).toEqual({
+    success: false,
+    message: '退出登录未完成，请检查网络后重试',
+  });
+
+  vi.useFakeTimers();
+  neighbours.countPendingUploads.mockResolvedValue(2);
+  choice = 'cancel';
+  const logout = userService.logout();
+  await vi.advanceTimersByTimeAsync(16_000);
+  expect(await logout).toEqual({ success: false, message: '已取消退出登录' });
+  expect(asked[0]?.title).toBe('素材还没上传完');
+  expect(neighbours.wipeAccountData).not.toHaveBeenCalled();
+  expect(userService.isAuthenticated()).toBe(true);
+});
+
+test('an ended server session counts as logged out, and the local data goes', async () => {
+  await userService.loginWithUserData(anna, 'web');
+  site.mockImplementation(async () => new Response('{}', { status: 401 }));
+  expect(await userService.logout()).toMatchObject({ success: true });
+  expect(neighbours.wipeAccountData).toHaveBeenCalled();
+  expect(userService.isAuthenticated()).toBe(false);
+});
+
+test("the page adopts the session of the browser's cookies, or clears a login without one", async () => {
+  const user = { apiId: 7, username: 'anna', email: null };
+  site.mockImplementation(async () => Response.json({ data: { user } }));
+  expect(await userService.bootstrapWebSession()).toBe(true);
+  expect(userService.getCurrentUser()).toMatchObject({ apiId: 7, username: 'anna', email: '' });
+
+  site.mockImplementation(async () => new Response('{}', { status: 401 }));
+  expect(await userService.bootstrapWebSession()).toBe(false);
+  expect(userService.isAuthenticated()).toBe(false);
+});
