@@ -31,12 +31,14 @@ export function isOutcomeUnknown(error: unknown): boolean {
   return errorMessage(error).startsWith(unknownOutcomeMark);
 }
 
+export const markOutcomeText = (text: string) =>
+  text.startsWith(unknownOutcomeMark) ? text : unknownOutcomeMark + text;
+
 /** Tells every later reader that the task may still run. Answers the same error, marked once. */
-export function markOutcomeUnknown<Failure>(error: Failure): Failure | Error {
-  if (isOutcomeUnknown(error)) return error;
-  if (!(error instanceof Error)) return new Error(unknownOutcomeMark + errorMessage(error));
-  error.message = unknownOutcomeMark + error.message;
-  return error;
+export function markOutcomeUnknown(error: unknown): Error {
+  const marked = error instanceof Error ? error : new Error(errorMessage(error));
+  marked.message = markOutcomeText(marked.message);
+  return marked;
 }
 
 /** The message without the mark, for code that puts its own words around it and marks the new error again. */

@@ -1,0 +1,162 @@
+/** What stands before the "：" of a translated error, with the failure class that telemetry counts it under. */
+export const errorCategories = {
+  /** Its class follows from the failure itself. */
+  渠道错误: undefined,
+  账户额度: 'QUOTA',
+  密钥错误: 'AUTH',
+  内容审核: 'CONTENT',
+  素材错误: 'MEDIA',
+  参数错误: 'PARAMS',
+  网络错误: 'NETWORK',
+} as const;
+
+export type ErrorCategory = keyof typeof errorCategories;
+
+export const isErrorCategory = (text: unknown): text is ErrorCategory =>
+  typeof text === 'string' && Object.hasOwn(errorCategories, text);
+
+/** Turns an upstream's failure into a text for the user. */
+export interface ErrorRule {
+  id: string;
+  /** The source of a regular expression. */
+  match: string;
+  /** "i" when missing. */
+  flags?: string;
+  category: ErrorCategory;
+  /** In Chinese, naming the next step. */
+  message: string;
+  /** Match the error code instead of the message. */
+  on?: 'code' | 'text';
+  /** Tried after all others; a readable sentence of the upstream takes the place of its message. */
+  generic?: boolean;
+  /** Not for failures whose inner status says that the request itself was wrong. */
+  skipWhenClientError?: boolean;
+  disabled?: boolean;
+  /** The advice behind "查看解决方案". */
+  solution?: string;
+  /** A text that the rule is written for. */
+  sample?: string;
+}
+
+/** Names of the services behind the gateways, which users never chose. */
+export const builtInVendors: readonly string[] = [
+  'RunningHub',
+  'Volcengine',
+  'VolcArk',
+  '火山引擎',
+  '火山方舟',
+  'DashScope',
+  'AliBailian',
+  '阿里百炼',
+];
+
+export const builtInRules: readonly ErrorRule[] = [
+  {
+    id: 'insufficient-quota-code',
+    on: 'code',
+    match: 'insufficient.*(quota|balance|credit)|quota.*(exceeded|exhausted)|arrearage|billing',
+    category: '账户额度',
+    message: '余额不足，请充值后重试',
+  },
+  {
+    id: 'insufficient-quota',
+    match:
+      '(insufficient|not enough|exhausted).{0,20}(quota|balance|credit)|(quota|balance|credits?) (is )?(not enough|insufficient|exceeded|exhausted)|(余额|额度|积分|配额)(不足|已用完|已用尽)|欠费',
+    category: '账户额度',
+    message: '余额不足，请充值后重试',
+    sample: 'user quota is not enough',
+  },
+  {
+    id: 'missing-api-key',
+    match: '(no|missing|未提供|未配置|缺少).{0,12}(api.?key|令牌|密钥)',
+    category: '密钥错误',
+    message: '未配置 API Key，请在设置中填写',
+  },
+  {
+    id: 'invalid-api-key-code',
+    on: 'code',
+    match: '^(invalid_api_key|invalid_token|authentication_error|unauthorized)$',
+    category: '密钥错误',
+    message: '登录令牌无效或已过期，请退出重新登录；若仍失败请联系客服',
+  },
+  {
+    id: 'invalid-api-key',
+    match:
+      '(invalid|incorrect|expired|wrong).{0,12}(api.?key|token)|(api.?key|令牌|密钥).{0,8}(无效|过期|不存在|错误)|unauthorized',
+    category: '密钥错误',
+    message: '登录令牌无效或已过期，请退出重新登录；若仍失败请联系客服',
+  },
+  {
+    id: 'content-review-code',
+    on: 'code',
+    match: 'moderation|sensitive|content_policy|content_filter|safety|nsfw|risk',
+    category: '内容审核',
+    message: '内容未通过审核，请修改提示词或更换参考素材后重试',
+  },
+  {
+    id: 'real-person',
+    match: 'real (person|human)|privacyinformation|真人|人脸.{0,12}(不|未|审核|限制)',
+    category: '内容审核',
+    message: '参考素材疑似包含真人，请打开“包含真人”开关送审，或更换素材后重试',
+  },
+  {
+    id: 'content-review',
+    match:
+      'moderation|sensitive|content.?policy|safety (system|filter)|nsfw|prohibited|copyright|违规|敏感|审核(未|不)通过|版权',
+    category: '内容审核',
+    message: '内容未通过审核，请修改提示词或更换参考素材后重试',
+    sample: 'Your request was rejected by the safety system',
+  },
+  {
+    id: 'rate-limited-429',
+    match: '^429\\b|rate.?limit|too many requests|请求(过于|太)频繁|并发.{0,6}(上限|超限|限制)',
+    category: '渠道错误',
+    message: '系统繁忙，请稍后再试或更换其他能力！',
+  },
+  {
+    id: 'no-channel',
+    match:
+      'no available channel|无可用渠道|model.{0,40}(not (found|exist|support)|unavailable)|模型.{0,20}(不存在|已下线|不可用)',
+    category: '渠道错误',
+    message: '当前能力暂不可用，请更换其他能力或稍后重试',
+    sample: 'no available channel for model',
+  },
+  {
+    id: 'unreadable-media',
+    match:
+      '(fail|unable|cannot|can.t|error).{0,30}(download|fetch|load|decode|read).{0,30}(image|video|audio|media|file|url)|(下载|读取|解析).{0,8}(图片|视频|音频|素材)失败',
+    category: '素材错误',
+    message: '参考素材无法读取，请重新上传或更换格式后重试',
+  },
+  {
+    id: 'connection-lost',
+    match:
+      '(提交任务|上传素材|查询任务|请求)失败：|ECONN|ENOTFOUND|EAI_AGAIN|ENETUNREACH|socket hang up|fetch failed|failed to fetch',
+    category: '网络错误',
+    message: '网络连接异常，请检查网络后重试',
+    generic: true,
+  },
+  {
+    id: 'upstream-timeout',
+    match: 'time.?out|timed out|deadline exceeded|超时',
+    category: '渠道错误',
+    message: '请求超时，请稍后重试',
+    generic: true,
+  },
+  {
+    id: 'upstream-crash',
+    match:
+      'internal (server )?error|bad gateway|service unavailable|overloaded|unexpected (error|end)|服务(器)?(内部)?(错误|异常|繁忙)|is not valid json',
+    category: '渠道错误',
+    message: '服务繁忙，请稍后重试',
+    generic: true,
+    skipWhenClientError: true,
+  },
+  {
+    id: 'invalid-parameter',
+    match: 'invalid.{0,20}(param|argument|request|value|size|format)|(must|should) be|参数(错误|无效|不合法)',
+    category: '参数错误',
+    message: '生成参数不被支持，请调整比例、时长、清晰度或参考素材后重试',
+    generic: true,
+  },
+];

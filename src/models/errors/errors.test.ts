@@ -1,0 +1,123 @@
+import { describe, expect, it, vi } from 'vitest';
+import { markOutcomeUnknown } from '../transport/deliveryOutcome';
+import { makeTransportError } from '../transport/errors';
+import { humanizeErrorText } from './errorText';
+import { findErrorSolution, humanizeGenerationError, pickReadableSegment } from './humanize';
+import { maskChannelText } from './maskChannel';
+import { parseUpstreamError } from './parseUpstreamError';
+import { createRuleTableReader, mergeRuleTable } from './ruleTable';
+import { looksCatastrophic } from './validateRule';
+
+const nested = JSON.stringify({
+  error: { code: 'outer', message: JSON.stringify({ error: { code: 'inner', message: 'deepest' } }) },
+});
+
+describe('raw texts are taken apart', () => {
+  it('down to the innermost message and code', () => {
+    expect(parseUpstreamError(`HTTP 400: Bad Request\n${nested}`)).toEqual({
+      semanticMessage: 'deepest',
+      errorCode: 'inner',
+      innerStatus: null,
+      httpStatus: 400,
+    });
+  });
+
+  it('without JSON too', () => {
+    expect(parseUpstreamError('HTTP 502: x\nbad gateway, status code: 503')).toMatchObject({
+      semanticMessage: 'bad gateway, status code: 503',
+      innerStatus: 503,
+    });
+    expect(parseUpstreamError('InvalidParameter.ImageSize: {oops').errorCode).toBe(
+      'InvalidParameter.ImageSize',
+    );
+    expect(parseUpstreamError(null).semanticMessage).toBe('');
+  });
+});
+
+it.each([
+  ['Minimax H3 首尾帧生视频需要 2 张图片', 'Minimax H3 首尾帧生视频需要 2 张图片'],
+  ['生成失败: 素材太暗，请换一张 (request id: 2024abc)', '素材太暗，请换一张'],
+  ['HTTP 500: \n{"error":{"message":"user quota is not enough"}}', '账户额度：余额不足，请充值后重试'],
+  ['{"error":{"message":"x","code":"content_policy_violation"}}', /^内容审核：/],
+  ['HTTP 504: \n', '渠道错误：请求超时，请稍后重试'],
+  ['HTTP 401: \n', /^密钥错误：登录令牌无效/],
+  ['429 slow down', /^渠道错误：系统繁忙/],
+  ['too odd, status code: 429', 'too odd'],
+  ['error at https://api.runninghub.test/v1: 模型正在维护，请明天再来', '模型正在维护，请明天再来'],
+  ['Unexpected token < in JSON: internal server error', '渠道错误：服务繁忙，请稍后重试'],
+  ['{"weird":{"a":1}}', '生成失败，请稍后重试；若仍失败请联系客服'],
+])('%s → %s', (raw, text) => {
+  if (typeof text === 'string') expect(humanizeErrorText(raw)).toBe(text);
+  else expect(humanizeErrorText(raw)).toMatch(text);
+});
+
+it('network failures keep their step, and unknown outcomes their warning', () => {
+  const failure = makeTransportError('submit', 'read ECONNRESET https://secret.test/?key=sk-12345678');
+  expect(humanizeErrorText(failure.message)).toBe('网络错误：提交任务失败：网络连接中断，请检查网络后重试');
+  expect(humanizeErrorText(markOutcomeUnknown(failure).message)).toMatch(
+    /^提交结果未知，请核对消费记录后再重试：网络错误/,
+  );
+});
+
+it('vendors and addresses are masked, the longer name first', () => {
+  const vendors = ['Acme', 'Acme Cloud'];
+  expect(maskChannelText('Acme Cloud said no', vendors)).toEqual({ text: '渠道 said no', masked: true });
+  expect(maskChannelText('see api.acme.com:8080/v1 or 10.0.0.1', vendors).text).toBe(
+    'see 渠道地址 or 渠道地址',
+  );
+  expect(maskChannelText('wan-2.7 不可用', vendors)).toEqual({ text: 'wan-2.7 不可用', masked: false });
+});
+
+it('the best readable sentence is the one with most Chinese', () => {
+  expect(pickReadableSegment(['code 7', 'x: 图片太大，请压缩！ab', '太大了'])).toBe('图片太大，请压缩！');
+  expect(pickReadableSegment(['mostly English words 四个汉字'])).toBeUndefined();
+});
+
+describe('delivered rules', () => {
+  const say = (raw: string, delivered: unknown) =>
+    humanizeGenerationError(parseUpstreamError(raw), mergeRuleTable(delivered));
+  const rule = (id: string, more = {}) => ({
+    id,
+    match: `^${id}$`,
+    category: '参数错误',
+    message: `m-${id}`,
+    ...more,
+  });
+
+  it('come first, change built-in ones, and switch them off', () => {
+    expect(say('dragon', { version: 1, rules: [rule('dragon')] })).toBe('参数错误：m-dragon');
+    const patched = mergeRuleTable({ version: 1, rules: [{ id: 'no-channel', solution: '换一个模型' }] });
+    const failure = parseUpstreamError('no available channel');
+    expect(findErrorSolution(failure, patched)).toBe('换一个模型');
+    expect(humanizeGenerationError(failure, patched)).toMatch(/^渠道错误：当前能力/);
+    const off = { version: 1, rules: [{ id: 'no-channel', disabled: true }] };
+    expect(say('no available channel', off)).toBe('no available channel');
+  });
+
+  it('are dropped when they could do harm, and cut at 200', () => {
+    const many = Array.from({ length: 201 }, (_, index) => rule(`r${index}`));
+    const { rules } = mergeRuleTable({
+      version: 1,
+      rules: [rule('bad', { match: '(a+)+$' }), null, ...many],
+    });
+    expect(rules.filter(({ id }) => /^r\d+$/.test(id))).toHaveLength(200);
+    expect(rules.some(({ id }) => id === 'bad')).toBe(false);
+    expect(say('dragon', { version: 2, rules: [rule('dragon')] })).toBe('dragon');
+  });
+
+  it.each([
+    ['(a+)+', true],
+    ['(?:x|x)*', true],
+    ['((b*)c)d', false],
+    ['a(?:(\\w+)+)b', true],
+    ['(?:rate|limit)+ed?', false],
+    ['([+*])+', false],
+  ])('%s looks catastrophic: %s', (source, danger) => expect(looksCatastrophic(source)).toBe(danger));
+
+  it('are merged once for each value', () => {
+    const read = vi.fn(() => delivered);
+    const delivered = { version: 1, rules: [] };
+    const table = createRuleTableReader(read);
+    expect(table()).toBe(table());
+  });
+});

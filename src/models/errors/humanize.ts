@@ -1,0 +1,117 @@
+import { maskChannelText } from './maskChannel';
+import type { ParsedUpstreamError } from './parseUpstreamError';
+import type { CompiledRule, MergedRuleTable } from './ruleTable';
+
+const stackLocation = / at [^\s:]+:\d+:\d+/i;
+
+/** The best readable Chinese sentence of several pieces; nothing when none is worth showing. */
+export function pickReadableSegment(segments: readonly string[]): string | undefined {
+  let best: { text: string; count: number } | undefined;
+  for (const text of segments) {
+    const count = text.match(/\p{Script=Han}/gu)?.length ?? 0;
+    if (count < 4 || count / text.length < 0.4) continue;
+    if (!best || count >= best.count) best = { text, count };
+  }
+  const sentence = best && /\p{Script=Han}(?:.*\p{Script=Han})?[。！？；!?]*/su.exec(best.text)?.[0].trim();
+  return sentence && sentence.length <= 200 ? sentence : undefined;
+}
+
+interface ScrubbedText {
+  text: string;
+  segments: string[];
+  hadBraces: boolean;
+  masked: boolean;
+}
+
+/** The message without what only a machine needs: statuses, ids, places in code, braces, names of vendors. */
+function scrub(message: string, vendors: readonly string[]): ScrubbedText {
+  const plain = message.replace(/\\[nrt]/g, ' ').replace(/\\(["'/\\])/g, '$1');
+  const bare = plain
+    .replace(/^\s*HTTP\s+\d+:/i, '')
+    .replace(/生成失败[:：]\s*/g, '')
+    .replace(/[(（]?\s*(?:request|track|trace|task)[_\- ]?id\s*[:：]\s*[\w-]+\s*[)）]?/gi, ' ')
+    .replace(/status code:\s*\d*/gi, '')
+    .replace(new RegExp(stackLocation, 'gi'), '')
+    .replace(/[{}]/g, ' ')
+    .replace(/\s+/g, ' ')
+    .replace(/[\s,.:，。：-]+$/, '')
+    .trim();
+  const { text, masked } = maskChannelText(bare, vendors);
+  const segments = text
+    .split(/["|]| — |; |渠道地址:?/)
+    .map(segment => segment.trim())
+    .filter(Boolean);
+  return { text, segments, hadBraces: /[{}]/.test(plain), masked };
+}
+
+/** The rule that speaks for a failure: specific ones before generic ones. */
+function findRule(parsed: ParsedUpstreamError, { rules }: MergedRuleTable): CompiledRule | undefined {
+  const { semanticMessage, errorCode, innerStatus } = parsed;
+  // A careless expression must not freeze the page on a long text.
+  const text = semanticMessage.slice(0, 2000);
+  const clientError = isClientError(innerStatus);
+  const find = (on: 'code' | 'text', generic: boolean) => {
+    const subject = on === 'code' ? errorCode : text;
+    if (subject === null) return undefined;
+    return rules.find(
+      rule =>
+        (rule.on ?? 'text') === on &&
+        (rule.generic ?? false) === generic &&
+        !(on === 'text' && clientError && rule.skipWhenClientError) &&
+        rule.pattern.test(subject),
+    );
+  };
+  return find('code', false) ?? find('text', false) ?? find('text', true) ?? find('code', true);
+}
+
+const isClientError = (status: number | null) => status !== null && status >= 400 && status < 500;
+
+/** For replies of which only the status says something: the rule that speaks for it, and the text without that rule. */
+function statusAnswer(status: number): { ruleId: string; text: string } | undefined {
+  if (status === 504) return { ruleId: 'upstream-timeout', text: '渠道错误：请求超时，请稍后重试' };
+  if (status >= 500) return { ruleId: 'upstream-crash', text: '渠道错误：服务繁忙，请稍后重试' };
+  if (status === 429) {
+    return { ruleId: 'rate-limited-429', text: '渠道错误：系统繁忙，请稍后再试或更换其他能力！' };
+  }
+  if (status === 401) {
+    return {
+      ruleId: 'invalid-api-key',
+      text: '渠道错误：登录令牌无效或已过期，请退出重新登录；若仍失败请联系客服',
+    };
+  }
+  return undefined;
+}
+
+const isClean = ({ text, hadBraces }: ScrubbedText) =>
+  text !== '' && !hadBraces && text.length <= 140 && !/request ?id/i.test(text) && !stackLocation.test(text);
+
+/** The text that a user reads about an upstream's failure. */
+export function humanizeGenerationError(parsed: ParsedUpstreamError, table: MergedRuleTable): string {
+  const scrubbed = scrub(parsed.semanticMessage, table.vendors);
+  const sentence = () => pickReadableSegment(scrubbed.segments);
+  const say = ({ category, message }: CompiledRule) =>
+    maskChannelText(`${category}：${message}`, table.vendors).text;
+
+  const rule = findRule(parsed, table);
+  if (rule) {
+    const own = rule.generic ? sentence() : undefined;
+    return own ? `${rule.category}：${own}` : say(rule);
+  }
+  const status = parsed.innerStatus ?? parsed.httpStatus;
+  const answer = status !== null && !isClientError(parsed.innerStatus) ? statusAnswer(status) : undefined;
+  if (answer) {
+    const builtIn = table.rules.find(({ id }) => id === answer.ruleId);
+    return builtIn ? say(builtIn) : answer.text;
+  }
+  return (
+    (scrubbed.segments.length > 1 ? sentence() : undefined) ??
+    (isClean(scrubbed) ? scrubbed.text : undefined) ??
+    sentence() ??
+    (scrubbed.masked ? '渠道错误：请稍后重试或更换其他能力' : '生成失败，请稍后重试；若仍失败请联系客服')
+  );
+}
+
+/** The advice of the rule that speaks for a failure. */
+export function findErrorSolution(parsed: ParsedUpstreamError, table: MergedRuleTable): string | undefined {
+  return findRule(parsed, table)?.solution;
+}
