@@ -21,7 +21,7 @@ export function addCloudStoreRoutes({ router, site, objects }: SandboxContext): 
       const credentials = { tmpSecretId: secret(), tmpSecretKey: secret(), sessionToken: secret() };
       return succeed({
         bucket,
-        region: 'practice',
+        region: 'ap-practice',
         prefix: storagePrefixOf(String(id)),
         startTime: now,
         expiredTime: now + credentialSeconds,

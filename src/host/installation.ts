@@ -65,13 +65,16 @@ export interface PracticeServices {
   stop(): Promise<void>;
 }
 
-/** Without a configuration the studio brings the services that it needs, so that a newcomer can log in at once. */
-export async function startPracticeServices(): Promise<PracticeServices> {
+/**
+ * Without a configuration the studio brings the services that it needs, so that a newcomer can log in at once. They keep
+ * their accounts in the user-data folder: who is logged in still is after a restart.
+ */
+export async function startPracticeServices(userData: string): Promise<PracticeServices> {
   const { href } = new URL('./sandbox.js', import.meta.url);
   const { startSandbox } = (await import(/* @vite-ignore */ href)) as {
-    startSandbox(): Promise<PracticeServices>;
+    startSandbox(options: { siteFile: string }): Promise<PracticeServices>;
   };
-  const sandbox = await startSandbox();
+  const sandbox = await startSandbox({ siteFile: join(userData, 'practice-site.json') });
   log.info(`No installation is configured: using practice services, ${sandbox.installation.sandboxPage}`);
   return sandbox;
 }

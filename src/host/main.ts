@@ -3,8 +3,10 @@
  * and prints the address under which a browser on this machine can use the studio.
  */
 import { createChannels } from './channels';
+import { createSignedAdminApi } from './cloud/signedAdminApi';
 import { families } from './families';
 import { findHostPaths } from './folders';
+import { createCurrentAccount } from './gateway/currentAccount';
 import { pageAddresses, readInstallation, startPracticeServices } from './installation';
 import { writeLogsTo } from './mainLog';
 import type { HostServices } from './services';
@@ -21,7 +23,8 @@ import { createHostStorage } from './storage/hostStorage';
 
 const paths = findHostPaths();
 writeLogsTo(paths.userData);
-const installation = readInstallation(paths.install) ?? (await startPracticeServices()).installation;
+const installation =
+  readInstallation(paths.install) ?? (await startPracticeServices(paths.userData)).installation;
 const storage = createHostStorage(paths);
 storage.load();
 
@@ -40,7 +43,15 @@ const facts: StartupFacts = {
 };
 const withFacts = (script: string) => `{const tavrelFacts=${JSON.stringify(facts)};${script}}`;
 
-const services = { paths, storage, installation, version: '2.0.15', mainPage: bridge.latest } as HostServices;
+const services = {
+  paths,
+  storage,
+  installation,
+  version: '2.0.15',
+  adminApi: createSignedAdminApi({ installation, userData: paths.userData }),
+  account: createCurrentAccount(),
+  mainPage: bridge.latest,
+} as HostServices;
 for (const register of families) register(channels, services);
 
 await startServer(port, {

@@ -1,13 +1,15 @@
 import type { AdminApiRequest, AdminApiResult } from '@/common/bridge/adminApi';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { type ExchangeAnswer, exchange } from '../gateway/exchange';
+import { isRecord, userAgent } from '../gateway/gateway';
 import type { Installation } from '../installation';
+import { createInstallId } from './installId';
+import { signatureHeaders } from './signature';
 
-export interface AdminApiOptions {
-  installation: Installation;
-  /** Where the installation's id is kept. */
-  userData: string;
-  version: string;
-  getAccountId(): string | null;
-}
+const log = createLog('adminApi');
+
+const defaultTimeoutMs = 30_000;
 
 /** The host's calls to the admin back end. One for the whole host, since they share what is known of its clock. */
 export interface SignedAdminApi {
@@ -17,4 +19,107 @@ export interface SignedAdminApi {
   signedAdminApiFetch(request: AdminApiRequest): Promise<AdminApiResult>;
 }
 
-export declare function createSignedAdminApi(options: AdminApiOptions): SignedAdminApi;
+export interface AdminApiOptions {
+  installation: Pick<Installation, 'adminSite' | 'adminSigningSecret'>;
+  /** Where the installation's id is kept. */
+  userData: string;
+}
+
+const localSeconds = () => Math.floor(Date.now() / 1000);
+
+function parseBody({ body }: ExchangeAnswer): unknown {
+  try {
+    return JSON.parse(body.toString('utf8'));
+  } catch {
+    return null;
+  }
+}
+
+function retryAfterMs(header: string | undefined): number | undefined {
+  if (!header) return undefined;
+  const ms = /^\d+$/.test(header) ? Number(header) * 1000 : Date.parse(header) - Date.now();
+  return ms >= 0 ? ms : undefined;
+}
+
+/** The answer as callers see it. Their own wait and the back end's clock come with it where the exchange has them. */
+function resultOf(answer: ExchangeAnswer): AdminApiResult {
+  const data = parseBody(answer);
+  const { statusCode: httpStatus, headers } = answer;
+  const wait = retryAfterMs(headers['retry-after']);
+  const date = Date.parse(headers.date ?? '');
+  const exchanged = {
+    httpStatus,
+    ...(wait !== undefined && { retryAfterMs: wait }),
+    ...(!Number.isNaN(date) && { serverTime: date }),
+  };
+  if (httpStatus >= 200 && httpStatus < 300) return { success: true, data, ...exchanged };
+
+  const { code, error, message, serverTime } = isRecord(data) ? data : {};
+  return {
+    success: false,
+    code: String(code || error || 'INTERNAL_ERROR'),
+    error: `[adminApi] ${message || error || `HTTP ${httpStatus}`}`,
+    ...exchanged,
+    ...(typeof serverTime === 'number' && { serverTime: serverTime * 1000 }),
+  };
+}
+
+/** The back end's clock in Unix seconds, when it refused a request over a wrong time. */
+function skewedClock(answer: ExchangeAnswer): number | undefined {
+  const body = answer.statusCode === 401 ? parseBody(answer) : undefined;
+  if (!isRecord(body) || (body.code !== 'TIMESTAMP_SKEW' && body.error !== 'TIMESTAMP_SKEW'))
+    return undefined;
+  return typeof body.serverTime === 'number' ? body.serverTime : undefined;
+}
+
+export function createSignedAdminApi({ installation, userData }: AdminApiOptions): SignedAdminApi {
+  let clockOffsetSec = 0;
+
+  async function sendAdminRequest(request: AdminApiRequest): Promise<ExchangeAnswer> {
+    const { method, path, identitySource, authToken, apiId, timeoutMs = defaultTimeoutMs } = request;
+    const body = method === 'GET' || request.body == null ? '' : JSON.stringify(request.body);
+    const timestamp = localSeconds() + clockOffsetSec;
+    return exchange(new URL(`${installation.adminSite}${path}`), {
+      method,
+      headers: {
+        'User-Agent': userAgent,
+        'Content-Type': 'application/json',
+        ...(identitySource &&
+          signatureHeaders(
+            { method, path, body, identitySource, timestamp },
+            installation.adminSigningSecret,
+          )),
+        ...(apiId && { 'New-Api-User': apiId }),
+        ...(authToken && { Authorization: `Bearer ${authToken}` }),
+      },
+      body: body || undefined,
+      timeoutMs,
+      idleTimeout: { ms: timeoutMs, message: '请求超时，请检查网络后重试' },
+    });
+  }
+
+  return {
+    getOrCreateInstallId: createInstallId(userData),
+    async signedAdminApiFetch(request) {
+      const { method, path } = request ?? {};
+      // A path that doesn't begin with a slash would become a part of the host's name.
+      if (!method || !path?.startsWith('/')) {
+        return {
+          success: false,
+          code: 'INVALID_PARAMS',
+          error: '[adminApi] 参数不完整（method/path 必填）',
+        };
+      }
+      try {
+        const answer = await sendAdminRequest(request);
+        const serverSeconds = skewedClock(answer);
+        if (serverSeconds === undefined) return resultOf(answer);
+        clockOffsetSec = serverSeconds - localSeconds();
+        log.warn('TIMESTAMP_SKEW，纠偏后重试一次', { clockOffsetSec });
+        return resultOf(await sendAdminRequest(request));
+      } catch (error) {
+        return { success: false, code: 'NETWORK_ERROR', error: `[adminApi] ${errorMessage(error)}` };
+      }
+    },
+  };
+}

@@ -1,0 +1,33 @@
+import type { CloudResult } from '@/common/bridge/adminApi';
+import type { AccountIdentity } from '@/common/results';
+import type { StorageCredential } from '@/common/storageCredential';
+import { type ObjectStorage, ObjectStorageError, openObjectStorage } from './objectStorage';
+import { cloudFailure, type StorageApi } from './storageApi';
+
+/**
+ * Runs a piece of work on an account's objects. A failure of the object storage becomes an answer, with the HTTP status
+ * in its code, by which the page decides whether to try again.
+ */
+export type WithAccountObjects = <Payload>(
+  identity: AccountIdentity,
+  work: (objects: ObjectStorage, credential: StorageCredential) => Promise<CloudResult<Payload>>,
+) => Promise<CloudResult<Payload>>;
+
+export function createAccountObjects(
+  { getCredential, forgetCredential }: StorageApi,
+  domain: () => string | undefined,
+): WithAccountObjects {
+  return async (identity, work) => {
+    const credential = await getCredential(identity);
+    if (!credential.success) return credential;
+    try {
+      return await work(await openObjectStorage(credential.data, domain()), credential.data);
+    } catch (error) {
+      if (!(error instanceof ObjectStorageError)) throw error;
+      const { status, message } = error;
+      // A refused key may have been withdrawn before its time.
+      if (status === 401 || status === 403) forgetCredential(identity);
+      return cloudFailure(status ? `COS_${status}` : 'COS_UNREACHABLE', `云存储访问失败：${message}`);
+    }
+  };
+}

@@ -1,0 +1,106 @@
+import { createReadStream, createWriteStream } from 'node:fs';
+import { mkdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { createSingleFlight } from '@/common/async';
+import type { CloudMediaUpload, CloudResult } from '@/common/bridge/adminApi';
+import { assetExtensions } from '@/common/mediaTypes';
+import type { AccountIdentity } from '@/common/results';
+import { hashFile } from '../storage/fileHash';
+import type { HostStorage } from '../storage/hostStorage';
+import { replaceFile } from '../storage/replaceFile';
+import type { WithAccountObjects } from './accountObjects';
+import { cloudFailure, type StorageApi } from './storageApi';
+
+export interface CloudMediaOptions {
+  storage: Pick<HostStorage, 'getStorageRoot'>;
+  callStorageApi: StorageApi['callStorageApi'];
+  withObjects: WithAccountObjects;
+}
+
+class WrongContentError extends Error {}
+
+/** An account's media in the cloud, each known by the hash of its bytes. */
+export function createCloudMedia({ storage, callStorageApi, withObjects }: CloudMediaOptions) {
+  const downloads = createSingleFlight<string, CloudResult<{ filePath: string }>>();
+
+  async function upload({
+    filePath,
+    hash,
+    ext,
+    mime,
+    identity,
+  }: CloudMediaUpload): Promise<CloudResult<{ registered: boolean }>> {
+    let { size } = await stat(filePath);
+    const prepared = await callStorageApi<{ registered: boolean; key: string; ext: string }>(identity, {
+      method: 'POST',
+      path: '/api/storage/media/prepare',
+      body: { hash, ext, mime, size },
+    });
+    if (!prepared.success) return prepared;
+    const { registered, key, ext: recordedExt } = prepared.data;
+
+    if (!registered) {
+      const content = await hashFile(filePath);
+      if (content.hash !== hash) return cloudFailure('HASH_MISMATCH', '本机文件内容与 hash 不符');
+      size = content.size;
+      const sent = await withObjects(identity, async objects => {
+        await objects.put(key, { body: createReadStream(filePath), size, type: mime });
+        return { success: true };
+      });
+      if (!sent.success) return sent;
+    }
+
+    const reported = await callStorageApi(identity, {
+      method: 'POST',
+      path: '/api/storage/media/report',
+      body: { hash, ext: recordedExt, mime, size },
+    });
+    return reported.success ? { success: true, registered } : reported;
+  }
+
+  async function fetchIntoStore(
+    hash: string,
+    identity: AccountIdentity,
+  ): Promise<CloudResult<{ filePath: string }>> {
+    const root = storage.getStorageRoot();
+    if (!root) return cloudFailure('STORAGE_ROOT_UNSET', '存储根目录未设置');
+    const found = await callStorageApi<{ items?: Record<string, { key: string; ext: string }> }>(identity, {
+      method: 'GET',
+      path: `/api/storage/media/keys?hashes=${hash}`,
+    });
+    if (!found.success) return found;
+    const medium = found.data.items?.[hash];
+    if (!medium) return cloudFailure('MEDIA_NOT_IN_CLOUD', '云端没有这份媒体');
+    const { key, ext } = medium;
+    if (!assetExtensions.includes(ext)) return cloudFailure('BAD_RESPONSE', `云端媒体扩展名异常：${ext}`);
+
+    return withObjects(identity, async objects => {
+      const folder = join(root, 'assets');
+      await mkdir(folder, { recursive: true });
+      const filePath = join(folder, `${hash}.${ext}`);
+      const partPath = join(folder, `.${hash}.${ext}.part`);
+      try {
+        await replaceFile(
+          filePath,
+          async part => {
+            await pipeline(await objects.get(key), createWriteStream(part));
+            if ((await hashFile(part)).hash !== hash) throw new WrongContentError();
+          },
+          partPath,
+        );
+      } catch (error) {
+        if (error instanceof WrongContentError) return cloudFailure('HASH_MISMATCH', '下载内容与 hash 不符');
+        throw error;
+      }
+      return { success: true, filePath };
+    });
+  }
+
+  return {
+    upload,
+    /** Requests for the same medium share one transfer. */
+    download: ({ hash, identity }: { hash: string; identity: AccountIdentity }) =>
+      downloads.run(hash, () => fetchIntoStore(hash, identity)),
+  };
+}
