@@ -29,6 +29,7 @@ export const settingsKeys = {
   rescuedDatabase: 'orvex_database_rescued',
   storageSettings: 'corvane_settings',
   tavrelEndpoint: 'tavrel_api_endpoint',
+  telemetryOutbox: 'tavrel_telemetry_outbox',
   theme: 'orvex_theme',
   uploadCache: 'orvex_upload_cache',
   volcengineEndpoint: 'volcengine_api_endpoint',

@@ -60,7 +60,7 @@ export const systemThemes = {
     colors: {
       '--bg-app': '#f3f3f5',
       '--surface-0': '#f5f5f7',
-      '--surface-1': '#fafbfb',
+      '--surface-1': '#fbfbfc',
       '--surface-2': '#fdfdfe',
       '--surface-3': '#dfdfe1',
       '--text-1': '#1a1b1c',
@@ -80,8 +80,8 @@ export const systemThemes = {
     colors: {
       '--bg-app': '#eae6d8',
       '--surface-0': '#ece8db',
-      '--surface-1': '#efede8',
-      '--surface-2': '#f1f0ec',
+      '--surface-1': '#f1eee3',
+      '--surface-2': '#f4f2e8',
       '--surface-3': '#d7d3c3',
       '--text-1': '#1d1b13',
       '--text-2': '#4b483d',

@@ -1,0 +1,45 @@
+import { errorMessage } from '@/common/errors';
+import { Button } from '@/kit/controls/Button';
+import { clearLocalCache } from './clearLocalCache';
+import styles from './recovery.module.css';
+
+export function describeThrown(error: unknown): string {
+  return (error instanceof Error && error.stack) || errorMessage(error, String(error));
+}
+
+async function copy(text: string) {
+  try {
+    await navigator.clipboard.writeText(text);
+  } catch {
+    // The text is on the screen and can be selected.
+  }
+}
+
+function clearAndReload() {
+  try {
+    clearLocalCache();
+  } finally {
+    location.reload();
+  }
+}
+
+export function RecoveryScreen({ detail }: { detail: string }) {
+  return (
+    <main className={styles.screen}>
+      <section className={styles.card}>
+        <h1>应用启动出错</h1>
+        <p>界面未能正常加载。下面是错误详情，请「复制错误」后发给开发者协助排查。</p>
+        <pre>{detail}</pre>
+        <div className={styles.actions}>
+          <Button onClick={() => location.reload()}>刷新重试</Button>
+          <Button variant="secondary" onClick={() => copy(detail)}>
+            复制错误
+          </Button>
+          <Button variant="secondary" onClick={clearAndReload}>
+            清本地缓存并重试
+          </Button>
+        </div>
+      </section>
+    </main>
+  );
+}
