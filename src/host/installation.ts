@@ -67,14 +67,15 @@ export interface PracticeServices {
 
 /**
  * Without a configuration the studio brings the services that it needs, so that a newcomer can log in at once. They keep
- * their accounts in the user-data folder: who is logged in still is after a restart.
+ * their accounts beside the user-data folder, not in it: who is logged in still is after a restart, and the studio's own
+ * files hold no secret of theirs.
  */
 export async function startPracticeServices(userData: string): Promise<PracticeServices> {
   const { href } = new URL('./sandbox.js', import.meta.url);
   const { startSandbox } = (await import(/* @vite-ignore */ href)) as {
     startSandbox(options: { siteFile: string }): Promise<PracticeServices>;
   };
-  const sandbox = await startSandbox({ siteFile: join(userData, 'practice-site.json') });
+  const sandbox = await startSandbox({ siteFile: join(`${userData}-practice`, 'site.json') });
   log.info(`No installation is configured: using practice services, ${sandbox.installation.sandboxPage}`);
   return sandbox;
 }
