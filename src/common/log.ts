@@ -25,7 +25,7 @@ export const logTags = [
   'canvasSafeMedia',
   'cloudSync',
   'error.rules',
-  'featureConfigs',
+  'feature-config',
   'generation',
   'imageOutput',
   'main',
@@ -40,6 +40,7 @@ export const logTags = [
   'text-model',
   'thumbnail',
   'window-lifecycle',
+  '诊断/feature-config',
 ] as const;
 
 export type LogTag = (typeof logTags)[number];

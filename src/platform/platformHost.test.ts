@@ -1,5 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest';
 import { enterDesktop } from '@tests/builders/desktopBridge';
+import { afterEach, expect, test, vi } from 'vitest';
 import { getPlatformHost, platformHost } from './platformHost';
 
 afterEach(() => {

@@ -1,0 +1,42 @@
+import { platformHost } from '../platformHost';
+import { defaultFeatureConfigs, type FeatureConfigs } from './defaults';
+import { type DeliveredConfigs, mergeFeatureConfigs, readCachedFeatureConfigs } from './mergeConfigs';
+
+const isOverseasBuild = import.meta.env?.VITE_OVERSEAS === 'true';
+
+let current: FeatureConfigs | undefined;
+const listeners = new Set<() => void>();
+
+/** The configuration that follows from what the back end sent now (nothing while it wasn't asked) and before. */
+export const mergeWithCache = (backend: DeliveredConfigs | null): FeatureConfigs =>
+  mergeFeatureConfigs(
+    backend,
+    readCachedFeatureConfigs(),
+    defaultFeatureConfigs,
+    isOverseasBuild,
+    platformHost.kind === 'web',
+  );
+
+/** The configuration for code outside components; they use `useFeature`. */
+export function getCurrentConfigs(): FeatureConfigs {
+  current ??= mergeWithCache(null);
+  return current;
+}
+
+export function setCurrentConfigs(configs: FeatureConfigs): void {
+  if (configs === current) return;
+  current = configs;
+  for (const listener of [...listeners]) {
+    try {
+      listener();
+    } catch {
+      // The others still have to hear of it.
+    }
+  }
+}
+
+/** Answers how to stop listening. */
+export function subscribeConfigs(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
