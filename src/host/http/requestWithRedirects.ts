@@ -1,4 +1,5 @@
-import type { IncomingMessage } from 'node:http';
+import http, { type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
+import https from 'node:https';
 
 export interface RedirectingRequest {
   method?: 'GET' | 'DELETE';
@@ -12,7 +13,7 @@ export interface RedirectingRequest {
 }
 
 export interface FinalResponse {
-  /** Its body is still to be read, or to be discarded with `resume()`. */
+  /** Its body is still to be read, or to be discarded with `destroy()`. */
   response: IncomingMessage;
   /** The address that answered. */
   address: string;
@@ -20,11 +21,57 @@ export interface FinalResponse {
   tooManyRedirects: boolean;
 }
 
+const followed = new Set([301, 302, 303, 307, 308]);
+
 /**
  * One request, redirects followed. Credentials (`Authorization`, `Cookie`) stay with the origin for which they were
  * given: they are left out from the first redirect to another scheme, host or port on.
  */
-export declare function requestWithRedirects(
+export async function requestWithRedirects(
   address: string,
-  options?: RedirectingRequest,
-): Promise<FinalResponse>;
+  {
+    maxRedirects = 5,
+    isRedirect = status => followed.has(status),
+    headers = {},
+    ...options
+  }: RedirectingRequest = {},
+): Promise<FinalResponse> {
+  let url = new URL(address);
+  for (let redirects = 0; ; redirects++) {
+    const response = await send(url, headers, options);
+    const { location } = response.headers;
+    const redirected = location !== undefined && isRedirect(response.statusCode ?? 0);
+    if (!redirected || redirects === maxRedirects) {
+      return { response, address: url.href, tooManyRedirects: redirected };
+    }
+    response.destroy();
+    const next = new URL(location, url);
+    if (next.origin !== url.origin) headers = withoutCredentials(headers);
+    url = next;
+  }
+}
+
+function withoutCredentials(headers: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(headers).filter(([name]) => !/^(authorization|cookie)$/i.test(name)),
+  );
+}
+
+function send(
+  url: URL,
+  headers: OutgoingHttpHeaders,
+  { method = 'GET', idleTimeout, signal }: Pick<RedirectingRequest, 'method' | 'idleTimeout' | 'signal'>,
+): Promise<IncomingMessage> {
+  return new Promise((resolve, reject) => {
+    const { request } = url.protocol === 'https:' ? https : http;
+    let response: IncomingMessage | undefined;
+    const sent = request(url, { method, headers, signal, timeout: idleTimeout?.ms }, answer => {
+      response = answer;
+      resolve(answer);
+    });
+    // Once there is an answer, its reader is the one to hear of the silence.
+    sent.on('timeout', () => (response ?? sent).destroy(new Error(idleTimeout?.message)));
+    sent.on('error', reject);
+    sent.end();
+  });
+}

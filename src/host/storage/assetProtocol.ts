@@ -1,7 +1,18 @@
+import { constants } from 'node:fs';
+import { access, stat } from 'node:fs/promises';
 import type { IncomingHttpHeaders } from 'node:http';
+import { basename } from 'node:path';
 import type { Readable } from 'node:stream';
+import { createLog } from '@/common/log';
+import { mediaKindOf } from '@/common/mediaTypes';
 import type { HostPaths } from '../services';
+import { pathOfAssetAddress } from './assetAddress';
+import { parseByteRange } from './byteRange';
+import { createFileRangeStream } from './fileRangeStream';
 import type { HostStorage } from './hostStorage';
+import { mimeTypeForPath } from './mediaFolders';
+import { isCacheName, rebaseOntoStorageRoot } from './mediaReferences';
+import { isInsideFolder } from './paths';
 
 export interface AssetAnswer {
   status: number;
@@ -17,5 +28,103 @@ export type AssetRequestHandler = (
   headers: IncomingHttpHeaders,
 ) => Promise<AssetAnswer>;
 
+const log = createLog('storage');
+
+const commonHeaders = {
+  'Access-Control-Allow-Origin': '*',
+  // A picture or a page that someone else made must not run scripts with the rights of the studio's own pages.
+  'Content-Security-Policy': 'sandbox',
+  'X-Content-Type-Options': 'nosniff',
+};
+
+const refusal = (status: number, headers = {}): AssetAnswer => ({
+  status,
+  headers: { ...commonHeaders, 'Content-Length': '0', ...headers },
+});
+
 /** The handler of `asset:` addresses. Whoever routes requests to it has tested who sent them. */
-export declare function registerAssetProtocol(paths: HostPaths, storage: HostStorage): AssetRequestHandler;
+export function registerAssetProtocol(
+  { pages, userData }: Pick<HostPaths, 'pages' | 'userData'>,
+  storage: HostStorage,
+): AssetRequestHandler {
+  const { assetCacheDir: cacheDir, findAssetFileByHash } = storage;
+  const places = { platform: process.platform, pages, cacheDir, findAssetFileByHash };
+
+  /** Databases, conversations and credentials lie in the user-data folder; of what is there only media is served. */
+  const isPrivate = (path: string) =>
+    isInsideFolder(userData, path) &&
+    !isInsideFolder(cacheDir, path) &&
+    ['other', undefined].includes(mediaKindOf(path));
+
+  async function find(target: string) {
+    const path = pathOfAssetAddress(target, places);
+    if (!path || isPrivate(path)) return undefined;
+    const rootPath = storage.getStorageRoot();
+    const rebased = rebaseOntoStorageRoot(path, rootPath);
+    const found = (await fileAt(path)) ?? (await fileAt(rebased));
+    if (found) return found;
+    const findTrashed = (lost: string | undefined) =>
+      lost && storage.collection?.findTrashedCopy(lost, rootPath, cacheDir);
+    const trashed = await fileAt(findTrashed(path) ?? findTrashed(rebased));
+    if (trashed) {
+      log.warn('[media-gc] 从 .trash 找回了仍被引用的文件（引用源清单可能漏扫）:', trashed.path);
+    }
+    return trashed;
+  }
+
+  return async (target, method, headers) => {
+    const file = await find(target);
+    if (!file) return refusal(404);
+    const { path, size } = file;
+    if (!(await isReadable(path))) return refusal(403);
+
+    const caching = cachingHeaders(file);
+    if (caching.ETag && headers['if-none-match'] === caching.ETag) return refusal(304, caching);
+    const range = parseByteRange(headers.range, size);
+    if (range.kind === 'unsatisfiable') return refusal(416, { 'Content-Range': range.contentRange });
+
+    const { start, end } = range.kind === 'partial' ? range : { start: 0, end: size - 1 };
+    return {
+      status: range.kind === 'partial' ? 206 : 200,
+      headers: {
+        'Content-Type': mimeTypeForPath(path) ?? 'application/octet-stream',
+        'Content-Length': String(end - start + 1),
+        ...(range.kind === 'partial' && { 'Content-Range': range.contentRange }),
+        'Accept-Ranges': 'bytes',
+        ...caching,
+        ...commonHeaders,
+      },
+      body: method === 'HEAD' ? undefined : createFileRangeStream(path, start, end),
+    };
+  };
+}
+
+interface FoundFile {
+  path: string;
+  size: number;
+  modified: number;
+}
+
+async function fileAt(path: string | undefined): Promise<FoundFile | undefined> {
+  const stats = path && (await stat(path).catch(() => undefined));
+  return stats?.isFile() ? { path, size: stats.size, modified: stats.mtimeMs } : undefined;
+}
+
+function isReadable(path: string): Promise<boolean> {
+  return access(path, constants.R_OK).then(
+    () => true,
+    () => false,
+  );
+}
+
+/**
+ * Pictures come back on the canvas again and again, so the browser may show the one it has and ask behind it whether
+ * it changed. Videos and sounds would only fill its cache with second copies.
+ */
+function cachingHeaders({ path, size, modified }: FoundFile): Record<string, string> {
+  if (mediaKindOf(path) !== 'image') return { 'Cache-Control': 'no-store' };
+  const lifetime = isCacheName(basename(path))
+    ? 'max-age=31536000, immutable'
+    : 'max-age=0, stale-while-revalidate=604800';
+  return { 'Cache-Control': lifetime, ETag: `"${size}-${modified}"` };
+}

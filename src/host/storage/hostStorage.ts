@@ -1,4 +1,14 @@
-/** The user's choice of storage root, as the host remembers it. Read it at call time: it changes while the host runs. */
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { isContentHash } from '@/common/contentHash';
+import { createLog } from '@/common/log';
+import { assetExtensions } from '@/common/mediaTypes';
+import type { HostPaths } from '../services';
+import { decodePercent, mapMediaReferenceToPath, rebaseOntoStorageRoot } from './mediaReferences';
+import { isFile, isInsideFolder } from './paths';
+import { writeTextFile } from './textFiles';
+
+/** The user's choice of storage root. Read it at call time: it changes while the host runs. */
 export interface StorageConfig {
   rootPath?: string;
   /** Milliseconds since the epoch. */
@@ -6,11 +16,23 @@ export interface StorageConfig {
   [other: string]: unknown;
 }
 
-/** Where media lies on this machine. Made once at start-up, with `createHostStorage(paths)`. */
+/** What the collection of unused media does for the rest of the storage. */
+export interface MediaCollection {
+  /** Where a file of the storage root or the asset cache lies in the trash. */
+  findTrashedCopy(path: string, rootPath: string, cacheDir: string): string | undefined;
+  /** Leaves this installation's record in the storage root, so that others don't collect its media. */
+  touchInstallRecord(): void;
+}
+
+/** Where media lies on this machine. */
 export interface HostStorage {
   readonly config: Readonly<StorageConfig>;
-  /** Reads the configuration file; without a readable one the root stays unset. */
+  /** Reads the configuration file at start-up. When it can't be read the root stays unset. */
   load(): void;
+  /** Reads the configuration file if there is one. Fails when it can't be read. */
+  readConfig(): void;
+  /** The caller has tested the path. */
+  setRoot(rootPath: string): Promise<void>;
   /** The current root, or an empty text. */
   getStorageRoot(): string;
   getInstallDir(): string;
@@ -20,5 +42,82 @@ export interface HostStorage {
   /** The file of a content hash, in the storage root or the cache. */
   findAssetFileByHash(hash: string): string | undefined;
   /** The file behind an `asset:` or `file:` address or a path; nothing when it isn't on this machine. */
-  resolveLocalMediaPath(address: string): string | undefined;
+  resolveLocalMediaPath(address: unknown): string | undefined;
+  readonly collection?: MediaCollection;
+}
+
+const log = createLog('storage');
+
+export function createHostStorage(
+  { userData, install }: Pick<HostPaths, 'userData' | 'install'>,
+  collection?: MediaCollection,
+): HostStorage {
+  const configFile = join(userData, 'storage-config.json');
+  const assetCacheDir = join(userData, 'assets', 'cache');
+  let config: StorageConfig = {};
+
+  function readConfig() {
+    if (existsSync(configFile)) config = { ...config, ...JSON.parse(readFileSync(configFile, 'utf8')) };
+  }
+
+  const getStorageRoot = () => (typeof config.rootPath === 'string' ? config.rootPath : '');
+
+  function findAssetFileByHash(hash: string) {
+    const root = getStorageRoot();
+    const folders = root ? [join(root, 'assets'), assetCacheDir] : [assetCacheDir];
+    for (const folder of folders) {
+      for (const extension of assetExtensions) {
+        const path = join(folder, `${hash}.${extension}`);
+        if (existsSync(path)) return path;
+      }
+    }
+    return undefined;
+  }
+
+  return {
+    get config() {
+      return config;
+    },
+    load() {
+      try {
+        readConfig();
+      } catch (error) {
+        log.error('加载存储配置失败:', error);
+      }
+    },
+    readConfig,
+    async setRoot(rootPath) {
+      const next = { ...config, rootPath, lastUpdated: Date.now() };
+      await writeTextFile(configFile, JSON.stringify(next, null, 2));
+      config = next;
+      log.info('✅ 存储配置已保存:', rootPath);
+      collection?.touchInstallRecord();
+    },
+    getStorageRoot,
+    getInstallDir: () => install,
+    isInsideInstallDir: path => isInsideFolder(install, path),
+    assetCacheDir,
+    findAssetFileByHash,
+    resolveLocalMediaPath(address) {
+      const hash = typeof address === 'string' && hashOfAddress(address);
+      if (hash) return findAssetFileByHash(hash);
+      const rootPath = getStorageRoot();
+      const path = mapMediaReferenceToPath(address, {
+        platform: process.platform,
+        rootPath,
+        cacheDir: assetCacheDir,
+      });
+      if (!path || isFile(path)) return path;
+      const rebased = rebaseOntoStorageRoot(path, rootPath);
+      return rebased && isFile(rebased) ? rebased : undefined;
+    },
+    collection,
+  };
+}
+
+/** The content hash that an address of the form `asset://<hash>` names. */
+function hashOfAddress(address: string): string | undefined {
+  const text = /^asset:\/*(.*)$/is.exec(address)?.[1];
+  const hash = text && decodePercent(text)?.replace(/^\/+/, '');
+  return hash && isContentHash(hash) ? hash : undefined;
 }

@@ -1,0 +1,74 @@
+import { join, posix, win32 } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { isPlainFileName } from './fileNames';
+import { isMediaFolder } from './mediaFolders';
+
+/** Where references lead to. */
+export interface MediaPlaces {
+  platform: NodeJS.Platform;
+  /** Empty while no storage root is set. */
+  rootPath: string;
+  cacheDir: string;
+}
+
+/** A file of the asset cache: its hash and an extension. */
+export function isCacheName(name: string): boolean {
+  return /^[a-f0-9]{32,}\.\w+$/.test(name);
+}
+
+/** Nothing when the encoding is malformed. */
+export function decodePercent(text: string): string | undefined {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return undefined;
+  }
+}
+
+const isElsewhere = (text: string) => /^(https?|blob|data):/i.test(text);
+
+/**
+ * The absolute path that an `asset:` or `file:` address or a path stands for, whether or not a file is there. Nothing
+ * for media that lie elsewhere, and for a name that climbs out of its folder.
+ */
+export function mapMediaReferenceToPath(
+  reference: unknown,
+  { platform, rootPath, cacheDir }: MediaPlaces,
+): string | undefined {
+  if (typeof reference !== 'string' || reference === '' || isElsewhere(reference)) return undefined;
+  const windows = platform === 'win32';
+  const paths = windows ? win32 : posix;
+
+  let path: string | undefined = reference;
+  if (/^file:/i.test(reference)) {
+    path = pathOfFileUrl(reference, windows);
+  } else if (/^asset:/i.test(reference)) {
+    const text = decodePercent(reference.replace(/^asset:(\/\/)?/i, ''));
+    if (text === undefined || isElsewhere(text.replace(/^\/+/, ''))) return undefined;
+    const name = windows ? text.replace(/^\/+/, '').replaceAll('/', '\\') : text;
+    if (paths.isAbsolute(name)) path = name;
+    else if (name.split(/[\\/]/).includes('..')) return undefined;
+    else if (isCacheName(name)) path = paths.join(cacheDir, name);
+    else path = rootPath ? paths.join(rootPath, 'assets', name) : undefined;
+  }
+  return path && paths.isAbsolute(path) ? paths.resolve(path) : undefined;
+}
+
+function pathOfFileUrl(address: string, windows: boolean): string | undefined {
+  try {
+    return fileURLToPath(address, { windows });
+  } catch {
+    return undefined;
+  }
+}
+
+/**
+ * The place under the current root of a media file that was written under an earlier one, perhaps on another system.
+ * Nothing when the path names no file of a media folder, or is that place already.
+ */
+export function rebaseOntoStorageRoot(path: string, rootPath: string): string | undefined {
+  const [folder, name = ''] = path.split(/[\\/]+/).slice(-2);
+  if (!rootPath || !isMediaFolder(folder) || !isPlainFileName(name)) return undefined;
+  const rebased = join(rootPath, folder, name);
+  return rebased === path ? undefined : rebased;
+}

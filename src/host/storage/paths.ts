@@ -1,0 +1,22 @@
+import { statSync } from 'node:fs';
+import { isAbsolute, relative, resolve, sep } from 'node:path';
+
+/** Also false for a text that can't be a path at all. */
+export function isFile(path: string): boolean {
+  try {
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}
+
+/** True for the folder itself and for everything below it, by the system's own rules on case and separators. */
+export function isInsideFolder(folder: string, path: string): boolean {
+  const between = relative(comparable(folder), comparable(path));
+  return !isAbsolute(between) && between !== '..' && !between.startsWith(`..${sep}`);
+}
+
+function comparable(path: string): string {
+  const full = resolve(path);
+  return process.platform === 'linux' ? full : full.toLowerCase();
+}

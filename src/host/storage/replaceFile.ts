@@ -1,0 +1,29 @@
+import { randomBytes } from 'node:crypto';
+import { open, rename, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+
+/** A hidden file beside the target in which its content grows. Each write has its own, so that none disturbs another. */
+function partPath(target: string): string {
+  return join(dirname(target), `.${basename(target)}.${randomBytes(4).toString('hex')}.part`);
+}
+
+/**
+ * Has `write` fill a temporary file, and moves it over the target once its bytes are on the disk. So the target holds
+ * its old or its new content, whole, whenever the process ends; a failure leaves nothing behind.
+ */
+export async function replaceFile<Result>(
+  target: string,
+  write: (temporary: string) => Promise<Result>,
+  temporary = partPath(target),
+): Promise<Result> {
+  try {
+    const result = await write(temporary);
+    const file = await open(temporary, 'r+');
+    await file.datasync().finally(() => file.close());
+    await rename(temporary, target);
+    return result;
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {});
+    throw error;
+  }
+}
