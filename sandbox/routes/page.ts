@@ -30,12 +30,15 @@ const button = (action: string, label: string, quiet = false) =>
   `<form method="post" action="/_sandbox/${escapeHtml(action)}"><button${quiet ? ' class="quiet"' : ''}>${label}</button></form>`;
 
 const section = (title: string, lines: string[], empty: string) =>
-  `<section><h2>${title}</h2>${lines.map(line => `<p>${line}</p>`).join('') || `<p class="hint">${empty}</p>`}</section>`;
+  `<section><h2>${title}</h2>${lines.map(line => `<div>${line}</div>`).join('') || `<p class="hint">${empty}</p>`}</section>`;
 
 function overview(site: SiteState): string {
   const [user] = site.users;
   const code = site.smsCodes.at(-1);
-  const scans = Object.entries(site.scans).filter(([, scan]) => scan.status === 'pending');
+  // Only the newest: a login page that was opened again has forgotten its earlier codes.
+  const scans = Object.entries(site.scans)
+    .slice(-1)
+    .filter(([, scan]) => scan.status === 'pending');
   const orders = Object.entries(site.orders).filter(([, order]) => order.status === 'pending');
   return [
     '<h1>练习环境</h1>',

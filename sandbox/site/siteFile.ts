@@ -16,7 +16,8 @@ export function openSite(file?: string): { site: SiteState; save(): void } {
   if (!file) return { site, save: () => {} };
   let saved = read(file);
   try {
-    Object.assign(site, JSON.parse(saved || '{}'));
+    // What waited for somebody when the sandbox ended waits no longer.
+    Object.assign(site, JSON.parse(saved || '{}'), { scans: {}, oauthStates: {}, smsCodes: [] });
   } catch {
     // An unreadable file is written anew.
   }
