@@ -8,6 +8,8 @@ import { Button } from '@/kit/controls/Button';
 import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
 import { GlobalToastHost } from '@/kit/dialogs/GlobalToastHost';
 import { startTheme } from '@/kit/theme/startTheme';
+import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
+import { RootErrorBoundary } from './rootErrorBoundary/RootErrorBoundary';
 
 function Studio() {
   const { isAuthenticated, isBootstrapping, currentUser, setAuth } = useAuthState();
@@ -16,10 +18,12 @@ function Studio() {
     return <LoginPage onAuthSuccess={() => setAuth(true, userService.getCurrentUser())} />;
   }
   return (
-    <main>
-      <h1>{currentUser?.display_name || currentUser?.username}</h1>
-      <Button onClick={() => userService.logout()}>退出登录</Button>
-    </main>
+    <FeatureConfigProvider userId={currentUser?.apiId}>
+      <main>
+        <h1>{currentUser?.display_name || currentUser?.username}</h1>
+        <Button onClick={() => userService.logout()}>退出登录</Button>
+      </main>
+    </FeatureConfigProvider>
   );
 }
 
@@ -29,9 +33,11 @@ const root = document.getElementById('root');
 if (root) {
   createRoot(root).render(
     <StrictMode>
-      <Studio />
-      <GlobalToastHost />
-      <GlobalConfirmHost />
+      <RootErrorBoundary>
+        <Studio />
+        <GlobalToastHost />
+        <GlobalConfirmHost />
+      </RootErrorBoundary>
     </StrictMode>,
   );
 }
