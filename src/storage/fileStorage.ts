@@ -22,6 +22,24 @@ async function attempt(work: () => Promise<FileWriteResult>, fallback: string): 
   }
 }
 
+/** `dataUrl` may be a web address, which the host downloads with `headers`. */
+interface MediaFile {
+  projectId: string;
+  filename: string;
+  dataUrl: string;
+  headers?: Record<string, string>;
+}
+
+async function write(
+  member: 'saveImage' | 'saveVideo',
+  file: MediaFile,
+  [unavailable, failed]: [unavailable: string, failed: string],
+): Promise<FileWriteResult> {
+  const save = storedMedia()[member];
+  if (!save) return failure(unavailable);
+  return attempt(() => save({ ...file, rootPath: readRememberedRoot() }), failed);
+}
+
 const isDesktop = () => platformHost.kind !== 'web';
 
 function generateFilename(prefix: string, extension: string): string {
@@ -50,27 +68,14 @@ export const fileStorageService = {
   getProjectPath: (_projectId?: string) => (readRememberedRoot() ? `${readRememberedRoot()}/projects` : ''),
   getLibraryPath: () => (readRememberedRoot() ? `${readRememberedRoot()}/library` : ''),
 
-  async saveImage(projectId: string, filename: string, dataUrl: string, headers?: Record<string, string>) {
-    const { saveImage } = storedMedia();
-    if (!saveImage) return failure('当前环境不支持保存图片');
-    const image = { projectId, filename, dataUrl, rootPath: readRememberedRoot(), headers };
-    return attempt(() => saveImage(image), '保存失败');
-  },
-
-  async saveVideo(projectId: string, filename: string, dataUrl: string, headers?: Record<string, string>) {
-    const { saveVideo } = storedMedia();
-    if (!saveVideo) return failure('当前环境不支持保存视频');
-    const video = { projectId, filename, dataUrl, rootPath: readRememberedRoot(), headers };
-    return attempt(() => saveVideo(video), '保存失败');
-  },
-
+  saveImage: (projectId: string, filename: string, dataUrl: string, headers?: Record<string, string>) =>
+    write('saveImage', { projectId, filename, dataUrl, headers }, ['当前环境不支持保存图片', '保存失败']),
+  saveVideo: (projectId: string, filename: string, dataUrl: string, headers?: Record<string, string>) =>
+    write('saveVideo', { projectId, filename, dataUrl, headers }, ['当前环境不支持保存视频', '保存失败']),
   async saveThumbnailFile(id: string, dataUrl: string): Promise<FileWriteResult> {
     if (!isDesktop()) return { success: true, error: 'Web环境不支持保存缩略图文件' };
-    const { saveImage } = storedMedia();
-    if (!saveImage) return failure('桌面接口不可用');
-    const filename = `thumb_${id}_${Date.now()}.jpg`;
-    const image = { projectId: 'thumbnails', filename, dataUrl, rootPath: readRememberedRoot() };
-    return attempt(() => saveImage(image), '保存缩略图失败');
+    const file = { projectId: 'thumbnails', filename: `thumb_${id}_${Date.now()}.jpg`, dataUrl };
+    return write('saveImage', file, ['桌面接口不可用', '保存缩略图失败']);
   },
 
   openFileLocation: (path: string) => showFile('openFileLocation', path),

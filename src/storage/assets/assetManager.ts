@@ -23,7 +23,7 @@ export interface AssetManager {
   decrementRefCount(id: string): Promise<void>;
   getAssetMetadata(id: string): Promise<AssetMetadata | null>;
   /** Changes a record in one transaction; answers it, or null when there is none. */
-  updateAsset(
+  changeAssetMetadata(
     id: string,
     change: (record: AssetMetadata) => Partial<AssetMetadata>,
   ): Promise<AssetMetadata | null>;
@@ -58,7 +58,7 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
     return row;
   }
 
-  async function updateAsset(id: string, change: (record: AssetMetadata) => Partial<AssetMetadata>) {
+  async function changeAssetMetadata(id: string, change: (record: AssetMetadata) => Partial<AssetMetadata>) {
     const transaction = (await getDB()).transaction('asset_metadata', 'readwrite');
     const row = await transaction.store.get(id);
     if (!row || !isAssetMetadata(row)) return null;
@@ -69,7 +69,7 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
   }
 
   const addReferences = (count: number) => async (id: string) => {
-    await updateAsset(id, ({ refCount }) => ({ refCount: Math.max(0, refCount + count) }));
+    await changeAssetMetadata(id, ({ refCount }) => ({ refCount: Math.max(0, refCount + count) }));
   };
   const incrementRefCount = addReferences(1);
 
@@ -86,11 +86,11 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
 
   async function hasFile({ filePath }: AssetMetadata): Promise<boolean> {
     if (!filePath || platformHost.kind === 'web') return true;
-    return (
-      (await storedMedia()
-        .checkFileExists?.(filePath)
-        .catch(() => false)) ?? false
-    );
+    try {
+      return (await storedMedia().checkFileExists?.(filePath)) ?? false;
+    } catch {
+      return false;
+    }
   }
 
   return {
@@ -128,7 +128,7 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
     incrementRefCount,
     decrementRefCount: addReferences(-1),
     getAssetMetadata,
-    updateAsset,
+    changeAssetMetadata,
     getAllAssets: async () => (await getDB()).getAll('asset_metadata'),
     deleteAssetMetadata,
 

@@ -42,7 +42,7 @@ async function generateThumbnail(imageBlob: Blob, maxSize = 800): Promise<string
 type Collaborators = Pick<DatabaseManager, 'getDB'> & {
   assets: Pick<
     AssetManager,
-    'getAssetMetadata' | 'findByHash' | 'findByFilePath' | 'updateAsset' | 'clearMemoryCache'
+    'getAssetMetadata' | 'findByHash' | 'findByFilePath' | 'changeAssetMetadata' | 'clearMemoryCache'
   >;
 };
 
@@ -79,7 +79,7 @@ export function createThumbnailManager({ getDB, assets }: Collaborators): Thumbn
 
     async saveThumbnail(assetId, dataUrl) {
       if (!dataUrl.trim()) throw new Error('缩略图数据为空');
-      const saved = await assets.updateAsset(assetId, () => ({ thumbnail: dataUrl }));
+      const saved = await assets.changeAssetMetadata(assetId, () => ({ thumbnail: dataUrl }));
       if (saved) thumbnails.set(assetId, dataUrl);
     },
 

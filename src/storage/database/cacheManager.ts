@@ -3,7 +3,7 @@ import { createLog } from '@/common/log';
 import type { AssetManager } from '../assets/assetManager';
 import { deleteStudioDatabase } from './connection';
 import type { DatabaseManager } from './databaseManager';
-import { isReadable, saveReadableRecords } from './rescue';
+import { isReadable, replaceDamagedDatabase } from './rescue';
 
 const log = createLog('DatabaseManager');
 
@@ -38,25 +38,22 @@ export function createCacheManager({
   assets,
   reloadPage = () => location.reload(),
 }: Collaborators): CacheManager {
-  async function clearDatabase() {
-    await database.closeDB();
-    await deleteStudioDatabase();
-  }
-
   return {
-    clearDatabase,
+    async clearDatabase() {
+      await database.closeDB();
+      await deleteStudioDatabase();
+    },
 
     async switchToLocalStorage() {
       await database.closeDB();
       if (await isReadable('library')) return false;
-      await saveReadableRecords();
       const isFirstTry = !database.checkFallbackMode();
       database.enableFallbackMode();
-      const isReplaced = await clearDatabase().then(
+      const isReplaced = await replaceDamagedDatabase().then(
         () => true,
-        error => log.error('损坏的数据库无法删除', error),
+        error => log.error('损坏的数据库未能替换', error),
       );
-      // A page that could never replace its database would load anew for ever.
+      // A page that can never replace its database would load anew for ever.
       if (!isReplaced && !isFirstTry) return false;
       setTimeout(reloadPage, 1000);
       return true;

@@ -133,7 +133,14 @@ test('one failed read replaces nothing; a damaged database is replaced with all 
 
   damageLibrary('bad');
   vi.useFakeTimers({ toFake: ['setTimeout'] });
-  expect(await cache.switchToLocalStorage()).toBe(true);
+  const switching = cache.switchToLocalStorage();
+  // The rest of the page goes on asking for the database.
+  let isDone = false;
+  void switching.then(() => {
+    isDone = true;
+  });
+  while (!isDone) await (await manager.getDB()).count('projects').catch(() => undefined);
+  expect(await switching).toBe(true);
   vi.advanceTimersByTime(1000);
   vi.useRealTimers();
   expect(reloadPage).toHaveBeenCalledTimes(1);

@@ -4,6 +4,9 @@ import type { StoreName, StudioDatabase } from './schema';
 /** Holds what could be read of a damaged database until a new one has taken it. */
 const rescueName = 'OrvexaDB-rescued';
 
+/** So that nobody takes saved records back while others are still being saved. */
+const exclusively = (work: () => Promise<void>): Promise<void> => navigator.locks.request(rescueName, work);
+
 /** Whether a store can be read to its end on a connection that knows nothing of earlier failures. */
 export async function isReadable(store: StoreName): Promise<boolean> {
   let database: StudioDatabase | undefined;
@@ -20,32 +23,43 @@ export async function isReadable(store: StoreName): Promise<boolean> {
 }
 
 /**
- * Copies what can still be read of the page's database to a place of its own. Fails when the copy can't be written:
- * the damaged database is then all that there is.
+ * Deletes the page's database after saving what can still be read of it. When that can't be saved, it fails and deletes
+ * nothing: the damaged database is then all that there is.
  */
-export async function saveReadableRecords(): Promise<void> {
-  const damaged = await openStudioDatabase().catch(() => undefined);
-  if (!damaged) return;
+export function replaceDamagedDatabase(): Promise<void> {
+  return exclusively(async () => {
+    const damaged = await openStudioDatabase().catch(() => undefined);
+    if (damaged) await saveRecords(damaged);
+    await deleteStudioDatabase();
+  });
+}
+
+async function saveRecords(damaged: StudioDatabase) {
   const rescue = await openStudioDatabase(undefined, rescueName);
   try {
     await copyRecords(damaged, rescue);
+  } catch (error) {
+    await deleteStudioDatabase(rescueName);
+    throw error;
   } finally {
     damaged.close();
     rescue.close();
   }
 }
 
-/** Takes the saved records, if there are any, into the database that replaced the damaged one. */
+/** Takes saved records, if there are any, into the database that replaced the damaged one. */
 export async function restoreSavedRecords(database: StudioDatabase): Promise<void> {
   const names = await indexedDB.databases();
   if (!names.some(({ name }) => name === rescueName)) return;
-  const rescue = await openStudioDatabase(undefined, rescueName);
-  try {
-    await copyRecords(rescue, database);
-  } finally {
-    rescue.close();
-  }
-  await deleteStudioDatabase(rescueName);
+  await exclusively(async () => {
+    const rescue = await openStudioDatabase(undefined, rescueName);
+    try {
+      await copyRecords(rescue, database);
+    } finally {
+      rescue.close();
+    }
+    await deleteStudioDatabase(rescueName);
+  });
 }
 
 /** Record by record, past those that can't be read. What the target already has stays. */

@@ -75,7 +75,8 @@ interface Collaborators extends Pick<DatabaseManager, 'getDB'> {
 }
 
 export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators): LibraryManager {
-  function changed(op: 'put' | 'delete', ...ids: string[]) {
+  /** Announced once, however many items changed: each announcement has lists read the library anew. */
+  function changed(op: 'put' | 'delete', ids: readonly string[]) {
     for (const id of ids) sync.markDirty('library', id, op);
     notifyLibraryChanged();
   }
@@ -104,7 +105,7 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
       ...(sourceTemplateId && { sourceTemplateId }),
     };
     await writeRaw(item);
-    changed('put', item.id);
+    changed('put', [item.id]);
     return item.id;
   }
 
@@ -134,19 +135,19 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
       .filter(item => category === undefined || item.category === category);
   }
 
-  async function updateAsset(id: string, patch: Partial<LibraryItem>) {
+  async function batchUpdateAssets(ids: readonly string[], patch: Partial<LibraryItem>) {
     const { store, done } = (await getDB()).transaction('library', 'readwrite');
-    const item = await store.get(id);
-    if (!item) throw new Error('Asset not found');
-    await Promise.all([store.put({ ...item, ...patch, id }), done]);
-    changed('put', id);
+    const items = (await Promise.all(ids.map(id => store.get(id)))).filter(item => item !== undefined);
+    if (items.length < ids.length) throw new Error('Asset not found');
+    await Promise.all([...items.map(item => store.put({ ...item, ...patch, id: item.id })), done]);
+    changed('put', ids);
   }
 
   async function batchDeleteFromLibrary(ids: readonly string[]) {
     if (ids.length === 0) return;
     const { store, done } = (await getDB()).transaction('library', 'readwrite');
     await Promise.all([...ids.map(id => store.delete(id)), done]);
-    changed('delete', ...ids);
+    changed('delete', ids);
   }
 
   return {
@@ -156,7 +157,8 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
     deleteRaw,
     putLibraryRecord,
     getLibraryAssets,
-    updateAsset,
+    batchUpdateAssets,
+    updateAsset: (id, patch) => batchUpdateAssets([id], patch),
     batchDeleteFromLibrary,
     deleteAssets: batchDeleteFromLibrary,
     deleteFromLibrary: id => batchDeleteFromLibrary([id]),
@@ -193,14 +195,8 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
         ...(sourceTemplateId && { sourceTemplateId }),
       };
       await Promise.all([store.put(item), done]);
-      changed('put', item.id);
+      changed('put', [item.id]);
       return item.id;
-    },
-
-    async batchUpdateAssets(ids, patch) {
-      for (let start = 0; start < ids.length; start += 10) {
-        await Promise.all(ids.slice(start, start + 10).map(id => updateAsset(id, patch)));
-      }
     },
 
     async exportAssets() {
@@ -219,11 +215,15 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
       return JSON.stringify(items, null, 2);
     },
 
-    importAssets: json =>
-      importLibrary(json, async item => {
+    async importAssets(json) {
+      const imported: string[] = [];
+      const report = await importLibrary(json, async item => {
         await writeRaw(item);
-        changed('put', item.id);
-      }),
+        imported.push(item.id);
+      });
+      changed('put', imported);
+      return report;
+    },
   };
 }
 
