@@ -10,6 +10,9 @@ type Environment = Record<string, string | undefined>;
 export const resourcesPath = process.env.TAVREL_RESOURCES;
 export const isPackaged = resourcesPath !== undefined;
 
+/** The host is built into dist/host. */
+export const installFolder = fileURLToPath(new URL('../..', import.meta.url));
+
 /** Where the system keeps what applications store for a user. */
 function applicationData(environment: Environment): string {
   if (process.platform === 'win32') return environment.APPDATA ?? join(homedir(), 'AppData', 'Roaming');
@@ -43,8 +46,7 @@ export function findHostPaths(): HostPaths {
     documents: userFolder('DOCUMENTS', 'Documents'),
     downloads: userFolder('DOWNLOAD', 'Downloads'),
     temp: tmpdir(),
-    // Both programs are built into dist/, the host one folder deeper.
-    install: fileURLToPath(new URL('../..', import.meta.url)),
-    pages: fileURLToPath(new URL('../pages', import.meta.url)),
+    install: installFolder,
+    pages: join(installFolder, 'dist', 'pages'),
   };
 }

@@ -18,6 +18,12 @@ export interface HostPaths {
   pages: string;
 }
 
+export interface BrowserFacts {
+  /** The version of the engine that shows the pages. */
+  version: string;
+  gpuFeatureStatus: Record<string, string>;
+}
+
 export interface FileFilter {
   name: string;
   extensions: string[];
@@ -45,6 +51,8 @@ export interface Desktop {
    * `show`. Rejects where no window can be opened.
    */
   openGuestWindow(options: GuestWindowOptions): Promise<GuestWindow>;
+  /** Rejects without a window. */
+  describeBrowser(): Promise<BrowserFacts>;
   quit(): void;
 }
 

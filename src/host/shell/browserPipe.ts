@@ -16,20 +16,23 @@ interface Reply {
 export interface BrowserPipe {
   /** `sessionId` names an attached page; without it the command goes to the browser itself. */
   send<Result = Params>(method: string, params?: Params, sessionId?: string): Promise<Result>;
-  on<Event>(method: string, listener: (event: Event, sessionId: string | undefined) => void): void;
+  /** A command whose outcome nobody needs. */
+  tell(method: string, params?: Params, sessionId?: string): void;
+  /** Answers how to stop listening. */
+  on<Event>(method: string, listener: (event: Event, sessionId: string | undefined) => void): () => void;
 }
 
 /** Messages are JSON texts that end with a NUL. Once the browser has gone, every command is rejected. */
 export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): BrowserPipe {
   const waiting = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>();
-  const listeners = new Map<string, Listener[]>();
+  const listeners = new Map<string, Set<Listener>>();
   let lastId = 0;
   let pieces: Buffer[] = [];
   let isOpen = true;
 
   function receive({ id, method, params, result, error, sessionId }: Reply) {
     if (id === undefined) {
-      for (const listener of listeners.get(method ?? '') ?? []) listener(params as never, sessionId);
+      for (const listener of [...(listeners.get(method ?? '') ?? [])]) listener(params as never, sessionId);
       return;
     }
     const waiter = waiting.get(id);
@@ -59,17 +62,21 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
   fromBrowser.on('error', close);
   toBrowser.on('error', close);
 
+  const send: BrowserPipe['send'] = (method, params = {}, sessionId) =>
+    new Promise((resolve, reject) => {
+      if (!isOpen) return reject(new Error('the browser has gone'));
+      const id = ++lastId;
+      waiting.set(id, { resolve, reject });
+      toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    });
+
   return {
-    send(method, params = {}, sessionId) {
-      return new Promise((resolve, reject) => {
-        if (!isOpen) return reject(new Error('the browser has gone'));
-        const id = ++lastId;
-        waiting.set(id, { resolve, reject });
-        toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
-      });
-    },
+    send,
+    tell: (...command) => void send(...command).catch(() => {}),
     on(method, listener) {
-      listeners.set(method, [...(listeners.get(method) ?? []), listener as Listener]);
+      const group = listeners.get(method) ?? new Set();
+      listeners.set(method, group.add(listener as Listener));
+      return () => group.delete(listener as Listener);
     },
   };
 }

@@ -14,8 +14,13 @@ export interface StudioServer {
   stop(): Promise<void>;
 }
 
+/** What the window shows first. It needs no secret: it waits until the browser has one, and leads to the studio. */
+export const windowStartPath = '/~open';
+
 export interface ServerParts {
   access: Access;
+  /** Resolves once the studio's own window may enter. */
+  windowAdmitted?(): Promise<unknown>;
   bridge: BridgeSocket;
   answerAsset: AssetRequestHandler;
   passToGateway(request: IncomingMessage, response: ServerResponse, address: string): Promise<void>;
@@ -35,6 +40,10 @@ export async function startServer(port: number, parts: ServerParts): Promise<Stu
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     if (access.admit(request, response)) return;
+    if (request.url === windowStartPath && parts.windowAdmitted) {
+      await parts.windowAdmitted();
+      return void response.writeHead(303, { Location: '/' }).end();
+    }
     const reason = access.refusal(request);
     if (reason) {
       response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' });

@@ -7,6 +7,8 @@ export interface HostConnection {
   tell(channel: string, args: unknown[]): void;
   /** Answers how to stop listening. */
   listen(channel: string, listener: (payload: unknown) => void): () => void;
+  /** Reaches the page's own listeners, as a push of the host does; false when there are none. */
+  announce(channel: string, payload?: unknown): boolean;
 }
 
 interface Waiter {
@@ -24,11 +26,14 @@ export function connectToHost(): HostConnection {
   let queue: (string | Uint8Array<ArrayBuffer>)[] = [];
   let socket: WebSocket;
 
+  function announce(channel: string, payload?: unknown) {
+    const group = [...(listeners.get(channel) ?? [])];
+    for (const listener of group) listener(payload);
+    return group.length > 0;
+  }
+
   function receive(message: HostMessage) {
-    if (message.answer === undefined) {
-      for (const listener of [...(listeners.get(message.push) ?? [])]) listener(message.payload);
-      return;
-    }
+    if (message.answer === undefined) return void announce(message.push, message.payload);
     const waiter = waiting.get(message.answer);
     waiting.delete(message.answer);
     if (message.error === undefined) waiter?.resolve(message.value);
@@ -77,5 +82,6 @@ export function connectToHost(): HostConnection {
       listeners.set(channel, group.add(own));
       return () => group.delete(own);
     },
+    announce,
   };
 }

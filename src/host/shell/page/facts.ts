@@ -6,6 +6,8 @@ export interface StartupFacts {
   platform: string;
   installation: InstallationAddresses;
   gateway: GatewayPlaces;
+  /** The page stands in the studio's own window, not in a browser that the user opened. */
+  hasWindow: boolean;
 }
 
 declare global {

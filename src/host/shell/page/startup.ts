@@ -1,13 +1,20 @@
 import { createDesktopBridge } from './bridge';
 import { connectToHost } from './connection';
 import { loadAssetsEverywhere } from './elements';
+import { listenToMenuKeys } from './menuKeys';
 import { openRequestRoads } from './requests';
+import { behaveAsDesktopWindow } from './windowHabits';
+
+const { hasWindow, installation, platform } = tavrelFacts;
 
 loadAssetsEverywhere();
 openRequestRoads();
-globalThis.TavrelInstallation = tavrelFacts.installation;
+globalThis.TavrelInstallation = installation;
 
 // Frames talk to the page that holds them, not to the host.
 if (window.top === window) {
-  globalThis.DesktopBridge = createDesktopBridge(connectToHost(), tavrelFacts.platform);
+  const host = connectToHost();
+  globalThis.DesktopBridge = createDesktopBridge(host, platform);
+  listenToMenuKeys(host, platform);
+  if (hasWindow) behaveAsDesktopWindow(host);
 }

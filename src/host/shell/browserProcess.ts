@@ -1,0 +1,89 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { withTimeout } from '@/common/async';
+import { type BrowserPipe, openBrowserPipe } from './browserPipe';
+
+/** What the browser is told about how pages may run, over its own defaults. */
+export function pageSwitches({ disabledFeatures = [] as string[] } = {}): string[] {
+  return [
+    '--enable-features=SharedArrayBuffer',
+    ...(disabledFeatures.length > 0 ? [`--disable-features=${disabledFeatures.join(',')}`] : []),
+    '--disable-accelerated-2d-canvas',
+    '--autoplay-policy=no-user-gesture-required',
+    // Renders and uploads go on at full speed while the window is hidden.
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-renderer-backgrounding',
+  ];
+}
+
+/** The first start of a profile, and one after a crash, would otherwise greet the user with questions. */
+const quietSwitches = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-sync',
+  '--disable-search-engine-choice-screen',
+  '--hide-crash-restore-bubble',
+  // The host keeps the secrets; the browser's own store would ask for the user's key ring.
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--lang=zh-CN',
+];
+
+/** What the browser itself says, in its menus and dialogs. On Linux it follows the environment. */
+const chinese = { LANGUAGE: 'zh_CN', LC_ALL: 'zh_CN.UTF-8' };
+
+export interface BrowserOptions {
+  program: string;
+  profile: string;
+  /** The address that its first window shows. */
+  address: string;
+  size: { width: number; height: number };
+  switches?: string[];
+}
+
+export interface RunningBrowser {
+  pipe: BrowserPipe;
+  /** Its last window was closed, or it crashed. */
+  ended: Promise<void>;
+  /** Lets it write its databases first. */
+  stop(): Promise<void>;
+}
+
+const stopMs = 5000;
+
+/** Starts a browser with one app window. It ends with this process, which holds the other ends of its pipes. */
+export function startBrowser(options: BrowserOptions): RunningBrowser {
+  const { program, profile, address, size, switches = [] } = options;
+  const browser = spawn(
+    program,
+    [
+      `--app=${address}`,
+      `--user-data-dir=${profile}`,
+      `--window-size=${size.width},${size.height}`,
+      '--remote-debugging-pipe',
+      ...quietSwitches,
+      // Chromium can't build its sandbox for root, and says so in a bar over the page.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+      ...switches,
+    ],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: { ...process.env, ...chinese } },
+  );
+  const pipe = openBrowserPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
+  const ended = endOf(browser);
+  return {
+    pipe,
+    ended,
+    async stop() {
+      pipe.tell('Browser.close');
+      await withTimeout(ended, stopMs, 'the browser hangs').catch(() => browser.kill('SIGKILL'));
+    },
+  };
+}
+
+function endOf(browser: ChildProcess): Promise<void> {
+  return new Promise((resolve, reject) => {
+    browser.on('error', reject);
+    browser.on('exit', () => resolve());
+  });
+}

@@ -1,0 +1,100 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { AsyncEntry } from '@napi-rs/keyring';
+import { createSerialQueue, withTimeout } from '@/common/async';
+import { createLog } from '@/common/log';
+import { type CredentialName, credentialNames } from '@/common/settings';
+import type { ChannelRegistry } from '../channels';
+import { replaceFile } from '../storage/replaceFile';
+
+const log = createLog('main');
+
+interface CredentialStore {
+  read(name: CredentialName): Promise<string | null>;
+  save(name: CredentialName, value: string): Promise<void>;
+  remove(name: CredentialName): Promise<void>;
+}
+
+/** The system's own store. On Linux the key ring of the kernel would lose everything when the machine restarts. */
+function systemStore(service: string): CredentialStore {
+  const entry = (name: string) => new AsyncEntry(service, name, { linux: { store: 'secret-service' } });
+  return {
+    read: async name => (await entry(name).getPassword()) ?? null,
+    save: (name, value) => entry(name).setPassword(value),
+    remove: async name => void (await entry(name).deleteCredential()),
+  };
+}
+
+/** One file that only its user can read. */
+export function fileStore(file: string): CredentialStore {
+  const inTurn = createSerialQueue();
+  async function readAll(): Promise<Record<string, string>> {
+    try {
+      return JSON.parse(await readFile(file, 'utf8'));
+    } catch (error) {
+      // What can't be read any more is lost; new entries must still find a place.
+      if (error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === 'ENOENT') return {};
+      throw error;
+    }
+  }
+  const change = (edit: (entries: Record<string, string>) => void) =>
+    inTurn(file, async () => {
+      const entries = await readAll();
+      edit(entries);
+      await mkdir(dirname(file), { recursive: true });
+      await replaceFile(file, temporary => writeFile(temporary, JSON.stringify(entries), { mode: 0o600 }));
+    });
+  return {
+    read: name => inTurn(file, async () => (await readAll())[name] ?? null),
+    save: (name, value) => change(entries => Object.assign(entries, { [name]: value })),
+    remove: name => change(entries => delete entries[name]),
+  };
+}
+
+/** The user may have to unlock the store first. */
+const unlockMs = 60_000;
+
+/** The store of this machine, found by reading from it. `TAVREL_CREDENTIALS=file` goes without the system's. */
+async function findStore(userData: string): Promise<CredentialStore> {
+  const file = join(userData, 'credentials.json');
+  if (process.env.TAVREL_CREDENTIALS !== 'file') {
+    const store = systemStore(`Tavrel ${userData}`);
+    try {
+      await withTimeout(store.read(credentialNames.cookies), unlockMs, 'it did not answer');
+      return store;
+    } catch (error) {
+      log.warn(
+        `This system has no credential store (${error}). Secrets are kept in ${file}, for this user only.`,
+      );
+    }
+  }
+  return fileStore(file);
+}
+
+export function registerCredentialHandlers(channels: ChannelRegistry, userData: string): void {
+  let found: Promise<CredentialStore> | undefined;
+  const store = () => {
+    found ??= findStore(userData);
+    return found;
+  };
+  const known: readonly string[] = Object.values(credentialNames);
+  function check(name: unknown) {
+    if (!known.includes(name as string)) throw new Error('no such credential');
+  }
+
+  channels.handle('credentials.readAll', async () => {
+    const { read } = await store();
+    const names = Object.values(credentialNames);
+    const values = await Promise.all(names.map(read));
+    return Object.fromEntries(names.map((name, index) => [name, values[index]]).filter(([, value]) => value));
+  });
+  channels.handle('credentials.save', async (name, value) => {
+    check(name);
+    if (typeof value !== 'string') throw new Error('a credential is a text');
+    await (await store()).save(name, value);
+  });
+  channels.handle('credentials.remove', async name => {
+    check(name);
+    await (await store()).remove(name);
+  });
+}

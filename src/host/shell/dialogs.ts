@@ -1,0 +1,106 @@
+import { dirname, join } from 'node:path';
+import type { FileFilter } from '../services';
+import { findOnPath } from '../systemPrograms.mjs';
+import { readOutput, runPowerShell } from './run';
+
+interface FolderOptions {
+  title?: string;
+  startAt?: string;
+}
+
+interface SaveOptions {
+  title?: string;
+  suggestedPath?: string;
+  filters?: FileFilter[];
+}
+
+interface Dialogs {
+  chooseFolder(options: FolderOptions): Promise<string | undefined>;
+  chooseSaveFile(options: SaveOptions): Promise<string | undefined>;
+}
+
+const patterns = (extensions: readonly string[]) => extensions.map(extension => `*.${extension}`);
+
+/** A path that ends with a separator makes the dialog open that folder. */
+const asFolder = (path = '') => (path ? join(path, '/') : '');
+
+/** The dialogs of GNOME (zenity) and of yad, which share most of their words. */
+function gtkDialogs(program: string, selection: string): Dialogs {
+  const ask = (title = '', path = '', ...words: string[]) =>
+    readOutput(program, [selection, `--title=${title}`, `--filename=${path}`, ...words]);
+  return {
+    chooseFolder: ({ title, startAt }) => ask(title, asFolder(startAt), '--directory'),
+    chooseSaveFile: ({ title, suggestedPath, filters = [] }) => {
+      const types = filters.map(
+        ({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions).join(' ')}`,
+      );
+      return ask(title, suggestedPath, '--save', '--confirm-overwrite', ...types);
+    },
+  };
+}
+
+function kdeDialogs(program: string): Dialogs {
+  return {
+    chooseFolder: ({ title = '', startAt = '' }) =>
+      readOutput(program, ['--title', title, '--getexistingdirectory', startAt]),
+    chooseSaveFile: ({ title = '', suggestedPath = '', filters = [] }) => {
+      const types = filters.map(({ name, extensions }) => `${name} (${patterns(extensions).join(' ')})`);
+      return readOutput(program, ['--title', title, '--getsavefilename', suggestedPath, types.join('\n')]);
+    },
+  };
+}
+
+const macDialogs: Dialogs = {
+  chooseFolder: ({ title = '', startAt }) =>
+    runAppleScript(
+      startAt
+        ? 'POSIX path of (choose folder with prompt (item 1 of argv) default location (POSIX file (item 2 of argv)))'
+        : 'POSIX path of (choose folder with prompt (item 1 of argv))',
+      title,
+      startAt,
+    ),
+  chooseSaveFile: ({ title = '', suggestedPath = '' }) =>
+    runAppleScript(
+      'POSIX path of (choose file name with prompt (item 1 of argv) default name (item 2 of argv))',
+      title,
+      suggestedPath.slice(dirname(suggestedPath).length).replace(/^\//, ''),
+    ),
+};
+
+function runAppleScript(expression: string, ...values: (string | undefined)[]) {
+  const given = values.filter(value => value !== undefined);
+  return readOutput('osascript', ['-e', 'on run argv', '-e', expression, '-e', 'end run', ...given]);
+}
+
+const loadForms = 'Add-Type -AssemblyName System.Windows.Forms; ';
+const printWhenChosen = (value: string) => ` if ($d.ShowDialog() -eq 'OK') { $d.${value} } else { exit 1 }`;
+
+const windowsDialogs: Dialogs = {
+  chooseFolder: ({ title = '', startAt = '' }) =>
+    runPowerShell(
+      `${loadForms}$d = New-Object System.Windows.Forms.FolderBrowserDialog; $d.Description = $env:TITLE; $d.SelectedPath = $env:START;${printWhenChosen('SelectedPath')}`,
+      { TITLE: title, START: startAt },
+    ),
+  chooseSaveFile: ({ title = '', suggestedPath = '', filters = [] }) =>
+    runPowerShell(
+      `${loadForms}$d = New-Object System.Windows.Forms.SaveFileDialog; $d.Title = $env:TITLE; $d.Filter = $env:TYPES; if ($env:START) { $d.InitialDirectory = Split-Path $env:START; $d.FileName = Split-Path $env:START -Leaf };${printWhenChosen('FileName')}`,
+      {
+        TITLE: title,
+        START: suggestedPath,
+        TYPES: filters.map(({ name, extensions }) => `${name}|${patterns(extensions).join(';')}`).join('|'),
+      },
+    ),
+};
+
+/** The dialogs of this machine. */
+export function findDialogs(): Dialogs {
+  if (process.platform === 'darwin') return macDialogs;
+  if (process.platform === 'win32') return windowsDialogs;
+  const zenity = findOnPath('zenity');
+  if (zenity) return gtkDialogs(zenity, '--file-selection');
+  const kdialog = findOnPath('kdialog');
+  if (kdialog) return kdeDialogs(kdialog);
+  const yad = findOnPath('yad');
+  if (yad) return gtkDialogs(yad, '--file');
+  throw new Error('系统中没有文件对话框程序，请安装 zenity、kdialog 或 yad');
+}

@@ -1,0 +1,19 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startBrowser } from './browserProcess';
+
+const asMarkup = (text: string) => text.replace(/[&<>]/g, character => `&#${character.charCodeAt(0)};`);
+
+/** A window with a text and nothing else, for a studio that can't show its own. Answers when the user has closed it. */
+export async function showErrorBox(program: string, title: string, text: string): Promise<void> {
+  const page = `<!doctype html><meta charset="utf-8"><title>${asMarkup(title)}</title>
+    <body style="font:15px/1.7 system-ui;margin:28px;white-space:pre-line">${asMarkup(text)}`;
+  const profile = mkdtempSync(join(tmpdir(), 'tavrel-'));
+  const address = `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
+  try {
+    await startBrowser({ program, profile, address, size: { width: 560, height: 380 } }).ended;
+  } finally {
+    rmSync(profile, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,126 @@
+import { mainLog } from '../mainLog';
+import type { BrowserFacts } from '../services';
+import { cookieName } from './access';
+import { attachToPage, type BrowserPage, type TargetInfo } from './browserPage';
+import type { BrowserPipe } from './browserPipe';
+
+export interface MainWindow {
+  minimize(): Promise<void>;
+  /** Answers whether the window is maximised now. */
+  toggleMaximized(): Promise<boolean>;
+  isMaximized(): Promise<boolean>;
+  /** Brings it to the front. */
+  focus(): Promise<void>;
+  /** The path of a file that the page holds under this key; empty when it has none. */
+  pathOfFile(key: number): Promise<string>;
+  /** Closes it without asking. */
+  close(): Promise<void>;
+  describeBrowser(): Promise<BrowserFacts>;
+  readonly page: Promise<BrowserPage>;
+  /** Resolves once its pages may talk to the host. */
+  readonly admitted: Promise<unknown>;
+}
+
+export interface MainWindowOptions {
+  origin: string;
+  /** Lets the window's pages in. */
+  secret: string;
+  isClosing(): boolean;
+  /** The user wants to close it; it stays open until `close`. */
+  onCloseRequested(): void;
+  onCrashed(reason: string, exitCode: number): void;
+  onClosed(): void;
+}
+
+/** A navigation is announced right before the page is asked whether it may go; a closing window announces nothing. */
+const announcementMs = 1000;
+
+const lifecycleEvents = {
+  'Page.frameStartedLoading': 'did-start-loading',
+  'Page.domContentEventFired': 'dom-ready',
+  'Page.loadEventFired': 'did-finish-load',
+  'Page.frameStoppedLoading': 'did-stop-loading',
+};
+
+/** Takes charge of the window with which the browser has started. */
+export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions): MainWindow {
+  const { origin, secret, isClosing, onCloseRequested, onCrashed, onClosed } = options;
+  const admitted = pipe.send('Storage.setCookies', {
+    cookies: [{ name: cookieName, value: secret, url: origin, httpOnly: true, sameSite: 'Strict' }],
+  });
+
+  const page = new Promise<BrowserPage>((resolve, reject) => {
+    const stop = pipe.on('Target.targetCreated', ({ targetInfo }: { targetInfo: TargetInfo }) => {
+      if (targetInfo.type !== 'page') return;
+      stop();
+      attachToPage(pipe, targetInfo.targetId).then(resolve, reject);
+    });
+    pipe.send('Target.setDiscoverTargets', { discover: true }).catch(reject);
+  });
+
+  async function watch() {
+    const { on, send, targetId } = await page;
+    let announcedAt = 0;
+    const announce = ({ frameId }: { frameId: string }) => {
+      if (frameId === targetId) announcedAt = Date.now();
+    };
+    on('Page.frameRequestedNavigation', announce);
+    on('Page.frameStartedNavigating', announce);
+    on('Page.javascriptDialogOpening', ({ type }: { type: string }) => {
+      if (type !== 'beforeunload') return;
+      const isLeaving = isClosing() || Date.now() - announcedAt < announcementMs;
+      void send('Page.handleJavaScriptDialog', { accept: isLeaving }).catch(() => {});
+      if (!isLeaving) onCloseRequested();
+    });
+    for (const [event, name] of Object.entries(lifecycleEvents)) {
+      on(event, ({ frameId = targetId }: { frameId?: string }) => {
+        if (frameId === targetId) mainLog('info', 'window-lifecycle', name);
+      });
+    }
+    pipe.on('Target.targetCrashed', (crash: { targetId: string; status: string; errorCode: number }) => {
+      if (crash.targetId === targetId) onCrashed(crash.status, crash.errorCode);
+    });
+    pipe.on('Target.targetDestroyed', (gone: { targetId: string }) => {
+      if (gone.targetId !== targetId) return;
+      mainLog('info', 'window-lifecycle', 'closed');
+      onClosed();
+    });
+    await send('Page.enable');
+  }
+  void watch().catch(() => {});
+
+  const isMaximized = async () => (await (await page).windowState()) === 'maximized';
+
+  return {
+    page,
+    admitted,
+    isMaximized,
+    minimize: async () => (await page).setWindowState('minimized'),
+    async toggleMaximized() {
+      const next = (await isMaximized()) ? 'normal' : 'maximized';
+      await (await page).setWindowState(next);
+      return next === 'maximized';
+    },
+    async focus() {
+      const { windowState, setWindowState, send } = await page;
+      if ((await windowState()) === 'minimized') await setWindowState('normal');
+      await send('Page.bringToFront');
+    },
+    async pathOfFile(key) {
+      const { send } = await page;
+      const expression = `tavrelPickedFiles.get(${Number(key)})`;
+      const { result } = await send<{ result: { objectId?: string } }>('Runtime.evaluate', { expression });
+      if (!result.objectId) return '';
+      const { path } = await send<{ path: string }>('DOM.getFileInfo', { objectId: result.objectId });
+      return path;
+    },
+    async describeBrowser() {
+      const { product } = await pipe.send<{ product: string }>('Browser.getVersion');
+      const { gpu } = await pipe.send<{ gpu: { featureStatus?: Record<string, string> } }>(
+        'SystemInfo.getInfo',
+      );
+      return { version: product.replace(/^.*\//, ''), gpuFeatureStatus: gpu.featureStatus ?? {} };
+    },
+    close: async () => (await page).close(),
+  };
+}

@@ -1,0 +1,40 @@
+import type { HostConnection } from './connection';
+
+/** Hands every new window that the page asks for to the system, which opens it in the user's browser. */
+function openOutside(host: HostConnection) {
+  const open = (address: string) => void host.call('open-external', [new URL(address, location.href).href]);
+  window.open = (address?: string | URL) => {
+    if (address) open(String(address));
+    return null;
+  };
+  const follow = (event: MouseEvent) => {
+    const link = event.target instanceof Element ? event.target.closest('a') : null;
+    const isNewWindow = link?.target === '_blank' || event.ctrlKey || event.metaKey || event.button === 1;
+    if (!link?.href || link.hasAttribute('download') || !isNewWindow || event.defaultPrevented) return;
+    event.preventDefault();
+    open(link.href);
+  };
+  window.addEventListener('click', follow);
+  window.addEventListener('auxclick', follow);
+}
+
+/** What a desktop window does and a browser's doesn't. */
+export function behaveAsDesktopWindow(host: HostConnection): void {
+  openOutside(host);
+  // The host sees that the page wants to stay, and asks it whether to close.
+  window.addEventListener('beforeunload', event => event.preventDefault());
+  // The browser's menu offers to reload and to print; in a text field it offers to paste.
+  window.addEventListener('contextmenu', event => {
+    const isField =
+      event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]');
+    if (!isField) event.preventDefault();
+  });
+  // A file that is dropped beside every target would replace the studio.
+  for (const type of ['dragover', 'drop'] as const) {
+    window.addEventListener(type, event => {
+      if (event.defaultPrevented) return;
+      event.preventDefault();
+      if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+    });
+  }
+}

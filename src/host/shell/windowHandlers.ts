@@ -1,0 +1,100 @@
+import { errorMessage } from '@/common/errors';
+import type { LogLevel } from '@/common/log';
+import type { ChannelRegistry } from '../channels';
+import type { Breadcrumbs } from '../diagnostics/breadcrumbs';
+import { mainLog } from '../mainLog';
+import type { BrowserFacts } from '../services';
+import type { CloseHandshake } from './closeHandshake';
+import type { GuestWindows } from './guestWindow';
+import type { MainWindow } from './mainWindow';
+
+export interface StudioWindow {
+  main: MainWindow;
+  guests: GuestWindows;
+  handshake: CloseHandshake;
+}
+
+export interface WindowHandlerParts {
+  /** The main window; nothing when it is closed or the studio runs without one. */
+  getWindow(): StudioWindow | undefined;
+  breadcrumbs: Breadcrumbs;
+  describeBrowser(): Promise<BrowserFacts>;
+}
+
+const noWindow = { success: false, error: '窗口不存在' };
+const levels: readonly unknown[] = ['info', 'warn', 'error', 'console'] satisfies LogLevel[];
+
+/** The browser composes pages on the processor, for want of a usable graphics driver. */
+export function isSoftwareRendering(status: Record<string, string>): boolean {
+  const compositing = status.gpu_compositing;
+  return compositing !== undefined && !compositing.startsWith('enabled');
+}
+
+export function registerWindowHandlers(
+  channels: ChannelRegistry,
+  { getWindow, breadcrumbs, describeBrowser }: WindowHandlerParts,
+): void {
+  channels.handle('closeWindow', () => {
+    console.log('[Main] 收到自定义标题栏关闭请求，触发确认对话框');
+    getWindow()?.handshake.request();
+  });
+  channels.handle('confirmClose', () => getWindow()?.handshake.confirm());
+  channels.handle('cancelClose', () => getWindow()?.handshake.cancel());
+  channels.handle('ackCloseConfirm', () => getWindow()?.handshake.ack());
+
+  channels.handle('logError', line => {
+    const { level, source, message } = (line ?? {}) as Record<string, unknown>;
+    mainLog(
+      levels.includes(level) ? (level as LogLevel) : 'error',
+      typeof source === 'string' && source ? source : 'renderer',
+      String(message ?? ''),
+    );
+  });
+  channels.handle('recordBreadcrumb', breadcrumbs.add);
+  channels.handle('notifyRendererAlive', () => mainLog('info', 'window-lifecycle', 'renderer-alive'));
+  channels.handle('requestMemSnapshot', () => {
+    const megabytes = Math.round(process.memoryUsage().rss / 1024 / 1024);
+    mainLog('info', 'heavy-freeze', `main_rss_mb=${megabytes}`);
+  });
+  channels.handle('getGpuStatus', async () => {
+    const status = await describeBrowser().then(
+      ({ gpuFeatureStatus }) => gpuFeatureStatus,
+      () => ({}) as Record<string, string>,
+    );
+    return {
+      softwareRender: isSoftwareRendering(status),
+      gpuCompositing: status.gpu_compositing ?? 'unknown',
+    };
+  });
+
+  channels.handle('minimizeWindow', async () => {
+    const window = getWindow();
+    if (!window) return noWindow;
+    await window.main.minimize();
+    return { success: true };
+  });
+  channels.handle('maximizeWindow', async () => {
+    const window = getWindow();
+    return window ? { success: true, isMaximized: await window.main.toggleMaximized() } : noWindow;
+  });
+  channels.handle('isWindowMaximized', async () => {
+    const window = getWindow();
+    return window
+      ? { success: true, isMaximized: await window.main.isMaximized() }
+      : { success: false, isMaximized: false };
+  });
+  channels.handle('openInAppBrowser', async address => {
+    try {
+      const { protocol, href } = new URL(address);
+      if (protocol !== 'http:' && protocol !== 'https:') throw new Error('Unsupported URL protocol');
+      const window = getWindow();
+      if (!window) return noWindow;
+      await window.guests.openBrowser(href);
+      return { success: true };
+    } catch (error) {
+      return { success: false, error: errorMessage(error) };
+    }
+  });
+  // The page sends the key under which it holds the file, since the file itself can't travel.
+  channels.handle('getPathForFile', key => getWindow()?.main.pathOfFile(Number(key)) ?? '');
+}
