@@ -18,6 +18,7 @@ export const logTags = [
   'UserService',
   'WeChatMPScan',
   'WeChatOAuth',
+  'WindowControls',
   'account',
   'adminApi',
   'bridge',

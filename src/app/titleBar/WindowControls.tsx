@@ -1,0 +1,78 @@
+import { Copy, Minus, Square, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
+import './titleBar.css';
+
+const log = createLog('WindowControls');
+const flushMs = 3000;
+
+export interface WindowControlsProps {
+  /** "confirm" lets the host ask the page about unsaved work; "direct" closes once the cloud sync had its chance. */
+  closeMode: 'confirm' | 'direct';
+  /** For a window corner without a bar. */
+  corner?: boolean;
+  /** Sends pending project changes to the cloud; settles when that is done or the time is over. */
+  flushProjectSync?: (timeoutMs: number) => Promise<unknown>;
+}
+
+/** The window's own buttons, where the system draws none. */
+export function WindowControls({ closeMode, corner = false, flushProjectSync }: WindowControlsProps) {
+  const { capabilities, shell } = platformHost;
+  const hasButtons = capabilities.windowControls && shell.platform !== 'darwin';
+  const [isMaximized, setMaximized] = useState(false);
+
+  useEffect(() => {
+    if (!hasButtons) return;
+    const ask = async () => {
+      const answer = await platformHost.shell.isWindowMaximized();
+      if (answer.success) setMaximized(answer.isMaximized);
+    };
+    void ask();
+    window.addEventListener('resize', ask);
+    return () => window.removeEventListener('resize', ask);
+  }, [hasButtons]);
+
+  if (!hasButtons) return null;
+
+  const maximize = async () => {
+    const answer = await shell.maximizeWindow();
+    if (answer.success) setMaximized(answer.isMaximized ?? !isMaximized);
+  };
+  const close = async () => {
+    if (closeMode === 'confirm') return shell.closeWindow();
+    if (!shell.confirmClose) return window.close();
+    try {
+      await flushProjectSync?.(flushMs);
+    } catch (error) {
+      log.warn('直接关闭前云同步 flush 失败:', error);
+    }
+    shell.confirmClose();
+  };
+  const maximizeLabel = isMaximized ? '还原' : '最大化';
+  return (
+    <div className={corner ? 'win-ctrls win-ctrls--corner' : 'win-ctrls'}>
+      <button
+        type="button"
+        className="wc-btn"
+        title="最小化"
+        aria-label="最小化"
+        onClick={() => shell.minimizeWindow()}
+      >
+        <Minus size={14} />
+      </button>
+      <button
+        type="button"
+        className="wc-btn"
+        title={maximizeLabel}
+        aria-label={maximizeLabel}
+        onClick={maximize}
+      >
+        {isMaximized ? <Copy size={12} className="wc-restore" /> : <Square size={12} />}
+      </button>
+      <button type="button" className="wc-btn wc-close" title="关闭" aria-label="关闭" onClick={close}>
+        <X size={15} />
+      </button>
+    </div>
+  );
+}
