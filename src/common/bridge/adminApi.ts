@@ -32,12 +32,29 @@ export interface CloudFailure {
   error: string;
 }
 
-export interface CloudMediaUpload {
-  filePath: string;
+/** A medium of an account, known by the hash of its bytes. */
+export interface CloudMediaRequest {
   hash: string;
+  identity: AccountIdentity;
+}
+
+export interface CloudMediaUpload extends CloudMediaRequest {
+  filePath: string;
   /** Without the dot. */
   ext: string;
   mime: string;
+}
+
+export interface CloudProjectWrite {
+  key: string;
+  content: string;
+  identity: AccountIdentity;
+  /** Limits the compressed size. */
+  maxBytes: number;
+}
+
+export interface CloudProjectRead {
+  bodyKey: string;
   identity: AccountIdentity;
 }
 
@@ -51,22 +68,11 @@ declare module './api' {
     /** `registered`: the cloud held these bytes already, and nothing was sent. */
     cloudMediaUpload(upload: CloudMediaUpload): Promise<CloudResult<{ registered: boolean }>>;
     /** Fetches a medium into the asset store. */
-    cloudMediaDownload(request: {
-      hash: string;
-      identity: AccountIdentity;
-    }): Promise<CloudResult<{ filePath: string }>>;
+    cloudMediaDownload(request: CloudMediaRequest): Promise<CloudResult<{ filePath: string }>>;
     /** Where the asset store of this machine holds a medium, if it does. */
     cloudMediaLocate(hash: string): Promise<CloudResult<{ filePath: string | null; ext: string | null }>>;
-    /** `size` is the compressed size, which `maxBytes` limits. */
-    cloudProjectWrite(request: {
-      key: string;
-      content: string;
-      identity: AccountIdentity;
-      maxBytes: number;
-    }): Promise<CloudResult<{ size: number }>>;
-    cloudProjectRead(request: {
-      bodyKey: string;
-      identity: AccountIdentity;
-    }): Promise<CloudResult<{ data: string }>>;
+    /** `size` is the compressed size. */
+    cloudProjectWrite(request: CloudProjectWrite): Promise<CloudResult<{ size: number }>>;
+    cloudProjectRead(request: CloudProjectRead): Promise<CloudResult<{ data: string }>>;
   }
 }

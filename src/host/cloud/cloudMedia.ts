@@ -3,7 +3,7 @@ import { mkdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createSingleFlight } from '@/common/async';
-import type { CloudMediaUpload, CloudResult } from '@/common/bridge/adminApi';
+import type { CloudMediaRequest, CloudMediaUpload, CloudResult } from '@/common/bridge/adminApi';
 import { assetExtensions } from '@/common/mediaTypes';
 import type { AccountIdentity } from '@/common/results';
 import { hashFile } from '../storage/fileHash';
@@ -18,19 +18,12 @@ export interface CloudMediaOptions {
   withObjects: WithAccountObjects;
 }
 
-class WrongContentError extends Error {}
-
-/** An account's media in the cloud, each known by the hash of its bytes. */
+/** An account's media in the cloud, each known by the hash of its bytes. File errors are the caller's to answer. */
 export function createCloudMedia({ storage, callStorageApi, withObjects }: CloudMediaOptions) {
   const downloads = createSingleFlight<string, CloudResult<{ filePath: string }>>();
 
-  async function upload({
-    filePath,
-    hash,
-    ext,
-    mime,
-    identity,
-  }: CloudMediaUpload): Promise<CloudResult<{ registered: boolean }>> {
+  async function upload(request: CloudMediaUpload): Promise<CloudResult<{ registered: boolean }>> {
+    const { filePath, hash, ext, mime, identity } = request;
     let { size } = await stat(filePath);
     const prepared = await callStorageApi<{ registered: boolean; key: string; ext: string }>(identity, {
       method: 'POST',
@@ -80,19 +73,12 @@ export function createCloudMedia({ storage, callStorageApi, withObjects }: Cloud
       await mkdir(folder, { recursive: true });
       const filePath = join(folder, `${hash}.${ext}`);
       const partPath = join(folder, `.${hash}.${ext}.part`);
-      try {
-        await replaceFile(
-          filePath,
-          async part => {
-            await pipeline(await objects.get(key), createWriteStream(part));
-            if ((await hashFile(part)).hash !== hash) throw new WrongContentError();
-          },
-          partPath,
-        );
-      } catch (error) {
-        if (error instanceof WrongContentError) return cloudFailure('HASH_MISMATCH', '下载内容与 hash 不符');
-        throw error;
-      }
+      const receive = async (part: string) => {
+        await pipeline(await objects.get(key), createWriteStream(part));
+        const isWhole = (await hashFile(part)).hash === hash;
+        if (!isWhole) throw Object.assign(new Error('下载内容与 hash 不符'), { code: 'HASH_MISMATCH' });
+      };
+      await replaceFile(filePath, receive, partPath);
       return { success: true, filePath };
     });
   }
@@ -100,7 +86,7 @@ export function createCloudMedia({ storage, callStorageApi, withObjects }: Cloud
   return {
     upload,
     /** Requests for the same medium share one transfer. */
-    download: ({ hash, identity }: { hash: string; identity: AccountIdentity }) =>
+    download: ({ hash, identity }: CloudMediaRequest) =>
       downloads.run(hash, () => fetchIntoStore(hash, identity)),
   };
 }

@@ -1,6 +1,6 @@
 import { promisify } from 'node:util';
 import { gunzip, gzip } from 'node:zlib';
-import type { CloudResult } from '@/common/bridge/adminApi';
+import type { CloudProjectRead, CloudProjectWrite, CloudResult } from '@/common/bridge/adminApi';
 import { errorMessage } from '@/common/errors';
 import type { AccountIdentity } from '@/common/results';
 import { storagePrefixOf } from '@/common/storageCredential';
@@ -34,17 +34,7 @@ export function createCloudProjects(withObjects: WithAccountObjects) {
   };
 
   return {
-    write: ({
-      key,
-      content,
-      identity,
-      maxBytes,
-    }: {
-      key: string;
-      content: string;
-      identity: AccountIdentity;
-      maxBytes: number;
-    }) =>
+    write: ({ key, content, identity, maxBytes }: CloudProjectWrite) =>
       atKey(key, identity, async objects => {
         let body: Buffer;
         try {
@@ -63,7 +53,7 @@ export function createCloudProjects(withObjects: WithAccountObjects) {
         return { success: true, size };
       }),
 
-    read: ({ bodyKey, identity }: { bodyKey: string; identity: AccountIdentity }) =>
+    read: ({ bodyKey, identity }: CloudProjectRead) =>
       atKey(bodyKey, identity, async objects => {
         const chunks: Buffer[] = [];
         for await (const chunk of await objects.get(bodyKey)) chunks.push(chunk as Buffer);

@@ -46,10 +46,14 @@ export function registerCloudStorageHandlers(channels: ChannelRegistry, services
   const media = createCloudMedia({ storage, callStorageApi: api.callStorageApi, withObjects });
   const projects = createCloudProjects(withObjects);
 
+  const facts = {
+    getOrCreateInstallId: adminApi.getOrCreateInstallId,
+    getAccountId: account.getAccountId,
+    version,
+  };
   channels.handle('adminApi', async request =>
-    adminApi.signedAdminApiFetch(
-      await withInstallIdentity(request, { ...adminApi, getAccountId: account.getAccountId, version }),
-    ),
+    // Without an id to tell, a report goes out as it came.
+    adminApi.signedAdminApiFetch(await withInstallIdentity(request, facts).catch(() => request)),
   );
 
   channels.handle(

@@ -9,11 +9,13 @@ export const cloudFailure = (code: string, error: string): CloudFailure => ({ su
 
 export type StorageAnswer<Data> = CloudResult<{ data: Data }>;
 
+type StorageRequest = Pick<AdminApiRequest, 'method' | 'path' | 'body'>;
+
 /** The admin back end's side of the cloud store. */
 export interface StorageApi {
   callStorageApi<Data = Record<string, unknown>>(
     identity: AccountIdentity,
-    request: Pick<AdminApiRequest, 'method' | 'path' | 'body'>,
+    request: StorageRequest,
   ): Promise<StorageAnswer<Data>>;
   /** The account's access to the object storage, renewed before it runs out. */
   getCredential(identity: AccountIdentity): Promise<StorageAnswer<StorageCredential>>;
@@ -29,15 +31,12 @@ export function createStorageApi({
   const credentials = new Map<string, StorageCredential>();
   const requests = createSingleFlight<string, StorageAnswer<StorageCredential>>();
 
-  const callStorageApi: StorageApi['callStorageApi'] = async (identity, request) => {
-    const { identitySource, authToken, apiId } = identity;
-    const answer = await signedAdminApiFetch({
-      ...request,
-      identitySource,
-      authToken,
-      apiId,
-      timeoutMs: 60_000,
-    });
+  async function callStorageApi<Data>(
+    { identitySource, authToken, apiId }: AccountIdentity,
+    request: StorageRequest,
+  ): Promise<StorageAnswer<Data>> {
+    const identity = { identitySource, authToken, apiId };
+    const answer = await signedAdminApiFetch({ ...request, ...identity, timeoutMs: 60_000 });
     if (!answer.success) return cloudFailure(answer.code, answer.error);
     const envelope = isRecord(answer.data) ? answer.data : {};
     if (envelope.success === false || !envelope.data) {
@@ -46,16 +45,15 @@ export function createStorageApi({
         String(envelope.message || '云存储接口返回异常'),
       );
     }
-    return { success: true, data: envelope.data as never };
-  };
+    return { success: true, data: envelope.data as Data };
+  }
 
   return {
     callStorageApi,
     async getCredential(identity) {
       const { apiId, authToken } = identity;
-      const known = credentials.get(apiId);
-      if (known && known.expiredTime - marginSeconds > Date.now() / 1000)
-        return { success: true, data: known };
+      const data = credentials.get(apiId);
+      if (data && data.expiredTime - marginSeconds > Date.now() / 1000) return { success: true, data };
       // By token too: a login that has just been renewed must not wait for the old one's refusal.
       return requests.run(`${apiId} ${authToken}`, async () => {
         const answer = await callStorageApi<StorageCredential>(identity, {

@@ -29,12 +29,12 @@ async function deleteKey(gateway: Gateway, keyId: number | string, headers: Reco
       },
       maxRedirects: 3,
       isRedirect: status => status >= 300 && status < 400,
-      idleTimeout: { ms: userCheckMs, message: '请求超时，请检查网络后重试' },
+      idleTimeout: gateway.idleTimeout,
     },
   );
   const status = response.statusCode ?? 0;
   if (tooManyRedirects) {
-    response.resume();
+    response.destroy();
     return { success: false, message: `HTTP ${status}: 重定向次数过多` };
   }
   const chunks: Buffer[] = [];

@@ -35,3 +35,12 @@ export function dataOf(answer: unknown): Record<string, unknown> | undefined {
 }
 
 export const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+/** The value when it is one of the choices, else the fall-back. */
+export function choiceOf<Choice extends string>(
+  choices: readonly Choice[],
+  value: unknown,
+  fallback: Choice,
+): Choice {
+  return choices.find(choice => choice === value) ?? fallback;
+}

@@ -35,7 +35,7 @@ export interface GatewayJsonRequest {
   retries?: number;
 }
 
-/** What `send` takes: a connection may stay silent for as long as the gateway's calls allow, or as the call says. */
+/** What `send` takes. A call may have a time-out of its own. */
 export type GatewaySend = Omit<ExchangeRequest, 'idleTimeout'> &
   Partial<Pick<ExchangeRequest, 'idleTimeout'>>;
 
@@ -57,6 +57,8 @@ export interface GatewayOptions {
 export interface Gateway {
   /** Where a path of the gateway lies. */
   addressOf(path: string): URL;
+  /** How long a connection may stay silent, and the text with which it then fails. */
+  idleTimeout: ExchangeRequest['idleTimeout'];
   /** Any status is an answer; fails when none arrives. */
   send(path: string, request: GatewaySend): Promise<ExchangeAnswer>;
   /** Fails on a status outside 200 to 299 and on anything but JSON too. */
@@ -97,6 +99,7 @@ export function createGateway({ address, idleMs = 30_000 }: GatewayOptions): Gat
 
   return {
     addressOf,
+    idleTimeout,
     send,
     async gatewayJsonRequest(request) {
       for (let retriesLeft = request.retries ?? 0; ; retriesLeft--) {

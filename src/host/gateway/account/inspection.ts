@@ -3,26 +3,28 @@ import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
 import { credentials } from '../accountCall';
 import { friendlyAccountError } from '../accountErrors';
-import { answering, dataOf, isText, messageOf, type Refusal, refuse } from '../answers';
+import { answering, choiceOf, dataOf, isText, messageOf, type Refusal, refuse } from '../answers';
 import { type Gateway, isRecord } from '../gateway';
 import { codeRefusal, phoneRefusal } from '../signIn/sms';
+import { scanSessionOf } from '../signIn/wechatScan';
 import { readOverview } from './overview';
 
 const log = createLog('AccountInspect');
 
-const scanStatuses: readonly unknown[] = [
+const scanStatuses: readonly InspectionScanStatus[] = [
   'pending',
   'scanned',
   'authorized',
   'confirmed',
   'failed',
   'expired',
-] satisfies InspectionScanStatus[];
+];
 
-const isScanStatus = (value: unknown): value is InspectionScanStatus => scanStatuses.includes(value);
-
-const siteRefusal = (answer: unknown, fallback: string) =>
-  refuse(friendlyAccountError(messageOf(answer, fallback)));
+/** The site's refusal in words for the user. Its code tells the page when a fresh proof is wanted. */
+function siteRefusal(answer: unknown, fallback: string) {
+  const code = isRecord(answer) ? answer.code : undefined;
+  return { ...refuse(friendlyAccountError(messageOf(answer, fallback))), ...(isText(code) && { code }) };
+}
 
 const sessionRefusal = (accountId: unknown, cookieHeader: unknown) =>
   isText(accountId) && isText(cookieHeader) ? undefined : refuse('登录状态已失效，请重新登录');
@@ -100,9 +102,8 @@ export function registerAccountInspectionHandlers(
       const answer = await ask('GET', '/api/oauth/wechat_mp/scan/new?purpose=inspect');
       const data = dataOf(answer);
       if (!data) return siteRefusal(answer, '创建扫码会话失败');
-      const { scene, qrUrl } = data;
-      if (!isText(scene) || !isText(qrUrl)) return refuse('扫码会话响应格式错误');
-      return { success: true, scene, qrUrl };
+      const session = scanSessionOf(data);
+      return session ? { success: true, ...session } : refuse('扫码会话响应格式错误');
     }),
   );
 
@@ -115,7 +116,7 @@ export function registerAccountInspectionHandlers(
         const answer = await ask('POST', '/api/account/inspect/wechat', { scene });
         const data = dataOf(answer);
         if (!data) return siteRefusal(answer, '查询扫码状态失败');
-        const status = isScanStatus(data.status) ? data.status : 'expired';
+        const status = choiceOf(scanStatuses, data.status, 'expired');
         const verification = status === 'confirmed' ? verificationOf(data) : undefined;
         return {
           success: true,
@@ -135,11 +136,8 @@ export function registerAccountInspectionHandlers(
       async ask => {
         const answer = await ask('POST', '/api/account/inspect/deactivate', { ticket });
         if (!isRecord(answer)) return refuse('注销失败：响应格式错误');
-        if (answer.success === true) {
-          return { success: true, selfDeactivated: dataOf(answer)?.self_deactivated === true };
-        }
-        const { code } = answer;
-        return { ...siteRefusal(answer, '注销失败'), ...(isText(code) && { code }) };
+        if (answer.success !== true) return siteRefusal(answer, '注销失败');
+        return { success: true, selfDeactivated: dataOf(answer)?.self_deactivated === true };
       },
     ),
   );

@@ -3,21 +3,18 @@ import type { ScanStatus } from '@/common/bridge/signInApi';
 import { isUsableUserRecord } from '@/common/gatewayUser';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
-import { answering, dataOf, isText, messageOf, refuse } from '../answers';
+import { answering, choiceOf, dataOf, isText, messageOf, refuse } from '../answers';
 import { cookieHeaderFromSetCookie } from '../cookies';
 import type { Gateway } from '../gateway';
 
 const log = createLog('WeChatMPScan');
 
-const statuses: readonly unknown[] = [
-  'pending',
-  'scanned',
-  'authorized',
-  'confirmed',
-  'expired',
-] satisfies ScanStatus[];
+const statuses: readonly ScanStatus[] = ['pending', 'scanned', 'authorized', 'confirmed', 'expired'];
 
-const isStatus = (value: unknown): value is ScanStatus => statuses.includes(value);
+/** What the page needs to show a code and to ask for it, or nothing when the site left a part out. */
+export function scanSessionOf({ scene, qrUrl }: Record<string, unknown>) {
+  return isText(scene) && isText(qrUrl) ? { scene, qrUrl } : undefined;
+}
 
 /** Login by scanning a code in WeChat. The site learns the nonce only when the page claims the confirmed scan. */
 export function registerWechatScanHandlers(
@@ -34,9 +31,8 @@ export function registerWechatScanHandlers(
       });
       const data = dataOf(body);
       if (!data) return refuse(messageOf(body, '创建扫码会话失败'));
-      const { scene, qrUrl } = data;
-      if (!isText(scene) || !isText(qrUrl)) return refuse('扫码会话响应格式错误');
-      return { success: true, scene, qrUrl, nonce };
+      const session = scanSessionOf(data);
+      return session ? { success: true, ...session, nonce } : refuse('扫码会话响应格式错误');
     }),
   );
 
@@ -49,7 +45,7 @@ export function registerWechatScanHandlers(
       });
       const data = dataOf(body);
       if (!data) return refuse(messageOf(body, '查询扫码状态失败'));
-      return { success: true, status: isStatus(data.status) ? data.status : 'expired' };
+      return { success: true, status: choiceOf(statuses, data.status, 'expired') };
     });
   });
 
