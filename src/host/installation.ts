@@ -37,6 +37,7 @@ const configuration = z.strictObject({
   adminSigningSecret: z.string().min(1),
   serviceDomain: z.string().default(''),
   objectStorage: z.string().optional(),
+  sandboxPage: address.optional(),
 });
 
 /** "accountSite" is set by TAVREL_ACCOUNT_SITE. */

@@ -19,6 +19,7 @@ export interface BridgeSocket extends OpenPages {
   accept(request: IncomingMessage, socket: Duplex, head: Buffer): void;
   /** A call that the page waits for outside its socket. */
   ask(channel: string): Promise<unknown>;
+  stop(): void;
 }
 
 interface Request {
@@ -89,5 +90,8 @@ export function createBridgeSocket(channels: Channels): BridgeSocket {
     },
     latest,
     all: () => [...pages.values()],
+    stop() {
+      for (const socket of pages.keys()) socket.terminate();
+    },
   };
 }

@@ -87,6 +87,7 @@ export async function startServer(port: number, parts: ServerParts): Promise<Stu
       new Promise(resolve => {
         server.close(() => resolve());
         server.closeAllConnections();
+        bridge.stop();
       }),
   };
 }

@@ -1,0 +1,61 @@
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { withTimeout } from '@/common/async';
+
+const hostScript = join(import.meta.dirname, '../../dist/host/main.js');
+
+export interface HostProcess {
+  pid: number;
+  /** Everything that it has printed. */
+  output: string[];
+  /** Ends it as the system would, and waits until it has gone. */
+  stop(signal?: NodeJS.Signals): Promise<void>;
+  /** The first printed line that fits. Fails when the host ends before. */
+  waitForLine(pattern: RegExp): Promise<string>;
+}
+
+/** Runs the built host. It prints to us only. */
+export function startHost(args: string[], environment: Record<string, string>): HostProcess {
+  const child = spawn(process.execPath, [hostScript, ...args], {
+    env: { ...process.env, TAVREL_CREDENTIALS: 'file', ...environment },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  const output: string[] = [];
+  const listeners = new Set<() => void>();
+  for (const stream of [child.stdout, child.stderr]) {
+    createInterface(stream).on('line', line => {
+      output.push(line);
+      for (const listener of listeners) listener();
+    });
+  }
+  let hasEnded = false;
+  const ended = new Promise<void>(resolve => {
+    child.on('exit', () => {
+      hasEnded = true;
+      for (const listener of listeners) listener();
+      resolve();
+    });
+  });
+
+  return {
+    pid: child.pid ?? 0,
+    output,
+    async stop(signal = 'SIGTERM') {
+      child.kill(signal);
+      await ended;
+    },
+    waitForLine(pattern) {
+      const found = new Promise<string>((resolve, reject) => {
+        const look = () => {
+          const line = output.find(text => pattern.test(text));
+          if (line !== undefined) resolve(line);
+          else if (hasEnded) reject(new Error(`The host ended:\n${output.join('\n')}`));
+        };
+        listeners.add(look);
+        look();
+      });
+      return withTimeout(found, 60_000, `The host did not print ${pattern}:\n${output.join('\n')}`);
+    },
+  };
+}
