@@ -134,12 +134,16 @@ test('one failed read replaces nothing; a damaged database is replaced with all 
   damageLibrary('bad');
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const switching = cache.switchToLocalStorage();
-  // The rest of the page goes on asking for the database.
+  // Other tabs open the database in the meantime.
   let isDone = false;
-  void switching.then(() => {
+  void switching.finally(() => {
     isDone = true;
   });
-  while (!isDone) await (await manager.getDB()).count('projects').catch(() => undefined);
+  while (!isDone) {
+    const tab = createDatabaseManager();
+    await tab.getDB();
+    await tab.closeDB();
+  }
   expect(await switching).toBe(true);
   vi.advanceTimersByTime(1000);
   vi.useRealTimers();
