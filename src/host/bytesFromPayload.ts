@@ -16,3 +16,10 @@ export function bytesFromPayload(payload: unknown): Buffer | undefined {
 function isByte(value: unknown): boolean {
   return Number.isInteger(value) && (value as number) >= 0 && (value as number) <= 255;
 }
+
+/** For handlers without a message of their own for missing bytes. */
+export function requireBytes(payload: unknown): Buffer {
+  const bytes = bytesFromPayload(payload);
+  if (!bytes?.length) throw new Error('No data');
+  return bytes;
+}

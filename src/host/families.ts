@@ -2,8 +2,25 @@ import type { ChannelRegistry } from './channels';
 import { registerCloudStorageHandlers } from './cloud/family';
 import { registerGatewayFamily } from './gateway/family';
 import type { HostServices } from './services';
+import { registerAssetStoreHandlers } from './storage/assetStoreHandlers';
+import { registerConversationFileHandlers } from './storage/conversationFileHandlers';
+import { registerMediaFileHandlers } from './storage/mediaFileHandlers';
+import { registerProjectFileHandlers } from './storage/projectFileHandlers';
+import { registerStorageHandlers } from './storage/storageHandlers';
+import { registerClipboardHandlers } from './system/clipboardHandlers';
+import { registerSystemHandlers } from './system/systemHandlers';
 
 type Family = (channels: ChannelRegistry, services: HostServices) => void;
 
 /** Every handler family. Each registers once, in the same step that makes the main window. */
-export const families: readonly Family[] = [registerGatewayFamily, registerCloudStorageHandlers];
+export const families: readonly Family[] = [
+  registerSystemHandlers,
+  registerClipboardHandlers,
+  registerStorageHandlers,
+  registerAssetStoreHandlers,
+  registerMediaFileHandlers,
+  registerConversationFileHandlers,
+  registerProjectFileHandlers,
+  registerGatewayFamily,
+  registerCloudStorageHandlers,
+];

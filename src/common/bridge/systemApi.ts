@@ -17,14 +17,11 @@ export interface SystemInfo {
   gpuFeatureStatus?: Record<string, string>;
 }
 
-/** A picture from the clipboard: a file, else its encoded bytes, else raw pixels. */
+/** A picture from the clipboard: a file, or its bytes when none could be written. */
 export interface ClipboardImage {
   path?: string;
   buffer?: Uint8Array;
   mimeType?: string;
-  bitmap?: Uint8Array;
-  width?: number;
-  height?: number;
 }
 
 declare module './api' {

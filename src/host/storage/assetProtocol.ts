@@ -106,7 +106,8 @@ interface FoundFile {
 }
 
 async function fileAt(path: string | undefined): Promise<FoundFile | undefined> {
-  const stats = path && (await stat(path).catch(() => undefined));
+  if (!path) return undefined;
+  const stats = await stat(path).catch(() => undefined);
   return stats?.isFile() ? { path, size: stats.size, modified: stats.mtimeMs } : undefined;
 }
 

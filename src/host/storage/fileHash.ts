@@ -2,12 +2,16 @@ import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 
 /** The lower-case hexadecimal SHA-256 of a file's bytes, and how many there are. */
-export async function hashFile(path: string): Promise<{ hash: string; size: number }> {
+export async function hashFile(
+  path: string,
+  onProgress?: (bytesDone: number) => void,
+): Promise<{ hash: string; size: number }> {
   const hash = createHash('sha256');
   let size = 0;
   for await (const chunk of createReadStream(path, { highWaterMark: 1 << 20 })) {
     hash.update(chunk);
     size += chunk.length;
+    onProgress?.(size);
   }
   return { hash: hash.digest('hex'), size };
 }

@@ -1,10 +1,15 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { isContentHash } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { assetExtensions } from '@/common/mediaTypes';
 import type { HostPaths } from '../services';
-import { decodePercent, mapMediaReferenceToPath, rebaseOntoStorageRoot } from './mediaReferences';
+import { isPlainFileName } from './fileNames';
+import {
+  hashOfAddress,
+  type MediaPlaces,
+  mapMediaReferenceToPath,
+  rebaseOntoStorageRoot,
+} from './mediaReferences';
 import { isFile, isInsideFolder } from './paths';
 import { writeTextFile } from './textFiles';
 
@@ -39,6 +44,8 @@ export interface HostStorage {
   isInsideInstallDir(path: string): boolean;
   /** Holds content-addressed files that belong to no storage root. */
   readonly assetCacheDir: string;
+  /** Where `mapMediaReferenceToPath` finds things now. */
+  places(): MediaPlaces;
   /** The file of a content hash, in the storage root or the cache. */
   findAssetFileByHash(hash: string): string | undefined;
   /** The file behind an `asset:` or `file:` address or a path; nothing when it isn't on this machine. */
@@ -62,7 +69,14 @@ export function createHostStorage(
 
   const getStorageRoot = () => (typeof config.rootPath === 'string' ? config.rootPath : '');
 
+  const places = () => ({
+    platform: process.platform,
+    rootPath: getStorageRoot(),
+    cacheDir: assetCacheDir,
+  });
+
   function findAssetFileByHash(hash: string) {
+    if (!isPlainFileName(hash)) return undefined;
     const root = getStorageRoot();
     const folders = root ? [join(root, 'assets'), assetCacheDir] : [assetCacheDir];
     for (const folder of folders) {
@@ -97,27 +111,16 @@ export function createHostStorage(
     getInstallDir: () => install,
     isInsideInstallDir: path => isInsideFolder(install, path),
     assetCacheDir,
+    places,
     findAssetFileByHash,
     resolveLocalMediaPath(address) {
-      const hash = typeof address === 'string' && hashOfAddress(address);
+      const hash = hashOfAddress(address);
       if (hash) return findAssetFileByHash(hash);
-      const rootPath = getStorageRoot();
-      const path = mapMediaReferenceToPath(address, {
-        platform: process.platform,
-        rootPath,
-        cacheDir: assetCacheDir,
-      });
+      const path = mapMediaReferenceToPath(address, places());
       if (!path || isFile(path)) return path;
-      const rebased = rebaseOntoStorageRoot(path, rootPath);
+      const rebased = rebaseOntoStorageRoot(path, getStorageRoot());
       return rebased && isFile(rebased) ? rebased : undefined;
     },
     collection,
   };
-}
-
-/** The content hash that an address of the form `asset://<hash>` names. */
-function hashOfAddress(address: string): string | undefined {
-  const text = /^asset:\/*(.*)$/is.exec(address)?.[1];
-  const hash = text && decodePercent(text)?.replace(/^\/+/, '');
-  return hash && isContentHash(hash) ? hash : undefined;
 }

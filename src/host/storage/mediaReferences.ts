@@ -1,5 +1,6 @@
 import { join, posix, win32 } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { isContentHash } from '@/common/contentHash';
 import { isPlainFileName } from './fileNames';
 import { isMediaFolder } from './mediaFolders';
 
@@ -23,6 +24,13 @@ export function decodePercent(text: string): string | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** The content hash that an address of the form `asset://<hash>` names. */
+export function hashOfAddress(address: unknown): string | undefined {
+  const text = typeof address === 'string' && /^asset:\/*(.*)$/is.exec(address)?.[1];
+  const hash = text && decodePercent(text)?.replace(/^\/+/, '');
+  return hash && isContentHash(hash) ? hash : undefined;
 }
 
 const isElsewhere = (text: string) => /^(https?|blob|data):/i.test(text);

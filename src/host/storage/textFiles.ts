@@ -1,6 +1,7 @@
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
-import { createSerialQueue } from '@/common/async';
+import { existsSync } from 'node:fs';
+import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { createSerialQueue, mapWithLimit } from '@/common/async';
 import { replaceFile } from './replaceFile';
 
 /** Requests for the same file run in the order in which they came. */
@@ -16,9 +17,11 @@ export function writeTextFile(path: string, text: string): Promise<void> {
   });
 }
 
-/** Nothing when there is no such file. */
-export function readTextFile(path: string): Promise<string | undefined> {
-  return inTurn(path, () => readFile(path, 'utf8').catch(ignoreMissing));
+export function readTextFile(path: string): Promise<string> {
+  return inTurn(path, async () => {
+    if (!existsSync(path)) throw new Error('File not found');
+    return readFile(path, 'utf8');
+  });
 }
 
 /** Also removes what an interrupted write left; succeeds when there is nothing to remove. */
@@ -29,6 +32,31 @@ export function removeTextFile(path: string): Promise<void> {
   });
 }
 
-function ignoreMissing(error: NodeJS.ErrnoException): undefined {
-  if (error.code !== 'ENOENT') throw error;
+export interface TextFileEntry {
+  /** The file's name without ".json". */
+  id: string;
+  path: string;
+  /** Milliseconds since the epoch. */
+  modified: number;
+  created: number;
+}
+
+/** The JSON files of a folder, which may be missing, in the order of the system. */
+export async function listJsonFiles(folder: string): Promise<TextFileEntry[]> {
+  if (!existsSync(folder)) return [];
+  const names = (await readdir(folder)).filter(name => name.endsWith('.json'));
+  const entries = await mapWithLimit(names, 16, async name => {
+    const path = join(folder, name);
+    // One that was deleted in the meantime is no longer on the list.
+    const stats = await stat(path).catch(() => undefined);
+    return (
+      stats && {
+        id: name.slice(0, -'.json'.length),
+        path,
+        modified: stats.mtimeMs,
+        created: stats.birthtimeMs,
+      }
+    );
+  });
+  return entries.filter(entry => entry !== undefined);
 }

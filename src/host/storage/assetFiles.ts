@@ -1,0 +1,41 @@
+import { mkdir, stat, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { isPlainFileName } from './fileNames';
+import { replaceFile } from './replaceFile';
+import { noRootMessage } from './usableRoot';
+
+/** Hash and extension may come from a project that somebody else made, so the name is tested. */
+function assetPath(folder: string, hash: string, extension: string): string {
+  const name = `${hash}.${extension}`;
+  if (!isPlainFileName(name)) throw new Error(`Invalid asset name: ${name}`);
+  return join(folder, name);
+}
+
+/** Writes bytes under the name that their hash gives them. A file of the same size is taken to be the same. */
+export async function writeAssetFile(
+  root: string,
+  bytes: Uint8Array,
+  hash: string,
+  extension: string,
+): Promise<{ filePath: string }> {
+  if (!root?.trim()) throw new Error(noRootMessage);
+  return { filePath: await writeOnce(assetPath(join(root, 'assets'), hash, extension), bytes) };
+}
+
+export function writeCachedAsset(
+  cacheDir: string,
+  bytes: Uint8Array,
+  hash: string,
+  extension: string,
+): Promise<string> {
+  return writeOnce(assetPath(cacheDir, hash, extension), bytes);
+}
+
+async function writeOnce(path: string, bytes: Uint8Array): Promise<string> {
+  const existing = await stat(path).catch(() => undefined);
+  if (existing?.size !== bytes.length) {
+    await mkdir(dirname(path), { recursive: true });
+    await replaceFile(path, temporary => writeFile(temporary, bytes));
+  }
+  return path;
+}

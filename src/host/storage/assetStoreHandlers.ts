@@ -1,0 +1,89 @@
+import { existsSync } from 'node:fs';
+import { readFile, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { HashedBytes } from '@/common/bridge/assetStoreApi';
+import { requireBytes } from '../bytesFromPayload';
+import type { ChannelRegistry } from '../channels';
+import { resultOf } from '../resultOf';
+import type { HostServices } from '../services';
+import { writeAssetFile, writeCachedAsset } from './assetFiles';
+import { mimeTypeForPath } from './mediaFolders';
+import { hashOfAddress, mapMediaReferenceToPath } from './mediaReferences';
+import { makeThumbnail } from './thumbnail';
+
+/** Reading and writing the files that the page knows by their hash. */
+export function registerAssetStoreHandlers(
+  channels: ChannelRegistry,
+  { paths, storage }: Pick<HostServices, 'paths' | 'storage'>,
+): void {
+  const { assetCacheDir: cacheDir } = storage;
+
+  channels.handle(
+    'generateThumbnail',
+    resultOf(async ({ buffer, maxSize, mime }) => ({
+      dataUrl: await makeThumbnail(requireBytes(buffer), maxSize, mime),
+    })),
+  );
+  channels.handle(
+    'saveAssetCache',
+    resultOf(async ({ buffer, hash, extension }: HashedBytes) => ({
+      path: await writeCachedAsset(cacheDir, requireBytes(buffer), hash, extension),
+    })),
+  );
+  channels.handle(
+    'saveAssetFile',
+    resultOf(async ({ buffer, hash, extension, rootPath }) => {
+      const { filePath } = await writeAssetFile(rootPath, requireBytes(buffer), hash, extension);
+      return { path: filePath };
+    }),
+  );
+
+  channels.handle(
+    'readAssetFile',
+    resultOf(async address => {
+      const path = storage.resolveLocalMediaPath(address);
+      if (path) {
+        const buffer = await readFile(path);
+        return { buffer, mimeType: mimeTypeForPath(path) ?? 'application/octet-stream' };
+      }
+      const hash = hashOfAddress(address);
+      if (hash) throw new Error(`Asset not found for hash: ${hash.slice(0, 12)}…（尚未从云端下载）`);
+      const missing = mapMediaReferenceToPath(address, storage.places()) ?? address;
+      throw new Error(`Asset file does not exist: ${missing}`);
+    }),
+  );
+  channels.handle(
+    'statAssetFile',
+    resultOf(async address => {
+      const path = storage.resolveLocalMediaPath(address);
+      if (!path) throw new Error(`Asset file not found: ${address}`);
+      return { size: (await stat(path)).size };
+    }),
+  );
+  channels.handle(
+    'deleteAssetFile',
+    resultOf(path => rm(path, { force: true })),
+  );
+
+  const examine = resultOf(async (path: string) => {
+    const stats = existsSync(path) ? await stat(path) : undefined;
+    return { exists: stats !== undefined, size: stats?.size ?? 0 };
+  });
+  channels.handle('checkAssetFile', async path => ({ exists: false, ...(await examine(path)) }));
+  channels.handle('checkFileExists', path => existsSync(path));
+  channels.handle('checkAssetFiles', addresses => {
+    if (!Array.isArray(addresses)) return [];
+    const places = storage.places();
+    return addresses.map(address => {
+      if (storage.resolveLocalMediaPath(address)) return true;
+      // A hash without a file here may still be in the cloud: that isn't missing.
+      return hashOfAddress(address) || !mapMediaReferenceToPath(address, places) ? null : false;
+    });
+  });
+
+  channels.handle(
+    'getAssetCacheDir',
+    resultOf(() => ({ cacheDir })),
+  );
+  channels.handle('resolveAssetPath', path => (typeof path === 'string' ? join(paths.pages, path) : path));
+}

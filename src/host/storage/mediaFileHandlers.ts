@@ -1,0 +1,116 @@
+import { existsSync } from 'node:fs';
+import { copyFile, mkdir, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { createLog } from '@/common/log';
+import { requireBytes } from '../bytesFromPayload';
+import type { Caller, ChannelRegistry } from '../channels';
+import { resultOf } from '../resultOf';
+import type { HostServices } from '../services';
+import { hashFile } from './fileHash';
+import { sanitizeDownloadName } from './fileNames';
+import { importFile, type ReportProgress } from './importFile';
+import { replaceFile } from './replaceFile';
+import { createMediaSaver } from './saveMedia';
+import { usableRoot } from './usableRoot';
+
+const log = createLog('storage');
+
+/** Between two reports that aren't a phase's last, so that a large file doesn't flood the page. */
+const reportPause = 100;
+
+/** Reports to the page that asked, under the token that it gave. Without a token nobody listens. */
+function createImportProgressReporter(caller: Caller, token: string | undefined): ReportProgress {
+  let last = 0;
+  return (phase, done, total, final = false) => {
+    const now = Date.now();
+    if (!token || (!final && now - last < reportPause)) return;
+    last = now;
+    caller.push('onFileImportProgress', { token, phase, done, total, final });
+  };
+}
+
+/** Dialogs, and media on their way to the disk. */
+export function registerMediaFileHandlers(
+  channels: ChannelRegistry,
+  {
+    paths,
+    storage,
+    desktop,
+    getFfmpegPath,
+  }: Pick<HostServices, 'paths' | 'storage' | 'desktop' | 'getFfmpegPath'>,
+): void {
+  channels.handleFrom(
+    'selectFolder',
+    async caller => (await desktop.chooseFolder(caller, { title: '选择存储根目录' })) ?? null,
+  );
+  channels.handleFrom('selectSaveFile', async (caller, { title = '保存文件', defaultPath, filters } = {}) => {
+    return (await desktop.chooseSaveFile(caller, { title, suggestedPath: defaultPath, filters })) ?? null;
+  });
+
+  channels.handle(
+    'writeBinaryFile',
+    resultOf(async ({ filePath, buffer }) => {
+      const bytes = requireBytes(buffer);
+      await mkdir(dirname(filePath), { recursive: true });
+      await replaceFile(filePath, part => writeFile(part, bytes));
+    }),
+  );
+
+  const saver = createMediaSaver({ storage, getFfmpegPath });
+  channels.handle('saveImage', resultOf(saver.saveImage));
+  channels.handle('saveVideo', resultOf(saver.saveVideo));
+  channels.handle('saveAudio', resultOf(saver.saveAudio));
+  channels.handle(
+    'saveAudioFromPath',
+    resultOf(saver.saveAudioFromPath, { report: error => log.error('❌ 复制音频文件失败:', error) }),
+  );
+  channels.handle(
+    'saveAudioWithMetadata',
+    resultOf(saver.saveAudioWithMetadata, {
+      report: error => log.error('❌ 保存音频（带元数据）失败:', error),
+    }),
+  );
+
+  channels.handleFrom(
+    'hashFile',
+    resultOf(async (caller, path, progressToken) => {
+      const report = createImportProgressReporter(caller, progressToken);
+      const { size } = await stat(path);
+      const { hash } = await hashFile(path, done => report('hash', done, size));
+      report('hash', size, size, true);
+      return { hash };
+    }),
+  );
+
+  channels.handleFrom(
+    'copyFileToProject',
+    resultOf(async (caller, { sourcePath, filename, rootPath, progressToken }) => {
+      const report = createImportProgressReporter(caller, progressToken);
+      const root = usableRoot(rootPath, storage);
+      return { path: await importFile({ sourcePath, filename, root }, report, getFfmpegPath) };
+    }),
+  );
+
+  channels.handleFrom(
+    'downloadAsset',
+    resultOf((caller, { url, fileName }) => {
+      const source = storage.resolveLocalMediaPath(url);
+      if (!source) throw new Error(`Asset file not found: ${url}`);
+      const suggestedPath = join(paths.downloads, sanitizeDownloadName(fileName || basename(source)));
+      // The page doesn't wait while the user chooses.
+      desktop
+        .chooseSaveFile(caller, { title: '保存文件', suggestedPath })
+        .then(async target => {
+          if (target) await replaceFile(target, part => copyFile(source, part));
+        })
+        .catch(error => log.error('保存素材失败:', error));
+    }),
+  );
+
+  const reveal = resultOf((path: string) => {
+    if (!existsSync(path)) throw new Error('File does not exist');
+    return desktop.revealInFolder(path);
+  });
+  channels.handle('openFileLocation', reveal);
+  channels.handle('showItemInFolder', reveal);
+}

@@ -1,0 +1,135 @@
+import { existsSync, statSync } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { errorMessage } from '@/common/errors';
+import { formatBytes } from '@/common/formatBytes';
+import type { ChannelRegistry } from '../channels';
+import { resultOf } from '../resultOf';
+import type { HostServices } from '../services';
+import { measureFolder, measureFolders } from './folderSize';
+import { mediaFolders } from './mediaFolders';
+
+/** The storage root and the folders of the page's own data. */
+export function registerStorageHandlers(
+  channels: ChannelRegistry,
+  { paths, storage, desktop }: Pick<HostServices, 'paths' | 'storage' | 'desktop'>,
+): void {
+  const profile = join(paths.browserProfile, 'Default');
+  const coreData = ['Local Storage', 'IndexedDB', 'Session Storage'].map(name => join(profile, name));
+  const caches = [
+    ...['Cache', 'Code Cache', 'GPUCache'].map(name => join(profile, name)),
+    join(paths.userData, 'temp'),
+  ];
+
+  channels.handle('checkDirectory', path => {
+    try {
+      const stats = statSync(path, { throwIfNoEntry: false });
+      const isDirectory = stats?.isDirectory() ?? false;
+      return { exists: stats !== undefined, isDirectory, accessible: isDirectory };
+    } catch (error) {
+      return { exists: false, isDirectory: false, accessible: false, error: errorMessage(error) };
+    }
+  });
+
+  channels.handle(
+    'ensureStorageDirs',
+    resultOf(async root => {
+      for (const folder of mediaFolders) await mkdir(join(root, folder), { recursive: true });
+    }),
+  );
+
+  channels.handle(
+    'setStorageConfig',
+    resultOf(
+      async ({ rootPath }) => {
+        if (typeof rootPath !== 'string' || !rootPath.trim()) throw new Error('存储路径不能为空');
+        if (!existsSync(rootPath)) throw new Error(`存储路径不存在: ${rootPath}`);
+        if (storage.isInsideInstallDir(rootPath)) {
+          const places = `当前路径: ${rootPath}\n安装目录: ${storage.getInstallDir()}`;
+          throw new Error(`不能将存储路径设置为应用安装目录！\n\n${places}`);
+        }
+        await storage.setRoot(rootPath);
+        return { rootPath };
+      },
+      { fallback: '保存存储配置失败' },
+    ),
+  );
+
+  channels.handle(
+    'getStorageConfig',
+    resultOf(
+      () => {
+        if (!storage.getStorageRoot()) storage.readConfig();
+        return { rootPath: storage.getStorageRoot() || undefined };
+      },
+      { fallback: '读取存储配置失败' },
+    ),
+  );
+
+  channels.handle(
+    'getAppInstallDir',
+    resultOf(() => ({ installDir: storage.getInstallDir() })),
+  );
+
+  channels.handle(
+    'getDefaultStoragePath',
+    resultOf(async () => {
+      const defaultPath = join(paths.documents, 'Tavrel');
+      await mkdir(defaultPath, { recursive: true });
+      return { defaultPath };
+    }),
+  );
+
+  channels.handle(
+    'getStorageInfo',
+    resultOf(async () => {
+      const core = await measureFolders(coreData);
+      const cache = await measureFolders(caches);
+      const totalSize = core.size + cache.size;
+      return {
+        path: paths.userData,
+        totalSize,
+        totalSizeFormatted: formatBytes(totalSize),
+        coreDataSize: core.size,
+        coreDataSizeFormatted: formatBytes(core.size),
+        cacheSize: cache.size,
+        cacheSizeFormatted: formatBytes(cache.size),
+        cacheFileCount: cache.fileCount,
+      };
+    }),
+  );
+
+  channels.handle(
+    'openStorageDir',
+    resultOf(() => desktop.openPath(paths.userData)),
+  );
+
+  channels.handle(
+    'clearCache',
+    resultOf(async () => {
+      const before = await measureFolders(caches);
+      const errors: string[] = [];
+      for (const folder of caches) {
+        await rm(folder, { recursive: true, force: true }).catch(error =>
+          errors.push(`${basename(folder)}: ${errorMessage(error)}`),
+        );
+      }
+      const after = await measureFolders(caches);
+      const freedSpace = Math.max(0, before.size - after.size);
+      return {
+        freedSpace,
+        freedSpaceFormatted: formatBytes(freedSpace),
+        deletedFiles: Math.max(0, before.fileCount - after.fileCount),
+        ...(errors.length > 0 && { errors }),
+      };
+    }),
+  );
+
+  const sizeOf = resultOf((path: string) => {
+    if (!existsSync(path)) throw new Error('Directory does not exist');
+    return measureFolder(path);
+  });
+  channels.handle('getDirectorySize', async path => ({ size: 0, fileCount: 0, ...(await sizeOf(path)) }));
+
+  channels.handle('formatBytes', bytes => formatBytes(bytes));
+}
