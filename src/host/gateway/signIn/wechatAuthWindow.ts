@@ -33,7 +33,7 @@ export function openWechatAuthWindow(
   { openGuestWindow }: Pick<Desktop, 'openGuestWindow'>,
   { address, callback, expectedState }: WechatAuthPage,
 ): Promise<WechatAuthorization> {
-  return new Promise((resolve, reject) => {
+  return new Promise(resolve => {
     let window: GuestWindow | undefined;
     let title = '';
     let ended = false;
@@ -82,10 +82,8 @@ export function openWechatAuthWindow(
           end({ error: `加载授权页失败: ${errorMessage(error)}` });
         }
       },
-      error => {
-        clearTimeout(timer);
-        reject(error);
-      },
+      // The studio also runs without a window, and then can't open one.
+      () => end({ error: '无法打开微信授权窗口，请改用其他登录方式' }),
     );
   });
 }
