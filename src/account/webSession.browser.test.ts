@@ -58,9 +58,7 @@ test('another account has to leave what the first one would lose', async () => {
   neighbours.countAccountData.mockResolvedValue({ ...nothing, toolboxes: 1 });
   choice = 'cancel';
   expect(await userService.loginWithUserData(bob, 'web')).toMatchObject({ success: false });
-  expect(asked[0]?.message).toBe(
-    '这台浏览器上还有上一个账号的 1 个工具箱，换成新账号会把它们清掉。',
-  );
+  expect(asked[0]?.message).toBe('这台浏览器上还有上一个账号的 1 个工具箱，换成新账号会把它们清掉。');
   expect(site).toHaveBeenCalledWith('/api/session/logout');
   expect(neighbours.wipeAccountData).not.toHaveBeenCalled();
   expect(userService.isAuthenticated()).toBe(false);

@@ -10,17 +10,29 @@ async function canAuthoriseWithWeChat(): Promise<boolean> {
   return (await auth.sessionConfig?.())?.wechatOAuthWeb === true;
 }
 
+const RETRY_MS = 10_000;
+
 export function useSiteLoginOptions(enabled = true): SiteLoginOptions {
   const [options, setOptions] = useState<SiteLoginOptions>({ ...defaultLoginOptions, loading: enabled });
   useEffect(() => {
     if (!enabled) return setOptions(defaultLoginOptions);
     let live = true;
-    Promise.all([getSiteStatus(), canAuthoriseWithWeChat()]).then(
-      ([status, wechatAvailable]) => live && setOptions(readLoginOptions(status, wechatAvailable)),
-      () => live && setOptions(defaultLoginOptions),
-    );
+    let retry: ReturnType<typeof setTimeout> | undefined;
+    function read() {
+      Promise.all([getSiteStatus(), canAuthoriseWithWeChat()]).then(
+        ([status, wechatAvailable]) => live && setOptions(readLoginOptions(status, wechatAvailable)),
+        () => {
+          if (!live) return;
+          setOptions(defaultLoginOptions);
+          // The agreements that the site asks for must appear once it can be reached.
+          retry = setTimeout(read, RETRY_MS);
+        },
+      );
+    }
+    read();
     return () => {
       live = false;
+      clearTimeout(retry);
     };
   }, [enabled]);
   return options;
