@@ -26,13 +26,38 @@ export function sendWindowEvent<Name extends WindowEventName>(
   window.dispatchEvent(new CustomEvent(name, { detail }));
 }
 
+/** Sends a request that a listener may take on by answering true. Answers whether one did. */
+export function offerWindowEvent<Name extends WindowEventName>(
+  name: Name,
+  detail: WindowEvents[Name],
+): boolean {
+  if (typeof window === 'undefined') return false;
+  return !window.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }));
+}
+
 /** Answers how to stop listening. */
 export function onWindowEvent<Name extends WindowEventName>(
   name: Name,
-  listener: (detail: WindowEvents[Name]) => void,
+  listener: (detail: WindowEvents[Name]) => unknown,
 ): () => void {
   if (typeof window === 'undefined') return () => {};
-  const receive = (event: Event) => listener((event as CustomEvent<WindowEvents[Name]>).detail);
+  const receive = (event: Event) => {
+    if (listener((event as CustomEvent<WindowEvents[Name]>).detail) === true) event.preventDefault();
+  };
   window.addEventListener(name, receive);
   return () => window.removeEventListener(name, receive);
+}
+
+/** Listens to several events together. Answers how to stop. */
+export function onWindowEvents(
+  handlers: {
+    [Name in WindowEventName]?: (detail: WindowEvents[Name]) => unknown;
+  },
+): () => void {
+  const stops = Object.entries(handlers).map(([name, handler]) =>
+    onWindowEvent(name as WindowEventName, handler as (detail: unknown) => unknown),
+  );
+  return () => {
+    for (const stop of stops) stop();
+  };
 }

@@ -106,7 +106,7 @@ declare module '@/common/windowEvents' {
     orvex_control_history_clear: undefined;
     /** The user changed the layers of this node, which have a history of their own. */
     orvex_layer_history_focus: { nodeId: string };
-    /** Cancelled by a layers node that is on screen: it performs the step itself. */
+    /** Taken on by a layers node that is on screen: it performs the step itself. */
     orvex_layer_history: { nodeId: string; type: 'undo' | 'redo' };
   }
 }

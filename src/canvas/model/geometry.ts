@@ -1,4 +1,4 @@
-import { mapList } from './lists';
+import { keepList, mapList } from './lists';
 import { nodesById } from './nodeIndex';
 import { type CanvasNode, isGroup, type Point, type Size } from './records';
 
@@ -25,6 +25,7 @@ export function parentsOf(node: CanvasNode, nodes: readonly CanvasNode[]): Canva
 }
 
 export function getNodeAbsolutePosition(node: CanvasNode, nodes: readonly CanvasNode[]): Point {
+  if (!node.parentId) return node.position;
   let { x, y } = node.position;
   for (const parent of parentsOf(node, nodes)) {
     x += parent.position.x;
@@ -53,7 +54,9 @@ export function nodeDisplaySize(node: CanvasNode): Size {
 }
 
 export function nodeAbsoluteBox(node: CanvasNode, nodes: readonly CanvasNode[]): Box {
-  return { ...getNodeAbsolutePosition(node, nodes), ...nodeDisplaySize(node) };
+  const { x, y } = getNodeAbsolutePosition(node, nodes);
+  const { width, height } = nodeDisplaySize(node);
+  return { x, y, width, height };
 }
 
 /** The node at an absolute position, inside the given parent or at the top level. */
@@ -79,8 +82,7 @@ export function normalizeParentNodeOrder(nodes: CanvasNode[]): CanvasNode[] {
     for (const parent of parentsOf(node, nodes).reverse()) ordered.add(parent);
     ordered.add(node);
   }
-  const result = [...ordered];
-  return result.every((node, index) => node === nodes[index]) ? nodes : result;
+  return keepList(nodes, [...ordered]);
 }
 
 /** The box around the nodes as their positions stand, so the caller gives absolute ones. */

@@ -1,4 +1,11 @@
+import { createLog } from '@/common/log';
+import type { DocumentStore } from '../documentStore';
 import type { DeleteEntry, HistoryEntry, NodeMutationEntry } from './entries';
+import { createPositionsEntry } from './positions';
+import { isSameEntry } from './sameEntry';
+import { createFullSnapshot, snapshotLimit } from './snapshot';
+import { type Direction, takeStep } from './steps';
+import { storeNode } from './storedNodes';
 
 export interface CanvasHistory {
   /** Oldest first. */
@@ -16,7 +23,7 @@ export interface CanvasHistory {
   recordNodeMutationHistory(change: Omit<NodeMutationEntry, 'kind'>): void;
   /** Records where every node stands: for moves, and for folding. */
   recordPositionHistory(): void;
-  /** Records the whole canvas and then runs the action. */
+  /** Records the whole canvas, unless a batch upload runs, and then runs the action. */
   performAction(action: () => void): void;
 
   handleUndo(): void;
@@ -26,4 +33,149 @@ export interface CanvasHistory {
   clearRedo(): void;
   /** Protects the first `count` entries from undo, and drops what could be redone. */
   setUndoFloor(count: number): void;
+}
+
+export interface CanvasHistoryOptions {
+  document: Pick<DocumentStore, 'nodes' | 'connections' | 'change'>;
+  isBatchUploading?: () => boolean;
+  /** Hears of every change of what can be undone or redone. */
+  onChange?: () => void;
+  /** Hears how long a snapshot took, for the diagnosis of stalls. */
+  markOperation?: (label: string, ms: number) => void;
+  sizeLimit?: number;
+}
+
+const entryLimit = 300;
+const warningPause = 1500;
+
+const log = createLog('canvas');
+
+/** The undo and redo lists of the open document. */
+export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistory {
+  const {
+    document,
+    isBatchUploading,
+    onChange = () => {},
+    markOperation,
+    sizeLimit = snapshotLimit,
+  } = options;
+  let history: HistoryEntry[] = [];
+  let future: HistoryEntry[] = [];
+  let undoFloor = 0;
+  let lastWarning = Number.NEGATIVE_INFINITY;
+
+  function append(entry: HistoryEntry) {
+    history = [...history, entry];
+    const excess = history.length - entryLimit;
+    if (excess <= 0) return;
+    history = history.slice(excess);
+    undoFloor = Math.max(0, undoFloor - excess);
+  }
+
+  function record(entry: HistoryEntry) {
+    if (!isSameEntry(entry, history.at(-1))) append(entry);
+    future = [];
+    onChange();
+  }
+
+  function warnOfSize(size: number) {
+    const now = performance.now();
+    if (now - lastWarning <= warningPause) return;
+    lastWarning = now;
+    log.warn(`历史数据过大(${(size / 1024 / 1024).toFixed(2)} MB)，已跳过本次记录`);
+  }
+
+  function recordHistory() {
+    const started = performance.now();
+    try {
+      const { snapshot, totalSize } = createFullSnapshot(document.nodes, document.connections);
+      if (totalSize > sizeLimit) warnOfSize(totalSize);
+      else record(snapshot);
+    } catch (error) {
+      log.error('历史快照创建失败:', error);
+    }
+    markOperation?.('history-snap', performance.now() - started);
+  }
+
+  function step(entry: HistoryEntry, direction: Direction): HistoryEntry {
+    const { nodes, connections, opposite } = takeStep(entry, document, direction);
+    document.change({ nodes, connections });
+    return opposite;
+  }
+
+  return {
+    get history() {
+      return history;
+    },
+    get future() {
+      return future;
+    },
+    get undoFloor() {
+      return undoFloor;
+    },
+    get canUndo() {
+      return history.length > undoFloor;
+    },
+    get canRedo() {
+      return future.length > 0;
+    },
+
+    recordHistory,
+    recordDeleteHistory({ deletedNodes, deletedConnections, affectedNodes }) {
+      record({
+        kind: 'delete',
+        deletedNodes: deletedNodes.map(storeNode),
+        deletedConnections,
+        affectedNodes: affectedNodes.map(({ before, after }) => ({
+          before: storeNode(before),
+          after: storeNode(after),
+        })),
+      });
+    },
+    recordNodeMutationHistory({ beforeNodes, afterNodes, beforeConnections, afterConnections }) {
+      record({
+        kind: 'node-mutation',
+        beforeNodes: beforeNodes.map(storeNode),
+        afterNodes: afterNodes.map(storeNode),
+        beforeConnections,
+        afterConnections,
+      });
+    },
+    recordPositionHistory: () => record(createPositionsEntry(document.nodes)),
+    performAction(action) {
+      if (!isBatchUploading?.()) recordHistory();
+      action();
+    },
+
+    handleUndo() {
+      const entry = history.length > undoFloor ? history.at(-1) : undefined;
+      if (!entry) return;
+      history = history.slice(0, -1);
+      future = [...future, step(entry, 'undo')];
+      onChange();
+    },
+    handleRedo() {
+      const entry = future.at(-1);
+      if (!entry) return;
+      future = future.slice(0, -1);
+      append(step(entry, 'redo'));
+      onChange();
+    },
+
+    clearHistory() {
+      history = [];
+      future = [];
+      undoFloor = 0;
+      onChange();
+    },
+    clearRedo() {
+      future = [];
+      onChange();
+    },
+    setUndoFloor(count) {
+      undoFloor = Math.min(Math.max(0, count), history.length);
+      future = [];
+      onChange();
+    },
+  };
 }

@@ -1,10 +1,13 @@
 import type { Box } from '../geometry';
 
 /** About the size of a node with the space around it. */
-const cellSize = 512;
+const cellSize = 1024;
 
 /** A box over more cells than this is kept apart and always tested. */
 const manyCells = 256;
+
+/** More rows than a canvas can have, so that each cell has a number of its own. */
+const columnStride = 2 ** 25;
 
 export function overlaps(a: Box, b: Box, gap = 0): boolean {
   return (
@@ -15,61 +18,53 @@ export function overlaps(a: Box, b: Box, gap = 0): boolean {
   );
 }
 
-function cellsOf({ x, y, width, height }: Box) {
-  return {
-    left: Math.floor(x / cellSize),
-    right: Math.floor((x + width) / cellSize),
-    top: Math.floor(y / cellSize),
-    bottom: Math.floor((y + height) / cellSize),
-  };
+export interface BoxIndex {
+  /** A box that the given one overlaps or comes closer to than the gap. Exactly one gap away is free. */
+  findBlocking(box: Box): Box | undefined;
+  allBlocking(box: Box): Box[];
 }
 
-export interface BoxIndex {
-  /** Whether the box overlaps any other or lies closer to it than the gap. Exactly one gap away is free. */
-  isBlocked(box: Box): boolean;
-  blocking(box: Box): Box[];
+function cellRange({ x, y, width, height }: Box, margin: number) {
+  return {
+    left: Math.floor((x - margin) / cellSize),
+    right: Math.floor((x + width + margin) / cellSize),
+    top: Math.floor((y - margin) / cellSize),
+    bottom: Math.floor((y + height + margin) / cellSize),
+  };
 }
 
 /** Sorts boxes into cells of the canvas, so that a test looks only at what lies near. */
 export function indexBoxes(boxes: readonly Box[], gap: number): BoxIndex {
-  const cells = new Map<string, Box[]>();
+  const cells = new Map<number, Box[]>();
   const large: Box[] = [];
   for (const box of boxes) {
-    const { left, right, top, bottom } = cellsOf(box);
+    const { left, right, top, bottom } = cellRange(box, 0);
     if ((right - left + 1) * (bottom - top + 1) > manyCells) {
       large.push(box);
       continue;
     }
     for (let column = left; column <= right; column++) {
       for (let row = top; row <= bottom; row++) {
-        const key = `${column},${row}`;
-        const cell = cells.get(key);
+        const cell = cells.get(column * columnStride + row);
         if (cell) cell.push(box);
-        else cells.set(key, [box]);
+        else cells.set(column * columnStride + row, [box]);
       }
     }
   }
 
-  function* near(box: Box): Generator<Box> {
-    yield* large;
-    const { left, right, top, bottom } = cellsOf({
-      x: box.x - gap,
-      y: box.y - gap,
-      width: box.width + 2 * gap,
-      height: box.height + 2 * gap,
-    });
-    for (let column = left; column <= right; column++) {
-      for (let row = top; row <= bottom; row++) yield* cells.get(`${column},${row}`) ?? [];
-    }
-  }
-
   return {
-    isBlocked(box) {
-      for (const other of near(box)) if (overlaps(box, other, gap)) return true;
-      return false;
+    // This runs for tens of thousands of candidates: plain loops, and nothing made on the way.
+    findBlocking(box) {
+      for (const other of large) if (overlaps(box, other, gap)) return other;
+      const { left, right, top, bottom } = cellRange(box, gap);
+      for (let column = left; column <= right; column++) {
+        for (let row = top; row <= bottom; row++) {
+          const cell = cells.get(column * columnStride + row);
+          if (cell) for (const other of cell) if (overlaps(box, other, gap)) return other;
+        }
+      }
+      return undefined;
     },
-    blocking(box) {
-      return [...new Set(near(box))].filter(other => overlaps(box, other, gap));
-    },
+    allBlocking: box => boxes.filter(other => overlaps(box, other, gap)),
   };
 }

@@ -83,7 +83,7 @@ export function findFreePlacement(request: FreePlacementRequest): Placement {
   const scale = view ? Math.max(view.width, view.height) : defaultReach;
   const anchorEdge = anchor ? anchor.x + anchor.width : -Infinity;
   const scoreOf = (x: number, y: number) =>
-    Math.hypot(x - start.x, y - start.y) +
+    Math.sqrt((x - start.x) ** 2 + (y - start.y) ** 2) +
     0.25 * Math.abs(y - start.y) +
     (y < start.y ? gap : 0) +
     (x < anchorEdge ? scale : 0) +
@@ -93,13 +93,16 @@ export function findFreePlacement(request: FreePlacementRequest): Placement {
   let bestScore = Infinity;
   const offer = (x: number, y: number) => {
     const score = scoreOf(x, y);
-    if (score >= bestScore || boxes.isBlocked({ x, y, ...block })) return;
+    if (score >= bestScore) return undefined;
+    const blocking = boxes.findBlocking({ x, y, width: block.width, height: block.height });
+    if (blocking) return blocking;
     best = { x, y };
     bestScore = score;
+    return undefined;
   };
   offer(start.x, start.y);
   offerBesideBoxes(offer, occupied, start, block, gap);
-  offerField(offer, start, view ? Math.hypot(view.width, view.height) : defaultReach, range);
+  offerField(offer, start, gap, view ? Math.hypot(view.width, view.height) : defaultReach, range);
 
   const position = best ?? {
     x: Math.max(start.x, ...occupied.map(box => box.x + box.width + gap)),
@@ -112,7 +115,7 @@ export function findFreePlacement(request: FreePlacementRequest): Placement {
 function probeColumn(start: Point, block: Size, boxes: BoxIndex, gap: number): Point | null {
   let { y } = start;
   for (let step = 0; step < columnSteps; step++) {
-    const blocking = boxes.blocking({ x: start.x, y, ...block });
+    const blocking = boxes.allBlocking({ x: start.x, y, ...block });
     if (blocking.length === 0) return { x: start.x, y };
     if (blocking.some(box => Math.abs(box.x - start.x) > gap)) return null;
     y = Math.max(...blocking.map(box => box.y + box.height)) + gap;
@@ -120,7 +123,8 @@ function probeColumn(start: Point, block: Size, boxes: BoxIndex, gap: number): P
   return null;
 }
 
-type Offer = (x: number, y: number) => void;
+/** Takes the place if it is better than the best so far. Answers the box that is in the way. */
+type Offer = (x: number, y: number) => Box | undefined;
 
 function offerBesideBoxes(offer: Offer, boxes: readonly Box[], start: Point, block: Size, gap: number) {
   for (const { x, y, width, height } of boxes) {
@@ -144,7 +148,7 @@ function clamp(value: number, low: number, high: number): number {
   return Math.min(Math.max(value, low), high);
 }
 
-function offerField(offer: Offer, start: Point, reach: number, range: Range | null) {
+function offerField(offer: Offer, start: Point, gap: number, reach: number, range: Range | null) {
   const { left, right, top, bottom } = range ?? {
     left: start.x,
     right: start.x,
@@ -161,7 +165,14 @@ function offerField(offer: Offer, start: Point, reach: number, range: Range | nu
     Math.min(start.y - reach, top, bottom),
     Math.max(start.y + reach, top, bottom),
   );
-  for (const y of rows) for (const x of columns) offer(x, y);
+  for (const y of rows) {
+    let blockedUntil = Number.NEGATIVE_INFINITY;
+    for (const x of columns) {
+      if (x < blockedUntil) continue;
+      const blocking = offer(x, y);
+      if (blocking) blockedUntil = blocking.x + blocking.width + gap;
+    }
+  }
   if (!range) return;
   for (const x of columns) {
     offer(clamp(x, left, right), top);

@@ -1,0 +1,53 @@
+import { withoutUndefined } from '../nodeData';
+import { resolveNodeOriginality } from '../originality/nodeOriginality';
+import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../records';
+import { type DataLookup, type IdMap, remapNodeReferences } from './remapReferences';
+
+/** What belongs to one node only: a copy starts without it. */
+const ownMarks: Partial<CanvasNodeData> = {
+  name: undefined,
+  mktSubmission: undefined,
+  toolboxId: undefined,
+  mjActionPending: undefined,
+  copyOf: undefined,
+  foldStack: undefined,
+  foldedInto: undefined,
+  foldGroup: undefined,
+  foldGroupOf: undefined,
+};
+
+/** The data of a node's copy, free and at rest, with the record of where its media came from. */
+export function copyNodeData(
+  node: CanvasNode,
+  idMap: IdMap,
+  lookup: DataLookup,
+  changes: Partial<CanvasNodeData> = {},
+): CanvasNodeData {
+  const data = remapNodeReferences(node.data as CanvasNodeData, idMap, lookup);
+  const originality = resolveNodeOriginality(node) ?? undefined;
+  const status = data.status === 'loading' ? 'idle' : data.status;
+  return withoutUndefined({ ...data, ...ownMarks, originality, status, ...changes });
+}
+
+/** The copy inside the copy of its group, or at the given place when its group wasn't copied. */
+export function placeCopy(copy: CanvasNode, idMap: IdMap, freePosition: Point): CanvasNode {
+  const parentId = idMap.get(copy.parentId ?? '');
+  if (parentId) return { ...copy, parentId };
+  const { extent, ...free } = copy;
+  return { ...free, parentId: null, position: freePosition };
+}
+
+/** Connections between the copies. An end that wasn't copied stays where it is. */
+export function copyConnections(
+  connections: readonly CanvasConnection[],
+  idMap: IdMap,
+  makeConnectionId: () => string,
+): CanvasConnection[] {
+  return connections.map(connection => ({
+    ...connection,
+    id: makeConnectionId(),
+    source: idMap.get(connection.source) ?? connection.source,
+    target: idMap.get(connection.target) ?? connection.target,
+    type: connection.type ?? 'custom',
+  }));
+}

@@ -1,0 +1,158 @@
+import { buildAdjacency } from '../folds/candidates';
+import { isFoldMember, isValidFoldDeck, isValidFoldMember } from '../folds/foldLinks';
+import { shifted } from '../folds/multiStack';
+import { getNodeAbsolutePosition } from '../geometry';
+import { groupBy } from '../lists';
+import { nodesById } from '../nodeIndex';
+import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../records';
+import { copyConnections, copyNodeData, placeCopy } from './copyNode';
+import type { IdMap } from './remapReferences';
+
+/** How far a copy reaches to the nodes that feed the copied one. */
+export type CopyScope = 'self' | 'direct' | 'related';
+
+export interface CopyOptions {
+  offset?: Point;
+  scope?: CopyScope;
+  keepFoldStacks?: boolean;
+  /** Copies stay connected to the inputs that weren't copied. */
+  keepExternalInputs?: boolean;
+  rootLabel?: string;
+}
+
+export interface CopiedNodes {
+  nodes: CanvasNode[];
+  connections: CanvasConnection[];
+  /** Old id → new id. */
+  idMap: IdMap;
+}
+
+const depths: Record<CopyScope, number> = { self: 0, direct: 1, related: Number.POSITIVE_INFINITY };
+
+/** The root, what feeds it within the scope, and the members of every group among them. */
+function selectRelated(
+  rootId: string,
+  nodes: readonly CanvasNode[],
+  connections: readonly CanvasConnection[],
+  maxDepth: number,
+): Set<string> {
+  const byId = nodesById(nodes);
+  const inputs = buildAdjacency(connections, 'upstream');
+  const children = groupBy(nodes, ({ parentId }) => parentId);
+  const depthOf = new Map<string, number>();
+  const reached: string[] = [];
+  const reach = (id: string, depth: number) => {
+    if (depth > maxDepth || !byId.has(id) || depth >= (depthOf.get(id) ?? Number.POSITIVE_INFINITY)) return;
+    depthOf.set(id, depth);
+    reached.push(id);
+  };
+  reach(rootId, 0);
+  for (const id of reached) {
+    const depth = depthOf.get(id) as number;
+    for (const child of children.get(id) ?? []) reach(child.id, depth);
+    for (const source of inputs.get(id) ?? []) reach(source, depth + 1);
+  }
+  return new Set(depthOf.keys());
+}
+
+/** Adds the members and decks that are folded behind the selected nodes. */
+function addFolded(selected: Set<string>, nodes: readonly CanvasNode[]) {
+  const byId = nodesById(nodes);
+  const folded = nodes.filter(isFoldMember);
+  for (let size = -1; size !== selected.size; ) {
+    size = selected.size;
+    for (const node of folded) {
+      const isMember = selected.has(node.data.foldedInto as string) && isValidFoldMember(node, byId);
+      const isDeck = selected.has(node.data.foldGroupOf as string) && isValidFoldDeck(node, byId);
+      if (isMember || isDeck) selected.add(node.id);
+    }
+  }
+}
+
+function copyFoldMarks(data: CanvasNodeData, idMap: IdMap, offset: Point): Partial<CanvasNodeData> {
+  const { foldStack, foldedInto, foldGroup, foldGroupOf } = data;
+  const mapIds = (ids: readonly string[]) => ids.flatMap(id => idMap.get(id) ?? []);
+  return {
+    foldedInto: idMap.get(foldedInto ?? ''),
+    foldGroupOf: idMap.get(foldGroupOf ?? ''),
+    foldStack: foldStack && {
+      ...foldStack,
+      memberIds: mapIds(foldStack.memberIds),
+      anchor: shifted(foldStack.anchor, offset),
+      ...(foldStack.hostOrigin && { hostOrigin: shifted(foldStack.hostOrigin, offset) }),
+    },
+    foldGroup: foldGroup && {
+      deckIds: mapIds(foldGroup.deckIds),
+      anchor: shifted(foldGroup.anchor, offset),
+      ...(foldGroup.home && { home: shifted(foldGroup.home, offset) }),
+      ...(foldGroup.coverId && { coverId: idMap.get(foldGroup.coverId) }),
+    },
+  };
+}
+
+/** Duplicates a node, with as much of what feeds it as asked for. Null when the node doesn't exist. */
+export function copyRelatedSubgraph(
+  rootId: string,
+  nodes: CanvasNode[],
+  connections: readonly CanvasConnection[],
+  makeNodeId: () => string,
+  makeConnectionId: () => string,
+  options: CopyOptions = {},
+): CopiedNodes | null {
+  const {
+    offset = { x: 50, y: 50 },
+    scope = 'related',
+    keepFoldStacks,
+    keepExternalInputs,
+    rootLabel,
+  } = options;
+  const selected = selectRelated(rootId, nodes, connections, depths[scope]);
+  if (keepFoldStacks) addFolded(selected, nodes);
+  const originals = nodes.filter(({ id }) => selected.has(id));
+  if (originals.length === 0) return null;
+
+  const byId = nodesById(nodes);
+  const idMap = new Map(originals.map(({ id }) => [id, makeNodeId()]));
+  const externalInputs = keepExternalInputs
+    ? connections.filter(({ source, target }) => idMap.has(target) && !idMap.has(source) && byId.has(source))
+    : [];
+  const externalSources = buildAdjacency(externalInputs, 'upstream');
+
+  function copy(node: CanvasNode): CanvasNode {
+    const kept = externalSources.get(node.id)?.map(source => [source, source] as const);
+    const data = copyNodeData(
+      node,
+      kept ? new Map([...idMap, ...kept]) : idMap,
+      id => byId.get(id)?.data as CanvasNodeData | undefined,
+      {
+        ...(keepFoldStacks && copyFoldMarks(node.data as CanvasNodeData, idMap, offset)),
+        duplicateOf: node.id,
+        ...(node.id === rootId && rootLabel !== undefined && { label: rootLabel }),
+      },
+    );
+    const isFolded = Boolean(data.foldedInto || data.foldGroupOf);
+    const hidden = Boolean(node.hidden) && (isFolded || !isFoldMember(node));
+    const copied = {
+      ...node,
+      id: idMap.get(node.id) as string,
+      hidden,
+      selected: !hidden,
+      sourcePosition: node.sourcePosition ?? 'right',
+      targetPosition: node.targetPosition ?? 'left',
+      width: node.width ?? node.style?.width ?? 300,
+      height: node.height ?? node.style?.height ?? 300,
+      data,
+    } as CanvasNode;
+    return placeCopy(copied, idMap, shifted(getNodeAbsolutePosition(node, nodes), offset));
+  }
+
+  const inner = connections.filter(({ source, target }) => idMap.has(source) && idMap.has(target));
+  return {
+    nodes: originals.map(copy),
+    connections: copyConnections([...inner, ...externalInputs], idMap, makeConnectionId).map(connection => ({
+      ...connection,
+      selected: false,
+    })),
+    idMap,
+  };
+}

@@ -1,0 +1,116 @@
+import { isDeepStrictEqual } from 'node:util';
+import { connect, node } from '@tests/builders/canvas';
+import { openCanvas } from '@tests/builders/openCanvas';
+import { describe, expect, it } from 'vitest';
+import { normalizeParentNodeOrder } from '../geometry';
+import { withoutUndefined } from '../nodeData';
+import type { CanvasConnection, CanvasNode } from '../records';
+
+type Canvas = ReturnType<typeof openCanvas>;
+
+const picture = (letter: string) => `data:image/png;base64,${letter.repeat(9000)}`;
+
+/** Numbers between 0 and 1 that are the same for the same seed. */
+function seededRandom(seed: number) {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+function editAtRandom(canvas: Canvas, random: () => number) {
+  const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item;
+  const far = () => ({ x: Math.round(random() * 5000), y: Math.round(random() * 5000) });
+  const visible = canvas.document.nodes.filter(({ hidden }) => !hidden);
+  const groups = visible.filter(({ type }) => type === 'group').map(({ id }) => id);
+  const hosts = visible.filter(({ data }) => data.foldStack).map(({ id }) => id);
+  const free = visible
+    .filter(({ type, parentId, data }) => type !== 'group' && !parentId && !data.foldStack)
+    .map(({ id }) => id);
+  const [first, ...others] = [...new Set([pick(free), pick(free), pick(free)])] as [string, ...string[]];
+
+  const edits = [
+    () => canvas.place({ prompt: `${random()}` }, first),
+    () => canvas.connect(first, pick(free)),
+    () => canvas.disconnect(pick(canvas.document.connections).id),
+    () => canvas.edit(first, { image: picture(pick(['A', 'B', 'C'])) }),
+    () => canvas.edit(first, { name: `${random()}` }),
+    () => canvas.moveBy([first, ...others, ...hosts], far()),
+    () => canvas.group([first, ...others]),
+    () => groups.length > 0 && canvas.ungroup(pick(groups)),
+    () => others.length > 0 && canvas.fold(first, others),
+    () => hosts.length > 0 && canvas.unfold(pick(hosts)),
+    () => canvas.stack(hosts.slice(0, 3)),
+    () => canvas.duplicate(pick([first, ...groups, ...hosts]), { scope: 'direct', keepFoldStacks: true }),
+    () => canvas.paste([first, ...groups.slice(0, 1)], far()),
+    () => canvas.remove([first, ...others, ...groups.slice(0, 1), ...hosts.slice(0, 1)]),
+  ];
+  pick(edits)();
+}
+
+/** What is saved of a node. Fields that are absent mean the same as their neutral values. */
+function savedNode({ selected, dragging, hidden, parentId, ...rest }: CanvasNode) {
+  return withoutUndefined({ ...rest, hidden: hidden || undefined, parentId: parentId ?? undefined });
+}
+
+interface State {
+  nodes: CanvasNode[];
+  connections: CanvasConnection[];
+}
+
+/** The ids whose nodes or connections differ between two states. */
+function differences(then: State, now: State): string[] {
+  function compare<Item extends { id: string }>(a: Item[], b: Item[], saved: (item: Item) => unknown) {
+    const [before, after] = [
+      new Map(a.map(item => [item.id, item])),
+      new Map(b.map(item => [item.id, item])),
+    ];
+    return [...new Set([...before.keys(), ...after.keys()])].filter(id => {
+      const [one, other] = [before.get(id), after.get(id)];
+      return one !== other && !(one && other && isDeepStrictEqual(saved(one), saved(other)));
+    });
+  }
+  return [
+    ...compare(then.nodes, now.nodes, savedNode),
+    ...compare(then.connections, now.connections, connection => connection),
+  ];
+}
+
+describe('two hundred mixed edits of a large project', () => {
+  it.each([1, 2, 3, 4, 5, 6])('are undone one by one and redone (seed %i)', seed => {
+    const random = seededRandom(seed);
+    const nodes = Array.from({ length: 2000 }, (_, index) =>
+      node(`n${index}`, {}, { at: [(index % 50) * 400, Math.floor(index / 50) * 400] }),
+    );
+    const connections = nodes.slice(1).map(({ id }, index) => connect(`n${index}`, id));
+    const canvas = openCanvas(nodes, connections);
+    const state = () => ({ nodes: canvas.document.nodes, connections: canvas.document.connections });
+
+    const states: State[] = [state()];
+    while (states.length <= 200) {
+      const { length } = canvas.history.history;
+      editAtRandom(canvas, random);
+      // A change that was protected already, since nothing had happened after the last record, joins its step.
+      if (canvas.history.history.length === length) states.pop();
+      states.push(state());
+    }
+
+    const check = (step: number, way: string) => {
+      const message = `seed ${seed}, ${way} to step ${step}`;
+      expect(differences(states[step] as State, state()), message).toEqual([]);
+      expect(normalizeParentNodeOrder(canvas.document.nodes), message).toBe(canvas.document.nodes);
+    };
+    for (let step = 199; step >= 0; step--) {
+      canvas.undo();
+      check(step, 'undone');
+    }
+    expect(canvas.history.canUndo).toBe(false);
+    for (let step = 1; step <= 200; step++) {
+      canvas.redo();
+      check(step, 'redone');
+    }
+  });
+});

@@ -1,0 +1,50 @@
+import { mediaListFields, singleMediaFields } from '../mediaFields';
+import { withData } from '../nodeData';
+import type { CanvasNode, CanvasNodeData } from '../records';
+
+/** What a run writes when it ends, well or badly. */
+const outcomeFields = [
+  'status',
+  'progress',
+  'loadingLabel',
+  'loadingBudgetMs',
+  'remoteGenerating',
+  'importKind',
+  'importProgress',
+  'launcherRestorable',
+  'mjActionPending',
+  'errorMessage',
+  'errorRawMessage',
+  'errorRawDetails',
+  'errorSolution',
+  'errorCode',
+  'errorClass',
+  'errorStage',
+  'timeoutReconnectable',
+  'taskId',
+  'taskType',
+  'generationTask',
+  'generationTasks',
+  'telemetryTaskUids',
+  'selectedImageIndex',
+  'localFilePath',
+  'hash',
+  'assetId',
+  'originality',
+  ...singleMediaFields,
+  ...mediaListFields,
+] as const;
+
+/**
+ * An older version of a node may show a run that has ended since. Its outcome stays: undoing something else must not
+ * take away what the user has waited and paid for, nor leave a node that loads forever.
+ */
+export function keepFinishedRun(restored: CanvasNode, current: CanvasNode | undefined): CanvasNode {
+  const hasEnded =
+    current && restored.data.status === 'loading' && current.data.status && current.data.status !== 'loading';
+  if (!hasEnded) return restored;
+  const now = current.data as CanvasNodeData;
+  const outcome = Object.fromEntries(outcomeFields.map(field => [field, now[field]]));
+  // A text node's result is its text.
+  return withData(restored, now.mode === 'TEXT' ? { ...outcome, prompt: now.prompt } : outcome);
+}

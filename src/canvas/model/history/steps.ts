@@ -1,0 +1,120 @@
+import { normalizeParentNodeOrder } from '../geometry';
+import { filterList, keepList, mapList } from '../lists';
+import { nodesById } from '../nodeIndex';
+import type { CanvasConnection, CanvasNode } from '../records';
+import type { DeleteEntry, HistoryEntry, NodeMutationEntry } from './entries';
+import { applyPositionsEntry, createPositionsEntry } from './positions';
+import { keepFinishedRun } from './runOutcome';
+import { isSameNode } from './sameEntry';
+import { createFullEntry } from './snapshot';
+import { restoreNode } from './storedNodes';
+
+export interface CanvasLists {
+  nodes: CanvasNode[];
+  connections: CanvasConnection[];
+}
+
+/** What a step makes of the canvas, and the entry that takes the step back. */
+export interface Step extends CanvasLists {
+  opposite: HistoryEntry;
+}
+
+export type Direction = 'undo' | 'redo';
+
+/** Takes an entry back, or, for an entry that undo has left behind, makes its change again. */
+export function takeStep(entry: HistoryEntry, canvas: CanvasLists, direction: Direction): Step {
+  switch (entry.kind) {
+    case 'node-mutation':
+      return revertMutation(entry, canvas);
+    case 'delete':
+      return direction === 'undo' ? undelete(entry, canvas) : deleteAgain(entry, canvas);
+    case 'positions':
+      return {
+        nodes: applyPositionsEntry(canvas.nodes, entry),
+        connections: canvas.connections,
+        opposite: createPositionsEntry(canvas.nodes),
+      };
+    case 'full':
+      return {
+        nodes: keepList(canvas.nodes, restoreNodes(entry.nodes, canvas.nodes)),
+        connections: keepList(canvas.connections, entry.connections),
+        opposite: createFullEntry(canvas.nodes, canvas.connections),
+      };
+  }
+}
+
+function byIds<Item extends { id: string }>(items: readonly Item[]): Map<string, Item> {
+  return new Map(items.map(item => [item.id, item]));
+}
+
+/** The entry's nodes as they go back onto the canvas. */
+function restoreNodes(stored: readonly CanvasNode[], current: readonly CanvasNode[]): CanvasNode[] {
+  const byId = nodesById(current);
+  return stored.map(entry => {
+    const node = restoreNode(entry);
+    const now = byId.get(node.id);
+    if (!now || now === node) return node;
+    if (isSameNode(node, now)) return now;
+    // The kit hides a node until it has measured it; with the measure at hand it needn't flicker.
+    const measured = node.measured ?? now.measured;
+    return keepFinishedRun(measured ? { ...node, measured } : node, now);
+  });
+}
+
+/** Puts one version of some items in the place of another. What exists only in the new version comes at the end. */
+function exchange<Item extends { id: string }>(
+  items: Item[],
+  from: readonly Item[],
+  to: readonly Item[],
+): Item[] {
+  const [old, next] = [byIds(from), byIds(to)];
+  const kept = filterList(items, ({ id }) => !old.has(id) || next.has(id));
+  const replaced = mapList(kept, item => next.get(item.id) ?? item);
+  const present = byIds(items);
+  const added = to.filter(({ id }) => !old.has(id) && !present.has(id));
+  return added.length > 0 ? [...replaced, ...added] : replaced;
+}
+
+function exchangeNodes(nodes: CanvasNode[], from: readonly CanvasNode[], to: readonly CanvasNode[]) {
+  return normalizeParentNodeOrder(exchange(nodes, from, restoreNodes(to, nodes)));
+}
+
+function revertMutation(entry: NodeMutationEntry, { nodes, connections }: CanvasLists): Step {
+  const { beforeNodes, afterNodes, beforeConnections, afterConnections } = entry;
+  return {
+    nodes: exchangeNodes(nodes, afterNodes, beforeNodes),
+    connections: exchange(connections, afterConnections, beforeConnections),
+    opposite: {
+      kind: 'node-mutation',
+      beforeNodes: afterNodes,
+      afterNodes: beforeNodes,
+      beforeConnections: afterConnections,
+      afterConnections: beforeConnections,
+    },
+  };
+}
+
+function undelete(entry: DeleteEntry, { nodes, connections }: CanvasLists): Step {
+  const before = entry.affectedNodes.map(affected => affected.before);
+  const after = entry.affectedNodes.map(affected => affected.after);
+  return {
+    nodes: exchangeNodes(nodes, after, [...before, ...entry.deletedNodes]),
+    connections: exchange(connections, [], entry.deletedConnections),
+    opposite: entry,
+  };
+}
+
+function deleteAgain(entry: DeleteEntry, { nodes, connections }: CanvasLists): Step {
+  const before = entry.affectedNodes.map(affected => affected.before);
+  const after = entry.affectedNodes.map(affected => affected.after);
+  const deleted = byIds(entry.deletedNodes);
+  const cut = byIds(entry.deletedConnections);
+  return {
+    nodes: exchangeNodes(nodes, [...before, ...entry.deletedNodes], after),
+    connections: filterList(
+      connections,
+      ({ id, source, target }) => !cut.has(id) && !deleted.has(source) && !deleted.has(target),
+    ),
+    opposite: entry,
+  };
+}

@@ -1,0 +1,103 @@
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import type { DocumentStore } from '../documentStore';
+import { placeNearAnchor } from '../placement/placeNearAnchor';
+import type { CanvasNode, CanvasNodeData, Point, Size } from '../records';
+
+export interface ReferenceVerdict {
+  allowed: boolean;
+  reason?: string;
+}
+
+export interface ReferenceWiringOptions {
+  document: Pick<DocumentStore, 'node' | 'nodes' | 'selectedNodeIds' | 'viewport'>;
+  /** The size of the canvas on screen; nothing while it isn't there. */
+  paneSize: () => Size | null;
+  createEmptyImageNode: (request: { position: Point; connectToTargetId?: string }) => string;
+  connectEdge: (sourceId: string, targetId: string) => void;
+  disconnectEdge: (sourceId: string, targetId: string) => void;
+  /** Fills the node from the file. */
+  handleFileUpload: (file: File, position: undefined, nodeId: string) => Promise<unknown>;
+  /** True after telling the user why the file can't be used. */
+  refusesImageFile: (file: File) => boolean | Promise<boolean>;
+  checkReferenceAccepted: (source: { data: CanvasNodeData }, target: CanvasNode) => ReferenceVerdict;
+}
+
+const log = createLog('canvas');
+
+const referenceBlock = { width: 300, height: 300 };
+
+/** Makes, connects and fills reference nodes when other parts of the studio ask for it. Answers how to stop. */
+export function startReferenceWiring(options: ReferenceWiringOptions): () => void {
+  const { document } = options;
+
+  function centreOfView(): Point {
+    const { x, y, zoom } = document.viewport;
+    const pane = options.paneSize();
+    if (!pane) return { x: -x / zoom, y: -y / zoom };
+    return {
+      x: (-x + pane.width / 2) / zoom - referenceBlock.width / 2,
+      y: (-y + pane.height / 2) / zoom - referenceBlock.height / 2,
+    };
+  }
+
+  function placeBeside(target: CanvasNode): Point {
+    const { position, reveal } = placeNearAnchor({
+      nodes: document.nodes,
+      anchorId: target.id,
+      block: referenceBlock,
+    });
+    if (reveal) sendWindowEvent('orvex_reveal_rect', { ...position, ...referenceBlock });
+    return position;
+  }
+
+  async function addReferenceNode(file: File, mode: 'connect' | 'select', targetNodeId = '') {
+    if (!file.type.startsWith('image/')) return toast.warning('请选择图片文件作为参考图');
+    if (await options.refusesImageFile(file)) return;
+
+    const target = mode === 'connect' ? document.node(targetNodeId) : undefined;
+    if (target) {
+      const verdict = options.checkReferenceAccepted({ data: { image: 'pending' } }, target);
+      if (!verdict.allowed) return toast.warning(verdict.reason ?? '该节点不接受图片参考');
+    }
+    const selectedIds = document.selectedNodeIds;
+    try {
+      const nodeId = options.createEmptyImageNode({
+        position: target ? placeBeside(target) : centreOfView(),
+        connectToTargetId: target?.id,
+      });
+      await options.handleFileUpload(file, undefined, nodeId);
+      if (mode === 'select') {
+        sendWindowEvent('orvex_select_nodes', { nodeIds: [...selectedIds, nodeId], exactOrder: true });
+      }
+    } catch (error) {
+      log.error('参考图上传失败:', error);
+      toast.error('参考图上传失败');
+    }
+  }
+
+  async function uploadIntoNode(file: File, nodeId: string) {
+    try {
+      await options.handleFileUpload(file, undefined, nodeId);
+    } catch (error) {
+      toast.error(`文件上传失败：${errorMessage(error)}`);
+    }
+  }
+
+  return onWindowEvents({
+    orvex_add_reference_node({ file, mode, targetNodeId }) {
+      if (file) void addReferenceNode(file, mode, targetNodeId);
+    },
+    orvex_connect_reference({ sourceNodeId, targetNodeId }) {
+      if (sourceNodeId && targetNodeId) options.connectEdge(sourceNodeId, targetNodeId);
+    },
+    orvex_disconnect_reference({ sourceNodeId, targetNodeId }) {
+      if (sourceNodeId && targetNodeId) options.disconnectEdge(sourceNodeId, targetNodeId);
+    },
+    orvex_upload_into_node({ nodeId, file }) {
+      if (nodeId && file instanceof File) void uploadIntoNode(file, nodeId);
+    },
+  });
+}

@@ -1,0 +1,81 @@
+import { isUsableText } from './nodeContent';
+import type { CanvasNodeData, NodeMode } from './records';
+
+/** What a workbench task is about. A launcher takes it over from its config node. */
+const taskFields = [
+  'workbenchTaskType',
+  'reshootSourceVideo',
+  'reshootSourceNodeId',
+  'reshootClip',
+  'reshootClipRange',
+  'extendSourceVideo',
+  'extendSourceNodeId',
+  'extendSourceName',
+  'extendClip',
+  'extendClipRange',
+] as const;
+
+/** Tasks that work on a video that is there already. */
+export function isSourceEditTask(taskType: string | undefined): boolean {
+  return taskType === 'VIDEO_EXTEND' || taskType === 'VIDEO_EDIT';
+}
+
+/** An empty node that only holds a prompt and parameters. */
+export function createConfigNodeData(
+  mode: NodeMode,
+  { workbenchTaskType }: { workbenchTaskType?: string } = {},
+): CanvasNodeData {
+  return {
+    mode,
+    status: 'idle',
+    configNode: true,
+    prompt: '',
+    ...(workbenchTaskType && { workbenchTaskType }),
+  };
+}
+
+/** The node that shows a run which was started from a config node. */
+export function createLaunchNodeData(
+  configData: CanvasNodeData,
+  { configNode, ...baseData }: CanvasNodeData,
+  { multiImageCount = 1 }: { multiImageCount?: number } = {},
+): CanvasNodeData {
+  const task = taskFields.filter(field => configData[field] !== undefined);
+  return {
+    ...baseData,
+    workbenchHost: true,
+    status: 'loading',
+    progress: 0,
+    launcherRestorable: true,
+    ...Object.fromEntries(task.map(field => [field, configData[field]])),
+    ...(multiImageCount > 1 && {
+      images: new Array<string>(multiImageCount).fill(''),
+      selectedImageIndex: 0,
+      isMultiImageExpanded: false,
+    }),
+  };
+}
+
+/** The part of a video that the user picked to go on from. */
+export interface PickedClip {
+  sourceVideo: string;
+  sourceNodeId: string;
+  sourceName?: string;
+  clipUrl: string;
+  start: number;
+  end: number;
+}
+
+export function createVideoExtendNodeData(source?: CanvasNodeData, clip?: PickedClip): CanvasNodeData {
+  return {
+    ...createConfigNodeData('VIDEO', { workbenchTaskType: 'VIDEO_EXTEND' }),
+    ...(isUsableText(source?.videoSize) && { extendSeedVideoSize: source.videoSize }),
+    ...(clip && {
+      extendSourceVideo: clip.sourceVideo,
+      extendSourceNodeId: clip.sourceNodeId,
+      ...(clip.sourceName && { extendSourceName: clip.sourceName }),
+      extendClip: clip.clipUrl,
+      extendClipRange: { start: clip.start, end: clip.end },
+    }),
+  };
+}

@@ -1,0 +1,39 @@
+import { toast } from '@/kit/dialogs/toast';
+import { createListeners } from './listeners';
+
+/** Who else writes the open project: another tab that holds its lock, or another device. */
+export type ReadonlyReason = 'tab' | 'device';
+
+const warnings: Record<ReadonlyReason, string> = {
+  tab: '该项目已在另一个标签页打开，此处为只读',
+  device: '该项目正在另一台设备上编辑，此处为只读',
+};
+
+let reason: ReadonlyReason | null = null;
+const listeners = createListeners();
+
+export const subscribeToReadonly = listeners.add;
+
+export function setProjectReadonly(isReadonly: boolean, why: ReadonlyReason = 'tab'): void {
+  const next = isReadonly ? why : null;
+  if (next === reason) return;
+  reason = next;
+  if (isReadonly) document.body.dataset.projectReadonly = 'true';
+  else delete document.body.dataset.projectReadonly;
+  listeners.call();
+}
+
+export function projectReadonlyReason(): ReadonlyReason | null {
+  return reason;
+}
+
+/** For checks that no user action asked for. */
+export function peekCanvasReadonly(): boolean {
+  return reason !== null;
+}
+
+/** Every change that the user asks for checks this first; when it may not be made, the user reads why. */
+export function isCanvasReadonly(): boolean {
+  if (reason) toast.warning(warnings[reason]);
+  return reason !== null;
+}

@@ -1,0 +1,193 @@
+import { buildConnection, canConnect } from '@/canvas/model/connections';
+import { expandWithGroupMembers, placePastedNodes } from '@/canvas/model/copies/clipboard';
+import { type CopyOptions, copyRelatedSubgraph } from '@/canvas/model/copies/copyRelatedSubgraph';
+import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
+import { createDocumentStore } from '@/canvas/model/documentStore';
+import { normalizeFoldState } from '@/canvas/model/folds/foldLinks';
+import { mergeFoldStacks } from '@/canvas/model/folds/multiStack';
+import { unfoldStack } from '@/canvas/model/folds/unfold';
+import {
+  calculateNodesBounds,
+  getNodeAbsolutePosition,
+  normalizeParentNodeOrder,
+  placeAtAbsolutePosition,
+} from '@/canvas/model/geometry';
+import { createCanvasHistory } from '@/canvas/model/history/canvasHistory';
+import { withData } from '@/canvas/model/nodeData';
+import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
+import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '@/canvas/model/records';
+import { group, node } from './canvas';
+
+type Lists = { nodes: CanvasNode[]; connections: CanvasConnection[] };
+
+/**
+ * A canvas that a case works on as a user does. Every command is one step of the history, recorded in the way in which
+ * the canvas records that command.
+ *
+ *     const canvas = openCanvas([node('a'), node('b')]);
+ *     canvas.connect('a', 'b');
+ *     canvas.undo();
+ */
+export function openCanvas(nodes: CanvasNode[] = [], connections: CanvasConnection[] = []) {
+  const document = createDocumentStore({ nodes, connections });
+  const history = createCanvasHistory({ document });
+  let made = 0;
+  const newId = (kind: string) => `${kind}-${++made}`;
+
+  const find = (id: string) => {
+    const found = document.node(id);
+    if (!found) throw new Error(`no node "${id}" on the canvas`);
+    return found;
+  };
+
+  /** Records the nodes and connections that differ between now and then, and goes there. */
+  function mutate({ nodes = document.nodes, connections = document.connections }: Partial<Lists>) {
+    const [oldNodes, newNodes] = [new Set(document.nodes), new Set(nodes)];
+    const [oldConnections, newConnections] = [new Set(document.connections), new Set(connections)];
+    history.recordNodeMutationHistory({
+      beforeNodes: document.nodes.filter(item => !newNodes.has(item)),
+      afterNodes: nodes.filter(item => !oldNodes.has(item)),
+      beforeConnections: document.connections.filter(item => !newConnections.has(item)),
+      afterConnections: connections.filter(item => !oldConnections.has(item)),
+    });
+    document.change({ nodes, connections });
+  }
+
+  function add(copies: Lists) {
+    mutate({
+      nodes: [...document.nodes, ...copies.nodes],
+      connections: [...document.connections, ...copies.connections],
+    });
+  }
+
+  return {
+    document,
+    history,
+    find,
+    undo: history.handleUndo,
+    redo: history.handleRedo,
+    positionOf: (id: string) => getNodeAbsolutePosition(find(id), document.nodes),
+    visibleIds: () => document.nodes.filter(({ hidden }) => !hidden).map(({ id }) => id),
+
+    /** Makes a node in a free place beside another. */
+    place(data: CanvasNodeData = {}, anchorId?: string): string {
+      const block = { width: 300, height: 300 };
+      const { x, y } = placeNearAnchor({ nodes: document.nodes, anchorId, block }).position;
+      const created = node(newId('new'), data, { at: [x, y] });
+      add({ nodes: [created], connections: [] });
+      return created.id;
+    },
+    connect(source: string, target: string) {
+      if (!canConnect(source, target, document.nodes, document.connections)) return;
+      mutate({ connections: [...document.connections, buildConnection(source, target, ++made)] });
+    },
+    disconnect(id: string) {
+      mutate({ connections: document.connections.filter(connection => connection.id !== id) });
+    },
+    edit(id: string, patch: Partial<CanvasNodeData>) {
+      history.recordHistory();
+      document.setNodes(nodes => nodes.map(item => (item.id === id ? withData(item, patch) : item)));
+    },
+    moveBy(ids: string[], { x, y }: Point) {
+      history.recordPositionHistory();
+      document.setNodes(nodes =>
+        nodes.map(item =>
+          ids.includes(item.id)
+            ? { ...item, position: { x: item.position.x + x, y: item.position.y + y } }
+            : item,
+        ),
+      );
+    },
+
+    group(ids: string[]): string {
+      const { nodes } = document;
+      const absolute = ids.map(id => ({ ...find(id), position: getNodeAbsolutePosition(find(id), nodes) }));
+      const { x, y, width, height } = calculateNodesBounds(absolute);
+      const frame = group(newId('group'), { at: [x - 50, y - 100], style: { width, height } });
+      const framed = [frame, ...nodes];
+      const moved = framed.map(item => {
+        const member = absolute.find(({ id }) => id === item.id);
+        return member ? placeAtAbsolutePosition(item, member.position, frame.id, framed) : item;
+      });
+      mutate({ nodes: normalizeParentNodeOrder(moved) });
+      return frame.id;
+    },
+    ungroup(groupId: string) {
+      const { nodes } = document;
+      const free = nodes.map(item =>
+        item.parentId === groupId
+          ? placeAtAbsolutePosition(item, getNodeAbsolutePosition(item, nodes), null, nodes)
+          : item,
+      );
+      mutate({ nodes: free.filter(({ id }) => id !== groupId) });
+    },
+
+    fold(hostId: string, memberIds: string[]) {
+      history.recordPositionHistory();
+      const anchor = getNodeAbsolutePosition(find(hostId), document.nodes);
+      document.setNodes(nodes =>
+        nodes.map(item => {
+          if (item.id === hostId) return withData(item, { foldStack: { memberIds, anchor } });
+          return memberIds.includes(item.id)
+            ? { ...withData(item, { foldedInto: hostId }), hidden: true }
+            : item;
+        }),
+      );
+    },
+    unfold(hostId: string) {
+      history.recordPositionHistory();
+      document.setNodes(nodes => unfoldStack(nodes, hostId) ?? nodes);
+    },
+    stack(hostIds: string[]) {
+      history.recordPositionHistory();
+      document.setNodes(nodes => mergeFoldStacks(nodes, hostIds));
+    },
+
+    duplicate(id: string, options?: CopyOptions): string[] {
+      const { nodes, connections } = document;
+      const copies = copyRelatedSubgraph(
+        id,
+        nodes,
+        connections,
+        () => newId('copy'),
+        () => newId('c'),
+        options,
+      );
+      if (copies) add(copies);
+      return copies?.nodes.map(copy => copy.id) ?? [];
+    },
+    paste(ids: string[], point: Point): string[] {
+      const { nodes, connections } = document;
+      const picked = expandWithGroupMembers(ids, nodes).nodes;
+      const copies = remapPastedNodes(
+        picked,
+        connections,
+        nodes,
+        () => newId('paste'),
+        () => newId('c'),
+      );
+      add({ ...copies, nodes: placePastedNodes(copies.nodes, point) });
+      return copies.nodes.map(copy => copy.id);
+    },
+    remove(ids: string[]) {
+      const { nodes, connections } = document;
+      const deletedNodes = nodes.filter(({ id }) => ids.includes(id));
+      const freed = nodes.map(item =>
+        item.parentId && ids.includes(item.parentId)
+          ? placeAtAbsolutePosition(item, getNodeAbsolutePosition(item, nodes), null, nodes)
+          : item,
+      );
+      const rest = normalizeFoldState(freed.filter(({ id }) => !ids.includes(id)));
+      const touches = ({ source, target }: CanvasConnection) => ids.includes(source) || ids.includes(target);
+      history.recordDeleteHistory({
+        deletedNodes,
+        deletedConnections: connections.filter(touches),
+        affectedNodes: rest.flatMap(after => {
+          const before = find(after.id);
+          return before === after ? [] : { before, after };
+        }),
+      });
+      document.change({ nodes: rest, connections: connections.filter(item => !touches(item)) });
+    },
+  };
+}
