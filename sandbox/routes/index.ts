@@ -4,6 +4,7 @@ import { addAccountPageRoutes } from './accountPages';
 import { addAdminRoutes } from './admin';
 import { addCloudStoreRoutes } from './cloudStore';
 import { addLoginRoutes } from './login';
+import { addMediaRoutes } from './media';
 import { addModelRoutes } from './models';
 import { addObjectStorageRoutes } from './objectStorage';
 import { addPageRoutes } from './page';
@@ -19,5 +20,6 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addAdminRoutes,
   addCloudStoreRoutes,
   addObjectStorageRoutes,
+  addMediaRoutes,
   addModelRoutes,
 ];

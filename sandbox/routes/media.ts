@@ -1,0 +1,79 @@
+import { wait } from '@/common/async';
+import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
+import { makeClip } from '../media/clip';
+import { makePicture } from '../media/picture';
+import { serveBytes } from '../media/shelf';
+import { makeSpeech } from '../media/speech';
+import { json, type RouteHandler } from '../router';
+import type { SandboxContext } from '../server';
+
+const picture = { width: 640, height: 360, prompt: '下载练习', references: 0 };
+
+const samples: Record<string, () => Promise<Buffer>> = {
+  'sample.png': () => makePicture(picture),
+  'sample.mp4': () => makeClip({ ...picture, seconds: 2, sound: true }),
+  'sample.mp3': () => makeSpeech('下载练习'),
+};
+
+/** Sends the first half of what it has promised. */
+async function* half(bytes: Buffer) {
+  yield bytes.subarray(0, bytes.length / 2);
+  await wait(20);
+}
+
+async function* cutOff(bytes: Buffer) {
+  yield* half(bytes);
+  throw new Error('the connection breaks');
+}
+
+async function* slowly(bytes: Buffer) {
+  const piece = Math.ceil(bytes.length / 10);
+  for (let start = 0; start < bytes.length; start += piece) {
+    await wait(100);
+    yield bytes.subarray(start, start + piece);
+  }
+}
+
+/** Media to download, at addresses that behave as those of storage services do, well or badly. */
+export function addMediaRoutes({ router }: SandboxContext): void {
+  const made = new Map<string, Promise<Buffer>>();
+
+  function bytesOf(name: string): Promise<Buffer> | undefined {
+    if (!made.has(name) && samples[name]) made.set(name, samples[name]());
+    return made.get(name);
+  }
+
+  function serve(way: string, body?: (bytes: Buffer) => AsyncIterable<Buffer>) {
+    const answer: RouteHandler = async request => {
+      const { name = '' } = request.params;
+      const bytes = await bytesOf(name);
+      const type = mimeTypeForExtension(extensionOf(name)) ?? '';
+      if (!bytes) return { status: 404 };
+      // A signed address is its own credential, and a second one is an error to the storage that it leads to.
+      if (request.headers.authorization) return json({ code: 'InvalidArgument' }, 400);
+      if (!body) return serveBytes(request, bytes, type);
+      const headers = { 'content-type': type, 'content-length': String(bytes.length), connection: 'close' };
+      return { headers, body: body(bytes) };
+    };
+    router.on(`GET /downloads/${way}/:name`, answer);
+  }
+
+  serve('plain');
+  serve('slow', slowly);
+  serve('truncated', half);
+  serve('cut-off', cutOff);
+  router.on('GET /downloads/refused/:name', () => json({ code: 'AccessDenied' }, 403));
+
+  // `?times=3` passes on three times before it arrives.
+  router.on('GET /downloads/redirected/:name', ({ params, query }) => {
+    const left = Number(query.get('times') ?? 1) - 1;
+    const next = left > 0 ? `?times=${left}` : `../plain/${params.name}`;
+    return { status: 302, headers: { location: next } };
+  });
+  // The same port under another name is another origin.
+  router.on('GET /downloads/elsewhere/:name', ({ params, origin }) => {
+    const elsewhere = new URL(`/downloads/plain/${params.name}`, origin);
+    elsewhere.hostname = elsewhere.hostname === 'localhost' ? '127.0.0.1' : 'localhost';
+    return { status: 307, headers: { location: elsewhere.href } };
+  });
+}

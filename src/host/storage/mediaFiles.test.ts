@@ -1,0 +1,154 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { startSandbox } from '@sandbox/server';
+import { callHost } from '@tests/builders/hostChannels';
+import { openHostFiles } from '@tests/builders/hostFiles';
+import { afterAll, expect, test, vi } from 'vitest';
+import { sha256Hex } from '@/common/contentHash';
+import { listMp4Boxes } from './faststart';
+import { registerMediaFileHandlers } from './mediaFileHandlers';
+
+const sandbox = await startSandbox();
+afterAll(sandbox.stop);
+const download = (name: string) => `${sandbox.address}/downloads/${name}`;
+
+async function openMediaFiles(desktop = {}) {
+  const files = await openHostFiles(desktop);
+  const progress: unknown[] = [];
+  const page = { id: 'page', push: (_: string, report: unknown) => progress.push(report) };
+  return {
+    ...files,
+    progress,
+    call: callHost(channels => registerMediaFileHandlers(channels, files.services), page),
+  };
+}
+
+test.each(['plain', 'slow', 'redirected', 'elsewhere'])('a %s download is saved with its hash', async way => {
+  const { call, root } = await openMediaFiles();
+  const headers = way === 'elsewhere' ? { Authorization: 'Bearer gateway-key' } : undefined;
+
+  const saved = await call('saveImage', {
+    filename: 'a.png',
+    dataUrl: download(`${way}/sample.png`),
+    headers,
+  });
+
+  const bytes = await readFile(join(root, 'images', 'a.png'));
+  expect(saved).toEqual({
+    success: true,
+    path: join(root, 'images', 'a.png'),
+    hash: await sha256Hex(bytes),
+    size: bytes.length,
+    mimeType: 'image/png',
+  });
+});
+
+test.each([
+  ['truncated/sample.png', '下载中断'],
+  ['cut-off/sample.png', '下载中断'],
+  ['refused/sample.png', 'Failed to download video: HTTP 403'],
+  ['redirected/sample.png?times=6', 'Failed to download video: HTTP 302'],
+])('%s leaves no file, and the one of that name as it was', async (address, message) => {
+  const { call, root, put } = await openMediaFiles();
+  await put('root/images/old.png', 'old');
+  for (const filename of ['new.png', 'old.png']) {
+    const answer = await call('saveImage', { filename, dataUrl: download(address) });
+    expect(answer).toEqual({ success: false, error: expect.stringContaining(message) });
+  }
+  expect(await readdir(join(root, 'images'))).toEqual(['old.png']);
+  expect(await readFile(join(root, 'images', 'old.png'), 'utf8')).toBe('old');
+});
+
+test('the index of a saved video moves to its front, and the answer is of the file as it lies there', async () => {
+  const { call, root } = await openMediaFiles();
+  const saved = await call('saveVideo', { filename: 'a.mp4', dataUrl: download('plain/sample.mp4') });
+
+  const path = join(root, 'videos', 'a.mp4');
+  const boxes = await listMp4Boxes(path);
+  expect(boxes.indexOf('moov')).toBeLessThan(boxes.indexOf('mdat'));
+  const bytes = await readFile(path);
+  expect(saved).toMatchObject({ hash: await sha256Hex(bytes), size: bytes.length, mimeType: 'video/mp4' });
+
+  const again = await call('saveVideo', { filename: 'b.mp4', bytes });
+  expect(again).toMatchObject({ success: true, hash: await sha256Hex(bytes) });
+});
+
+test('media without usable bytes are refused by name', async () => {
+  const { call } = await openMediaFiles();
+  const errors = await Promise.all([
+    call('saveVideo', { filename: 'a.mp4', bytes: new Uint8Array() }),
+    call('saveImage', { filename: 'a.png', dataUrl: 'blob:http://x/1' }),
+    call('saveAudio', { filename: 'a.mp3', audioUrl: download('redirected/sample.mp3') }),
+    call('saveAudio', { filename: 'a.mp3', dataUrl: 'data:text/html;base64,AAAA' }),
+    call('saveAudio', { filename: 'a.mp3' }),
+  ]);
+  expect(errors.map(({ error }) => error)).toEqual([
+    'Unsupported data URL format',
+    'Blob URLs need to be converted in renderer process',
+    'Failed to download audio: HTTP 302',
+    'Invalid audio data URL format',
+    'Either dataUrl or audioUrl must be provided',
+  ]);
+});
+
+test('a file name that climbs out of its folder keeps only its last part', async () => {
+  const { call, root } = await openMediaFiles();
+  const dataUrl = 'data:image/png;base64,AAAA';
+  const saved = await call('saveImage', { filename: '../../../evil/..\\a.png', dataUrl });
+  expect(saved).toMatchObject({ path: join(root, 'images', 'a.png') });
+});
+
+test('audio is kept with its description, whose own fields can not be replaced', async () => {
+  const { call, root } = await openMediaFiles();
+  const saved = await call('saveAudioWithMetadata', {
+    buffer: new Uint8Array([1]),
+    filename: 'a.mp3',
+    hash: 'h',
+    metadata: { voice: 'Lin', hash: 'other', filePath: '/elsewhere' },
+  });
+  const metadataPath = join(root, 'audio', 'a.mp3.json');
+  expect(saved).toMatchObject({ success: true, metadataPath });
+  expect(JSON.parse(await readFile(metadataPath, 'utf8'))).toEqual({
+    filename: 'a.mp3',
+    hash: 'other',
+    voice: 'Lin',
+    savedAt: expect.any(String),
+    filePath: join(root, 'audio', 'a.mp3'),
+  });
+});
+
+test('an imported file gets a new name in the folder of its kind, and the page hears how far it is', async () => {
+  const { call, put, root, progress } = await openMediaFiles();
+  const sourcePath = await put('camera/clip.MKV', 'not really a film');
+  const request = { sourcePath, filename: 'clip.MKV', rootPath: root, progressToken: 't' };
+
+  const { path = '' } = await call('copyFileToProject', request);
+
+  expect(path).toMatch(/videos.\d{13}-\w+\.mkv$/);
+  expect(await readFile(path, 'utf8')).toBe('not really a film');
+  expect(progress).toEqual([
+    { token: 't', phase: 'copy', done: 17, total: 17, final: true },
+    { token: 't', phase: 'remux', done: 0, total: 17, final: true },
+  ]);
+  expect(await call('copyFileToProject', { ...request, rootPath: '' })).toMatchObject({ success: false });
+  const missing = await call('copyFileToProject', { ...request, sourcePath: '/gone.png' });
+  expect(missing.error).toBe('源文件不存在: /gone.png');
+});
+
+test('an asset is copied to where the user wants it', async () => {
+  const chooseSaveFile = vi.fn<(caller: object, options: object) => Promise<string | undefined>>();
+  const { call, put, folder, paths } = await openMediaFiles({ chooseSaveFile });
+  const source = await put('root/images/a.png');
+  chooseSaveFile.mockResolvedValue(join(folder, 'copy.png'));
+
+  expect(await call('downloadAsset', { url: `asset://${source}`, fileName: '日/夜.png' })).toEqual({
+    success: true,
+  });
+  await vi.waitFor(async () =>
+    expect(await readFile(join(folder, 'copy.png'), 'utf8')).toBe('root/images/a.png'),
+  );
+  expect(chooseSaveFile.mock.calls[0]?.[1]).toMatchObject({
+    suggestedPath: join(paths.downloads, '日_夜.png'),
+  });
+  expect(await call('downloadAsset', { url: 'asset:///gone.png' })).toMatchObject({ success: false });
+});
