@@ -39,21 +39,33 @@ function whenChanged(name, inputs, isThere, run) {
   writeFileSync(stamp, now);
 }
 
+/** @param {string} path @returns {Record<string, { version?: string, optional?: boolean }>} */
+function lockedPackages(path) {
+  const { '': _project, ...packages } = JSON.parse(readFileSync(join(projectRoot, path), 'utf8')).packages;
+  return packages;
+}
+
+/** npm keeps beside the packages what it has installed. Optional ones may be missing: they are for other systems. */
+function hasAllPackages() {
+  try {
+    const installed = lockedPackages('node_modules/.package-lock.json');
+    return Object.entries(lockedPackages('package-lock.json')).every(
+      ([path, { version, optional }]) => installed[path]?.version === version || (optional && !installed[path]),
+    );
+  } catch {
+    return false;
+  }
+}
+
 export function installPackages() {
-  whenChanged(
-    'packages',
-    ['package-lock.json'],
-    () => existsSync(join(projectRoot, 'node_modules', 'vite')),
-    () => {
-      console.log('Installing packages…');
-      // Without a shell npm.cmd can't be started on Windows.
-      execFileSync('npm', ['ci', '--no-audit', '--no-fund'], {
-        cwd: projectRoot,
-        stdio: 'inherit',
-        shell: process.platform === 'win32',
-      });
-    },
-  );
+  if (hasAllPackages()) return;
+  console.log('Installing packages…');
+  // Without a shell npm.cmd can't be started on Windows.
+  execFileSync('npm', ['ci', '--no-audit', '--no-fund'], {
+    cwd: projectRoot,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  });
 }
 
 /** @param {...string} words */
