@@ -50,7 +50,8 @@ function hasAllPackages() {
   try {
     const installed = lockedPackages('node_modules/.package-lock.json');
     return Object.entries(lockedPackages('package-lock.json')).every(
-      ([path, { version, optional }]) => installed[path]?.version === version || (optional && !installed[path]),
+      ([path, { version, optional }]) =>
+        installed[path]?.version === version || (optional && !installed[path]),
     );
   } catch {
     return false;
