@@ -1,0 +1,146 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { Checkbox } from './Checkbox';
+import { SearchInput } from './SearchInput';
+import { SegmentedControl } from './SegmentedControl';
+import { Slider, type SliderProps } from './Slider';
+import { Tabs } from './Tabs';
+
+const log = vi.fn();
+
+function LiveSlider(props: Partial<SliderProps>) {
+  const [value, setValue] = useState(0.5);
+  return (
+    <Slider
+      label="weight"
+      min={0}
+      max={1}
+      step={0.05}
+      {...props}
+      value={value}
+      onChange={next => {
+        log('change', next);
+        setValue(next);
+      }}
+      onCommit={next => log('commit', next)}
+    />
+  );
+}
+
+const number = page.getByRole('spinbutton', { name: 'weight' });
+const editor = page.getByRole('textbox', { name: 'weight' });
+const takeLog = () => {
+  const calls = log.mock.calls.map(call => call.join(' '));
+  log.mockClear();
+  return calls;
+};
+
+test('a slider takes numbers by typing', async () => {
+  await render(<LiveSlider />);
+  await number.click();
+  await expect.element(editor).toHaveValue('0.50');
+  await editor.fill('abc');
+  await userEvent.keyboard('{Enter}');
+  expect(takeLog()).toEqual(['change 0.5', 'commit 0.5']);
+  await expect.element(number).toHaveFocus();
+
+  await userEvent.keyboard('{Enter}');
+  await editor.fill('0.31');
+  await userEvent.keyboard('{ArrowUp}');
+  expect(takeLog()).toEqual(['change 0.35']);
+  await userEvent.keyboard('{Escape}');
+  await expect.element(number).toHaveTextContent('0.35');
+  expect(takeLog()).toEqual([]);
+
+  await userEvent.keyboard('{ArrowDown}');
+  expect(takeLog()).toEqual(['change 0.3', 'commit 0.3']);
+});
+
+test('a slider takes numbers by dragging, and reports the end once', async () => {
+  await render(<LiveSlider />);
+  const element = number.element();
+  const at = (type: string, clientX: number) =>
+    element.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX, pointerId: 1, button: 0 }));
+  element.setPointerCapture = () => {};
+  at('pointerdown', 100);
+  at('pointermove', 102);
+  at('pointermove', 125);
+  at('pointermove', 126);
+  at('pointerup', 126);
+  expect(takeLog()).toEqual(['change 0.65', 'commit 0.65']);
+});
+
+test("the slider's track commits at the end of a drag and of a key", async () => {
+  await render(<LiveSlider />);
+  const track = page.getByRole('slider');
+  await track.click({ position: { x: 6, y: 8 } });
+  expect(takeLog()).toEqual(['change 0', 'commit 0']);
+  await userEvent.keyboard('{ArrowRight}');
+  expect(takeLog()).toEqual(['change 0.05', 'commit 0.05']);
+});
+
+test('segments are walked through by keys, past the disabled ones', async () => {
+  const onChange = vi.fn();
+  const options = ['a', 'b', 'c'].map(value => ({ value, label: value, disabled: value === 'b' }));
+  await render(<SegmentedControl value="a" options={options} onChange={onChange} />);
+  (page.getByText('a').element() as HTMLElement).focus();
+  await userEvent.keyboard('{ArrowRight}');
+  expect(document.activeElement?.textContent).toBe('c');
+  await userEvent.keyboard('{ArrowDown}');
+  expect(onChange.mock.calls).toEqual([['c'], ['a']]);
+});
+
+test('the ink lies under the selected tab, also after its size has changed', async () => {
+  const tabs = (badge: number | undefined) => (
+    <Tabs
+      value="b"
+      onChange={() => {}}
+      tabs={[
+        { value: 'a', label: 'first', badge },
+        { value: 'b', label: 'second' },
+      ]}
+    />
+  );
+  const { rerender } = await render(tabs(undefined));
+  const list = page.getByRole('tablist').element() as HTMLElement;
+  const inkFits = () => {
+    const tab = page.getByRole('tab', { name: 'second' }).element() as HTMLElement;
+    return list.style.getPropertyValue('--ink-left') === `${tab.offsetLeft}px`;
+  };
+  expect(inkFits()).toBe(true);
+  await rerender(tabs(100));
+  await expect.element(page.getByText('99+')).toBeVisible();
+  expect(inkFits()).toBe(true);
+});
+
+test('a mixed checkbox becomes checked', async () => {
+  const onChange = vi.fn();
+  await render(<Checkbox checked="mixed" onChange={onChange} label="all" />);
+  await expect.element(page.getByRole('checkbox')).toBePartiallyChecked();
+  await page.getByText('all').click();
+  expect(onChange).toHaveBeenCalledWith(true);
+});
+
+function LiveSearch({ onEscape }: { onEscape: () => void }) {
+  const [text, setText] = useState('cat');
+  return <SearchInput value={text} onChange={setText} onEscape={onEscape} ariaLabel="search" />;
+}
+
+test('Escape empties a search first, and only then leaves it', async () => {
+  const onEscape = vi.fn();
+  const onPageKey = vi.fn();
+  document.addEventListener('keydown', onPageKey);
+  await render(<LiveSearch onEscape={onEscape} />);
+  const input = page.getByRole('textbox', { name: 'search' });
+  await input.click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(input).toHaveValue('');
+  await expect.element(input).not.toHaveFocus();
+  expect([onEscape.mock.calls.length, onPageKey.mock.calls.length]).toEqual([0, 0]);
+  await input.click();
+  await userEvent.keyboard('{Escape}');
+  expect(onEscape).toHaveBeenCalledOnce();
+  document.removeEventListener('keydown', onPageKey);
+});

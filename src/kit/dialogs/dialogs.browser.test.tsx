@@ -1,0 +1,87 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { measureBottomBarOffset } from './bottomBarOffset';
+import { chooseDialog, confirmDialog } from './confirmDialog';
+import { GlobalConfirmHost } from './GlobalConfirmHost';
+import { GlobalModal } from './GlobalModal';
+import { GlobalToastHost } from './GlobalToastHost';
+import { toast } from './toast';
+
+test('a new toast takes the place of the old one, and has its own time', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await render(<GlobalToastHost />);
+  toast.info('first', 1000);
+  await expect.element(page.getByText('first')).toBeVisible();
+  vi.advanceTimersByTime(900);
+  toast.error('second', 1000);
+  await expect.element(page.getByText('second')).toBeVisible();
+  await expect.element(page.getByText('first')).not.toBeInTheDocument();
+  vi.advanceTimersByTime(900);
+  await expect.element(page.getByRole('button', { name: 'second' })).toHaveClass('is-open');
+  vi.advanceTimersByTime(100);
+  await expect.element(page.getByRole('button', { name: 'second' })).toHaveClass('is-exiting');
+  vi.advanceTimersByTime(120);
+  await expect.element(page.getByRole('status')).not.toBeInTheDocument();
+  vi.useRealTimers();
+});
+
+test('messages stand clear of the bottom bar', async () => {
+  const bar = (attributes: object) => (
+    <div data-bottombar-bar {...attributes} style={{ position: 'fixed', bottom: 0, height: 80 }} />
+  );
+  const { rerender } = await render(bar({ 'data-bottombar-collapsed': '' }));
+  expect(measureBottomBarOffset()).toBe(96);
+  await rerender(bar({ 'data-bottombar-docked': 'left' }));
+  expect(measureBottomBarOffset()).toBe(96);
+  await rerender(bar({}));
+  expect(measureBottomBarOffset()).toBe(92);
+});
+
+describe('questions', () => {
+  beforeEach(async () => {
+    await render(<GlobalConfirmHost />);
+  });
+  const dialog = page.getByRole('dialog');
+
+  test('asked together come one after the other', async () => {
+    const answers = [
+      confirmDialog({ title: 'one', message: 'really?' }),
+      chooseDialog({ title: 'two', message: 'which?', altLabel: 'both' }),
+      confirmDialog({ title: 'three', message: 'sure?' }),
+    ];
+    await expect.element(dialog).toHaveAccessibleName('one');
+    await page.getByRole('button', { name: '确定' }).click();
+    await expect.element(dialog).toHaveAccessibleName('two');
+    await page.getByRole('button', { name: 'both' }).click();
+    await expect.element(dialog).toHaveAccessibleName('three');
+    await userEvent.keyboard('{Escape}');
+    await expect(Promise.all(answers)).resolves.toEqual([true, 'alt', false]);
+    await expect.element(dialog).not.toBeInTheDocument();
+  });
+
+  test('a double click answers only the one that the user has read', async () => {
+    const answered = vi.fn();
+    void confirmDialog({ title: 'one', message: 'really?' }).then(answered);
+    void confirmDialog({ title: 'two', message: 'really?' }).then(answered);
+    await page.getByRole('button', { name: '确定' }).dblClick();
+    await expect.element(dialog).toHaveAccessibleName('two');
+    expect(answered.mock.calls).toEqual([[true]]);
+    await page.getByRole('button', { name: '取消' }).click();
+  });
+});
+
+test('content closes its dialog by a mark', async () => {
+  const onClose = vi.fn();
+  await render(
+    <GlobalModal open onClose={onClose} title="news">
+      <span data-gclose>
+        <button type="button">done</button>
+      </span>
+    </GlobalModal>,
+  );
+  await page.getByText('news').click();
+  expect(onClose).not.toHaveBeenCalled();
+  await page.getByText('done').click();
+  expect(onClose).toHaveBeenCalledOnce();
+});

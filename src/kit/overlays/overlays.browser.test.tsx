@@ -1,0 +1,242 @@
+import { useState } from 'react';
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { Button } from '../controls/Button';
+import { SearchInput } from '../controls/SearchInput';
+import { DropdownMenu } from './DropdownMenu';
+import type { MenuItem } from './MenuList';
+import { Modal } from './Modal';
+import { Popover } from './Popover';
+import { Select } from './Select';
+
+const focused = () =>
+  document.activeElement?.textContent || document.activeElement?.getAttribute('aria-label');
+
+afterEach(() => document.documentElement.removeAttribute('style'));
+
+function Dialogs() {
+  const [open, setOpen] = useState<'none' | 'lower' | 'both'>('none');
+  const [ratio, setRatio] = useState('16:9');
+  return (
+    <>
+      <Button onClick={() => setOpen('lower')}>open</Button>
+      <Modal open={open !== 'none'} onClose={() => setOpen('none')} title="lower">
+        <Select
+          aria-label="ratio"
+          value={ratio}
+          onChange={setRatio}
+          options={[
+            { value: '16:9', label: '16:9' },
+            { value: '1:1', label: '1:1' },
+          ]}
+        />
+        <Button onClick={() => setOpen('both')}>more</Button>
+      </Modal>
+      <Modal sub open={open === 'both'} onClose={() => setOpen('lower')} title="upper" initialFocus=".second">
+        <Button>first</Button>
+        <Button className="second">second</Button>
+      </Modal>
+    </>
+  );
+}
+
+function Successors() {
+  const [step, setStep] = useState(0);
+  return (
+    <>
+      <Button onClick={() => setStep(1)}>open</Button>
+      <Modal open={step === 1} onClose={() => {}} title="one">
+        <Button onClick={() => setStep(2)}>next</Button>
+      </Modal>
+      <Modal open={step === 2} onClose={() => {}} title="two">
+        <Button>end</Button>
+      </Modal>
+    </>
+  );
+}
+
+function Floating({ search = false }: { search?: boolean }) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Button ref={setAnchor} style={{ position: 'fixed', left: 40, top: 40 }} onClick={() => setOpen(!open)}>
+        anchor
+      </Button>
+      <Button style={{ position: 'fixed', right: 0, bottom: 0 }}>outside</Button>
+      <Popover open={open} onClose={() => setOpen(false)} anchorEl={anchor}>
+        <div data-testid="content">
+          {search ? <SearchInput value="x" onChange={() => {}} /> : 'content'}
+          <Select aria-label="inner" value="a" onChange={() => {}} options={[{ value: 'a', label: 'a' }]} />
+        </div>
+      </Popover>
+    </>
+  );
+}
+
+const onSelect = vi.fn();
+const items: MenuItem[] = [
+  { key: 'title', label: 'title', header: true },
+  { key: 'rename', label: 'rename', onSelect: () => onSelect('rename') },
+  { key: 'off', label: 'off', disabled: true },
+  {
+    key: 'move',
+    label: 'move',
+    children: [
+      { key: 'a', label: 'to a', onSelect: () => onSelect('a') },
+      { key: 'b', label: 'to b', onSelect: () => onSelect('b') },
+    ],
+  },
+  { key: 'line', separator: true },
+  { key: 'pin', label: 'pin', keepOpen: true, onSelect: () => onSelect('pin') },
+];
+function Menu() {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Button ref={setAnchor} onClick={() => setOpen(!open)}>
+        menu
+      </Button>
+      <DropdownMenu items={items} open={open} onClose={() => setOpen(false)} anchorEl={anchor} />
+    </>
+  );
+}
+
+describe('dialogs', () => {
+  const lower = page.getByRole('dialog', { name: 'lower' });
+  const upper = page.getByRole('dialog', { name: 'upper' });
+
+  test('Escape closes one thing at a time, and the focus goes back step by step', async () => {
+    await render(<Dialogs />);
+    await page.getByText('open').click();
+    await expect.poll(focused).toBe('16:9');
+    await page.getByText('more').click();
+    await expect.poll(focused).toBe('second');
+
+    await userEvent.keyboard('{Escape}');
+    await expect.element(upper).not.toBeInTheDocument();
+    await expect.element(lower).toBeVisible();
+    expect(focused()).toBe('more');
+
+    await page.getByLabelText('ratio').click();
+    await expect.element(page.getByRole('menu')).toBeVisible();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+    await expect.element(lower).toBeVisible();
+    expect(focused()).toBe('16:9');
+
+    await userEvent.keyboard('{Escape}');
+    await expect.element(lower).not.toBeInTheDocument();
+    expect(focused()).toBe('open');
+  });
+
+  test('Tab stays inside the upper dialog', async () => {
+    await render(<Dialogs />);
+    await page.getByText('open').click();
+    await page.getByText('more').click();
+    await expect.poll(focused).toBe('second');
+    const visited: unknown[] = [];
+    for (const key of ['{Tab}', '{Tab}', '{Tab}', '{Shift>}{Tab}{/Shift}']) {
+      await userEvent.keyboard(key);
+      visited.push(focused());
+    }
+    expect(visited).toEqual(['关闭', 'first', 'second', 'first']);
+  });
+
+  test('a dialog that closes while another one has opened leaves the focus there', async () => {
+    await render(<Successors />);
+    await page.getByText('open').click();
+    await page.getByText('next').click();
+    await expect.element(page.getByRole('dialog', { name: 'one' })).not.toBeInTheDocument();
+    expect(focused()).toBe('end');
+  });
+
+  test('only a click on the scrim itself closes, and only where that is offered', async () => {
+    const onClose = vi.fn();
+    const dialog = (scrimClosable: boolean) => (
+      <Modal open onClose={onClose} title="dialog" scrimClosable={scrimClosable}>
+        text
+      </Modal>
+    );
+    const { rerender } = await render(dialog(false));
+    await page.getByText('text').click();
+    const scrim = page.getByRole('presentation');
+    await scrim.click({ position: { x: 5, y: 5 } });
+    expect(onClose).not.toHaveBeenCalled();
+    await rerender(dialog(true));
+    await scrim.click({ position: { x: 5, y: 5 } });
+    expect(onClose).toHaveBeenCalledOnce();
+  });
+});
+
+describe('popovers', () => {
+  const content = page.getByTestId('content');
+
+  test('follow their anchor', async () => {
+    await render(<Floating />);
+    const anchor = page.getByText('anchor').element() as HTMLElement;
+    await page.getByText('anchor').click();
+    anchor.style.left = '200px';
+    const distance = () =>
+      content.element().getBoundingClientRect().left - anchor.getBoundingClientRect().left;
+    await expect.poll(distance).toBeCloseTo(0, 0);
+    expect(anchor.getBoundingClientRect().left).toBe(200);
+  });
+
+  test('close at a press outside, but not at one in a menu that was opened inside', async () => {
+    await render(<Floating />);
+    await page.getByText('anchor').click();
+    await page.getByLabelText('inner').click();
+    await page.getByRole('menuitemradio', { name: 'a' }).click();
+    await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+    await expect.element(content).toBeVisible();
+    await page.getByText('outside').click();
+    await expect.element(content).not.toBeInTheDocument();
+  });
+});
+
+describe('menus', () => {
+  const menus = page.getByRole('menu');
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await userEvent.keyboard(`{${key}}`);
+  };
+
+  afterEach(() => onSelect.mockClear());
+
+  test('are walked through and chosen from by keys', async () => {
+    await render(<Menu />);
+    await page.getByText('menu').click();
+    await expect.poll(focused).toBe('rename');
+    await press('ArrowLeft', 'ArrowUp');
+    expect(focused()).toBe('pin');
+    await press('Enter');
+    await press('ArrowDown', 'ArrowDown');
+    expect(focused()).toBe('move');
+
+    await press('ArrowRight');
+    await expect.poll(focused).toBe('to a');
+    await press('ArrowDown');
+    expect(focused()).toBe('to b');
+    await press('ArrowLeft');
+    expect(focused()).toBe('move');
+    await expect.poll(() => menus.elements().length).toBe(1);
+
+    await press('Enter');
+    await expect.poll(focused).toBe('to a');
+    await press('ArrowDown', 'Enter');
+    await expect.element(menus).not.toBeInTheDocument();
+    expect(onSelect.mock.calls).toEqual([['pin'], ['b']]);
+    expect(focused()).toBe('menu');
+  });
+
+  test('open a submenu under the pointer, which the pointer can reach', async () => {
+    await render(<Menu />);
+    await page.getByText('menu').click();
+    await page.getByText('move').hover();
+    await page.getByText('to b').click();
+    expect(onSelect.mock.calls).toEqual([['b']]);
+    await expect.element(menus).not.toBeInTheDocument();
+  });
+});
