@@ -74,7 +74,17 @@ function LoginMethods({
   const tabs = visibleLoginTabs(options);
   const tab = tabs.includes(chosenTab) ? chosenTab : (tabs[0] as LoginTab);
   const { userEnabled, privacyEnabled } = options;
-  const consent: Consent = { userEnabled, privacyEnabled, agreed, setAgreed, open: openAgreement };
+  const consent: Consent = {
+    userEnabled,
+    privacyEnabled,
+    agreed,
+    setAgreed(on) {
+      setAgreed(on);
+      // It may have asked for this very consent.
+      wechat.setError('');
+    },
+    open: openAgreement,
+  };
   return (
     <>
       <Tabs
