@@ -9,6 +9,7 @@ import { addModelRoutes } from './models';
 import { addObjectStorageRoutes } from './objectStorage';
 import { addPageRoutes } from './page';
 import { addPaymentRoutes } from './payments';
+import { addProjectReportRoutes } from './projectReports';
 
 /** Every group of routes; each service that the studio calls has its own module beside this one. */
 export const routes: readonly ((context: SandboxContext) => void)[] = [
@@ -18,6 +19,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addAccountPageRoutes,
   addPaymentRoutes,
   addAdminRoutes,
+  addProjectReportRoutes,
   addCloudStoreRoutes,
   addObjectStorageRoutes,
   addMediaRoutes,

@@ -9,6 +9,7 @@ export const settingsKeys = {
   balance: 'tavrel_balance',
   balanceTime: 'tavrel_balance_timestamp',
   browserOwner: 'corvane_browser_owner',
+  canvasQuality: 'orvex_canvas_quality',
   conversations: 'orvex_chat_conversations',
   credits: 'vyr_credits',
   creditsTime: 'vyr_credits_timestamp',

@@ -1,5 +1,6 @@
 import { createListeners } from './listeners';
 import { nodesById } from './nodeIndex';
+import type { OriginalityLedger } from './originality/records';
 import type { CanvasConnection, CanvasNode, CanvasViewport } from './records';
 
 export interface DocumentContent {
@@ -8,6 +9,8 @@ export interface DocumentContent {
   /** In the order in which the user selected them. */
   selectedNodeIds: string[];
   viewport: CanvasViewport;
+  /** Where the project's media came from; none before the first medium. */
+  originality: OriginalityLedger | null;
 }
 
 /** A new value, or a function that makes it from the current one. */
@@ -30,6 +33,7 @@ export interface DocumentStore extends Readonly<DocumentContent> {
   setConnections(change: Change<CanvasConnection[]>): void;
   setSelectedNodeIds(change: Change<string[]>): void;
   setViewport(change: Change<CanvasViewport>): void;
+  setOriginality(change: Change<OriginalityLedger | null>): void;
   /** Changes several parts together: nobody sees nodes without their connections. */
   change(changes: DocumentChanges): void;
 
@@ -44,6 +48,7 @@ const emptyContent: DocumentContent = {
   connections: [],
   selectedNodeIds: [],
   viewport: { x: 0, y: 0, zoom: 1 },
+  originality: null,
 };
 
 export function createDocumentStore(start: Partial<DocumentContent> = {}): DocumentStore {
@@ -55,6 +60,7 @@ export function createDocumentStore(start: Partial<DocumentContent> = {}): Docum
     connections: createListeners(),
     selectedNodeIds: createListeners(),
     viewport: createListeners(),
+    originality: createListeners(),
   };
   const nodeListeners = new Map<string, ReturnType<typeof createListeners>>();
 
@@ -74,6 +80,7 @@ export function createDocumentStore(start: Partial<DocumentContent> = {}): Docum
       connections: resolveChange(previous.connections, changes.connections),
       selectedNodeIds: resolveChange(previous.selectedNodeIds, changes.selectedNodeIds),
       viewport: resolveChange(previous.viewport, changes.viewport),
+      originality: resolveChange(previous.originality, changes.originality),
     };
     content = next;
 
@@ -84,7 +91,7 @@ export function createDocumentStore(start: Partial<DocumentContent> = {}): Docum
 
     if (next.nodes !== previous.nodes) announceNodes(previous.nodes, next.nodes);
     if (hasOtherIds) partListeners.nodeIds.call();
-    for (const part of ['connections', 'selectedNodeIds', 'viewport'] as const) {
+    for (const part of ['connections', 'selectedNodeIds', 'viewport', 'originality'] as const) {
       if (next[part] !== previous[part]) partListeners[part].call();
     }
   }
@@ -102,6 +109,9 @@ export function createDocumentStore(start: Partial<DocumentContent> = {}): Docum
     get viewport() {
       return content.viewport;
     },
+    get originality() {
+      return content.originality;
+    },
     get nodeIds() {
       return nodeIds;
     },
@@ -110,6 +120,7 @@ export function createDocumentStore(start: Partial<DocumentContent> = {}): Docum
     setConnections: connections => change({ connections }),
     setSelectedNodeIds: selectedNodeIds => change({ selectedNodeIds }),
     setViewport: viewport => change({ viewport }),
+    setOriginality: originality => change({ originality }),
     change,
     subscribe: (part, listener) => partListeners[part].add(listener),
     subscribeNode(id, listener) {
@@ -124,7 +135,10 @@ export function createDocumentStore(start: Partial<DocumentContent> = {}): Docum
   };
 }
 
-function resolveChange<Value extends object>(current: Value, change: Change<Value> | undefined): Value {
+function resolveChange<Value extends object | null>(
+  current: Value,
+  change: Change<Value> | undefined,
+): Value {
   if (change === undefined) return current;
   return typeof change === 'function' ? change(current) : change;
 }

@@ -1,14 +1,7 @@
+import type { MissedWrite } from '@/storage/missedWrites/missedWriteJournal';
 import { mapList } from './lists';
 import { patchData } from './patchData';
 import type { CanvasNode, CanvasNodeData } from './records';
-
-/** A finished result that couldn't be written when it came, since its project wasn't open for writing. */
-export interface MissedWrite {
-  nodeId: string;
-  /** Node data to set. A key with dots names a field inside another. */
-  patch: Record<string, unknown>;
-  savedAt: number;
-}
 
 /** What a run shows while it works. Its start time stays: it tells which parameters are the newer ones. */
 const runFields = [

@@ -1,5 +1,3 @@
-import type { CanvasNodeData } from './records';
-
 const unsafeKeys = new Set(['__proto__', 'constructor', 'prototype']);
 
 type Container = Record<string, unknown> | unknown[];
@@ -20,8 +18,8 @@ function write(container: Container, key: string, value: unknown) {
  * Node data with a patch merged in. A field given as undefined is removed. A key with dots reaches into a field:
  * "images.2" sets a slot of a list, "generationTasks.<result id>" one entry of a record. The given data stay as they are.
  */
-export function patchData(data: CanvasNodeData, patch: Readonly<Record<string, unknown>>): CanvasNodeData {
-  const patched = copyOf(data) as CanvasNodeData;
+export function patchData<Data extends object>(data: Data, patch: Readonly<Record<string, unknown>>): Data {
+  const patched = copyOf(data);
   for (const [key, value] of Object.entries(patch)) {
     const path = key.split('.');
     if (path.some(part => unsafeKeys.has(part))) continue;
@@ -33,5 +31,5 @@ export function patchData(data: CanvasNodeData, patch: Readonly<Record<string, u
     }
     write(container, path.at(-1) as string, value);
   }
-  return patched;
+  return patched as Data;
 }

@@ -1,0 +1,84 @@
+import { parseCapsules } from './capsules';
+
+/** One mention in a prompt: an at sign and a name, bound to an id or not, with or without an alias. */
+export interface MentionSpan {
+  start: number;
+  /** After the mention, its alias included. */
+  end: number;
+  fullMatch: string;
+  name: string;
+  alias?: string;
+  /** Only in the bound form, which keeps its item when that gets another name. */
+  assetId?: string;
+}
+
+/** Invisible: it surrounds the id of a bound mention, so that the prompt stays readable. */
+const separator = '\u2063';
+
+const boundPattern = /[@＠]([^\u2063@＠\r\n]+)\u2063assetId=([^\u2063]+)\u2063/g;
+
+/** What ends the name of a plain mention. Names that can be given hold none of it. */
+export const nameEnds = '\\s，。、,.!?;:=＝！？；：@＠\\u2063';
+
+const plainPattern = new RegExp(`[@＠]([^${nameEnds}]+)`, 'g');
+
+const aliasPattern = /[=＝]([^\s，。,.!?！？；;：:@＠\u2063]+)/y;
+
+export function boundMentionText(name: string, assetId: string, alias?: string): string {
+  return `@${name}${separator}assetId=${assetId}${separator}${aliasText(alias)}`;
+}
+
+export function plainMentionText(name: string, alias?: string): string {
+  return `@${name}${aliasText(alias)}`;
+}
+
+function aliasText(alias: string | undefined): string {
+  return alias ? `=${alias}` : '';
+}
+
+/** The prompt as the user reads it. */
+export function visiblePromptText(text: string): string {
+  return text.replace(boundPattern, (_, name: string) => `@${name}`);
+}
+
+export function normalizeAlias(alias: string): string {
+  return alias.replace(/^[=＝]+/, '').trim();
+}
+
+export function overlapsSpan(
+  start: number,
+  end: number,
+  spans: readonly { start: number; end: number }[],
+): boolean {
+  return spans.some(span => start < span.end && end > span.start);
+}
+
+function toMention(text: string, match: RegExpExecArray): MentionSpan {
+  const { index: start } = match;
+  const [matched, name = '', assetId] = match;
+  aliasPattern.lastIndex = start + matched.length;
+  const aliasMatch = aliasPattern.exec(text);
+  const alias = normalizeAlias(aliasMatch?.[1] ?? '');
+  const end = start + matched.length + (alias ? (aliasMatch?.[0].length ?? 0) : 0);
+  return {
+    start,
+    end,
+    fullMatch: text.slice(start, end),
+    name,
+    ...(alias && { alias }),
+    ...(assetId && { assetId }),
+  };
+}
+
+/** The mentions of a prompt from left to right. Those inside capsules belong to the capsule. */
+export function parseMentions(text: string): MentionSpan[] {
+  if (!/[@＠]/.test(text)) return [];
+  const bound = Array.from(text.matchAll(boundPattern), match => toMention(text, match));
+  const plain = Array.from(text.matchAll(plainPattern))
+    .filter(match => !overlapsSpan(match.index, match.index + match[0].length, bound))
+    .map(match => toMention(text, match));
+  const capsules = parseCapsules(text);
+  return [...bound, ...plain]
+    .filter(({ start, end }) => !overlapsSpan(start, end, capsules))
+    .sort((a, b) => a.start - b.start);
+}

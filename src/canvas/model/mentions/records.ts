@@ -1,0 +1,32 @@
+import type { MediaKind } from '../originality/records';
+
+/** An image, video or sound of the canvas that prompts can mention. */
+export interface ReferenceMentionItem {
+  id: string;
+  name: string;
+  nodeId: string;
+  imageIndex: number;
+  imageUrl: string;
+  displayName: string;
+  /** Lower case. */
+  searchText: string;
+  kind?: MediaKind;
+}
+
+/** What a prompt mentions, with the media to send along. */
+export interface MentionedAsset {
+  assetId: string;
+  /** As written in the prompt. */
+  name: string;
+  /** The alias by which the model is to call it. */
+  referenceName?: string;
+  source: 'asset' | 'canvas-node-image';
+  kind?: MediaKind;
+  displayName?: string;
+  imageUrl?: string;
+  videoUrl?: string;
+  audioUrl?: string;
+  nodeId?: string;
+  imageIndex?: number;
+  sourceTemplateId?: string;
+}

@@ -1,0 +1,141 @@
+import type { LibraryItem } from '@/storage/library/records';
+import { nodeIdOfImageKey } from './canvasItems';
+import { type MentionSpan, normalizeAlias, overlapsSpan, parseMentions } from './parseMentions';
+import type { MentionedAsset, ReferenceMentionItem } from './records';
+
+type MentionableAsset = Pick<LibraryItem, 'id' | 'name' | 'type' | 'url' | 'sourceTemplateId'>;
+
+export interface ResolvedMentions {
+  matches: { name: string; fullMatch: string; assetId: string }[];
+  mentionedAssets: MentionedAsset[];
+  /** The images among them, each once. */
+  mentionedAssetImages: string[];
+  hasUnknownAssets: boolean;
+  unknownAssetNames: string[];
+}
+
+/** An item that a mention stands for. */
+interface Winner {
+  id: string;
+  /** The name that the user knows it by, also in plain text. */
+  ownName: string;
+  toMentioned: (name: string, alias?: string) => MentionedAsset;
+}
+
+function libraryWinner({ id, name: ownName, type, url, sourceTemplateId }: MentionableAsset): Winner {
+  const kind = type === 'video' || type === 'audio' ? type : 'image';
+  return {
+    id,
+    ownName,
+    toMentioned: (name, alias) => ({
+      assetId: id,
+      name,
+      ...(alias && { referenceName: alias }),
+      source: 'asset',
+      kind,
+      [`${kind}Url`]: url,
+      displayName: ownName || name,
+      ...(sourceTemplateId && { sourceTemplateId }),
+    }),
+  };
+}
+
+function canvasWinner(item: ReferenceMentionItem): Winner {
+  const { id, nodeId, imageIndex, imageUrl, displayName, kind = 'image' } = item;
+  return {
+    id,
+    ownName: displayName,
+    toMentioned: (name, alias) => ({
+      assetId: id,
+      name,
+      ...(alias && { referenceName: alias }),
+      source: 'canvas-node-image',
+      kind,
+      nodeId,
+      imageIndex,
+      imageUrl,
+      displayName,
+    }),
+  };
+}
+
+/** A canvas image that is mentioned already, though the canvas doesn't offer it any more. */
+function rememberedItem(known: MentionedAsset | undefined): ReferenceMentionItem | undefined {
+  if (known?.source !== 'canvas-node-image' || nodeIdOfImageKey(known.assetId) === null) return undefined;
+  const { assetId: id, name, nodeId = '', imageIndex = 0, imageUrl = '', kind = 'image' } = known;
+  const displayName = known.displayName || name;
+  const searchText = `${name} ${displayName}`.toLowerCase();
+  return { id, name, nodeId, imageIndex, imageUrl, displayName, searchText, kind };
+}
+
+/** The media that a prompt mentions, by at sign or by the plain name of something mentioned elsewhere in it. */
+export function resolveMentions(
+  text: string,
+  assets: readonly MentionableAsset[],
+  knownAssets: readonly MentionedAsset[] = [],
+  canvasItems: readonly ReferenceMentionItem[] = [],
+): ResolvedMentions {
+  const matches: ResolvedMentions['matches'] = [];
+  const mentionedAssets: MentionedAsset[] = [];
+  const unknownAssetNames: string[] = [];
+  const images = new Map<string, string>();
+  const added = new Set<string>();
+
+  function add(
+    winner: Winner,
+    start: number,
+    { name, fullMatch, alias }: Omit<MentionSpan, 'start' | 'end'>,
+  ) {
+    const key = `${start} ${winner.id}`;
+    if (added.has(key)) return;
+    added.add(key);
+    const mentioned = winner.toMentioned(name, alias && normalizeAlias(alias));
+    matches.push({ name, fullMatch, assetId: winner.id });
+    mentionedAssets.push(mentioned);
+    const image = mentioned.kind === 'image' && mentioned.imageUrl;
+    if (image && !images.has(winner.id || image)) images.set(winner.id || image, image);
+  }
+
+  function findWinner({ name, assetId }: MentionSpan): Winner | undefined {
+    const known =
+      knownAssets.find(asset => assetId !== undefined && asset.assetId === assetId) ??
+      knownAssets.find(asset => asset.name === name);
+    const byId = <Item extends { id: string }>(items: readonly Item[]) =>
+      items.find(({ id }) => id === assetId) ?? items.find(({ id }) => id === known?.assetId);
+    const asset = assets.find(item => item.name === name) ?? byId(assets);
+    if (asset) return libraryWinner(asset);
+    const item =
+      canvasItems.findLast(candidate => candidate.name === name) ??
+      byId(canvasItems) ??
+      rememberedItem(known);
+    return item && canvasWinner(item);
+  }
+
+  const mentions = parseMentions(text);
+  const plainNames = new Map<string, Winner>();
+  for (const mention of mentions) {
+    const winner = findWinner(mention);
+    if (!winner) {
+      unknownAssetNames.push(mention.name);
+      continue;
+    }
+    add(winner, mention.start, mention);
+    for (const name of [mention.alias, mention.name, winner.ownName]) {
+      const plainName = name?.trim();
+      if (plainName && !plainNames.has(plainName)) plainNames.set(plainName, winner);
+    }
+  }
+  for (const [name, winner] of plainNames) {
+    for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + name.length)) {
+      if (!overlapsSpan(at, at + name.length, mentions)) add(winner, at, { name, fullMatch: name });
+    }
+  }
+
+  return {
+    matches,
+    mentionedAssets,
+    mentionedAssetImages: [...images.values()],
+    hasUnknownAssets: unknownAssetNames.length > 0,
+    unknownAssetNames,
+  };
+}

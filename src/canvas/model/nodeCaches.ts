@@ -1,0 +1,34 @@
+/** What a part of the page remembers for each node. */
+export interface NodeCache {
+  clear: (nodeIds: readonly string[]) => void;
+  clearAll: () => void;
+  /** Holds media, which are as good when the same project opens again. */
+  mediaCache?: boolean;
+}
+
+const caches = new Set<NodeCache>();
+let cachedProjectId: string | null = null;
+
+/** Answers how to take the cache off the list. */
+export function registerNodeCache(cache: NodeCache): () => void {
+  caches.add(cache);
+  return () => void caches.delete(cache);
+}
+
+/** Deleted nodes must not be remembered. */
+export function forgetNodeCaches(nodeIds: readonly string[]): void {
+  if (nodeIds.length === 0) return;
+  for (const cache of caches) cache.clear(nodeIds);
+}
+
+export function forgetAllNodeCaches(): void {
+  cachedProjectId = null;
+  for (const cache of caches) cache.clearAll();
+}
+
+/** A project opens: what is remembered of another one goes. */
+export function switchNodeCaches(projectId: string): void {
+  const isSameProject = projectId === cachedProjectId;
+  cachedProjectId = projectId;
+  for (const cache of caches) if (!isSameProject || !cache.mediaCache) cache.clearAll();
+}
