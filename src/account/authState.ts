@@ -2,7 +2,9 @@ import { create } from 'zustand';
 import { settingsKeys } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { loadCredentials } from '@/platform/credentials';
 import { platformHost } from '@/platform/platformHost';
+import { refreshApiConfig } from './apiConfig';
 import { readLoginRecord } from './loginRecord';
 import type { AccountUser } from './records';
 import { bootstrapWebSession, removeWebLogin, tabShowsOtherAccount } from './webSession';
@@ -76,8 +78,11 @@ export function startAuthState(): () => void {
   const isWeb = platformHost.kind === 'web';
   useAuthState.setState(readStoredAuth());
 
-  function followOtherTab({ key }: StorageEvent) {
+  async function followOtherTab({ key }: StorageEvent) {
     if (key !== settingsKeys.login) return;
+    // The other tab's secrets are in the store, and this one only has a copy.
+    await loadCredentials();
+    refreshApiConfig();
     const auth = readStoredAuth();
     if (isWeb && auth.currentUser && tabShowsOtherAccount(auth.currentUser.apiId)) return;
     useAuthState.setState(auth);

@@ -96,7 +96,7 @@ export async function storeDesktopLogin(
   try {
     await platformHost.auth.setAccountId?.(accountId);
     systemToken = await renewSystemToken(accountId, cookies);
-    log.info('获取系统令牌结果:', systemToken ? 'ok' : 'failed');
+    log.info('系统令牌获取结果:', systemToken ? 'ok' : 'failed');
   } catch (error) {
     log.warn('获取系统令牌异常:', error);
   }

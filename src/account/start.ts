@@ -1,8 +1,9 @@
 import { createLog } from '@/common/log';
-import { loadCredentials } from '@/platform/credentials';
-import { onTokenUpdated } from '@/platform/identity';
+import { credentialNames } from '@/common/settings';
+import { loadCredentials, readCredential } from '@/platform/credentials';
+import { onTokenUpdated, readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
-import { setSessionRecovery } from '@/platform/tokenRecoverer';
+import { recoverIdentityOnce, setSessionRecovery } from '@/platform/tokenRecoverer';
 import { refreshApiConfig, useApiConfigStore } from './apiConfig';
 import { startAuthState } from './authState';
 import { recoverTavrelSession } from './desktopSession';
@@ -25,6 +26,8 @@ export async function startAccount(given: Partial<AccountNeighbours> = {}): Prom
       .then(storageRootPath => storageRootPath && useApiConfigStore.setState({ storageRootPath }))
       .catch(error => log.error('同步存储配置失败:', error));
   }
+  // The token of an earlier login could not be fetched then.
+  if (readAccountId() && !readCredential(credentialNames.systemToken)) void recoverIdentityOnce(Date.now());
   const stops = [startAuthState(), onTokenUpdated(refreshApiConfig)];
   return () => {
     for (const stop of stops) stop();

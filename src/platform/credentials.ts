@@ -20,15 +20,15 @@ const inOrder = createSerialQueue<CredentialName>();
 const store = () => globalThis.DesktopBridge?.credentials;
 
 /**
- * Loads the entries of the system's credential store. Runs once, before the application mounts, since everybody reads
- * them synchronously. What an earlier version left in the plain settings moves into the store.
+ * Loads the entries of the system's credential store: before the application mounts, since everybody reads them
+ * synchronously, and when another page of the studio has changed the login. What an earlier version left in the plain settings moves into the store.
  */
 export async function loadCredentials(): Promise<void> {
   const protectedStore = store();
   if (!protectedStore) return;
-  entries.clear();
   try {
     const stored = await protectedStore.readAll();
+    entries.clear();
     for (const [name, value] of Object.entries(stored)) entries.set(name as CredentialName, value);
   } catch (error) {
     log.error('凭证读取失败:', error);

@@ -69,29 +69,6 @@ export function getPlatformHost(): PlatformHost {
 }
 
 /** The handle that all callers use. Each read goes to the facade that `getPlatformHost` answers at that moment. */
-export const platformHost: PlatformHost = {
-  get kind() {
-    return getPlatformHost().kind;
-  },
-  get capabilities() {
-    return getPlatformHost().capabilities;
-  },
-  get http() {
-    return getPlatformHost().http;
-  },
-  get auth() {
-    return getPlatformHost().auth;
-  },
-  get media() {
-    return getPlatformHost().media;
-  },
-  get process() {
-    return getPlatformHost().process;
-  },
-  get shell() {
-    return getPlatformHost().shell;
-  },
-  get qel() {
-    return getPlatformHost().qel;
-  },
-};
+export const platformHost = new Proxy({} as PlatformHost, {
+  get: (_, member) => Reflect.get(getPlatformHost(), member),
+});

@@ -1,5 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest';
 import { enterDesktop } from '@tests/builders/desktopBridge';
+import { afterEach, expect, test, vi } from 'vitest';
 import { getCurrentConfigs, setCurrentConfigs, subscribeConfigs } from './currentConfigs';
 import { defaultFeatureConfigs, featureConfigKeys } from './defaults';
 import { mergeFeatureConfigs } from './mergeConfigs';
@@ -43,7 +43,8 @@ test('what an edition can not do stays off whatever the back end sends', () => {
 });
 
 test('the configuration is fetched once a minute, at once after a failure, and for each new user', async () => {
-  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  for (const level of ['info', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {});
   const adminApi = vi.fn(async () => ({ success: false as const, code: 'OFFLINE', error: 'offline' }));
   enterDesktop({ adminApi });
   const before = getCurrentConfigs();
