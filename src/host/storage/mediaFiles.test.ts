@@ -1,10 +1,12 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { runFfmpeg } from '@sandbox/media/ffmpeg';
 import { startSandbox } from '@sandbox/server';
 import { callHost } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
 import { afterAll, expect, test, vi } from 'vitest';
 import { sha256Hex } from '@/common/contentHash';
+import type { Caller } from '../channels';
 import { listMp4Boxes } from './faststart';
 import { registerMediaFileHandlers } from './mediaFileHandlers';
 
@@ -15,7 +17,7 @@ const download = (name: string) => `${sandbox.address}/downloads/${name}`;
 async function openMediaFiles(desktop = {}) {
   const files = await openHostFiles(desktop);
   const progress: unknown[] = [];
-  const page = { id: 'page', push: (_: string, report: unknown) => progress.push(report) };
+  const page: Caller = { id: 'page', push: (_, ...report) => void progress.push(...report) };
   return {
     ...files,
     progress,
@@ -59,18 +61,23 @@ test.each([
   expect(await readFile(join(root, 'images', 'old.png'), 'utf8')).toBe('old');
 });
 
-test('the index of a saved video moves to its front, and the answer is of the file as it lies there', async () => {
+test('the index of a saved video moves to its front, with every track, and the answer is of the new file', async () => {
   const { call, root } = await openMediaFiles();
-  const saved = await call('saveVideo', { filename: 'a.mp4', dataUrl: download('plain/sample.mp4') });
+  const tracks = ['-f', 'lavfi', '-i', 'testsrc=d=1:s=64x64', '-f', 'lavfi', '-i', 'sine=d=1'];
+  const late = await runFfmpeg([...tracks, '-map', '0', '-map', '1', '-map', '1'], 'late.mov');
 
-  const path = join(root, 'videos', 'a.mp4');
+  const saved = await call('saveVideo', { filename: 'a.mov', bytes: late });
+
+  const path = join(root, 'videos', 'a.mov');
+  const bytes = await readFile(path);
   const boxes = await listMp4Boxes(path);
   expect(boxes.indexOf('moov')).toBeLessThan(boxes.indexOf('mdat'));
-  const bytes = await readFile(path);
-  expect(saved).toMatchObject({ hash: await sha256Hex(bytes), size: bytes.length, mimeType: 'video/mp4' });
+  expect(bytes.toString('latin1').split('trak')).toHaveLength(4);
+  expect(saved).toMatchObject({ success: true, hash: await sha256Hex(bytes), size: bytes.length });
 
-  const again = await call('saveVideo', { filename: 'b.mp4', bytes });
-  expect(again).toMatchObject({ success: true, hash: await sha256Hex(bytes) });
+  const again = await call('saveVideo', { filename: 'b.mov', bytes });
+  expect(again).toMatchObject({ hash: await sha256Hex(bytes) });
+  expect(await readdir(join(root, 'videos'))).toEqual(['a.mov', 'b.mov']);
 });
 
 test('media without usable bytes are refused by name', async () => {

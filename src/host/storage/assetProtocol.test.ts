@@ -1,0 +1,184 @@
+import { chmod, truncate } from 'node:fs/promises';
+import { createServer, get } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { openHostFiles } from '@tests/builders/hostFiles';
+import { expect, test } from 'vitest';
+import { pathOfAssetAddress } from './assetAddress';
+import { registerAssetProtocol } from './assetProtocol';
+import { createHostStorage } from './hostStorage';
+
+async function openAssets() {
+  const files = await openHostFiles();
+  const answer = registerAssetProtocol(files.paths, files.storage);
+  /** The status, and the body as text. */
+  async function read(target: string, headers = {}, method = 'GET') {
+    const { status, body, ...rest } = await answer(target, method, headers);
+    return { status, text: body && Buffer.concat(await body.toArray()).toString(), headers: rest.headers };
+  }
+  return { ...files, answer, read };
+}
+
+test.each([
+  [undefined, 200, '0123456789', undefined],
+  ['bytes=0-', 206, '0123456789', 'bytes 0-9/10'],
+  ['bytes=2-4', 206, '234', 'bytes 2-4/10'],
+  ['bytes=8-99', 206, '89', 'bytes 8-9/10'],
+  ['Bytes=-3', 206, '789', 'bytes 7-9/10'],
+  ['bytes=-99', 206, '0123456789', 'bytes 0-9/10'],
+  ['bytes=0-0', 206, '0', 'bytes 0-0/10'],
+  ['bytes=5-1', 200, '0123456789', undefined],
+  ['bytes=0-1,5-6', 200, '0123456789', undefined],
+  ['bytes=10-', 416, undefined, 'bytes */10'],
+  ['bytes=-0', 416, undefined, 'bytes */10'],
+])('range %s', async (range, status, text, contentRange) => {
+  const { put, read } = await openAssets();
+  const path = await put('root/videos/a.mp4', '0123456789');
+  const answer = await read(path, { range });
+  expect(answer).toMatchObject({ status, text });
+  expect(answer.headers).toMatchObject({
+    'Access-Control-Allow-Origin': '*',
+    'Content-Length': String(text?.length ?? 0),
+  });
+  expect(answer.headers['Content-Range']).toBe(contentRange);
+});
+
+test('each form of an address finds its file', async () => {
+  const { put, read, folder } = await openAssets();
+  const hash = 'a'.repeat(64);
+  await put(`userData/assets/cache/${hash}.webp`, 'by hash');
+  await put('pages/comic/frame.png', 'shipped');
+  await put('root/images/moved.png', 'moved');
+  await put('root/images/空 格.png', 'encoded');
+  await put('root/videos/empty.mp4', '');
+
+  const texts = await Promise.all(
+    [
+      hash,
+      `${hash}.webp`,
+      '/comic/frame.png',
+      '/an/earlier/root/images/moved.png',
+      `/${encodeURI(join(folder, 'root/images/空 格.png'))}/`,
+      join(folder, 'root/videos/empty.mp4'),
+    ].map(async target => (await read(target)).text),
+  );
+  expect(texts).toEqual(['by hash', 'by hash', 'shipped', 'moved', 'encoded', '']);
+});
+
+test('nothing but media leaves the user-data folder, and no address climbs', async () => {
+  const { put, read, folder } = await openAssets();
+  await put('root/secret.txt');
+  await put('root/images/a..b.png');
+  const targets = [
+    await put('userData/credentials.json'),
+    await put('userData/browser/Default/Cookies'),
+    `${folder}/root/images/../secret.txt`,
+    `${folder}/root/images/%2e%2e/secret.txt`,
+    `${folder}/root/images/a..b.png`,
+    `${folder}/root/secret.txt%00.png`,
+    `${folder}/root`,
+    '%',
+    '',
+    'b'.repeat(64),
+  ];
+  const answers = await Promise.all(targets.map(target => read(target)));
+  expect(answers.map(({ status }) => status)).toEqual(targets.map(() => 404));
+  expect(await read(`${folder}/root/secret.txt`)).toMatchObject({ status: 200 });
+});
+
+test.skipIf(process.getuid?.() === 0)('a file that the host may not read answers 403', async () => {
+  const { put, read } = await openAssets();
+  const path = await put('root/images/a.png');
+  await chmod(path, 0);
+  expect(await read(path)).toMatchObject({ status: 403 });
+});
+
+test('the browser asks again for a picture only when it may have changed', async () => {
+  const { put, read } = await openAssets();
+  const path = await put('root/images/a.png', 'one');
+  const { ETag } = (await read(path)).headers;
+  expect(await read(path, { 'if-none-match': ETag })).toMatchObject({ status: 304, text: undefined });
+  await put('root/images/a.png', 'three');
+  expect(await read(path, { 'if-none-match': ETag })).toMatchObject({ status: 200, text: 'three' });
+});
+
+test('a file that lies in the trash is served from there', async () => {
+  const { put, paths, root } = await openAssets();
+  const trashed = await put('root/.trash/1/images/a.png', 'still in use');
+  const storage = createHostStorage(paths, {
+    findTrashedCopy: path => (path === join(root, 'images/a.png') ? trashed : undefined),
+    touchInstallRecord: () => {},
+  });
+  storage.load();
+  const { body } = await registerAssetProtocol(paths, storage)(join(root, 'images/a.png'), 'GET', {});
+  expect(String(await body?.toArray())).toBe('still in use');
+});
+
+test('a file that shrinks while it is read fails the body', async () => {
+  const { put, answer } = await openAssets();
+  const path = await put('root/videos/a.mp4', '0123456789');
+  const { body } = await answer(path, 'GET', {});
+  await truncate(path, 4);
+  await expect(body?.toArray()).rejects.toThrow('读到第 4 字节，应读到第 9 字节');
+});
+
+test('addresses on Windows', () => {
+  const places = {
+    platform: 'win32',
+    pages: '/pages',
+    cacheDir: '/cache',
+    findAssetFileByHash: () => undefined,
+  } as const;
+  const paths = ['/C:/dir/a.png', 'C:/dir/a.png', 'c/dir/a.png', '/assets/x.js'].map(target =>
+    pathOfAssetAddress(target, places),
+  );
+  expect(paths).toEqual([
+    'C:\\dir\\a.png',
+    'C:\\dir\\a.png',
+    'C:\\dir\\a.png',
+    join('/pages', '/assets/x.js'),
+  ]);
+});
+
+test('a film of several gigabytes is served in ranges with little memory', async () => {
+  const { put, answer } = await openAssets();
+  const gigabyte = 1024 ** 3;
+  const path = await put('root/videos/film.mp4', '');
+  // A sparse file: it has the size, but takes no room on the disk.
+  await truncate(path, 6 * gigabyte);
+  const server = createServer(async (request, response) => {
+    const { status, headers, body } = await answer(request.url?.slice(1) ?? '', 'GET', request.headers);
+    response.writeHead(status, headers);
+    if (body) await pipeline(body, response).catch(() => {});
+  });
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+
+  let received = 0;
+  const seek = (start: number, length: number) =>
+    new Promise<void>((resolve, reject) => {
+      const range = `bytes=${start}-${start + length - 1}`;
+      get({ port, path: `/${path}`, headers: { range } }, response => {
+        response.on('data', chunk => {
+          received += chunk.length;
+        });
+        response.on('end', resolve);
+      }).on('error', reject);
+    });
+  const before = process.memoryUsage.rss();
+  let highest = 0;
+  const watch = setInterval(() => {
+    highest = Math.max(highest, process.memoryUsage.rss());
+  }, 10);
+  // A player that never reads on must not make the host read ahead.
+  const paused = get({ port, path: `/${path}` }, response => response.pause());
+  for (const start of [0, 5 * gigabyte, 2 * gigabyte]) await seek(start, gigabyte / 4);
+  clearInterval(watch);
+  paused.destroy();
+  server.closeAllConnections();
+  server.close();
+
+  expect(received).toBe(0.75 * gigabyte);
+  expect((highest - before) / 1024 ** 2).toBeLessThan(200);
+}, 60_000);
