@@ -1,0 +1,94 @@
+import { mkdir, readdir, utimes } from 'node:fs/promises';
+import { join } from 'node:path';
+import { callHost } from '@tests/builders/hostChannels';
+import { openHostFiles } from '@tests/builders/hostFiles';
+import { expect, test } from 'vitest';
+import { registerConversationFileHandlers } from './conversationFileHandlers';
+import { registerProjectFileHandlers } from './projectFileHandlers';
+
+async function openProjectFiles() {
+  const files = await openHostFiles();
+  const call = callHost(channels => {
+    registerProjectFileHandlers(channels);
+    registerConversationFileHandlers(channels, files.services);
+  });
+  return { ...files, call };
+}
+
+test('projects and their index are written, listed, read and deleted', async () => {
+  const { call, root: rootPath, put } = await openProjectFiles();
+  const projects = join(rootPath, 'projects');
+  expect(await call('listProjectFiles', rootPath)).toEqual({ success: true, projects: [] });
+
+  // The page doesn't wait between two saves; the later one counts, also for a reader right behind it.
+  const saves = ['first', 'second'].map(content =>
+    call('saveProjectFile', { projectId: 'film', content, rootPath }),
+  );
+  expect(await call('readProjectFile', { projectId: 'film', rootPath })).toEqual({
+    success: true,
+    data: 'second',
+  });
+  expect(await saves[1]).toEqual({ success: true, path: join(projects, 'film.json') });
+  await call('saveProjectsIndex', { content: 'index', rootPath });
+  await call('saveProjectFile', { projectId: '../../outside', content: '', rootPath });
+  await put('root/projects/cut.json.tmp', 'left by an interrupted write');
+
+  const { projects: list } = await call('listProjectFiles', rootPath);
+  expect(list).toHaveLength(2);
+  expect(await call('readProjectsIndex', rootPath)).toEqual({ success: true, data: 'index' });
+
+  for (const projectId of ['cut', 'never saved', ...list.map(({ id }) => id)]) {
+    expect(await call('deleteProjectFile', { projectId, rootPath })).toEqual({ success: true });
+  }
+  expect(await readdir(projects)).toEqual(['projects.index.json']);
+  const gone = await call('readProjectFile', { projectId: 'film', rootPath });
+  expect(gone).toEqual({ success: false, error: 'File not found' });
+});
+
+test('without a storage root nothing is saved, and nothing is there to list or delete', async () => {
+  const { call } = await openProjectFiles();
+  const project = { projectId: 'film', content: '', rootPath: ' ' };
+  const unset = { success: false, error: '存储路径未设置' };
+  expect(await call('saveProjectFile', project)).toEqual(unset);
+  expect(await call('readProjectFile', project)).toEqual(unset);
+  expect(await call('saveProjectsIndex', project)).toEqual(unset);
+  expect(await call('deleteProjectFile', project)).toEqual({ success: true });
+  expect(await call('listProjectFiles', '')).toEqual({ success: true, projects: [] });
+});
+
+test('a failed write leaves the file as it was, and no temporary one', async () => {
+  const { call, root: rootPath } = await openProjectFiles();
+  // A folder stands where the file should go.
+  await mkdir(join(rootPath, 'projects', 'film.json', 'x'), { recursive: true });
+  const answer = await call('saveProjectFile', { projectId: 'film', content: '', rootPath });
+  expect(answer).toMatchObject({ success: false, error: expect.any(String) });
+  expect(await readdir(join(rootPath, 'projects'))).toEqual(['film.json']);
+});
+
+test('conversations are listed by what the start of their files tells', async () => {
+  const { call, paths } = await openProjectFiles();
+  const save = (conversationId: string, content: object) =>
+    call('saveConversationFile', { conversationId, content: JSON.stringify(content) });
+  const flat = {
+    title: '分镜',
+    updatedAt: 3e12,
+    createdAt: 1,
+    messages: [],
+    messageCount: 0,
+    assistantId: 'a',
+  };
+  await save('chat-1', flat);
+  await save('chat-2', { updatedAt: 4e12, assistant: { id: 'b' }, title: 'behind the first object' });
+  await save('chat-3', { messages: [{ text: 'nested' }], title: 'behind the first object' });
+  await utimes(join(paths.userData, 'conversations', 'chat-3.json'), 1, 1);
+
+  const { conversations } = await call('getAllConversations');
+  const unread = { title: '未命名对话', messageCount: 0, assistantId: null, createdAt: expect.any(Number) };
+  expect(conversations).toEqual([
+    { id: 'chat-1', title: '分镜', updatedAt: 3e12, createdAt: 1, messageCount: 0, assistantId: 'a' },
+    { ...unread, id: 'chat-2', updatedAt: expect.any(Number) },
+    { ...unread, id: 'chat-3', updatedAt: 1000 },
+  ]);
+  await call('deleteConversationFile', 'chat-1');
+  expect(await call('readConversationFile', 'chat-1')).toMatchObject({ error: 'File not found' });
+});

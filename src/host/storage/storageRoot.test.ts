@@ -1,0 +1,138 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { callHost } from '@tests/builders/hostChannels';
+import { openHostFiles } from '@tests/builders/hostFiles';
+import sharp from 'sharp';
+import { expect, test, vi } from 'vitest';
+import { registerAssetStoreHandlers } from './assetStoreHandlers';
+import { createHostStorage } from './hostStorage';
+import { registerStorageHandlers } from './storageHandlers';
+
+async function openStorage() {
+  const openPath = vi.fn();
+  const files = await openHostFiles({ openPath });
+  const call = callHost(channels => {
+    registerStorageHandlers(channels, files.services);
+    registerAssetStoreHandlers(channels, files.services);
+  });
+  return { ...files, call, openPath };
+}
+
+test('the chosen root is remembered; one that can not be used changes nothing', async () => {
+  const { call, paths, root, put, folder } = await openStorage();
+  const file = await put('a plain file');
+  await mkdir(join(paths.install, 'data'));
+  const errors: [string, string][] = [
+    ['  ', '存储路径不能为空'],
+    [join(folder, 'gone'), '存储路径不存在: '],
+    [paths.install, '不能将存储路径设置为应用安装目录！'],
+    [join(paths.install, 'data'), `\n\n当前路径: ${join(paths.install, 'data')}\n安装目录: ${paths.install}`],
+  ];
+  for (const [rootPath, error] of errors) {
+    const answer = await call('setStorageConfig', { rootPath });
+    expect(answer).toEqual({ success: false, error: expect.stringContaining(error) });
+  }
+  expect(await call('getStorageConfig')).toEqual({ success: true, rootPath: root });
+
+  expect(await call('setStorageConfig', { rootPath: file })).toEqual({ success: true, rootPath: file });
+  const restarted = createHostStorage(paths);
+  expect(restarted.getStorageRoot()).toBe('');
+  restarted.load();
+  expect(restarted.getStorageRoot()).toBe(file);
+});
+
+test('a torn configuration file is reported, and is no reason not to start', async () => {
+  const { paths, put } = await openStorage();
+  await put('userData/storage-config.json', '{"rootPath": "/ro');
+  const storage = createHostStorage(paths);
+  storage.load();
+  const call = callHost(channels =>
+    registerStorageHandlers(channels, { paths, storage, desktop: {} as never }),
+  );
+  expect(await call('getStorageConfig')).toMatchObject({
+    success: false,
+    error: expect.stringContaining('JSON'),
+  });
+});
+
+test('caches are measured and cleared, databases stay', async () => {
+  const { call, put, paths } = await openStorage();
+  await put('browserProfile/Default/Cache/deep/a', 'x'.repeat(1000));
+  await put('userData/temp/b', 'x'.repeat(500));
+  const database = await put('browserProfile/Default/IndexedDB/db', 'x'.repeat(100));
+
+  expect(await call('getStorageInfo')).toMatchObject({
+    path: paths.userData,
+    coreDataSize: 100,
+    cacheSize: 1500,
+    cacheFileCount: 2,
+    totalSizeFormatted: '1.6 KB',
+  });
+  expect(await call('clearCache')).toEqual({
+    success: true,
+    freedSpace: 1500,
+    freedSpaceFormatted: '1.5 KB',
+    deletedFiles: 2,
+  });
+  expect(await call('clearCache')).toMatchObject({ freedSpace: 0, deletedFiles: 0 });
+  expect(existsSync(database)).toBe(true);
+  expect(await call('getDirectorySize', '/gone')).toEqual({
+    success: false,
+    error: 'Directory does not exist',
+    size: 0,
+    fileCount: 0,
+  });
+});
+
+test('bytes are stored once under their hash, and a name that leads elsewhere is refused', async () => {
+  const { call, root, put } = await openStorage();
+  const hash = 'c'.repeat(64);
+  const asset = { buffer: new Uint8Array([1, 2, 3]), hash, extension: 'png' };
+  const path = await put(`root/assets/${hash}.png`, 'cut off');
+
+  expect(await call('saveAssetFile', { ...asset, rootPath: root })).toEqual({ success: true, path });
+  expect([...(await readFile(path))]).toEqual([1, 2, 3]);
+  expect(await call('readAssetFile', `asset://${hash}`)).toMatchObject({
+    success: true,
+    mimeType: 'image/png',
+  });
+  expect(await call('saveAssetCache', { ...asset, hash: 'temp_1' })).toMatchObject({ success: true });
+
+  for (const name of [{ hash: '../../evil' }, { extension: 'png/../../../evil' }, { hash: 'C:evil' }]) {
+    const answer = await call('saveAssetFile', { ...asset, ...name, rootPath: root });
+    expect(answer.error).toContain('Invalid asset name');
+    expect(await call('saveAssetCache', { ...asset, ...name })).toMatchObject({ success: false });
+  }
+});
+
+test('a page learns which of its media are here', async () => {
+  const { call, put, folder } = await openStorage();
+  const path = await put('root/images/a.png');
+  const addresses = [
+    `asset://${path}`,
+    `asset://${folder}/gone.png`,
+    'https://x/a.png',
+    `asset://${'d'.repeat(64)}`,
+  ];
+  expect(await call('checkAssetFiles', addresses)).toEqual([true, false, null, null]);
+  expect((await call('readAssetFile', addresses[3] as string)).error).toBe(
+    'Asset not found for hash: dddddddddddd…（尚未从云端下载）',
+  );
+  expect(await call('checkAssetFile', '/gone')).toEqual({ success: true, exists: false, size: 0 });
+});
+
+test('a thumbnail stands upright and fits; a small picture keeps its bytes', async () => {
+  const { call } = await openStorage();
+  const picture = sharp({ create: { width: 400, height: 200, channels: 3, background: 'red' } });
+  const lying = await picture.withMetadata({ orientation: 6 }).jpeg().toBuffer();
+
+  const { dataUrl = '' } = await call('generateThumbnail', { buffer: lying, maxSize: 100 });
+  const thumbnail = Buffer.from(dataUrl.replace('data:image/jpeg;base64,', ''), 'base64');
+  expect(await sharp(thumbnail).metadata()).toMatchObject({ width: 50, height: 100 });
+
+  const kept = await call('generateThumbnail', { buffer: lying, mime: 'image/jpeg' });
+  expect(kept.dataUrl).toBe(`data:image/jpeg;base64,${lying.toString('base64')}`);
+  const nonsense = await call('generateThumbnail', { buffer: new Uint8Array([1]) });
+  expect(nonsense).toEqual({ success: false, error: 'unsupported-format' });
+});
