@@ -13,6 +13,8 @@ export interface InstallationAddresses {
   arkBase: string;
   /** Google Gemini. */
   geminiBase: string;
+  /** What the gateways call a model, where that isn't the name that the studio was built with. */
+  upstreamNames?: Record<string, string>;
   /** Set when the studio runs on its practice services: their page, with the account and codes to try. */
   sandboxPage?: string;
 }

@@ -27,6 +27,12 @@ export interface Installation extends InstallationAddresses {
 
 const address = z.url({ protocol: /^https?$/ }).transform(text => text.replace(/\/+$/, ''));
 
+/** The environment holds it as JSON. */
+const nameTable = z.preprocess(
+  value => (typeof value === 'string' ? JSON.parse(value) : value),
+  z.record(z.string(), z.string().min(1)),
+);
+
 const configuration = z.strictObject({
   accountSite: address,
   productGateway: address,
@@ -38,6 +44,7 @@ const configuration = z.strictObject({
   serviceDomain: z.string().default(''),
   objectStorage: z.string().optional(),
   sandboxPage: address.optional(),
+  upstreamNames: nameTable.optional(),
 });
 
 /** "accountSite" is set by TAVREL_ACCOUNT_SITE. */
@@ -83,6 +90,7 @@ export async function startPracticeServices(userData: string): Promise<PracticeS
 
 /** What pages may know of it. */
 export function pageAddresses(installation: Installation): InstallationAddresses {
-  const { accountSite, productGateway, makerGateway, arkBase, geminiBase, sandboxPage } = installation;
-  return { accountSite, productGateway, makerGateway, arkBase, geminiBase, sandboxPage };
+  const { accountSite, productGateway, makerGateway, arkBase, geminiBase } = installation;
+  const { upstreamNames, sandboxPage } = installation;
+  return { accountSite, productGateway, makerGateway, arkBase, geminiBase, upstreamNames, sandboxPage };
 }
