@@ -1,0 +1,104 @@
+import { node } from '@tests/builders/canvas';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { createDocumentStore } from '../documentStore';
+import type { LayerHistory } from './layerSteps';
+import { createUndoRouter } from './undoRouter';
+
+beforeEach(() => vi.stubGlobal('window', new EventTarget()));
+afterEach(() => vi.unstubAllGlobals());
+
+function open({ isReadonly = false } = {}) {
+  const document = createDocumentStore({
+    nodes: [node('a'), node('layers', { layerStack: { layers: [1] } })],
+  });
+  const router = createUndoRouter({ document, isReadonly: () => isReadonly });
+  const layerHistory: LayerHistory = {
+    canStep: vi.fn(() => true),
+    step: vi.fn(() => ({ layers: ['earlier'] })),
+    nodeDataOf: () => ({ layerCount: 1 }),
+    renderComposite: async ({ layers }) => ({ image: `composite of ${layers}` }),
+  };
+  router.connect({ layerHistory });
+  const consoleUndo = vi.fn();
+  onWindowEvent('orvex_control_history_undo', consoleUndo);
+  const rename = (name: string) => {
+    router.recordCanvasHistory();
+    document.setNodes([node('a', { name }), ...document.nodes.slice(1)]);
+  };
+  return { document, router, consoleUndo, layerHistory, rename };
+}
+
+describe('one undo for the user', () => {
+  it('goes where the last change was, and to the other when there is nothing left', () => {
+    const { document, router, consoleUndo, rename } = open();
+    rename('one');
+    rename('two');
+    sendWindowEvent('orvex_control_history_state', { canUndo: true, canRedo: false });
+    sendWindowEvent('orvex_control_history_activity', { action: 'clear' });
+    router.handleUndo();
+    expect(document.node('a')?.data.name).toBe('one');
+
+    sendWindowEvent('orvex_control_history_activity', { action: 'record' });
+    router.handleUndo();
+    expect(consoleUndo).toHaveBeenCalledTimes(1);
+
+    sendWindowEvent('orvex_control_history_state', { canUndo: false, canRedo: false });
+    router.handleUndo();
+    expect(document.node('a')?.data.name).toBeUndefined();
+  });
+
+  it('tells what can be done in either place, once for each change', () => {
+    const { router, rename } = open();
+    const heard = vi.fn();
+    onWindowEvent('orvex_undo_state', heard);
+    rename('one');
+    rename('two');
+    sendWindowEvent('orvex_control_history_state', { canUndo: true, canRedo: true });
+    expect(heard.mock.calls).toEqual([
+      [{ canUndo: true, canRedo: false }],
+      [{ canUndo: true, canRedo: true }],
+    ]);
+    expect(router.availability).toEqual({ canUndo: true, canRedo: true });
+  });
+
+  it('does nothing while the project is read-only', () => {
+    const { document, router, rename } = open({ isReadonly: true });
+    rename('one');
+    router.handleUndo();
+    expect(document.node('a')?.data.name).toBe('one');
+  });
+});
+
+describe('undo in a layers node', () => {
+  it('steps its layers and draws it anew', async () => {
+    const { document, router } = open();
+    sendWindowEvent('orvex_layer_history_focus', { nodeId: 'layers' });
+    router.handleUndo();
+    expect(document.node('layers')?.data).toMatchObject({
+      layerStack: { layers: ['earlier'] },
+      layerCount: 1,
+    });
+    await vi.waitFor(() => expect(document.node('layers')?.data.image).toBe('composite of earlier'));
+  });
+
+  it('is left to the node when that is on screen', () => {
+    const { router, layerHistory } = open();
+    sendWindowEvent('orvex_layer_history_focus', { nodeId: 'layers' });
+    onWindowEvent('orvex_layer_history', ({ nodeId }) => nodeId === 'layers');
+    router.handleUndo();
+    expect(layerHistory.step).not.toHaveBeenCalled();
+  });
+
+  it('falls to the canvas when the node is gone or being split', () => {
+    const { document, router, rename } = open();
+    rename('one');
+    sendWindowEvent('orvex_layer_history_focus', { nodeId: 'layers' });
+    document.setNodes(nodes => [
+      ...nodes.slice(0, 1),
+      node('layers', { layerStack: { status: 'splitting' } }),
+    ]);
+    router.handleUndo();
+    expect(document.node('a')?.data.name).toBeUndefined();
+  });
+});

@@ -1,0 +1,125 @@
+import { connect, node } from '@tests/builders/canvas';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { createDocumentStore } from '../documentStore';
+import { startCanvasEventHub } from './canvasEventHub';
+import { startReferenceWiring } from './referenceWiring';
+
+beforeEach(() => vi.stubGlobal('window', new EventTarget()));
+afterEach(() => vi.unstubAllGlobals());
+
+describe('the event hub', () => {
+  function open() {
+    const pano = node('pano', { nodeKind: 'panorama', sourceNodeId: 'b' });
+    const document = createDocumentStore({
+      nodes: [node('a', { name: '猫', imageOverlay: '{}' }), pano],
+      connections: [connect('a', 'pano')],
+    });
+    const options = {
+      document,
+      setEditingImage: vi.fn(),
+      handleBatchCollage: vi.fn(),
+      setLightboxImage: vi.fn(),
+      setParamSettings: vi.fn(),
+      openPanoramaFromNode: vi.fn(),
+      panoramaSourcesOf: () => [
+        { nodeId: 'a', rawSource: 'asset://a' },
+        { nodeId: 'b', rawSource: 'asset://b' },
+      ],
+    };
+    return { ...options, pano, stop: startCanvasEventHub(options) };
+  }
+
+  it('opens an image with its name and what was drawn over it', () => {
+    const { setEditingImage, stop } = open();
+    const request = { nodeId: 'a', imageUrl: 'asset://a' };
+    sendWindowEvent('orvex_open_image_editor', request);
+    sendWindowEvent('orvex_open_image_editor', { ...request, nodeId: 'gone', mode: 'retouch' });
+    expect(setEditingImage.mock.calls).toEqual([
+      [{ ...request, sourceName: '猫', draft: '{}' }],
+      [{ ...request, nodeId: 'gone', mode: 'retouch' }],
+    ]);
+    stop();
+    sendWindowEvent('orvex_open_image_editor', request);
+    expect(setEditingImage).toHaveBeenCalledTimes(2);
+  });
+
+  it('shows in a panorama node the picture that it was made from', () => {
+    const { openPanoramaFromNode, handleBatchCollage, pano } = open();
+    sendWindowEvent('orvex_open_panorama_viewer', { nodeId: 'pano' });
+    sendWindowEvent('orvex_open_panorama_viewer', { nodeId: 'pano', source: 'asset://given' });
+    sendWindowEvent('orvex_open_panorama_viewer', { nodeId: 'gone' });
+    expect(openPanoramaFromNode.mock.calls).toEqual([
+      [pano, 'asset://b'],
+      [pano, 'asset://given'],
+    ]);
+    sendWindowEvent('orvex_open_collage_editor', { nodeId: '' });
+    expect(handleBatchCollage).not.toHaveBeenCalled();
+  });
+});
+
+describe('a reference file', () => {
+  const picture = new File(['x'], 'cat.png', { type: 'image/png' });
+
+  function open({ accepts = true, upload = async () => {} } = {}) {
+    const document = createDocumentStore({
+      nodes: [node('target'), node('picked')],
+      selectedNodeIds: ['picked'],
+      viewport: { x: -100, y: 0, zoom: 0.5 },
+    });
+    const options = {
+      document,
+      paneSize: () => ({ width: 1000, height: 800 }),
+      createEmptyImageNode: vi.fn(() => 'new'),
+      connectEdge: vi.fn(),
+      disconnectEdge: vi.fn(),
+      handleFileUpload: vi.fn(upload),
+      refusesImageFile: () => false,
+      checkReferenceAccepted: () => ({ allowed: accepts, reason: '不支持图片参考' }),
+    };
+    const toasts: string[] = [];
+    onWindowEvent('global-toast', ({ message }) => toasts.push(message));
+    const selected = vi.fn();
+    onWindowEvent('orvex_select_nodes', selected);
+    startReferenceWiring(options);
+    return { ...options, toasts, selected };
+  }
+
+  it('becomes a node beside its target, connected to it', async () => {
+    const { createEmptyImageNode, handleFileUpload } = open();
+    sendWindowEvent('orvex_add_reference_node', { file: picture, mode: 'connect', targetNodeId: 'target' });
+    await vi.waitFor(() => expect(handleFileUpload).toHaveBeenCalledWith(picture, undefined, 'new'));
+    expect(createEmptyImageNode).toHaveBeenCalledWith({
+      position: { x: 324, y: 0 },
+      connectToTargetId: 'target',
+    });
+  });
+
+  it('joins the selection as the last, in the middle of the view', async () => {
+    const { createEmptyImageNode, selected } = open();
+    sendWindowEvent('orvex_add_reference_node', { file: picture, mode: 'select' });
+    await vi.waitFor(() =>
+      expect(selected).toHaveBeenCalledWith({ nodeIds: ['picked', 'new'], exactOrder: true }),
+    );
+    expect(createEmptyImageNode).toHaveBeenCalledWith({ position: { x: 1050, y: 650 } });
+  });
+
+  it('makes no node when it cannot be used, and says why', async () => {
+    const { createEmptyImageNode, toasts } = open({ accepts: false });
+    sendWindowEvent('orvex_add_reference_node', { file: picture, mode: 'connect', targetNodeId: 'target' });
+    const text = new File(['x'], 'a.txt', { type: 'text/plain' });
+    sendWindowEvent('orvex_add_reference_node', { file: text, mode: 'select' });
+    await vi.waitFor(() => expect(toasts.toSorted()).toEqual(['不支持图片参考', '请选择图片文件作为参考图']));
+    expect(createEmptyImageNode).not.toHaveBeenCalled();
+  });
+
+  it('that fails to load is reported', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    const upload = () => Promise.reject(new Error('磁盘已满'));
+    const { toasts } = open({ upload });
+    sendWindowEvent('orvex_upload_into_node', { nodeId: 'target', file: picture });
+    await vi.waitFor(() => expect(toasts).toEqual(['文件上传失败：磁盘已满']));
+    sendWindowEvent('orvex_add_reference_node', { file: picture, mode: 'select' });
+    await vi.waitFor(() => expect(toasts).toContain('参考图上传失败'));
+  });
+});

@@ -1,0 +1,114 @@
+import { describe, expect, it } from 'vitest';
+import { validateAssetName } from './assetName';
+import { bindMentionIds } from './bindMentionIds';
+import { nodeIdOfImageKey, nodeImageKey } from './canvasItems';
+import { capsuleText } from './capsules';
+import { boundMentionText, parseMentions, visiblePromptText } from './parseMentions';
+import type { ReferenceMentionItem } from './records';
+import { resolveMentions } from './resolveMentions';
+
+const bound = boundMentionText;
+
+describe('the mentions of a prompt', () => {
+  it.each([
+    ['@猫=主角，走路', [{ start: 0, end: 5, name: '猫', alias: '主角' }]],
+    ['＠猫 跑', [{ start: 0, end: 2, name: '猫' }]],
+    ['@猫= 跑', [{ start: 0, end: 2, name: '猫' }]],
+    [
+      `${bound('大 猫', 'id1')}@狗`,
+      [
+        { name: '大 猫', assetId: 'id1' },
+        { name: '狗', fullMatch: '@狗' },
+      ],
+    ],
+    [`${capsuleText({ id: 'c', title: '@a', body: '走向 @猫 ' })}@狗`, [{ name: '狗' }]],
+    ['没有', []],
+  ])('%s', (text, expected) => {
+    const mentions = parseMentions(text);
+    expect(mentions).toMatchObject(expected);
+    expect(mentions).toHaveLength(expected.length);
+    for (const { start, end, fullMatch } of mentions) expect(text.slice(start, end)).toBe(fullMatch);
+  });
+
+  it('read without their marks', () => {
+    expect(visiblePromptText(`看 ${bound('猫', 'id1', '主角')} 跑`)).toBe('看 @猫=主角 跑');
+  });
+});
+
+describe('binding mentions', () => {
+  const key = nodeImageKey('node-7', 0);
+  const entries = [
+    { name: '猫', id: 'cat' },
+    { name: '猫咪', id: 'kitten' },
+    { name: '图片3', id: key, nodeId: 'node-7' },
+  ];
+
+  it.each([
+    ['by the exact name', '@猫=主角 跑', `${bound('猫', 'cat', '主角')} 跑`],
+    ['by the longest beginning', '@猫咪跑', `${bound('猫咪', 'kitten')}跑`],
+    ['by number only when it exists', '@图片3 @图片30', `${bound('图片3', key)} @图片30`],
+    ['leaves bound library items', bound('旧名', 'cat'), bound('旧名', 'cat')],
+    ['follows a canvas image to its new name', bound('旧图', key), bound('图片3', key)],
+    ['frees what named a deleted node', bound('旧图', nodeImageKey('gone', 0), '甲'), '@旧图=甲'],
+  ])('%s', (_, text, expected) => {
+    expect(bindMentionIds(text, entries)).toBe(expected);
+  });
+
+  it('skips names that it is told to', () => {
+    expect(bindMentionIds('@猫咪跑 @猫', entries, new Set(['猫', '猫咪']))).toBe('@猫咪跑 @猫');
+  });
+});
+
+it('ids of canvas images lead back to their node', () => {
+  expect(nodeIdOfImageKey(nodeImageKey('a:b', 2))).toBe('a:b');
+  expect(nodeIdOfImageKey('asset-1')).toBeNull();
+});
+
+describe('what a prompt mentions', () => {
+  const assets = [
+    { id: 'cat', name: '猫', type: 'image' as const, url: 'asset://cat' },
+    { id: 'song', name: '歌', type: 'audio' as const, url: 'asset://song' },
+  ];
+  const item: ReferenceMentionItem = {
+    id: nodeImageKey('n1', 1),
+    name: '图片1',
+    nodeId: 'n1',
+    imageIndex: 1,
+    imageUrl: 'asset://shot',
+    displayName: '远景',
+    searchText: '',
+  };
+
+  it('is found by at sign, and by its plain name from then on', () => {
+    const resolved = resolveMentions('@猫=主角 追 @猫，主角赢；@歌 @狗', assets);
+    expect(resolved.matches.map(({ fullMatch }) => fullMatch)).toEqual(['@猫=主角', '@猫', '@歌', '主角']);
+    expect(resolved.mentionedAssets[0]).toMatchObject({
+      referenceName: '主角',
+      kind: 'image',
+      imageUrl: 'asset://cat',
+    });
+    expect(resolved.mentionedAssets[2]).toMatchObject({ kind: 'audio', audioUrl: 'asset://song' });
+    expect(resolved.mentionedAssetImages).toEqual(['asset://cat']);
+    expect(resolved).toMatchObject({ hasUnknownAssets: true, unknownAssetNames: ['狗'] });
+  });
+
+  it('may be an image of the canvas, also one that was mentioned before and is not offered now', () => {
+    const first = resolveMentions('@图片1', assets, [], [item]);
+    expect(first.mentionedAssets).toMatchObject([
+      { source: 'canvas-node-image', nodeId: 'n1', imageIndex: 1 },
+    ]);
+    const later = resolveMentions('@图片1', assets, first.mentionedAssets);
+    expect(later.mentionedAssetImages).toEqual(['asset://shot']);
+  });
+});
+
+it.each([
+  [' 大 猫=！', { ok: true, name: '大猫' }],
+  ['@，。', { ok: true, name: '' }],
+  ['猫'.repeat(21), { ok: false, error: '名称最多 20 个字符' }],
+  ['图片3', { ok: false, error: '该名称与自动编号（图片N/视频N/音频N）冲突，请换一个名字' }],
+  ['参考图2', { ok: false, error: '该名称格式被系统占用，请换一个名字' }],
+  ['图片节点', { ok: false, error: '该名称格式被系统占用，请换一个名字' }],
+])('the name %j', (input, verdict) => {
+  expect(validateAssetName(input)).toEqual(verdict);
+});
