@@ -13,6 +13,9 @@ export interface GlobalModalProps
   sub?: boolean;
 }
 
+/** Which of the studio's own dialogs a click beside them closes. */
+export const closesAtScrim = { annPopup: true, contactModal: true, topupModal: false } as const;
+
 const classNames = {
   scrim: 'g-scrim',
   panel: 'gmodal',
