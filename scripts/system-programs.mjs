@@ -27,24 +27,28 @@ function missingPackages() {
 }
 
 /**
- * Installs the missing programs where that is possible without asking (root on Debian); elsewhere says what to type.
- * @param {{ required?: string[] }} [options] without these packages the caller can't go on
+ * Installs Debian packages where that is possible without asking (root on Debian); elsewhere says what to type, and
+ * answers false.
+ * @param {string[]} packages
  */
-export function ensureSystemPrograms({ required = ['chromium', 'ffmpeg'] } = {}) {
-  const missing = missingPackages();
-  if (missing.length === 0) return;
+export function installSystemPackages(packages) {
   const apt = findOnPath('apt-get');
-  const command = `apt-get install -y --no-install-recommends ${missing.join(' ')}`;
+  const command = `apt-get install -y --no-install-recommends ${packages.join(' ')}`;
   if (apt && process.getuid?.() === 0) {
-    console.log(`Installing system programs: ${missing.join(', ')}`);
+    console.log(`Installing system programs: ${packages.join(', ')}`);
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
     execFileSync(apt, ['update', '-q'], { stdio: ['ignore', 'ignore', 'inherit'], env });
     execFileSync(apt, command.split(' ').slice(1), { stdio: ['ignore', 'ignore', 'inherit'], env });
-    return;
+    return true;
   }
-  const advice = apt ? `sudo ${command}` : `Install with your package manager: ${missing.join(', ')}`;
-  console.error(
-    `Some programs that the studio needs are missing (${missing.join(', ')}). Type:\n\n  ${advice}\n`,
-  );
+  const advice = apt ? `sudo ${command}` : `Install with your package manager: ${packages.join(', ')}`;
+  console.error(`Some programs are missing (${packages.join(', ')}). Type:\n\n  ${advice}\n`);
+  return false;
+}
+
+/** @param {{ required?: string[] }} [options] without these packages the caller can't go on */
+export function ensureSystemPrograms({ required = ['chromium', 'ffmpeg'] } = {}) {
+  const missing = missingPackages();
+  if (missing.length === 0 || installSystemPackages(missing)) return;
   if (missing.some(name => required.includes(name))) process.exit(1);
 }
