@@ -13,8 +13,12 @@ export const logTags = [
   'Conversation',
   'DatabaseManager',
   'GenTask',
+  'Parlo Minimax H3',
+  'Parlo Seedance',
   'ProjectFile',
   'RunningHub submit',
+  'SD Seedance',
+  'SD素材',
   'SmsLogin',
   'Storage',
   'StorageService',
@@ -44,6 +48,7 @@ export const logTags = [
   'text-model',
   'thumbnail',
   'window-lifecycle',
+  '真人素材§4.8',
   '诊断/feature-config',
 ] as const;
 

@@ -52,14 +52,14 @@ const otherNames: Record<string, string> = {
   'application/octet-stream': 'bin',
 };
 
-/** The lower-case extension of a path, URL or file name, without the dot; empty when it has none. */
+/** The lower-case extension of a path, URL or file name, without the dot; empty when it has none, as ".hidden". */
 export function extensionOf(path: string): string {
   const name =
     path
       .replace(/[?#].*$/s, '')
       .split(/[\\/]/)
       .pop() ?? '';
-  return /\.([A-Za-z0-9_]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
+  return /.\.([A-Za-z0-9_]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
 }
 
 export function mimeTypeForExtension(extension: string): string | undefined {

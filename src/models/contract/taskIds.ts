@@ -14,6 +14,11 @@ export function stripTaskScope(taskId: string): string {
   return taskId.slice(taskId.indexOf(':') + 1);
 }
 
+/** The upstream id of a task that one of these scopes made; an id without its scope stays as it is. */
+export function upstreamIdOf(taskId: string, scopes: readonly string[]): string {
+  return scopes.some(scope => taskId.startsWith(`${scope}:`)) ? stripTaskScope(taskId) : taskId;
+}
+
 /** The text before the first ":"; an id without one is its own scope. */
 export function taskScopeOf(taskId: string): string {
   return taskId.split(':', 1)[0] ?? '';

@@ -8,6 +8,15 @@ export interface QuoteRequest {
   body: Record<string, unknown>;
 }
 
+/** A run that can't be described, since it lacks a reference, has no price yet; that is no failure. */
+export function quoteOrNothing(build: () => QuoteRequest): QuoteRequest | undefined {
+  try {
+    return build();
+  } catch {
+    return undefined;
+  }
+}
+
 type SubmitVideo = (request: GenerationParams) => Promise<string>;
 type PollVideo = (
   taskId: string,

@@ -33,7 +33,8 @@ const defaultTypes: Record<UploadKind, string> = {
 const asKind = (blob: Blob, kind: UploadKind) =>
   blob.type.startsWith(`${kind}/`) ? blob : new Blob([blob], { type: defaultTypes[kind] });
 
-async function storedSize(url: string): Promise<number> {
+/** The bytes of an asset; 0 when they aren't known without reading it. */
+export async function storedSize(url: string): Promise<number> {
   if (!isAssetReference(url)) return 0;
   const answer = await storedMedia()
     .statAssetFile?.(url)

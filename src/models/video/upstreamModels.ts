@@ -19,7 +19,7 @@ export const taskCategories: Record<VideoJob, string> = {
 export type JobModels = Partial<Record<VideoJob, string>>;
 
 /** Bodies take another form where a name contains "v2.6" or "v2.5-turbo". */
-export const klingModels = {
+export const klingModels: Record<string, JobModels> = {
   'parlo-kling-pro': {
     t2v: 'kling-v3.0-pro-t2v',
     i2v: 'kling-v3.0-pro-i2v',
@@ -33,25 +33,42 @@ export const klingModels = {
   },
   'parlo-kling-2-6': { t2v: 'kling-v2.6-t2v', i2v: 'kling-v2.6-i2v', motion: 'kling-v2.6-motion' },
   'parlo-kling-2-5-turbo': { t2v: 'kling-v2.5-turbo-t2v', i2v: 'kling-v2.5-turbo-i2v' },
-} satisfies Record<string, JobModels>;
+};
 
-export const minimaxH3LowPriceModels = {
+export const wanModels: Record<string, JobModels> = {
+  'parlo-wan-2-6': { t2v: 'wan-2.6-t2v', i2v: 'wan-2.6-i2v', r2v: 'wan-2.6-r2v' },
+  'parlo-wan-2-7': {
+    t2v: 'wan-2.7-t2v',
+    i2v: 'wan-2.7-i2v',
+    r2v: 'wan-2.7-r2v',
+    edit: 'wan-2.7-video-edit',
+    extend: 'wan-2.7-video-extend',
+  },
+  'parlo-wan-3-0': { i2v: 'wan-3.0-prime-i2v', r2v: 'wan-3.0-prime-r2v' },
+};
+
+export const minimaxH3LowPriceModels: Record<string, JobModels> = {
   'parlo-minimax-h3-lp': { i2v: 'minimax-h3-lp-i2v', r2v: 'minimax-h3-lp-r2v' },
-} satisfies Record<string, JobModels>;
+};
 
-export const minimaxH3Models = { 'parlo-minimax-h3': 'minimax-h3' };
+export const minimaxH3Models: Record<string, string> = { 'parlo-minimax-h3': 'minimax-h3' };
 
 /** Seedance on the relayed Ark route. */
-export const parloSeedanceModels = {
+export const parloSeedanceModels: Record<string, string> = {
   'parlo-seedance-2-0': 'seedance-2-0',
   'parlo-seedance-2-5': 'seedance-2-5',
 };
 
-/** Seedance on the gateway's SD channel. */
-export const sdSeedanceModels = { 'parlo-seedance-2-5-ht': 'seedance-2-5-ht' };
+/**
+ * Seedance on the gateway's SD channel. `assetChannel` is where the gateway registers a model's real-person material, if
+ * not in the usual one.
+ */
+export const sdSeedanceModels: Record<string, { name: string; assetChannel?: string }> = {
+  'parlo-seedance-2-5-ht': { name: 'seedance-2-5-ht' },
+};
 
 /** On the product's gateway internal ids are upstream names. Some models have a second name, which makes 4K videos. */
-export const veoUnifiedModels = {
+export const veoUnifiedModels: Record<string, string> = {
   'veo3.1': 'veo3.1-4k',
   'veo3.1-fast': 'veo3.1-4k',
   'veo3.1-pro': 'veo3.1-pro-4k',
@@ -59,7 +76,7 @@ export const veoUnifiedModels = {
   'veo3.1-fast-components': 'veo3.1-fast-components-4k',
 };
 
-export const veoFormModels = {
+export const veoFormModels: Record<string, string> = {
   veo_3_1: 'veo_3_1-4K',
   'veo_3_1-fast': 'veo_3_1-fast-4K',
   'veo_3_1-lite': 'veo_3_1-lite-4K',

@@ -1,0 +1,49 @@
+import { createLog } from '@/common/log';
+import type { OnProgress } from '../contract/generationParams';
+import { parseGatewayTaskStatus } from '../tasks/gatewayTask';
+import { pollUntilDone } from '../tasks/schedule';
+import { getTaskJson, isTransientOrUnknownTask } from '../tasks/taskQuery';
+
+/** Where videos are submitted, and asked for by their id. */
+export const minimaxH3Path = '/v1/video/generations';
+
+const log = createLog('GenTask');
+const replyLog = createLog('Parlo Minimax H3');
+
+function logState(id: string, attempt: number, status: string | undefined, progress: number | undefined) {
+  const isKnown = status === 'SUCCESS' || status === 'FAILURE' || progress !== undefined;
+  if (isKnown && attempt > 2 && attempt % 10 !== 0) return;
+  const line = `h3-poll task=${id} attempt=${attempt} status=${status ?? 'none'} progress=${progress ?? ''}`;
+  if (isKnown) log.info(line);
+  else log.warn(`${line} UNKNOWN-STATUS`);
+}
+
+export function pollMinimaxH3(
+  id: string,
+  apiKey: string,
+  base: string,
+  onProgress?: OnProgress,
+): Promise<string> {
+  const url = `${base}${minimaxH3Path}/${encodeURIComponent(id)}`;
+  return pollUntilDone({
+    kind: 'video',
+    timeoutText: 'Minimax H3 生成超时，请检查任务状态',
+    async ask(attempt) {
+      const reply = await getTaskJson(url, apiKey, { isTransient: isTransientOrUnknownTask });
+      const { status: word, progress, resultUrl, failReason } = parseGatewayTaskStatus(reply);
+      const status = word?.trim().toUpperCase();
+      logState(id, attempt, status, progress);
+      if (status === 'SUCCESS') {
+        if (!resultUrl) throw new Error('Minimax H3 任务已完成，但未返回视频地址');
+        onProgress?.(100);
+        return resultUrl;
+      }
+      if (status === 'FAILURE') {
+        replyLog.warn('任务失败响应', reply);
+        throw new Error(failReason ?? '生成失败');
+      }
+      if (progress !== undefined) onProgress?.(progress);
+      return undefined;
+    },
+  });
+}

@@ -1,0 +1,107 @@
+import type { GenerationParams } from '../../contract/generationParams';
+import { lowerSize, nonEmpty, ratioOf, seedOf } from '../../contract/requestFields';
+import { upstreamName } from '../../contract/upstreamName';
+import { parloSeedanceModels, sdSeedanceModels } from '../upstreamModels';
+import { buildParloSeedancePrompt } from './bindingPrompt';
+import {
+  buildParloSeedanceContent,
+  buildSeedanceContent,
+  type ContentItem,
+  hasFrame,
+  parloMediaItems,
+} from './content';
+
+/** The task bodies of the Seedance models, one for each route. Fields without a value aren't sent. */
+
+export const wholeSeconds = (duration: number | undefined) =>
+  Number.isFinite(duration) ? Math.round(duration as number) : undefined;
+
+const soundOf = (audio: GenerationParams['audio']) => (typeof audio === 'boolean' ? audio : undefined);
+
+const sharedSettings = ({ videoSize, audio, seed }: GenerationParams) => ({
+  watermark: false,
+  resolution: lowerSize(videoSize),
+  generate_audio: soundOf(audio),
+  seed: seedOf(seed),
+});
+
+/** An edited or extended video keeps the ratio of its source. */
+const keepsSourceRatio = ({ taskType }: GenerationParams) =>
+  taskType === 'VIDEO_EDIT' || taskType === 'VIDEO_EXTEND';
+
+/** -1 keeps the length of the source. */
+const gatewayDuration = ({ taskType, duration }: GenerationParams) =>
+  taskType === 'VIDEO_EDIT' ? -1 : wholeSeconds(duration);
+
+/** For the Ark platform, which knows a model under several names. */
+export function buildArkSeedanceBody(request: GenerationParams, upstreamModel: string) {
+  const { model, taskType, aspectRatio, duration } = request;
+  const takesFrameRatio = model === 'volcengine-seedance-2-5' && taskType === 'FIRST_LAST_FRAME';
+  return {
+    model: upstreamModel,
+    content: buildSeedanceContent(request),
+    ...sharedSettings(request),
+    ratio: takesFrameRatio ? undefined : ratioOf(aspectRatio),
+    duration: wholeSeconds(duration),
+  };
+}
+
+/** For the gateway's relay of the Ark route. */
+export function buildParloSeedanceBody(request: GenerationParams) {
+  const { model, aspectRatio } = request;
+  const content = buildParloSeedanceContent(request);
+  const takesFrameRatio = model === 'parlo-seedance-2-5' && hasFrame(content);
+  return {
+    model: upstreamName(parloSeedanceModels[model] ?? model),
+    content,
+    ...sharedSettings(request),
+    ratio: keepsSourceRatio(request) ? 'adaptive' : takesFrameRatio ? undefined : ratioOf(aspectRatio),
+    duration: gatewayDuration(request),
+  };
+}
+
+/** On the SD channel these take the ratio from their frames and refuse another. */
+const framesWithoutRatio = ['parlo-seedance-2-5-ht'];
+
+function sdRatio(request: GenerationParams, content: readonly ContentItem[]): string | undefined {
+  if (keepsSourceRatio(request)) return 'adaptive';
+  if (!request.aspectRatio) return undefined;
+  if (framesWithoutRatio.includes(request.model) && hasFrame(content)) return undefined;
+  return ratioOf(request.aspectRatio) ?? 'adaptive';
+}
+
+/** For the gateway's SD channel. */
+export function buildSdSeedanceBody(request: GenerationParams) {
+  const content = parloMediaItems(request);
+  return {
+    model: upstreamName(sdSeedanceModels[request.model]?.name ?? request.model),
+    prompt: buildParloSeedancePrompt(request),
+    metadata: {
+      content: nonEmpty(content),
+      ...sharedSettings(request),
+      ratio: sdRatio(request, content),
+      duration: gatewayDuration(request),
+    },
+  };
+}
+
+/** For the special-price model of the product's gateway. */
+export function buildSeedanceSpecialBody(
+  { prompt, videoSize, aspectRatio, audio, duration }: GenerationParams,
+  images: readonly string[],
+  content: readonly ContentItem[],
+) {
+  const seconds = wholeSeconds(duration) ?? 0;
+  return {
+    model: upstreamName('doubao-seedance-2-0-special'),
+    prompt,
+    images: nonEmpty(images),
+    seconds: seconds > 0 ? String(seconds) : undefined,
+    metadata: {
+      resolution: lowerSize(videoSize),
+      ratio: ratioOf(aspectRatio),
+      generate_audio: soundOf(audio),
+      content: nonEmpty(content),
+    },
+  };
+}

@@ -1,0 +1,56 @@
+import { createLog } from '@/common/log';
+import { makerBase } from '../../contract/endpoints';
+import type { GenerationParams } from '../../contract/generationParams';
+import { referencesOf } from '../../contract/requestFields';
+import { quoteOrNothing, type VideoAdapter } from '../../contract/videoAdapter';
+import { sdSeedanceModels } from '../upstreamModels';
+import { pollOnVideosPath } from '../videoPolls';
+import { buildSdSeedanceBody } from './bodies';
+import { type AssetType, replaceWithGatewayAssets } from './gatewayAssets';
+import { prepareSeedanceReferences, withReferences } from './prepareReferences';
+import { checkRealPersonRequest } from './realPersonMedia';
+import { submitSeedance } from './submitSeedance';
+
+const log = createLog('SD Seedance');
+const scope = 'sd-seedance';
+const path = '/v1/videos';
+
+async function registerMaterial(base: string, request: GenerationParams): Promise<GenerationParams> {
+  const { images, videos, audios } = referencesOf(request);
+  const channel = sdSeedanceModels[request.model]?.assetChannel;
+  const register = (urls: string[], assetType: AssetType) =>
+    replaceWithGatewayAssets(base, request.apiKey, urls, { assetType, channel });
+  return withReferences(request, {
+    images: await register(images, 'Image'),
+    videos: await register(videos, 'Video'),
+    audios: await register(audios, 'Audio'),
+  });
+}
+
+export function submitSdSeedanceTask(base: string, request: GenerationParams): Promise<string> {
+  const url = base + path;
+  const body = buildSdSeedanceBody(request);
+  const { taskType, containsFace } = request;
+  const { images, videos, audios } = referencesOf(request);
+  const refs = { images: images.length, videos: videos.length, audios: audios.length };
+  log.info('提交任务', { url, taskType, model: body.model, containsFace, refs });
+  return submitSeedance(request, { url, body, scope, noTaskText: 'SD Seedance 未返回任务 ID' });
+}
+
+/** Seedance on the gateway's SD channel, which takes real-person material as registered assets. */
+export const sdSeedance: VideoAdapter = {
+  modelIds: Object.keys(sdSeedanceModels),
+  taskScopes: [scope],
+  buildQuoteRequest: request =>
+    quoteOrNothing(() => ({ path, method: 'POST', body: buildSdSeedanceBody(request) })),
+  async callApi(request) {
+    const base = makerBase(request.apiEndpoint);
+    if (request.containsFace) await checkRealPersonRequest(request);
+    const prepared = await prepareSeedanceReferences(request);
+    return submitSdSeedanceTask(
+      base,
+      request.containsFace ? await registerMaterial(base, prepared) : prepared,
+    );
+  },
+  pollResult: pollOnVideosPath([scope], makerBase),
+};

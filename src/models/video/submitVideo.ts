@@ -1,0 +1,32 @@
+import type { GenerationParams } from '../contract/generationParams';
+import { finishedTaskId, scopeTaskId } from '../contract/taskIds';
+import { extractVideoTaskId, readTaskMediaUrl } from '../tasks/taskReply';
+import { submitPaid } from '../transport/deliveryOutcome';
+import { gatewayPost } from '../transport/gateway';
+
+export interface VideoSubmission {
+  url: string;
+  /** JSON, or a form. */
+  body: object;
+  scope: string;
+  /** What the user reads when the answer names no task. */
+  noTaskText?: string;
+  /** Where the answer names its task, if not in the usual places. */
+  idPaths?: readonly string[];
+  extraHeaders?: Record<string, string>;
+}
+
+/** Submits a paid request; answers the scoped id of its task, or of the video that is there at once. */
+export async function submitVideo(
+  { apiKey, debugResultId }: Pick<GenerationParams, 'apiKey' | 'debugResultId'>,
+  { url, body, scope, noTaskText = 'API 未返回任务ID', idPaths, extraHeaders }: VideoSubmission,
+): Promise<string> {
+  const reply = await submitPaid(() =>
+    gatewayPost(url, apiKey, body, { extraHeaders, resultId: debugResultId, stage: 'submit' }),
+  );
+  const finished = readTaskMediaUrl(reply);
+  if (finished) return finishedTaskId(finished);
+  const taskId = extractVideoTaskId(reply, idPaths);
+  if (!taskId) throw new Error(noTaskText);
+  return scopeTaskId(scope, taskId);
+}

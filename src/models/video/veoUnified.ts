@@ -1,0 +1,39 @@
+import { productBase } from '../contract/endpoints';
+import type { GenerationParams } from '../contract/generationParams';
+import { nonEmpty, referencesOf } from '../contract/requestFields';
+import { upstreamName } from '../contract/upstreamName';
+import type { VideoAdapter } from '../contract/videoAdapter';
+import { submitVideo } from './submitVideo';
+import { veoUnifiedModels } from './upstreamModels';
+import { pollOnQueryPath } from './videoPolls';
+
+const modelIds = Object.keys(veoUnifiedModels);
+const maxImages = 3;
+
+export function buildVeoUnifiedBody(request: GenerationParams, imageCount: number) {
+  const { model, prompt, videoSize, aspectRatio } = request;
+  return {
+    model: upstreamName((videoSize === '4K' && veoUnifiedModels[model]) || model),
+    prompt,
+    enhance_prompt: true,
+    enable_upsample: true,
+    aspect_ratio: aspectRatio || '16:9',
+    images: nonEmpty(referencesOf(request).images, imageCount),
+  };
+}
+
+export function submitVeoUnifiedVideo(request: GenerationParams, imageCount: number): Promise<string> {
+  return submitVideo(request, {
+    url: `${productBase(request.apiEndpoint)}/v1/video/create`,
+    body: buildVeoUnifiedBody(request, imageCount),
+    scope: request.model,
+  });
+}
+
+/** Veo 3.1 by the request form that it shares with other models. */
+export const veoUnified: VideoAdapter = {
+  modelIds,
+  taskScopes: modelIds,
+  callApi: request => submitVeoUnifiedVideo(request, maxImages),
+  pollResult: pollOnQueryPath(modelIds, productBase),
+};
