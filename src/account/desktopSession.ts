@@ -2,7 +2,7 @@ import { createSingleFlight } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { GatewayEnvelope } from '@/common/results';
-import { credentialNames } from '@/common/settings';
+import { credentialNames, removeSetting, settingsKeys } from '@/common/settings';
 import { readCredential, removeCredential, saveCredential } from '@/platform/credentials';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
@@ -65,9 +65,14 @@ async function renewSystemToken(accountId: string, cookies: string): Promise<str
   return token;
 }
 
+/**
+ * The id goes first, so that a recovery under way stores nothing more; the record goes last, so that a logout that the
+ * credential store refuses can be repeated.
+ */
 export async function forgetSession(): Promise<void> {
-  removeLoginRecord();
+  removeSetting(settingsKeys.accountId);
   await Promise.all(sessionCredentials.map(removeCredential));
+  removeLoginRecord();
 }
 
 /**

@@ -1,4 +1,4 @@
-import { wait, withTimeout } from '@/common/async';
+import { TimeoutError, wait, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { credentialNames, readSetting, removeSetting, settingsKeys } from '@/common/settings';
@@ -126,7 +126,7 @@ async function revokeSystemToken(): Promise<void> {
     'timeout',
   ).then(
     answer => (answer.success ? 'revoked' : 'failed'),
-    error => (errorMessage(error) === 'timeout' ? 'timeout' : 'failed'),
+    error => (error instanceof TimeoutError ? 'timeout' : 'failed'),
   );
   if (outcome !== 'revoked') log.warn('登出撕票未成功', outcome);
 }

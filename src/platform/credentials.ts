@@ -21,7 +21,8 @@ const store = () => globalThis.DesktopBridge?.credentials;
 
 /**
  * Loads the entries of the system's credential store: before the application mounts, since everybody reads them
- * synchronously, and when another page of the studio has changed the login. What an earlier version left in the plain settings moves into the store.
+ * synchronously, and when another page of the studio has changed the login. What an earlier version left in the plain
+ * settings moves into the store.
  */
 export async function loadCredentials(): Promise<void> {
   const protectedStore = store();

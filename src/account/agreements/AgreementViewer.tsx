@@ -2,7 +2,7 @@ import { lazy, Suspense, useEffect, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
-import { Spinner } from '../Spinner';
+import { Spinner } from '@/kit/status/Loading';
 import styles from './agreement.module.css';
 import { type AgreementType, legalService } from './legalService';
 
@@ -41,7 +41,7 @@ export function AgreementViewer({ type, onClose }: { type: AgreementType | undef
 
   const spinner = (
     <div className={styles.loading}>
-      <Spinner />
+      <Spinner size={24} />
     </div>
   );
   return (

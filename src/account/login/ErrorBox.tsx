@@ -1,19 +1,16 @@
-import { CircleAlert } from 'lucide-react';
+import { Banner } from '@/kit/status/Banner';
 import styles from './login.module.css';
 
-/** Why a login failed and what to do next; the service's texts have lines of their own. */
+/** Why a login failed and what to do next; the account service's texts have a line for each. */
 export function ErrorBox({ text }: { text: string }) {
   if (!text) return null;
   const [reason, ...advice] = text.replace(/^❌\s*/, '').split(/\n+/);
   return (
-    <div role="alert" className={styles.error}>
-      <CircleAlert size={16} aria-hidden />
-      <p>
-        <strong>{reason}</strong>
-        {advice.map(line => (
-          <span key={line}>{line}</span>
-        ))}
-      </p>
-    </div>
+    <Banner variant="err" className={styles.error}>
+      <strong>{reason}</strong>
+      {advice.map(line => (
+        <p key={line}>{line}</p>
+      ))}
+    </Banner>
   );
 }

@@ -3,10 +3,11 @@ import { useState } from 'react';
 import { installationAddresses } from '@/common/installation';
 import { Switch } from '@/kit/controls/Switch';
 import { type Tab, Tabs } from '@/kit/controls/Tabs';
+import { Banner } from '@/kit/status/Banner';
+import { Spinner } from '@/kit/status/Loading';
 import { platformHost } from '@/platform/platformHost';
 import { AgreementViewer } from '../agreements/AgreementViewer';
 import type { AgreementType } from '../agreements/legalService';
-import { Spinner } from '../Spinner';
 import { keepLogin } from '../webSession';
 import { agreementPrompt, type Consent, lacksConsent } from './AgreementRow';
 import { BrandMark } from './BrandMark';
@@ -41,7 +42,7 @@ export function LoginPage({ onAuthSuccess }: { onAuthSuccess: () => void }) {
           </header>
           {options.loading ? (
             <div className={styles.loading}>
-              <Spinner />
+              <Spinner size={24} />
             </div>
           ) : (
             <LoginMethods options={options} onAuthSuccess={onAuthSuccess} openAgreement={setAgreement} />
@@ -151,7 +152,7 @@ function WeChatButton({
         disabled={wechat.loading}
         onClick={() => (isHeld ? wechat.setError(agreementPrompt) : wechat.login())}
       >
-        {wechat.loading ? <Spinner label="登录中" /> : <MessageCircleMore size={20} aria-hidden />}
+        {wechat.loading ? <Spinner size={20} /> : <MessageCircleMore size={20} aria-hidden />}
       </button>
       <ErrorBox text={wechat.error} />
     </>
@@ -163,11 +164,11 @@ function PracticeNote() {
   const { sandboxPage } = installationAddresses();
   if (!sandboxPage) return null;
   return (
-    <p className={styles.practice}>
-      练习模式：当前连接的是本机的练习服务，不需要真实账号。
+    <Banner variant="brand" className={styles.practice}>
+      练习模式：连接的是本机练习服务，无需真实账号。
       <a href={sandboxPage} target="_blank" rel="noopener noreferrer">
         查看练习账号和验证码
       </a>
-    </p>
+    </Banner>
   );
 }

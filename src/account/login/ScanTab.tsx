@@ -1,8 +1,8 @@
 import { Lock, MessageCircleMore, RotateCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Spinner } from '@/kit/status/Loading';
 import { QrCode } from '../QrCode';
-import { Spinner } from '../Spinner';
 import { AgreementRow, agreementPrompt, type Consent, lacksConsent } from './AgreementRow';
 import { ErrorBox } from './ErrorBox';
 import styles from './login.module.css';
@@ -29,7 +29,7 @@ export function ScanTab({ consent, onAuthSuccess }: { consent: Consent; onAuthSu
   return (
     <div className={styles.scan}>
       <div className={styles.code} data-status={status}>
-        {status === 'loading' && <Spinner />}
+        {status === 'loading' && <Spinner size={24} />}
         {qrUrl && <QrCode text={qrUrl} />}
         {text && (
           <Cover>
