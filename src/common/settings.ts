@@ -16,6 +16,9 @@ export const settingsKeys = {
   currentApiProvider: 'current_api_provider',
   customOptions: 'orvex_custom_options',
   customThemes: 'orvex_custom_themes',
+  deletedProjects: 'orvex_projects_deleted',
+  diskBackfill: 'orvex_disk_backfill',
+  diskBackfillAttempts: 'orvex_disk_backfill_attempts',
   fallbackMode: 'orvex_use_fallback',
   featureConfigs: 'corvane_feature_configs',
   fontScale: 'orvex_font_scale',
@@ -32,6 +35,7 @@ export const settingsKeys = {
   tavrelEndpoint: 'tavrel_api_endpoint',
   telemetryOutbox: 'tavrel_telemetry_outbox',
   theme: 'orvex_theme',
+  trashedProjects: 'orvex_projects_trashed',
   uploadCache: 'orvex_upload_cache',
   volcengineEndpoint: 'volcengine_api_endpoint',
 } as const;
