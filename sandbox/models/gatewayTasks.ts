@@ -25,7 +25,7 @@ const common = z.looseObject({
   reference_videos: addresses.optional(),
   reference_audios: addresses.optional(),
   images: addresses.optional(),
-  extra: z.looseObject({}).optional(),
+  extra: z.looseObject({ imageUrls: addresses.optional() }).optional(),
 });
 
 type TaskBody = z.output<typeof common>;
@@ -50,6 +50,7 @@ const references = (body: TaskBody) => [
   ...(body.reference_images ?? []),
   ...(body.reference_videos ?? []),
   ...(body.reference_audios ?? []),
+  ...(body.extra?.imageUrls ?? []),
 ];
 
 function schemaFor(category: string): z.ZodType<TaskBody> {

@@ -1,24 +1,71 @@
 import { z } from 'zod';
+import {
+  sdSeedanceModels,
+  seedanceSpecialModels,
+  soraModels,
+  veoFormModels,
+} from '@/models/video/upstreamModels';
+import type { ClipWish } from '../media/clip';
 import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
+import { arkContent, arkSettings, checkRoles, mediaOf } from './arkContent';
 import { startVideoTask } from './videoResult';
 
-const videoRequest = z.looseObject({
-  model: z.string().min(1),
+/** What comes as a form carries its references itself. */
+const formRequest = z.strictObject({
+  model: z.enum([...soraModels, ...Object.keys(veoFormModels), ...Object.values(veoFormModels)]),
   prompt: z.string().min(1),
-  /** Text in a form, a number in JSON. */
+  /** A form holds texts only. */
   seconds: z.coerce.number().min(1).max(60).default(8),
   size: z
     .string()
     .regex(/^\d+x\d+$/, 'must look like "16x9" or "1280x720"')
     .default('16x9'),
+  watermark: z.enum(['true', 'false']).optional(),
   input_reference: z.array(z.instanceof(File)).default([]),
 });
 
-type VideoRequest = z.output<typeof videoRequest>;
+const sdNames = Object.values(sdSeedanceModels).map(({ name }) => name);
+
+const seedanceRequest = z
+  .strictObject({
+    model: z.enum([...sdNames, ...seedanceSpecialModels]),
+    prompt: z.string().min(1),
+    images: z.array(z.string().min(1)).min(1).optional(),
+    seconds: z.string().regex(/^\d+$/).optional(),
+    metadata: z.strictObject({
+      ...arkSettings,
+      watermark: arkSettings.watermark.optional(),
+      content: arkContent.optional(),
+    }),
+  })
+  .superRefine(({ metadata }, check) => checkRoles(metadata.content ?? [], check));
+
+type FormRequest = z.output<typeof formRequest>;
+type SeedanceRequest = z.output<typeof seedanceRequest>;
+type VideoRequest = FormRequest | SeedanceRequest;
+
+const isForm = (body: VideoRequest): body is FormRequest => 'input_reference' in body;
+
+const referencesOf = (body: VideoRequest) =>
+  isForm(body) ? [] : [...(body.images ?? []), ...mediaOf(body.metadata.content ?? [])];
+
+const secondsOf = (body: VideoRequest) =>
+  isForm(body) ? body.seconds : Math.max(1, Number(body.seconds ?? body.metadata.duration ?? 5));
+
+function clipOf(body: VideoRequest): ClipWish {
+  const { prompt } = body;
+  const seconds = secondsOf(body);
+  if (isForm(body)) {
+    const { size, input_reference: files } = body;
+    return { ...frameOf(size, size), seconds, sound: true, prompt, references: files.length };
+  }
+  const { resolution, ratio, generate_audio: sound = true } = body.metadata;
+  return { ...frameOf(resolution, ratio), seconds, sound, prompt, references: referencesOf(body).length };
+}
 
 const words = { queued: 'queued', running: 'in_progress', succeeded: 'completed', failed: 'failed' };
 
@@ -34,12 +81,12 @@ export function addVideoRoutes(context: SandboxContext, addSubmission: AddSubmis
   }
 
   addSubmission<VideoRequest>('POST /v1/videos', {
-    schema: videoRequest,
-    price: ({ seconds }) => 0.1 * seconds,
+    schema: ({ headers }) =>
+      headers['content-type']?.startsWith('multipart/') ? formRequest : seedanceRequest,
+    references: referencesOf,
+    price: body => 0.1 * secondsOf(body),
     answer: (body, request) => {
-      const { prompt, seconds, size, input_reference: references } = body;
-      const clip = { ...frameOf(size, size), seconds, sound: true, prompt, references: references.length };
-      const { id } = startVideoTask(context, request, body, clip, 'video_');
+      const { id } = startVideoTask(context, request, body, clipOf(body), 'video_');
       return json({ id, object: 'video', status: 'queued', progress: 0 });
     },
   });

@@ -3,6 +3,7 @@ import type { GenerationParams } from '../contract/generationParams';
 import { nonEmpty, referencesOf } from '../contract/requestFields';
 import { upstreamName } from '../contract/upstreamName';
 import type { VideoAdapter } from '../contract/videoAdapter';
+import { hostReferences } from './hostReferences';
 import { submitVideo } from './submitVideo';
 import { veoUnifiedModels } from './upstreamModels';
 import { pollOnQueryPath } from './videoPolls';
@@ -34,6 +35,10 @@ export function submitVeoUnifiedVideo(request: GenerationParams, imageCount: num
 export const veoUnified: VideoAdapter = {
   modelIds,
   taskScopes: modelIds,
-  callApi: request => submitVeoUnifiedVideo(request, maxImages),
+  async callApi(request) {
+    const references = { images: referencesOf(request).images.slice(0, maxImages), videos: [], audios: [] };
+    const { images } = await hostReferences(references, request.onPhase);
+    return submitVeoUnifiedVideo({ ...request, referenceImages: images }, maxImages);
+  },
   pollResult: pollOnQueryPath(modelIds, productBase),
 };

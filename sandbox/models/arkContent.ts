@@ -1,0 +1,56 @@
+import { z } from 'zod';
+
+/** The form in which Seedance models take their media and settings, on every route that leads to them. */
+
+const medium = z.strictObject({ url: z.string().min(1) });
+
+export const arkContent = z
+  .array(
+    z.discriminatedUnion('type', [
+      z.strictObject({ type: z.literal('text'), text: z.string().min(1) }),
+      z.strictObject({
+        type: z.literal('image_url'),
+        image_url: medium,
+        role: z.enum(['first_frame', 'last_frame', 'reference_image']),
+      }),
+      z.strictObject({ type: z.literal('video_url'), video_url: medium, role: z.literal('reference_video') }),
+      z.strictObject({ type: z.literal('audio_url'), audio_url: medium, role: z.literal('reference_audio') }),
+    ]),
+  )
+  .min(1);
+
+export type ArkContent = z.output<typeof arkContent>;
+
+export const arkSettings = {
+  watermark: z.boolean(),
+  resolution: z.enum(['480p', '720p', '1080p']).optional(),
+  ratio: z.enum(['adaptive', '16:9', '4:3', '1:1', '3:4', '9:16', '21:9']).optional(),
+  /** -1 keeps the length of the source. */
+  duration: z.union([z.literal(-1), z.number().int().min(2).max(30)]).optional(),
+  generate_audio: z.boolean().optional(),
+  seed: z.number().int().min(0).optional(),
+};
+
+const roles = ['first_frame', 'last_frame', 'reference_image', 'reference_video', 'reference_audio'];
+
+/** Frames stand alone, and everything stands in the order of its role. */
+export function checkRoles(content: ArkContent, check: z.RefinementCtx): void {
+  const given = content.flatMap(item => (item.type === 'text' ? [] : [item.role]));
+  const refuse = (message: string) => check.addIssue({ code: 'custom', path: ['content'], message });
+  if (given.some((role, place) => place > 0 && roles.indexOf(role) < roles.indexOf(given[place - 1] ?? ''))) {
+    refuse(`the items are out of order: ${given.join(', ')}`);
+  }
+  const frames = given.filter(role => role.endsWith('_frame'));
+  if (new Set(frames).size < frames.length) refuse('a frame is given twice');
+  if (frames.length > 0 && frames.length < given.length) refuse('frames and references exclude each other');
+  if (frames[0] === 'last_frame') refuse('the first frame is missing');
+}
+
+/** The addresses of all media, in their order. */
+export function mediaOf(content: ArkContent): string[] {
+  return content.flatMap(item => {
+    if (item.type === 'image_url') return item.image_url.url;
+    if (item.type === 'video_url') return item.video_url.url;
+    return item.type === 'audio_url' ? item.audio_url.url : [];
+  });
+}

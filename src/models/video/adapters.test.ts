@@ -1,0 +1,215 @@
+import { startGateways } from '@tests/builders/gateways';
+import { describe, expect, it, vi } from 'vitest';
+import { installationAddresses } from '@/common/installation';
+import type { GenerationParams } from '../contract/generationParams';
+import type { TaskType } from '../contract/taskTypes';
+import { humanizeErrorText } from '../errors/errorText';
+import { isOutcomeUnknown } from '../transport/deliveryOutcome';
+import { getAdapterForTask, getVideoAdapter, videoAdapters } from './registry';
+
+// Node plays no media.
+vi.mock('../media/probes', () => ({
+  measureImageSize: async () => ({ width: 1280, height: 720 }),
+  measureVideoSize: async () => ({ width: 1280, height: 720 }),
+  probeMediaSeconds: async () => 5,
+  totalVideoSeconds: async (urls: string[]) => 5 * urls.length,
+}));
+
+const gateways = startGateways();
+
+type Kind = 'image' | 'video' | 'audio';
+type Count = readonly [images: number, videos?: number, audios?: number];
+
+const local = (kind: Kind, count = 0) =>
+  Array.from({ length: count }, (_, index) => `data:${kind}/x;base64,${btoa(`${kind} ${index + 1}`)}`);
+
+function run(model: string, taskType?: TaskType, [images, videos, audios]: Count = [0]): GenerationParams {
+  return {
+    model,
+    taskType,
+    prompt: '海边的猫',
+    apiKey: gateways.key,
+    apiEndpoint: gateways.address,
+    resolvedImages: [],
+    referenceImages: local('image', images),
+    referenceVideos: local('video', videos),
+    referenceAudios: local('audio', audios),
+    images: [],
+    duration: 5,
+    aspectRatio: '16:9',
+  };
+}
+
+const text = { TXT2VID: [0] } as const;
+const image = { IMG2VID: [1] } as const;
+const frames = { FIRST_LAST_FRAME: [2] } as const;
+const seedance = {
+  ...text,
+  ...image,
+  ...frames,
+  FIRST_FRAME: [1],
+  MULTI_REF: [3],
+  MULTIMODAL: [2, 2, 1],
+  VIDEO_EDIT: [1, 1],
+  VIDEO_EXTEND: [0, 2],
+} as const;
+const kling = { ...text, ...image, ...frames, MOTION_CONTROL: [1, 1] } as const;
+const veoUnified = { ...text, ...frames, IMG2VID: [3] } as const;
+const veoForm = { ...text, ...frames, FIRST_FRAME: [1] } as const;
+
+/** Every model with its task types, and what a run of each brings along. */
+const offers: Record<string, Partial<Record<TaskType, Count>>> = {
+  'grok-video-3': { ...text },
+  'veo3.1': veoUnified,
+  'veo3.1-fast': veoUnified,
+  'veo3.1-pro': veoUnified,
+  'veo3.1-components': veoUnified,
+  'veo3.1-fast-components': veoUnified,
+  veo_3_1: veoForm,
+  'veo_3_1-fast': veoForm,
+  'veo_3_1-lite': veoForm,
+  'sora-2': { ...text, ...image },
+  'sora-2-pro': { ...text, ...image },
+  'doubao-seedance-2-0-special': { ...text, ...frames, MULTIMODAL: [2, 1, 1] },
+  'parlo-seedance-2-0': seedance,
+  'parlo-seedance-2-5': seedance,
+  'parlo-seedance-2-5-ht': seedance,
+  'parlo-kling-pro': { ...kling, VIDEO_EDIT: [4, 1] },
+  'parlo-kling-std': kling,
+  'parlo-kling-2-6': kling,
+  'parlo-kling-2-5-turbo': { ...text, ...image, ...frames },
+  'parlo-minimax-h3': { ...text, ...image, ...frames, MULTI_REF: [1], MULTIMODAL: [4, 2, 1] },
+  'parlo-minimax-h3-lp': { ...text, ...image, ...frames, MULTI_REF: [2], MULTIMODAL: [1, 1, 1] },
+};
+
+const cases = Object.entries(offers).flatMap(([model, types]) =>
+  (Object.entries(types) as [TaskType, Count][]).map(([type, count]) => [model, type, count] as const),
+);
+
+/** What stands at each address that the upstream was given, in the order of the body. */
+async function deliveredReferences(body: unknown): Promise<string[]> {
+  const urls = JSON.stringify(body).match(/http:[^"]+/g) ?? [];
+  return Promise.all(urls.map(async url => (await fetch(url)).text()));
+}
+
+describe('every model', () => {
+  it('has its row here', () => {
+    expect(Object.keys(offers).sort()).toEqual(videoAdapters.flatMap(({ modelIds }) => modelIds).sort());
+  });
+
+  it.each(cases)('%s does %s with %j references, and its task is found again', async (model, type, count) => {
+    const request = run(model, type, count);
+    const taskId = (await getVideoAdapter(model)?.callApi(request)) ?? '';
+
+    const { body } = (await gateways.tasks()).at(-1) as { body: { input_reference?: unknown[] } };
+    if (body.input_reference) expect(body.input_reference).toHaveLength(count[0]);
+    else {
+      const delivered = await deliveredReferences(body);
+      for (const [index, kind] of (['image', 'video', 'audio'] as const).entries()) {
+        const expected = Array.from({ length: count[index] ?? 0 }, (_, place) => `${kind} ${place + 1}`);
+        expect(delivered.filter(one => one.startsWith(kind))).toEqual(expected);
+      }
+    }
+
+    const progress: number[] = [];
+    const poll = getAdapterForTask(taskId)?.pollResult;
+    const url = await poll?.(taskId, gateways.key, gateways.address, percent => progress.push(percent));
+    expect(url).toMatch(/\/media\/.+\.mp4$|\/content$/);
+    expect(progress.at(-1)).toBe(100);
+  });
+});
+
+/** Each family has its own road to the gateway and back. */
+describe.each(videoAdapters.map(({ modelIds: [model = ''] }) => model))('the road of %s', model => {
+  const submit = () => getVideoAdapter(model)?.callApi(run(model, 'TXT2VID')) as Promise<string>;
+  const poll = (taskId: string) =>
+    getAdapterForTask(taskId)?.pollResult?.(taskId, gateways.key, gateways.address) as Promise<string>;
+
+  it('never sends a wish twice that may have been accepted', async () => {
+    const before = (await gateways.tasks()).length;
+    await gateways.fail({ path: '/', kind: 'drop-after-accept', times: 1 });
+    expect(isOutcomeUnknown(await submit().catch(error => error))).toBe(true);
+    expect(await gateways.tasks()).toHaveLength(before + 1);
+  });
+
+  it('ends at once when the login is refused, and with the upstream’s words when the task fails', async () => {
+    await gateways.fail({ path: '/', kind: 'task-fails', message: '素材不合规', times: 1 });
+    const taskId = await submit();
+    const body = { error: { message: 'invalid token', code: 'invalid_api_key' } };
+    await gateways.fail({ path: '/v', kind: 'status', status: 401, body, times: 1 });
+    await gateways.fail({ path: '/runninghub', kind: 'status', status: 401, body, times: 1 });
+    const refused = await poll(taskId).catch(error => error);
+    expect(humanizeErrorText(refused.message)).toMatch(/^密钥错误：登录令牌无效/);
+    await expect(poll(taskId)).rejects.toThrow('素材不合规');
+  });
+});
+
+describe('the video form', () => {
+  it.each<[Partial<GenerationParams> & { model: string }, string, number, object]>([
+    [{ model: 'veo_3_1-fast', videoSize: '4K', aspectRatio: '4:3' }, 'veo_3_1-fast:', 2, { size: '16x9' }],
+    [
+      { model: 'veo_3_1', aspectRatio: '9:16', duration: undefined },
+      'veo_3_1:',
+      2,
+      { size: '9x16', seconds: 8 },
+    ],
+    [{ model: 'sora-2', size: '1280x720', seconds: '4' }, 'sora:', 3, { size: '1280x720', seconds: 4 }],
+  ])('of %j', async (fields, scope, references, form) => {
+    const request = { ...run(fields.model, 'IMG2VID', [4]), ...fields };
+    expect(await getVideoAdapter(fields.model)?.callApi(request)).toMatch(scope);
+    const { body } = (await gateways.tasks()).at(-1) as {
+      body: { model: string; input_reference: unknown[] };
+    };
+    expect(body).toMatchObject(form);
+    expect(body.input_reference).toHaveLength(references);
+    expect(body.model).toBe(fields.videoSize ? 'veo_3_1-fast-4K' : fields.model);
+  });
+
+  it('may be answered with the video itself, which no adapter polls', async () => {
+    const body = { video_url: 'https://a.test/v.mp4' };
+    await gateways.fail({ path: '/v1/videos', kind: 'status', status: 200, body });
+    const taskId = await getVideoAdapter('sora-2')?.callApi(run('sora-2'));
+    expect(taskId).toBe('url:https://a.test/v.mp4');
+    expect(getAdapterForTask('url:https://a.test/v.mp4')).toBeUndefined();
+  });
+});
+
+describe('the registry', () => {
+  it('has one adapter for each model and each scope, and leaves the old tasks of "veo" alone', () => {
+    for (const list of ['modelIds', 'taskScopes'] as const) {
+      const claimed = videoAdapters.flatMap(adapter => adapter[list]);
+      expect(new Set(claimed).size).toBe(claimed.length);
+    }
+    expect(getAdapterForTask('veo:wan:7')).toBeUndefined();
+    expect(getAdapterForTask('sora')).toBe(getVideoAdapter('sora-2'));
+    expect(getVideoAdapter('parlo-seedance-')).toBeUndefined();
+  });
+});
+
+describe('quotes', () => {
+  it('price the very body that a run sends, without an upload', async () => {
+    const before = (await gateways.requests()).length;
+    const request = { ...run('parlo-kling-pro', 'VIDEO_EDIT', [0, 1]), inputVideoSeconds: 6.2 };
+    const quote = getVideoAdapter(request.model)?.buildQuoteRequest?.(request);
+    expect(quote).toMatchObject({
+      path: '/runninghub/v1/video-edit',
+      body: { duration: 7, video_url: request.referenceVideos?.[0] },
+    });
+    expect(await gateways.requests()).toHaveLength(before);
+
+    const priced = await fetch(`${gateways.address}/v1/quote`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${gateways.key}` },
+      body: JSON.stringify(quote),
+    });
+    expect(await priced.json()).toMatchObject({ success: true });
+
+    const upstreamNames = { 'kling-v3.0-pro-edit': 'their-own-name' };
+    vi.stubGlobal('TavrelInstallation', { ...installationAddresses(), upstreamNames });
+    const renamed = getVideoAdapter(request.model)?.buildQuoteRequest?.(request);
+    expect(renamed?.body).toEqual({ ...quote?.body, model: 'their-own-name' });
+    vi.unstubAllGlobals();
+    const incomplete = run('parlo-kling-pro', 'MOTION_CONTROL');
+    expect(getVideoAdapter(incomplete.model)?.buildQuoteRequest?.(incomplete)).toBeUndefined();
+  });
+});
