@@ -1,4 +1,4 @@
-import { canRenderImages, jpegWithin, renderImagePlan } from './renderImage';
+import { runMediaJob } from './runMediaJob';
 
 const megabyte = 1024 * 1024;
 
@@ -11,11 +11,9 @@ const tiers = [
 
 /** A smaller JPEG of the image, or the image itself when that wouldn't be smaller. */
 export async function compressToEdge(image: Blob, maxEdge: number, quality: number): Promise<Blob> {
-  if (!canRenderImages()) return image;
-  const smaller = await renderImagePlan(image, jpegWithin(maxEdge, quality, { always: true })).catch(
-    () => image,
-  );
-  return smaller.size < image.size ? smaller : image;
+  const request = { image, target: { maxEdge }, type: 'image/jpeg', quality, always: true } as const;
+  const smaller = await runMediaJob('scale', request).catch(() => undefined);
+  return smaller && smaller.size < image.size ? smaller : image;
 }
 
 export async function compressBySize(image: Blob): Promise<Blob> {

@@ -1,9 +1,7 @@
-import { errorMessage } from '@/common/errors';
 import { localUrlToBlob } from '@/common/localUrl';
 import { createLog } from '@/common/log';
-import { blobToDataUrl } from '@/storage/media/drawing';
 import { loadMediaBlob } from './loadMedia';
-import { canRenderImages, jpegWithin, renderImagePlan } from './renderImage';
+import { runMediaJob } from './runMediaJob';
 
 const log = createLog('resizeImage');
 
@@ -13,14 +11,14 @@ async function loadImage(url: string): Promise<Blob> {
   return blob;
 }
 
-const base64Of = async (blob: Blob) => {
-  const dataUrl = await blobToDataUrl(blob);
-  return dataUrl.slice(dataUrl.indexOf(',') + 1);
-};
-
 export interface EncodedImage {
   base64: string;
   mimeType: string;
+}
+
+async function encode(image: Blob, mimeType: string): Promise<EncodedImage> {
+  const dataUrl = await runMediaJob('dataUrl', image);
+  return { base64: dataUrl.slice(dataUrl.indexOf(',') + 1), mimeType };
 }
 
 /** An image as base64 within an edge length. One that fits already is sent with its own bytes. */
@@ -30,28 +28,23 @@ export async function imageToBase64Downscaled(
   quality: number,
 ): Promise<EncodedImage> {
   const image = await loadImage(url);
-  if (!canRenderImages()) return { base64: await base64Of(image), mimeType: 'image/jpeg' };
   try {
-    const fitted = await renderImagePlan(image, jpegWithin(maxEdge, quality));
-    return { base64: await base64Of(fitted), mimeType: fitted.type || 'image/jpeg' };
+    const scaled = await runMediaJob('scale', { image, target: { maxEdge }, type: 'image/jpeg', quality });
+    return await encode(scaled ?? image, scaled ? 'image/jpeg' : image.type || 'image/jpeg');
   } catch {
     // What this page can't decode, the upstream may.
-    return { base64: await base64Of(image), mimeType: 'image/jpeg' };
+    return encode(image, 'image/jpeg');
   }
 }
 
 /** A PNG of exactly this size, stretched; the given address when that fails. */
 export async function resizeImageDataUrl(url: string, width: number, height: number): Promise<string> {
   try {
-    const resized = await renderImagePlan(await loadImage(url), image => ({
-      width,
-      height,
-      matrix: { a: width / image.width, d: height / image.height },
-      type: 'image/png',
-    }));
-    return await blobToDataUrl(resized);
+    const image = await loadImage(url);
+    const request = { image, target: { width, height }, type: 'image/png', always: true } as const;
+    return await runMediaJob('dataUrl', (await runMediaJob('scale', request)) ?? image);
   } catch (error) {
-    log.warn('调整图片尺寸失败:', errorMessage(error));
+    log.warn('调整图片尺寸失败:', error);
     return url;
   }
 }

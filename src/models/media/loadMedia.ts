@@ -25,7 +25,16 @@ async function readFromAssetCache(url: string): Promise<Blob | undefined> {
   return answer.success ? bytesToBlob(answer.buffer, answer.mimeType || unknownType) : undefined;
 }
 
+/** The desktop edition serves local files to `fetch`: their bytes never pass through the page's thread. */
+async function fetchLocalFile(url: string): Promise<Blob | undefined> {
+  if (!platformHost.capabilities.localFiles) return undefined;
+  const response = await fetch(url).catch(() => undefined);
+  return response?.ok ? response.blob() : undefined;
+}
+
 async function loadAsset(url: string): Promise<Blob | undefined> {
+  const file = await fetchLocalFile(url);
+  if (file) return file;
   const { blob } = await readAssetAsBlob(url, unknownType);
   if (blob) return blob;
   return storedMedia().readAssetBlob ? undefined : readFromAssetCache(url);

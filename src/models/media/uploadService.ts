@@ -1,10 +1,10 @@
-import { sha256Hex } from '@/common/contentHash';
 import { LruMap } from '@/common/lruMap';
 import type { MediaKind } from '@/common/mediaTypes';
 import { credentialNames, readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { checkUploadSize } from '@/common/uploadLimits';
 import { readCredential } from '@/platform/credentials';
 import { platformHost } from '@/platform/platformHost';
+import { runMediaJob } from './runMediaJob';
 
 export type UploadKind = Extract<MediaKind, 'image' | 'video' | 'audio'>;
 
@@ -80,8 +80,7 @@ export function createUploadService() {
       const refusal = checkUploadSize({ name: filename, size: file.size });
       if (refusal) throw new Error(refusal);
 
-      const data = new Uint8Array(await file.arrayBuffer());
-      const hash = await sha256Hex(data).catch(() => undefined);
+      const { data, hash } = await runMediaJob('read', file);
       const dedupKey = hash && `${category || 'uploads'}:${hash}`;
       const known = dedupKey && uploaded.get(dedupKey);
       if (known) return known;

@@ -1,0 +1,97 @@
+import { join } from 'node:path';
+import { startSandbox } from '@sandbox/server';
+import { chromium, type Page } from 'playwright';
+import sharp from 'sharp';
+import { createServer } from 'vite';
+import { wait } from '@/common/async';
+import { findChromium } from '../scripts/system-programs.mjs';
+
+const root = join(import.meta.dirname, '..');
+const measuredMs = 15_000;
+
+/** A picture as cameras make them: 3840 × 2160, with a grain that fills several megabytes. */
+async function photograph(address: string, place: number): Promise<string> {
+  const noise = { type: 'gaussian' as const, mean: 100 + place * 8, sigma: 25 };
+  const image = sharp({ create: { width: 3840, height: 2160, channels: 3, background: '#000', noise } });
+  const url = `${address}/storage/bench/${place}.jpg`;
+  const body = new Uint8Array(await image.jpeg({ quality: 90 }).toBuffer());
+  await fetch(url, { method: 'PUT', headers: { 'content-type': 'image/jpeg' }, body });
+  return url;
+}
+
+/** How much of the time the page's main thread was at work, in percent. */
+async function busyShare(page: Page, ms: number): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  // In time of the thread itself, so that a busy machine changes nothing.
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const read = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    const of = (name: string) => metrics.find(metric => metric.name === name)?.value ?? 0;
+    return { worked: of('TaskDuration'), at: of('Timestamp') };
+  };
+  const before = await read();
+  await wait(ms);
+  const after = await read();
+  return (100 * (after.worked - before.worked)) / (after.at - before.at);
+}
+
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  /** Microseconds of the thread itself. */
+  tdur?: number;
+  args: { name?: string };
+}
+
+/** The longest time for which the page's main thread was held by one task, in milliseconds of the thread itself. */
+async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
+  const browser = page.context().browser();
+  await browser?.startTracing(page, { categories: ['toplevel', '__metadata'] });
+  await work();
+  const trace = JSON.parse(String(await browser?.stopTracing())) as { traceEvents: TraceEvent[] };
+  const threads = trace.traceEvents.filter(({ args }) => args.name === 'CrRendererMain');
+  const tasks = trace.traceEvents.filter(
+    ({ name, pid, tid }) =>
+      name.endsWith('RunTask') && threads.some(thread => thread.pid === pid && thread.tid === tid),
+  );
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur / 1000));
+}
+
+// The tasks must outlive the measurement.
+const sandbox = await startSandbox({ taskSeconds: 600 });
+const server = await createServer({ root, server: { port: 0, host: '127.0.0.1' }, logLevel: 'error' });
+await server.listen();
+const browser = await chromium.launch({ executablePath: findChromium() });
+try {
+  const page = await browser.newPage();
+  // The desktop edition without its host: requests leave from the page itself, which costs it more.
+  await page.addInitScript('globalThis.DesktopBridge = {}');
+  // Any text that the server has will do as an empty page of its origin.
+  await page.goto(`${server.resolvedUrls?.local[0]}package.json`);
+  const run = (call: string) => page.evaluate(`import('/bench/models.page.ts').then(page => page.${call})`);
+
+  const idle = await busyShare(page, 3000);
+  await run(`pollTasks(${JSON.stringify(sandbox.address)}, 100)`);
+  const polling = await busyShare(page, measuredMs);
+  console.log(
+    `models: polling 100 video tasks keeps the main thread ${polling.toFixed(1)} % busy ` +
+      `(limit 5 %; the same page without tasks: ${idle.toFixed(1)} %)`,
+  );
+
+  await page.reload();
+  const pictures = await Promise.all(
+    Array.from({ length: 10 }, (_, place) => photograph(sandbox.address, place)),
+  );
+  await run(`enterStudio(${JSON.stringify(pictures)})`);
+  const studio = await longestTask(page, () => run('prepareInStudio()'));
+  const canvas = await longestTask(page, () => run('prepareOnPage()'));
+  console.log(
+    `models: preparing ten 4K references holds the page for ${studio.toFixed(0)} ms at most ` +
+      `(limit 50 ms; a canvas of the page: ${canvas.toFixed(0)} ms)`,
+  );
+} finally {
+  await browser.close();
+  await server.close();
+  await sandbox.stop();
+}

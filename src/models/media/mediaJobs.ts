@@ -1,0 +1,23 @@
+import { sha256Hex } from '@/common/contentHash';
+import { blobToDataUrl } from '@/storage/media/drawing';
+import { type ScaleRequest, scaleImage } from './scaleImage';
+
+/** Work on whole files, which takes a page's thread for long: it is done in a worker, and on the page only without one. */
+export const mediaJobs = {
+  async scale(request: ScaleRequest): Promise<{ result: Blob | undefined; transfer?: Transferable[] }> {
+    return { result: await scaleImage(request) };
+  },
+  /** The bytes, with their SHA-256 where it can be had. */
+  async read(file: Blob) {
+    const data = new Uint8Array(await file.arrayBuffer());
+    const hash = await sha256Hex(data).catch(() => undefined);
+    return { result: { data, hash }, transfer: [data.buffer] };
+  },
+  async dataUrl(file: Blob): Promise<{ result: string; transfer?: Transferable[] }> {
+    return { result: await blobToDataUrl(file) };
+  },
+};
+
+export type MediaJob = keyof typeof mediaJobs;
+export type MediaJobInput<Job extends MediaJob> = Parameters<(typeof mediaJobs)[Job]>[0];
+export type MediaJobResult<Job extends MediaJob> = Awaited<ReturnType<(typeof mediaJobs)[Job]>>['result'];

@@ -1,0 +1,47 @@
+import type { Size } from '@/canvas/model/records';
+
+/** An image as an upstream wants it: fitted into an edge length, or stretched to a size. */
+export interface ScaleRequest {
+  image: Blob;
+  target: { maxEdge: number } | Size;
+  type: 'image/jpeg' | 'image/png';
+  quality?: number;
+  /** Also encodes an image anew whose size is right already. */
+  always?: boolean;
+}
+
+/** Never enlarges what is to be fitted. */
+function outputSize(image: Size, target: ScaleRequest['target']): Size {
+  if (!('maxEdge' in target)) return target;
+  const scale = Math.min(1, target.maxEdge / Math.max(image.width, image.height));
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
+  return { width: scaled(image.width), height: scaled(image.height) };
+}
+
+/** The scaled image; nothing when the given one fits as it is. Runs in a worker and on the page alike. */
+export async function scaleImage({
+  image,
+  target,
+  type,
+  quality,
+  always = false,
+}: ScaleRequest): Promise<Blob | undefined> {
+  const bitmap = await createImageBitmap(image);
+  try {
+    const { width, height } = outputSize(bitmap, target);
+    if (!always && width === bitmap.width && height === bitmap.height) return undefined;
+    const canvas = new OffscreenCanvas(width, height);
+    const context = canvas.getContext('2d');
+    if (!context) throw new Error('OffscreenCanvas 2d context 不可用');
+    if (type === 'image/jpeg') {
+      // It has no transparency, which would turn black.
+      context.fillStyle = '#ffffff';
+      context.fillRect(0, 0, width, height);
+    }
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(bitmap, 0, 0, width, height);
+    return await canvas.convertToBlob({ type, quality });
+  } finally {
+    bitmap.close();
+  }
+}
