@@ -1,0 +1,16 @@
+import type { GenerationParams } from '../contract/generationParams';
+
+/** The request record as the image routes take it: who asks whom for what; everything else may be missing. */
+export type ImageRequest = Pick<GenerationParams, 'model' | 'prompt' | 'apiKey'> & Partial<GenerationParams>;
+
+/** The reference images of a request, under whichever field its family names them. */
+export function referenceImagesOf({
+  referenceImages,
+  urls,
+  image,
+  images,
+}: Pick<Partial<GenerationParams>, 'referenceImages' | 'urls' | 'image' | 'images'>): string[] {
+  const lists = [referenceImages, urls, [image ?? []].flat(), images];
+  const given = lists.map(list => (list ?? []).filter(url => typeof url === 'string' && url !== ''));
+  return given.find(list => list.length > 0) ?? [];
+}
