@@ -13,9 +13,25 @@ export function readErrorRulesFrom(read: () => unknown): void {
 /** The rules in force. */
 export const getErrorRuleTable = createRuleTableReader(() => readDelivered());
 
-/** What the user reads about a raw failure text. A submission of unknown outcome keeps its warning. */
-export function humanizeErrorText(raw: string): string {
+/**
+ * What the user reads about a raw failure text. The error's own code and status help where its words say little. A
+ * submission of unknown outcome keeps its warning.
+ */
+export function humanizeErrorText(
+  raw: string,
+  { code, status }: { code?: string; status?: number } = {},
+): string {
   const plain = withoutOutcomeMark(raw);
-  const text = humanizeGenerationError(parseUpstreamError(plain), getErrorRuleTable());
+  const parsed = parseUpstreamError(plain);
+  // Chinese words of the upstream tell more than the status behind them.
+  const speaks = /\p{Script=Han}/u.test(parsed.semanticMessage);
+  const text = humanizeGenerationError(
+    {
+      ...parsed,
+      errorCode: parsed.errorCode ?? code ?? null,
+      httpStatus: parsed.httpStatus ?? (speaks ? null : (status ?? null)),
+    },
+    getErrorRuleTable(),
+  );
   return plain === raw ? text : markOutcomeText(text);
 }
