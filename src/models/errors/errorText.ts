@@ -1,17 +1,11 @@
+import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { markOutcomeText, withoutOutcomeMark } from '../transport/deliveryOutcome';
 import { humanizeGenerationError } from './humanize';
 import { parseUpstreamError } from './parseUpstreamError';
 import { createRuleTableReader } from './ruleTable';
 
-let readDelivered: () => unknown = () => undefined;
-
-/** Where the delivered rules come from; the built-in ones hold until this is called. */
-export function readErrorRulesFrom(read: () => unknown): void {
-  readDelivered = read;
-}
-
-/** The rules in force. */
-export const getErrorRuleTable = createRuleTableReader(() => readDelivered());
+/** The rules in force: the built-in ones, with those that the back end delivers. */
+export const getErrorRuleTable = createRuleTableReader(() => getCurrentConfigs()['error.rules']);
 
 /**
  * What the user reads about a raw failure text. The error's own code and status help where its words say little. A
