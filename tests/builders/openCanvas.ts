@@ -20,6 +20,16 @@ import { group, node } from './canvas';
 
 type Lists = { nodes: CanvasNode[]; connections: CanvasConnection[] };
 
+/** What only the first list holds, and what only the second. */
+function differences<Item>(before: Item[], after: Item[]): [Item[], Item[]] {
+  const [moved, come] = [
+    before.filter((item, at) => item !== after[at]),
+    after.filter((item, at) => item !== before[at]),
+  ];
+  const [old, next] = [new Set(moved), new Set(come)];
+  return [moved.filter(item => !next.has(item)), come.filter(item => !old.has(item))];
+}
+
 /**
  * A canvas that a case works on as a user does. Every command is one step of the history, recorded in the way in which
  * the canvas records that command.
@@ -42,14 +52,9 @@ export function openCanvas(nodes: CanvasNode[] = [], connections: CanvasConnecti
 
   /** Records the nodes and connections that differ between now and then, and goes there. */
   function mutate({ nodes = document.nodes, connections = document.connections }: Partial<Lists>) {
-    const [oldNodes, newNodes] = [new Set(document.nodes), new Set(nodes)];
-    const [oldConnections, newConnections] = [new Set(document.connections), new Set(connections)];
-    history.recordNodeMutationHistory({
-      beforeNodes: document.nodes.filter(item => !newNodes.has(item)),
-      afterNodes: nodes.filter(item => !oldNodes.has(item)),
-      beforeConnections: document.connections.filter(item => !newConnections.has(item)),
-      afterConnections: connections.filter(item => !oldConnections.has(item)),
-    });
+    const [beforeNodes, afterNodes] = differences(document.nodes, nodes);
+    const [beforeConnections, afterConnections] = differences(document.connections, connections);
+    history.recordNodeMutationHistory({ beforeNodes, afterNodes, beforeConnections, afterConnections });
     document.change({ nodes, connections });
   }
 
@@ -89,13 +94,13 @@ export function openCanvas(nodes: CanvasNode[] = [], connections: CanvasConnecti
       document.setNodes(nodes => nodes.map(item => (item.id === id ? withData(item, patch) : item)));
     },
     moveBy(ids: string[], { x, y }: Point) {
+      const moved = new Set(ids);
       history.recordPositionHistory();
       document.setNodes(nodes =>
-        nodes.map(item =>
-          ids.includes(item.id)
-            ? { ...item, position: { x: item.position.x + x, y: item.position.y + y } }
-            : item,
-        ),
+        nodes.map(item => {
+          const position = { x: item.position.x + x, y: item.position.y + y };
+          return moved.has(item.id) ? { ...item, position } : item;
+        }),
       );
     },
 
@@ -171,23 +176,26 @@ export function openCanvas(nodes: CanvasNode[] = [], connections: CanvasConnecti
     },
     remove(ids: string[]) {
       const { nodes, connections } = document;
-      const deletedNodes = nodes.filter(({ id }) => ids.includes(id));
-      const freed = nodes.map(item =>
-        item.parentId && ids.includes(item.parentId)
-          ? placeAtAbsolutePosition(item, getNodeAbsolutePosition(item, nodes), null, nodes)
-          : item,
+      const removed = new Set(ids);
+      const touches = ({ source, target }: CanvasConnection) => removed.has(source) || removed.has(target);
+      const rest = nodes
+        .filter(({ id }) => !removed.has(id))
+        .map(item =>
+          item.parentId && removed.has(item.parentId)
+            ? placeAtAbsolutePosition(item, getNodeAbsolutePosition(item, nodes), null, nodes)
+            : item,
+        );
+      const sound = normalizeFoldState(rest);
+      const [changed, after] = differences(
+        nodes.filter(({ id }) => !removed.has(id)),
+        sound,
       );
-      const rest = normalizeFoldState(freed.filter(({ id }) => !ids.includes(id)));
-      const touches = ({ source, target }: CanvasConnection) => ids.includes(source) || ids.includes(target);
       history.recordDeleteHistory({
-        deletedNodes,
+        deletedNodes: nodes.filter(({ id }) => removed.has(id)),
         deletedConnections: connections.filter(touches),
-        affectedNodes: rest.flatMap(after => {
-          const before = find(after.id);
-          return before === after ? [] : { before, after };
-        }),
+        affectedNodes: changed.map((before, at) => ({ before, after: after[at] as CanvasNode })),
       });
-      document.change({ nodes: rest, connections: connections.filter(item => !touches(item)) });
+      document.change({ nodes: sound, connections: connections.filter(item => !touches(item)) });
     },
   };
 }

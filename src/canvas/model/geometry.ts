@@ -77,6 +77,8 @@ export function placeAtAbsolutePosition(
 
 /** Puts every parent before its children and otherwise keeps the order. */
 export function normalizeParentNodeOrder(nodes: CanvasNode[]): CanvasNode[] {
+  const byId = nodesById(nodes);
+  if (nodes.every(({ parentId }, index) => !parentId || byId.indexOf(parentId) < index)) return nodes;
   const ordered = new Set<CanvasNode>();
   for (const node of nodes) {
     for (const parent of parentsOf(node, nodes).reverse()) ordered.add(parent);

@@ -1,8 +1,8 @@
 /** Maps a list. When every item comes back as it was, so does the list. */
-export function mapList<Item>(items: Item[], change: (item: Item) => Item): Item[] {
+export function mapList<Item>(items: Item[], change: (item: Item, index: number) => Item): Item[] {
   let hasChanged = false;
-  const mapped = items.map(item => {
-    const next = change(item);
+  const mapped = items.map((item, index) => {
+    const next = change(item, index);
     if (next !== item) hasChanged = true;
     return next;
   });

@@ -1,14 +1,67 @@
 import type { CanvasNode } from './records';
 
-const indexes = new WeakMap<readonly CanvasNode[], Map<string, CanvasNode>>();
+/** The nodes of one list by id. */
+export interface NodeIndex {
+  get(id: string): CanvasNode | undefined;
+  has(id: string): boolean;
+  /** -1 for a node that isn't in the list. */
+  indexOf(id: string): number;
+}
 
-/** The nodes of a list by id. Lists are never changed in place, so each is indexed once, whoever asks. */
-export function nodesById(nodes: readonly CanvasNode[]): ReadonlyMap<string, CanvasNode> {
+/** Where nodes stand, for every list that they stand in at these places. An entry never changes once it is there. */
+type Places = Map<string, number>;
+
+const indexes = new WeakMap<readonly CanvasNode[], NodeIndex>();
+
+interface Sequence {
+  nodes: readonly CanvasNode[];
+  places: Places;
+}
+
+/** The lists indexed last, with the newest first: one for each order in which the nodes have stood. */
+let recent: Sequence[] = [];
+const remembered = 4;
+
+/**
+ * Whether the nodes stand where an earlier list had them, up to some at the end that only one of the two has. Most edits
+ * leave it so, and then the places of that list serve again, which costs a fraction of finding them anew.
+ */
+function continues(nodes: readonly CanvasNode[], { nodes: before, places }: Sequence): boolean {
+  const shared = Math.min(before.length, nodes.length);
+  for (let index = 0; index < shared; index++) {
+    if (before[index]?.id !== nodes[index]?.id) return false;
+  }
+  return nodes.slice(shared).every(({ id }, index) => (places.get(id) ?? shared + index) === shared + index);
+}
+
+function placesOf(nodes: readonly CanvasNode[]): Places {
+  const sequence = recent.find(earlier => continues(nodes, earlier));
+  const places = sequence?.places ?? new Map();
+  const start = sequence ? Math.min(sequence.nodes.length, nodes.length) : 0;
+  for (let index = start; index < nodes.length; index++) places.set(nodes[index]?.id, index);
+  recent = [{ nodes, places }, ...recent.filter(other => other !== sequence)].slice(0, remembered);
+  return places;
+}
+
+/** Lists are never changed in place, so each is indexed once, whoever asks. */
+export function nodesById(nodes: readonly CanvasNode[]): NodeIndex {
   let index = indexes.get(nodes);
   if (!index) {
-    index = new Map();
-    for (const node of nodes) index.set(node.id, node);
+    index = createIndex(nodes, placesOf(nodes));
     indexes.set(nodes, index);
   }
   return index;
+}
+
+function createIndex(nodes: readonly CanvasNode[], places: Places): NodeIndex {
+  const get = (id: string) => {
+    const node = nodes[places.get(id) ?? -1];
+    // The places may tell of nodes that only other lists have.
+    return node?.id === id ? node : undefined;
+  };
+  return {
+    get,
+    has: id => get(id) !== undefined,
+    indexOf: id => (get(id) ? (places.get(id) as number) : -1),
+  };
 }

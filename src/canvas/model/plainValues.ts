@@ -11,10 +11,13 @@ export function isContainer(value: unknown): value is Container {
 /** Whether two values have the same content. What both share by reference isn't looked into. */
 export function isEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
-  if (!isContainer(a) || !isContainer(b) || Array.isArray(a) !== Array.isArray(b)) return false;
+  if (Array.isArray(a) && Array.isArray(b)) {
+    return a.length === b.length && a.every((item, index) => isEqual(item, b[index]));
+  }
+  if (!isContainer(a) || !isContainer(b) || Array.isArray(a) || Array.isArray(b)) return false;
   const keys = Object.keys(a);
   return (
     keys.length === Object.keys(b).length &&
-    keys.every(key => Object.hasOwn(b, key) && isEqual(a[key as keyof Container], b[key as keyof Container]))
+    keys.every(key => Object.hasOwn(b, key) && isEqual(a[key], b[key]))
   );
 }

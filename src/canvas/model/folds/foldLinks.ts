@@ -1,9 +1,9 @@
 import { mapList } from '../lists';
 import { withData } from '../nodeData';
-import { nodesById } from '../nodeIndex';
+import { type NodeIndex, nodesById } from '../nodeIndex';
 import type { CanvasNode, CanvasNodeData, FoldGroup, FoldStack, Point } from '../records';
 
-export type NodeMap = ReadonlyMap<string, CanvasNode>;
+export type NodeMap = Pick<NodeIndex, 'get' | 'has'>;
 
 /**
  * The links between a fold host and its members, and between the host of a multi-stack and its decks. Each link stands

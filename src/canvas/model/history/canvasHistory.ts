@@ -141,7 +141,10 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
         afterConnections,
       });
     },
-    recordPositionHistory: () => record(createPositionsEntry(document.nodes)),
+    recordPositionHistory() {
+      const earlier = history.findLast(entry => entry.kind === 'positions');
+      record(createPositionsEntry(document.nodes, earlier));
+    },
     performAction(action) {
       if (!isBatchUploading?.()) recordHistory();
       action();

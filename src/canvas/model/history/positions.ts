@@ -5,8 +5,6 @@ import { isEqual } from '../plainValues';
 import type { CanvasNode } from '../records';
 import type { FoldMarks, NodePlace, PositionsEntry } from './entries';
 
-const places = new WeakMap<CanvasNode, NodePlace>();
-
 function foldMarksOf({ data }: CanvasNode): FoldMarks | undefined {
   const { foldedInto, foldStack, foldGroup, foldGroupOf } = data as FoldMarks;
   return foldedInto || foldStack || foldGroup || foldGroupOf
@@ -14,20 +12,29 @@ function foldMarksOf({ data }: CanvasNode): FoldMarks | undefined {
     : undefined;
 }
 
-/** Where a node stands. Nodes that didn't change share this between entries. */
 function placeOf(node: CanvasNode): NodePlace {
-  let place = places.get(node);
-  if (!place) {
-    const { id, position, parentId, extent } = node;
-    const fold = foldMarksOf(node);
-    place = { id, position, parentId, extent, ...(fold && { fold }) };
-    places.set(node, place);
-  }
-  return place;
+  const { id, position, parentId, extent } = node;
+  const fold = foldMarksOf(node);
+  return { id, position, parentId, extent, ...(fold && { fold }) };
 }
 
-export function createPositionsEntry(nodes: readonly CanvasNode[]): PositionsEntry {
-  return { kind: 'positions', nodes: nodes.map(placeOf), connections: [] };
+function isAtPlace(node: CanvasNode, place: NodePlace): boolean {
+  return (
+    place.id === node.id &&
+    (place.position === node.position || isEqual(place.position, node.position)) &&
+    (place.parentId ?? null) === (node.parentId ?? null) &&
+    place.extent === node.extent &&
+    isEqual(place.fold, foldMarksOf(node))
+  );
+}
+
+/** Where every node stands. What still stands as in the earlier entry is shared with it, so that long histories fit. */
+export function createPositionsEntry(nodes: readonly CanvasNode[], earlier?: PositionsEntry): PositionsEntry {
+  const places = nodes.map((node, index) => {
+    const place = earlier?.nodes[index];
+    return place && isAtPlace(node, place) ? place : placeOf(node);
+  });
+  return { kind: 'positions', nodes: places, connections: [] };
 }
 
 const noFold: FoldMarks = {
@@ -38,11 +45,10 @@ const noFold: FoldMarks = {
 };
 
 function putBack(node: CanvasNode, place: NodePlace): CanvasNode {
-  const current = placeOf(node);
-  if (current === place || isEqual(current, place)) return node;
+  if (isAtPlace(node, place)) return node;
   const { position, parentId, extent, fold } = place;
   const placed: CanvasNode = { ...node, position, parentId, extent, dragging: false };
-  if (isEqual(current.fold, fold)) return placed;
+  if (isEqual(foldMarksOf(node), fold)) return placed;
   return {
     ...withData(placed, { ...noFold, ...fold }),
     hidden: Boolean(fold?.foldedInto || fold?.foldGroupOf),
@@ -51,10 +57,14 @@ function putBack(node: CanvasNode, place: NodePlace): CanvasNode {
 
 /** Puts nodes back to where they stood. Nodes that came later stay where they are. */
 export function applyPositionsEntry(nodes: CanvasNode[], entry: PositionsEntry): CanvasNode[] {
-  const byId = new Map(entry.nodes.map(place => [place.id, place]));
+  let byId: Map<string, NodePlace> | undefined;
   let hasOtherParents = false;
-  const placed = mapList(nodes, node => {
-    const place = byId.get(node.id);
+  const placed = mapList(nodes, (node, index) => {
+    let place = entry.nodes[index];
+    if (place?.id !== node.id) {
+      byId ??= new Map(entry.nodes.map(other => [other.id, other]));
+      place = byId.get(node.id);
+    }
     if (!place) return node;
     if ((place.parentId ?? null) !== (node.parentId ?? null)) hasOtherParents = true;
     return putBack(node, place);

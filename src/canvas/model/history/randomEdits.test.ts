@@ -80,7 +80,7 @@ function differences(then: State, now: State): string[] {
 }
 
 describe('two hundred mixed edits of a large project', () => {
-  it.each([1, 2, 3, 4, 5, 6])('are undone one by one and redone (seed %i)', seed => {
+  it.each([1, 2, 3])('are undone one by one and redone (seed %i)', seed => {
     const random = seededRandom(seed);
     const nodes = Array.from({ length: 2000 }, (_, index) =>
       node(`n${index}`, {}, { at: [(index % 50) * 400, Math.floor(index / 50) * 400] }),

@@ -32,7 +32,7 @@ export function takeStep(entry: HistoryEntry, canvas: CanvasLists, direction: Di
       return {
         nodes: applyPositionsEntry(canvas.nodes, entry),
         connections: canvas.connections,
-        opposite: createPositionsEntry(canvas.nodes),
+        opposite: createPositionsEntry(canvas.nodes, entry),
       };
     case 'full':
       return {
@@ -67,12 +67,15 @@ function exchange<Item extends { id: string }>(
   from: readonly Item[],
   to: readonly Item[],
 ): Item[] {
+  if (from.length === 0 && to.length === 0) return items;
   const [old, next] = [byIds(from), byIds(to)];
-  const kept = filterList(items, ({ id }) => !old.has(id) || next.has(id));
-  const replaced = mapList(kept, item => next.get(item.id) ?? item);
-  const present = byIds(items);
-  const added = to.filter(({ id }) => !old.has(id) && !present.has(id));
-  return added.length > 0 ? [...replaced, ...added] : replaced;
+  const added = new Map([...next].filter(([id]) => !old.has(id)));
+  const kept = filterList(items, ({ id }) => {
+    added.delete(id);
+    return !old.has(id) || next.has(id);
+  });
+  const replaced = next.size > 0 ? mapList(kept, item => next.get(item.id) ?? item) : kept;
+  return added.size > 0 ? [...replaced, ...added.values()] : replaced;
 }
 
 function exchangeNodes(nodes: CanvasNode[], from: readonly CanvasNode[], to: readonly CanvasNode[]) {

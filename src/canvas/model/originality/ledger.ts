@@ -84,7 +84,6 @@ export function reconcileOriginalityLedger(request: ReconcileRequest): {
 } {
   const { ledger: given, nodes, now } = request;
   const base = given?.systemId ? given : withSystemId(request);
-  const known = new Map(Object.entries(base.entries));
   const news = new Map<string, LedgerEntry>();
   // The first of several copies speaks for their entry. If each could, two that differ would change it forever.
   const spoken = new Set<string>();
@@ -93,7 +92,7 @@ export function reconcileOriginalityLedger(request: ReconcileRequest): {
     if (!record || spoken.has(record.ledgerKey)) continue;
     const { ledgerKey, origin, kind, channel } = record;
     spoken.add(ledgerKey);
-    const entry = known.get(ledgerKey);
+    const entry = Object.hasOwn(base.entries, ledgerKey) ? base.entries[ledgerKey] : undefined;
     if (!entry) news.set(ledgerKey, { origin, kind, channel, at: now });
     else if (entry.origin !== origin || entry.channel !== channel) {
       news.set(ledgerKey, { ...entry, origin, channel });

@@ -37,9 +37,16 @@ function resolveData(data: CanvasNodeData, nodeId: string): NodeOriginality | nu
   return { ...(stored ?? { ...guessedOrigin(data), kind }), ledgerKey: ownKey + nodeId };
 }
 
+const resolved = new WeakMap<CanvasNode, NodeOriginality | null>();
+
 /** A node's record; for a node without one, what its data tell. Nothing for a node without media. */
 export function resolveNodeOriginality(node: CanvasNode): NodeOriginality | null {
-  return node.type === 'group' ? null : resolveData(node.data, node.id);
+  let record = resolved.get(node);
+  if (record === undefined) {
+    record = node.type === 'group' ? null : resolveData(node.data, node.id);
+    resolved.set(node, record);
+  }
+  return record;
 }
 
 /** A record for media that are put into a node. Nothing for data without media. */
