@@ -1,7 +1,7 @@
 import { createLog } from '@/common/log';
 import type { GatewayReply } from '../transport/gateway';
 import { pollUntilDone } from './schedule';
-import { getTaskJson, isEndpointMissing } from './taskQuery';
+import { getTaskJson, isEndpointMissing, isTransientOrUnknownTask } from './taskQuery';
 import {
   isUpstreamStillRetrying,
   readTaskDetailStatus,
@@ -108,7 +108,7 @@ export function pollVideoTask({
     interval,
     timeoutText,
     ask: async () => {
-      const reply = await getTaskJson(queryUrl, apiKey);
+      const reply = await getTaskJson(queryUrl, apiKey, { isTransient: isTransientOrUnknownTask });
       return interpretVideosReply(reply, queryUrl, successFallbackUrl, onProgress) ?? undefined;
     },
   });

@@ -174,6 +174,13 @@ describe('the video form', () => {
   });
 });
 
+it('a task that its gateway learns of a moment later is asked for again', async () => {
+  const taskId = (await getVideoAdapter('sora-2')?.callApi(run('sora-2'))) ?? '';
+  await gateways.fail({ path: '/v1/videos/', kind: 'status', status: 404, times: 2 });
+  const video = getAdapterForTask(taskId)?.pollResult?.(taskId, gateways.key, gateways.address);
+  await expect(video).resolves.toMatch(/\/content$/);
+});
+
 describe('the registry', () => {
   it('has one adapter for each model and each scope, and leaves the old tasks of "veo" alone', () => {
     for (const list of ['modelIds', 'taskScopes'] as const) {

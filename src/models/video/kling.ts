@@ -13,6 +13,13 @@ const motionLimits = {
   videos: atMost(100, '动作参考视频不能超过100M'),
 };
 
+/** How many of the connected images and videos each job takes; the others aren't uploaded. */
+const taken: Partial<Record<VideoJob, readonly [images: number, videos: number]>> = {
+  i2v: [2, 0],
+  edit: [4, 1],
+  motion: [1, 1],
+};
+
 function jobOf({ model, taskType }: Pick<GenerationParams, 'model' | 'taskType'>, images: number): VideoJob {
   const offered = klingModels[model] ?? {};
   if (taskType === 'TXT2VID') return 't2v';
@@ -33,16 +40,18 @@ export const kling = createGatewayTaskAdapter<JobRoute>({
   modelIds: Object.keys(klingModels),
   route: routeKlingGatewayModel,
   body: buildKlingGatewayTaskBody,
-  async prepare(request, { images, videos }, route): Promise<PreparedRun> {
-    const isMotion = route.job === 'motion';
+  async prepare(request, references, { job, model }): Promise<PreparedRun> {
+    const [imageCount, videoCount] = taken[job] ?? [0, 0];
+    const images = references.images.slice(0, imageCount);
+    const videos = references.videos.slice(0, videoCount);
+    const isMotion = job === 'motion';
     const motionSeconds = isMotion
-      ? await checkMotionMaterial(request, route.model, images, videos)
+      ? await checkMotionMaterial(request, model, images, references.videos)
       : undefined;
-    const [source] = route.job === 'edit' ? videos : [];
-    const [references, sourceSeconds] = await Promise.all([
+    const [hosted, sourceSeconds] = await Promise.all([
       hostReferences({ images, videos, audios: [] }, request.onPhase, isMotion ? motionLimits : {}),
-      source ? probeMediaSeconds(source, 'video') : motionSeconds,
+      job === 'edit' && videos[0] ? probeMediaSeconds(videos[0], 'video') : motionSeconds,
     ]);
-    return { references, sourceSeconds };
+    return { references: hosted, sourceSeconds };
   },
 });

@@ -23,8 +23,8 @@ async function reviewMaterial(base: string, request: GenerationParams): Promise<
   const review = (urls: string[], assetType: AssetType) =>
     replaceWithGatewayAssets(base, request.apiKey, urls, {
       assetType,
-      creator: (...[, , missing]) =>
-        uploadRealPersonAssets(base, request.apiKey, missing, assetType, undefined, request.onPhase),
+      creator: (_base, key, missing) =>
+        uploadRealPersonAssets(base, key, missing, assetType, undefined, request.onPhase),
     });
   const reviewedImages = await review(images, 'Image');
   return withReferences(request, { images: reviewedImages, videos: await review(videos, 'Video'), audios });

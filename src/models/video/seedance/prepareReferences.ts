@@ -29,11 +29,18 @@ export function withReferences(
   };
 }
 
+/** Frames stand alone. What else is connected is neither uploaded nor billed. */
+function framesOnly(request: GenerationParams): GenerationParams {
+  const images = referencesOf(request).images.slice(0, 2);
+  return withReferences(request, { images, videos: [], audios: [] });
+}
+
 /** The request with references that the upstream can read, and with the seconds of source video that it bills. */
 export async function prepareSeedanceReferences(
-  request: GenerationParams,
+  given: GenerationParams,
   measure?: MeasureSeconds,
 ): Promise<GenerationParams> {
+  const request = given.taskType === 'FIRST_LAST_FRAME' ? framesOnly(given) : given;
   const references = referencesOf(request);
   const { images, videos, audios } = references;
   const isMultimodal = request.taskType === 'MULTIMODAL' || request.taskType === 'VIDEO_EDIT';

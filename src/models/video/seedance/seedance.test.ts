@@ -158,6 +158,9 @@ describe('references', () => {
   it('on the web are left as they are; only their known seconds are added', async () => {
     await expect(prepare([5, undefined, 5])).resolves.toMatchObject({ inputVideoSeconds: 10 });
     expect(await prepare([undefined])).not.toHaveProperty('inputVideoSeconds');
+    const frames = await prepare([5], { taskType: 'FIRST_LAST_FRAME', referenceImages: images(3) });
+    expect(frames).toMatchObject({ referenceImages: images(2), referenceVideos: undefined });
+    expect(frames).not.toHaveProperty('inputVideoSeconds');
     await expect(prepare([40], { taskType: 'VIDEO_EXTEND' })).resolves.toMatchObject({
       inputVideoSeconds: 40,
     });
