@@ -147,4 +147,4 @@ export interface MidjourneyResult {
 }
 
 /** What an image or video run answers. Text runs answer their text, audio runs an audio result. */
-export type MediaResult = { url: string; midjourneyData?: MidjourneyResult } | { urls: string[] };
+export type GenerationResult = { url: string; midjourneyData?: MidjourneyResult } | { urls: string[] };
