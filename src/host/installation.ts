@@ -27,12 +27,6 @@ export interface Installation extends InstallationAddresses {
 
 const address = z.url({ protocol: /^https?$/ }).transform(text => text.replace(/\/+$/, ''));
 
-/** The environment holds it as JSON. */
-const nameTable = z.preprocess(
-  value => (typeof value === 'string' ? JSON.parse(value) : value),
-  z.record(z.string(), z.string().min(1)),
-);
-
 const configuration = z.strictObject({
   accountSite: address,
   productGateway: address,
@@ -44,7 +38,8 @@ const configuration = z.strictObject({
   serviceDomain: z.string().default(''),
   objectStorage: z.string().optional(),
   sandboxPage: address.optional(),
-  upstreamNames: nameTable.optional(),
+  /** A table, which only the file can hold. */
+  upstreamNames: z.record(z.string(), z.string().min(1)).optional(),
 });
 
 /** "accountSite" is set by TAVREL_ACCOUNT_SITE. */

@@ -9,6 +9,6 @@ export interface JobRoute extends GatewayTaskRoute {
 export function jobRoute(table: Record<string, JobModels>, modelId: string, job: VideoJob): JobRoute {
   const models = table[modelId] ?? Object.values(table)[0] ?? {};
   const model = models[job];
-  if (!model) throw new Error(`${modelId} has no upstream model for ${job}`);
+  if (!model) throw new Error(`${modelId} 不支持此功能，请更换模型`);
   return { job, model, category: taskCategories[job] };
 }
