@@ -3,58 +3,17 @@ import { isAssetReference } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
-import { lendObjectUrl } from '@/storage/media/assetBytes';
 import { mediaUrlToBlob } from './loadMedia';
+import { type PlayableKind, probeElement, withWholeFile } from './probeElement';
 
 const durationLog = createLog('mediaDuration');
 const sizeLog = createLog('mediaConstraints');
 
-type PlayableKind = 'video' | 'audio';
 const kindNames = { video: '视频', audio: '音频' } as const;
 
 /** How long the direct read of a local file may take before the whole file is read instead. */
 const directReadMs = 8000;
 const defaultTimeoutMs = 15_000;
-
-interface Probe<Value> {
-  kind: PlayableKind;
-  timeoutMs: number;
-  failureText: string;
-  timeoutText: string;
-  /** Runs whenever the element has learned something; nothing waits for more. */
-  read(element: HTMLVideoElement): Value | undefined;
-}
-
-/** Reads a medium's metadata and lets go of it again, whatever happens. */
-function probeElement<Value>(url: string, probe: Probe<Value>): Promise<Value> {
-  return new Promise((resolve, reject) => {
-    const element = document.createElement(probe.kind) as HTMLVideoElement;
-    const listening = new AbortController();
-    const { signal } = listening;
-    function settle(answer: () => void) {
-      clearTimeout(timer);
-      listening.abort();
-      element.removeAttribute('src');
-      element.load();
-      answer();
-    }
-    const timer = setTimeout(() => settle(() => reject(new Error(probe.timeoutText))), probe.timeoutMs);
-    for (const event of ['loadedmetadata', 'durationchange', 'resize', 'loadeddata']) {
-      element.addEventListener(
-        event,
-        () => {
-          const value = probe.read(element);
-          if (value !== undefined) settle(() => resolve(value));
-        },
-        { signal },
-      );
-    }
-    element.addEventListener('error', () => settle(() => reject(new Error(probe.failureText))), { signal });
-    element.preload = 'metadata';
-    element.muted = true;
-    element.src = url;
-  });
-}
 
 /** Recordings name no length: the element finds it by looking for a place far behind the end. */
 function readDuration(element: HTMLMediaElement): number | undefined {
@@ -86,20 +45,6 @@ export function loadVideoSize(url: string, timeoutMs: number): Promise<Size> {
     timeoutText: '读取视频尺寸超时',
     read: readVideoSize,
   });
-}
-
-/** Lends the medium's bytes as a temporary address, whole and in memory. */
-async function withWholeFile<Value>(
-  url: string,
-  toBlob: (url: string) => Promise<Blob>,
-  read: (url: string) => Promise<Value>,
-): Promise<Value> {
-  const lent = lendObjectUrl(await toBlob(url));
-  try {
-    return await read(lent.url);
-  } finally {
-    lent.revoke();
-  }
 }
 
 const isBrowserEdition = () => platformHost.kind === 'web';
