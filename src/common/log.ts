@@ -62,6 +62,7 @@ export const logTags = [
   'storage',
   'storageService',
   'text-model',
+  'text-models',
   'thumbnail',
   'useProjectActions',
   'window-lifecycle',

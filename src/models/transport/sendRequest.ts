@@ -33,7 +33,7 @@ export function guessStage(url: string, method: string): RequestStage | undefine
 }
 
 /** The whole failure text: Node's client hides the reason in the cause. */
-function failureText(error: unknown): string {
+export function failureText(error: unknown): string {
   const cause = error instanceof Error && error.cause ? errorMessage(error.cause) : '';
   const name = error instanceof DOMException && error.name === 'TimeoutError' ? error.name : '';
   return [name, errorMessage(error), cause].filter(Boolean).join(': ');

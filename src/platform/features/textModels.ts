@@ -1,6 +1,11 @@
-export type TextModelScope = 'canvas' | 'chat' | 'qel';
-export type TextModelApi = 'openai-chat' | 'gemini' | 'anthropic' | 'openai-responses';
-export type ReasoningEffort = 'off' | 'low' | 'medium' | 'high';
+export const textModelScopes = ['canvas', 'chat', 'qel'] as const;
+export const textModelApis = ['openai-chat', 'gemini', 'anthropic', 'openai-responses'] as const;
+export const reasoningEfforts = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh'] as const;
+export const thinkingFormats = ['openai', 'openrouter', 'deepseek', 'zai', 'qwen'] as const;
+
+export type TextModelScope = (typeof textModelScopes)[number];
+export type TextModelApi = (typeof textModelApis)[number];
+export type ReasoningEffort = (typeof reasoningEfforts)[number];
 
 /** How to talk to a text model. */
 export interface TextModelProtocol {
@@ -12,7 +17,8 @@ export interface TextModelProtocol {
   noExtraBody?: true;
   /** The provider's word for each effort that the model offers; only "off" may be null. */
   reasoningEfforts?: Partial<Record<ReasoningEffort, string | null>>;
-  thinkingFormat?: string;
+  /** How an "openai-chat" upstream takes the thinking switch. */
+  thinkingFormat?: (typeof thinkingFormats)[number];
 }
 
 /** What a message to the model may carry. */

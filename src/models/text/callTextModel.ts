@@ -1,0 +1,103 @@
+import { maskSecrets } from '@/common/redact';
+import { productBase } from '../contract/endpoints';
+import { firstText } from '../tasks/readFields';
+import { ApiRequestError } from '../transport/errors';
+import type { GatewayReply } from '../transport/gateway';
+import { gatewayFetch, throwLostConnection } from '../transport/gatewayFetch';
+import { captureRequestId } from '../transport/requestIds';
+import { readSseText, type StreamOptions } from './eventStream';
+import type { TextProtocol } from './protocols/protocol';
+
+/** What a caller says of failures. */
+export interface CallTexts {
+  /** Of a refusal: its status, the status in words, and what the gateway answered. */
+  refused(status: number, statusText: string, body: string): string;
+  /** Of a whole answer without text. Without this, such an answer is none the less an answer. */
+  empty?: string;
+}
+
+/** "Gemini API 请求失败: 503 - no channel" */
+export const refusedBy =
+  (name: string): CallTexts['refused'] =>
+  (status, _, body) =>
+    `${name} 请求失败: ${status} - ${body}`;
+
+export interface TextCall {
+  protocol: TextProtocol;
+  model: string;
+  apiKey: string;
+  /** Base address; the product's gateway when blank. */
+  apiEndpoint?: string;
+  body: object;
+  stream: boolean;
+  texts: CallTexts;
+  signal?: AbortSignal;
+  /** The result node for which the gateway's request id is remembered. */
+  resultId?: string;
+  /** Hears the text so far, and the piece that came last. */
+  onUpdate?: (text: string, piece: string) => void;
+  reading?: StreamOptions;
+}
+
+/** The model answered, but not in words. */
+export class EmptyAnswerError extends Error {
+  override name = 'EmptyAnswerError';
+  readonly finishReason?: string;
+  /** Why the model wouldn't answer, in its own words. */
+  readonly refusal?: string;
+
+  constructor(message: string, reply: GatewayReply) {
+    super(message);
+    this.finishReason = firstText(reply, [
+      'choices.0.finish_reason',
+      'candidates.0.finishReason',
+      'stop_reason',
+    ]);
+    this.refusal = firstText(reply, ['choices.0.message.refusal']);
+  }
+}
+
+/** A gateway that can't stream says why in plain JSON, with the status of a success. */
+async function refuseWholeAnswer(response: Response): Promise<void> {
+  if (!response.headers.get('content-type')?.includes('application/json')) return;
+  const text = await response.text();
+  let said: string | undefined;
+  try {
+    said = firstText(JSON.parse(text), ['error.message', 'error', 'message']);
+  } catch {
+    // The text itself has to do.
+  }
+  throw new Error(`API 返回非流式响应：${maskSecrets(said ?? text.slice(0, 500))}`);
+}
+
+/** Asks a text model, and answers its whole text. */
+export async function callTextModel(call: TextCall): Promise<string> {
+  const { protocol, apiKey, stream, texts } = call;
+  const response = await gatewayFetch(protocol.address(productBase(call.apiEndpoint), call), {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...protocol.headers(apiKey) },
+    body: JSON.stringify(call.body),
+    signal: call.signal,
+  });
+  captureRequestId(call.resultId, Object.fromEntries(response.headers));
+  const { ok, status, statusText } = response;
+  if (!ok) {
+    const body = maskSecrets(await response.text().catch(() => ''));
+    throw new ApiRequestError(
+      texts.refused(status, statusText, body),
+      status,
+      undefined,
+      undefined,
+      body,
+      false,
+    );
+  }
+  if (stream) {
+    await refuseWholeAnswer(response);
+    return readSseText(response, protocol.readDelta, call.onUpdate, call.reading);
+  }
+  const reply = JSON.parse(await response.text().catch(throwLostConnection));
+  const text = protocol.readText(reply);
+  if (!text && texts.empty) throw new EmptyAnswerError(texts.empty, reply);
+  return text;
+}

@@ -1,0 +1,76 @@
+import { isAssetReference } from '@/common/assetUrl';
+import { extensionOf } from '@/common/mediaTypes';
+import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
+import { loadMediaBlob } from '../../media/loadMedia';
+import { runMediaJob } from '../../media/runMediaJob';
+
+/** What travels of a message; whoever asks a model without a thread needs no more. */
+export type TextMessage = Pick<ChatMessage, 'role' | 'content' | 'attachment' | 'attachments'>;
+
+/** Callers beside the chat may leave the kind of file out. */
+export type Attachment = Pick<ChatAttachment, 'type' | 'url' | 'name'> & Partial<ChatAttachment>;
+
+export function attachmentsOf({ attachments, attachment }: TextMessage): Attachment[] {
+  return attachments ?? (attachment ? [attachment] : []);
+}
+
+export const attachmentKind = ({ fileType, type }: Attachment) =>
+  fileType ?? (type === 'image' ? 'image' : 'document');
+
+/** Models read no files of this machine: an asset travels as its bytes. One that can't be read stays as it is. */
+export async function withFileContent<Given extends Attachment>(attachment: Given): Promise<Given> {
+  if (!isAssetReference(attachment.url)) return attachment;
+  const file = await loadMediaBlob(attachment.url);
+  return file ? { ...attachment, url: await runMediaJob('dataUrl', file) } : attachment;
+}
+
+export interface EmbeddedData {
+  mimeType: string;
+  base64: string;
+}
+
+/** The parts of a base64 data URL. Doesn't search the data, which may be many megabytes long. */
+export function splitDataUrl(url: string): EmbeddedData | undefined {
+  const comma = url.indexOf(',');
+  if (!url.startsWith('data:') || comma <= 5) return undefined;
+  const head = url.slice('data:'.length, comma);
+  if (!/;base64$/i.test(head)) return undefined;
+  return { mimeType: head.split(';', 1)[0] || 'application/octet-stream', base64: url.slice(comma + 1) };
+}
+
+const maxExcerpt = 50_000;
+
+const textTypes = /^(text\/|application\/(json|xml|yaml|x-yaml|x-subrip|javascript|typescript|sql|x-sh)\b)/i;
+const textExtensions = new Set(
+  'txt text md markdown csv tsv json jsonl xml yaml yml srt vtt ass lrc log ini toml html css js ts py sql sh fountain'.split(
+    ' ',
+  ),
+);
+
+/** Documents from Chinese Windows programs are often not in UTF-8. */
+function decodeText(base64: string): string | undefined {
+  const bytes = Uint8Array.from(atob(base64), character => character.charCodeAt(0));
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  for (const encoding of ['utf-8', 'gb18030']) {
+    try {
+      return new TextDecoder(encoding, { fatal: true }).decode(bytes);
+    } catch {
+      // Not in this encoding.
+    }
+  }
+  return undefined;
+}
+
+/** The beginning of a text document, under its name; nothing for any other attachment. */
+export function textExcerpt({ url, name }: Attachment): string | undefined {
+  const file = splitDataUrl(url);
+  if (!file || !(textTypes.test(file.mimeType) || textExtensions.has(extensionOf(name)))) return undefined;
+  try {
+    const text = decodeText(file.base64);
+    if (text === undefined) return undefined;
+    const excerpt = text.length > maxExcerpt ? `${text.slice(0, maxExcerpt)}\n…（内容过长已截断）` : text;
+    return `【附件 ${name}】\n${excerpt}`;
+  } catch {
+    return undefined;
+  }
+}

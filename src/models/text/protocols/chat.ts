@@ -1,0 +1,52 @@
+import type { GatewayReply } from '../../transport/gateway';
+import { asThought, bearer, type TextBodyRequest, type TextProtocol } from './protocol';
+
+/** What a chat-completions body carries beside the standard fields; nothing for models that take no more. */
+export function buildThinkingExtraBody({
+  thinking,
+  noExtraBody,
+}: {
+  thinking?: boolean;
+  noExtraBody?: boolean;
+}): { thinking?: { type: 'enabled' } } {
+  return thinking && !noExtraBody ? { thinking: { type: 'enabled' } } : {};
+}
+
+export function buildChatBody({
+  model,
+  messages,
+  system,
+  stream,
+  maxTokens,
+  temperature,
+  ...extra
+}: TextBodyRequest & { temperature?: number; noExtraBody?: boolean }) {
+  return {
+    model,
+    messages: [
+      ...(system ? [{ role: 'system', content: system }] : []),
+      ...messages.map(({ role, content }) => ({ role, content })),
+    ],
+    temperature,
+    max_tokens: maxTokens,
+    stream,
+    ...buildThinkingExtraBody(extra),
+  };
+}
+
+export function extractChatText(reply: GatewayReply): string {
+  const content = reply?.choices?.[0]?.message?.content;
+  return typeof content === 'string' ? content : '';
+}
+
+export function extractChatDelta(event: GatewayReply): string {
+  const { reasoning_content: reasoning, content, text } = event?.choices?.[0]?.delta ?? {};
+  return asThought(reasoning) + (content ?? text ?? '');
+}
+
+export const chat: TextProtocol = {
+  address: base => `${base}/v1/chat/completions`,
+  headers: bearer,
+  readText: extractChatText,
+  readDelta: extractChatDelta,
+};

@@ -1,0 +1,68 @@
+import { errorMessage } from '@/common/errors';
+import { callTextModel } from './callTextModel';
+import { attachmentsOf, type TextMessage } from './content/attachments';
+import { StalledStream } from './eventStream';
+import { missingKeyText, prepareCall, type TextOptions } from './prepareCall';
+import { countAttachments } from './requestTextCompletion';
+import { openTextTask } from './taskTelemetry';
+
+/** Reasoning may take long, but it arrives in pieces too. */
+const stallMs = 180_000;
+
+/**
+ * A chat's thread as the model gets it: without the notices that the studio wrote into it, and without the model's
+ * earlier reasoning, which would cost more than the answers.
+ */
+function threadOf(messages: readonly TextMessage[]): TextMessage[] {
+  return messages
+    .filter(({ role }) => role !== 'system')
+    .map(message =>
+      message.role === 'assistant'
+        ? { ...message, content: message.content.replace(/<think>.*?<\/think>/gs, '') }
+        : message,
+    )
+    .filter(message => message.content.trim() || attachmentsOf(message).length > 0);
+}
+
+/**
+ * Asks a text model and hands on its text piece by piece. Ends with one call of `onDone` or `onError` and never fails
+ * itself. An aborted answer is done with what has arrived.
+ */
+export async function streamTextCompletion(
+  messages: readonly TextMessage[],
+  options: TextOptions,
+  signal: AbortSignal | undefined,
+  onPiece: (piece: string) => void,
+  onDone: (text: string) => void,
+  onError: (error: Error) => void,
+): Promise<void> {
+  if (!options.apiKey) return onError(new Error(missingKeyText));
+  const settle = openTextTask({
+    featureKey: options.featureKey ?? undefined,
+    modelId: options.model,
+    attachmentCount: countAttachments(messages),
+  });
+  let text = '';
+  try {
+    const call = await prepareCall(threadOf(messages), options, true);
+    await callTextModel({
+      ...call,
+      signal,
+      reading: { stallMs, noReaderText: 'API 响应缺少流读取器' },
+      onUpdate(whole, piece) {
+        text = whole;
+        onPiece(piece);
+      },
+    });
+    if (!text) throw new Error('未收到任何回复内容，请检查端点和模型是否匹配');
+  } catch (given) {
+    const isStalled = given instanceof StalledStream;
+    if (!signal?.aborted && !(isStalled && text)) {
+      const error = isStalled ? new Error('Gemini streaming timed out') : given;
+      settle({ code: 'STREAM_ERROR' });
+      return onError(error instanceof Error ? error : new Error(errorMessage(error)));
+    }
+  }
+  settle(signal?.aborted ? { code: 'USER_ABORTED' } : undefined);
+  onDone(text);
+}
