@@ -2,30 +2,7 @@ import type { MissedWrite } from '@/storage/missedWrites/missedWriteJournal';
 import { mapList } from './lists';
 import { patchData } from './patchData';
 import type { CanvasNode, CanvasNodeData } from './records';
-
-/** What a run shows while it works. Its start time stays: it tells which parameters are the newer ones. */
-const runFields = [
-  'loadingLabel',
-  'loadingBudgetMs',
-  'remoteGenerating',
-  'importKind',
-  'importProgress',
-  'launcherRestorable',
-  'mjActionPending',
-  'generationTask',
-  'telemetryTaskUids',
-] as const;
-
-const errorFields = [
-  'errorMessage',
-  'errorRawMessage',
-  'errorRawDetails',
-  'errorSolution',
-  'errorCode',
-  'errorClass',
-  'errorStage',
-  'timeoutReconnectable',
-] as const;
+import { errorFields, workingFields } from './runFields';
 
 /** True while a node waits for a result that came at `savedAt`: it runs or failed, and wasn't started again since. */
 export function isMissedWriteTarget(data: unknown, savedAt: number): boolean {
@@ -40,7 +17,7 @@ export function applyMissedWrites(nodes: CanvasNode[], writes: readonly MissedWr
     const write = byNode.get(node.id);
     if (!write || node.type === 'group' || !isMissedWriteTarget(node.data, write.savedAt)) return node;
     const data = patchData(node.data, write.patch);
-    for (const field of [...runFields, ...errorFields]) delete data[field];
+    for (const field of [...workingFields, ...errorFields]) delete data[field];
     return { ...node, data };
   });
 }

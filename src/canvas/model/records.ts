@@ -168,6 +168,8 @@ export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
   assetId?: string;
   fileName?: string;
   mediaMissing?: boolean;
+  /** What was drawn over the image without flattening it, as JSON text. */
+  imageOverlay?: string;
   textOrigin?: 'ai';
   meta?: { source?: string; [field: string]: unknown };
   apiModel?: string;

@@ -2,7 +2,7 @@ import { mapList } from '../lists';
 import { nodesById } from '../nodeIndex';
 import { getNodeLabel } from '../nodePreview';
 import type { CanvasNode } from '../records';
-import { foldGroupOf, isCollapsedFoldHost, type NodeMap, validMemberIds } from './foldLinks';
+import { getFoldGroup, isCollapsedFoldHost, type NodeMap, validMemberIds } from './foldLinks';
 
 /** The size at which a folded stack is drawn. */
 export const deckCardSize = { width: 225, height: 300 };
@@ -28,7 +28,7 @@ export function withCollapsedFoldHostSize(nodes: CanvasNode[]): CanvasNode[] {
 
 /** The decks of a multi-stack from the top: the cover, the host, the others. */
 export function foldGroupDeckOrder(lead: CanvasNode): string[] {
-  const group = foldGroupOf(lead);
+  const group = getFoldGroup(lead);
   if (!group) return [];
   const deckIds = [lead.id, ...group.deckIds];
   const { coverId } = group;

@@ -10,11 +10,11 @@ export type NodeMap = Pick<NodeIndex, 'get' | 'has'>;
  * at both ends and holds only while both agree, so a node that went missing can't keep others hidden.
  */
 
-export function foldStackOf(node: CanvasNode | undefined): FoldStack | undefined {
+export function getFoldStack(node: CanvasNode | undefined): FoldStack | undefined {
   return node?.data.foldStack as FoldStack | undefined;
 }
 
-export function foldGroupOf(node: CanvasNode | undefined): FoldGroup | undefined {
+export function getFoldGroup(node: CanvasNode | undefined): FoldGroup | undefined {
   return node?.data.foldGroup as FoldGroup | undefined;
 }
 
@@ -28,22 +28,22 @@ export function isHiddenOutsideFold(node: CanvasNode): boolean {
 
 export function isValidFoldMember(node: CanvasNode, byId: NodeMap): boolean {
   const host = byId.get(node.data.foldedInto as string);
-  return foldStackOf(host)?.memberIds.includes(node.id) ?? false;
+  return getFoldStack(host)?.memberIds.includes(node.id) ?? false;
 }
 
 export function isValidFoldDeck(node: CanvasNode, byId: NodeMap): boolean {
   const lead = byId.get(node.data.foldGroupOf as string);
-  return Boolean(foldStackOf(lead)) && (foldGroupOf(lead)?.deckIds.includes(node.id) ?? false);
+  return Boolean(getFoldStack(lead)) && (getFoldGroup(lead)?.deckIds.includes(node.id) ?? false);
 }
 
 export function validMemberIds(host: CanvasNode, byId: NodeMap): string[] {
-  const memberIds = foldStackOf(host)?.memberIds ?? [];
+  const memberIds = getFoldStack(host)?.memberIds ?? [];
   return memberIds.filter(id => byId.get(id)?.data.foldedInto === host.id);
 }
 
 /** Whether a host is shown as the card of its stack. */
 export function isCollapsedFoldHost(node: CanvasNode, byId: NodeMap): boolean {
-  return !node.hidden && foldStackOf(node) !== undefined && validMemberIds(node, byId).length > 0;
+  return !node.hidden && getFoldStack(node) !== undefined && validMemberIds(node, byId).length > 0;
 }
 
 function isPoint(value: unknown): value is Point {
@@ -54,8 +54,8 @@ function isPoint(value: unknown): value is Point {
 /** What is wrong with a node's own links, as the data fields that mend it. */
 function findFaults(node: CanvasNode, byId: NodeMap): Partial<CanvasNodeData> {
   const { foldedInto, foldGroupOf: leadId } = node.data;
-  const stack = foldStackOf(node);
-  const group = foldGroupOf(node);
+  const stack = getFoldStack(node);
+  const group = getFoldGroup(node);
   const faults: Partial<CanvasNodeData> = {};
 
   if (foldedInto && !isValidFoldMember(node, byId)) faults.foldedInto = undefined;
@@ -67,7 +67,7 @@ function findFaults(node: CanvasNode, byId: NodeMap): Partial<CanvasNodeData> {
   if (leadId && !(stack && isValidFoldDeck(node, byId))) faults.foldGroupOf = undefined;
   if (group) {
     const isDeck = (id: string) =>
-      foldStackOf(byId.get(id)) !== undefined && byId.get(id)?.data.foldGroupOf === node.id;
+      getFoldStack(byId.get(id)) !== undefined && byId.get(id)?.data.foldGroupOf === node.id;
     const deckIds = stack ? group.deckIds.filter(isDeck) : [];
     if (deckIds.length === 0) faults.foldGroup = undefined;
     else if (deckIds.length < group.deckIds.length) faults.foldGroup = { ...group, deckIds };

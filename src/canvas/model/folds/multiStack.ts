@@ -3,7 +3,7 @@ import { mapList } from '../lists';
 import { withData } from '../nodeData';
 import { nodesById } from '../nodeIndex';
 import type { CanvasNode, FoldGroup, Point } from '../records';
-import { foldGroupOf, isValidFoldDeck } from './foldLinks';
+import { getFoldGroup, isValidFoldDeck } from './foldLinks';
 
 export function offsetBetween(from: Point, to: Point): Point {
   return { x: to.x - from.x, y: to.y - from.y };
@@ -37,7 +37,7 @@ export function mergeFoldStacks(nodes: CanvasNode[], hostIds: readonly string[])
 /** Lets the hidden decks follow when the host of their multi-stack has moved. */
 export function syncFoldGroupAnchor(nodes: CanvasNode[], leadId: string): CanvasNode[] {
   const lead = nodesById(nodes).get(leadId);
-  const group = foldGroupOf(lead);
+  const group = getFoldGroup(lead);
   if (!lead || !group) return nodes;
   const anchor = getNodeAbsolutePosition(lead, nodes);
   const offset = offsetBetween(group.anchor, anchor);
@@ -69,7 +69,7 @@ function showReleasedDeck(deck: CanvasNode): CanvasNode {
 export function releaseDeckFromGroup(nodes: CanvasNode[], leadId: string, deckId: string): CanvasNode[] {
   const synced = syncFoldGroupAnchor(nodes, leadId);
   const lead = nodesById(synced).get(leadId);
-  const group = foldGroupOf(lead);
+  const group = getFoldGroup(lead);
   if (!lead || !group) return nodes;
   if (deckId === leadId) return handOver(synced, lead, group);
   if (!group.deckIds.includes(deckId)) return nodes;

@@ -2,14 +2,14 @@ import { getNodeAbsolutePosition, normalizeParentNodeOrder, placeAtAbsolutePosit
 import { withData } from '../nodeData';
 import { nodesById } from '../nodeIndex';
 import type { CanvasNode } from '../records';
-import { foldStackOf } from './foldLinks';
+import { getFoldStack } from './foldLinks';
 import { leaveFoldGroup, offsetBetween, shifted } from './multiStack';
 
 /** Opens a stack where it stands now: its members come along by as much as it was moved. Null without such a stack. */
 export function unfoldStack(nodes: CanvasNode[], hostId: string): CanvasNode[] | null {
   const free = leaveFoldGroup(nodes, hostId);
   const host = nodesById(free).get(hostId);
-  const stack = foldStackOf(host);
+  const stack = getFoldStack(host);
   if (!host || !stack) return null;
 
   const { anchor, hostOrigin = anchor } = stack;

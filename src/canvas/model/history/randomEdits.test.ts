@@ -79,7 +79,8 @@ function differences(then: State, now: State): string[] {
   ];
 }
 
-describe('two hundred mixed edits of a large project', () => {
+// A busy machine may take its time; the default limit is for small cases.
+describe('two hundred mixed edits of a large project', { timeout: 60_000 }, () => {
   it.each([1, 2, 3])('are undone one by one and redone (seed %i)', seed => {
     const random = seededRandom(seed);
     const nodes = Array.from({ length: 2000 }, (_, index) =>

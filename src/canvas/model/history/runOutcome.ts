@@ -1,38 +1,26 @@
-import { mediaListFields, singleMediaFields } from '../mediaFields';
+import { primaryMediaFields } from '../mediaFields';
 import { withData } from '../nodeData';
 import type { CanvasNode, CanvasNodeData } from '../records';
+import { errorFields, workingFields } from '../runFields';
 
 /** What a run writes when it ends, well or badly. */
 const outcomeFields = [
   'status',
   'progress',
-  'loadingLabel',
-  'loadingBudgetMs',
-  'remoteGenerating',
-  'importKind',
-  'importProgress',
-  'launcherRestorable',
-  'mjActionPending',
-  'errorMessage',
-  'errorRawMessage',
-  'errorRawDetails',
-  'errorSolution',
-  'errorCode',
-  'errorClass',
-  'errorStage',
-  'timeoutReconnectable',
+  ...workingFields,
+  ...errorFields,
   'taskId',
   'taskType',
-  'generationTask',
   'generationTasks',
-  'telemetryTaskUids',
   'selectedImageIndex',
   'localFilePath',
   'hash',
   'assetId',
   'originality',
-  ...singleMediaFields,
-  ...mediaListFields,
+  'images',
+  'thumbnail',
+  'sourceUrl',
+  ...primaryMediaFields,
 ] as const;
 
 /**

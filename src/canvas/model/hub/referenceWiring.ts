@@ -3,7 +3,7 @@ import { createLog } from '@/common/log';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import type { DocumentStore } from '../documentStore';
-import { placeNearAnchor } from '../placement/placeNearAnchor';
+import { placeInView } from '../placement/placeInView';
 import type { CanvasNode, CanvasNodeData, Point, Size } from '../records';
 
 export interface ReferenceVerdict {
@@ -43,16 +43,6 @@ export function startReferenceWiring(options: ReferenceWiringOptions): () => voi
     };
   }
 
-  function placeBeside(target: CanvasNode): Point {
-    const { position, reveal } = placeNearAnchor({
-      nodes: document.nodes,
-      anchorId: target.id,
-      block: referenceBlock,
-    });
-    if (reveal) sendWindowEvent('orvex_reveal_rect', { ...position, ...referenceBlock });
-    return position;
-  }
-
   async function addReferenceNode(file: File, mode: 'connect' | 'select', targetNodeId = '') {
     if (!file.type.startsWith('image/')) return toast.warning('请选择图片文件作为参考图');
     if (await options.refusesImageFile(file)) return;
@@ -65,7 +55,9 @@ export function startReferenceWiring(options: ReferenceWiringOptions): () => voi
     const selectedIds = document.selectedNodeIds;
     try {
       const nodeId = options.createEmptyImageNode({
-        position: target ? placeBeside(target) : centreOfView(),
+        position: target
+          ? placeInView({ nodes: document.nodes, anchorId: target.id, block: referenceBlock })
+          : centreOfView(),
         connectToTargetId: target?.id,
       });
       await options.handleFileUpload(file, undefined, nodeId);

@@ -41,7 +41,7 @@ export function visiblePromptText(text: string): string {
   return text.replace(boundPattern, (_, name: string) => `@${name}`);
 }
 
-export function normalizeAlias(alias: string): string {
+function normalizeAlias(alias: string): string {
   return alias.replace(/^[=＝]+/, '').trim();
 }
 

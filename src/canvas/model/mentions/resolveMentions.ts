@@ -1,6 +1,6 @@
 import type { LibraryItem } from '@/storage/library/records';
 import { nodeIdOfImageKey } from './canvasItems';
-import { type MentionSpan, normalizeAlias, overlapsSpan, parseMentions } from './parseMentions';
+import { type MentionSpan, overlapsSpan, parseMentions } from './parseMentions';
 import type { MentionedAsset, ReferenceMentionItem } from './records';
 
 type MentionableAsset = Pick<LibraryItem, 'id' | 'name' | 'type' | 'url' | 'sourceTemplateId'>;
@@ -14,49 +14,24 @@ export interface ResolvedMentions {
   unknownAssetNames: string[];
 }
 
-/** An item that a mention stands for. */
-interface Winner {
-  id: string;
-  /** The name that the user knows it by, also in plain text. */
-  ownName: string;
-  toMentioned: (name: string, alias?: string) => MentionedAsset;
-}
+/** An item that a mention stands for: all of it but what the mention itself says. */
+type Winner = Omit<MentionedAsset, 'name' | 'referenceName'>;
 
-function libraryWinner({ id, name: ownName, type, url, sourceTemplateId }: MentionableAsset): Winner {
+function libraryWinner({ id, name, type, url, sourceTemplateId }: MentionableAsset): Winner {
   const kind = type === 'video' || type === 'audio' ? type : 'image';
   return {
-    id,
-    ownName,
-    toMentioned: (name, alias) => ({
-      assetId: id,
-      name,
-      ...(alias && { referenceName: alias }),
-      source: 'asset',
-      kind,
-      [`${kind}Url`]: url,
-      displayName: ownName || name,
-      ...(sourceTemplateId && { sourceTemplateId }),
-    }),
+    assetId: id,
+    source: 'asset',
+    kind,
+    [`${kind}Url`]: url,
+    displayName: name,
+    ...(sourceTemplateId && { sourceTemplateId }),
   };
 }
 
 function canvasWinner(item: ReferenceMentionItem): Winner {
   const { id, nodeId, imageIndex, imageUrl, displayName, kind = 'image' } = item;
-  return {
-    id,
-    ownName: displayName,
-    toMentioned: (name, alias) => ({
-      assetId: id,
-      name,
-      ...(alias && { referenceName: alias }),
-      source: 'canvas-node-image',
-      kind,
-      nodeId,
-      imageIndex,
-      imageUrl,
-      displayName,
-    }),
-  };
+  return { assetId: id, source: 'canvas-node-image', kind, nodeId, imageIndex, imageUrl, displayName };
 }
 
 /** A canvas image that is mentioned already, though the canvas doesn't offer it any more. */
@@ -86,14 +61,14 @@ export function resolveMentions(
     start: number,
     { name, fullMatch, alias }: Omit<MentionSpan, 'start' | 'end'>,
   ) {
-    const key = `${start} ${winner.id}`;
+    const { assetId, kind, imageUrl } = winner;
+    const key = `${start} ${assetId}`;
     if (added.has(key)) return;
     added.add(key);
-    const mentioned = winner.toMentioned(name, alias && normalizeAlias(alias));
-    matches.push({ name, fullMatch, assetId: winner.id });
-    mentionedAssets.push(mentioned);
-    const image = mentioned.kind === 'image' && mentioned.imageUrl;
-    if (image && !images.has(winner.id || image)) images.set(winner.id || image, image);
+    matches.push({ name, fullMatch, assetId });
+    const displayName = winner.displayName || name;
+    mentionedAssets.push({ ...winner, name, displayName, ...(alias && { referenceName: alias }) });
+    if (kind === 'image' && imageUrl) images.set(assetId || imageUrl, imageUrl);
   }
 
   function findWinner({ name, assetId }: MentionSpan): Winner | undefined {
@@ -120,7 +95,7 @@ export function resolveMentions(
       continue;
     }
     add(winner, mention.start, mention);
-    for (const name of [mention.alias, mention.name, winner.ownName]) {
+    for (const name of [mention.alias, mention.name, winner.displayName]) {
       const plainName = name?.trim();
       if (plainName && !plainNames.has(plainName)) plainNames.set(plainName, winner);
     }

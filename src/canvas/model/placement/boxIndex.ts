@@ -6,8 +6,10 @@ const cellSize = 1024;
 /** A box over more cells than this is kept apart and always tested. */
 const manyCells = 256;
 
-/** More rows than a canvas can have, so that each cell has a number of its own. */
-const columnStride = 2 ** 25;
+/** A small number for a cell. Cells that are millions of pixels apart may share one, which costs a few more tests. */
+function cellKey(column: number, row: number): number {
+  return ((column & 0x7fff) << 15) | (row & 0x7fff);
+}
 
 export function overlaps(a: Box, b: Box, gap = 0): boolean {
   return (
@@ -45,9 +47,10 @@ export function indexBoxes(boxes: readonly Box[], gap: number): BoxIndex {
     }
     for (let column = left; column <= right; column++) {
       for (let row = top; row <= bottom; row++) {
-        const cell = cells.get(column * columnStride + row);
+        const key = cellKey(column, row);
+        const cell = cells.get(key);
         if (cell) cell.push(box);
-        else cells.set(column * columnStride + row, [box]);
+        else cells.set(key, [box]);
       }
     }
   }
@@ -59,7 +62,7 @@ export function indexBoxes(boxes: readonly Box[], gap: number): BoxIndex {
       const { left, right, top, bottom } = cellRange(box, gap);
       for (let column = left; column <= right; column++) {
         for (let row = top; row <= bottom; row++) {
-          const cell = cells.get(column * columnStride + row);
+          const cell = cells.get(cellKey(column, row));
           if (cell) for (const other of cell) if (overlaps(box, other, gap)) return other;
         }
       }

@@ -1,0 +1,27 @@
+/**
+ * What a run writes into its node while it works. Its start time isn't among them: it stays, and tells later whether a
+ * parameter was chosen before or after.
+ */
+export const workingFields = [
+  'loadingLabel',
+  'loadingBudgetMs',
+  'remoteGenerating',
+  'importKind',
+  'importProgress',
+  'launcherRestorable',
+  'mjActionPending',
+  'generationTask',
+  'telemetryTaskUids',
+] as const;
+
+/** What a run that failed leaves in its node. */
+export const errorFields = [
+  'errorMessage',
+  'errorRawMessage',
+  'errorRawDetails',
+  'errorSolution',
+  'errorCode',
+  'errorClass',
+  'errorStage',
+  'timeoutReconnectable',
+] as const;
