@@ -30,6 +30,8 @@ export interface ExchangeRequest {
   idleTimeout: { ms: number; message: string };
   /** Limits the whole exchange; it fails with the same text. */
   timeoutMs?: number;
+  /** Ends an answer that is larger. */
+  maxBytes?: number;
 }
 
 export interface ExchangeAnswer {
@@ -43,10 +45,23 @@ export interface ExchangeAnswer {
 const isTimeout = (error: unknown) =>
   error instanceof Error && /^((Headers|Body|Connect)Timeout|Timeout)Error$/.test(error.name);
 
+class OversizeAnswer extends Error {}
+
+async function readWithin(body: AsyncIterable<Buffer>, maxBytes: number): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of body) {
+    size += piece.length;
+    if (size > maxBytes) throw new OversizeAnswer(`响应体超过上限 ${maxBytes} 字节`);
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
+}
+
 /** One request and its whole answer, whatever its status. Fails with a text for the user or `networkFailureText`. */
 export async function exchange(
   address: URL,
-  { method, headers, body, idleTimeout, timeoutMs }: ExchangeRequest,
+  { method, headers, body, idleTimeout, timeoutMs, maxBytes = Infinity }: ExchangeRequest,
 ): Promise<ExchangeAnswer> {
   const { ms, message } = idleTimeout;
   const fail = (error: unknown, text: string) =>
@@ -67,9 +82,9 @@ export async function exchange(
       statusCode: response.statusCode,
       headers: response.headers,
       setCookie: [response.headers['set-cookie'] ?? []].flat(),
-      body: Buffer.from(await response.body.arrayBuffer()),
+      body: await readWithin(response.body, maxBytes),
     };
   } catch (error) {
-    throw fail(error, '连接被中断，请重试');
+    throw error instanceof OversizeAnswer ? error : fail(error, '连接被中断，请重试');
   }
 }

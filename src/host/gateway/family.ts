@@ -7,6 +7,7 @@ import { registerGatewayAccountProxyHandlers } from './accountProxy';
 import { registerGatewayAuthProxyHandlers } from './authProxy';
 import { registerCurrentAccountHandlers } from './currentAccount';
 import { createGateway } from './gateway';
+import { registerGeminiImageHandler } from './geminiImage';
 import { registerGenericProxyHandlers } from './genericProxy';
 import { registerSmsHandlers } from './signIn/sms';
 import { registerWechatOAuthHandler } from './signIn/wechatOAuth';
@@ -18,6 +19,7 @@ export function registerGatewayFamily(channels: ChannelRegistry, services: HostS
   registerGatewayAuthProxyHandlers(channels, gateway);
   registerGatewayAccountProxyHandlers(channels, gateway);
   registerGenericProxyHandlers(channels);
+  registerGeminiImageHandler(channels);
   registerWechatOAuthHandler(channels, gateway, services.desktop);
   registerWechatScanHandlers(channels, gateway);
   registerSmsHandlers(channels, gateway);

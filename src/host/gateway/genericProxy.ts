@@ -57,13 +57,13 @@ export async function describeNetworkFailure(address: string, message: string): 
 }
 
 /** The library's own refusals would show the address or a header's value, and with it a key. */
-function checkedAddress(address: string): URL {
+export function checkedAddress(address: string): URL {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   if (url && /^https?:$/.test(url.protocol) && !url.username && !url.password) return url;
   throw new Error('请求地址无效');
 }
 
-function usableHeaders(given: ProxyHeaders | undefined, contentType?: string): Headers {
+export function usableHeaders(given: ProxyHeaders | undefined, contentType?: string): Headers {
   const headers = new Headers({ 'User-Agent': userAgent });
   for (const [name, value] of Object.entries(given ?? {})) {
     if (typeof value !== 'string' || !value.trim()) continue;

@@ -1,6 +1,6 @@
 import { errorMessage } from '@/common/errors';
+import { provesNoDelivery } from '@/common/networkFaults';
 import { isTransportError, statusOf } from './errors';
-import { provesNoDelivery } from './failureCodes';
 
 /**
  * Stands before the message of a submission that the upstream may have accepted. Its 19 characters are what readers

@@ -1,6 +1,7 @@
 import { createLog } from '@/common/log';
+import { lowLevelErrorCode } from '@/common/networkFaults';
 import { maskSecrets, redactUrl } from '@/common/redact';
-import { lowLevelErrorCode, transportMessage } from './failureCodes';
+import { transportMessage } from './failureCodes';
 
 /** What a request is for: bringing reference media up, starting a task, or asking for a task's state. */
 export type RequestStage = 'upload' | 'submit' | 'poll';

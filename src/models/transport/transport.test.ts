@@ -1,9 +1,10 @@
 import { createServer } from 'node:net';
 import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
+import { lowLevelErrorCode } from '@/common/networkFaults';
 import { classifyDeliveryOutcome, isOutcomeUnknown, submitPaid } from './deliveryOutcome';
 import { ApiRequestError, buildHttpError, makeTransportError, TransportError } from './errors';
-import { errorParty, failureStepLabel, lowLevelErrorCode } from './failureCodes';
+import { errorParty, failureStepLabel } from './failureCodes';
 import { fetchJsonWithRetry, gatewayPost } from './gateway';
 import { takeRequestId } from './requestIds';
 import { withHttpRetry } from './retry';
