@@ -22,6 +22,10 @@ export const settingsKeys = {
   fallbackMode: 'orvex_use_fallback',
   featureConfigs: 'corvane_feature_configs',
   fontScale: 'orvex_font_scale',
+  forceReset: 'orvexa_force_reset',
+  homeFolded: 'orvex_home_hero_folded',
+  homeSort: 'orvex_home_sort',
+  homeView: 'orvex_home_view',
   keepLogin: 'corvane_keep_login',
   login: 'corvane_auth',
   missedWrites: 'orvex_missed_writes',
@@ -44,6 +48,10 @@ export type SettingsKey = (typeof settingsKeys)[keyof typeof settingsKeys];
 
 /** Families of keys, each followed by an id. No other key may begin like one of them. */
 export const settingsPrefixes = {
+  /** Where on its canvas a project was left. */
+  canvasViewport: 'orvex_canvas_viewport_',
+  /** Media of earlier versions, while the page's database is damaged. */
+  medium: 'orvex_media_',
   /** Project bodies, while the page's database is damaged. */
   project: 'orvex_project_',
   /** Projects whose local copy the cloud doesn't hold yet. */

@@ -45,6 +45,7 @@ export function registerSystemHandlers(
       gpuFeatureStatus: browser?.gpuFeatureStatus,
     };
   });
+  channels.handle('getModuleVersion', async () => ({ version, appVersion: version }));
 
   channels.handle(
     'openExternal',

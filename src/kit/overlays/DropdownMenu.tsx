@@ -5,6 +5,7 @@ import { Popover, type PopoverProps } from './Popover';
 export interface DropdownMenuProps extends Omit<PopoverProps, 'children' | 'boundary' | 'className'> {
   items: readonly MenuItem[];
   minWidth?: number;
+  'aria-label'?: string;
   onContentMouseEnter?: () => void;
   onContentMouseLeave?: () => void;
 }
@@ -13,6 +14,7 @@ export interface DropdownMenuProps extends Omit<PopoverProps, 'children' | 'boun
 export function DropdownMenu({
   items,
   minWidth,
+  'aria-label': label,
   onContentMouseEnter,
   onContentMouseLeave,
   ...popover
@@ -32,6 +34,7 @@ export function DropdownMenu({
         group={group}
         autoFocusFirst
         minWidth={minWidth}
+        aria-label={label}
         onRequestCloseAll={closeAll}
         onContentMouseEnter={onContentMouseEnter}
         onContentMouseLeave={onContentMouseLeave}

@@ -34,6 +34,7 @@ export interface MenuListProps {
   onRequestCloseSelf?: () => void;
   autoFocusFirst?: boolean;
   minWidth?: number;
+  'aria-label'?: string;
   onContentMouseEnter?: () => void;
   onContentMouseLeave?: () => void;
 }
@@ -49,6 +50,7 @@ export function MenuList({
   onRequestCloseSelf,
   autoFocusFirst = false,
   minWidth = 0,
+  'aria-label': label,
   onContentMouseEnter,
   onContentMouseLeave,
 }: MenuListProps) {
@@ -105,6 +107,7 @@ export function MenuList({
     <div
       ref={menuRef}
       role="menu"
+      aria-label={label}
       tabIndex={-1}
       className="cx-menu cx-panel"
       style={{ minWidth: Math.max(180, minWidth) }}

@@ -1,0 +1,24 @@
+import { type ChangeEvent, useRef } from 'react';
+import { Button, type ButtonProps } from '@/kit/controls/Button';
+
+interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
+  accept: string;
+  onChoose: (file: File) => void;
+}
+
+/** A button that lets the user choose a file. */
+export function FileButton({ accept, onChoose, ...button }: FileButtonProps) {
+  const picker = useRef<HTMLInputElement>(null);
+  const take = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const [file] = target.files ?? [];
+    // The same file can be chosen again.
+    target.value = '';
+    if (file) onChoose(file);
+  };
+  return (
+    <>
+      <Button variant="secondary" {...button} onClick={() => picker.current?.click()} />
+      <input ref={picker} type="file" accept={accept} hidden onChange={take} />
+    </>
+  );
+}

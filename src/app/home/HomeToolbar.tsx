@@ -1,0 +1,112 @@
+import { ArrowDown, ArrowUp, FolderInput, LayoutGrid, List, Trash2 } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { SearchInput } from '@/kit/controls/SearchInput';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { Select } from '@/kit/overlays/Select';
+import { Badge } from '@/kit/status/Badge';
+import { platformHost } from '@/platform/platformHost';
+import { FileButton } from './FileButton';
+import type { HomeView } from './homeSettings';
+import { type HomeSort, type SortKey, sortRules } from './listing';
+import styles from './toolbar.module.css';
+
+const sortOptions = Object.entries(sortRules).map(([key, { label }]) => ({ value: key as SortKey, label }));
+
+const viewOptions: { value: HomeView; label: ReactNode }[] = [
+  { value: 'grid', label: <ViewLabel icon={<LayoutGrid />} text="卡片" /> },
+  { value: 'list', label: <ViewLabel icon={<List />} text="列表" /> },
+];
+
+function ViewLabel({ icon, text }: { icon: ReactNode; text: string }) {
+  return (
+    <span className={styles.view}>
+      {icon}
+      {text}
+    </span>
+  );
+}
+
+interface HomeToolbarProps {
+  query: string;
+  onQueryChange: (query: string) => void;
+  sort: HomeSort;
+  onSortChange: (change: Partial<HomeSort>) => void;
+  view: HomeView;
+  onViewChange: (view: HomeView) => void;
+  /** How many projects are listed. */
+  count: number;
+  trashedCount: number;
+  isLoggedIn: boolean;
+  isImporting: boolean;
+  playIntro: boolean;
+  onImport: (file: File) => void;
+  onOpenRecycleBin: () => void;
+}
+
+export function HomeToolbar(props: HomeToolbarProps) {
+  const { query, sort, trashedCount } = props;
+  const isFalling = sort.dir === 'desc';
+  return (
+    <div className={styles.toolbar} data-intro={props.playIntro || undefined}>
+      <span className={styles.search}>
+        <SearchInput value={query} onChange={props.onQueryChange} placeholder="搜索项目…" />
+      </span>
+      <Select
+        aria-label="排序维度"
+        value={sort.key}
+        options={sortOptions}
+        onChange={key => props.onSortChange({ key })}
+      />
+      <IconButton
+        size="lg"
+        label={`排序方向：${isFalling ? '降序' : '升序'}`}
+        title={isFalling ? '降序（点击改升序）' : '升序（点击改降序）'}
+        onClick={() => props.onSortChange({ dir: isFalling ? 'asc' : 'desc' })}
+      >
+        {isFalling ? <ArrowDown /> : <ArrowUp />}
+      </IconButton>
+      <div className={styles.right}>
+        {!props.isLoggedIn && <span className={styles.note}>未登录 · 生成服务不可用（项目本地保存）</span>}
+        <CountNote count={props.count} isSearching={query.trim() !== ''} />
+        <SegmentedControl
+          aria-label="项目视图"
+          value={props.view}
+          options={viewOptions}
+          onChange={props.onViewChange}
+        />
+        <FileButton
+          iconLeft={<FolderInput />}
+          loading={props.isImporting}
+          title="导入项目（.json / .cvpkg）"
+          accept=".json,.cvpkg,application/json,application/zip"
+          onChoose={props.onImport}
+        >
+          导入
+        </FileButton>
+        <Button
+          variant="secondary"
+          iconLeft={<Trash2 />}
+          title="回收站（删除的项目可在此找回）"
+          onClick={props.onOpenRecycleBin}
+        >
+          回收站
+          {trashedCount > 0 && <Badge count={trashedCount} />}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+function CountNote({ count, isSearching }: { count: number; isSearching: boolean }) {
+  const { localFiles } = platformHost.capabilities;
+  const title = localFiles
+    ? '权威清单 orvex_projects_index + 磁盘 index.json 镜像 + 墓碑'
+    : '项目保存在账号云端，换设备登录可见';
+  return (
+    <span className={styles.note} title={title}>
+      {count} {isSearching ? '个匹配项目' : '个项目'} · {localFiles ? '本地' : '云端'}
+    </span>
+  );
+}

@@ -1,0 +1,139 @@
+import { FolderSearch } from 'lucide-react';
+import { useState } from 'react';
+import { useAuthState } from '@/account/authState';
+import { Button } from '@/kit/controls/Button';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { Spinner } from '@/kit/status/Loading';
+import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
+import { CoverPicker } from './cover/CoverPicker';
+import { EmptyHome } from './EmptyHome';
+import { HomeHero } from './HomeHero';
+import { HomeToolbar } from './HomeToolbar';
+import styles from './home.module.css';
+import { showImporting, useImporting } from './importing';
+import { NewProjectDialog } from './NewProjectDialog';
+import { ProjectGrid } from './projects/ProjectGrid';
+import { RecycleBinModal } from './recycleBin/RecycleBinModal';
+import { HomeTitleBar } from './titleBar/HomeTitleBar';
+import { useProjectHomeState } from './useProjectHomeState';
+
+export interface ProjectHomeProps {
+  projects: readonly ProjectListEntry[];
+  trashed: readonly TrashedProject[];
+  /** An empty name gives the project a default one. */
+  onCreateProject: (name: string) => void;
+  onOpenProject: (id: string) => void;
+  onDeleteProject: (id: string) => void;
+  onRenameProject: (id: string, name: string) => void;
+  onSetProjectCover: (id: string, cover: string) => void;
+  onImportProject: (file: File) => Promise<unknown>;
+  onRestoreProject: (id: string) => void;
+  onPurgeProject: (id: string) => void;
+  onEmptyRecycleBin: () => void;
+  onLogIn: () => void;
+}
+
+type Dialog = 'newProject' | 'recycleBin';
+
+/** The first screen: the user's projects. It holds nothing of them itself. */
+export function ProjectHome(props: ProjectHomeProps) {
+  const { projects, trashed, onRenameProject, onDeleteProject } = props;
+  const { currentUser } = useAuthState();
+  const importedFile = useImporting(state => state.fileName);
+  const state = useProjectHomeState({ projects, currentUser, onRenameProject, onDeleteProject });
+  const [dialog, setDialog] = useState<Dialog>();
+  const [cover, setCover] = useState({ open: false, projectId: '' });
+  const closeDialog = () => setDialog(undefined);
+  const closeCover = () => setCover(({ projectId }) => ({ open: false, projectId }));
+  const openNewProject = () => setDialog('newProject');
+  const isSearching = state.homeQuery.trim() !== '';
+  const playIntro = state.playIntroRef.current;
+
+  return (
+    <div className={styles.home}>
+      <HomeTitleBar onLogIn={props.onLogIn} />
+      <main className={styles.page}>
+        <div className={styles.content}>
+          <HomeHero
+            folded={state.heroFolded}
+            playIntro={playIntro}
+            onToggleFold={state.handleToggleHeroFold}
+            onNewProject={openNewProject}
+          />
+          <HomeToolbar
+            query={state.homeQuery}
+            onQueryChange={state.handleHomeQueryChange}
+            sort={state.homeSort}
+            onSortChange={state.handleHomeSortChange}
+            view={state.homeView}
+            onViewChange={state.handleHomeViewChange}
+            count={state.homeItems.length}
+            trashedCount={trashed.length}
+            isLoggedIn={currentUser !== undefined}
+            isImporting={importedFile !== undefined}
+            playIntro={playIntro}
+            onImport={file => showImporting(file, props.onImportProject(file))}
+            onOpenRecycleBin={() => setDialog('recycleBin')}
+          />
+          {importedFile && (
+            <p role="status" className={styles.importing}>
+              <Spinner /> 正在导入「{importedFile}」…
+            </p>
+          )}
+          {state.isHomeEmpty && <EmptyHome onNewProject={openNewProject} />}
+          {isSearching && state.homeItems.length === 0 && (
+            <EmptyState
+              icon={<FolderSearch />}
+              title="没有匹配的项目"
+              hint={`没有名称包含「${state.homeQuery.trim()}」的项目`}
+              actions={
+                <Button variant="secondary" onClick={() => state.handleHomeQueryChange('')}>
+                  清空搜索
+                </Button>
+              }
+            />
+          )}
+          <ProjectGrid
+            key={state.gridEpoch}
+            projects={state.projectCardVMs}
+            view={state.homeView}
+            stagger={state.gridStagger}
+            editingId={state.editingId}
+            leavingId={state.leavingId}
+            onNewProject={isSearching || state.isHomeEmpty ? undefined : openNewProject}
+            handlers={{
+              onOpen: props.onOpenProject,
+              onPickCover: projectId => setCover({ open: true, projectId }),
+              onRequestRename: state.handleRequestRename,
+              onCommitRename: state.handleCommitRename,
+              onCancelRename: state.handleCancelRename,
+              onRequestDelete: state.handleRequestDelete,
+            }}
+          />
+        </div>
+      </main>
+      <NewProjectDialog
+        open={dialog === 'newProject'}
+        onClose={closeDialog}
+        onCreate={props.onCreateProject}
+      />
+      <RecycleBinModal
+        open={dialog === 'recycleBin'}
+        trashed={trashed}
+        onClose={closeDialog}
+        onRestore={props.onRestoreProject}
+        onPurge={props.onPurgeProject}
+        onEmpty={props.onEmptyRecycleBin}
+      />
+      <CoverPicker
+        open={cover.open}
+        projectId={cover.projectId}
+        onClose={closeCover}
+        onPicked={picture => {
+          closeCover();
+          props.onSetProjectCover(cover.projectId, picture);
+        }}
+      />
+    </div>
+  );
+}

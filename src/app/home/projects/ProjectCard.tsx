@@ -1,0 +1,30 @@
+import { formatOriginalityPct } from '@/canvas/model/originality/ledger';
+import type { ProjectItemProps } from './itemProps';
+import { ProjectActions } from './ProjectActions';
+import { ProjectCover } from './ProjectCover';
+import { ProjectItem, ProjectItemName } from './ProjectItem';
+import styles from './projects.module.css';
+
+export function ProjectCard(props: ProjectItemProps) {
+  const { project, handlers } = props;
+  return (
+    <ProjectItem {...props} className={styles.card}>
+      <div className={styles.frame}>
+        <ProjectCover projectId={project.id} thumbnail={project.thumbnail} />
+        <div className={styles.badges}>
+          <span>{project.nodeCount} 节点</span>
+          {project.originalityPctBp !== undefined && (
+            <span title="项目原创度：画布内生成占计入素材的比例">
+              原创 {formatOriginalityPct(project.originalityPctBp)}
+            </span>
+          )}
+        </div>
+        <ProjectActions projectId={project.id} handlers={handlers} />
+      </div>
+      <div className={styles.caption}>
+        <ProjectItemName {...props} />
+        <span className={styles.time}>{project.relativeTime}</span>
+      </div>
+    </ProjectItem>
+  );
+}

@@ -1,0 +1,61 @@
+import { Plus } from 'lucide-react';
+import type { CSSProperties } from 'react';
+import type { HomeView } from '../homeSettings';
+import type { ProjectCardView } from '../listing';
+import type { ProjectHandlers } from './itemProps';
+import { ProjectCard } from './ProjectCard';
+import { ProjectRow } from './ProjectRow';
+import styles from './projects.module.css';
+
+interface ProjectGridProps {
+  projects: readonly ProjectCardView[];
+  view: HomeView;
+  /** The items enter one after the other. */
+  stagger: boolean;
+  editingId: string | null;
+  leavingId: string | null;
+  handlers: ProjectHandlers;
+  /** Left out while only a part of the projects is listed. */
+  onNewProject?: () => void;
+}
+
+const enterAfter = (index: number, longest: number) => Math.min(index * 40, longest);
+
+/** The projects as cards or as rows. */
+export function ProjectGrid({
+  projects,
+  view,
+  stagger,
+  editingId,
+  leavingId,
+  handlers,
+  onNewProject,
+}: ProjectGridProps) {
+  const Item = view === 'grid' ? ProjectCard : ProjectRow;
+  return (
+    <ul className={view === 'grid' ? styles.grid : styles.rows} aria-label="项目">
+      {projects.map((project, index) => (
+        <Item
+          key={project.id}
+          project={project}
+          isEditing={project.id === editingId}
+          isLeaving={project.id === leavingId}
+          enterAfter={stagger ? enterAfter(index, 280) : undefined}
+          handlers={handlers}
+        />
+      ))}
+      {view === 'grid' && onNewProject && (
+        <li
+          className={styles.item}
+          data-motion={stagger ? 'enter' : undefined}
+          style={{ '--enter-after': `${enterAfter(projects.length, 320)}ms` } as CSSProperties}
+        >
+          <button type="button" className={styles.newCard} onClick={onNewProject}>
+            <Plus size={22} aria-hidden />
+            新建项目
+          </button>
+        </li>
+      )}
+    </ul>
+  );
+}

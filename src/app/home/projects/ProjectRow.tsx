@@ -1,0 +1,21 @@
+import type { ProjectItemProps } from './itemProps';
+import { ProjectActions } from './ProjectActions';
+import { ProjectCover } from './ProjectCover';
+import { ProjectItem, ProjectItemName } from './ProjectItem';
+import styles from './projects.module.css';
+
+export function ProjectRow(props: ProjectItemProps) {
+  const { project, handlers } = props;
+  return (
+    <ProjectItem {...props} className={styles.row}>
+      <div className={styles.frame}>
+        <ProjectCover projectId={project.id} thumbnail={project.thumbnail} />
+      </div>
+      <ProjectItemName {...props} />
+      <span className={styles.fact}>{project.nodeCount}节点</span>
+      <span className={styles.fact}>修改 {project.relativeTime}</span>
+      <span className={styles.fact}>{project.createdText && `创建 ${project.createdText}`}</span>
+      <ProjectActions projectId={project.id} handlers={handlers} />
+    </ProjectItem>
+  );
+}

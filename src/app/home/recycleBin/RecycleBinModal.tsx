@@ -1,0 +1,108 @@
+import { Trash2 } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { GlobalModal } from '@/kit/dialogs/GlobalModal';
+import { EmptyState } from '@/kit/status/EmptyState';
+import type { TrashedProject } from '@/storage/projects/records';
+import { ProjectCover } from '../projects/ProjectCover';
+import { formatTimeSinceDeletion } from '../relativeTime';
+import styles from './recycleBin.module.css';
+import { useArmed } from './useArmed';
+
+interface RecycleBinModalProps {
+  open: boolean;
+  trashed: readonly TrashedProject[];
+  onClose: () => void;
+  onRestore: (id: string) => void;
+  onPurge: (id: string) => void;
+  onEmpty: () => void;
+}
+
+const wholeBin = Symbol('whole bin');
+
+/** The deleted projects, to be found again or to be deleted for good. */
+export function RecycleBinModal({
+  open,
+  trashed,
+  onClose,
+  onRestore,
+  onPurge,
+  onEmpty,
+}: RecycleBinModalProps) {
+  const { armed, press, disarm } = useArmed<string | typeof wholeBin>();
+  const isEmpty = trashed.length === 0;
+  useEffect(() => {
+    if (!open || isEmpty) disarm();
+  }, [open, isEmpty, disarm]);
+  return (
+    <GlobalModal
+      open={open}
+      onClose={onClose}
+      title="回收站"
+      width={560}
+      footer={
+        !isEmpty && (
+          <Button
+            variant={armed === wholeBin ? 'danger' : 'secondary'}
+            onClick={() => press(wholeBin, onEmpty)}
+          >
+            {armed === wholeBin ? '再次点击确认清空（不可找回）' : `清空回收站（${trashed.length}）`}
+          </Button>
+        )
+      }
+    >
+      {isEmpty ? (
+        <EmptyState icon={<Trash2 />} title="回收站是空的" hint="删除的项目会先进这里,可随时找回" />
+      ) : (
+        <>
+          <p className={styles.tip}>找回后项目内容完整保留；彻底删除后数据无法找回。</p>
+          <TrashedList
+            trashed={trashed}
+            armed={armed}
+            onRestore={onRestore}
+            onPurge={id => press(id, () => onPurge(id))}
+          />
+        </>
+      )}
+    </GlobalModal>
+  );
+}
+
+interface TrashedListProps extends Pick<RecycleBinModalProps, 'trashed' | 'onRestore' | 'onPurge'> {
+  armed: unknown;
+}
+
+function TrashedList({ trashed, armed, onRestore, onPurge }: TrashedListProps) {
+  // Fixed when the dialog opens, so that the texts don't change under the reader's eyes.
+  const [now] = useState(Date.now);
+  return (
+    <ul className={styles.list}>
+      {trashed
+        .toSorted((a, b) => b.deletedAt - a.deletedAt)
+        .map(({ id, name, nodeCount, deletedAt, thumbnail }) => (
+          <li key={id}>
+            <span className={styles.cover}>
+              <ProjectCover projectId={id} thumbnail={thumbnail} />
+            </span>
+            <span className={styles.text}>
+              <span title={name}>{name}</span>
+              <small>
+                {nodeCount} 个节点 · {formatTimeSinceDeletion(deletedAt, now)}删除
+              </small>
+            </span>
+            <Button variant="secondary" size="sm" title="找回" onClick={() => onRestore(id)}>
+              找回
+            </Button>
+            <Button
+              variant={armed === id ? 'danger' : 'ghost'}
+              size="sm"
+              title="彻底删除（不可找回）"
+              onClick={() => onPurge(id)}
+            >
+              {armed === id ? '确认删除' : '彻底删除'}
+            </Button>
+          </li>
+        ))}
+    </ul>
+  );
+}

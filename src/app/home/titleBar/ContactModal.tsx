@@ -1,0 +1,80 @@
+import { Copy } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { closesAtScrim, GlobalModal } from '@/kit/dialogs/GlobalModal';
+import { toast } from '@/kit/dialogs/toast';
+import { EmptyState } from '@/kit/status/EmptyState';
+import styles from './contact.module.css';
+import { type ContactConfig, type ContactMethod, contactId, fetchContactConfig } from './contactConfig';
+
+interface ContactModalProps {
+  open: boolean;
+  onClose: () => void;
+}
+
+/** How to reach the people behind the studio. */
+export function ContactModal({ open, onClose }: ContactModalProps) {
+  const [config, setConfig] = useState<ContactConfig | 'failed'>();
+  useEffect(() => {
+    if (!open) return;
+    let isCurrent = true;
+    setConfig(undefined);
+    fetchContactConfig().then(
+      answer => isCurrent && setConfig(answer),
+      () => isCurrent && setConfig('failed'),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [open]);
+
+  const loaded = typeof config === 'object' ? config : undefined;
+  const methods = loaded?.methods.slice(0, 2) ?? [];
+  return (
+    <GlobalModal
+      open={open}
+      onClose={onClose}
+      title={loaded?.title || '官方群'}
+      width={methods.length === 2 ? 500 : 360}
+      scrimClosable={closesAtScrim.contactModal}
+      footer={<Button onClick={onClose}>知道了</Button>}
+    >
+      {!config && <p className={styles.note}>加载中…</p>}
+      {config === 'failed' && <EmptyState size="sm" title="联系方式加载失败" hint="请检查网络后重新打开" />}
+      {loaded && (
+        <>
+          <div className={styles.methods}>
+            {methods.map(method => (
+              <ContactMethodColumn key={method.label} method={method} description={loaded.description} />
+            ))}
+          </div>
+          <p className={styles.note}>💡 打开微信扫一扫，或复制微信号添加好友</p>
+        </>
+      )}
+    </GlobalModal>
+  );
+}
+
+function ContactMethodColumn({ method, description }: { method: ContactMethod; description: string }) {
+  const id = contactId(method.value);
+  const copy = async () => {
+    await navigator.clipboard.writeText(id);
+    toast.success(`已复制微信号 ${id}`);
+  };
+  return (
+    <section className={styles.method}>
+      {method.qrCodeUrl ? (
+        <img className={styles.code} src={method.qrCodeUrl} alt={method.label || '二维码'} />
+      ) : (
+        <span className={styles.code}>群二维码（/api/contact 下发）</span>
+      )}
+      <p>{method.description || description}</p>
+      {id && (
+        <button type="button" className={styles.id} title="复制微信号" onClick={copy}>
+          {id}
+          <Copy size={12} aria-hidden />
+        </button>
+      )}
+    </section>
+  );
+}

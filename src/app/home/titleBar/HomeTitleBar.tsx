@@ -1,0 +1,118 @@
+import { ChevronDown, Globe, MessagesSquare, Palette } from 'lucide-react';
+import { lazy, Suspense, useState } from 'react';
+import { useAuthState } from '@/account/authState';
+import { accountSiteBaseUrl, registrationPage } from '@/account/site';
+import { Button } from '@/kit/controls/Button';
+import { platformHost } from '@/platform/platformHost';
+import { WindowControls } from '../../titleBar/WindowControls';
+import { dragWindow, toggleMaximized } from '../../titleBar/windowDrag';
+import { AccountMenu } from './AccountMenu';
+import { ThemeMenu, useThemeLabel } from './ThemeMenu';
+import styles from './titleBar.module.css';
+import { useAppVersion } from './useAppVersion';
+
+const ContactModal = lazy(async () => ({ default: (await import('./ContactModal')).ContactModal }));
+
+/** Opens a web page in the system's browser. */
+const openPage = (address: string) => window.open(address, '_blank', 'noopener,noreferrer');
+
+/** The home's own bar: the window's buttons, and below them the ways out of the studio and into the account. */
+export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
+  const { currentUser } = useAuthState();
+  const version = useAppVersion();
+  const isMac = platformHost.shell.platform === 'darwin';
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: windows are moved and resized by the system's own keys.
+    <header
+      className={`${styles.bar} ${isMac ? 'is-mac' : 'is-win'}`}
+      onPointerDown={dragWindow}
+      onDoubleClick={toggleMaximized}
+    >
+      <div className={styles.window}>
+        <span className="tb-logo" aria-hidden>
+          T
+        </span>
+        <span className="tb-product">Tavrel</span>
+        <span className={styles.version}>CORVANE{version && ` · v${version}`}</span>
+        <span className="tb-space" />
+        <WindowControls closeMode="direct" />
+      </div>
+      <nav className={styles.entries}>
+        <ContactEntry />
+        <Button
+          variant="ghost"
+          size="sm"
+          iconLeft={<Globe />}
+          title="访问API网站"
+          onClick={() => openPage(accountSiteBaseUrl())}
+        >
+          API网站
+        </Button>
+        <span className="tb-space" />
+        <ThemeEntry />
+        {currentUser ? (
+          <AccountMenu user={currentUser} />
+        ) : (
+          <>
+            <Button size="sm" onClick={onLogIn}>
+              登录
+            </Button>
+            <Button
+              variant="ghost"
+              size="sm"
+              title="外链到Tavrel官网注册"
+              onClick={() => openPage(registrationPage())}
+            >
+              注册 ↗
+            </Button>
+          </>
+        )}
+      </nav>
+    </header>
+  );
+}
+
+function ContactEntry() {
+  const [open, setOpen] = useState<boolean>();
+  return (
+    <>
+      <Button
+        variant="ghost"
+        size="sm"
+        iconLeft={<MessagesSquare />}
+        title="官方群"
+        onClick={() => setOpen(true)}
+      >
+        官方群
+      </Button>
+      {open !== undefined && (
+        <Suspense>
+          <ContactModal open={open} onClose={() => setOpen(false)} />
+        </Suspense>
+      )}
+    </>
+  );
+}
+
+function ThemeEntry() {
+  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
+  const [open, setOpen] = useState(false);
+  const label = useThemeLabel();
+  return (
+    <>
+      <Button
+        ref={setAnchor}
+        variant="ghost"
+        size="sm"
+        className={styles.theme}
+        iconLeft={<Palette />}
+        iconRight={<ChevronDown />}
+        title="切换主题"
+        onClick={() => setOpen(!open)}
+      >
+        {label}
+      </Button>
+      <ThemeMenu open={open} onClose={() => setOpen(false)} anchorEl={anchor} />
+    </>
+  );
+}
