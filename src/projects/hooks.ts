@@ -1,7 +1,74 @@
-import type { ProjectActions } from './actions';
-import { projectActions } from './services';
+import { useEffect } from 'react';
+import { markBootPhase, timeBootStep } from '@/platform/bootTiming';
+import { platformHost } from '@/platform/platformHost';
+import { indexMirror } from './lists/indexMirror';
+import { followProjectLists } from './lists/projectLists';
+import { backfillProjectsToDisk } from './maintenance/backfill';
+import { createBootMaintenance } from './maintenance/bootMaintenance';
+import { healProjectList } from './maintenance/heal';
+import {
+  type ProjectActions,
+  projectActions,
+  projectManager,
+  projectMirror,
+  storedProjects,
+} from './services';
 
-/** The project actions. While somebody is logged in, the list of projects is mended in the background. */
-export function useProjectActions(_options: { isSignedIn: boolean }): ProjectActions {
+const healPause = 30_000;
+
+function startMaintenance(): () => void {
+  markBootPhase('authenticated');
+  let healedAt = Date.now();
+  const heal = () => healProjectList({ stored: storedProjects, index: indexMirror });
+  const backfill = () =>
+    backfillProjectsToDisk({ manager: projectManager, stored: storedProjects, mirror: projectMirror });
+  const maintenance = createBootMaintenance({
+    heal: () => timeBootStep('boot-heal', heal),
+    backfill: () => timeBootStep('boot-backfill', backfill),
+  });
+  maintenance.start();
+
+  /** Browser edition: the account's other devices may have changed the list. */
+  function healAgain() {
+    if (document.hidden || Date.now() - healedAt < healPause) return;
+    healedAt = Date.now();
+    void heal();
+  }
+  if (platformHost.kind === 'web') document.addEventListener('visibilitychange', healAgain);
+  return () => {
+    maintenance.cancel();
+    document.removeEventListener('visibilitychange', healAgain);
+  };
+}
+
+/** The project actions. From a login on, the list of projects is kept healthy in the background. */
+export function useProjectActions({ isSignedIn }: { isSignedIn: boolean }): ProjectActions {
+  useEffect(followProjectLists, []);
+  useEffect(() => (isSignedIn ? startMaintenance() : undefined), [isSignedIn]);
   return projectActions;
+}
+
+/** Writes what waits for its turn, so that nothing is lost with the window. */
+export async function flushProjects(): Promise<void> {
+  await Promise.all([projectMirror.flushProjectMirrorNow(), indexMirror.flushProjectsIndexNow()]);
+}
+
+function flushWhenLeaving(): () => void {
+  const flush = () => void flushProjects();
+  function beforeUnload(event: BeforeUnloadEvent) {
+    if (platformHost.kind === 'web' && indexMirror.hasPendingWrite()) event.preventDefault();
+    flush();
+  }
+  window.addEventListener('blur', flush);
+  window.addEventListener('beforeunload', beforeUnload);
+  return () => {
+    window.removeEventListener('blur', flush);
+    window.removeEventListener('beforeunload', beforeUnload);
+    flush();
+  };
+}
+
+/** For the page's root: the copies of projects outside the page are written when the user turns away from it. */
+export function useFlushOnBlur(): void {
+  useEffect(flushWhenLeaving, []);
 }

@@ -1,17 +1,49 @@
-import type { ProjectActions, SaveCurrentProject } from './actions';
-import type { ProjectManager } from './projectManager';
+import { isMissedWriteTarget } from '@/canvas/model/missedWrites';
+import { openDocument } from '@/canvas/model/openDocument';
+import { createMissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
+import { assetManager, databaseManager } from '@/storage/services';
+import { createPackageExport } from './actions/exportOpenProject';
+import { createListActions } from './actions/listActions';
+import { createNewProjects } from './actions/newProjects';
+import { createBodyWriter } from './bodies/bodyWriter';
+import { createLocalBodies } from './bodies/localBodies';
+import { createProjectMirror } from './bodies/projectMirror';
+import { indexMirror as index } from './lists/indexMirror';
+import { createStoredProjects } from './lists/storedProjects';
+import { createProjectOpener } from './open/projectOpener';
+import { createProjectPackages } from './packages/projectPackages';
+import { createProjectManager } from './projectManager';
+import { createEmbeddedMediaStore } from './saving/embeddedMedia';
+import { createSaveCurrentProject } from './saving/saveCurrentProject';
 
-/** The signatures stand; the work behind them follows. */
-function pending<Service extends object>(name: string): Service {
-  return new Proxy({} as Service, {
-    get(_, member) {
-      throw new Error(`${name}.${String(member)} is not built yet`);
-    },
-  });
-}
+/** The page's projects: one instance of each service. */
+const bodyWriter = createBodyWriter(databaseManager);
+const bodies = createLocalBodies(databaseManager, bodyWriter);
+const mirror = createProjectMirror(bodyWriter);
+const persistMedia = createEmbeddedMediaStore(assetManager);
+const manager = createProjectManager({ bodies, mirror, persistMedia });
+const stored = createStoredProjects({ bodies, mirror, index });
+const packages = createProjectPackages({ ...manager, assets: assetManager });
+const save = createSaveCurrentProject({ document: openDocument, manager, index });
 
-export const projectManager: ProjectManager = pending('projectManager');
-export const projectActions: ProjectActions = pending('projectActions');
-export const saveCurrentProject: SaveCurrentProject = async () => {
-  throw new Error('saveCurrentProject is not built yet');
+/** Results that came while their project wasn't open for writing. */
+export const missedWriteJournal = createMissedWriteJournal({ isTarget: isMissedWriteTarget });
+
+export {
+  manager as projectManager,
+  mirror as projectMirror,
+  packages as projectPackages,
+  persistMedia as persistEmbeddedMedia,
+  save as saveCurrentProject,
+  stored as storedProjects,
 };
+
+/** What the home and the editor do with projects. Each tells the user itself when it fails. */
+export const projectActions = {
+  ...createProjectOpener({ document: openDocument, manager, index, journal: missedWriteJournal, save }),
+  ...createNewProjects({ manager, packages, index }),
+  ...createListActions({ index, manager, persistMedia }),
+  handleExportProjectPackage: createPackageExport({ packages, save }),
+};
+
+export type ProjectActions = typeof projectActions;

@@ -10,6 +10,16 @@ export interface HashedBytes {
   extension: string;
 }
 
+/**
+ * Where a piece stands in a file that is too large for one message. Pieces come one after the other; the target is
+ * replaced with the one that completes the file.
+ */
+export interface FilePiece {
+  offset: number;
+  /** "discard" gives up what was sent. */
+  end?: 'complete' | 'discard';
+}
+
 declare module './api' {
   interface HostApi {
     /** A data URL of the picture, at most `maxSize` (800) pixels wide and high. */
@@ -19,7 +29,10 @@ declare module './api' {
       mime?: string;
     }): Promise<ResultWith<{ dataUrl: string }>>;
     saveAssetCache(asset: HashedBytes): Promise<ResultWith<{ path: string }>>;
-    saveAssetFile(asset: HashedBytes & { rootPath: string }): Promise<ResultWith<{ path: string }>>;
+    /** A file that comes in pieces is kept only when its bytes have that hash. */
+    saveAssetFile(
+      asset: HashedBytes & { rootPath: string; piece?: FilePiece },
+    ): Promise<ResultWith<{ path: string }>>;
     /** Takes an `asset:` address or a path. */
     readAssetFile(address: string): Promise<ResultWith<{ buffer: Uint8Array; mimeType: string }>>;
     statAssetFile(address: string): Promise<ResultWith<{ size: number }>>;

@@ -1,6 +1,6 @@
 import type { HostResult, ResultWith } from '../results';
 import type { Unsubscribe } from './api';
-import type { MediaBytes } from './assetStoreApi';
+import type { FilePiece, MediaBytes } from './assetStoreApi';
 
 export interface FileDialogFilter {
   name: string;
@@ -44,7 +44,7 @@ declare module './api' {
     }): Promise<string | null>;
     /** The path of a file that the user dropped or picked; empty when it has none. */
     getPathForFile(file: File): Promise<string>;
-    writeBinaryFile(file: { filePath: string; buffer: MediaBytes }): Promise<HostResult>;
+    writeBinaryFile(file: { filePath: string; buffer: MediaBytes; piece?: FilePiece }): Promise<HostResult>;
     /** `dataUrl` may also be a web address, which the host downloads with `headers`. */
     saveImage(
       image: SaveRequest & { dataUrl?: string; buffer?: MediaBytes; headers?: Record<string, string> },
@@ -66,6 +66,7 @@ declare module './api' {
       hash: string;
       metadata: Record<string, unknown>;
     }): Promise<ResultWith<{ audioPath: string; metadataPath: string }>>;
+    /** Takes an `asset:` address or a path. */
     hashFile(path: string, progressToken?: string): Promise<ResultWith<{ hash: string }>>;
     /** Asks the user where to save a copy of an `asset:` address. Answers at once. */
     downloadAsset(asset: { url: string; fileName?: string }): Promise<HostResult>;

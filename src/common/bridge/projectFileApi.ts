@@ -18,13 +18,23 @@ export interface ConversationListEntry {
 
 declare module './api' {
   interface HostApi {
+    /** `content` is a JSON text, or its UTF-8 bytes, which travel without being written out once more. */
     saveProjectFile(project: {
       projectId: string;
-      content: string;
+      content: string | Uint8Array;
       rootPath: string;
+      /** Browser edition: false leaves the locally recorded revision as it is. */
+      writable?: boolean;
     }): Promise<ResultWith<{ path: string }>>;
     /** Fails with "File not found" when there is none. */
-    readProjectFile(project: { projectId: string; rootPath: string }): Promise<ResultWith<{ data: string }>>;
+    readProjectFile(project: {
+      projectId: string;
+      rootPath: string;
+      /** Browser edition: the page's next save is based on the revision that is read. */
+      adoptRev?: boolean;
+      /** Browser edition: the revision that is read is also recorded as the local one. */
+      writable?: boolean;
+    }): Promise<ResultWith<{ data: string }>>;
     deleteProjectFile(project: { projectId: string; rootPath: string }): Promise<HostResult>;
     /** In no particular order. */
     listProjectFiles(rootPath: string): Promise<HostResult & { projects: ProjectFileEntry[] }>;

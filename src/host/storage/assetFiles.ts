@@ -1,6 +1,9 @@
 import { mkdir, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import type { FilePiece } from '@/common/bridge/assetStoreApi';
+import { hashFile } from './fileHash';
 import { isPlainFileName } from './fileNames';
+import { writeFilePiece } from './filePieces';
 import { replaceFile } from './replaceFile';
 import { noRootMessage } from './usableRoot';
 
@@ -20,6 +23,23 @@ export async function writeAssetFile(
 ): Promise<{ filePath: string }> {
   if (!root?.trim()) throw new Error(noRootMessage);
   return { filePath: await writeOnce(assetPath(join(root, 'assets'), hash, extension), bytes) };
+}
+
+/** For large media, which come in pieces and may be somebody else's: the name must be what their bytes say. */
+export async function writeAssetPiece(
+  root: string,
+  bytes: Uint8Array,
+  hash: string,
+  extension: string,
+  piece: FilePiece,
+): Promise<string> {
+  if (!root?.trim()) throw new Error(noRootMessage);
+  const path = assetPath(join(root, 'assets'), hash, extension);
+  await writeFilePiece(path, bytes, piece, async gathered => {
+    if ((await hashFile(gathered)).hash !== hash)
+      throw new Error(`The file's bytes don't have its hash: ${hash}`);
+  });
+  return path;
 }
 
 export function writeCachedAsset(

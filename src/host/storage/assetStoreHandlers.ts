@@ -2,11 +2,11 @@ import { existsSync } from 'node:fs';
 import { readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { HashedBytes } from '@/common/bridge/assetStoreApi';
-import { requireBytes } from '../bytesFromPayload';
+import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
-import { writeAssetFile, writeCachedAsset } from './assetFiles';
+import { writeAssetFile, writeAssetPiece, writeCachedAsset } from './assetFiles';
 import { mimeTypeForPath } from './mediaFolders';
 import { hashOfAddress, mapMediaReferenceToPath } from './mediaReferences';
 import { makeThumbnail } from './thumbnail';
@@ -32,7 +32,11 @@ export function registerAssetStoreHandlers(
   );
   channels.handle(
     'saveAssetFile',
-    resultOf(async ({ buffer, hash, extension, rootPath }) => {
+    resultOf(async ({ buffer, hash, extension, rootPath, piece }) => {
+      if (piece) {
+        const bytes = bytesFromPayload(buffer) ?? new Uint8Array();
+        return { path: await writeAssetPiece(rootPath, bytes, hash, extension, piece) };
+      }
       const { filePath } = await writeAssetFile(rootPath, requireBytes(buffer), hash, extension);
       return { path: filePath };
     }),

@@ -2,12 +2,13 @@ import { existsSync } from 'node:fs';
 import { copyFile, mkdir, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { createLog } from '@/common/log';
-import { requireBytes } from '../bytesFromPayload';
+import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
 import type { Caller, ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { hashFile } from './fileHash';
 import { sanitizeDownloadName } from './fileNames';
+import { writeFilePiece } from './filePieces';
 import { importFile, type ReportProgress } from './importFile';
 import { replaceFile } from './replaceFile';
 import { createMediaSaver } from './saveMedia';
@@ -49,7 +50,8 @@ export function registerMediaFileHandlers(
 
   channels.handle(
     'writeBinaryFile',
-    resultOf(async ({ filePath, buffer }) => {
+    resultOf(async ({ filePath, buffer, piece }) => {
+      if (piece) return writeFilePiece(filePath, bytesFromPayload(buffer) ?? new Uint8Array(), piece);
       const bytes = requireBytes(buffer);
       await mkdir(dirname(filePath), { recursive: true });
       await replaceFile(filePath, part => writeFile(part, bytes));
@@ -73,8 +75,9 @@ export function registerMediaFileHandlers(
 
   channels.handleFrom(
     'hashFile',
-    resultOf(async (caller, path, progressToken) => {
+    resultOf(async (caller, address, progressToken) => {
       const report = createImportProgressReporter(caller, progressToken);
+      const path = storage.resolveLocalMediaPath(address) ?? address;
       const { size } = await stat(path);
       const { hash } = await hashFile(path, done => report('hash', done, size));
       report('hash', size, size, true);

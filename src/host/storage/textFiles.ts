@@ -9,8 +9,11 @@ const inTurn = createSerialQueue();
 
 const temporaryOf = (path: string) => `${path}.tmp`;
 
-/** Creates the folder when it is missing. A reader sees the old or the new text, never a part. */
-export function writeTextFile(path: string, text: string): Promise<void> {
+/**
+ * Takes a text or its UTF-8 bytes. Creates the folder when it is missing. A reader sees the old or the new text, never a
+ * part.
+ */
+export function writeTextFile(path: string, text: string | Uint8Array): Promise<void> {
   return inTurn(path, async () => {
     await mkdir(dirname(path), { recursive: true });
     await replaceFile(path, temporary => writeFile(temporary, text), temporaryOf(path));

@@ -9,19 +9,16 @@ type Identified = { id: string };
 const isIdentified = (value: unknown): value is Identified & Record<string, unknown> =>
   typeof value === 'object' && value !== null && typeof (value as Partial<Identified>).id === 'string';
 
-const isEntry = (value: unknown): value is ProjectListEntry =>
-  isIdentified(value) && Number.isFinite(value.lastModified);
-const isTombstone = (value: unknown): value is ProjectTombstone =>
+export const isListEntry = (value: unknown): value is ProjectListEntry =>
+  isIdentified(value) && typeof value.name === 'string' && Number.isFinite(value.lastModified);
+export const isTombstone = (value: unknown): value is ProjectTombstone =>
   isIdentified(value) && Number.isFinite(value.deletedAt);
-const isTrashed = (value: unknown): value is TrashedProject => isEntry(value) && isTombstone(value);
+export const isTrashed = (value: unknown): value is TrashedProject =>
+  isListEntry(value) && isTombstone(value);
 
 function validItems<Item>(value: unknown, isItem: (value: unknown) => value is Item): Item[] {
   return Array.isArray(value) ? value.filter(isItem) : [];
 }
-
-export const parseProjectList = (value: unknown) => validItems(value, isEntry);
-export const parseTrashedProjects = (value: unknown) => validItems(value, isTrashed);
-export const parseTombstones = (value: unknown) => validItems(value, isTombstone);
 
 export function buildProjectsIndex(
   projects: ProjectListEntry[],
@@ -42,9 +39,9 @@ export function parseProjectsIndex(text: string): ProjectsIndex | null {
   if (typeof index !== 'object' || typeof index?.schemaVersion !== 'number') return null;
   return {
     schemaVersion: index.schemaVersion,
-    projects: parseProjectList(index.projects),
-    trashed: parseTrashedProjects(index.trashed),
-    deleted: parseTombstones(index.deleted),
+    projects: validItems(index.projects, isListEntry),
+    trashed: validItems(index.trashed, isTrashed),
+    deleted: validItems(index.deleted, isTombstone),
   };
 }
 

@@ -4,7 +4,7 @@ import type { ProjectListEntry } from '@/storage/projects/records';
 
 export type SaveStatus = 'idle' | 'saving' | 'saved' | 'error';
 
-/** What the canvas held when the project opened: as long as it holds these very lists, there is nothing to save. */
+/** As long as the canvas holds these very lists, there is nothing to save. A new record with each load. */
 export interface LoadBaseline {
   projectId: string;
   nodes: CanvasNode[];
@@ -32,3 +32,18 @@ export const useOpenProject = create<OpenProjectState>()(() => ({
 }));
 
 export const currentProject = (): ProjectListEntry | null => useOpenProject.getState().project;
+
+/** Changes what the screens know of the open project, if it is this one. */
+export function patchOpenProject(projectId: string, patch: Partial<ProjectListEntry>): void {
+  const project = currentProject();
+  if (project?.id === projectId) useOpenProject.setState({ project: { ...project, ...patch } });
+}
+
+let statusTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** With a time, the status ends by itself. */
+export function showSaveStatus(saveStatus: SaveStatus, ms?: number): void {
+  clearTimeout(statusTimer);
+  useOpenProject.setState({ saveStatus });
+  if (ms !== undefined) statusTimer = setTimeout(() => useOpenProject.setState({ saveStatus: 'idle' }), ms);
+}

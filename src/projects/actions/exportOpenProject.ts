@@ -1,0 +1,86 @@
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
+import { storedMedia } from '@/storage/media/assetBytes';
+import { currentProject, useOpenProject } from '../open/openProject';
+import { createPieceSink } from '../packages/pieceSink';
+import type { ProjectPackages } from '../packages/projectPackages';
+import { packageExtension } from '../packages/records';
+import type { SaveCurrentProject } from '../saving/saveCurrentProject';
+
+const log = createLog('项目包导出');
+
+interface Collaborators {
+  packages: Pick<ProjectPackages, 'writeProjectPackage' | 'exportProjectPackage'>;
+  save: SaveCurrentProject;
+}
+
+/** A project's name as every system takes it for a file's. */
+export function packageBaseName(projectName: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it looks for
+  return projectName.replace(/[<>:"/\\|?*\x00-\x1f]/g, '_').trim() || 'project';
+}
+
+function downloadBlob(blob: Blob, fileName: string) {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(blob);
+  link.download = fileName;
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}
+
+/** A file on disk that grows with what is written. */
+function openFileSink(filePath: string): WritableStream<Uint8Array> {
+  return createPieceSink(async (buffer, piece) => {
+    const answer = await storedMedia().writeBinaryFile?.({ filePath, buffer, piece });
+    if (!answer?.success) throw new Error(answer?.error || '写入项目包失败');
+  });
+}
+
+/** Saves the open project as a package, to where the user wants it. */
+export function createPackageExport({ packages, save }: Collaborators): () => Promise<void> {
+  async function write(projectId: string, fileName: string): Promise<string[] | undefined> {
+    const { selectSaveFile, writeBinaryFile } = storedMedia();
+    const isDesktop = platformHost.capabilities.localFiles && selectSaveFile && writeBinaryFile;
+    const filePath = isDesktop
+      ? await selectSaveFile({
+          title: '导出项目包',
+          defaultPath: fileName,
+          filters: [{ name: 'Tavrel项目包', extensions: [packageExtension] }],
+        })
+      : undefined;
+    if (isDesktop && !filePath) return undefined;
+
+    useOpenProject.setState({ isExporting: true });
+    // What is on the canvas is what the user expects in the package.
+    if (!peekCanvasReadonly() && !(await save())) return undefined;
+    if (filePath)
+      return (await packages.writeProjectPackage(projectId, openFileSink(filePath))).skippedAssets;
+    const { blob, skippedAssets } = await packages.exportProjectPackage(projectId);
+    downloadBlob(blob, fileName);
+    return skippedAssets;
+  }
+
+  return async function handleExportProjectPackage() {
+    const project = currentProject();
+    if (!project) return;
+    try {
+      const fileName = `${packageBaseName(project.name)}-${Date.now()}.${packageExtension}`;
+      const skipped = await write(project.id, fileName);
+      if (!skipped) return;
+      if (skipped.length === 0) return toast.success('项目包已导出');
+      log.warn('未能打包的素材', skipped);
+      toast.warning(
+        `项目包已导出，但有 ${skipped.length} 个素材未能打包（源文件已丢失或链接失效），在其他设备上打开时会显示为空。`,
+        8000,
+      );
+    } catch (error) {
+      log.error(project.id, error);
+      toast.error(`导出项目包失败：${errorMessage(error, '请重试')}`, 8000);
+    } finally {
+      useOpenProject.setState({ isExporting: false });
+    }
+  };
+}

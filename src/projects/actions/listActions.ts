@@ -1,0 +1,126 @@
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
+import type { IndexMirror } from '../lists/indexMirror';
+import {
+  readProjectsList,
+  readProjectTombstones,
+  readTrashedProjects,
+  saveProjectTombstones,
+  saveTrashedProjects,
+} from '../lists/projectLists';
+import { neighbours } from '../neighbours';
+import { patchOpenProject } from '../open/openProject';
+import type { ProjectManager } from '../projectManager';
+import type { PersistEmbeddedMedia } from '../saving/embeddedMedia';
+
+const log = createLog('projects');
+
+/** What the user does with the list of projects and with the recycle bin. */
+export interface ListActions {
+  handleRenameProject(projectId: string, name: string): void;
+  /** `cover` is a data URL or an asset URL. Later saves don't replace it. */
+  handleSetProjectCover(projectId: string, cover: string): Promise<void>;
+  /** Into the recycle bin. */
+  handleDeleteProject(projectId: string): void;
+  handleRestoreProject(projectId: string): void;
+  /** For good. */
+  handlePurgeProject(projectId: string): Promise<void>;
+  handleEmptyRecycleBin(): Promise<void>;
+}
+
+interface Collaborators {
+  index: Pick<IndexMirror, 'persistProjectsIndex'>;
+  manager: Pick<ProjectManager, 'readLocalCopy' | 'deleteProject'>;
+  persistMedia: PersistEmbeddedMedia;
+  now?(): number;
+}
+
+const without = <Item extends { id: string }>(items: readonly Item[], id: string) =>
+  items.filter(item => item.id !== id);
+
+/**
+ * Each change carries its time (`metaAt`), by which copies of the lists find out which is the newer one. The trash and
+ * the deletions are stored first, since the index is written with what is stored of them.
+ */
+export function createListActions({
+  index,
+  manager,
+  persistMedia,
+  now = Date.now,
+}: Collaborators): ListActions {
+  function change(projectId: string, patch: Partial<ProjectListEntry>) {
+    const dated = { ...patch, metaAt: now() };
+    index.persistProjectsIndex(
+      readProjectsList().map(entry => (entry.id === projectId ? { ...entry, ...dated } : entry)),
+    );
+    patchOpenProject(projectId, dated);
+  }
+
+  async function purge(project: TrashedProject): Promise<string[]> {
+    const record = await manager.readLocalCopy(project.id).catch(() => null);
+    const media = record ? neighbours.collectPathRefs(record) : [];
+    await manager.deleteProject(project.id);
+    // Newer than everything that it is to hide, also when a clock was wrong.
+    const deletedAt = Math.max(now(), project.deletedAt, project.lastModified + 1);
+    saveTrashedProjects(without(readTrashedProjects(), project.id));
+    saveProjectTombstones([...without(readProjectTombstones(), project.id), { id: project.id, deletedAt }]);
+    index.persistProjectsIndex(readProjectsList());
+    neighbours.deleteCutProject(project.id);
+    return media;
+  }
+
+  async function purgeAll(projects: readonly TrashedProject[]) {
+    const media: string[] = [];
+    for (const project of projects) {
+      try {
+        media.push(...(await purge(project)));
+      } catch (error) {
+        log.error('彻底删除失败:', project.id, error);
+        toast.error(`「${project.name}」没有删除：${errorMessage(error, '请重试')}`);
+      }
+    }
+    neighbours.sweepDeletedMedia(media);
+  }
+
+  return {
+    handleRenameProject(projectId, name) {
+      if (name.trim()) change(projectId, { name: name.trim() });
+    },
+
+    async handleSetProjectCover(projectId, cover) {
+      // The list is kept in a small store, so pictures go into files.
+      const file = cover.startsWith('data:') ? await persistMedia(cover).catch(() => null) : null;
+      change(projectId, { thumbnail: file?.assetUrl ?? cover, coverPinned: true });
+    },
+
+    handleDeleteProject(projectId) {
+      const projects = readProjectsList();
+      const project = projects.find(({ id }) => id === projectId);
+      if (!project) return;
+      const deletedAt = now();
+      saveTrashedProjects([
+        { ...project, metaAt: deletedAt, deletedAt },
+        ...without(readTrashedProjects(), projectId),
+      ]);
+      index.persistProjectsIndex(without(projects, projectId));
+    },
+
+    handleRestoreProject(projectId) {
+      const trashed = readTrashedProjects();
+      const found = trashed.find(({ id }) => id === projectId);
+      if (!found) return;
+      const { deletedAt, ...project } = found;
+      saveTrashedProjects(without(trashed, projectId));
+      index.persistProjectsIndex([
+        { ...project, metaAt: Math.max(now(), deletedAt + 1) },
+        ...without(readProjectsList(), projectId),
+      ]);
+    },
+
+    handlePurgeProject: async projectId =>
+      purgeAll(readTrashedProjects().filter(({ id }) => id === projectId)),
+    handleEmptyRecycleBin: async () => purgeAll(readTrashedProjects()),
+  };
+}

@@ -1,0 +1,125 @@
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { settingsPrefixes } from '@/common/settings';
+import { toast } from '@/kit/dialogs/toast';
+import type { DatabaseManager } from '@/storage/database/databaseManager';
+import type { StudioProject } from '../records';
+import type { BodyWriter } from './bodyWriter';
+
+const saveLog = createLog('saveProject');
+const loadLog = createLog('loadProject');
+const idLog = createLog('listAllProjectIds');
+const metaLog = createLog('listAllProjectMetas');
+
+/** Where a body was looked for: the page's database, or the settings store that stands in for a damaged one. */
+export type LocalPlace = 'database' | 'settings';
+
+/** Project bodies on this device. Whatever lies there is answered as it is. */
+export interface LocalBodies {
+  /** Where bodies are written now. Finds out whether the database can be used. */
+  place(): Promise<LocalPlace>;
+  /** Null when there is none or it can't be read. */
+  readFrom(place: LocalPlace, projectId: string): Promise<unknown>;
+  write(projectId: string, record: StudioProject): Promise<void>;
+  remove(projectId: string): Promise<void>;
+  listIds(): Promise<string[]>;
+  /** Hands over one body after the other, so that never two are in memory. */
+  visitAll(visit: (projectId: string, body: unknown) => void): Promise<void>;
+}
+
+const keyOf = (projectId: string) => `${settingsPrefixes.project}${projectId}`;
+
+type Database = Pick<
+  DatabaseManager,
+  'getDB' | 'checkFallbackMode' | 'isFallbackMode' | 'lsGet' | 'lsSet' | 'lsDelete' | 'lsKeys'
+>;
+
+export function createLocalBodies(
+  database: Database,
+  writer: Pick<BodyWriter, 'store' | 'remove'>,
+): LocalBodies {
+  async function place(): Promise<LocalPlace> {
+    if (database.checkFallbackMode()) return 'settings';
+    await database.getDB().catch(() => undefined);
+    if (!database.isFallbackMode()) return 'database';
+    toast.warning(
+      '本机数据库已损坏，项目改存到容量很小的备用存储。已保存的内容没有丢失：请导出重要项目，再到设置中重置数据库。',
+      8000,
+    );
+    return 'settings';
+  }
+
+  async function readFrom(from: LocalPlace, projectId: string): Promise<unknown> {
+    if (from === 'database') {
+      try {
+        return (await (await database.getDB()).get('projects', projectId)) ?? null;
+      } catch (error) {
+        loadLog.warn('IndexedDB read failed:', error);
+        return null;
+      }
+    }
+    try {
+      return JSON.parse(database.lsGet(keyOf(projectId)) ?? 'null');
+    } catch (error) {
+      loadLog.warn('localStorage parse failed:', error);
+      return null;
+    }
+  }
+
+  const settingsIds = () =>
+    database.lsKeys(settingsPrefixes.project).map(key => key.slice(settingsPrefixes.project.length));
+
+  return {
+    place,
+    readFrom,
+
+    async write(projectId, record) {
+      if ((await place()) === 'database') {
+        await writer.store(projectId, record).catch(error => {
+          saveLog.error('IndexedDB save failed:', error);
+          throw error;
+        });
+        return;
+      }
+      try {
+        database.lsSet(keyOf(projectId), JSON.stringify({ ...record, savedAt: Date.now() }));
+      } catch (error) {
+        saveLog.error('localStorage save failed:', error);
+        throw error;
+      }
+    },
+
+    async remove(projectId) {
+      const isFallback = (await place()) === 'settings';
+      database.lsDelete(keyOf(projectId));
+      try {
+        await writer.remove(projectId);
+      } catch (error) {
+        if (!isFallback) throw error;
+      }
+    },
+
+    async listIds() {
+      if ((await place()) === 'settings') return settingsIds();
+      try {
+        return await (await database.getDB()).getAllKeys('projects');
+      } catch (error) {
+        idLog.warn('IDB unavailable, skip:', errorMessage(error));
+        return [];
+      }
+    },
+
+    async visitAll(visit) {
+      if ((await place()) === 'settings') {
+        for (const id of settingsIds()) visit(id, await readFrom('settings', id));
+        return;
+      }
+      try {
+        const { store } = (await database.getDB()).transaction('projects');
+        for await (const { key, value } of store) visit(key, value);
+      } catch (error) {
+        metaLog.warn('IDB unavailable, skip:', errorMessage(error));
+      }
+    },
+  };
+}

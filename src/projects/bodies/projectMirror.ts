@@ -1,0 +1,121 @@
+import { createSerialQueue } from '@/common/async';
+import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
+import { storedMedia } from '@/storage/media/assetBytes';
+import { createDebouncedBatch } from '@/storage/projects/debouncedBatch';
+import { resolveStorageRoot } from '@/storage/storageRoot';
+import { noteDiskWrite } from '../lists/diskNotice';
+import type { StudioProject } from '../records';
+import type { BodyWriter } from './bodyWriter';
+
+const log = createLog('projectDiskMirror');
+const batchInterval = 3000;
+const cloudFailure = '云端保存项目失败';
+
+export interface MirrorReadOptions {
+  adoptRev?: boolean;
+  writable?: boolean;
+}
+
+/** The copies of project bodies outside the page: a file each below the storage root, or the account's cloud. */
+export interface ProjectMirror {
+  /** Fails when the copy can't be written. Does nothing where there is no place for it. */
+  writeProjectMirror(
+    projectId: string,
+    record: StudioProject,
+    rootPath: string,
+    options?: { writable?: boolean },
+  ): Promise<void>;
+  /** Whatever the copy holds, or null. */
+  readProjectMirror(projectId: string, options?: MirrorReadOptions): Promise<unknown>;
+  deleteProjectMirror(projectId: string): Promise<void>;
+  listProjectFiles(): Promise<{ id: string; lastModified: number }[]>;
+  /** Has the body written with the next batch. */
+  schedule(projectId: string, record: StudioProject): void;
+  flushProjectMirrorNow(): Promise<void>;
+}
+
+const findRoot = () => resolveStorageRoot({ ensureDefault: true });
+
+export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): ProjectMirror {
+  /** A body that was taken from the batch must not be written after its project's deletion. */
+  const inTurn = createSerialQueue();
+
+  async function writeProjectMirror(
+    projectId: string,
+    record: StudioProject,
+    rootPath: string,
+    { writable }: { writable?: boolean } = {},
+  ) {
+    const { saveProjectFile } = storedMedia();
+    if (!saveProjectFile || !rootPath) return;
+    const answer = await saveProjectFile({
+      projectId,
+      content: await encode(record),
+      rootPath,
+      ...(writable === false && { writable }),
+    });
+    if (answer.success) return;
+    const reason = answer.error || '未知错误';
+    const isNamed = platformHost.kind !== 'web' || reason.startsWith(cloudFailure);
+    throw Object.assign(new Error(isNamed ? reason : `${cloudFailure}：${reason}`), { code: answer.code });
+  }
+
+  const batch = createDebouncedBatch<string, StudioProject>({
+    intervalMs: batchInterval,
+    async flush(entries) {
+      const writeOne = ([projectId, record]: [string, StudioProject]) =>
+        inTurn(projectId, async () => {
+          await writeProjectMirror(projectId, record, await findRoot());
+          noteDiskWrite();
+        }).catch(error => {
+          log.error('项目写盘失败', projectId, error);
+          noteDiskWrite(String(error.message));
+        });
+      await Promise.all(entries.map(writeOne));
+    },
+  });
+
+  return {
+    writeProjectMirror,
+
+    async readProjectMirror(projectId, options = {}) {
+      try {
+        const rootPath = await findRoot();
+        const { readProjectFile } = storedMedia();
+        if (!rootPath || !readProjectFile) return null;
+        const answer = await readProjectFile({
+          projectId,
+          rootPath,
+          ...(options.adoptRev && { adoptRev: true }),
+          ...(options.writable && { writable: true }),
+        });
+        return answer.success && answer.data ? JSON.parse(answer.data) : null;
+      } catch (error) {
+        log.warn('磁盘读取/解析失败', projectId, error);
+        return null;
+      }
+    },
+
+    async deleteProjectMirror(projectId) {
+      batch.remove(projectId);
+      try {
+        await inTurn(projectId, async () => {
+          const rootPath = await findRoot();
+          const answer = rootPath && (await storedMedia().deleteProjectFile?.({ projectId, rootPath }));
+          if (answer && !answer.success) throw new Error(answer.error);
+        });
+      } catch (error) {
+        log.warn('删除磁盘镜像失败', projectId, error);
+      }
+    },
+
+    async listProjectFiles() {
+      const rootPath = await findRoot();
+      return (rootPath && (await storedMedia().listProjectFiles?.(rootPath))?.projects) || [];
+    },
+
+    schedule: batch.schedule,
+    flushProjectMirrorNow: batch.flushNow,
+  };
+}

@@ -1,0 +1,36 @@
+import { ledgerPctBp } from '@/canvas/model/originality/ledger';
+import { isRecord } from '@/common/isRecord';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import type { StudioProject } from '../records';
+
+/**
+ * What was stored as a project, which may be old, foreign or damaged. Null when it has no canvas: to open that would end
+ * in an empty project over what is left of the real one.
+ */
+export function readStoredBody(value: unknown): StudioProject | null {
+  if (!isRecord(value) || !Array.isArray(value.nodes)) return null;
+  const { originality, ...rest } = value as unknown as StudioProject;
+  const connections = Array.isArray(value.connections) ? value.connections : [];
+  return {
+    ...rest,
+    ...(isRecord(originality?.entries) && { originality }),
+    nodes: value.nodes.filter(isRecord) as unknown as StudioProject['nodes'],
+    connections: connections.filter(isRecord) as unknown as StudioProject['connections'],
+  };
+}
+
+/** A project's list entry as its body tells it; nothing for what is no project. */
+export function listEntryOf(projectId: string, value: unknown): ProjectListEntry | undefined {
+  const body = readStoredBody(value);
+  if (!body) return undefined;
+  const { nodes, projectName, timestamp, originality } = body;
+  const originalityPctBp = ledgerPctBp(originality);
+  return {
+    id: projectId,
+    name: projectName || `项目 ${projectId}`,
+    lastModified: Number.isFinite(timestamp) ? timestamp : 0,
+    nodeCount: nodes.length,
+    systemId: originality?.systemId ?? '',
+    ...(originalityPctBp !== undefined && { originalityPctBp }),
+  };
+}

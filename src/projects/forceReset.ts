@@ -1,0 +1,20 @@
+import { listSettings, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { deleteStudioDatabase } from '@/storage/database/connection';
+import { databaseManager } from '@/storage/services';
+
+const kept: readonly string[] = [settingsKeys.login, settingsKeys.theme];
+
+/**
+ * Deletes everything that the page has stored on this device, except the login, the theme and what lies in the system's
+ * credential store, and loads the page anew. The files below the storage root stay.
+ */
+export async function forceReset(reloadPage = () => location.reload()): Promise<void> {
+  writeSetting(settingsKeys.forceReset, 'true');
+  // A database that is still open is deleted when its last connection closes, which may be never.
+  await databaseManager.closeDB();
+  for (const { name } of await indexedDB.databases()) {
+    if (name) await deleteStudioDatabase(name).catch(() => undefined);
+  }
+  for (const key of listSettings('')) if (!kept.includes(key)) removeSetting(key);
+  reloadPage();
+}

@@ -1,0 +1,164 @@
+import { createLog } from '@/common/log';
+import type { ResultWith } from '@/common/results';
+import { readAccountId } from '@/platform/identity';
+import { platformHost } from '@/platform/platformHost';
+import { storedMedia } from '@/storage/media/assetBytes';
+import {
+  buildProjectsIndex,
+  mergeProjectsIndex,
+  parseProjectsIndex,
+  pruneProjectTombstones,
+} from '@/storage/projects/projectsIndex';
+import type { ProjectListEntry, ProjectsIndex } from '@/storage/projects/records';
+import { resolveStorageRoot } from '@/storage/storageRoot';
+import { noteDiskWrite } from './diskNotice';
+import {
+  readProjectsList,
+  readProjectTombstones,
+  readTrashedProjects,
+  saveProjectTombstones,
+  saveTrashedProjects,
+  storeProjectsList,
+} from './projectLists';
+
+const log = createLog('projectsIndexMirror');
+const retryPause = 30_000;
+
+/** The copy of the project lists that outlives the page's settings: a file on the desktop, else in the cloud. */
+export interface IndexMirror {
+  /** Stores the list of projects and has the index written with it. */
+  persistProjectsIndex(projects: readonly ProjectListEntry[], isShown?: boolean): void;
+  /** Settles when nothing can be written any more. */
+  flushProjectsIndexNow(): Promise<void>;
+  hasPendingWrite(): boolean;
+  /** For the end of a login: what waits belongs to the account that leaves. */
+  resetProjectsIndexMirror(): void;
+  /** The mirrored index, or null when there is none that can be read. The local lists learn from it. */
+  readProjectsIndexMirror(): Promise<ProjectsIndex | null>;
+}
+
+interface IndexWrite {
+  /** The index's JSON text. */
+  payload: string;
+  /** The account whose projects it names. */
+  owner: string;
+}
+
+const isWeb = () => platformHost.kind === 'web';
+
+const localIndex = () =>
+  buildProjectsIndex(readProjectsList(), readTrashedProjects(), readProjectTombstones());
+
+/** The stored copy's text, empty when there is none; undefined when it can't be read now. */
+function storedText(answer: ResultWith<{ data: string }>): string | undefined {
+  if (answer.success) return answer.data ?? '';
+  return answer.error === 'File not found' ? '' : undefined;
+}
+
+/** A page that knows few projects yet must not make the others be forgotten. */
+function mergeTexts(stored: string, payload: string): string {
+  const [known, own] = [parseProjectsIndex(stored), parseProjectsIndex(payload)];
+  return known && own ? JSON.stringify(mergeProjectsIndex(known, own)) : payload;
+}
+
+/**
+ * In the browser edition the local lists become the merged ones. On the desktop they learn what was deleted, but what
+ * the user sees in the list is never at the same time in the recycle bin, which can be emptied.
+ */
+function adoptIndex(read: ProjectsIndex): ProjectsIndex {
+  const local = localIndex();
+  const merged = mergeProjectsIndex(local, read);
+  saveProjectTombstones(pruneProjectTombstones(merged.deleted, Date.now()));
+  if (isWeb()) {
+    storeProjectsList(merged.projects);
+    saveTrashedProjects(merged.trashed);
+    return merged;
+  }
+  const listed = new Set(local.projects.map(({ id }) => id));
+  saveTrashedProjects(merged.trashed.filter(({ id }) => !listed.has(id)));
+  return read;
+}
+
+export function createIndexMirror(): IndexMirror {
+  let pending: IndexWrite | undefined;
+  let lastWritten: IndexWrite | undefined;
+  let running: Promise<void> | undefined;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Another number after each reset, so that a write of the account before isn't tried again. */
+  let epoch = 0;
+
+  /** True when nothing is left to do. */
+  async function write({ payload, owner }: IndexWrite): Promise<boolean> {
+    const rootPath = await resolveStorageRoot({ ensureDefault: true });
+    const { readProjectsIndex, saveProjectsIndex } = storedMedia();
+    if (!rootPath || !readProjectsIndex || !saveProjectsIndex) return true;
+    if (isWeb() && owner !== readAccountId()) {
+      log.info('账号已变，丢弃上一个账号待写的项目清单');
+      return true;
+    }
+    if (isWeb() && lastWritten?.owner === owner && lastWritten.payload === payload) return true;
+
+    const stored = storedText(await readProjectsIndex(rootPath));
+    if (stored === undefined) {
+      log.warn(`读${isWeb() ? '云端' : '磁盘'}项目索引失败，本次不写（下次写再合并）`);
+      return false;
+    }
+    const { success, error } = await saveProjectsIndex({ content: mergeTexts(stored, payload), rootPath });
+    if (!isWeb()) noteDiskWrite(success ? undefined : error);
+    if (success) lastWritten = { owner, payload };
+    return success;
+  }
+
+  async function writePending(): Promise<void> {
+    while (pending) {
+      const next = pending;
+      const startedIn = epoch;
+      pending = undefined;
+      const isDone = await write(next).catch(error => {
+        log.error('索引清单写盘失败', error);
+        return false;
+      });
+      // On the desktop the next change writes the whole index again.
+      if (isDone || !isWeb() || pending || epoch !== startedIn) continue;
+      pending = next;
+      retryTimer = setTimeout(flush, retryPause);
+      break;
+    }
+    running = undefined;
+  }
+
+  async function flush(): Promise<void> {
+    clearTimeout(retryTimer);
+    if (pending) running ??= writePending();
+    await running;
+  }
+
+  return {
+    persistProjectsIndex(projects, isShown) {
+      storeProjectsList(projects, isShown);
+      pending = { payload: JSON.stringify(localIndex()), owner: readAccountId() };
+      void flush();
+    },
+    flushProjectsIndexNow: flush,
+    hasPendingWrite: () => pending !== undefined || running !== undefined,
+    resetProjectsIndexMirror() {
+      clearTimeout(retryTimer);
+      pending = undefined;
+      lastWritten = undefined;
+      epoch += 1;
+    },
+    async readProjectsIndexMirror() {
+      try {
+        const rootPath = await resolveStorageRoot({ ensureDefault: true });
+        const answer = rootPath ? await storedMedia().readProjectsIndex?.(rootPath) : undefined;
+        const read = answer?.success && answer.data ? parseProjectsIndex(answer.data) : null;
+        return read && adoptIndex(read);
+      } catch (error) {
+        log.warn('索引清单读取失败', error);
+        return null;
+      }
+    },
+  };
+}
+
+export const indexMirror = createIndexMirror();

@@ -1,0 +1,54 @@
+import { create } from 'zustand';
+import { settingsKeys } from '@/common/settings';
+import { isListEntry, isTombstone, isTrashed } from '@/storage/projects/projectsIndex';
+import type { ProjectListEntry, ProjectTombstone, TrashedProject } from '@/storage/projects/records';
+import { createSettingsList } from '@/storage/settingsList';
+
+const stored = {
+  projects: createSettingsList(settingsKeys.projectsIndex, isListEntry),
+  trashed: createSettingsList(settingsKeys.trashedProjects, isTrashed),
+  deleted: createSettingsList(settingsKeys.deletedProjects, isTombstone),
+};
+
+export const readProjectsList = (): ProjectListEntry[] => stored.projects.read();
+export const readTrashedProjects = (): TrashedProject[] => stored.trashed.read();
+export const readProjectTombstones = (): ProjectTombstone[] => stored.deleted.read();
+
+interface ProjectLists {
+  /** Newest first. */
+  projects: ProjectListEntry[];
+  trashed: TrashedProject[];
+}
+
+const readLists = (): ProjectLists => ({ projects: readProjectsList(), trashed: readTrashedProjects() });
+
+/** The user's projects and the recycle bin, as the home shows them. */
+export const useProjectLists = create<ProjectLists>()(readLists);
+
+/** Shows what is stored now. */
+export const refreshProjectLists = (): void => useProjectLists.setState(readLists());
+
+/** Shows what other windows do with the projects. Answers how to stop. */
+export function followProjectLists(): () => void {
+  const keys: readonly unknown[] = [settingsKeys.projectsIndex, settingsKeys.trashedProjects];
+  const follow = ({ key }: StorageEvent) => {
+    if (key === null || keys.includes(key)) refreshProjectLists();
+  };
+  window.addEventListener('storage', follow);
+  return () => window.removeEventListener('storage', follow);
+}
+
+/** Stores the list without mirroring it. With `isShown` false the screens hear of it with the next change. */
+export function storeProjectsList(projects: readonly ProjectListEntry[], isShown = true): void {
+  stored.projects.write(projects.toSorted((a, b) => b.lastModified - a.lastModified));
+  if (isShown) refreshProjectLists();
+}
+
+export function saveTrashedProjects(trashed: TrashedProject[]): void {
+  stored.trashed.write(trashed);
+  refreshProjectLists();
+}
+
+export function saveProjectTombstones(tombstones: ProjectTombstone[]): void {
+  stored.deleted.write(tombstones);
+}

@@ -1,0 +1,111 @@
+import { createLog } from '@/common/log';
+import { dropTombstoned } from '@/storage/projects/projectsIndex';
+import type { ProjectListEntry, ProjectTombstone } from '@/storage/projects/records';
+import type { LocalBodies } from '../bodies/localBodies';
+import type { ProjectMirror } from '../bodies/projectMirror';
+import { listEntryOf } from '../bodies/storedBody';
+import type { IndexMirror } from './indexMirror';
+import { readProjectTombstones, readTrashedProjects } from './projectLists';
+
+const metaLog = createLog('listAllProjectMetas');
+const idLog = createLog('listAllProjectIds');
+
+export interface DiskAuthority {
+  metas: ProjectListEntry[];
+  tombstones: ProjectTombstone[];
+  trashedIds: string[];
+}
+
+/** What projects there are, wherever they are stored. Nothing here fails: it answers what could be read. */
+export interface StoredProjects {
+  /** Without those in the recycle bin. */
+  listAllProjectMetas(): Promise<ProjectListEntry[]>;
+  listAllProjectIds(): Promise<string[]>;
+  /** What the mirror says of the projects. */
+  loadDiskAuthority(): Promise<DiskAuthority>;
+}
+
+interface Collaborators {
+  bodies: Pick<LocalBodies, 'listIds' | 'visitAll'>;
+  mirror: Pick<ProjectMirror, 'listProjectFiles' | 'readProjectMirror'>;
+  index: Pick<IndexMirror, 'readProjectsIndexMirror'>;
+}
+
+/** The choice of a cover lives in the index, not in the body. */
+function withCover(entry: ProjectListEntry, listed: ProjectListEntry | undefined): ProjectListEntry {
+  const { thumbnail, coverPinned } = listed ?? {};
+  return {
+    ...entry,
+    ...(thumbnail !== undefined && { thumbnail }),
+    ...(coverPinned !== undefined && { coverPinned }),
+  };
+}
+
+export function createStoredProjects({ bodies, mirror, index }: Collaborators): StoredProjects {
+  async function readMirrors() {
+    // What the index says of deletions is in the local lists once it was read.
+    const projects = (await index.readProjectsIndexMirror())?.projects ?? [];
+    const tombstones = readProjectTombstones();
+    const trashedIds = readTrashedProjects().map(({ id }) => id);
+    const files = dropTombstoned(await mirror.listProjectFiles(), tombstones);
+    return { projects, tombstones, trashedIds, files };
+  }
+
+  async function loadDiskAuthority(): Promise<DiskAuthority> {
+    const { projects, tombstones, trashedIds, files } = await readMirrors();
+    const known = new Set([...projects.map(({ id }) => id), ...trashedIds]);
+    const unlisted = files.filter(({ id }) => !known.has(id));
+    const metas = [...projects];
+    if (unlisted.length > 0) {
+      metaLog.info(`清单外发现 ${unlisted.length} 个项目文件，读取内容重建真实 meta`);
+    }
+    for (const { id } of unlisted) {
+      const entry = listEntryOf(id, await mirror.readProjectMirror(id));
+      if (entry) metas.push(entry);
+      else metaLog.warn('重建 meta 失败，跳过', id);
+    }
+    return { metas, tombstones, trashedIds };
+  }
+
+  return {
+    loadDiskAuthority,
+
+    async listAllProjectMetas() {
+      const base: ProjectListEntry[] = [];
+      await bodies.visitAll((projectId, body) => {
+        const entry = listEntryOf(projectId, body);
+        if (entry) base.push(entry);
+        else metaLog.warn('skip bad record:', projectId);
+      });
+      try {
+        const { metas, tombstones, trashedIds } = await loadDiskAuthority();
+        const listed = new Map(metas.map(entry => [entry.id, entry]));
+        const own = new Set(base.map(({ id }) => id));
+        const all = [
+          ...base.map(entry => withCover(entry, listed.get(entry.id))),
+          ...metas.filter(({ id }) => !own.has(id)),
+        ];
+        return dropTombstoned(all, tombstones).filter(({ id }) => !trashedIds.includes(id));
+      } catch (error) {
+        metaLog.warn('disk scan failed, skip:', error);
+        return base;
+      }
+    },
+
+    async listAllProjectIds() {
+      const base = await bodies.listIds();
+      let trashedIds = readTrashedProjects().map(({ id }) => id);
+      const found = [...base];
+      try {
+        const mirrors = await readMirrors();
+        trashedIds = mirrors.trashedIds;
+        found.push(
+          ...[...dropTombstoned(mirrors.projects, mirrors.tombstones), ...mirrors.files].map(({ id }) => id),
+        );
+      } catch (error) {
+        idLog.warn('disk scan failed, skip:', error);
+      }
+      return [...new Set(found)].filter(id => !trashedIds.includes(id));
+    },
+  };
+}

@@ -1,0 +1,115 @@
+import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
+import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
+import type { LocalPlace } from './bodies/localBodies';
+import type { MirrorReadOptions } from './bodies/projectMirror';
+import { readStoredBody } from './bodies/storedBody';
+import { neighbours } from './neighbours';
+import type { StudioProject } from './records';
+import type { ProjectPlaces, ProjectSaver } from './saveProject';
+import { checkMediaPresence } from './saving/mediaPresence';
+import { prepareProjectForSave } from './saving/prepareProject';
+
+const log = createLog('loadProject');
+
+/**
+ * `adoptRev`, browser edition: later saves of this page are based on the revision that is read. `writable` is given by
+ * whoever holds the project's lock; only then may loading also write what it mends.
+ */
+export type LoadOptions = MirrorReadOptions;
+
+export interface ProjectLoader {
+  /** From the first place that has a readable copy; null when none has. */
+  loadProject(projectId: string, options?: LoadOptions): Promise<StudioProject | null>;
+  /** The copy on this device as it lies there. */
+  readLocalCopy(projectId: string): Promise<StudioProject | null>;
+}
+
+type Collaborators = ProjectPlaces & Pick<ProjectSaver, 'saveProject'>;
+
+const placesToLook: Record<LocalPlace, LocalPlace[]> = {
+  database: ['database', 'settings'],
+  settings: ['settings', 'database'],
+};
+
+export function createProjectLoader({
+  bodies,
+  mirror,
+  persistMedia,
+  saveProject,
+}: Collaborators): ProjectLoader {
+  async function readLocalCopy(projectId: string) {
+    return readStoredBody(await bodies.readFrom(await bodies.place(), projectId));
+  }
+
+  /** Keeps what was found elsewhere. The project opens without it, too. */
+  const keepCopy = (projectId: string, record: StudioProject, failure: string) =>
+    bodies.write(projectId, record).catch(error => log.warn(failure, error));
+
+  /** The local copy counts until the cloud has it; else the cloud's version, of which this device keeps a copy. */
+  async function loadFromCloud(projectId: string, options: LoadOptions): Promise<StudioProject | null> {
+    if (hasUnsyncedLocalCopy(projectId)) {
+      const local = await readLocalCopy(projectId);
+      if (local) {
+        if (options.adoptRev) {
+          await neighbours.adoptLocalRevision(projectId).catch(error => log.warn('记本页基线失败', error));
+        }
+        return local;
+      }
+      clearProjectUnsynced(projectId);
+    }
+    const cloud = readStoredBody(await mirror.readProjectMirror(projectId, options));
+    if (cloud && !hasUnsyncedLocalCopy(projectId)) {
+      await keepCopy(projectId, cloud, '云端读取成功但写入 IDB 缓存失败（不影响本次打开）:');
+    }
+    return cloud;
+  }
+
+  async function loadFromDevice(projectId: string): Promise<StudioProject | null> {
+    const place = await bodies.place();
+    for (const from of placesToLook[place]) {
+      const found = readStoredBody(await bodies.readFrom(from, projectId));
+      if (!found) continue;
+      if (place === 'settings' && from === 'database')
+        await keepCopy(projectId, found, '备用存储放不下项目:');
+      return found;
+    }
+    const mirrored = readStoredBody(await mirror.readProjectMirror(projectId));
+    if (mirrored) {
+      log.info(`从磁盘镜像恢复项目 ${projectId}${place === 'settings' ? ' (fallback 模式)' : ''}`);
+    }
+    return mirrored;
+  }
+
+  /** Makes an old body what a save would write today. */
+  async function migrate(projectId: string, record: StudioProject, canWrite: boolean) {
+    try {
+      const prepared = await prepareProjectForSave(record, persistMedia);
+      if (!prepared.changed) return record;
+      const migrated = { ...record, nodes: prepared.nodes, connections: prepared.connections };
+      if (prepared.migratedMediaCount > 0) {
+        log.info(`Migrated ${prepared.migratedMediaCount} embedded media item(s) for project ${projectId}.`);
+      }
+      // Opening doesn't wait: the user works with the same body meanwhile.
+      if (canWrite) {
+        saveProject(projectId, migrated).catch(error => log.warn('Failed to save migrated project:', error));
+      }
+      return migrated;
+    } catch (error) {
+      log.warn('Failed to normalize project data:', error);
+      return record;
+    }
+  }
+
+  return {
+    readLocalCopy,
+    async loadProject(projectId, options = {}) {
+      const cloud = platformHost.kind === 'web' ? await loadFromCloud(projectId, options) : null;
+      const found = cloud ?? (await loadFromDevice(projectId));
+      if (!found) return null;
+      const migrated = await migrate(projectId, found, options.writable === true);
+      const nodes = await checkMediaPresence(migrated.nodes);
+      return nodes === migrated.nodes ? migrated : { ...migrated, nodes };
+    },
+  };
+}

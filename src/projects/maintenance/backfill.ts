@@ -1,0 +1,66 @@
+import { createLog } from '@/common/log';
+import { readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { platformHost } from '@/platform/platformHost';
+import { storedMedia } from '@/storage/media/assetBytes';
+import { resolveStorageRoot } from '@/storage/storageRoot';
+import type { ProjectMirror } from '../bodies/projectMirror';
+import { yieldToPage } from '../bodies/yieldToPage';
+import type { StoredProjects } from '../lists/storedProjects';
+import type { ProjectLoader } from '../loadProject';
+
+const log = createLog('backfill');
+const done = 'done';
+/** Of runs that could write nothing. */
+const mostAttempts = 3;
+
+interface Collaborators {
+  manager: Pick<ProjectLoader, 'loadProject'>;
+  stored: Pick<StoredProjects, 'listAllProjectIds'>;
+  mirror: Pick<ProjectMirror, 'listProjectFiles' | 'writeProjectMirror'>;
+}
+
+const readAttempts = () => Number(readSetting(settingsKeys.diskBackfillAttempts)) || 0;
+
+function finish() {
+  writeSetting(settingsKeys.diskBackfill, done);
+  removeSetting(settingsKeys.diskBackfillAttempts);
+}
+
+/** Desktop: gives every stored project a file below the storage root, once. Earlier versions wrote none. */
+export async function backfillProjectsToDisk({ manager, stored, mirror }: Collaborators): Promise<void> {
+  if (platformHost.kind === 'web' || !storedMedia().saveProjectFile) return;
+  if (readSetting(settingsKeys.diskBackfill) === done || readAttempts() >= mostAttempts) return;
+
+  let rootPath = '';
+  let missing: string[] = [];
+  try {
+    rootPath = await resolveStorageRoot({ ensureDefault: true });
+    if (!rootPath) return;
+    const onDisk = new Set((await mirror.listProjectFiles()).map(({ id }) => id));
+    missing = (await stored.listAllProjectIds()).filter(id => !onDisk.has(id));
+  } catch (error) {
+    log.warn('准备阶段失败，下次启动重试', error);
+    return;
+  }
+  if (missing.length === 0) return finish();
+
+  writeSetting(settingsKeys.diskBackfillAttempts, String(readAttempts() + 1));
+  log.info(`开始回填 ${missing.length} 个存量项目到磁盘（单项目串行）`);
+  let isPartial = false;
+  for (const id of missing) {
+    try {
+      const record = await manager.loadProject(id);
+      if (record) {
+        await mirror.writeProjectMirror(id, record, rootPath);
+        writeSetting(settingsKeys.diskBackfillAttempts, '0');
+      } else log.warn('跳过无法加载的项目', id);
+    } catch (error) {
+      isPartial = true;
+      log.warn('项目回填失败', id, error);
+    }
+    await yieldToPage();
+  }
+  if (isPartial) return log.warn('部分失败，下次启动重试');
+  finish();
+  log.info('回填完成');
+}

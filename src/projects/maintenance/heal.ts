@@ -1,0 +1,40 @@
+import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
+import type { IndexMirror } from '../lists/indexMirror';
+import { readProjectsList, refreshProjectLists } from '../lists/projectLists';
+import type { StoredProjects } from '../lists/storedProjects';
+import { currentProject, patchOpenProject } from '../open/openProject';
+
+const log = createLog('useProjectActions');
+
+interface Collaborators {
+  stored: Pick<StoredProjects, 'listAllProjectIds' | 'listAllProjectMetas'>;
+  index: Pick<IndexMirror, 'persistProjectsIndex'>;
+}
+
+/** In the browser edition the lists have just been merged with those of the account's other devices. */
+function adoptStoredLists() {
+  refreshProjectLists();
+  const open = currentProject();
+  const listed = readProjectsList().find(({ id }) => id === open?.id);
+  if (!listed) return;
+  const { name, thumbnail, coverPinned, metaAt } = listed;
+  patchOpenProject(listed.id, { name, thumbnail, coverPinned, metaAt });
+}
+
+/** Puts projects onto the list that are stored but not listed. Nothing is ever taken from it here. */
+export async function healProjectList({ stored, index }: Collaborators): Promise<void> {
+  const ids = await stored.listAllProjectIds().catch(error => {
+    log.warn('heal id-scan failed:', error);
+    return undefined;
+  });
+  if (!ids) return;
+  if (platformHost.kind === 'web') adoptStoredLists();
+  const projects = readProjectsList();
+  const listed = new Set(projects.map(({ id }) => id));
+  const metas = ids.some(id => !listed.has(id)) ? await stored.listAllProjectMetas() : [];
+  const found = metas.filter(({ id }) => !listed.has(id));
+  if (found.length > 0) log.info(`heal: 从存储补回 ${found.length} 个项目`);
+  // Also writes the index where there is none yet.
+  if (projects.length + found.length > 0) index.persistProjectsIndex([...readProjectsList(), ...found]);
+}

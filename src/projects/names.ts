@@ -1,0 +1,19 @@
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
+/** "07-31 09:05", in the user's time. */
+function shortTime(date: Date): string {
+  const [month, day] = [date.getMonth() + 1, date.getDate()].map(twoDigits);
+  return `${month}-${day} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+}
+
+export { newRecordId as newProjectId } from '@/common/recordId';
+
+/** What the user typed; without that, a name that tells the project from the others. */
+export function defaultProjectName(requested: string, now: number): string {
+  return requested.trim() || `未命名项目 ${shortTime(new Date(now))}`;
+}
+
+/** For the copy of a project that gives way to its cloud version. */
+export function backupCopyName(name: string, date: Date): string {
+  return `${name || '未命名项目'}（本机备份 ${shortTime(date)}）`;
+}

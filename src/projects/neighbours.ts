@@ -1,0 +1,53 @@
+import type { CanvasNode } from '@/canvas/model/records';
+import type { StudioProject } from './records';
+
+export interface FeatureOperation {
+  featureKey: string;
+  op: string;
+  status: 'success' | 'failed';
+  /** In milliseconds since the epoch. */
+  startedAt: number;
+  errorCode?: string;
+}
+
+/** What the projects room needs of later rooms and of later work. They hand it in at start-up. */
+export interface ProjectNeighbours {
+  /** Another project is on the canvas: overlays and tools that belong to the last one close. */
+  resetEditor(): void;
+
+  /** The cloud has another version of the open project. Each opens a project when it is done. */
+  reloadAfterSaveConflict(projectId: string): Promise<unknown>;
+  forkCurrentProjectAsNew(): Promise<unknown>;
+
+  trackFeatureOperation(operation: FeatureOperation): void;
+  /** Generations of the project that is left can't report their end any more. */
+  settleStaleTaskTelemetry(nodes: readonly CanvasNode[]): void;
+
+  /** Every media reference in a project, found before it is deleted for good. */
+  collectPathRefs(project: StudioProject): string[];
+  /** Those media may go now, as far as nothing else names them. */
+  sweepDeletedMedia(scope: readonly string[]): void;
+  /** The video editor keeps a record under the project's id. */
+  deleteCutProject(projectId: string): void;
+
+  /** Browser edition: the page's next save is based on the revision that is recorded for the local copy. */
+  adoptLocalRevision(projectId: string): Promise<void>;
+}
+
+const nobody: ProjectNeighbours = {
+  resetEditor: () => {},
+  reloadAfterSaveConflict: async () => {},
+  forkCurrentProjectAsNew: async () => {},
+  trackFeatureOperation: () => {},
+  settleStaleTaskTelemetry: () => {},
+  collectPathRefs: () => [],
+  sweepDeletedMedia: () => {},
+  deleteCutProject: () => {},
+  adoptLocalRevision: async () => {},
+};
+
+export const neighbours: ProjectNeighbours = { ...nobody };
+
+export function connectProjectNeighbours(given: Partial<ProjectNeighbours>): void {
+  Object.assign(neighbours, given);
+}

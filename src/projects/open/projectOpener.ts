@@ -1,0 +1,212 @@
+import type { DocumentStore } from '@/canvas/model/documentStore';
+import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model/loadedDocument';
+import { applyMissedWrites } from '@/canvas/model/missedWrites';
+import { switchNodeCaches } from '@/canvas/model/nodeCaches';
+import { installCanvas } from '@/canvas/model/openHistory';
+import { ledgerPctBp } from '@/canvas/model/originality/ledger';
+import { projectReadonlyReason, setProjectReadonly } from '@/canvas/model/readonlyState';
+import { createSerialQueue, createSingleFlight } from '@/common/async';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
+import type { MissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
+import { projectCloudSync } from '../cloudSync';
+import type { IndexMirror } from '../lists/indexMirror';
+import { readProjectsList } from '../lists/projectLists';
+import type { ProjectLoader } from '../loadProject';
+import { neighbours } from '../neighbours';
+import type { StudioProject } from '../records';
+import { isStorageRootReachable } from '../saving/mediaPresence';
+import type { SaveCurrentProject } from '../saving/saveCurrentProject';
+import { trackHomeOperation } from '../telemetry';
+import { mendNodes } from './mendNodes';
+import { currentProject, type LoadBaseline, useOpenProject } from './openProject';
+import { acquireProjectTabLock, type ProjectTabLock } from './tabLock';
+
+const log = createLog('handleOpenProject');
+
+const notFoundTexts = {
+  desktop:
+    '项目数据未找到，可能已损坏或与当前版本不兼容。若反复出现，请把安装目录 logs/renderer.log 发给我们定位。',
+  web: '项目数据未找到，可能已损坏或与当前版本不兼容。请刷新重试；仍失败请联系客服并提供项目名。',
+};
+
+export interface ProjectOpener {
+  /**
+   * Puts a project onto the canvas. False when it could not be opened: what was open before stays so. The unsaved
+   * changes of a project that gives way are gone: save it before.
+   */
+  handleOpenProject(projectId: string): Promise<boolean>;
+  /** Takes the project off the canvas, back to the home, and frees it for other tabs. Save it before. */
+  handleCloseProject(): void;
+  /**
+   * For a tab that could only read the project and has got its lock since. The project loads anew, as the other tab has
+   * left it, and can be written then. False when it isn't open here: the lock stays with the caller.
+   */
+  adoptProjectLock(projectId: string, lock: ProjectTabLock): boolean;
+}
+
+interface Collaborators {
+  document: Pick<DocumentStore, 'nodes'>;
+  manager: Pick<ProjectLoader, 'loadProject'>;
+  index: Pick<IndexMirror, 'persistProjectsIndex'>;
+  journal: Pick<MissedWriteJournal, 'hasTargetFor' | 'takeMatching'>;
+  save: SaveCurrentProject;
+  locks?: Pick<LockManager, 'request'>;
+}
+
+/** How the list shows an opened project. A body knows its name only as it was at its last save. */
+function listedProject(
+  projectId: string,
+  { nodes, projectName, originality }: StudioProject,
+): ProjectListEntry {
+  const listed = readProjectsList().find(({ id }) => id === projectId);
+  const standIn = `项目 ${projectId}`;
+  const name = listed && listed.name !== standIn ? listed.name : projectName || standIn;
+  const originalityPctBp = ledgerPctBp(originality) ?? listed?.originalityPctBp;
+  return {
+    ...listed,
+    id: projectId,
+    name,
+    lastModified: listed?.lastModified ?? Date.now(),
+    nodeCount: nodes.length,
+    systemId: listed?.systemId || originality?.systemId || '',
+    ...(originalityPctBp !== undefined && { originalityPctBp }),
+  };
+}
+
+async function warnOfMissingDisk(nodes: StudioProject['nodes']) {
+  const isMissing = nodes.some(({ data }) => 'mediaMissing' in data && data.mediaMissing);
+  if (!isMissing || (await isStorageRootReachable())) return;
+  toast.warning('存储目录无法访问，部分素材暂时显示不了。请连接存储盘，再重新打开项目。', 8000);
+}
+
+export function createProjectOpener({
+  document,
+  manager,
+  index,
+  journal,
+  save,
+  locks,
+}: Collaborators): ProjectOpener {
+  /** Of the open project; another one waits until this has been opened or has failed. */
+  let heldLock: ProjectTabLock | null = null;
+  const opening = createSingleFlight<string, boolean>();
+  const inTurn = createSerialQueue();
+
+  function listProject(project: ProjectListEntry) {
+    const projects = readProjectsList();
+    const listed = projects.find(({ id }) => id === project.id);
+    const fields = ['name', 'nodeCount', 'originalityPctBp', 'systemId'] as const;
+    if (listed && fields.every(field => listed[field] === project[field])) return;
+    index.persistProjectsIndex([project, ...projects.filter(({ id }) => id !== project.id)]);
+  }
+
+  /** Everything in one go, so that nobody ever sees one project's canvas under the name of another. */
+  function install(projectId: string, record: StudioProject, lock: ProjectTabLock) {
+    const isSameProject = currentProject()?.id === projectId;
+    const isHeldElsewhere = isSameProject && projectReadonlyReason() === 'device';
+    const isKnownReadonly = heldLock?.projectId === projectId && !heldLock.acquired;
+
+    const mended = mendNodes(record.nodes);
+    const nodes = normalizeLoadedNodes(mended, { hasMissedWrite: journal.hasTargetFor });
+    const connections = normalizeLoadedConnections(record.connections, nodes);
+    const isWritable = lock.acquired && !isHeldElsewhere;
+    const missed = isWritable ? journal.takeMatching(nodes) : [];
+    const project = listedProject(projectId, record);
+    const baseline: LoadBaseline = {
+      projectId,
+      nodes,
+      connections,
+      mustSave: mended !== record.nodes || hasUnsyncedLocalCopy(projectId) || !record.originality?.systemId,
+    };
+
+    neighbours.settleStaleTaskTelemetry(document.nodes);
+    switchNodeCaches(projectId);
+    setProjectReadonly(!isWritable, lock.acquired ? 'device' : 'tab');
+    useOpenProject.setState({ project, baseline });
+    installCanvas({
+      nodes: applyMissedWrites(nodes, missed),
+      connections,
+      selectedNodeIds: [],
+      viewport: { x: 0, y: 0, zoom: 1 },
+      originality: record.originality ?? null,
+    });
+    if (heldLock !== lock) heldLock?.release();
+    heldLock = lock;
+
+    listProject(project);
+    neighbours.resetEditor();
+    if (!lock.acquired && !isKnownReadonly) toast.warning('该项目已在另一个标签页打开，此处为只读');
+    if (mended !== record.nodes) toast.warning('项目文件有损坏，已尽量恢复其中的节点，请检查画布');
+    if (missed.length > 0) {
+      log.info(`[GenTask] outbox-drained project=${projectId} count=${missed.length}`);
+      // They have left the journal, so they must not wait for the next change.
+      void save({ updateProjectListState: false });
+    }
+    void warnOfMissingDisk(nodes);
+  }
+
+  async function open(projectId: string): Promise<boolean> {
+    const track = trackHomeOperation('project_open');
+    let lock: ProjectTabLock | undefined;
+    const giveUp = (errorCode: string, message: string) => {
+      if (lock !== heldLock) lock?.release();
+      track('failed', errorCode);
+      toast.error(message, 8000);
+      return false;
+    };
+    useOpenProject.setState({ isOpening: true });
+    try {
+      lock = await acquireProjectTabLock(projectId, heldLock, locks && { locks });
+      await projectCloudSync.beforeOpen(projectId).catch(error => {
+        log.warn('云端检查失败，打开本机版本', error);
+      });
+      const record = await manager.loadProject(projectId, { adoptRev: true, writable: lock.acquired });
+      if (!record) {
+        log.error('无法打开项目，loadProject 未返回数据:', projectId);
+        return giveUp('NOT_FOUND', notFoundTexts[platformHost.kind]);
+      }
+      install(projectId, record, lock);
+      track('success');
+      return true;
+    } catch (error) {
+      log.error('打开项目失败:', projectId, error);
+      return giveUp('OPEN_FAILED', `打开项目失败：${errorMessage(error, '未知错误')}`);
+    } finally {
+      useOpenProject.setState({ isOpening: false });
+    }
+  }
+
+  const handleOpenProject = (projectId: string) =>
+    opening.run(projectId, () => inTurn('open', () => open(projectId)));
+
+  return {
+    handleOpenProject,
+
+    handleCloseProject() {
+      neighbours.settleStaleTaskTelemetry(document.nodes);
+      useOpenProject.setState({ project: null, baseline: null });
+      installCanvas({
+        nodes: [],
+        connections: [],
+        selectedNodeIds: [],
+        viewport: { x: 0, y: 0, zoom: 1 },
+        originality: null,
+      });
+      setProjectReadonly(false);
+      heldLock?.release();
+      heldLock = null;
+    },
+
+    adoptProjectLock(projectId, lock) {
+      if (currentProject()?.id !== projectId || heldLock?.acquired) return false;
+      heldLock = lock;
+      void handleOpenProject(projectId);
+      return true;
+    },
+  };
+}

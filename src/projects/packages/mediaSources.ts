@@ -1,0 +1,95 @@
+import { isAssetReference, toAssetUrl } from '@/common/assetUrl';
+import { sha256Hex } from '@/common/contentHash';
+import { localUrlToBlob } from '@/common/localUrl';
+import {
+  assetExtensions,
+  extensionForMimeType,
+  extensionOf,
+  mimeTypeForExtension,
+} from '@/common/mediaTypes';
+import { platformHost } from '@/platform/platformHost';
+import { bytesToBlob, readAssetAsBlob, storedMedia } from '@/storage/media/assetBytes';
+
+/** A medium that can be read as often as needed, without ever being in memory as a whole. */
+export interface MediaSource {
+  hash: string;
+  size: number;
+  mimeType: string;
+  /** Of a type that the asset store knows, without the dot. */
+  extension: string;
+  open(): Promise<ReadableStream<Uint8Array>>;
+}
+
+const isLocalPath = (source: string) => /^([A-Za-z]:[\\/]|\/)/.test(source);
+
+/** Files that are shipped with the pages are there in every installation. */
+const isShipped = (source: string) =>
+  source.startsWith('/assets/') || (globalThis.location && source.startsWith(`${location.origin}/`));
+
+/** Whether an address names a medium that belongs to the project. */
+export function isPackable(source: string): boolean {
+  return (/^(data:|blob:|asset:\/\/|https?:\/\/)/.test(source) || isLocalPath(source)) && !isShipped(source);
+}
+
+function describe(source: string, mimeType: string) {
+  const named = /^(data|blob):/.test(source) ? '' : extensionOf(source);
+  const extension = assetExtensions.includes(named) ? named : (extensionForMimeType(mimeType) ?? 'bin');
+  return {
+    extension,
+    mimeType: mimeType || (mimeTypeForExtension(extension) ?? 'application/octet-stream'),
+  };
+}
+
+async function sourceOfBlob(source: string, blob: Blob): Promise<MediaSource> {
+  return {
+    hash: await sha256Hex(blob),
+    size: blob.size,
+    ...describe(source, blob.type),
+    open: async () => blob.stream(),
+  };
+}
+
+async function download(source: string): Promise<Blob> {
+  const response = await fetch(source).catch(() => undefined);
+  if (response?.ok) return response.blob();
+  const { proxyFetch } = platformHost.http;
+  if (!proxyFetch) throw new Error(`Unable to download remote asset: ${source}`);
+  const answer = await proxyFetch(source);
+  if (!answer.success || !answer.buffer) {
+    throw new Error(answer.error || `Unable to proxy-download remote asset: ${source}`);
+  }
+  return bytesToBlob(answer.buffer, answer.contentType ?? '');
+}
+
+/** The host hashes the file and serves its bytes as they are read. */
+async function sourceOfFile(source: string): Promise<MediaSource> {
+  const { hashFile, statAssetFile } = storedMedia();
+  if (!hashFile || !statAssetFile) {
+    throw new Error('Local asset reading is not available in the current environment');
+  }
+  const [found, hashed] = [await statAssetFile(source), await hashFile(source)];
+  if (!found.success || !hashed.success) {
+    throw new Error(found.error || hashed.error || `Unable to read local asset: ${source}`);
+  }
+  return {
+    hash: hashed.hash,
+    size: found.size,
+    ...describe(source, ''),
+    async open() {
+      const { ok, body } = await fetch(isAssetReference(source) ? source : toAssetUrl(source));
+      if (!ok || !body) throw new Error(`Unable to read local asset: ${source}`);
+      return body;
+    },
+  };
+}
+
+export async function loadMediaSource(source: string): Promise<MediaSource> {
+  if (/^(data|blob):/.test(source)) return sourceOfBlob(source, await localUrlToBlob(source));
+  if (/^https?:\/\//.test(source)) return sourceOfBlob(source, await download(source));
+  if (!isAssetReference(source) && !isLocalPath(source))
+    throw new Error(`Unsupported media source: ${source}`);
+  if (platformHost.capabilities.localFiles) return sourceOfFile(source);
+  const { blob, error } = await readAssetAsBlob(source, '');
+  if (!blob) throw new Error(error || `Unable to read local asset: ${source}`);
+  return sourceOfBlob(source, blob);
+}

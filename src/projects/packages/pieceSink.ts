@@ -1,0 +1,49 @@
+import type { FilePiece } from '@/common/bridge/assetStoreApi';
+
+/** Large enough that the host isn't asked too often, small enough to be nothing in memory. */
+const pieceSize = 4 * 1024 * 1024;
+
+/**
+ * A stream's end that hands over what it is given in pieces of a few megabytes. It takes more only when a piece has been
+ * written, so that no more than that is ever in memory.
+ */
+export function createPieceSink(
+  write: (bytes: Uint8Array<ArrayBuffer>, piece: FilePiece) => Promise<void>,
+): WritableStream<Uint8Array> {
+  const piece = new Uint8Array(pieceSize);
+  let filled = 0;
+  let offset = 0;
+
+  async function send(end?: FilePiece['end']) {
+    // A copy, since the receiver may keep what it is given.
+    await write(piece.slice(0, filled), { offset, ...(end && { end }) });
+    offset += filled;
+    filled = 0;
+  }
+
+  return new WritableStream({
+    async write(chunk) {
+      let rest = chunk;
+      while (rest.length > 0) {
+        const part = rest.subarray(0, pieceSize - filled);
+        piece.set(part, filled);
+        filled += part.length;
+        rest = rest.subarray(part.length);
+        if (filled === pieceSize) await send();
+      }
+    },
+    close: () => send('complete'),
+    abort: () => write(new Uint8Array(), { offset, end: 'discard' }),
+  });
+}
+
+/** Gathers a stream in a blob. The browser keeps the pieces, on its disk when they are many. */
+export function createBlobSink(type: string): { writable: WritableStream<Uint8Array>; blob(): Blob } {
+  const pieces: Blob[] = [];
+  return {
+    writable: createPieceSink(async bytes => {
+      pieces.push(new Blob([bytes]));
+    }),
+    blob: () => new Blob(pieces, { type }),
+  };
+}

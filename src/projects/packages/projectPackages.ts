@@ -1,0 +1,46 @@
+import type { CanvasNode } from '@/canvas/model/records';
+import type { ProjectLoader } from '../loadProject';
+import type { StudioProject } from '../records';
+import { writeProjectPackage } from './exportPackage';
+import type { AssetStore } from './importAssets';
+import { readProjectPackage } from './importPackage';
+import { migrateNodesAcrossProjects } from './migrateNodes';
+import { createBlobSink } from './pieceSink';
+import { packageExtension, packageMimeType } from './records';
+
+/** Projects as files that can be taken to another device, media included. */
+export interface ProjectPackages {
+  /** Streams the package. Answers the addresses that could not be packed. */
+  writeProjectPackage(
+    projectId: string,
+    output: WritableStream<Uint8Array>,
+  ): Promise<{ skippedAssets: string[] }>;
+  exportProjectPackage(
+    projectId: string,
+  ): Promise<{ blob: Blob; fileExtension: string; skippedAssets: string[] }>;
+  importProjectPackage(file: Blob): Promise<StudioProject>;
+  migrateNodesAcrossProjects(nodes: readonly CanvasNode[]): Promise<CanvasNode[]>;
+}
+
+interface Collaborators extends Pick<ProjectLoader, 'loadProject'> {
+  assets: AssetStore;
+}
+
+export function createProjectPackages({ loadProject, assets }: Collaborators): ProjectPackages {
+  async function write(projectId: string, output: WritableStream<Uint8Array>) {
+    const project = await loadProject(projectId);
+    if (!project) throw new Error('Project not found');
+    return { skippedAssets: await writeProjectPackage(project, output) };
+  }
+
+  return {
+    writeProjectPackage: write,
+    async exportProjectPackage(projectId) {
+      const sink = createBlobSink(packageMimeType);
+      const { skippedAssets } = await write(projectId, sink.writable);
+      return { blob: sink.blob(), fileExtension: packageExtension, skippedAssets };
+    },
+    importProjectPackage: file => readProjectPackage(file, assets),
+    migrateNodesAcrossProjects: nodes => migrateNodesAcrossProjects(nodes, assets),
+  };
+}

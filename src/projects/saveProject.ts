@@ -1,0 +1,95 @@
+import { tabShowsOtherAccount } from '@/account/webSession';
+import { createLog } from '@/common/log';
+import { readAccountId } from '@/platform/identity';
+import { platformHost } from '@/platform/platformHost';
+import { projectSyncMarks } from '@/storage/projects/syncMarks';
+import { clearProjectUnsynced, markProjectUnsynced } from '@/storage/projects/unsyncedMarks';
+import type { LocalBodies } from './bodies/localBodies';
+import type { ProjectMirror } from './bodies/projectMirror';
+import type { ProjectContent, StudioProject } from './records';
+import type { PersistEmbeddedMedia, PersistedMedia } from './saving/embeddedMedia';
+import { prepareProjectForSave } from './saving/prepareProject';
+import { toProjectSaveError } from './saving/saveError';
+
+const log = createLog('saveProject');
+
+export interface LocalSave {
+  /** How many embedded media have become files. */
+  migratedMediaCount: number;
+  /** Those media by their data URLs. */
+  mediaWriteback: ReadonlyMap<string, PersistedMedia>;
+  /** What was written. */
+  projectData: StudioProject;
+}
+
+/** `writable` false, browser edition: the page doesn't hold the project's lock. */
+export interface PushOptions {
+  writable?: boolean;
+}
+
+export interface ProjectSaver {
+  saveProjectLocal(projectId: string, content: ProjectContent): Promise<LocalSave>;
+  /** Browser edition; does nothing on the desktop. */
+  pushProjectToCloud(projectId: string, record: StudioProject, options?: PushOptions): Promise<void>;
+  /** Both of the above. */
+  saveProject(projectId: string, content: ProjectContent, options?: PushOptions): Promise<LocalSave>;
+}
+
+export interface ProjectPlaces {
+  bodies: LocalBodies;
+  mirror: ProjectMirror;
+  persistMedia: PersistEmbeddedMedia;
+}
+
+const isWeb = () => platformHost.kind === 'web';
+
+export function createProjectSaver({ bodies, mirror, persistMedia }: ProjectPlaces): ProjectSaver {
+  async function saveProjectLocal(
+    projectId: string,
+    { nodes, connections, projectName, originality }: ProjectContent,
+  ): Promise<LocalSave> {
+    const account = isWeb() && Number(readAccountId());
+    if (account && tabShowsOtherAccount(account)) throw new Error('账号已切换，本次保存丢弃');
+
+    const prepared = await prepareProjectForSave({ nodes, connections }, persistMedia);
+    const { migratedMediaCount } = prepared;
+    if (migratedMediaCount > 0) {
+      log.info(`Persisted ${migratedMediaCount} embedded media item(s) for project ${projectId}.`);
+    }
+    const projectData: StudioProject = {
+      nodes: prepared.nodes,
+      connections: prepared.connections,
+      projectName,
+      version: '2.0',
+      timestamp: Date.now(),
+      ...(originality && { originality }),
+    };
+    try {
+      await bodies.write(projectId, projectData);
+    } catch (error) {
+      throw toProjectSaveError(error, () => prepared.getSizeEstimate().totalBytes, migratedMediaCount);
+    }
+    if (isWeb()) markProjectUnsynced(projectId, projectData.timestamp);
+    else mirror.schedule(projectId, projectData);
+    return { migratedMediaCount, mediaWriteback: prepared.base64ToPersistedMedia, projectData };
+  }
+
+  async function pushProjectToCloud(projectId: string, record: StudioProject, options?: PushOptions) {
+    if (!isWeb()) return;
+    markProjectUnsynced(projectId, record.timestamp);
+    // The user put a conflict off: until it is settled, the change stays on this device.
+    if (projectSyncMarks.isProjectSyncDeferred(projectId)) return;
+    await mirror.writeProjectMirror(projectId, record, 'cloud', options);
+    clearProjectUnsynced(projectId, record.timestamp);
+  }
+
+  return {
+    saveProjectLocal,
+    pushProjectToCloud,
+    async saveProject(projectId, content, options) {
+      const saved = await saveProjectLocal(projectId, content);
+      await pushProjectToCloud(projectId, saved.projectData, options);
+      return saved;
+    },
+  };
+}

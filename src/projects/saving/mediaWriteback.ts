@@ -1,0 +1,74 @@
+import { mapList } from '@/canvas/model/lists';
+import { primaryMediaFields, secondaryMediaFields } from '@/canvas/model/mediaFields';
+import { originalityAfterPersist } from '@/canvas/model/originality/nodeOriginality';
+import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { isRecord } from '@/common/isRecord';
+import type { PersistedMedia } from './embeddedMedia';
+
+type Writeback = ReadonlyMap<string, PersistedMedia>;
+type Fields = Record<string, unknown>;
+
+/** The address of the file that a text has become; anything else as it is. */
+function addressOf(value: unknown, writeback: Writeback): unknown {
+  return (typeof value === 'string' && writeback.get(value)?.assetUrl) || value;
+}
+
+function withAddress(fields: Fields, field: string, writeback: Writeback): Fields {
+  const address = addressOf(fields[field], writeback);
+  return address === fields[field] ? fields : { ...fields, [field]: address };
+}
+
+function withLayer(layer: unknown, writeback: Writeback): unknown {
+  if (!isRecord(layer)) return layer;
+  const moved = withAddress(layer, 'image', writeback);
+  if (!isRecord(layer.text)) return moved;
+  const text = withAddress(layer.text, 'originalImage', writeback);
+  return text === layer.text ? moved : { ...moved, text };
+}
+
+function withLayerStack(stack: unknown, writeback: Writeback): unknown {
+  if (!isRecord(stack)) return stack;
+  const source = isRecord(stack.source) ? withAddress(stack.source, 'image', writeback) : stack.source;
+  const layers = Array.isArray(stack.layers)
+    ? mapList(stack.layers, layer => withLayer(layer, writeback))
+    : stack.layers;
+  return source === stack.source && layers === stack.layers ? stack : { ...stack, source, layers };
+}
+
+function withFiles(nodeId: string, data: CanvasNodeData, writeback: Writeback): CanvasNodeData {
+  const changes: Fields = {};
+  for (const field of [...primaryMediaFields, ...secondaryMediaFields]) {
+    const address = addressOf(data[field], writeback);
+    if (address !== data[field]) changes[field] = address;
+  }
+  const moved = primaryMediaFields.find(field => field in changes);
+  const file = moved && writeback.get(data[moved] as string);
+  if (file) {
+    Object.assign(changes, { localFilePath: file.filePath, hash: file.hash });
+    if (file.assetId) changes.assetId = file.assetId;
+  }
+  if (Array.isArray(data.images)) {
+    const images = mapList(data.images, image => addressOf(image, writeback) as string);
+    if (images !== data.images) changes.images = images;
+  }
+  const layerStack = withLayerStack(data.layerStack, writeback);
+  if (layerStack !== data.layerStack) changes.layerStack = layerStack;
+  if (Object.keys(changes).length === 0) return data;
+
+  const changed: CanvasNodeData = { ...data, ...changes };
+  const originality = originalityAfterPersist(nodeId, changed);
+  return originality ? { ...changed, originality } : changed;
+}
+
+/**
+ * Puts the files that a save made of embedded media into the live canvas. What the user has replaced since stays. The
+ * list itself comes back when nothing changes.
+ */
+export function applyMediaWriteback(nodes: CanvasNode[], writeback: Writeback): CanvasNode[] {
+  if (writeback.size === 0) return nodes;
+  return mapList(nodes, node => {
+    if (node.type === 'group' || !node.data) return node;
+    const data = withFiles(node.id, node.data, writeback);
+    return data === node.data ? node : { ...node, data };
+  });
+}

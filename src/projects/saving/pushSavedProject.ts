@@ -1,0 +1,74 @@
+import { errorMessage } from '@/common/errors';
+import { toast } from '@/kit/dialogs/toast';
+import { projectSyncMarks } from '@/storage/projects/syncMarks';
+import { markProjectUnsynced } from '@/storage/projects/unsyncedMarks';
+import { neighbours } from '../neighbours';
+import { currentProject, showSaveStatus } from '../open/openProject';
+import type { StudioProject } from '../records';
+import type { ProjectSaver } from '../saveProject';
+import { askConflictChoice } from './conflictChoice';
+import { createPushQueue } from './pushQueue';
+
+const isConflict = (error: unknown) => (error as { code?: unknown } | null)?.code === 'REV_CONFLICT';
+
+/** Both versions stay as they are; the project asks again when it opens. */
+function deferConflict(projectId: string) {
+  projectSyncMarks.markProjectSyncDeferred(projectId);
+  markProjectUnsynced(projectId, Date.now());
+}
+
+function reportFailure(error: unknown) {
+  const message = errorMessage(error, '未知错误');
+  if (/超时|time ?out|timed ?out/i.test(message)) {
+    toast.warning('网络超时，已保存在本机，稍后自动重试');
+  } else if (/Failed to fetch|NetworkError|Load failed/i.test(message)) {
+    toast.warning('网络不可用，已保存在本机，联网后自动上传');
+  } else {
+    showSaveStatus('error', 5000);
+    toast.error(message.startsWith('云端保存项目失败') ? message : `保存失败：${message}`);
+  }
+}
+
+/** Browser edition: brings saved projects into the cloud, and has the user decide when it holds a newer version. */
+export function createCloudPush({ pushProjectToCloud }: Pick<ProjectSaver, 'pushProjectToCloud'>) {
+  let openQuestion: Promise<void> | undefined;
+
+  async function settleConflict(projectId: string) {
+    showSaveStatus('idle');
+    const choice = await askConflictChoice();
+    if (choice === 'reload') await neighbours.reloadAfterSaveConflict(projectId);
+    else if (choice === 'fork') await neighbours.forkCurrentProjectAsNew();
+    else deferConflict(projectId);
+  }
+
+  async function push(projectId: string, record: StudioProject): Promise<boolean> {
+    try {
+      await pushProjectToCloud(projectId, record);
+      return true;
+    } catch (error) {
+      if (!isConflict(error)) {
+        reportFailure(error);
+        return false;
+      }
+    }
+    if (currentProject()?.id !== projectId) {
+      deferConflict(projectId);
+      const name = record.projectName || '未命名项目';
+      toast.warning(`「${name}」与云端有冲突，改动只存在本机；重新打开它处理冲突`);
+      return false;
+    }
+    openQuestion = settleConflict(projectId).finally(() => {
+      queue.drop(projectId);
+      openQuestion = undefined;
+    });
+    await openQuestion;
+    return false;
+  }
+
+  const queue = createPushQueue(push);
+  return {
+    add: queue.add,
+    /** While the user is asked, nothing else is saved. */
+    openQuestion: () => openQuestion,
+  };
+}

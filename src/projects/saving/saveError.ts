@@ -1,0 +1,22 @@
+import { errorMessage } from '@/common/errors';
+import { formatBytes } from '@/common/formatBytes';
+
+const sizeFailure = /data cannot be cloned|quota|memory|datacloneerror/i;
+
+/** What the user reads when a project can't be stored. The browser's own text doesn't say that the size is the reason. */
+export function toProjectSaveError(
+  error: unknown,
+  totalBytes: () => number,
+  migratedMediaCount: number,
+): Error {
+  const message = errorMessage(error);
+  const name = error instanceof Error ? error.name : '';
+  if (!sizeFailure.test(message) && !sizeFailure.test(name)) {
+    return error instanceof Error ? error : new Error(message);
+  }
+  return new Error(
+    `项目保存失败：项目数据过大或浏览器存储空间不足。已尝试转存 ${migratedMediaCount} 个内嵌媒体，` +
+      `当前估算大小 ${formatBytes(totalBytes())}。原始错误：${message}`,
+    { cause: error },
+  );
+}
