@@ -43,7 +43,7 @@ export interface DocumentStore extends Readonly<DocumentContent> {
   subscribeNode(id: string, listener: () => void): () => void;
 }
 
-const emptyContent: DocumentContent = {
+export const emptyContent: DocumentContent = {
   nodes: [],
   connections: [],
   selectedNodeIds: [],

@@ -1,8 +1,23 @@
-import { useEffect } from 'react';
+import { useCallback, useEffect, useSyncExternalStore } from 'react';
+import type { DocumentPart, DocumentStore } from './documentStore';
 import type { CanvasUndoRouter, UndoNeighbours } from './history/undoRouter';
 import { type CanvasEventHubOptions, startCanvasEventHub } from './hub/canvasEventHub';
 import { type ReferenceWiringOptions, startReferenceWiring } from './hub/referenceWiring';
+import { openDocument } from './openDocument';
 import { undoRouter } from './openHistory';
+import type { CanvasNode } from './records';
+
+/** One part of the open document; draws the component again when that part changes. */
+export function useOpenDocument<Part extends DocumentPart>(part: Part): DocumentStore[Part] {
+  const subscribe = useCallback((listener: () => void) => openDocument.subscribe(part, listener), [part]);
+  return useSyncExternalStore(subscribe, () => openDocument[part]);
+}
+
+/** One node of the open document; changes of other nodes don't draw the component again. */
+export function useOpenNode(id: string): CanvasNode | undefined {
+  const subscribe = useCallback((listener: () => void) => openDocument.subscribeNode(id, listener), [id]);
+  return useSyncExternalStore(subscribe, () => openDocument.node(id));
+}
 
 /** Listens while the component is mounted, and anew when one of the inputs is another. */
 function useListener<Inputs extends object>(start: (inputs: Inputs) => () => void, inputs: Inputs): void {

@@ -1,4 +1,4 @@
-import type { DocumentContent } from './documentStore';
+import { type DocumentContent, emptyContent } from './documentStore';
 import { createUndoRouter } from './history/undoRouter';
 import { openDocument } from './openDocument';
 import { isCanvasReadonly } from './readonlyState';
@@ -6,8 +6,11 @@ import { isCanvasReadonly } from './readonlyState';
 /** Undo and redo of the open project. */
 export const undoRouter = createUndoRouter({ document: openDocument, isReadonly: isCanvasReadonly });
 
-/** Puts a project's canvas into the open document. Its history starts empty: undo must not lead into another project. */
-export function installCanvas(content: DocumentContent): void {
-  openDocument.change(content);
+/**
+ * Puts a project's canvas into the open document, in place of all that was there. Its history starts empty: undo must
+ * not lead into another project.
+ */
+export function installCanvas(content: Partial<DocumentContent> = {}): void {
+  openDocument.change({ ...emptyContent, ...content });
   undoRouter.clearHistory();
 }

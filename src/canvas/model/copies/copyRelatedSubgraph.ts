@@ -139,8 +139,8 @@ export function copyRelatedSubgraph(
       selected: !hidden,
       sourcePosition: node.sourcePosition ?? 'right',
       targetPosition: node.targetPosition ?? 'left',
-      width: node.width ?? node.style?.width ?? 300,
-      height: node.height ?? node.style?.height ?? 300,
+      ...(node.width === undefined && node.style?.width === undefined && { width: 300 }),
+      ...(node.height === undefined && node.style?.height === undefined && { height: 300 }),
       data,
     } as CanvasNode;
     return placeCopy(copied, idMap, shifted(getNodeAbsolutePosition(node, nodes), offset));
