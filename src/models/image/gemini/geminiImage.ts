@@ -1,22 +1,144 @@
+import { toAssetUrl } from '@/common/assetUrl';
+import type { GeminiImageResult, StoredGeminiImage } from '@/common/bridge/geminiImageApi';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
+import { resolveStorageRoot } from '@/storage/storageRoot';
+import { productBase } from '../../contract/endpoints';
+import { upstreamName } from '../../contract/upstreamName';
 import type { QuoteRequest } from '../../contract/videoAdapter';
-import type { ImageRequest } from '../imageRequest';
+import { imageToBase64Downscaled } from '../../media/encodeImage';
+import { describeMediaForLog } from '../../media/imageText';
+import { markOutcomeUnknown } from '../../transport/deliveryOutcome';
+import { captureRequestId } from '../../transport/requestIds';
+import { isSuccess } from '../../transport/sendRequest';
+import { type ImageRequest, referenceImagesOf } from '../imageRequest';
+import { buildGeminiImageBody, frameOf, type InlinePart } from './body';
+import { describeGeminiResponseForLog } from './describeReply';
+import { throwImageHttpError } from './httpErrors';
+import { type GeminiImageAnswer, parseGeminiImageResponse } from './parseReply';
+import { notePersistedImage } from './persistedImages';
+import { sendGeminiImageRequest } from './sendRequest';
 
-/** The model may answer in words. */
-export type GeminiImageAnswer = { imageUrl: string } | { textResponse: string };
+const log = createLog('GeminiImage');
 
-const notYet = (): never => {
-  throw new Error('not built yet');
-};
+const timeoutMs = 30 * 60_000;
+const parseFailedText = 'Gemini response parse failed';
 
-export async function submitGeminiImageRequest(_request: ImageRequest): Promise<GeminiImageAnswer> {
-  return notYet();
+const pathOf = (model: string) => `/v1beta/models/${upstreamName(model)}:generateContent`;
+
+async function toInlinePart(url: string): Promise<InlinePart> {
+  const { base64, mimeType } = await imageToBase64Downscaled(url, 1568, 0.85);
+  return { inline_data: { mime_type: mimeType, data: base64 } };
+}
+
+/** What every log line of a request names. */
+const namesOf = ({ debugRequestId, debugResultId, model }: ImageRequest) => ({
+  requestId: debugRequestId,
+  resultId: debugResultId,
+  model,
+});
+
+function parseAnswer(text: string, request: ImageRequest, failureLine: string): GeminiImageAnswer {
+  let reply: unknown;
+  try {
+    reply = JSON.parse(text || '{}');
+  } catch (error) {
+    log.warn(failureLine, {
+      ...namesOf(request),
+      ...frameOf(request),
+      textLength: text.length,
+      prefix: text.slice(0, 500),
+      error: errorMessage(error),
+    });
+    throw markOutcomeUnknown(parseFailedText);
+  }
+  log.info('response received', describeGeminiResponseForLog(reply));
+  return parseGeminiImageResponse(reply, request);
+}
+
+function keepStoredImage(image: StoredGeminiImage, request: ImageRequest): GeminiImageAnswer {
+  const { filePath, hash, size, mimeType, thumbnail } = image;
+  const imageUrl = toAssetUrl(filePath);
+  notePersistedImage(imageUrl, { localFilePath: filePath, hash, size, mimeType, thumbnail });
+  const summary = { image: describeMediaForLog(imageUrl), hash, size };
+  log.info('persisted in main process', { ...namesOf(request), ...summary });
+  return { imageUrl };
+}
+
+/** The host's answer as the request's; nothing when the request surely never reached the gateway. */
+function readHostAnswer(answer: GeminiImageResult, request: ImageRequest): GeminiImageAnswer | undefined {
+  if (answer.ok) {
+    captureRequestId(request.debugResultId, answer.headers);
+    if (answer.kind === 'image') return keepStoredImage(answer, request);
+    return parseAnswer(answer.rawBody, request, 'main handler json parse failed');
+  }
+  const { statusCode, errorText = '', error = 'Gemini image request failed', undelivered } = answer;
+  if (undelivered) {
+    log.warn('main handler failed (undelivered), falling back to renderer fetch', error);
+    return undefined;
+  }
+  if (statusCode !== undefined && !isSuccess({ status: statusCode })) {
+    throwImageHttpError(statusCode, '', errorText);
+  }
+  log.warn('main handler failed with unknown outcome, NOT re-submitting', error);
+  throw markOutcomeUnknown(error);
+}
+
+/** The host takes the image out of the answer and stores it: its many megabytes never reach the page. */
+async function askHost(url: string, body: object, request: ImageRequest) {
+  const { geminiImageGenerate } = platformHost.http;
+  if (platformHost.kind !== 'desktop' || !geminiImageGenerate) return undefined;
+  const answer = await geminiImageGenerate({
+    url,
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+    rootPath: await resolveStorageRoot(),
+    requestId: request.debugResultId ?? request.debugRequestId ?? '',
+  }).catch((error): GeminiImageResult => ({ ok: false, error: errorMessage(error) }));
+  return readHostAnswer(answer, request);
+}
+
+async function askFromPage(url: string, body: object, request: ImageRequest): Promise<GeminiImageAnswer> {
+  const response = await sendGeminiImageRequest(url, body, timeoutMs);
+  const { status, statusText, text, headers } = response;
+  if (!isSuccess(response)) throwImageHttpError(status, statusText, text);
+  captureRequestId(request.debugResultId, headers);
+  log.info('response body received', {
+    ...namesOf(request),
+    ...frameOf(request),
+    textLength: text.length,
+    prefix: text.slice(0, 200),
+  });
+  return parseAnswer(text, request, 'response body parse failed');
+}
+
+/** Makes an image with a model of the Gemini family. Sent once: whatever may have been accepted is never repeated. */
+export async function submitGeminiImageRequest(request: ImageRequest): Promise<GeminiImageAnswer> {
+  const references = referenceImagesOf(request);
+  const body = buildGeminiImageBody(request, await Promise.all(references.map(toInlinePart)));
+  const { aspectRatio = 'auto', imageSize = 'default' } = frameOf(request);
+  log.info('submitting request', {
+    ...namesOf(request),
+    aspectRatio,
+    imageSize,
+    promptLength: request.prompt.length,
+    referenceImageCount: references.length,
+    hasImageConfig: 'imageConfig' in body.generationConfig,
+  });
+  const url = `${productBase(request.apiEndpoint)}${pathOf(request.model)}?key=${encodeURIComponent(request.apiKey)}`;
+  return (await askHost(url, body, request)) ?? askFromPage(url, body, request);
 }
 
 /** The image's address; fails when the model answered in words. */
-export async function generateGeminiImage(_request: ImageRequest): Promise<string> {
-  return notYet();
+export async function generateGeminiImage(request: ImageRequest): Promise<string> {
+  const answer = await submitGeminiImageRequest(request);
+  if ('textResponse' in answer) throw new Error(`Gemini 返回了文本而不是图片：\n\n${answer.textResponse}`);
+  const { imageUrl } = answer;
+  log.info('returning direct image result', { model: request.model, image: describeMediaForLog(imageUrl) });
+  return imageUrl;
 }
 
-export function geminiImageQuoteRequest(_request: ImageRequest): QuoteRequest {
-  return notYet();
+export function geminiImageQuoteRequest(request: ImageRequest): QuoteRequest {
+  return { path: pathOf(request.model), method: 'POST', body: buildGeminiImageBody(request) };
 }

@@ -1,0 +1,56 @@
+import { maskSecrets } from '@/common/redact';
+import { firstText } from '../../tasks/readFields';
+import { ApiRequestError, invalidKeyMessage } from '../../transport/errors';
+import type { TransportResponse } from '../../transport/sendRequest';
+
+function parse(body: string): unknown {
+  try {
+    return JSON.parse(body);
+  } catch {
+    return undefined;
+  }
+}
+
+const messagePaths = ['error.message', 'message', 'error_msg'];
+
+const failure = (message: string, status: number, body: string, code?: string) =>
+  new ApiRequestError(message, status, code, parse(body), body || undefined, false);
+
+/** What gateways leave unsaid when they have no channel, or none that answers. */
+const overloadTexts: Record<number, string> = {
+  502: '网关从上游收到无效响应。',
+  503: '服务暂时不可用。Gemini 渠道未配置、当前 key 没有可用渠道，或上游网关暂时不可达时，通常会返回这个状态。',
+  504: '网关等待上游响应超时。',
+};
+
+/** Describes a refused Gemini request. */
+export function geminiHttpError({ status, statusText, text }: TransportResponse): ApiRequestError {
+  const body = maskSecrets(text.trim());
+  const message = firstText(parse(body), messagePaths) ?? (body || overloadTexts[status]);
+  const head = [`HTTP ${status}`, statusText.trim()].filter(Boolean).join(': ');
+  return failure(message ? `${head} - ${message}` : head, status, body);
+}
+
+const speaksOfMoney = /quota|余额|insufficient/i;
+
+function describe(status: number, statusText: string, body: string, message?: string, code = ''): string {
+  if (status === 401 || status === 403) {
+    if (/insufficient_quota|quota_exceeded/.test(code) || speaksOfMoney.test(message ?? '')) {
+      return `账户余额不足：${message ?? '请充值后重试'}`;
+    }
+    return message?.trim() ? `HTTP ${status}：${message}` : invalidKeyMessage;
+  }
+  if (status === 429) {
+    const said = message ?? 'API 请求过于频繁，请稍后再试';
+    return `429: ${said}\n\nPlease retry later or switch models.`;
+  }
+  return `HTTP ${status}: ${statusText} - ${body}`;
+}
+
+/** Fails with what a refused image request means for the user. */
+export function throwImageHttpError(status: number, statusText: string, bodyText: string): never {
+  const body = maskSecrets(bodyText);
+  const reply = parse(body);
+  const code = firstText(reply, ['error.code', 'code']);
+  throw failure(describe(status, statusText, body, firstText(reply, messagePaths), code), status, body, code);
+}
