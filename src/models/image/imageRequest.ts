@@ -14,3 +14,7 @@ export function referenceImagesOf({
   const given = lists.map(list => (list ?? []).filter(url => typeof url === 'string' && url !== ''));
   return given.find(list => list.length > 0) ?? [];
 }
+
+/** How a log shows a prompt, which may be as long as a page. */
+export const shortPrompt = (prompt: string) =>
+  prompt.length > 80 ? `${prompt.slice(0, 80)}…(${prompt.length})` : prompt;

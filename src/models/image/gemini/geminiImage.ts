@@ -93,7 +93,7 @@ async function askHost(url: string, body: object, request: ImageRequest) {
     url,
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
-    rootPath: await resolveStorageRoot(),
+    rootPath: await resolveStorageRoot({ ensureDefault: true }),
     requestId: request.debugResultId ?? request.debugRequestId ?? '',
   }).catch((error): GeminiImageResult => ({ ok: false, error: errorMessage(error) }));
   return readHostAnswer(answer, request);

@@ -1,20 +1,122 @@
+import { createLog } from '@/common/log';
+import { maskSecrets } from '@/common/redact';
+import { platformHost } from '@/platform/platformHost';
+import { productBase } from '../../contract/endpoints';
 import type { QuoteRequest } from '../../contract/videoAdapter';
-import type { ImageRequest } from '../imageRequest';
+import { extractImageUrlFromText } from '../../media/imageText';
+import { extractImageResult, extractImageResults, findImageInResponse } from '../../tasks/imageResult';
+import { firstText } from '../../tasks/readFields';
+import { submitPaid } from '../../transport/deliveryOutcome';
+import { buildHttpError } from '../../transport/errors';
+import { extraHeadersFor, hookFlag } from '../../transport/extraHeaders';
+import { apiRequest, type GatewayReply } from '../../transport/gateway';
+import { captureRequestId } from '../../transport/requestIds';
+import { isSuccess } from '../../transport/sendRequest';
+import { type ImageRequest, referenceImagesOf, shortPrompt } from '../imageRequest';
+import {
+  buildGptImageEditFields,
+  buildGptImageGenerationBody,
+  gptImageEditsPath,
+  gptImageGenerationsPath,
+} from './body';
+import { fitForWeb, loadEditImages, postForm, toFiles } from './editForm';
 
-const notYet = (): never => {
-  throw new Error('not built yet');
-};
+const log = createLog('GptImage');
+const requestLog = createLog('ApiRequest');
 
-export async function generateGptImage(_request: ImageRequest): Promise<string> {
-  return notYet();
+/** One image or several; the lines in the log say which. */
+interface Wish {
+  count: number;
+  isBatch: boolean;
 }
 
-/** `n` images of one request. */
-export async function generateGptImageBatch(_request: ImageRequest): Promise<string[]> {
-  return notYet();
+const lineOf = (path: string, { isBatch }: Wish) => `${path}${isBatch ? ' (batch)' : ''}`;
+
+function describe(request: ImageRequest, url: string, { count, isBatch }: Wish) {
+  const { debugRequestId: requestId, debugResultId: resultId } = request;
+  return { requestId, resultId, url, ...(isBatch && { n: count }) };
+}
+
+async function generate(request: ImageRequest, wish: Wish): Promise<GatewayReply> {
+  const url = productBase(request.apiEndpoint) + gptImageGenerationsPath;
+  const body = buildGptImageGenerationBody(request, wish.count);
+  log.info(`POST ${lineOf(gptImageGenerationsPath, wish)} payload`, {
+    ...describe(request, url, wish),
+    payload: { ...body, prompt: shortPrompt(body.prompt) },
+  });
+  const options = { resultId: request.debugResultId, stage: 'submit' } as const;
+  return submitPaid(() => apiRequest(url, request.apiKey, body, options));
+}
+
+async function edit(request: ImageRequest, references: readonly string[], wish: Wish): Promise<GatewayReply> {
+  const url = productBase(request.apiEndpoint) + gptImageEditsPath;
+  const { apiKey, debugResultId, mask } = request;
+  const loaded = await loadEditImages(references, wish.isBatch ? undefined : mask);
+  const images = platformHost.kind === 'web' ? await fitForWeb(loaded) : loaded;
+  const fields = buildGptImageEditFields(request, wish.count);
+  requestLog.info('request', { endpoint: url, keyLength: apiKey ? apiKey.length : '(empty)' });
+  log.info(`POST ${lineOf(gptImageEditsPath, wish)} fields`, {
+    ...describe(request, url, wish),
+    fields: { ...fields, prompt: shortPrompt(request.prompt) },
+    imageCount: images.images.length,
+    hasMask: images.mask !== undefined,
+  });
+  const hookHeaders = extraHeadersFor(url);
+  const headers = { Authorization: `Bearer ${apiKey}`, Accept: 'application/json', ...hookHeaders };
+  const form = { url, headers, fields, files: await toFiles(images) };
+  return submitPaid(async () => {
+    const response = await postForm(form);
+    const { status, statusText, text } = response;
+    if (!isSuccess(response)) {
+      const error = buildHttpError('POST', url, status, statusText, text, hookFlag(hookHeaders));
+      error.message = `Generation failed: ${status} - ${error.message}`;
+      throw error;
+    }
+    captureRequestId(debugResultId, response.headers);
+    return JSON.parse(text || '{}');
+  });
+}
+
+/** Some relays report a refusal with the status of a success. */
+function refuseErrorText(reply: GatewayReply): void {
+  const text = firstText(reply, ['error.message', 'error', 'error_msg', 'data.error_msg']);
+  if (text) throw new Error(`Generation failed: ${maskSecrets(text)}`);
+}
+
+function readImage(reply: GatewayReply): string | undefined {
+  const said = firstText(reply, ['choices.0.message.content']) ?? '';
+  return extractImageResult(reply) ?? extractImageUrlFromText(said) ?? findImageInResponse(reply);
+}
+
+async function make(request: ImageRequest, wish: Wish): Promise<string[]> {
+  const references = referenceImagesOf(request);
+  const isEdit = references.length > 0;
+  const reply = await (isEdit ? edit(request, references, wish) : generate(request, wish));
+  refuseErrorText(reply);
+  const images = wish.isBatch ? extractImageResults(reply) : [readImage(reply) ?? []].flat();
+  if (images.length > 0) return images;
+  const path = lineOf(isEdit ? gptImageEditsPath : gptImageGenerationsPath, wish);
+  const topLevelKeys = Object.keys(reply ?? {}).slice(0, 16);
+  log.warn(`${path} unparseable response`, { model: request.model, topLevelKeys, response: reply });
+  const message = isEdit ? 'Unable to parse image URL from response' : '无法从响应中解析图片 URL';
+  throw Object.assign(new Error(message), { data: reply });
+}
+
+/** One image, from words or from references, of which a mask may protect parts. */
+export async function generateGptImage(request: ImageRequest): Promise<string> {
+  const [image = ''] = await make(request, { count: 1, isBatch: false });
+  return image;
+}
+
+/** The request's `n` images, bought with one request. */
+export function generateGptImageBatch(request: ImageRequest): Promise<string[]> {
+  return make(request, { count: Math.max(1, Math.floor(request.n ?? 1)), isBatch: true });
 }
 
 /** Priced as one image. */
-export function gptImageQuoteRequest(_request: ImageRequest): QuoteRequest {
-  return notYet();
+export function gptImageQuoteRequest(request: ImageRequest): QuoteRequest {
+  if (referenceImagesOf(request).length === 0) {
+    return { path: gptImageGenerationsPath, method: 'POST', body: buildGptImageGenerationBody(request, 1) };
+  }
+  return { path: gptImageEditsPath, method: 'POST', body: { ...buildGptImageEditFields(request, 1), n: 1 } };
 }
