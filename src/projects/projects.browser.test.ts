@@ -1,0 +1,241 @@
+import { connect, node } from '@tests/builders/canvas';
+import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openDocument } from '@/canvas/model/openDocument';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNode } from '@/canvas/model/records';
+import { onWindowEvent } from '@/common/windowEvents';
+import { databaseManager } from '@/storage/services';
+import { flushProjects } from './hooks';
+import { indexMirror } from './lists/indexMirror';
+import { readProjectsList, refreshProjectLists, useProjectLists } from './lists/projectLists';
+import { healProjectList } from './maintenance/heal';
+import { currentProject } from './open/openProject';
+import { projectLockName } from './open/tabLock';
+import {
+  missedWriteJournal,
+  projectActions,
+  projectManager,
+  saveCurrentProject,
+  storedProjects,
+} from './services';
+
+const {
+  handleCloseProject,
+  handleCreateProject,
+  handleDeleteProject,
+  handleOpenProject,
+  handlePurgeProject,
+  handleRenameProject,
+  handleRestoreProject,
+} = projectActions;
+
+let disk: ReturnType<typeof enterDesktopWithDisk>;
+const told: string[] = [];
+onWindowEvent('global-toast', ({ message }) => void told.push(message));
+
+beforeEach(async () => {
+  localStorage.clear();
+  refreshProjectLists();
+  await (await databaseManager.getDB()).clear('projects');
+  disk = enterDesktopWithDisk();
+  told.length = 0;
+});
+afterEach(async () => {
+  handleCloseProject();
+  disk.failure = '';
+  await flushProjects();
+  disk.leave();
+});
+
+async function createProject(name = '短片', nodes: CanvasNode[] = []) {
+  const id = (await handleCreateProject(name)) as string;
+  if (nodes.length > 0) await projectManager.saveProject(id, { nodes, connections: [], projectName: name });
+  return id;
+}
+
+const storedBody = async (id: string) => (await databaseManager.getDB()).get('projects', id);
+const putBody = async (id: string, body: object) =>
+  (await databaseManager.getDB()).put('projects', body as never, id);
+
+/** Holds a project as another tab of this browser does. Answers how that tab closes. */
+function openInOtherTab(id: string): Promise<() => Promise<void>> {
+  return new Promise(resolve => {
+    const closed = navigator.locks.request(
+      projectLockName(id),
+      () =>
+        new Promise<void>(close => {
+          resolve(async () => {
+            close();
+            await closed;
+          });
+        }),
+    );
+  });
+}
+
+test('a project is there again with its canvas, its media and its place in the list', async () => {
+  const id = await createProject();
+  await handleOpenProject(id);
+  openDocument.change({
+    nodes: [node('a', { image: 'data:image/png;base64,AQID' }), node('b')],
+    connections: [connect('a', 'b')],
+  });
+  expect(await saveCurrentProject()).toBe(true);
+  const image = openDocument.node('a')?.data.image as string;
+  expect(image).toMatch(/^asset:\/\/\/root\/assets\//);
+  handleCloseProject();
+  expect(openDocument.nodes).toEqual([]);
+
+  await handleOpenProject(id);
+  expect(openDocument.nodes.map(({ data }) => data.image)).toEqual([image, undefined]);
+  expect(openDocument.connections).toHaveLength(1);
+  expect(readProjectsList()).toMatchObject([{ id, name: '短片', nodeCount: 2, thumbnail: image }]);
+  await flushProjects();
+  expect(disk.json(`/root/projects/${id}.json`).nodes).toHaveLength(2);
+});
+
+test('a save that is under way when another project opens stays with its own project', async () => {
+  const [a, b] = [await createProject('甲'), await createProject('乙', [node('b')])];
+  await handleOpenProject(a);
+  openDocument.setNodes([node('a', { image: 'data:image/png;base64,AQID' })]);
+  const saving = saveCurrentProject();
+  await Promise.all([saving, handleOpenProject(b)]);
+  expect(await storedBody(a)).toMatchObject({ projectName: '甲', nodes: [{ id: 'a' }] });
+  expect(await storedBody(b)).toMatchObject({ projectName: '乙', nodes: [{ id: 'b' }] });
+  expect(openDocument.nodeIds).toEqual(['b']);
+  expect(currentProject()?.name).toBe('乙');
+});
+
+test('an unplugged disk costs no change, and the user hears of it once', async () => {
+  const id = await createProject();
+  await handleOpenProject(id);
+  await flushProjects();
+  disk.failure = 'EIO';
+  for (const name of ['a', 'b']) {
+    openDocument.setNodes([node(name, { image: 'data:image/png;base64,AQID' })]);
+    expect(await saveCurrentProject()).toBe(true);
+    await flushProjects();
+  }
+  expect(told.filter(text => text.includes('存储目录写不进去'))).toHaveLength(1);
+  expect(await storedBody(id)).toMatchObject({ nodes: [{ data: { image: 'data:image/png;base64,AQID' } }] });
+
+  disk.failure = '';
+  await saveCurrentProject();
+  await flushProjects();
+  expect(disk.json(`/root/projects/${id}.json`).nodes[0].data.image).toMatch(/^asset:/);
+});
+
+test('a project that another tab has open can be read, and written once that tab has closed it', async () => {
+  const id = await createProject('短片', [node('a')]);
+  const closeOther = await openInOtherTab(id);
+  await handleOpenProject(id);
+  expect(peekCanvasReadonly()).toBe(true);
+  expect(told).toContain('该项目已在另一个标签页打开，此处为只读');
+  const before = await storedBody(id);
+  openDocument.setNodes([]);
+  await saveCurrentProject();
+  expect(await storedBody(id)).toEqual(before);
+
+  await closeOther();
+  await handleOpenProject(id);
+  expect(peekCanvasReadonly()).toBe(false);
+  expect(openDocument.nodeIds).toEqual(['a']);
+});
+
+test('projects opened at the same time leave one lock behind, that of the last', async () => {
+  const [a, b] = [await createProject('甲'), await createProject('乙')];
+  expect(await Promise.all([a, a, b, 'nowhere'].map(handleOpenProject))).toEqual([true, true, true, false]);
+  const names = async () => (await navigator.locks.query()).held?.map(({ name }) => name);
+  expect(await names()).toEqual([projectLockName(b)]);
+  expect([currentProject()?.id, peekCanvasReadonly()]).toEqual([b, false]);
+  handleCloseProject();
+  await expect.poll(names).toEqual([]);
+});
+
+const old = { projectName: '旧', version: '1.0', timestamp: 1 };
+
+test.each([
+  ['no canvas', { ...old }, null],
+  ['something else', { ...old, nodes: 'none' }, null],
+  [
+    'edges to nodes that are gone',
+    { ...old, nodes: [node('a')], connections: [connect('a', 'x'), null] },
+    ['a'],
+  ],
+  [
+    'nodes without a place',
+    { ...old, nodes: [node('a'), { id: 'b', data: { prompt: '猫' } }, null] },
+    ['a', 'b'],
+  ],
+])('a stored body with %s opens as far as it can, or stays as it is', async (_, body, nodeIds) => {
+  await putBody('old', body);
+  expect(await handleOpenProject('old')).toBe(nodeIds !== null);
+  expect(openDocument.nodeIds).toEqual(nodeIds ?? []);
+  expect(openDocument.connections).toEqual([]);
+  if (!nodeIds) {
+    expect(told[0]).toContain('项目数据未找到');
+    expect(await storedBody('old')).toEqual(body);
+  }
+});
+
+test('a body that the database has lost comes from its file; a file that was cut off is refused', async () => {
+  const id = await createProject('短片', [node('a')]);
+  await flushProjects();
+  await (await databaseManager.getDB()).clear('projects');
+  expect(await handleOpenProject(id)).toBe(true);
+  expect(openDocument.nodeIds).toEqual(['a']);
+
+  const path = `/root/projects/${id}.json`;
+  const whole = disk.text(path);
+  disk.put(path, whole.slice(0, 100));
+  expect(await handleOpenProject(id)).toBe(false);
+  expect(disk.text(path)).toBe(whole.slice(0, 100));
+});
+
+test('results that came while the project was closed are on the canvas and saved when it opens', async () => {
+  const id = await createProject('短片', [node('a', { status: 'loading' })]);
+  missedWriteJournal.recordMissedWrite('a', { video: 'https://x/v.mp4' });
+  const closeOther = await openInOtherTab(id);
+  await handleOpenProject(id);
+  expect(missedWriteJournal.size).toBe(1);
+  await closeOther();
+  await handleOpenProject(id);
+  expect(openDocument.node('a')?.data).toMatchObject({ status: 'success', video: 'https://x/v.mp4' });
+  await expect
+    .poll(async () => (await storedBody(id))?.nodes[0])
+    .toMatchObject({ data: { video: 'https://x/v.mp4' } });
+});
+
+test('the recycle bin gives a project back whole, and nothing brings back what was deleted for good', async () => {
+  const [kept, gone] = [await createProject('留', [node('a')]), await createProject('删', [node('b')])];
+  handleRenameProject(kept, ' 留下 ');
+  for (const id of [kept, gone]) handleDeleteProject(id);
+  expect(useProjectLists.getState()).toMatchObject({ projects: [], trashed: [{ id: gone }, { id: kept }] });
+  handleRestoreProject(kept);
+  await handlePurgeProject(gone);
+  await flushProjects();
+  expect(disk.json('/root/index.json')).toMatchObject({
+    projects: [{ id: kept, name: '留下' }],
+    trashed: [],
+    deleted: [{ id: gone }],
+  });
+  expect([await storedBody(gone), disk.files.has(`/root/projects/${gone}.json`)]).toEqual([undefined, false]);
+  expect(await storedProjects.listAllProjectIds()).toEqual([kept]);
+});
+
+test('a page that has forgotten everything finds the projects on the disk and forgets none of them', async () => {
+  const [kept, trashed] = [await createProject('留'), await createProject('扔')];
+  handleDeleteProject(trashed);
+  await flushProjects();
+  disk.put('/root/projects/stray.json', JSON.stringify({ ...old, nodes: [node('a')] }));
+  localStorage.clear();
+  await (await databaseManager.getDB()).clear('projects');
+
+  const created = await createProject('新');
+  await flushProjects();
+  expect(disk.json('/root/index.json').projects).toMatchObject([{ id: created }, { id: kept }]);
+  await healProjectList({ stored: storedProjects, index: indexMirror });
+  expect(readProjectsList().map(({ name }) => name)).toEqual(['新', '留', '旧']);
+  expect(useProjectLists.getState().trashed).toMatchObject([{ id: trashed }]);
+});
