@@ -1,11 +1,18 @@
 import { sha256Hex } from '@/common/contentHash';
 import { blobToDataUrl } from '@/storage/media/drawing';
+import { cropImage, type PixelRect } from './cropImage';
 import { type ScaleRequest, scaleImage } from './scaleImage';
 
 /** Work on whole files, which takes a page's thread for long: it is done in a worker, and on the page only without one. */
 export const mediaJobs = {
   async scale(request: ScaleRequest): Promise<{ result: Blob | undefined; transfer?: Transferable[] }> {
     return { result: await scaleImage(request) };
+  },
+  async crop(request: {
+    image: Blob;
+    rect: PixelRect;
+  }): Promise<{ result: Blob; transfer?: Transferable[] }> {
+    return { result: await cropImage(request) };
   },
   /** The bytes, with their SHA-256 where it can be had. */
   async read(file: Blob) {

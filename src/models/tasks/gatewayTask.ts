@@ -2,11 +2,10 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { QuoteRequest } from '../contract/videoAdapter';
 import { submitPaid } from '../transport/deliveryOutcome';
-import { statusOf } from '../transport/errors';
 import { gatewayPost } from '../transport/gateway';
 import { firstText, valueAt } from './readFields';
 import { type PollKind, pollUntilDone } from './schedule';
-import { endsPoll, getTaskJson } from './taskQuery';
+import { endsPoll, getTaskJson, isRefusedQuery } from './taskQuery';
 import { isFailureWord, isSuccessWord } from './taskWords';
 
 /** The maker's gateway runs many models and tools as tasks of one API: submit to a category, then ask by id. */
@@ -96,8 +95,7 @@ export function pollGatewayTask(
     try {
       reply = await getTaskJson(url, key);
     } catch (error) {
-      const status = statusOf(error) ?? 0;
-      if ((status >= 400 && status < 500 && status !== 429) || endsPoll(error)) throw error;
+      if (isRefusedQuery(error) || endsPoll(error)) throw error;
       errorsInRow++;
       lastError = errorMessage(error);
       log.warn(`rh-poll task=${taskId} errors=${errorsInRow} msg=${lastError}`);

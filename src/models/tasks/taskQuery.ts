@@ -19,6 +19,12 @@ export function isEndpointMissing(error: unknown): boolean {
 export const isTransientOrUnknownTask = (error: unknown) =>
   isTransientFailure(error) || isEndpointMissing(error);
 
+/** The gateway refuses the question itself. A rate limit passes. */
+export function isRefusedQuery(error: unknown): boolean {
+  const status = statusOf(error) ?? 0;
+  return status >= 400 && status < 500 && status !== 429;
+}
+
 /** Failures that no further attempt can mend. */
 export function endsPoll(error: unknown): boolean {
   const status = statusOf(error);

@@ -1,17 +1,92 @@
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { makerBase } from '../../contract/endpoints';
 import type { QuoteRequest } from '../../contract/videoAdapter';
+import { firstId, firstText, valueAt } from '../../tasks/readFields';
+import { pollUntilDone } from '../../tasks/schedule';
+import { isRefusedQuery } from '../../tasks/taskQuery';
+import { submitPaid } from '../../transport/deliveryOutcome';
+import { fetchJsonWithRetry, type GatewayReply, gatewayPost } from '../../transport/gateway';
 import type { ImageRequest } from '../imageRequest';
+import { buildMjImaginePrompt } from './prompt';
+import { splitMidjourneyGrid } from './splitGrid';
 
-const notYet = (): never => {
-  throw new Error('not built yet');
-};
+const log = createLog('Midjourney imagine');
+
+const submitPath = '/mj/submit/imagine';
 
 export const isMjImagineModel = (modelId: string) => modelId === 'mj_imagine';
 
-/** Usually four images: the model makes no fewer. */
-export async function generateMjImagineImages(_request: ImageRequest): Promise<string[]> {
-  return notYet();
+function readTaskId(reply: GatewayReply): string {
+  const taskId = firstId(reply, ['result']);
+  const code = valueAt(reply, 'code');
+  if (code === 1 && taskId) return taskId;
+  if (code === 24) {
+    const word = firstText(reply, ['properties.bannedWord']);
+    throw new Error(`提示词可能包含敏感词${word ? `：${word}` : ''}`);
+  }
+  if (code === 23) throw new Error('队列已满，请稍后重试');
+  throw new Error(`提交失败：${firstText(reply, ['description']) ?? `code=${code ?? '未知'}`}`);
 }
 
-export function mjImagineQuoteRequest(_request: ImageRequest): QuoteRequest {
-  return notYet();
+async function readImages(reply: GatewayReply, taskId: string): Promise<string[]> {
+  const listed: unknown[] = Array.isArray(reply.imageUrls) ? reply.imageUrls : [];
+  const urls = listed.flatMap(image => firstText(image, ['url']) ?? []);
+  if (urls.length > 0) return urls;
+  const grid = firstText(reply, ['imageUrl']);
+  if (!grid) throw new Error(`任务已成功，但未返回图片 URL（任务 ${taskId}）`);
+  return splitMidjourneyGrid(grid, taskId);
+}
+
+function pollImages(
+  base: string,
+  taskId: string,
+  { apiKey, onProgress }: Pick<ImageRequest, 'apiKey' | 'onProgress'>,
+): Promise<string[]> {
+  const url = `${base}/mj/task/${encodeURIComponent(taskId)}/fetch`;
+  const headers = { Authorization: `Bearer ${apiKey}`, Accept: 'application/json' };
+  let lastError = '';
+
+  async function ask(): Promise<string[] | undefined> {
+    let reply: GatewayReply;
+    try {
+      reply = await fetchJsonWithRetry(url, { headers }, { stage: 'poll' });
+    } catch (cause) {
+      lastError = errorMessage(cause);
+      if (!isRefusedQuery(cause)) return undefined;
+      throw new Error(`查询任务失败（任务 ${taskId}）：${lastError}`, { cause });
+    }
+    const progress = Number.parseInt(reply.progress, 10);
+    if (progress) onProgress?.(progress);
+    if (reply.status === 'FAILURE') {
+      throw new Error(`生成失败（任务 ${taskId}）：${firstText(reply, ['failReason']) ?? '未知原因'}`);
+    }
+    if (reply.status !== 'SUCCESS') return undefined;
+    const images = await readImages(reply, taskId);
+    onProgress?.(100);
+    return images;
+  }
+
+  const timeoutText = () =>
+    `生成超时（任务 ${taskId}），${lastError ? `最后一次错误：${lastError}` : '请检查后端'}`;
+  return pollUntilDone({ kind: 'image', ask, timeoutText });
+}
+
+/** Usually four images: the model makes no fewer. */
+export async function generateMjImagineImages(request: ImageRequest): Promise<string[]> {
+  if (!request.prompt.trim()) throw new Error('请输入提示词');
+  const base = makerBase(request.apiEndpoint);
+  const body = { prompt: buildMjImaginePrompt(request) };
+  log.info(`POST ${base}${submitPath}`, body);
+  const reply = await submitPaid(() =>
+    gatewayPost(base + submitPath, request.apiKey, body, {
+      stage: 'submit',
+      resultId: request.debugResultId,
+    }),
+  );
+  return pollImages(base, readTaskId(reply), request);
+}
+
+export function mjImagineQuoteRequest(request: ImageRequest): QuoteRequest {
+  return { path: submitPath, method: 'POST', body: { prompt: buildMjImaginePrompt(request) } };
 }

@@ -1,19 +1,47 @@
+import { createLog } from '@/common/log';
+import { makerBase } from '../../contract/endpoints';
 import type { QuoteRequest } from '../../contract/videoAdapter';
-import type { ImageRequest } from '../imageRequest';
+import { hostReferenceMedia } from '../../media/hosting';
+import { gatewayTaskQuoteRequest, pollGatewayTaskUrl, submitGatewayTask } from '../../tasks/gatewayTask';
+import { type ImageRequest, referenceImagesOf } from '../imageRequest';
+import { buildRunningHubImagePayload, routeRunningHubImage, runningHubImageEndpoint } from './payload';
 
-const notYet = (): never => {
-  throw new Error('not built yet');
+const log = createLog('RunningHub image');
+
+const hosting = {
+  compressImage: true,
+  maxBytes: 50 * 1024 * 1024,
+  oversizeMessage: '图片不能超过 50M，请压缩后重试',
 };
 
-/** By the id that the request carries. */
-export function isRunningHubImageModel(_modelId: string): boolean {
-  return notYet();
+const or = (absent: string, value: unknown) => value ?? absent;
+
+function logRequest(request: ImageRequest, payload: Record<string, unknown>): void {
+  const { model, taskType, aspectRatio, imageSize, loraStrength, width, height } = request;
+  const asked = { taskType, 原始比例: aspectRatio, imageSize, loraStrength, width, height };
+  const fields = Object.entries(asked).map(([name, value]) => `${name}=${or('(空)', value)}`);
+  log.info(`model=${model} ${fields.join(' ')}`);
+  log.info(`提交 payload width=${or('(未发)', payload.width)} height=${or('(未发)', payload.height)}`);
 }
 
-export async function generateRunningHubImage(_request: ImageRequest): Promise<string> {
-  return notYet();
+export async function generateRunningHubImage(request: ImageRequest): Promise<string> {
+  const base = makerBase(request.apiEndpoint);
+  const references = referenceImagesOf(request);
+  const route = routeRunningHubImage(request.model, request.taskType, references.length);
+  const isEdit = route.category === 'image-to-image';
+  const hosted = isEdit ? await hostReferenceMedia(references, { ...hosting, onPhase: request.onPhase }) : [];
+  const payload = buildRunningHubImagePayload(request, route, hosted);
+  logRequest(request, payload);
+  const { apiKey, debugResultId } = request;
+  const category = runningHubImageEndpoint(route);
+  const taskId = await submitGatewayTask(base, apiKey, category, payload, undefined, debugResultId);
+  request.onSubmitted?.();
+  return pollGatewayTaskUrl(base, apiKey, taskId, 'image', request.onProgress);
 }
 
-export function runningHubImageQuoteRequest(_request: ImageRequest): QuoteRequest {
-  return notYet();
+export function runningHubImageQuoteRequest(request: ImageRequest): QuoteRequest {
+  const references = referenceImagesOf(request);
+  const route = routeRunningHubImage(request.model, request.taskType, references.length);
+  const payload = buildRunningHubImagePayload(request, route, references);
+  return gatewayTaskQuoteRequest(runningHubImageEndpoint(route), payload);
 }

@@ -1,0 +1,116 @@
+import { nonEmpty, seedOf } from '../../contract/requestFields';
+import { upstreamName } from '../../contract/upstreamName';
+import type { ImageRequest } from '../imageRequest';
+import { clampMjParam } from '../midjourney/params';
+import { type ImageCategory, type RunningHubImageSchema, runningHubImageSchemas } from './schemas';
+
+export interface RunningHubImageRoute {
+  model: string;
+  category: ImageCategory;
+}
+
+/** By the id that the request carries. */
+export const isRunningHubImageModel = (modelId: string) => Object.hasOwn(runningHubImageSchemas, modelId);
+
+const schemaOf = (model: string): RunningHubImageSchema | undefined =>
+  isRunningHubImageModel(model) ? runningHubImageSchemas[model] : undefined;
+
+export function routeRunningHubImage(
+  model: string,
+  taskType: ImageRequest['taskType'],
+  referenceCount: number,
+): RunningHubImageRoute {
+  const isEdit = taskType !== 'TXT2IMG' && (taskType === 'IMG2IMG' || referenceCount > 0);
+  return { model, category: isEdit ? 'image-to-image' : 'text-to-image' };
+}
+
+export function runningHubUpstreamModel({ model, category }: RunningHubImageRoute): string {
+  const { names, keepsName, editSuffix } = schemaOf(model) ?? {};
+  if (names) return names[category];
+  if (keepsName) return model;
+  return `${model}-${(category === 'image-to-image' && editSuffix) || category}`;
+}
+
+export function runningHubImageEndpoint({ model, category }: RunningHubImageRoute): string {
+  return schemaOf(model)?.endpoint ?? category;
+}
+
+const chosen = (choice: RunningHubImageSchema['resolution'], value = '') =>
+  choice && (choice.accepted.includes(value) ? value : choice.default);
+
+function ratioFor(
+  { ratio, ratioPixels }: RunningHubImageSchema,
+  category: ImageCategory,
+  asked = '',
+): string | undefined {
+  if (ratioPixels) return category === 'text-to-image' ? ratioPixels[asked] : undefined;
+  if (!ratio) return undefined;
+  const fallback = ratio.required && ratio.default;
+  if (asked.toLowerCase() !== 'auto') return ratio.accepted.includes(asked) ? asked : fallback || undefined;
+  return ratio.auto ?? (ratio.accepted.includes('auto') ? 'auto' : fallback || '');
+}
+
+function clampDimension(limits: RunningHubImageSchema['dimensions'], pixels: number | undefined) {
+  if (!limits || pixels === undefined || !Number.isFinite(pixels)) return undefined;
+  return Math.min(limits.max, Math.max(limits.min, Math.round(pixels)));
+}
+
+/** A whole number from -100 to 100. */
+const loraStrengthOf = (strength: number | undefined) =>
+  strength !== undefined && Number.isFinite(strength)
+    ? Math.min(100, Math.max(-100, Math.round(strength)))
+    : 0;
+
+/** What only some models take travels in `extra`. */
+function extraOf(request: ImageRequest, schema: RunningHubImageSchema, references: readonly string[]) {
+  const { extraImageKey, imageCount, mjParams = [], zImage, version } = schema;
+  return {
+    ...(extraImageKey && references[0] && { [extraImageKey]: references[0] }),
+    ...(imageCount && { numImages: '1' }),
+    ...Object.fromEntries(mjParams.map(param => [param, clampMjParam(param, request[param])])),
+    ...(zImage && references.length > 0 && { outputFormat: 'jpeg' }),
+    ...(zImage?.lora && { strength_model: loraStrengthOf(request.loraStrength) }),
+    ...(version && { model: chosen(version, request.quality) }),
+  };
+}
+
+function referenceFields(schema: RunningHubImageSchema, references: readonly string[]) {
+  if (schema.extraImageKey || references.length === 0) return {};
+  return schema.singleImage ? { image_url: references[0] } : { image_urls: references };
+}
+
+/** The request's body; a quote gives the references as they are. */
+export function buildRunningHubImagePayload(
+  request: ImageRequest,
+  route: RunningHubImageRoute,
+  hostedUrls: readonly string[],
+): Record<string, unknown> {
+  const { model, category } = route;
+  const isEdit = category === 'image-to-image';
+  const references = isEdit ? hostedUrls.filter(Boolean) : [];
+  const seed = seedOf(request.seed);
+  const body = {
+    model: upstreamName(runningHubUpstreamModel(route)),
+    prompt: request.prompt,
+    ...(seed !== undefined && { seed }),
+  };
+  const schema = schemaOf(model);
+  if (!schema) return { ...body, image_urls: nonEmpty(references) };
+  if (isEdit && schema.bareEdit) {
+    const [image] = references;
+    return image ? { ...body, image_url: image, extra: { image } } : body;
+  }
+  const extra = extraOf(request, schema, references);
+  return {
+    ...body,
+    resolution: chosen(schema.resolution, request.imageSize?.toLowerCase()),
+    quality: chosen(schema.quality, request.quality?.toLowerCase()),
+    aspect_ratio: ratioFor(schema, category, request.aspectRatio),
+    output_format: schema.outputFormat ?? (!isEdit && schema.zImage?.lora ? 'jpeg' : undefined),
+    hd: schema.hd && Boolean(request.hd),
+    width: clampDimension(schema.dimensions, request.width),
+    height: clampDimension(schema.dimensions, request.height),
+    ...referenceFields(schema, references),
+    extra: Object.keys(extra).length > 0 ? extra : undefined,
+  };
+}
