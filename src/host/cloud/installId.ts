@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { AdminApiRequest } from '@/common/bridge/adminApi';
 import { readTextFile, writeTextFile } from '../storage/textFiles';
@@ -9,7 +10,7 @@ export function createInstallId(userData: string): () => Promise<string> {
   let id: Promise<string> | undefined;
 
   async function readOrCreate() {
-    const stored = (await readTextFile(file))?.trim() ?? '';
+    const stored = existsSync(file) ? (await readTextFile(file)).trim() : '';
     if (/^[\w-]{8,64}$/.test(stored)) return stored;
     const made = randomUUID();
     await writeTextFile(file, made);
