@@ -1,7 +1,7 @@
 import type { CloudResult } from '@/common/bridge/adminApi';
 import type { AccountIdentity } from '@/common/results';
 import type { StorageCredential } from '@/common/storageCredential';
-import { type ObjectStorage, ObjectStorageError, openObjectStorage } from './objectStorage';
+import { type ObjectStorage, ObjectStorageError, type OpenObjectStorage } from './objectStorage';
 import { cloudFailure, type StorageApi } from './storageApi';
 
 /**
@@ -15,18 +15,17 @@ export type WithAccountObjects = <Payload>(
 
 export function createAccountObjects(
   { getCredential, forgetCredential }: StorageApi,
-  domain: () => string | undefined,
+  openObjectStorage: OpenObjectStorage,
 ): WithAccountObjects {
   return async (identity, work) => {
     const credential = await getCredential(identity);
     if (!credential.success) return credential;
     try {
-      return await work(await openObjectStorage(credential.data, domain()), credential.data);
+      return await work(await openObjectStorage(credential.data), credential.data);
     } catch (error) {
       if (!(error instanceof ObjectStorageError)) throw error;
       const { status, message } = error;
-      // A refused key may have been withdrawn before its time.
-      if (status === 401 || status === 403) forgetCredential(identity);
+      if (error.isRefusal) forgetCredential(identity);
       return cloudFailure(status ? `COS_${status}` : 'COS_UNREACHABLE', `云存储访问失败：${message}`);
     }
   };

@@ -11,6 +11,7 @@ import { createAccountObjects } from './accountObjects';
 import { createCloudMedia } from './cloudMedia';
 import { createCloudProjects } from './cloudProjects';
 import { withInstallIdentity } from './installId';
+import { createObjectStorageOpener } from './objectStorage';
 import { cloudFailure, createStorageApi } from './storageApi';
 
 const text = z.string().min(1);
@@ -42,7 +43,7 @@ const checked =
 export function registerCloudStorageHandlers(channels: ChannelRegistry, services: HostServices): void {
   const { adminApi, account, version, storage, installation } = services;
   const api = createStorageApi(adminApi);
-  const withObjects = createAccountObjects(api, () => installation.objectStorage);
+  const withObjects = createAccountObjects(api, createObjectStorageOpener({ installation, adminApi }));
   const media = createCloudMedia({ storage, callStorageApi: api.callStorageApi, withObjects });
   const projects = createCloudProjects(withObjects);
 

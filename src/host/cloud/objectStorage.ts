@@ -1,7 +1,9 @@
-import type { Readable } from 'node:stream';
+import { Readable } from 'node:stream';
 import { type Dispatcher, request } from 'undici';
 import type { StorageCredential } from '@/common/storageCredential';
 import { connections, networkFailureText } from '../gateway/exchange';
+import type { Installation } from '../installation';
+import type { SignedAdminApi } from './signedAdminApi';
 
 /** A failure of the object storage; `status` when it answered. */
 export class ObjectStorageError extends Error {
@@ -13,6 +15,11 @@ export class ObjectStorageError extends Error {
   ) {
     super(message);
   }
+
+  /** The credential isn't taken; it may have been withdrawn before its time. */
+  get isRefusal(): boolean {
+    return this.status === 401 || this.status === 403;
+  }
 }
 
 export interface ObjectContent {
@@ -22,52 +29,78 @@ export interface ObjectContent {
 }
 
 export interface ObjectStorage {
-  put(key: string, content: ObjectContent): Promise<void>;
+  put(key: string, content: ObjectContent, road?: Dispatcher): Promise<void>;
   get(key: string): Promise<Readable>;
+  /** Where anybody can read an object of a public bucket. */
+  addressOf(key: string): string;
 }
+
+export type OpenObjectStorage = (
+  credential: Pick<StorageCredential, 'bucket' | 'region' | 'credentials'>,
+) => Promise<ObjectStorage>;
 
 /** How long a transfer may stand still. It may take as long as it needs while bytes keep moving. */
 const idleMs = 60_000;
 
-/** The account's objects, reached at addresses that the storage's own client signs. */
-export async function openObjectStorage({ bucket, region, credentials }: StorageCredential, domain?: string) {
-  // Loaded with the first transfer: most starts of the studio don't need it.
-  const { default: Cos } = await import('cos-nodejs-sdk-v5');
-  const client = new Cos({
-    SecretId: credentials.tmpSecretId,
-    SecretKey: credentials.tmpSecretKey,
-    SecurityToken: credentials.sessionToken,
-    Domain: domain,
-  });
+/** The wait for an answer is counted from the last piece that went out, so one large piece would seem to stand still. */
+function* inPieces(bytes: Buffer, size = 64 * 1024) {
+  for (let start = 0; start < bytes.length; start += size) yield bytes.subarray(start, start + size);
+}
 
-  async function send(method: 'GET' | 'PUT', key: string, content?: ObjectContent) {
-    const address = client.getObjectUrl(
-      { Bucket: bucket, Region: region, Key: key, Method: method, Sign: true, Expires: 3600 },
-      () => {},
-    );
-    let answer: Dispatcher.ResponseData;
-    try {
-      answer = await request(address, {
-        method,
-        headers: content && { 'Content-Type': content.type, 'Content-Length': String(content.size) },
-        body: content?.body,
-        dispatcher: connections,
-        headersTimeout: idleMs,
-        bodyTimeout: idleMs,
-      });
-    } catch (error) {
-      throw new ObjectStorageError(networkFailureText(error));
+interface OpenerOptions {
+  installation: Pick<Installation, 'objectStorage'>;
+  adminApi: Pick<SignedAdminApi, 'now'>;
+}
+
+/** Objects are reached at addresses that the storage's own client signs. */
+export function createObjectStorageOpener({ installation, adminApi }: OpenerOptions): OpenObjectStorage {
+  return async function openObjectStorage({ bucket, region, credentials }) {
+    // Loaded with the first transfer: most starts of the studio don't need it.
+    const { default: Cos } = await import('cos-nodejs-sdk-v5');
+    const client = new Cos({
+      SecretId: credentials.tmpSecretId,
+      SecretKey: credentials.tmpSecretKey,
+      SecurityToken: credentials.sessionToken,
+      Domain: installation.objectStorage,
+      SystemClockOffset: adminApi.now() * 1000 - Date.now(),
+    });
+    const place = { Bucket: bucket, Region: region };
+
+    async function send(
+      method: 'GET' | 'PUT',
+      key: string,
+      content?: ObjectContent,
+      road: Dispatcher = connections,
+    ) {
+      const address = client.getObjectUrl(
+        { ...place, Key: key, Method: method, Sign: true, Expires: 3600 },
+        () => {},
+      );
+      let answer: Dispatcher.ResponseData;
+      try {
+        answer = await request(address, {
+          method,
+          headers: content && { 'Content-Type': content.type, 'Content-Length': String(content.size) },
+          body: Buffer.isBuffer(content?.body) ? Readable.from(inPieces(content.body)) : content?.body,
+          dispatcher: road,
+          headersTimeout: idleMs,
+          bodyTimeout: idleMs,
+        });
+      } catch (error) {
+        throw new ObjectStorageError(networkFailureText(error));
+      }
+      if (answer.statusCode >= 200 && answer.statusCode < 300) return answer.body;
+      const text = await answer.body.text().catch(() => '');
+      const reason = /<Message>([^<]*)<\/Message>/.exec(text)?.[1];
+      throw new ObjectStorageError(reason || `HTTP ${answer.statusCode}`, answer.statusCode);
     }
-    if (answer.statusCode >= 200 && answer.statusCode < 300) return answer.body;
-    const text = await answer.body.text().catch(() => '');
-    const reason = /<Message>([^<]*)<\/Message>/.exec(text)?.[1];
-    throw new ObjectStorageError(reason || `HTTP ${answer.statusCode}`, answer.statusCode);
-  }
 
-  return {
-    async put(key: string, content: ObjectContent): Promise<void> {
-      await (await send('PUT', key, content)).dump();
-    },
-    get: (key: string): Promise<Readable> => send('GET', key),
+    return {
+      async put(key, content, road) {
+        await (await send('PUT', key, content, road)).dump();
+      },
+      get: key => send('GET', key),
+      addressOf: key => client.getObjectUrl({ ...place, Key: key, Sign: false }, () => {}),
+    };
   };
 }

@@ -4,6 +4,9 @@ const version = '1';
 
 const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
 
+/** What stands for an identity outside the host; the identity itself may be a key. */
+export const identityDigest = sha256;
+
 export interface SignedRequest {
   method: string;
   /** Its query is not signed. */
@@ -21,7 +24,7 @@ export function signatureHeaders(
   secret: string,
 ): Record<string, string> {
   const nonce = randomBytes(16).toString('hex');
-  const identity = sha256(identitySource);
+  const identity = identityDigest(identitySource);
   const fields = [version, method, path.split('?', 1)[0], timestamp, nonce, identity, sha256(body)];
   return {
     'X-Sig-Version': version,

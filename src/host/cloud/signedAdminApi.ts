@@ -15,6 +15,8 @@ const defaultTimeoutMs = 30_000;
 export interface SignedAdminApi {
   /** Identifies this installation, also after restarts. Holds only characters that file names allow. */
   getOrCreateInstallId(): Promise<string>;
+  /** The back end's clock in Unix seconds, as far as it is known. Credentials and their signatures go by it. */
+  now(): number;
   /** Never rejects. */
   signedAdminApiFetch(request: AdminApiRequest): Promise<AdminApiResult>;
 }
@@ -74,11 +76,11 @@ function skewedClock(answer: ExchangeAnswer): number | undefined {
 
 export function createSignedAdminApi({ installation, userData }: AdminApiOptions): SignedAdminApi {
   let clockOffsetSec = 0;
+  const now = () => localSeconds() + clockOffsetSec;
 
   async function sendAdminRequest(request: AdminApiRequest): Promise<ExchangeAnswer> {
     const { method, path, identitySource, authToken, apiId, timeoutMs = defaultTimeoutMs } = request;
     const body = method === 'GET' || request.body == null ? '' : JSON.stringify(request.body);
-    const timestamp = localSeconds() + clockOffsetSec;
     return exchange(new URL(`${installation.adminSite}${path}`), {
       method,
       headers: {
@@ -86,7 +88,7 @@ export function createSignedAdminApi({ installation, userData }: AdminApiOptions
         'Content-Type': 'application/json',
         ...(identitySource &&
           signatureHeaders(
-            { method, path, body, identitySource, timestamp },
+            { method, path, body, identitySource, timestamp: now() },
             installation.adminSigningSecret,
           )),
         ...(apiId && { 'New-Api-User': apiId }),
@@ -100,6 +102,7 @@ export function createSignedAdminApi({ installation, userData }: AdminApiOptions
 
   return {
     getOrCreateInstallId: createInstallId(userData),
+    now,
     async signedAdminApiFetch(request) {
       const { method, path } = request ?? {};
       // A path that doesn't begin with a slash would become a part of the host's name.

@@ -1,8 +1,8 @@
-import { createSingleFlight } from '@/common/async';
 import type { AdminApiRequest, CloudFailure, CloudResult } from '@/common/bridge/adminApi';
 import type { AccountIdentity } from '@/common/results';
 import type { StorageCredential } from '@/common/storageCredential';
 import { isRecord } from '../gateway/gateway';
+import { createCredentialCache } from './credentialCache';
 import type { SignedAdminApi } from './signedAdminApi';
 
 export const cloudFailure = (code: string, error: string): CloudFailure => ({ success: false, code, error });
@@ -23,13 +23,14 @@ export interface StorageApi {
   forgetCredential(identity: AccountIdentity): void;
 }
 
-const marginSeconds = 60;
+/** By token too: a login that has just been renewed must not wait for the old one's refusal. */
+const loginOf = ({ apiId, authToken }: AccountIdentity) => `${apiId} ${authToken}`;
 
 export function createStorageApi({
   signedAdminApiFetch,
-}: Pick<SignedAdminApi, 'signedAdminApiFetch'>): StorageApi {
-  const credentials = new Map<string, StorageCredential>();
-  const requests = createSingleFlight<string, StorageAnswer<StorageCredential>>();
+  now,
+}: Pick<SignedAdminApi, 'signedAdminApiFetch' | 'now'>): StorageApi {
+  const credentials = createCredentialCache<StorageCredential>(now);
 
   async function callStorageApi<Data>(
     { identitySource, authToken, apiId }: AccountIdentity,
@@ -50,20 +51,10 @@ export function createStorageApi({
 
   return {
     callStorageApi,
-    async getCredential(identity) {
-      const { apiId, authToken } = identity;
-      const data = credentials.get(apiId);
-      if (data && data.expiredTime - marginSeconds > Date.now() / 1000) return { success: true, data };
-      // By token too: a login that has just been renewed must not wait for the old one's refusal.
-      return requests.run(`${apiId} ${authToken}`, async () => {
-        const answer = await callStorageApi<StorageCredential>(identity, {
-          method: 'POST',
-          path: '/api/storage/sts',
-        });
-        if (answer.success) credentials.set(apiId, answer.data);
-        return answer;
-      });
-    },
-    forgetCredential: ({ apiId }) => void credentials.delete(apiId),
+    getCredential: identity =>
+      credentials.get(loginOf(identity), () =>
+        callStorageApi(identity, { method: 'POST', path: '/api/storage/sts' }),
+      ),
+    forgetCredential: identity => credentials.forget(loginOf(identity)),
   };
 }
