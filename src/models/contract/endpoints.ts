@@ -12,3 +12,8 @@ export function makerBase(endpoint?: string): string {
 export function productBase(endpoint?: string): string {
   return baseOf(endpoint) || installationAddresses().productGateway;
 }
+
+/** The base address of the Ark platform: the request's own, else the domestic one. */
+export function arkBase(endpoint?: string): string {
+  return baseOf(endpoint) || installationAddresses().arkBase;
+}

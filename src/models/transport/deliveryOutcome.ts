@@ -41,6 +41,10 @@ export function markOutcomeUnknown(error: unknown): Error {
   return marked;
 }
 
+/** The failure of a submission as later readers need it: marked when the upstream may have accepted the task. */
+export const markIfUnknown = (error: unknown) =>
+  classifyDeliveryOutcome(error) === 'unknown' ? markOutcomeUnknown(error) : error;
+
 /** The message without the mark, for code that puts its own words around it and marks the new error again. */
 export function withoutOutcomeMark(message: string): string {
   return message.startsWith(unknownOutcomeMark) ? message.slice(unknownOutcomeMark.length) : message;
@@ -59,6 +63,6 @@ export async function submitPaid<Reply>(send: () => Promise<Reply>): Promise<Rep
       return await send();
     }
   } catch (error) {
-    throw classifyDeliveryOutcome(error) === 'unknown' ? markOutcomeUnknown(error) : error;
+    throw markIfUnknown(error);
   }
 }

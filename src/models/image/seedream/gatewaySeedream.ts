@@ -1,18 +1,48 @@
+import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
+import { makerBase } from '../../contract/endpoints';
 import type { QuoteRequest } from '../../contract/videoAdapter';
-import type { ImageRequest } from '../imageRequest';
+import { loadMediaBlob } from '../../media/loadMedia';
+import { submitPaid } from '../../transport/deliveryOutcome';
+import { apiRequest } from '../../transport/gateway';
+import { type ImageRequest, referenceImagesOf, shortPrompt } from '../imageRequest';
+import { shrinkImagesForWeb } from '../shrinkImages';
+import { buildSeedreamBody, imageBlobToDataUrl, readSeedreamImageResult } from './request';
+import { seedreamSizeFor } from './sizes';
 
-const notYet = (): never => {
-  throw new Error('not built yet');
-};
+const log = createLog('SeedreamOfficial');
+
+const path = '/v1/images/generations';
 
 /** "doubao-seedream-…[o]": the maker's gateway hands these on in the official form. */
 export const isGatewaySeedreamModel = (modelId: string) =>
   modelId.startsWith('doubao-seedream-') && modelId.endsWith('[o]');
 
-export async function generateGatewaySeedreamImage(_request: ImageRequest): Promise<string> {
-  return notYet();
+async function loadReference(url: string): Promise<Blob> {
+  const image = await loadMediaBlob(url);
+  if (!image) throw new Error('参考图读取失败，请重新选择后再试');
+  return image;
 }
 
-export function gatewaySeedreamQuoteRequest(_request: ImageRequest): QuoteRequest {
-  return notYet();
+function bodyOf(request: ImageRequest, images: readonly string[]) {
+  const { model, prompt, imageSize, aspectRatio } = request;
+  const size = request.size || seedreamSizeFor(model, imageSize, aspectRatio);
+  return buildSeedreamBody({ model, prompt, size, images });
+}
+
+export async function generateGatewaySeedreamImage(request: ImageRequest): Promise<string> {
+  const loaded = await Promise.all(referenceImagesOf(request).map(loadReference));
+  const fitted = platformHost.kind === 'web' ? await shrinkImagesForWeb(loaded) : loaded;
+  const body = bodyOf(request, await Promise.all(fitted.map(imageBlobToDataUrl)));
+  const { apiKey, apiEndpoint, debugResultId: resultId } = request;
+  const { model, size, prompt } = body;
+  log.info(`POST ${path}`, { resultId, model, size, images: fitted.length, prompt: shortPrompt(prompt) });
+  const reply = await submitPaid(() =>
+    apiRequest(makerBase(apiEndpoint) + path, apiKey, body, { resultId, stage: 'submit' }),
+  );
+  return readSeedreamImageResult(reply);
+}
+
+export function gatewaySeedreamQuoteRequest(request: ImageRequest): QuoteRequest {
+  return { path, method: 'POST', body: bodyOf(request, referenceImagesOf(request)) };
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import {
   defaultTextModelCatalog,
@@ -8,7 +9,7 @@ import {
 } from '@/platform/features/textModels';
 import { scopesOf } from './models';
 import { parseProtocol } from './parseProtocol';
-import { isRecord, knownText, pickFields, usableText } from './readDelivered';
+import { knownText, pickFields, usableText } from './readDelivered';
 
 const log = createLog('text-models');
 

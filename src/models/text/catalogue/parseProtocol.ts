@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import {
   reasoningEfforts as knownEfforts,
@@ -5,7 +6,7 @@ import {
   textModelApis,
   thinkingFormats,
 } from '@/platform/features/textModels';
-import { isRecord, knownText } from './readDelivered';
+import { knownText } from './readDelivered';
 
 const log = createLog('text-models');
 

@@ -1,0 +1,43 @@
+import { installationAddresses } from '@/common/installation';
+import { arkModelForModeration } from '../../ark/moderation';
+import { isInOverseasBucket, readOverseasTosConfig } from '../../ark/overseasStorage';
+import { arkBase } from '../../contract/endpoints';
+import { mediaUrlToBlob } from '../../media/loadMedia';
+import { classifyDeliveryOutcome, markIfUnknown } from '../../transport/deliveryOutcome';
+import { statusOf } from '../../transport/errors';
+import { apiRequest } from '../../transport/gateway';
+import { withHttpRetry } from '../../transport/retry';
+import type { ImageRequest } from '../imageRequest';
+import { buildSeedreamBody, imageBlobToDataUrl, readSeedreamImageResult } from './request';
+import { seedreamSizeFor } from './sizes';
+
+type OfficialRequest = Pick<
+  ImageRequest,
+  'apiKey' | 'apiEndpoint' | 'model' | 'prompt' | 'imageSize' | 'aspectRatio' | 'referenceImages'
+>;
+
+/** Every accepted request is charged: only what surely wasn't accepted may be sent again. */
+const wasNotAccepted = (error: unknown) =>
+  classifyDeliveryOutcome(error) === 'not-delivered' || statusOf(error) === 429;
+
+/** Makes an image on the Ark platform itself, with the user's own key. */
+export async function generateSeedreamOfficialImage(request: OfficialRequest): Promise<string> {
+  const { apiKey, prompt, imageSize, aspectRatio, referenceImages = [] } = request;
+  const base = arkBase(request.apiEndpoint);
+  const isDomestic = base === installationAddresses().arkBase;
+  const storage = isDomestic ? undefined : readOverseasTosConfig();
+  const prepare = async (url: string) =>
+    storage && isInOverseasBucket(url, storage) ? url : imageBlobToDataUrl(await mediaUrlToBlob(url));
+
+  const body = buildSeedreamBody({
+    model: isDomestic ? request.model : arkModelForModeration(request.model),
+    prompt,
+    size: seedreamSizeFor(request.model, imageSize, aspectRatio),
+    images: await Promise.all(referenceImages.filter(Boolean).map(prepare)),
+  });
+  const send = () => apiRequest(`${base}/images/generations`, apiKey, body, { stage: 'submit' });
+  const reply = await withHttpRetry(send, { isTransient: wasNotAccepted, stage: 'submit' }).catch(error => {
+    throw markIfUnknown(error);
+  });
+  return readSeedreamImageResult(reply);
+}
