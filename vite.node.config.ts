@@ -31,6 +31,8 @@ export default defineConfig({
   plugins: [pageScripts()],
   resolve: { alias },
   publicDir: false,
+  // Read at every start: as a part of one file they load several times faster than from their folders.
+  ssr: { noExternal: ['zod', 'ws'] },
   build: {
     ssr: true,
     outDir: 'dist/host',
