@@ -10,6 +10,10 @@ export default defineConfig({
     outDir: 'dist/pages',
     target: 'chrome120',
     chunkSizeWarningLimit: 1500,
-    rollupOptions: { input: { index: 'index.html', gallery: 'gallery.html' } },
+    rollupOptions: {
+      input: { index: 'index.html', gallery: 'gallery.html' },
+      // Directives to a compiler that has done its work already.
+      onwarn: (warning, warn) => warning.code !== 'MODULE_LEVEL_DIRECTIVE' && warn(warning),
+    },
   },
 });

@@ -1,3 +1,4 @@
+import type { HostResult } from '@/common/results';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { platformHost } from '@/platform/platformHost';
 import { storedMedia } from './media/assetBytes';
@@ -44,4 +45,11 @@ export async function resolveStorageRoot({ ensureDefault = false } = {}): Promis
   if (remembered && (await media.checkDirectory?.(remembered))?.accessible) return adopt(remembered);
   const standard = ensureDefault ? await media.getDefaultStoragePath?.() : undefined;
   return standard?.success && standard.defaultPath ? adopt(standard.defaultPath) : '';
+}
+
+/** Later writes go below this folder; what lies in the old one stays there. */
+export async function writeStorageRoot(rootPath: string): Promise<HostResult> {
+  const answer = (await storedMedia().setStorageConfig?.({ rootPath })) ?? { success: true };
+  if (answer.success) rememberRoot(rootPath);
+  return answer;
 }

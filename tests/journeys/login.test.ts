@@ -10,7 +10,8 @@ afterAll(studio.close);
 const tab = (name: string) => page.getByRole('tab', { name }).click();
 const agree = () => page.getByLabel('我已阅读并同意').check();
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-const logOutButton = page.getByRole('button', { name: '退出登录' });
+/** Stands in the home's title bar in place of the way to the login. */
+const account = page.getByTitle('用户信息');
 
 /** What the practice services show to a newcomer. */
 const practicePage = async () => (await fetch(sandbox)).text();
@@ -62,11 +63,12 @@ async function filesBelow(folder: string): Promise<string> {
 test.each(Object.entries(methods))(
   'logged in with %s, still logged in after a restart, and no secret left after logging out',
   async (_, logIn) => {
+    await press('登录');
     await agree();
     await logIn();
-    await logOutButton.waitFor();
+    await account.waitFor();
     await studio.restart();
-    await logOutButton.waitFor();
+    await account.waitFor();
 
     const stored: Record<string, string> = await page.evaluate(
       async () => (await DesktopBridge?.credentials?.readAll()) ?? {},
@@ -75,14 +77,16 @@ test.each(Object.entries(methods))(
     expect(secrets.every(secret => secret.length > 8)).toBe(true);
     expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(secrets[1]);
 
-    await logOutButton.click();
-    await page.getByRole('tab', { name: '扫码登录' }).waitFor();
+    await account.click();
+    await page.getByRole('menuitem', { name: '退出登录' }).click();
+    await page.getByRole('button', { name: '登录', exact: true }).waitFor();
     const left = (await filesBelow(userData)) + (await page.evaluate(() => JSON.stringify(localStorage)));
     for (const secret of secrets) expect(left).not.toContain(secret);
   },
 );
 
 test('each failure says what to do next, and the form keeps what was typed', async () => {
+  await press('登录');
   await agree();
   await typePassword('wrong');
   await press('登录');

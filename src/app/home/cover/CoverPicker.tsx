@@ -7,11 +7,14 @@ import { LazyImage } from '@/kit/status/LazyImage';
 import { Spinner } from '@/kit/status/Loading';
 import { projectManager } from '@/projects/services';
 import { readAddressBlob } from '@/storage/media/assetBytes';
+import { thumbnailManager } from '@/storage/services';
 import { FileButton } from '../FileButton';
 import { useSyncedMediaSource } from '../projects/useSyncedMediaSource';
 import { type CoverCandidate, coverCandidates } from './coverCandidates';
 import styles from './coverPicker.module.css';
-import { makeCover } from './makeCover';
+
+/** Of a cover, in pixels: sharp on a card of a fine display. */
+const longestSide = 720;
 
 interface CoverPickerProps {
   open: boolean;
@@ -47,7 +50,7 @@ export function CoverPicker({ open, projectId, onClose, onPicked }: CoverPickerP
   const pick = async (read: () => Blob | Promise<Blob>) => {
     setBusy(true);
     try {
-      onPicked(await makeCover(await read()));
+      onPicked(await thumbnailManager.generateThumbnail(await read(), longestSide));
     } catch {
       toast.error('设置封面失败，换一张试试');
     } finally {

@@ -1,0 +1,155 @@
+import { sameConnectionsIgnoringSelection, sameNodesIgnoringTransient } from '@/canvas/model/contentChange';
+import type { DocumentStore } from '@/canvas/model/documentStore';
+import { deferWhileGesturing } from '@/canvas/model/quality/deferWhileGesturing';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
+import { projectCloudSync } from '@/projects/cloudSync';
+import type { LoadBaseline, OpenProjectState } from '@/projects/open/openProject';
+
+type OpenProject = Pick<OpenProjectState, 'project' | 'baseline'>;
+
+const pauseMs = 2000;
+const checkMs = 30_000;
+
+/** A canvas at one moment. The lists are never changed in place. */
+interface Content {
+  projectId: string;
+  nodes: CanvasNode[];
+  connections: CanvasConnection[];
+}
+
+export interface AutosaveOptions {
+  document: Pick<DocumentStore, 'nodes' | 'connections' | 'subscribe'>;
+  openProject: {
+    getState(): OpenProject;
+    subscribe(listener: (now: OpenProject, before: OpenProject) => void): () => void;
+  };
+  /** True when everything was saved. */
+  save(): Promise<boolean>;
+  isReadonly?(): boolean;
+  /** The cloud sync is writing the project, so that a save means nothing. */
+  isBusy?(projectId: string): boolean;
+}
+
+export interface Autosave {
+  hasUnsavedChanges(projectId: string): boolean;
+  stop(): void;
+}
+
+function isSameContent(a: Content, b: Content): boolean {
+  return (
+    a.projectId === b.projectId &&
+    sameNodesIgnoringTransient(a.nodes, b.nodes) &&
+    sameConnectionsIgnoringSelection(a.connections, b.connections)
+  );
+}
+
+/** Saves the open project soon after each change, and looks now and then whether something was missed. */
+export function startAutosave({
+  document,
+  openProject,
+  save,
+  isReadonly = peekCanvasReadonly,
+  isBusy = projectCloudSync.isBusy,
+}: AutosaveOptions): Autosave {
+  let seen: (Content & { baseline: LoadBaseline | null }) | undefined;
+  let saved: Content | undefined;
+  let cancelSoon = () => {};
+  let cancelMissed = () => {};
+
+  function currentContent(): Content | undefined {
+    const { project } = openProject.getState();
+    const { nodes, connections } = document;
+    return project ? { projectId: project.id, nodes, connections } : undefined;
+  }
+
+  async function saveNow() {
+    const content = currentContent();
+    if (!content) return;
+    const known = saved;
+    const isHeld = isReadonly() || isBusy(content.projectId);
+    const isStored = await save().catch(() => false);
+    // When the save itself has changed the canvas, what it left there is known as saved already.
+    if (isStored && !isHeld && saved === known) saved = content;
+  }
+
+  function saveSoon() {
+    let cancelDeferred = () => {};
+    const timer = setTimeout(() => {
+      cancelDeferred = deferWhileGesturing(saveNow);
+    }, pauseMs);
+    return () => {
+      clearTimeout(timer);
+      cancelDeferred();
+    };
+  }
+
+  /** Whether there is something new since the last look. */
+  function takeNote(content: Content): boolean {
+    const { baseline } = openProject.getState();
+    const last = seen;
+    seen = { ...content, baseline };
+    if (last?.projectId === content.projectId && last.baseline === baseline) {
+      return !isSameContent(last, content);
+    }
+    const isAsLoaded =
+      baseline?.projectId === content.projectId &&
+      !baseline.mustSave &&
+      baseline.nodes === content.nodes &&
+      baseline.connections === content.connections;
+    saved = isAsLoaded ? content : undefined;
+    return !isAsLoaded;
+  }
+
+  function look() {
+    if (isStopped) return;
+    isLookDue = false;
+    cancelSoon();
+    const content = currentContent();
+    if (!content) seen = undefined;
+    // The drop makes a change of its own.
+    if (!content || isReadonly() || content.nodes.some(node => node.dragging)) return;
+    if (takeNote(content)) cancelSoon = saveSoon();
+  }
+
+  /** Once for all that changes together: a project comes with its canvas. */
+  let isLookDue = false;
+  let isStopped = false;
+  function lookSoon() {
+    if (!isLookDue) queueMicrotask(look);
+    isLookDue = true;
+  }
+  /** Its save status and times change with each save. */
+  function noticeOpening(now: OpenProject, before: OpenProject) {
+    if (now.project?.id !== before.project?.id || now.baseline !== before.baseline) lookSoon();
+  }
+
+  function saveMissed() {
+    const content = currentContent();
+    if (!content || isReadonly() || (saved && isSameContent(saved, content))) return;
+    cancelMissed();
+    cancelMissed = deferWhileGesturing(saveNow);
+  }
+
+  const timer = setInterval(saveMissed, checkMs);
+  const stops = [
+    document.subscribe('nodes', lookSoon),
+    document.subscribe('connections', lookSoon),
+    openProject.subscribe(noticeOpening),
+    () => clearInterval(timer),
+    () => cancelSoon(),
+    () => cancelMissed(),
+  ];
+  lookSoon();
+
+  return {
+    hasUnsavedChanges(projectId) {
+      const content = currentContent();
+      return content?.projectId === projectId && !(saved && isSameContent(saved, content));
+    },
+    stop() {
+      isStopped = true;
+      for (const stop of stops) stop();
+    },
+  };
+}

@@ -1,0 +1,80 @@
+import type { DocumentStore } from '@/canvas/model/documentStore';
+import type { CanvasViewport, Size } from '@/canvas/model/records';
+import { readJsonSetting, settingsPrefixes, writeJsonSetting } from '@/common/settings';
+
+/** The part of the canvas that was on screen, and the size of the screen. */
+export interface CanvasViewportRecord extends CanvasViewport, Size {}
+
+const pauseMs = 150;
+
+const keyOf = (projectId: string) => `${settingsPrefixes.canvasViewport}${projectId}`;
+
+function isViewportRecord(value: unknown): value is CanvasViewportRecord {
+  const record = (value ?? {}) as Record<string, unknown>;
+  return ['x', 'y', 'zoom', 'width', 'height'].every(field => Number.isFinite(record[field]));
+}
+
+/** Where the user left a project; nothing for a project that was never looked at. */
+export function readViewport(projectId: string): CanvasViewport | undefined {
+  const record = readJsonSetting<CanvasViewportRecord | undefined>(
+    keyOf(projectId),
+    isViewportRecord,
+    undefined,
+  );
+  return record && { x: record.x, y: record.y, zoom: record.zoom };
+}
+
+interface ViewportPersistenceOptions {
+  document: Pick<DocumentStore, 'viewport' | 'setViewport' | 'subscribe'>;
+  /** Nothing while no project is open. */
+  currentProjectId(): string | undefined;
+}
+
+/** Remembers for each project where the user looks at its canvas. */
+export function startViewportPersistence({ document, currentProjectId }: ViewportPersistenceOptions) {
+  let waiting: { projectId: string; viewport: CanvasViewport } | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function writeNow() {
+    clearTimeout(timer);
+    if (!waiting) return;
+    const { projectId, viewport } = waiting;
+    waiting = undefined;
+    writeJsonSetting(keyOf(projectId), {
+      ...viewport,
+      width: window.innerWidth,
+      height: window.innerHeight,
+    } satisfies CanvasViewportRecord);
+  }
+
+  function follow() {
+    const projectId = currentProjectId();
+    // The canvas belongs to another project now.
+    if (waiting?.projectId !== projectId) writeNow();
+    if (projectId === undefined) return;
+    waiting = { projectId, viewport: document.viewport };
+    clearTimeout(timer);
+    timer = setTimeout(writeNow, pauseMs);
+  }
+
+  const unsubscribe = document.subscribe('viewport', follow);
+  window.addEventListener('pagehide', writeNow);
+  window.addEventListener('beforeunload', writeNow);
+  return {
+    /** Goes where the user left the project that has just opened. */
+    restore() {
+      const projectId = currentProjectId();
+      if (projectId === undefined) return;
+      // The canvas came with a viewport that nobody has chosen.
+      if (waiting?.projectId === projectId) waiting = undefined;
+      const viewport = readViewport(projectId);
+      if (viewport) document.setViewport(viewport);
+    },
+    stop() {
+      writeNow();
+      unsubscribe();
+      window.removeEventListener('pagehide', writeNow);
+      window.removeEventListener('beforeunload', writeNow);
+    },
+  };
+}

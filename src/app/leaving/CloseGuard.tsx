@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react';
+import { platformHost } from '@/platform/platformHost';
+import { currentProject } from '@/projects/open/openProject';
+import { CloseConfirmDialog } from './CloseConfirmDialog';
+import { flushPendingWrites } from './pendingWrites';
+import { saveBeforeLeaving } from './saveBeforeLeaving';
+
+async function closeWindow() {
+  await flushPendingWrites();
+  platformHost.shell.confirmClose();
+}
+
+/** Answers the host when the user closes the window by other means than the home's own button. */
+export function CloseGuard() {
+  const [isAsking, setAsking] = useState(false);
+  useEffect(
+    () =>
+      platformHost.shell.onShowCloseConfirm(() => {
+        platformHost.shell.ackCloseConfirm();
+        if (currentProject()) setAsking(true);
+        else void closeWindow();
+      }),
+    [],
+  );
+
+  async function answer(choice: 'cancel' | 'confirm') {
+    if (choice === 'confirm' && (await saveBeforeLeaving('不保存并关闭'))) return closeWindow();
+    setAsking(false);
+    platformHost.shell.cancelClose();
+  }
+  return <CloseConfirmDialog show={isAsking} onClose={answer} />;
+}

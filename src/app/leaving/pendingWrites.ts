@@ -1,0 +1,23 @@
+import { withTimeout } from '@/common/async';
+import { createLog } from '@/common/log';
+import { flushProjects } from '@/projects/hooks';
+import { conversationManager } from '@/storage/services';
+
+const log = createLog('AppContent');
+
+/** Writes everything that waits for its turn. A store that doesn't answer must not keep the window open for ever. */
+export async function flushPendingWrites(timeoutMs = 5000): Promise<void> {
+  const writes = Promise.all([conversationManager.flushConversations(), flushProjects()]);
+  await withTimeout(writes, timeoutMs, 'timeout').catch(error => log.error('关闭前写入未完成:', error));
+}
+
+/** Also a page that is closed without asking has had its chance when the user turned away from it. */
+export function flushConversationsOnBlur(): () => void {
+  const flush = () => void conversationManager.flushConversations();
+  window.addEventListener('blur', flush);
+  window.addEventListener('pagehide', flush);
+  return () => {
+    window.removeEventListener('blur', flush);
+    window.removeEventListener('pagehide', flush);
+  };
+}

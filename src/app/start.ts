@@ -1,0 +1,29 @@
+import { startAccount } from '@/account/start';
+import { openDocument } from '@/canvas/model/openDocument';
+import { startTheme } from '@/kit/theme/startTheme';
+import { connectProjectNeighbours } from '@/projects/neighbours';
+import { currentProject } from '@/projects/open/openProject';
+import { saveCurrentProject } from '@/projects/services';
+import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
+import { autosave, viewports } from './editor/services';
+import { startUnloadGuard } from './editor/unloadGuard';
+
+/** Puts the rooms together. To be awaited before the first screen: from then on the login and its keys are known. */
+export async function startStudio(): Promise<void> {
+  startTheme();
+  connectProjectNeighbours({ resetEditor: viewports.restore });
+  startUnloadGuard({
+    document: openDocument,
+    autosave,
+    currentProjectId: () => currentProject()?.id,
+    save: saveCurrentProject,
+  });
+  await startAccount({
+    readStorageRoot: readRememberedRoot,
+    resolveStorageRoot: () => resolveStorageRoot({ ensureDefault: true }),
+    async setStorageRoot(path) {
+      const { success, error } = await writeStorageRoot(path);
+      if (!success) throw new Error(error);
+    },
+  });
+}

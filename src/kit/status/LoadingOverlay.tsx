@@ -1,0 +1,19 @@
+import { zLayers } from '../zLayers';
+import { Spinner } from './Loading';
+import './loading.css';
+
+export interface LoadingOverlayProps {
+  loading: boolean;
+  message?: string;
+}
+
+/** Covers the window while something must finish first. What is done at once never shows it. */
+export function LoadingOverlay({ loading, message }: LoadingOverlayProps) {
+  if (!loading) return null;
+  return (
+    <div role="status" className="cx-loading-overlay" style={{ zIndex: zLayers.BLOCKER }}>
+      <Spinner size={28} />
+      {message}
+    </div>
+  );
+}
