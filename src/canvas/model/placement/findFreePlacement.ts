@@ -1,6 +1,6 @@
 import type { Box } from '../geometry';
 import type { Point, Size } from '../records';
-import { type BoxIndex, indexBoxes, overlaps } from './boxIndex';
+import { createBoxSearch, overlaps } from './boxSearch';
 
 /** The visible part of the canvas, in canvas coordinates. */
 export interface VisibleArea extends Size {
@@ -68,7 +68,6 @@ export function findFreePlacement(request: FreePlacementRequest): Placement {
   const viewBox = view && { x: view.left, y: view.top, width: view.width, height: view.height };
   const range = view && paddedRange(view, block, padding);
   const start = startPoint(anchor, anchorGap, view, block);
-  const boxes = indexBoxes(occupied, gap);
 
   const staysOnScreen = viewBox !== null && (!anchor || overlaps(anchor, viewBox));
   const isInside = ({ x, y }: Point) => {
@@ -77,7 +76,7 @@ export function findFreePlacement(request: FreePlacementRequest): Placement {
     return x >= range.left && x <= range.right && y >= range.top && y <= range.bottom;
   };
 
-  const below = probeColumn(start, block, boxes, gap);
+  const below = probeColumn(start, block, occupied, gap);
   if (below && (!staysOnScreen || isInside(below))) return { position: below, reveal: false };
 
   const scale = view ? Math.max(view.width, view.height) : defaultReach;
@@ -89,12 +88,13 @@ export function findFreePlacement(request: FreePlacementRequest): Placement {
     (x < anchorEdge ? scale : 0) +
     (staysOnScreen && !isInside({ x, y }) ? 10 * scale : 0);
 
+  const findBlocking = createBoxSearch(occupied, gap);
   let best: Point | null = null;
   let bestScore = Infinity;
   const offer = (x: number, y: number) => {
     const score = scoreOf(x, y);
     if (score >= bestScore) return undefined;
-    const blocking = boxes.findBlocking({ x, y, width: block.width, height: block.height });
+    const blocking = findBlocking({ x, y, width: block.width, height: block.height });
     if (blocking) return blocking;
     best = { x, y };
     bestScore = score;
@@ -112,10 +112,11 @@ export function findFreePlacement(request: FreePlacementRequest): Placement {
 }
 
 /** The first free place below the start, as long as only boxes of the same column are in the way. */
-function probeColumn(start: Point, block: Size, boxes: BoxIndex, gap: number): Point | null {
+function probeColumn(start: Point, block: Size, boxes: readonly Box[], gap: number): Point | null {
   let { y } = start;
   for (let step = 0; step < columnSteps; step++) {
-    const blocking = boxes.allBlocking({ x: start.x, y, ...block });
+    const place = { x: start.x, y, ...block };
+    const blocking = boxes.filter(box => overlaps(place, box, gap));
     if (blocking.length === 0) return { x: start.x, y };
     if (blocking.some(box => Math.abs(box.x - start.x) > gap)) return null;
     y = Math.max(...blocking.map(box => box.y + box.height)) + gap;
@@ -127,11 +128,22 @@ function probeColumn(start: Point, block: Size, boxes: BoxIndex, gap: number): P
 type Offer = (x: number, y: number) => Box | undefined;
 
 function offerBesideBoxes(offer: Offer, boxes: readonly Box[], start: Point, block: Size, gap: number) {
+  // Boxes that stand in rows and columns name the same places again and again.
+  const inColumn = new Set<number>();
+  const inRow = new Set<number>();
+  const offerInColumn = (y: number) => {
+    if (!inColumn.has(y)) offer(start.x, y);
+    inColumn.add(y);
+  };
+  const offerInRow = (x: number) => {
+    if (!inRow.has(x)) offer(x, start.y);
+    inRow.add(x);
+  };
   for (const { x, y, width, height } of boxes) {
-    offer(start.x, y + height + gap);
-    offer(start.x, y - block.height - gap);
-    offer(x + width + gap, start.y);
-    offer(x - block.width - gap, start.y);
+    offerInColumn(y + height + gap);
+    offerInColumn(y - block.height - gap);
+    offerInRow(x + width + gap);
+    offerInRow(x - block.width - gap);
     offer(x, y + height + gap);
   }
 }

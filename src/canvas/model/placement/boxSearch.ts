@@ -20,12 +20,6 @@ export function overlaps(a: Box, b: Box, gap = 0): boolean {
   );
 }
 
-export interface BoxIndex {
-  /** A box that the given one overlaps or comes closer to than the gap. Exactly one gap away is free. */
-  findBlocking(box: Box): Box | undefined;
-  allBlocking(box: Box): Box[];
-}
-
 function cellRange({ x, y, width, height }: Box, margin: number) {
   return {
     left: Math.floor((x - margin) / cellSize),
@@ -35,8 +29,11 @@ function cellRange({ x, y, width, height }: Box, margin: number) {
   };
 }
 
-/** Sorts boxes into cells of the canvas, so that a test looks only at what lies near. */
-export function indexBoxes(boxes: readonly Box[], gap: number): BoxIndex {
+/**
+ * Finds a box that another overlaps or comes closer to than the gap; exactly one gap away is free. The boxes are sorted
+ * into cells of the canvas first, so that each search looks only at what lies near.
+ */
+export function createBoxSearch(boxes: readonly Box[], gap: number): (box: Box) => Box | undefined {
   const cells = new Map<number, Box[]>();
   const large: Box[] = [];
   for (const box of boxes) {
@@ -55,19 +52,16 @@ export function indexBoxes(boxes: readonly Box[], gap: number): BoxIndex {
     }
   }
 
-  return {
-    // This runs for tens of thousands of candidates: plain loops, and nothing made on the way.
-    findBlocking(box) {
-      for (const other of large) if (overlaps(box, other, gap)) return other;
-      const { left, right, top, bottom } = cellRange(box, gap);
-      for (let column = left; column <= right; column++) {
-        for (let row = top; row <= bottom; row++) {
-          const cell = cells.get(cellKey(column, row));
-          if (cell) for (const other of cell) if (overlaps(box, other, gap)) return other;
-        }
+  // This runs for tens of thousands of candidates: plain loops, and nothing made on the way.
+  return function findBlocking(box) {
+    for (const other of large) if (overlaps(box, other, gap)) return other;
+    const { left, right, top, bottom } = cellRange(box, gap);
+    for (let column = left; column <= right; column++) {
+      for (let row = top; row <= bottom; row++) {
+        const cell = cells.get(cellKey(column, row));
+        if (cell) for (const other of cell) if (overlaps(box, other, gap)) return other;
       }
-      return undefined;
-    },
-    allBlocking: box => boxes.filter(other => overlaps(box, other, gap)),
+    }
+    return undefined;
   };
 }
