@@ -1,0 +1,38 @@
+import type { ModelConfig } from '../contract/modelConfig';
+import type { TaskType } from '../contract/taskTypes';
+import { modelTable } from './table';
+
+const audio = (
+  id: string,
+  name: string,
+  capabilities: readonly TaskType[],
+  apiModelId?: string,
+): ModelConfig => ({
+  id,
+  name,
+  mode: 'AUDIO',
+  providers: { parlo: apiModelId ? { apiModelId } : {} },
+  capabilities,
+  referenceImageType: 'none',
+});
+
+/** Speech, cloned voices and music of the maker's gateway. */
+export const audioModels = modelTable(
+  audio('parlo-minimax-speech-hd', 'MiniMax 语音 HD', ['TXT2AUDIO'], 'minimax-speech-2.8-hd'),
+  audio('parlo-minimax-speech-turbo', 'MiniMax 语音 Turbo', ['TXT2AUDIO'], 'minimax-speech-2.8-turbo'),
+  audio('parlo-kling-tts', '可灵语音', ['TXT2AUDIO'], 'kling-tts'),
+  {
+    ...audio('parlo-seed-audio', 'Seed Audio', ['TXT2AUDIO'], 'seed-audio'),
+    referenceImageType: 'single',
+    maxReferenceImages: 1,
+    maxReferenceAudios: 3,
+    supportsReferenceAudio: true,
+  },
+  {
+    ...audio('parlo-minimax-voice-clone', 'MiniMax 声音克隆', ['VOICE_CLONE'], 'minimax-voice-clone'),
+    maxReferenceAudios: 1,
+    supportsReferenceAudio: true,
+  },
+  audio('suno_music', 'Suno 音乐', []),
+  audio('suno_lyrics', 'Suno 歌词', []),
+);

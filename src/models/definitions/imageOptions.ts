@@ -1,0 +1,43 @@
+import type { ModelConfig } from '../contract/modelConfig';
+import { runningHubImageSchemas } from '../image/runningHub/schemas';
+
+/** What a model of the task API offers for choice: exactly what its requests can say. */
+export function imageOptionsOf(upstreamModel: string): Partial<ModelConfig> {
+  const schema = runningHubImageSchemas[upstreamModel] ?? {};
+  const {
+    ratio,
+    ratioPixels,
+    resolution,
+    quality = schema.version,
+    dimensions,
+    mjParams,
+    hd,
+    zImage,
+  } = schema;
+  // Where "auto" becomes a ratio of the studio's choice, it isn't offered.
+  const leavesRatioOpen = ratio && !ratio.required && !ratio.auto;
+  const ratios = ratio
+    ? [...(leavesRatioOpen ? ['auto'] : []), ...ratio.accepted]
+    : Object.keys(ratioPixels ?? {});
+  return {
+    supportedRatios: ratios,
+    defaultRatio: ratios.includes('auto') ? 'auto' : (ratio?.default ?? ratios[0]),
+    ...(resolution && {
+      supportedSizes: resolution.accepted.map(size => size.toUpperCase()),
+      defaultSize: resolution.default.toUpperCase(),
+    }),
+    ...(quality && { supportedQualities: quality.accepted, defaultQuality: quality.default }),
+    ...(dimensions && { supportsCustomDimensions: true }),
+    ...(mjParams && { supportedMjParams: mjParams }),
+    ...(hd && { supportsHd: true }),
+    ...(zImage?.lora && { supportsLoraStrength: true }),
+  };
+}
+
+/** How many references a request of the task API can hold. */
+export function imageReferencesOf(upstreamModel: string): Partial<ModelConfig> {
+  const { singleImage, bareEdit } = runningHubImageSchemas[upstreamModel] ?? {};
+  return singleImage || bareEdit
+    ? { referenceImageType: 'single', maxReferenceImages: 1 }
+    : { referenceImageType: 'multiRef', maxReferenceImages: 10 };
+}

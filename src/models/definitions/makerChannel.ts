@@ -1,0 +1,15 @@
+import { findModelConfig, getApiModelId, MODEL_CONFIGS } from './modelConfigs';
+
+/** What the maker's gateway serves: by internal ids, and by its own names, which image runs carry. */
+export const supportedParloModelIds: ReadonlySet<string> = new Set(
+  Object.values(MODEL_CONFIGS)
+    .filter(({ providers }) => providers?.parlo)
+    .flatMap(config => [config.id, getApiModelId(config, 'parlo')]),
+);
+
+/** The image size that the gateway takes for a model; nothing where it takes none. */
+export function parloImageSizeFor(modelId: string, asked: string | undefined): string | undefined {
+  const { supportedSizes = [], defaultSize } = findModelConfig(modelId) ?? {};
+  const size = asked?.trim().toUpperCase();
+  return supportedSizes.find(supported => supported.toUpperCase() === size) ?? defaultSize;
+}

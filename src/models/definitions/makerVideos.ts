@@ -1,0 +1,279 @@
+import type { ModelConfig } from '../contract/modelConfig';
+import { makeRunningHubVideoModelConfig } from '../contract/runningHubModel';
+import type { TaskType } from '../contract/taskTypes';
+import { asSource, modelTable, secondsBetween, videoRatios } from './table';
+
+const video = (model: Omit<ModelConfig, 'mode' | 'providers'>): ModelConfig => ({
+  mode: 'VIDEO',
+  providers: { parlo: {} },
+  ratioDisplayFormat: 'ratio_colon',
+  ratioApiFormat: 'aspect_ratio',
+  ...model,
+});
+
+/** Models that the gateway runs as tasks of its task API. */
+const taskVideo = (model: Omit<ModelConfig, 'mode' | 'providers' | 'videoSupplier'>) =>
+  video({ ...model, videoSupplier: 'runninghub' });
+
+const everyReference = {
+  referenceImageType: 'multiRefOrFirstLast',
+  supportsReferenceVideo: true,
+  supportsReferenceAudio: true,
+  supportsMixedReference: true,
+} as const;
+
+const atMost = (images: number, videos?: number, audios = videos) => ({
+  maxReferenceImages: images,
+  ...(videos !== undefined && { maxReferenceVideos: videos, maxReferenceAudios: audios }),
+});
+
+/** The frames of an image-to-video run bring their own ratio. */
+const ratioOfFrames = { supportedRatios: [] };
+
+const seedance = (id: string, name: string, longest: number, limits: Partial<ModelConfig>) =>
+  video({
+    id,
+    name,
+    capabilities: [
+      'TXT2VID',
+      'IMG2VID',
+      'FIRST_LAST_FRAME',
+      'MULTI_REF',
+      'MULTIMODAL',
+      'VIDEO_EDIT',
+      'VIDEO_EXTEND',
+    ],
+    supportedRatios: videoRatios,
+    defaultRatio: 'auto',
+    supportedSizes: ['480p', '720p', '1080p'],
+    defaultSize: '720p',
+    supportedDurations: secondsBetween(4, longest),
+    defaultDuration: 5,
+    taskTypeOverrides: { VIDEO_EDIT: asSource, VIDEO_EXTEND: ratioOfFrames },
+    ...everyReference,
+    ...limits,
+    supportsSound: true,
+    supportsRealPersonFace: true,
+  });
+
+/** The older models take two lengths only. */
+function kling(id: string, name: string, durations: number[], moreTypes: readonly TaskType[]): ModelConfig {
+  const {
+    capabilities = [],
+    taskTypeOverrides,
+    ...model
+  } = makeRunningHubVideoModelConfig({
+    id,
+    name,
+    durations,
+    motionLabel: '跟随参考视频的动作',
+  });
+  return {
+    ...model,
+    capabilities: [...capabilities, ...moreTypes],
+    referenceImageType: 'singleOrFirstLast',
+    taskTypeOverrides: {
+      ...taskTypeOverrides,
+      FIRST_LAST_FRAME: { supportedDurations: durations, defaultDuration: 5, ...ratioOfFrames },
+      ...(moreTypes.includes('VIDEO_EDIT') && { VIDEO_EDIT: asSource }),
+    },
+  };
+}
+
+const minimaxH3 = {
+  capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF', 'MULTIMODAL'],
+  supportedRatios: videoRatios,
+  defaultRatio: 'auto',
+  supportedDurations: secondsBetween(4, 15),
+  defaultDuration: 5,
+  ...everyReference,
+  ...atMost(9, 3),
+} satisfies Partial<ModelConfig>;
+
+const vidu = (id: string, name: string, longest: number) =>
+  taskVideo({
+    id,
+    name,
+    capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF'],
+    supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
+    defaultRatio: '16:9',
+    supportedSizes: ['720p', '1080p'],
+    defaultSize: '720p',
+    supportedDurations: secondsBetween(1, longest),
+    defaultDuration: 5,
+    taskTypeOverrides: { IMG2VID: ratioOfFrames, FIRST_LAST_FRAME: ratioOfFrames },
+    referenceImageType: 'multiRefOrFirstLast',
+    ...atMost(7),
+    supportsSound: true,
+  });
+
+const wan = { defaultRatio: '16:9', defaultSize: '720P', defaultDuration: 5, ...everyReference } as const;
+
+/** The videos of the maker's gateway. Their adapters know the upstream names. */
+export const makerVideos = modelTable(
+  seedance('parlo-seedance-2-0', 'Seedance 2.0', 15, atMost(9, 3)),
+  seedance('parlo-seedance-2-5', 'Seedance 2.5', 30, atMost(30, 10)),
+  seedance('parlo-seedance-2-5-ht', 'Seedance 2.5 HT', 30, atMost(30, 10)),
+
+  kling('parlo-kling-pro', '可灵 3.0 Pro', secondsBetween(3, 15), ['FIRST_LAST_FRAME', 'VIDEO_EDIT']),
+  kling('parlo-kling-std', '可灵 3.0 标准', secondsBetween(3, 15), ['FIRST_LAST_FRAME']),
+  kling('parlo-kling-2-6', '可灵 2.6', [5, 10], ['FIRST_LAST_FRAME']),
+  taskVideo({
+    id: 'parlo-kling-2-5-turbo',
+    name: '可灵 2.5 Turbo',
+    capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME'],
+    supportedRatios: ['16:9', '9:16', '1:1'],
+    defaultRatio: '16:9',
+    supportedDurations: [5, 10],
+    defaultDuration: 5,
+    taskTypeOverrides: { IMG2VID: ratioOfFrames, FIRST_LAST_FRAME: ratioOfFrames },
+    referenceImageType: 'singleOrFirstLast',
+  }),
+
+  video({
+    ...minimaxH3,
+    id: 'parlo-minimax-h3',
+    name: 'Minimax H3',
+    supportedSizes: ['768P', '1080P'],
+    defaultSize: '768P',
+  }),
+  taskVideo({ ...minimaxH3, id: 'parlo-minimax-h3-lp', name: 'Minimax H3（低价）' }),
+
+  taskVideo({
+    ...wan,
+    id: 'parlo-wan-3-0',
+    name: '万相 3.0',
+    capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF', 'MULTIMODAL'],
+    supportedRatios: videoRatios,
+    defaultRatio: 'auto',
+    supportedSizes: ['480P', '720P', '1080P'],
+    supportedDurations: secondsBetween(2, 30),
+    ...atMost(10, 5),
+    supportsSound: true,
+  }),
+  taskVideo({
+    ...wan,
+    id: 'parlo-wan-2-7',
+    name: '万相 2.7',
+    capabilities: [
+      'TXT2VID',
+      'IMG2VID',
+      'FIRST_LAST_FRAME',
+      'MULTI_REF',
+      'MULTIMODAL',
+      'VIDEO_EDIT',
+      'VIDEO_EXTEND',
+    ],
+    supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
+    supportedSizes: ['720P', '1080P'],
+    supportedDurations: [5, 10, 15],
+    taskTypeOverrides: {
+      IMG2VID: ratioOfFrames,
+      FIRST_LAST_FRAME: ratioOfFrames,
+      VIDEO_EDIT: { supportedDurations: [] },
+      VIDEO_EXTEND: ratioOfFrames,
+    },
+    ...atMost(5, 5, 1),
+  }),
+  taskVideo({
+    ...wan,
+    id: 'parlo-wan-2-6',
+    name: '万相 2.6',
+    capabilities: ['TXT2VID', 'IMG2VID', 'MULTI_REF', 'MULTIMODAL'],
+    supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
+    supportedSizes: ['720P', '1080P'],
+    supportedDurations: [5, 10, 15],
+    taskTypeOverrides: { IMG2VID: ratioOfFrames },
+    referenceImageType: 'multiRef',
+    supportsReferenceAudio: false,
+    ...atMost(5, 3, 0),
+  }),
+  video({
+    id: 'parlo-wan-lipsync',
+    name: '万相对口型',
+    capabilities: ['LIP_SYNC'],
+    referenceImageType: 'none',
+    supportsReferenceVideo: true,
+    supportsReferenceAudio: true,
+    ...atMost(0, 1),
+  }),
+
+  vidu('parlo-vidu-q3-pro', 'Vidu Q3 Pro', 16),
+  vidu('parlo-vidu-q3-turbo', 'Vidu Q3 Turbo', 16),
+  vidu('parlo-vidu-q2-pro', 'Vidu Q2 Pro', 10),
+
+  taskVideo({
+    id: 'parlo-rhart-v31-pro-o',
+    name: 'Varenta 3.1 Pro（官）',
+    capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF', 'VIDEO_EXTEND'],
+    supportedRatios: ['16:9', '9:16'],
+    defaultRatio: '16:9',
+    supportedSizes: ['720p', '1080p'],
+    defaultSize: '720p',
+    supportedDurations: [8],
+    defaultDuration: 8,
+    isDurationFixed: true,
+    referenceImageType: 'multiRefOrFirstLast',
+    ...atMost(3),
+    maxReferenceVideos: 1,
+    supportsReferenceVideo: true,
+    supportsSound: true,
+  }),
+  taskVideo({
+    id: 'parlo-zorvik-15-o',
+    name: 'Zorvik视频 1.5（官）',
+    capabilities: ['TXT2VID', 'IMG2VID', 'MULTI_REF', 'VIDEO_EDIT', 'VIDEO_EXTEND'],
+    supportedRatios: ['16:9', '9:16', '1:1', '3:2', '2:3'],
+    defaultRatio: '16:9',
+    supportedSizes: ['480p', '720p'],
+    defaultSize: '720p',
+    supportedDurations: [6, 10],
+    defaultDuration: 6,
+    taskTypeOverrides: { VIDEO_EDIT: asSource, VIDEO_EXTEND: ratioOfFrames },
+    referenceImageType: 'multiRef',
+    ...atMost(7),
+    maxReferenceVideos: 1,
+    supportsReferenceVideo: true,
+  }),
+  taskVideo({
+    id: 'parlo-omni-flash',
+    name: '全能视频 Omni Flash',
+    capabilities: ['TXT2VID', 'IMG2VID'],
+    supportedRatios: ['16:9', '9:16'],
+    defaultRatio: '16:9',
+    supportedSizes: ['720p', '1080p'],
+    defaultSize: '720p',
+    supportedDurations: [10],
+    defaultDuration: 10,
+    referenceImageType: 'multiRef',
+    ...atMost(3),
+  }),
+  taskVideo({
+    id: 'parlo-quillon-10',
+    name: 'Quillon1.0',
+    capabilities: ['TXT2VID', 'IMG2VID', 'MULTI_REF', 'VIDEO_EDIT'],
+    supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
+    defaultRatio: '16:9',
+    supportedSizes: ['720p', '1080p'],
+    defaultSize: '1080p',
+    supportedDurations: secondsBetween(3, 15),
+    defaultDuration: 5,
+    taskTypeOverrides: { IMG2VID: ratioOfFrames, VIDEO_EDIT: asSource },
+    referenceImageType: 'multiRef',
+    ...atMost(9),
+    maxReferenceVideos: 1,
+    supportsReferenceVideo: true,
+  }),
+  taskVideo({
+    id: 'parlo-rh-video-tools',
+    name: '视频增强',
+    capabilities: ['VIDEO_UPSCALE', 'VIDEO_FPS'],
+    supportedSizes: ['1080p'],
+    defaultSize: '1080p',
+    referenceImageType: 'none',
+    maxReferenceVideos: 1,
+    supportsReferenceVideo: true,
+    // The video tools ask for it; as a model of its own it makes nothing.
+    hidden: true,
+  }),
+);

@@ -1,0 +1,88 @@
+import type { ModelConfig } from '../contract/modelConfig';
+import { imageOptionsOf } from './imageOptions';
+import { modelTable } from './table';
+
+const image = (model: Omit<ModelConfig, 'mode'>): ModelConfig => ({
+  mode: 'IMAGE',
+  providers: { tavrel: {} },
+  capabilities: ['TXT2IMG', 'IMG2IMG'],
+  ratioDisplayFormat: 'ratio_colon',
+  ratioApiFormat: 'aspect_ratio',
+  referenceImageType: 'multiRef',
+  maxReferenceImages: 10,
+  ...model,
+});
+
+const ratios = ['1:1', '16:9', '9:16', '4:3', '3:4', '3:2', '2:3', '21:9'];
+const squareFirst = { supportedRatios: ratios, defaultRatio: '1:1' };
+const sizes = (...supportedSizes: string[]) => ({ supportedSizes, defaultSize: supportedSizes[0] });
+
+const nanoBanana = { ...imageOptionsOf('rhart-image-n-pro'), maxReferenceImages: 14 };
+const gpt = { ...imageOptionsOf('rhart-image-g-2-official'), ratioApiFormat: 'resolution' } as const;
+
+/**
+ * Both gateways know these models by this name. The maker's offers them under ids of its own, the product's under the
+ * names further up; requests and older nodes say the name itself, and the chosen gateway is to get them.
+ */
+const shared = (id: string, name: string, options: Partial<ModelConfig>) =>
+  image({ id, name, providers: { parlo: {}, tavrel: {} }, ...options, hidden: true });
+
+const seedream = (id: string, name: string, more: Partial<ModelConfig> = {}) =>
+  image({ id, name, ...squareFirst, ratioApiFormat: 'resolution', ...sizes('2K', '4K'), ...more });
+
+const midjourney = (id: string, name: string) =>
+  image({ id, name, providers: { midjourney: {} }, ...squareFirst, maxReferenceImages: 5 });
+
+/** The images of the product's own gateway, where internal ids are upstream names. */
+export const productImages = modelTable(
+  // The console falls back to this model on whichever gateway is chosen.
+  image({
+    id: 'nano-banana-pro',
+    name: 'Nano Banana Pro',
+    providers: { tavrel: {}, parlo: { apiModelId: 'gemini-3-pro-image-preview' } },
+    ...nanoBanana,
+  }),
+  image({ id: 'gpt-image-2-all', name: 'GPT Image 2', ...gpt }),
+  image({ id: 'gpt-image-1.5-all', name: 'GPT Image 1.5', ...gpt }),
+  shared('gpt-image-2', 'GPT Image 2', gpt),
+  shared('gemini-3-pro-image-preview', 'Gemini 3 Pro Image', nanoBanana),
+  shared('gemini-3.1-flash-image-preview', 'Gemini 3.1 Flash Image', {
+    ...nanoBanana,
+    ...imageOptionsOf('rhart-image-n-g31-flash'),
+  }),
+  shared('gemini-2.5-flash-image-preview', 'Gemini 2.5 Flash Image', {
+    ...nanoBanana,
+    ...imageOptionsOf('rhart-image-v1'),
+    supportedSizes: [],
+  }),
+  seedream('doubao-seedream-5-0-260128', 'Seedream 5.0'),
+  seedream('doubao-seedream-4-5-251128', 'Seedream 4.5'),
+  seedream('doubao-seedream-4-0-250828', 'Seedream 4.0'),
+  seedream('doubao-seedream-3-0-t2i-250415', 'Seedream 3.0', {
+    capabilities: ['TXT2IMG'],
+    referenceImageType: 'none',
+    ...sizes('1K', '2K'),
+  }),
+  ...['4.5', '4.1', '4.0'].map(version =>
+    image({ id: `jimeng-${version}`, name: `即梦 ${version}`, ...squareFirst, ...sizes('1K', '2K', '4K') }),
+  ),
+  image({
+    id: 'qwen-image-edit-2509',
+    name: '千问图像编辑',
+    capabilities: ['IMG2IMG'],
+    referenceImageType: 'single',
+    maxReferenceImages: 1,
+  }),
+  image({
+    id: 'z-image-turbo',
+    name: 'Z-Image Turbo',
+    capabilities: ['TXT2IMG'],
+    referenceImageType: 'none',
+    ...squareFirst,
+    ratioApiFormat: 'resolution',
+    ...sizes('1K', '2K'),
+  }),
+  midjourney('midjourney-v6', 'Midjourney V6'),
+  midjourney('midjourney-v6-raw', 'Midjourney V6 Raw'),
+  midjourney('midjourney-niji-6', 'Niji 6'),
+);

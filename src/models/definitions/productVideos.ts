@@ -1,0 +1,193 @@
+import type { ModelConfig } from '../contract/modelConfig';
+import { modelTable, secondsBetween, videoRatios } from './table';
+
+const video = (model: Omit<ModelConfig, 'mode' | 'providers'>): ModelConfig => ({
+  mode: 'VIDEO',
+  providers: { tavrel: {} },
+  ratioDisplayFormat: 'ratio_colon',
+  ratioApiFormat: 'aspect_ratio',
+  ...model,
+});
+
+const landscapeOrPortrait = { supportedRatios: ['16:9', '9:16'], defaultRatio: '16:9' };
+const lengths = (supportedDurations: number[], defaultDuration = supportedDurations[0]) => ({
+  supportedDurations,
+  defaultDuration,
+});
+
+/** Its other size is the upstream's own, which the request can't name. */
+const veo = (id: string, name: string, capabilities: ModelConfig['capabilities']) =>
+  video({
+    id,
+    name,
+    capabilities,
+    ...landscapeOrPortrait,
+    supportedSizes: ['720P', '4K'],
+    defaultSize: '720P',
+    ...lengths([8]),
+    isDurationFixed: true,
+    referenceImageType: 'multiRefOrFirstLast',
+    maxReferenceImages: capabilities?.includes('IMG2VID') ? 3 : 2,
+  });
+
+const sora = (id: string, name: string) =>
+  video({
+    id,
+    name,
+    capabilities: ['TXT2VID', 'IMG2VID'],
+    ...landscapeOrPortrait,
+    ...lengths([4, 8]),
+    referenceImageType: 'single',
+    maxReferenceImages: 1,
+  });
+
+const kling = (
+  model: Pick<ModelConfig, 'id' | 'name' | 'supportsSound' | 'supportsVoice'>,
+  durations: number[],
+) =>
+  video({
+    ...model,
+    capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME'],
+    supportedRatios: ['16:9', '9:16', '1:1'],
+    defaultRatio: '16:9',
+    supportedSizes: ['720P', '1080P'],
+    defaultSize: '1080P',
+    ...lengths(durations, 5),
+    supportedModes: ['std', 'pro'],
+    defaultMode: 'pro',
+    referenceImageType: 'singleOrFirstLast',
+  });
+
+/** Takes images and videos together, with or without any. */
+const klingOmni = (id: string, name: string, longest: number) =>
+  video({
+    id,
+    name,
+    capabilities: ['IMG2VID'],
+    supportedRatios: ['16:9', '9:16', '1:1'],
+    defaultRatio: '16:9',
+    ...lengths(secondsBetween(3, longest), 5),
+    supportedModes: ['std', 'pro'],
+    defaultMode: 'pro',
+    referenceImageType: 'multiRef',
+    maxReferenceImages: 12,
+    supportsReferenceVideo: true,
+    supportsKeepOriginalSound: true,
+    supportsSound: true,
+  });
+
+const hailuo = (id: string, name: string, supportedSizes: string[], hasFrames: boolean) =>
+  video({
+    id,
+    name,
+    capabilities: ['TXT2VID', 'IMG2VID', ...(hasFrames ? (['FIRST_LAST_FRAME'] as const) : [])],
+    supportedRatios: ['auto', '16:9', '9:16', '1:1'],
+    defaultRatio: 'auto',
+    supportedSizes,
+    defaultSize: '768P',
+    ...lengths([6, 10]),
+    referenceImageType: hasFrames ? 'singleOrFirstLast' : 'single',
+  });
+
+const seedance = (
+  id: string,
+  name: string,
+  capabilities: ModelConfig['capabilities'],
+  more: Partial<ModelConfig> = {},
+) =>
+  video({
+    id,
+    name,
+    capabilities,
+    supportedRatios: videoRatios,
+    defaultRatio: 'auto',
+    supportedSizes: ['480p', '720p', '1080p'],
+    defaultSize: '720p',
+    ...lengths([5, 10]),
+    referenceImageType: capabilities?.includes('FIRST_LAST_FRAME') ? 'singleOrFirstLast' : 'single',
+    ...more,
+  });
+
+const vidu = (id: string, name: string, longest: number) =>
+  video({
+    id,
+    name,
+    capabilities: ['TXT2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME', 'MULTI_REF'],
+    supportedRatios: ['auto', '16:9', '9:16', '1:1', '4:3', '3:4'],
+    defaultRatio: 'auto',
+    supportedSizes: ['720p', '1080p'],
+    defaultSize: '720p',
+    ...lengths(secondsBetween(1, longest), 5),
+    referenceImageType: 'multiRefOrFirstLast',
+    maxReferenceImages: 7,
+    supportsSound: true,
+    supportsVoice: true,
+  });
+
+/** The videos of the product's own gateway, where internal ids are upstream names. */
+export const productVideos = modelTable(
+  veo('veo3.1', 'Veo 3.1', ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME']),
+  veo('veo3.1-fast', 'Veo 3.1 Fast', ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME']),
+  veo('veo3.1-pro', 'Veo 3.1 Pro', ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME']),
+  veo('veo3.1-components', 'Veo 3.1 多图参考', ['TXT2VID', 'IMG2VID']),
+  veo('veo3.1-fast-components', 'Veo 3.1 Fast 多图参考', ['TXT2VID', 'IMG2VID']),
+  veo('veo_3_1', 'Veo 3.1（优惠）', ['TXT2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME']),
+  veo('veo_3_1-fast', 'Veo 3.1 Fast（优惠）', ['TXT2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME']),
+  veo('veo_3_1-lite', 'Veo 3.1 Lite（优惠）', ['TXT2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME']),
+  video({
+    id: 'grok-video-3',
+    name: 'Grok Video 3',
+    capabilities: ['TXT2VID', 'IMG2VID'],
+    supportedRatios: ['auto', '3:2', '2:3', '1:1', '16:9', '9:16'],
+    defaultRatio: 'auto',
+    supportedSizes: ['480P', '720P'],
+    defaultSize: '720P',
+    ...lengths([6, 10]),
+    referenceImageType: 'single',
+    maxReferenceImages: 1,
+  }),
+  sora('sora-2', 'Sora 2'),
+  sora('sora-2-pro', 'Sora 2 Pro'),
+  seedance(
+    'doubao-seedance-2-0-special',
+    'Seedance 2.0（特价）',
+    ['TXT2VID', 'FIRST_LAST_FRAME', 'MULTIMODAL'],
+    {
+      ...lengths(secondsBetween(4, 15), 5),
+      referenceImageType: 'multiRefOrFirstLast',
+      maxReferenceImages: 9,
+      maxReferenceVideos: 3,
+      maxReferenceAudios: 3,
+      supportsReferenceVideo: true,
+      supportsReferenceAudio: true,
+      supportsMixedReference: true,
+      supportsSound: true,
+    },
+  ),
+  seedance('doubao-seedance-1-5-pro-251215', 'Seedance 1.5 Pro', ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME'], {
+    supportsSound: true,
+  }),
+  seedance('doubao-seedance-1-0-pro-250528', 'Seedance 1.0 Pro', ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME']),
+  seedance('doubao-seedance-1-0-pro-fast-251015', 'Seedance 1.0 Pro Fast', ['TXT2VID', 'IMG2VID']),
+  seedance(
+    'doubao-seedance-1-0-lite-i2v-250428',
+    'Seedance 1.0 Lite',
+    ['IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF'],
+    {
+      referenceImageType: 'multiRefOrFirstLast',
+      maxReferenceImages: 4,
+      taskTypeOverrides: { MULTI_REF: { supportedSizes: ['480p', '720p'] } },
+    },
+  ),
+  vidu('viduq3', 'Vidu Q3', 16),
+  vidu('viduq3-mix', 'Vidu Q3 Mix', 16),
+  vidu('viduq2', 'Vidu Q2', 10),
+  vidu('viduq2-pro', 'Vidu Q2 Pro', 10),
+  hailuo('MiniMax-Hailuo-02', 'MiniMax Hailuo 02', ['512P', '768P', '1080P'], true),
+  hailuo('MiniMax-Hailuo-2.3', 'MiniMax Hailuo 2.3', ['768P', '1080P'], false),
+  kling({ id: 'kling-v3', name: '可灵 3.0', supportsSound: true }, secondsBetween(3, 15)),
+  kling({ id: 'kling-v2-6', name: '可灵 2.6', supportsSound: true, supportsVoice: true }, [5, 10]),
+  kling({ id: 'kling-v2-5-turbo', name: '可灵 2.5 Turbo' }, [5, 10]),
+  klingOmni('kling-v3-omni', '可灵 3.0 Omni', 15),
+  klingOmni('kling-video-o1', '可灵 O1', 10),
+);

@@ -1,0 +1,17 @@
+import type { ModelConfig } from '../contract/modelConfig';
+
+/** Definitions by their ids, in the order in which pickers list them. */
+export type ModelTable = Readonly<Record<string, ModelConfig>>;
+
+export function modelTable(...models: readonly ModelConfig[]): ModelTable {
+  return Object.fromEntries(models.map(model => [model.id, model]));
+}
+
+/** Every whole second between two lengths. */
+export const secondsBetween = (shortest: number, longest: number): number[] =>
+  Array.from({ length: longest - shortest + 1 }, (_, index) => shortest + index);
+
+/** What an edited video takes from its source isn't offered for choice. */
+export const asSource = { supportedDurations: [], supportedRatios: [] };
+
+export const videoRatios = ['auto', '16:9', '4:3', '1:1', '3:4', '9:16', '21:9'];
