@@ -1,4 +1,5 @@
 import { productBase } from '../contract/endpoints';
+import type { GenerationParams } from '../contract/generationParams';
 import { referencesOf } from '../contract/requestFields';
 import type { VideoAdapter } from '../contract/videoAdapter';
 import { veoFormModels } from './upstreamModels';
@@ -7,18 +8,20 @@ import { pollOnQueryPath } from './videoPolls';
 
 const modelIds = Object.keys(veoFormModels);
 
+export function submitVeoForm(request: GenerationParams, scope: string): Promise<string> {
+  const { model, videoSize, aspectRatio = '', duration, seconds } = request;
+  return submitVideoForm(request, scope, {
+    model: (videoSize === '4K' && veoFormModels[model]) || model,
+    seconds: String(duration ?? (seconds || 8)),
+    size: ['9:16', '9x16'].includes(aspectRatio) ? '9x16' : '16x9',
+    references: referencesOf(request).images.slice(0, 2),
+  });
+}
+
 /** Veo 3.1 by the form of the video API. */
 export const veoForm: VideoAdapter = {
   modelIds,
   taskScopes: modelIds,
-  callApi(request) {
-    const { model, videoSize, aspectRatio = '', duration, seconds } = request;
-    return submitVideoForm(request, model, {
-      model: (videoSize === '4K' && veoFormModels[model]) || model,
-      seconds: String(duration ?? (seconds || 8)),
-      size: ['9:16', '9x16'].includes(aspectRatio) ? '9x16' : '16x9',
-      references: referencesOf(request).images.slice(0, 2),
-    });
-  },
+  callApi: request => submitVeoForm(request, request.model),
   pollResult: pollOnQueryPath(modelIds, productBase),
 };

@@ -1,0 +1,177 @@
+import { errorMessage } from '@/common/errors';
+import { installationAddresses } from '@/common/installation';
+import { createLog } from '@/common/log';
+import { readSetting, settingsKeys } from '@/common/settings';
+import { productBase } from '../contract/endpoints';
+import type { GenerationParams, MidjourneyResult } from '../contract/generationParams';
+import { ratioOf } from '../contract/requestFields';
+import { type ImageRequest, referenceImagesOf } from '../image/imageRequest';
+import { runMediaJob } from '../media/runMediaJob';
+import { firstId, firstText, valueAt } from '../tasks/readFields';
+import { pollUntilDone } from '../tasks/schedule';
+import { isFailureWord, isSuccessWord } from '../tasks/taskWords';
+import {
+  isOutcomeUnknown,
+  markOutcomeText,
+  submitPaid,
+  withoutOutcomeMark,
+} from '../transport/deliveryOutcome';
+import { invalidKeyMessage } from '../transport/errors';
+import type { GatewayReply } from '../transport/gateway';
+import { isSuccess, sendFromPage } from '../transport/sendRequest';
+import { BaseProvider } from './baseProvider';
+
+const log = createLog('Midjourney');
+
+const noKeyText = '请在左侧全局设置中配置 API Key';
+const maxReferences = 5;
+const maxKilobytes = 3072;
+
+type Paying = Pick<GenerationParams, 'apiKey' | 'apiEndpoint' | 'debugResultId'>;
+
+export interface MidjourneyTaskResult extends Pick<MidjourneyResult, 'taskId'> {
+  url: string;
+  /** What can be done with the image next, as the upstream offers it. */
+  buttons?: unknown[];
+}
+
+/** A button of a finished task. */
+export interface MidjourneyAction extends Paying {
+  taskId: string;
+  customId: string;
+}
+
+function promptWithFlags({ model, prompt, aspectRatio }: ImageRequest): string {
+  const ratio = ratioOf(aspectRatio);
+  const flags = [model === 'midjourney-v6-raw' && '--style raw', ratio && `--ar ${ratio}`];
+  return [prompt, ...flags.filter(Boolean)].join(' ');
+}
+
+function parseJson(text: string): GatewayReply | undefined {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function readButtons(reply: GatewayReply): unknown[] | undefined {
+  return [valueAt(reply, 'buttons'), valueAt(reply, 'data.buttons')].find(list => Array.isArray(list));
+}
+
+/** The finished task; nothing while it runs. */
+function readTask(reply: GatewayReply, taskId: string): MidjourneyTaskResult | undefined {
+  const status = firstText(reply, ['status', 'data.status']);
+  if (isFailureWord(status)) {
+    const message = firstText(reply, ['description', 'data.description', 'message']) ?? '生成失败';
+    log.warn(`任务失败: ${status}, ${message}`);
+    throw new Error(`生成失败: ${message}`);
+  }
+  if (!isSuccessWord(status)) return undefined;
+  const url = firstText(reply, ['imageUrl', 'data.imageUrl', 'url']);
+  if (!url) throw new Error('任务成功但未返回图片URL');
+  return { url, buttons: readButtons(reply), taskId };
+}
+
+/** A refusal keeps its status and words; anything else says what it was that failed. */
+function describeActionFailure(error: unknown): string {
+  const message = withoutOutcomeMark(errorMessage(error));
+  if (message.includes('HTTP') || message === invalidKeyMessage) return message;
+  const isExpired = /upstream_error|400/.test(message);
+  const hint = isExpired ? '\n\n提示：请检查账号余额，或原始任务是否已过期（超过 24 小时）。' : '';
+  return `Midjourney Action 失败: ${message}${hint}`;
+}
+
+/** An error with other words. Whether the submission may have been accepted stays known. */
+const rewordError = (cause: unknown, message: string) =>
+  new Error(isOutcomeUnknown(cause) ? markOutcomeText(message) : message, { cause });
+
+/** Midjourney on the product's gateway: an image with buttons, and what the buttons do. */
+export class MidjourneyProvider extends BaseProvider {
+  constructor() {
+    const baseUrl = installationAddresses().productGateway;
+    super({ providerId: 'midjourney', name: 'Midjourney', baseUrl });
+  }
+
+  /** The request's own, else the one in the user's settings. */
+  getBaseUrl(apiEndpoint?: string): string {
+    return productBase(apiEndpoint || (readSetting(settingsKeys.tavrelEndpoint) ?? ''));
+  }
+
+  async callApi(request: ImageRequest): Promise<string> {
+    return (await this.callApiWithButtons(request)).url;
+  }
+
+  async callApiWithButtons(request: ImageRequest): Promise<MidjourneyTaskResult> {
+    const { apiKey } = request;
+    if (!apiKey) throw new Error(noKeyText);
+    const base = this.getBaseUrl(request.apiEndpoint);
+    const body = {
+      botType: request.model.includes('niji') ? 'NIJI_JOURNEY' : 'MID_JOURNEY',
+      prompt: promptWithFlags(request),
+      base64Array: await this.embedReferences(referenceImagesOf(request)),
+    };
+    const reply = await this.submit(`${base}/mj/submit/imagine`, request, body).catch(error => {
+      throw errorMessage(error).includes('JSON') ? rewordError(error, 'API 响应格式错误') : error;
+    });
+    const taskId = firstId(reply, ['data.result', 'result', 'taskId']);
+    if (!taskId) throw new Error('API 未返回任务 ID');
+    return this.pollTask(taskId, apiKey, base);
+  }
+
+  /** Presses a button of a finished task; answers the new image. */
+  async callAction({ taskId, customId, ...request }: MidjourneyAction): Promise<string> {
+    const { apiKey } = request;
+    if (!apiKey) throw new Error(noKeyText);
+    const base = this.getBaseUrl(request.apiEndpoint);
+    try {
+      const body = { chooseSameChannel: false, customId, taskId };
+      const reply = await this.submit(`${base}/mj/submit/action`, request, body);
+      const nextTaskId = firstId(reply, ['result']);
+      if (nextTaskId) return (await this.pollTask(nextTaskId, apiKey, base)).url;
+      throw new Error(firstText(reply, ['description']) ?? `API Request Failed: ${JSON.stringify(reply)}`);
+    } catch (error) {
+      throw rewordError(error, describeActionFailure(error));
+    }
+  }
+
+  /** Network faults of a single question don't end the wait. */
+  pollTask(taskId: string, apiKey: string, baseUrl: string): Promise<MidjourneyTaskResult> {
+    const url = `${baseUrl}/mj/task/${encodeURIComponent(taskId)}/fetch`;
+    const question = { url, method: 'GET', headers: { Authorization: `Bearer ${apiKey}` } };
+    return pollUntilDone({
+      kind: 'image',
+      timeoutText: '生成超时，请查看后台',
+      async ask() {
+        const response = await sendFromPage({ ...question, timeoutMs: 60_000, stage: 'poll' }).catch(
+          () => {},
+        );
+        if (response?.status === 401 || response?.status === 403) throw new Error(invalidKeyMessage);
+        const reply = response && isSuccess(response) ? parseJson(response.text) : undefined;
+        return reply && readTask(reply, taskId);
+      },
+    });
+  }
+
+  private submit(url: string, request: Paying, body: object): Promise<GatewayReply> {
+    const wholeBody = { ...body, notifyHook: '', state: '' };
+    return submitPaid(() => this.httpClient(url, request.apiKey, wholeBody, request.debugResultId));
+  }
+
+  /** The run goes on without the references that can't travel. */
+  private async embedReferences(urls: readonly string[]): Promise<string[]> {
+    const embedded: string[] = [];
+    for (const [index, url] of urls.slice(0, maxReferences).entries()) {
+      const image = await this.imageToBlob(url);
+      const kilobytes = Math.round((image?.size ?? 0) / 1024);
+      if (!image) log.warn(`垫图 ${index + 1} 无法加载`);
+      else if (kilobytes > maxKilobytes) {
+        log.warn(`垫图 ${index + 1} 太大 (${kilobytes}KB > ${maxKilobytes}KB)，跳过`);
+      } else {
+        const typed = image.type ? image : new Blob([image], { type: 'image/png' });
+        embedded.push(await runMediaJob('dataUrl', typed));
+      }
+    }
+    return embedded;
+  }
+}

@@ -1,0 +1,39 @@
+import { maskSecrets } from '@/common/redact';
+import { productBase } from '../../contract/endpoints';
+import { nonEmpty } from '../../contract/requestFields';
+import { upstreamName } from '../../contract/upstreamName';
+import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
+import { uploadReferenceList } from '../../media/hosting';
+import { cosUploadService } from '../../media/uploadService';
+import { extractImageResult } from '../../tasks/imageResult';
+import { pollImageTask } from '../../tasks/imageTask';
+import { firstId } from '../../tasks/readFields';
+import { submitPaid } from '../../transport/deliveryOutcome';
+import { gatewayPost } from '../../transport/gateway';
+
+/** Makes an image as a task of the draw path. */
+export async function generateDrawnImage(request: ImageRequest): Promise<string> {
+  const { model, prompt, aspectRatio, imageSize, temperature } = request;
+  const { apiKey, apiEndpoint, debugResultId, onProgress } = request;
+  const base = productBase(apiEndpoint);
+  const urls = await uploadReferenceList(referenceImagesOf(request), cosUploadService, 'nano_input');
+  const body = {
+    model: upstreamName(model),
+    prompt,
+    aspectRatio: aspectRatio || 'auto',
+    imageSize: imageSize || '1K',
+    urls: nonEmpty(urls),
+    ...(typeof temperature === 'number' && { temperature }),
+    // The answer comes at once; the result is asked for.
+    webHook: '-1',
+    shutProgress: false,
+  };
+  const reply = await submitPaid(() =>
+    gatewayPost(`${base}/v1/draw/nano-banana`, apiKey, body, { resultId: debugResultId, stage: 'submit' }),
+  );
+  const image = extractImageResult(reply);
+  if (image) return image;
+  const taskId = firstId(reply, ['data.task_id', 'data.id', 'id', 'task_id']);
+  if (!taskId) throw new Error(`Nano Banana API 响应格式错误: ${maskSecrets(JSON.stringify(reply))}`);
+  return pollImageTask(taskId, apiKey, base, { onProgress });
+}

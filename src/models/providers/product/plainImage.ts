@@ -1,0 +1,45 @@
+import { productBase } from '../../contract/endpoints';
+import { upstreamName } from '../../contract/upstreamName';
+import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
+import { extractImageResult } from '../../tasks/imageResult';
+import { pollImageTask } from '../../tasks/imageTask';
+import { firstId } from '../../tasks/readFields';
+import { submitPaid } from '../../transport/deliveryOutcome';
+import { gatewayPost } from '../../transport/gateway';
+import { inlineImage } from './inlineImage';
+
+/** Keeps the size of the image that it edits, and takes one only. */
+const editModel = 'qwen-image-edit-2509';
+
+const takesManyImages = (model: string) => /doubao|jimeng/.test(model);
+
+async function bodyOf(request: ImageRequest) {
+  const { model, prompt, size, aspectRatio, imageSize } = request;
+  const isMany = takesManyImages(model);
+  const references = referenceImagesOf(request).slice(0, isMany ? undefined : 1);
+  const images = await Promise.all(references.map(inlineImage));
+  return {
+    model: upstreamName(model),
+    prompt,
+    ...(model === 'z-image-turbo' && { n: 1, watermark: false, prompt_extend: true }),
+    ...(isMany && { watermark: false }),
+    ...(images.length > 0 && { image: images.length === 1 ? images[0] : images }),
+    ...(model !== editModel && (size ? { size } : aspectRatio && { aspectRatio })),
+    ...(imageSize && { imageSize }),
+  };
+}
+
+/** Makes an image with the models that share the plain form of the images API. */
+export async function generatePlainImage(request: ImageRequest): Promise<string> {
+  const { apiKey, apiEndpoint, debugResultId, onProgress } = request;
+  const base = productBase(apiEndpoint);
+  const body = await bodyOf(request);
+  const reply = await submitPaid(() =>
+    gatewayPost(`${base}/v1/images/generations`, apiKey, body, { resultId: debugResultId, stage: 'submit' }),
+  );
+  const image = extractImageResult(reply);
+  if (image) return image;
+  const taskId = firstId(reply, ['data.id', 'id']);
+  if (!taskId) throw new Error('API 响应格式错误');
+  return pollImageTask(taskId, apiKey, base, { onProgress });
+}

@@ -1,0 +1,42 @@
+import { resolveModelRoute } from '../definitions/modelRoutes';
+import type { GeminiImageAnswer } from '../image/gemini/parseReply';
+import type { ImageRequest } from '../image/imageRequest';
+import { BaseProvider } from './baseProvider';
+import { MidjourneyProvider } from './midjourneyProvider';
+import { ParloProvider } from './parloProvider';
+import { TavrelProvider } from './tavrelProvider';
+
+export const tavrelProvider = new TavrelProvider();
+export const parloProvider = new ParloProvider();
+export const midjourneyProvider = new MidjourneyProvider();
+/** Answers for the speech models, which none of the operations below can run. */
+export const qwenTTSProvider = new BaseProvider({
+  providerId: 'qwen-tts',
+  name: 'Qwen-TTS (阿里云)',
+  baseUrl: '',
+});
+
+/** What a provider may be asked for; each has some of it. */
+export interface ProviderOperations {
+  callApi(request: ImageRequest): Promise<string>;
+  callImageBatchApi(request: ImageRequest): Promise<string[]>;
+  submitGeminiImageTask(request: ImageRequest): Promise<GeminiImageAnswer>;
+  startKlingTask(request: ImageRequest): Promise<string>;
+  startKlingText2VideoTask(request: ImageRequest): Promise<string>;
+  startKlingOmniTask(request: ImageRequest): Promise<string>;
+}
+
+export type ModelProvider = BaseProvider & Partial<ProviderOperations>;
+
+const instances: Partial<Record<string, ModelProvider>> = {
+  parlo: parloProvider,
+  midjourney: midjourneyProvider,
+  'qwen-tts': qwenTTSProvider,
+};
+
+/**
+ * The provider that serves a model, by its internal id or by a provider's own name for it. The preferred one is taken
+ * when the model lists it. Models of the Ark platform go through the product's provider to their adapter.
+ */
+export const getProviderForModel = (modelId: string, preferredProviderId?: string): ModelProvider =>
+  instances[resolveModelRoute(modelId, undefined, preferredProviderId).providerId] ?? tavrelProvider;
