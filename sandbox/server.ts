@@ -8,8 +8,10 @@ import { createRouter, json, type Router, readRequest, type SandboxReply } from 
 import { routes } from './routes';
 import { createObjectStore, type ObjectStore } from './routes/objectStorage';
 import { sandboxSigningSecret } from './signature';
+import { adminNow } from './site/adminAccess';
 import { openSite } from './site/siteFile';
 import type { SiteState } from './site/state';
+import { createStorageGrants, type StorageGrants } from './storage/grants';
 import { createTaskBook, type TaskBook } from './tasks';
 
 /** What the route modules share: one state for the whole sandbox, and how to make more of it. */
@@ -20,6 +22,8 @@ export interface SandboxContext {
   /** Users, logins, keys and orders. */
   site: SiteState;
   objects: ObjectStore;
+  /** Who may write into the object storage. */
+  grants: StorageGrants;
   /** What the models made. */
   media: MediaShelf;
   /** Video tasks, and whatever else takes a while and costs money. */
@@ -76,6 +80,7 @@ export async function startSandbox({
     log: [],
     site,
     objects: createObjectStore(),
+    grants: createStorageGrants(() => adminNow(site)),
     media: createMediaShelf(router),
     tasks: createTaskBook(taskSeconds, faults.takeForTask),
   };
@@ -144,6 +149,8 @@ export async function startSandbox({
       adminSigningSecret: sandboxSigningSecret,
       serviceDomain: '',
       objectStorage: `${address}/storage/{Bucket}`,
+      arkAssets: address,
+      overseasTosDomain: 'practice.localhost',
     },
     site,
     stop: () =>

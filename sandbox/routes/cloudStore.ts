@@ -1,39 +1,27 @@
-import { type StorageCredential, storagePrefixOf } from '@/common/storageCredential';
+import { storagePrefixOf } from '@/common/storageCredential';
 import type { SandboxContext } from '../server';
 import { refuse, succeed } from '../site/access';
 import { createAdminAccess } from '../site/adminAccess';
-import { secret } from '../site/state';
+import { privateBucket } from '../storage/grants';
 
-const bucket = 'practice-1250000000';
 const fileMaxBytes = 200 * 1024 * 1024;
-const credentialSeconds = 3600;
 
 /** An account's cloud media: who may write where, and what is there. The objects lie in the object storage. */
-export function addCloudStoreRoutes({ router, site, objects }: SandboxContext): void {
+export function addCloudStoreRoutes({ router, site, objects, grants }: SandboxContext): void {
   const { forAccount } = createAdminAccess(site);
   /** Where each medium of an account was to be put, by account and hash. */
   const places = new Map<string, { key: string; ext: string }>();
 
   router.on(
     'POST /api/storage/sts',
-    forAccount(({ id }) => {
-      const now = Math.floor(Date.now() / 1000);
-      const credentials = { tmpSecretId: secret(), tmpSecretKey: secret(), sessionToken: secret() };
-      return succeed({
-        bucket,
-        region: 'ap-practice',
-        prefix: storagePrefixOf(String(id)),
-        startTime: now,
-        expiredTime: now + credentialSeconds,
-        fileMaxBytes,
-        credentials,
-      } satisfies StorageCredential);
-    }),
+    forAccount(({ id }) =>
+      succeed({ ...grants.grant(privateBucket, storagePrefixOf(String(id))), fileMaxBytes }),
+    ),
   );
 
   function findMedium(userId: number, hash: string) {
     const place = places.get(`${userId} ${hash}`);
-    return place && objects.has(`${bucket}/${place.key}`) ? place : undefined;
+    return place && objects.has(`${privateBucket}/${place.key}`) ? place : undefined;
   }
 
   router.on(

@@ -2,7 +2,9 @@ import type { SandboxContext } from '../server';
 import { addAccountRoutes } from './account';
 import { addAccountPageRoutes } from './accountPages';
 import { addAdminRoutes } from './admin';
+import { addArkAssetRoutes } from './arkAssets';
 import { addCloudStoreRoutes } from './cloudStore';
+import { addCosUploadRoutes } from './cosUploads';
 import { addLoginRoutes } from './login';
 import { addMediaRoutes } from './media';
 import { addModelRoutes } from './models';
@@ -21,7 +23,9 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addAdminRoutes,
   addProjectReportRoutes,
   addCloudStoreRoutes,
+  addCosUploadRoutes,
   addObjectStorageRoutes,
   addMediaRoutes,
   addModelRoutes,
+  addArkAssetRoutes,
 ];

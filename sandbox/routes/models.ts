@@ -1,7 +1,12 @@
+import { addAnthropicRoutes } from '../models/anthropic';
 import { addArkTaskRoutes } from '../models/arkTasks';
 import { addChatRoutes } from '../models/chat';
+import { addDrawRoutes } from '../models/drawTasks';
 import { addGatewayTaskRoutes } from '../models/gatewayTasks';
+import { addGeminiRoutes } from '../models/gemini';
 import { addImageRoutes } from '../models/images';
+import { addMidjourneyRoutes } from '../models/midjourney';
+import { addResponsesRoutes } from '../models/responses';
 import { addVideoCreateRoutes } from '../models/videoCreate';
 import { addVideoGenerationRoutes } from '../models/videoGenerations';
 import { addVideoMaterialRoutes } from '../models/videoMaterial';
@@ -14,7 +19,12 @@ import { createSubmissions } from '../submissions';
 export function addModelRoutes(context: SandboxContext): void {
   const addSubmission = createSubmissions(context);
   addChatRoutes(context);
+  addAnthropicRoutes(context);
+  addResponsesRoutes(context);
+  addGeminiRoutes(context, addSubmission);
   addImageRoutes(context, addSubmission);
+  addDrawRoutes(context, addSubmission);
+  addMidjourneyRoutes(context, addSubmission);
   addVideoRoutes(context, addSubmission);
   addVideoCreateRoutes(context, addSubmission);
   addVideoGenerationRoutes(context, addSubmission);

@@ -6,13 +6,15 @@ import type { SiteState, SiteUser } from './state';
 export const adminFailure = (status: number, code: string, message: string) =>
   json({ success: false, code, message }, status);
 
+/** The back end's clock in Unix seconds. */
+export const adminNow = (site: SiteState) => Math.floor(Date.now() / 1000) + site.adminClockOffsetSec;
+
 /** Wraps the admin back end's routes: `signed` for this studio's signature, `forAccount` for an account's token too. */
 export function createAdminAccess(site: SiteState) {
   const usedNonces = new Set<string>();
 
   const signed = (handler: (request: SandboxRequest) => SandboxReply) => (request: SandboxRequest) => {
-    const now = Math.floor(Date.now() / 1000) + site.adminClockOffsetSec;
-    const fault = signatureFault(request, { now, usedNonces });
+    const fault = signatureFault(request, { now: adminNow(site), usedNonces });
     return fault ? json({ success: false, ...fault }, 401) : handler(request);
   };
 

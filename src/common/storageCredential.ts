@@ -16,5 +16,12 @@ export interface StorageCredential {
   };
 }
 
+/** Short-lived access to the public bucket in which models find a user's references. */
+export interface CosStsCredential
+  extends Pick<StorageCredential, 'bucket' | 'region' | 'prefix' | 'expiredTime' | 'credentials'> {
+  /** A delivery network that serves the bucket. */
+  cdnDomain?: string;
+}
+
 /** Where the cloud store keeps an account's objects. */
 export const storagePrefixOf = (apiId: string): string => `users/${apiId}/`;

@@ -1,6 +1,9 @@
 import type { ChannelRegistry } from './channels';
 import { registerCloudStorageHandlers } from './cloud/family';
 import { registerGatewayFamily } from './gateway/family';
+import { registerArkAssetHandler } from './objectStorage/arkAssets';
+import { registerCosUploadHandler } from './objectStorage/cosUpload';
+import { registerTosUploadHandler } from './objectStorage/tosUpload';
 import type { HostServices } from './services';
 import { registerAssetStoreHandlers } from './storage/assetStoreHandlers';
 import { registerConversationFileHandlers } from './storage/conversationFileHandlers';
@@ -23,4 +26,7 @@ export const families: readonly Family[] = [
   registerProjectFileHandlers,
   registerGatewayFamily,
   registerCloudStorageHandlers,
+  registerCosUploadHandler,
+  registerTosUploadHandler,
+  registerArkAssetHandler,
 ];

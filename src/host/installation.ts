@@ -23,6 +23,10 @@ export interface Installation extends InstallationAddresses {
    * Where the cloud store's buckets answer in place of their public addresses: "https://store.example/{Bucket}".
    */
   objectStorage?: string;
+  /** Where the Ark platform's asset library answers: "https://ark.{Region}.example". */
+  arkAssets: string;
+  /** The domain of the TOS endpoints overseas, "tos-<region>.<domain>". Users who mistype theirs are told. */
+  overseasTosDomain: string;
 }
 
 const address = z.url({ protocol: /^https?$/ }).transform(text => text.replace(/\/+$/, ''));
@@ -37,6 +41,8 @@ const configuration = z.strictObject({
   adminSigningSecret: z.string().min(1),
   serviceDomain: z.string().default(''),
   objectStorage: z.string().optional(),
+  arkAssets: z.string().min(1),
+  overseasTosDomain: z.string().min(1),
   sandboxPage: address.optional(),
   /** A table, which only the file can hold. */
   upstreamNames: z.record(z.string(), z.string().min(1)).optional(),

@@ -12,6 +12,15 @@ export interface CosUpload {
   category?: string;
 }
 
+/** The actions of the asset library that the host signs: adding an asset, and asking for its state. */
+export const arkAssetActions = ['CreateAsset', 'GetAsset'] as const;
+
+export interface ArkAssetCall {
+  action: (typeof arkAssetActions)[number];
+  body?: Record<string, unknown>;
+  config: { accessKeyId: string; accessKeySecret: string; region?: string };
+}
+
 /** A bucket of the user's own. */
 export interface TosConfig {
   accessKeyId: string;
@@ -22,21 +31,20 @@ export interface TosConfig {
   prefix?: string;
 }
 
+export interface TosUpload {
+  filename: string;
+  data: MediaBytes;
+  mimeType?: string;
+  /** Without one, the bucket that the host's environment names. */
+  config?: TosConfig;
+}
+
 declare module './api' {
   interface HostApi {
     /** Puts bytes into the product's object storage; `url` is public. */
     uploadToCos(upload: CosUpload): Promise<ResultWith<{ url: string; key: string; bucket: string }>>;
-    uploadToTos(upload: {
-      filename: string;
-      data: MediaBytes;
-      mimeType?: string;
-      config?: TosConfig;
-    }): Promise<ResultWith<{ url: string; objectKey: string; bucket: string }>>;
+    uploadToTos(upload: TosUpload): Promise<ResultWith<{ url: string; objectKey: string; bucket: string }>>;
     /** A signed call to the Ark platform's asset library. */
-    arkAssetCall(call: {
-      action: string;
-      body?: Record<string, unknown>;
-      config: { accessKeyId: string; accessKeySecret: string; region?: string };
-    }): Promise<ResultWith<{ data: unknown }>>;
+    arkAssetCall(call: ArkAssetCall): Promise<ResultWith<{ data: unknown }>>;
   }
 }

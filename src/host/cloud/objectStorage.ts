@@ -39,9 +39,6 @@ export type OpenObjectStorage = (
   credential: Pick<StorageCredential, 'bucket' | 'region' | 'credentials'>,
 ) => Promise<ObjectStorage>;
 
-/** How long a transfer may stand still. It may take as long as it needs while bytes keep moving. */
-const idleMs = 60_000;
-
 /** The wait for an answer is counted from the last piece that went out, so one large piece would seem to stand still. */
 function* inPieces(bytes: Buffer, size = 64 * 1024) {
   for (let start = 0; start < bytes.length; start += size) yield bytes.subarray(start, start + size);
@@ -50,10 +47,16 @@ function* inPieces(bytes: Buffer, size = 64 * 1024) {
 interface OpenerOptions {
   installation: Pick<Installation, 'objectStorage'>;
   adminApi: Pick<SignedAdminApi, 'now'>;
+  /** How long a transfer may stand still. It may take as long as it needs while bytes keep moving. */
+  idleMs?: number;
 }
 
 /** Objects are reached at addresses that the storage's own client signs. */
-export function createObjectStorageOpener({ installation, adminApi }: OpenerOptions): OpenObjectStorage {
+export function createObjectStorageOpener({
+  installation,
+  adminApi,
+  idleMs = 60_000,
+}: OpenerOptions): OpenObjectStorage {
   return async function openObjectStorage({ bucket, region, credentials }) {
     // Loaded with the first transfer: most starts of the studio don't need it.
     const { default: Cos } = await import('cos-nodejs-sdk-v5');

@@ -1,7 +1,7 @@
 import type { AdminApiRequest, AdminApiResult } from '@/common/bridge/adminApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { type ExchangeAnswer, exchange } from '../gateway/exchange';
+import { type ExchangeAnswer, exchange, jsonOf } from '../gateway/exchange';
 import { isRecord, userAgent } from '../gateway/gateway';
 import type { Installation } from '../installation';
 import { createInstallId } from './installId';
@@ -29,14 +29,6 @@ export interface AdminApiOptions {
 
 const localSeconds = () => Math.floor(Date.now() / 1000);
 
-function parseBody({ body }: ExchangeAnswer): unknown {
-  try {
-    return JSON.parse(body.toString('utf8'));
-  } catch {
-    return null;
-  }
-}
-
 function retryAfterMs(header: string | undefined): number | undefined {
   if (!header) return undefined;
   const ms = /^\d+$/.test(header) ? Number(header) * 1000 : Date.parse(header) - Date.now();
@@ -45,7 +37,7 @@ function retryAfterMs(header: string | undefined): number | undefined {
 
 /** The answer as callers see it. Their own wait and the back end's clock come with it where the exchange has them. */
 function resultOf(answer: ExchangeAnswer): AdminApiResult {
-  const data = parseBody(answer);
+  const data = jsonOf(answer);
   const { statusCode: httpStatus, headers } = answer;
   const wait = retryAfterMs(headers['retry-after']);
   const date = Date.parse(headers.date ?? '');
@@ -68,7 +60,7 @@ function resultOf(answer: ExchangeAnswer): AdminApiResult {
 
 /** The back end's clock in Unix seconds, when it refused a request over a wrong time. */
 function skewedClock(answer: ExchangeAnswer): number | undefined {
-  const body = answer.statusCode === 401 ? parseBody(answer) : undefined;
+  const body = answer.statusCode === 401 ? jsonOf(answer) : undefined;
   if (!isRecord(body) || (body.code !== 'TIMESTAMP_SKEW' && body.error !== 'TIMESTAMP_SKEW'))
     return undefined;
   return typeof body.serverTime === 'number' ? body.serverTime : undefined;

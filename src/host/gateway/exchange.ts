@@ -42,6 +42,15 @@ export interface ExchangeAnswer {
   body: Buffer;
 }
 
+/** The answer's JSON, or null when it is none. */
+export function jsonOf({ body }: Pick<ExchangeAnswer, 'body'>): unknown {
+  try {
+    return JSON.parse(body.toString('utf8'));
+  } catch {
+    return null;
+  }
+}
+
 const isTimeout = (error: unknown) =>
   error instanceof Error && /^((Headers|Body|Connect)Timeout|Timeout)Error$/.test(error.name);
 

@@ -1,0 +1,88 @@
+import type { CloudFailure, CloudResult } from '@/common/bridge/adminApi';
+import type { CosUpload } from '@/common/bridge/objectStorageApi';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { bytesFromPayload } from '../bytesFromPayload';
+import type { ChannelRegistry } from '../channels';
+import { createObjectStorageOpener, ObjectStorageError } from '../cloud/objectStorage';
+import { identityDigest } from '../cloud/signature';
+import type { SignedAdminApi } from '../cloud/signedAdminApi';
+import { cloudFailure } from '../cloud/storageApi';
+import type { HostServices } from '../services';
+import { createCosStsCache } from './cosCredentials';
+import { newObjectKey } from './objectKey';
+import { createOutwardRoad } from './outwardRoad';
+
+const log = createLog('COS');
+
+const failure = (code: string, text: string): CloudFailure => cloudFailure(code, `[COS] ${text}`);
+
+/** The names of storage areas, such as "real-person". */
+const isCategory = (value: unknown) => typeof value === 'string' && /^[a-z0-9][a-z0-9_-]{0,63}$/i.test(value);
+
+/** Tells the back end what was stored. The upload has succeeded whether or not it hears of it. */
+async function reportCosUpload(
+  { signedAdminApiFetch }: SignedAdminApi,
+  apiKey: string,
+  stored: { bytes: number; fileType: string; key: string },
+) {
+  const answer = await signedAdminApiFetch({
+    method: 'POST',
+    path: '/api/cos/upload/report',
+    body: stored,
+    identitySource: apiKey,
+    timeoutMs: 15_000,
+  });
+  if (!answer.success) log.warn('上报失败', answer.error);
+}
+
+/** The user's references, put where models can read them. */
+export function registerCosUploadHandler(
+  channels: ChannelRegistry,
+  { installation, adminApi }: Pick<HostServices, 'installation' | 'adminApi'>,
+): void {
+  const credentials = createCosStsCache(adminApi);
+  const openObjectStorage = createObjectStorageOpener({ installation, adminApi });
+  const sendOutward = createOutwardRoad();
+
+  async function upload(
+    request: CosUpload,
+  ): Promise<CloudResult<{ url: string; key: string; bucket: string }>> {
+    const { apiKey, fileType, category, filename, mimeType: type = 'application/octet-stream' } = request;
+    const body = bytesFromPayload(request.data);
+    if (!apiKey || !fileType || !body?.length) return failure('INVALID_API_KEY', '参数不完整');
+    if (category && !isCategory(category)) {
+      return failure('INVALID_SIGNATURE', `非法的 category: ${category}`);
+    }
+
+    const credential = await credentials.getCredential(request);
+    if (!credential.success) return failure(credential.code, credential.error);
+    const { bucket, prefix, cdnDomain } = credential.data;
+    const key = newObjectKey(prefix, filename, type);
+    const objects = await openObjectStorage(credential.data);
+    const size = body.length;
+    try {
+      await sendOutward(road => objects.put(key, { body, size, type }, road));
+    } catch (error) {
+      if (error instanceof ObjectStorageError && error.isRefusal) credentials.invalidate(request);
+      log.error('putObject 失败', error);
+      return failure('UPLOAD_FAILED', `上传失败: ${errorMessage(error)}`);
+    }
+
+    log.info('上传成功', { identity: identityDigest(apiKey).slice(0, 8), fileType, size, bucket });
+    void reportCosUpload(adminApi, apiKey, { bytes: size, fileType, key });
+    return {
+      success: true,
+      url: cdnDomain ? `https://${cdnDomain}/${key}` : objects.addressOf(key),
+      key,
+      bucket,
+    };
+  }
+
+  channels.handle('uploadToCos', request =>
+    upload(request).catch(error => {
+      log.error('upload-to-cos 内部异常', error);
+      return failure('INTERNAL_ERROR', `内部异常: ${errorMessage(error)}`);
+    }),
+  );
+}
