@@ -14,6 +14,8 @@ export const settingsKeys = {
   canvasQuality: 'orvex_canvas_quality',
   conversations: 'orvex_chat_conversations',
   credits: 'vyr_credits',
+  creditsCache: 'tavrel_credits_cache',
+  creditsCacheTime: 'tavrel_credits_cache_time',
   creditsTime: 'vyr_credits_timestamp',
   currentApiProvider: 'current_api_provider',
   customOptions: 'orvex_custom_options',

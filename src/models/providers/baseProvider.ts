@@ -2,6 +2,7 @@ import { maskSecrets } from '@/common/redact';
 import { settingsKeys, writeSetting } from '@/common/settings';
 import { blobToDataUrl } from '@/storage/media/drawing';
 import type { ProviderId } from '../contract/modelConfig';
+import { quotaPerUnit } from '../contract/quota';
 import { loadMediaBlob } from '../media/loadMedia';
 import { firstText, valueAt } from '../tasks/readFields';
 import { pollUntilDone } from '../tasks/schedule';
@@ -10,9 +11,6 @@ import { type GatewayReply, jsonHeaders } from '../transport/gateway';
 import { pause } from '../transport/pause';
 import { captureRequestId } from '../transport/requestIds';
 import { isSuccess, sendFromPage } from '../transport/sendRequest';
-
-/** Quota units of one unit of money. */
-const quotaPerUnit = 500_000;
 
 const noMediaText = '任务显示成功，但未在响应中找到媒体链接。';
 

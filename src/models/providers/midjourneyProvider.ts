@@ -10,15 +10,11 @@ import { runMediaJob } from '../media/runMediaJob';
 import { firstId, firstText, valueAt } from '../tasks/readFields';
 import { pollUntilDone } from '../tasks/schedule';
 import { isFailureWord, isSuccessWord } from '../tasks/taskWords';
-import {
-  isOutcomeUnknown,
-  markOutcomeText,
-  submitPaid,
-  withoutOutcomeMark,
-} from '../transport/deliveryOutcome';
+import { submitPaid, withoutOutcomeMark } from '../transport/deliveryOutcome';
 import { invalidKeyMessage } from '../transport/errors';
 import type { GatewayReply } from '../transport/gateway';
 import { isSuccess, sendFromPage } from '../transport/sendRequest';
+import { wrapError } from '../transport/wrapError';
 import { BaseProvider } from './baseProvider';
 
 const log = createLog('Midjourney');
@@ -82,10 +78,6 @@ function describeActionFailure(error: unknown): string {
   return `Midjourney Action 失败: ${message}${hint}`;
 }
 
-/** An error with other words. Whether the submission may have been accepted stays known. */
-const rewordError = (cause: unknown, message: string) =>
-  new Error(isOutcomeUnknown(cause) ? markOutcomeText(message) : message, { cause });
-
 /** Midjourney on the product's gateway: an image with buttons, and what the buttons do. */
 export class MidjourneyProvider extends BaseProvider {
   constructor() {
@@ -112,7 +104,7 @@ export class MidjourneyProvider extends BaseProvider {
       base64Array: await this.embedReferences(referenceImagesOf(request)),
     };
     const reply = await this.submit(`${base}/mj/submit/imagine`, request, body).catch(error => {
-      throw errorMessage(error).includes('JSON') ? rewordError(error, 'API 响应格式错误') : error;
+      throw errorMessage(error).includes('JSON') ? wrapError(error, 'API 响应格式错误') : error;
     });
     const taskId = firstId(reply, ['data.result', 'result', 'taskId']);
     if (!taskId) throw new Error('API 未返回任务 ID');
@@ -131,7 +123,7 @@ export class MidjourneyProvider extends BaseProvider {
       if (nextTaskId) return (await this.pollTask(nextTaskId, apiKey, base)).url;
       throw new Error(firstText(reply, ['description']) ?? `API Request Failed: ${JSON.stringify(reply)}`);
     } catch (error) {
-      throw rewordError(error, describeActionFailure(error));
+      throw wrapError(error, describeActionFailure(error));
     }
   }
 

@@ -1,0 +1,9 @@
+import { accountData } from './accountData';
+import { klingVoices } from './klingVoices';
+import { mediaCalls } from './mediaCalls';
+import { textCalls } from './textCalls';
+
+/** The one entry of every call that the user interface makes to a model. */
+export const apiService = { ...mediaCalls, ...textCalls, ...accountData, ...klingVoices };
+
+export type ApiService = typeof apiService;

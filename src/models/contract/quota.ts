@@ -1,0 +1,2 @@
+/** Quota units of one unit of money. */
+export const quotaPerUnit = 500_000;
