@@ -17,7 +17,8 @@ const ratios = ['1:1', '16:9', '9:16', '4:3', '3:4', '3:2', '2:3', '21:9'];
 const squareFirst = { supportedRatios: ratios, defaultRatio: '1:1' };
 const sizes = (...supportedSizes: string[]) => ({ supportedSizes, defaultSize: supportedSizes[0] });
 
-const nanoBanana = { ...imageOptionsOf('rhart-image-n-pro'), maxReferenceImages: 14 };
+/** The options of the same model on the maker's task API. */
+const nanoBanana = (sibling: string) => ({ ...imageOptionsOf(sibling), maxReferenceImages: 14 });
 const gpt = { ...imageOptionsOf('rhart-image-g-2-official'), ratioApiFormat: 'resolution' } as const;
 
 /**
@@ -40,21 +41,14 @@ export const productImages = modelTable(
     id: 'nano-banana-pro',
     name: 'Nano Banana Pro',
     providers: { tavrel: {}, parlo: { apiModelId: 'gemini-3-pro-image-preview' } },
-    ...nanoBanana,
+    ...nanoBanana('rhart-image-n-pro'),
   }),
   image({ id: 'gpt-image-2-all', name: 'GPT Image 2', ...gpt }),
   image({ id: 'gpt-image-1.5-all', name: 'GPT Image 1.5', ...gpt }),
   shared('gpt-image-2', 'GPT Image 2', gpt),
-  shared('gemini-3-pro-image-preview', 'Gemini 3 Pro Image', nanoBanana),
-  shared('gemini-3.1-flash-image-preview', 'Gemini 3.1 Flash Image', {
-    ...nanoBanana,
-    ...imageOptionsOf('rhart-image-n-g31-flash'),
-  }),
-  shared('gemini-2.5-flash-image-preview', 'Gemini 2.5 Flash Image', {
-    ...nanoBanana,
-    ...imageOptionsOf('rhart-image-v1'),
-    supportedSizes: [],
-  }),
+  shared('gemini-3-pro-image-preview', 'Gemini 3 Pro Image', nanoBanana('rhart-image-n-pro')),
+  shared('gemini-3.1-flash-image-preview', 'Gemini 3.1 Flash Image', nanoBanana('rhart-image-n-g31-flash')),
+  shared('gemini-2.5-flash-image-preview', 'Gemini 2.5 Flash Image', nanoBanana('rhart-image-v1')),
   seedream('doubao-seedream-5-0-260128', 'Seedream 5.0'),
   seedream('doubao-seedream-4-5-251128', 'Seedream 4.5'),
   seedream('doubao-seedream-4-0-250828', 'Seedream 4.0'),
