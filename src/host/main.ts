@@ -18,6 +18,7 @@ import { readInstallation, startPracticeServices } from './installation';
 import { mainLog, writeLogsTo } from './mainLog';
 import { installProcessErrorHandlers } from './processErrors';
 import type { HostServices } from './services';
+import { extraSwitches } from './shell/browserProcess';
 import { registerCredentialHandlers } from './shell/credentials';
 import { createDesktop } from './shell/desktop';
 import { showErrorBox } from './shell/errorBox';
@@ -61,7 +62,11 @@ const usualPort = 47810;
 
 function chooseBrowser(): string | undefined {
   if (process.argv.includes('--no-window')) return undefined;
-  const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+  const hasDisplay =
+    process.platform !== 'linux' ||
+    process.env.DISPLAY ||
+    process.env.WAYLAND_DISPLAY ||
+    extraSwitches().some(word => word.startsWith('--headless'));
   const program = findChromium();
   if (hasDisplay && program) return program;
   console.log(hasDisplay ? 'No Chromium-family browser was found.' : 'This machine has no display.');

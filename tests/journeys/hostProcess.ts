@@ -9,6 +9,7 @@ export interface HostProcess {
   pid: number;
   /** Everything that it has printed. */
   output: string[];
+  ended: Promise<void>;
   /** Ends it as the system would, and waits until it has gone. */
   stop(signal?: NodeJS.Signals): Promise<void>;
   /** The first printed line that fits. Fails when the host ends before. */
@@ -41,6 +42,7 @@ export function startHost(args: string[], environment: Record<string, string>): 
   return {
     pid: child.pid ?? 0,
     output,
+    ended,
     async stop(signal = 'SIGTERM') {
       child.kill(signal);
       await ended;

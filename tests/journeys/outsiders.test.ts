@@ -69,8 +69,8 @@ test('a call that makes no sense is refused, and the host goes on serving', asyn
   });
   expect(await refusal('koubo:compose')).toMatchObject({ error: expect.stringContaining('koubo:compose') });
   expect(await refusal('credentials:save', { name: 1 }, [])).toHaveProperty('error');
-  // Whole videos travel.
-  expect(await refusal('no-such-channel', new Uint8Array(256 * 1024 * 1024))).toHaveProperty('error');
+  // Whole videos travel: more than the 100 MiB that such sockets usually take.
+  expect(await refusal('no-such-channel', new Uint8Array(101 * 1024 * 1024))).toHaveProperty('error');
 
   for (const nonsense of ['{', '[]', 'null', '{"channel":1}', new Uint8Array([9, 9, 9, 9, 9])]) {
     socket.send(nonsense);

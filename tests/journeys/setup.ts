@@ -1,10 +1,11 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import { type AddressInfo, createServer as createSocketServer } from 'node:net';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startSandbox } from '@sandbox/server';
 import type { TestProject } from 'vitest/node';
+import { freePort } from './freePort';
 import { startHost } from './hostProcess';
 
 declare module 'vitest' {
@@ -14,18 +15,10 @@ declare module 'vitest' {
       control: string;
       sandbox: string;
       userData: string;
+      /** The configuration that names the sandbox as every outside service. */
+      installation: string;
     };
   }
-}
-
-function freePort(): Promise<number> {
-  return new Promise((resolve, reject) => {
-    const server = createSocketServer().listen(0, '127.0.0.1', () => {
-      const { port } = server.address() as AddressInfo;
-      server.close(() => resolve(port));
-    });
-    server.on('error', reject);
-  });
 }
 
 /** Starts one built studio and its sandbox for all journeys. */
@@ -58,7 +51,12 @@ export default async function setup(project: TestProject): Promise<() => Promise
   });
   await new Promise<void>(resolve => control.listen(0, '127.0.0.1', resolve));
   const { port } = control.address() as AddressInfo;
-  project.provide('studio', { control: `http://127.0.0.1:${port}/`, sandbox: sandbox.address, userData });
+  project.provide('studio', {
+    control: `http://127.0.0.1:${port}/`,
+    sandbox: sandbox.address,
+    userData,
+    installation,
+  });
 
   return async () => {
     control.close();

@@ -30,8 +30,14 @@ const quietSwitches = [
   '--lang=zh-CN',
 ];
 
-/** What the browser itself says, in its menus and dialogs. On Linux it follows the environment. */
-const chinese = { LANGUAGE: 'zh_CN', LC_ALL: 'zh_CN.UTF-8' };
+/**
+ * What the browser itself says, in its menus and dialogs. On Linux it follows the environment, and without a UTF-8
+ * locale it loses the names of files.
+ */
+const chinese = { LANGUAGE: 'zh_CN', LC_ALL: 'C.UTF-8' };
+
+/** What this machine's browser needs beside, from a setting: words with blanks between. */
+export const extraSwitches = () => process.env.TAVREL_BROWSER_SWITCHES?.split(' ').filter(Boolean) ?? [];
 
 export interface BrowserOptions {
   program: string;
@@ -66,6 +72,7 @@ export function startBrowser(options: BrowserOptions): RunningBrowser {
       // Chromium can't build its sandbox for root, and says so in a bar over the page.
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
       ...switches,
+      ...extraSwitches(),
     ],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: { ...process.env, ...chinese } },
   );

@@ -8,7 +8,8 @@ import { redactUrl } from '@/common/redact';
 const log = createLog('shell');
 
 /** What belongs to the page's connection with the host, or would tell the gateway about the host's own address. */
-const ownHeaders = /^(host|connection|keep-alive|transfer-encoding|upgrade|te|trailer|origin|referer|cookie|sec-.*)$/;
+const ownHeaders =
+  /^(host|connection|keep-alive|transfer-encoding|upgrade|te|trailer|origin|referer|cookie|sec-.*)$/;
 const ownAnswerHeaders =
   /^(connection|keep-alive|transfer-encoding|set-cookie|content-security-policy|access-control-allow-(origin|credentials))$/;
 

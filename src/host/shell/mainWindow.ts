@@ -77,6 +77,11 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
         if (frameId === targetId) mainLog('info', 'window-lifecycle', name);
       });
     }
+    on('Page.lifecycleEvent', ({ frameId, name }: { frameId: string; name: string }) => {
+      if (frameId === targetId && name === 'firstContentfulPaint') {
+        mainLog('info', 'window-lifecycle', 'ready-to-show');
+      }
+    });
     pipe.on('Target.targetCrashed', (crash: { targetId: string; status: string; errorCode: number }) => {
       if (crash.targetId === targetId) onCrashed(crash.status, crash.errorCode);
     });
@@ -86,6 +91,7 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
       onClosed();
     });
     await send('Page.enable');
+    await send('Page.setLifecycleEventsEnabled', { enabled: true });
   }
   void watch().catch(() => {});
 

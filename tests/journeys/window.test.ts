@@ -1,0 +1,76 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright';
+import { afterAll, expect, inject, test } from 'vitest';
+import { freePort } from './freePort';
+import { type HostProcess, startHost } from './hostProcess';
+
+const folder = await mkdtemp(join(tmpdir(), 'tavrel-window-'));
+let host: HostProcess | undefined;
+let browser: Browser | undefined;
+
+afterAll(async () => {
+  await browser?.close();
+  await host?.stop();
+  await rm(folder, { recursive: true, force: true });
+});
+
+/** The studio in its own window, which needs no screen here and lets the test look in. */
+async function openWindow(): Promise<Page> {
+  const port = await freePort();
+  host = startHost([], {
+    TAVREL_USER_DATA: folder,
+    TAVREL_INSTALLATION: inject('studio').installation,
+    TAVREL_BROWSER_SWITCHES: `--headless=new --remote-debugging-port=${port}`,
+  });
+  await host.waitForLine(/ready-to-show/);
+  browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const [page] = browser.contexts()[0]?.pages() ?? [];
+  if (!page) throw new Error('no window');
+  return page;
+}
+
+test('the window keeps its databases over a restart, knows files by their path, and asks before it closes', async () => {
+  let page = await openWindow();
+  expect(page.url()).toMatch(/^http:\/\/tavrel\.localhost\//);
+  await page.evaluate(() => localStorage.setItem('journey', 'kept'));
+
+  const file = join(folder, '图 1.txt');
+  await writeFile(file, 'x');
+  // Playwright would hand over the file's bytes instead.
+  const session = await page.context().newCDPSession(page);
+  const expression = "picked = Object.assign(document.createElement('input'), { type: 'file' })";
+  const { result } = await session.send('Runtime.evaluate', { expression });
+  await session.send('DOM.setFileInputFiles', { objectId: result.objectId, files: [file] });
+  const path = await page.evaluate('DesktopBridge.getPathForFile(picked.files[0])');
+  expect(path).toBe(file);
+
+  const answers = await page.evaluate(async () => [
+    await DesktopBridge?.maximizeWindow?.(),
+    await DesktopBridge?.isWindowMaximized?.(),
+    await DesktopBridge?.maximizeWindow?.(),
+    await DesktopBridge?.openInAppBrowser?.('file:///etc/passwd'),
+  ]);
+  expect(answers).toEqual([
+    { success: true, isMaximized: true },
+    { success: true, isMaximized: true },
+    { success: true, isMaximized: false },
+    { success: false, error: 'Unsupported URL protocol' },
+  ]);
+
+  const asked = page.evaluate(
+    () =>
+      new Promise(resolve => {
+        DesktopBridge?.onShowCloseConfirm?.(() => resolve('asked'));
+        DesktopBridge?.closeWindow?.();
+      }),
+  );
+  expect(await asked).toBe('asked');
+  // The page goes away while it is asked.
+  await page.evaluate(() => DesktopBridge?.confirmClose?.()).catch(() => {});
+  await host?.ended;
+
+  page = await openWindow();
+  expect(await page.evaluate(() => localStorage.getItem('journey'))).toBe('kept');
+});
