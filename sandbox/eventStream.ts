@@ -5,7 +5,7 @@ import type { SandboxReply } from './router';
  * A stream of server-sent events. It is cut without regard to lines and characters, as networks do: whoever reads it
  * has to put the pieces together.
  */
-export function eventStream(events: Iterable<string>, { pieceMs = 15, pieceBytes = 37 } = {}): SandboxReply {
+export function eventStream(events: Iterable<string>, { pieceMs = 15, pieceBytes = 97 } = {}): SandboxReply {
   async function* pieces() {
     const bytes = new TextEncoder().encode([...events].join(''));
     for (let start = 0; start < bytes.length; start += pieceBytes) {

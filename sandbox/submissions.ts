@@ -11,11 +11,14 @@ export interface Submission<Body> {
   references?(body: Body): readonly (string | undefined)[];
   price(body: Body, request: SandboxRequest): number;
   answer(body: Body, request: SandboxRequest): SandboxReply | Promise<SandboxReply>;
+  /** The key comes as `?key=`, not as a header. */
+  keyInQuery?: boolean;
 }
 
-export function requireKey(request: SandboxRequest): string {
-  if (!request.bearer) throw new Refusal('no API key was given', 401, 'invalid_api_key');
-  return request.bearer;
+export function requireKey({ bearer, query }: SandboxRequest, inQuery = false): string {
+  const key = inQuery ? query.get('key') : bearer;
+  if (!key) throw new Refusal('no API key was given', 401, 'invalid_api_key');
+  return key;
 }
 
 async function readBody(request: SandboxRequest): Promise<unknown> {
@@ -65,12 +68,12 @@ export function createSubmissions({ router, media, objects }: SandboxContext) {
   });
 
   return function addSubmission<Body>(route: string, submission: Submission<Body>): void {
-    const { schema, references, price, answer } = submission;
+    const { schema, references, price, answer, keyInQuery } = submission;
     const check = (request: SandboxRequest, body: unknown) =>
       checkBody(typeof schema === 'function' ? schema(request) : schema, body);
 
     router.on(route, async request => {
-      requireKey(request);
+      requireKey(request, keyInQuery);
       const body = check(request, await readBody(request));
       const given = references?.(body).filter(reference => reference !== undefined) ?? [];
       for (const [place, reference] of given.entries()) checkReference(reference, place, request);

@@ -1,60 +1,78 @@
 import { z } from 'zod';
 import { dataEvent, eventStream } from '../eventStream';
+import { frameOf } from '../media/frame';
+import { makePicture } from '../media/picture';
 import { checkBody } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
 import { requireKey } from '../submissions';
+import { answerInWords, lastQuestion, type TextAnswer, tokensOf } from './textAnswer';
 
+const text = z.string();
 const part = z.discriminatedUnion('type', [
-  z.object({ type: z.literal('text'), text: z.string() }),
-  z.object({ type: z.literal('image_url'), image_url: z.object({ url: z.string().min(1) }) }),
-  z.looseObject({ type: z.literal('file') }),
-  z.looseObject({ type: z.literal('input_audio') }),
-  z.looseObject({ type: z.literal('video_url') }),
+  z.strictObject({ type: z.literal('text'), text }),
+  z.strictObject({
+    type: z.literal('image_url'),
+    image_url: z.strictObject({ url: text.regex(/^(data:|https?:)/) }),
+  }),
+  z.strictObject({
+    type: z.literal('input_audio'),
+    input_audio: z.strictObject({ data: z.base64().min(1), format: z.enum(['wav', 'mp3']) }),
+  }),
+  z.strictObject({
+    type: z.literal('file'),
+    file: z.strictObject({ filename: text, file_data: text.startsWith('data:application/pdf') }),
+  }),
 ]);
 
-const chatRequest = z.looseObject({
-  model: z.string().min(1),
+const chatRequest = z.strictObject({
+  model: text.min(1),
   messages: z
     .array(
-      z.looseObject({
-        role: z.enum(['system', 'user', 'assistant', 'tool']),
-        content: z.union([z.string(), z.array(part)]),
+      z.strictObject({
+        role: z.enum(['system', 'user', 'assistant']),
+        content: z.union([text.min(1), z.array(part).min(1)]),
       }),
     )
     .min(1),
   stream: z.boolean().default(false),
+  temperature: z.number().min(0).max(2).optional(),
+  max_tokens: z.number().int().positive().optional(),
+  thinking: z.strictObject({ type: z.literal('enabled') }).optional(),
 });
 
-/** What a text model of the sandbox says: enough to see who was asked what, and long enough to watch it arrive. */
-export function sandboxAnswer(model: string, question: string, attachments = 0): string {
-  const seen = attachments > 0 ? `，并看了 ${attachments} 个附件` : '';
-  const asked = question.length > 200 ? `${question.slice(0, 200)}…` : question;
-  return `我是沙盒里的 ${model}。收到你的问题${seen}：\n\n> ${asked}\n\n这是一段练习回答，用来查看文字如何逐段出现。😀`;
-}
-
-function answerOf(request: SandboxRequest) {
-  const { model, messages, stream } = checkBody(chatRequest, request.json());
-  const content = messages.findLast(({ role }) => role === 'user')?.content ?? '';
-  const parts = typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content;
-  const question = parts.map(one => (one.type === 'text' ? one.text : '')).join('');
-  const attachments = parts.filter(({ type }) => type !== 'text').length;
-  return { model, stream, text: sandboxAnswer(model, question, attachments) };
-}
+type ChatRequest = z.output<typeof chatRequest>;
 
 /** Chat completions, whole or streamed. */
-export function addChatRoutes({ router }: SandboxContext): void {
+export function addChatRoutes({ router, media }: SandboxContext): void {
+  /** Some models of this route make pictures, and give their addresses in the text. */
+  function answerOf({ model, messages, thinking }: ChatRequest, { origin }: SandboxRequest): TextAnswer {
+    const question = lastQuestion(messages);
+    if (!/^grok-.*image/.test(model)) {
+      return answerInWords({ model, ...question, thinking: thinking !== undefined });
+    }
+    const picture = { ...frameOf('1k', '1:1'), prompt: question.text, references: question.attachments };
+    return { reasoning: '', text: `![图片](${media.add(origin, 'png', picture, makePicture)})` };
+  }
+
   const answer = (request: SandboxRequest) => {
     requireKey(request);
-    const { model, stream, text } = answerOf(request);
+    const body = checkBody(chatRequest, request.json());
+    const { model, stream } = body;
+    const { reasoning, text: content } = answerOf(body, request);
     if (!stream) {
-      return json({
-        model,
-        choices: [{ message: { role: 'assistant', content: text }, finish_reason: 'stop' }],
-      });
+      const message = { role: 'assistant', content, ...(reasoning && { reasoning_content: reasoning }) };
+      return json({ model, choices: [{ message, finish_reason: 'stop' }] });
     }
-    const deltas = [...text].map(content => dataEvent({ model, choices: [{ delta: { content } }] }));
-    return eventStream([...deltas, dataEvent('[DONE]')]);
+    const deltas = [
+      ...tokensOf(reasoning).map(piece => ({ reasoning_content: piece })),
+      ...tokensOf(content).map(piece => ({ content: piece })),
+    ];
+    return eventStream([
+      ': keep-alive\n\n',
+      ...deltas.map(delta => dataEvent({ model, choices: [{ delta }] })),
+      dataEvent('[DONE]'),
+    ]);
   };
   router.on('POST /v1/chat/completions', answer);
   router.on('POST /chat/completions', answer);

@@ -1,9 +1,12 @@
 import { z } from 'zod';
+import { extensionOf } from '@/common/mediaTypes';
 import { frameOf } from '../media/frame';
+import type { PictureWish } from '../media/picture';
 import { Refusal } from '../refusal';
-import { json } from '../router';
+import { json, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
+import { startPictures } from './imageResult';
 import { taskModels } from './taskModels';
 import { startVideoTask } from './videoResult';
 
@@ -25,7 +28,8 @@ const common = z.looseObject({
   reference_videos: addresses.optional(),
   reference_audios: addresses.optional(),
   images: addresses.optional(),
-  extra: z.looseObject({ imageUrls: addresses.optional() }).optional(),
+  image_urls: addresses.optional(),
+  extra: z.looseObject({ imageUrls: addresses.optional(), imageUrl: address.optional() }).optional(),
 });
 
 type TaskBody = z.output<typeof common>;
@@ -39,6 +43,9 @@ const required: Record<string, (keyof TaskBody)[]> = {
   'video-extend': ['video_url'],
   'motion-control': ['image_url', 'video_url'],
   'video-tools': ['video_url'],
+  'text-to-image': ['prompt'],
+  'image-to-image': ['prompt'],
+  'image-tools': ['prompt'],
 };
 
 const references = (body: TaskBody) => [
@@ -47,10 +54,12 @@ const references = (body: TaskBody) => [
   body.video_url,
   body.audio_url,
   ...(body.images ?? []),
+  ...(body.image_urls ?? []),
   ...(body.reference_images ?? []),
   ...(body.reference_videos ?? []),
   ...(body.reference_audios ?? []),
   ...(body.extra?.imageUrls ?? []),
+  body.extra?.imageUrl,
 ];
 
 function schemaFor(category: string): z.ZodType<TaskBody> {
@@ -88,15 +97,36 @@ function clipOf(body: TaskBody) {
   };
 }
 
+const imageCategories = ['text-to-image', 'image-to-image', 'image-tools'];
+
+const makesImages = ({ params }: SandboxRequest) => imageCategories.includes(params.category ?? '');
+
+function pictureOf(body: TaskBody): PictureWish {
+  const { width, height, prompt = '' } = body;
+  const ratio = body.aspect_ratio || '1:1';
+  const frame = ratio.includes('x') ? frameOf(ratio) : frameOf(body.resolution ?? '1k', ratio);
+  return {
+    width: typeof width === 'number' ? width : frame.width,
+    height: typeof height === 'number' ? height : frame.height,
+    prompt,
+    references: references(body).filter(Boolean).length,
+  };
+}
+
 const words = { queued: 'QUEUED', running: 'RUNNING', succeeded: 'SUCCESS', failed: 'FAILED' };
 
-/** The maker's gateway runs many video models as tasks of one API. */
+/** The maker's gateway runs many image and video models as tasks of one API. */
 export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
   addSubmission<TaskBody>('POST /runninghub/v1/:category', {
     schema: ({ params }) => schemaFor(params.category ?? ''),
     references,
-    price: body => 0.06 * clipOf(body).seconds,
-    answer: (body, request) => json({ data: startVideoTask(context, request, body, clipOf(body)).id }),
+    price: (body, request) => (makesImages(request) ? 0.03 : 0.06 * clipOf(body).seconds),
+    answer: (body, request) => {
+      const task = makesImages(request)
+        ? startPictures(context, request, body, pictureOf(body)).task
+        : startVideoTask(context, request, body, clipOf(body));
+      return json({ data: task.id });
+    },
   });
 
   context.router.on('GET /runninghub/v1/tasks/:id', request => {
@@ -109,7 +139,7 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
       data: {
         status: words[phase],
         progress: `${progress}%`,
-        ...(done && { result_url: task.url, results: [{ url: task.url, type: 'mp4' }] }),
+        ...(done && { result_url: task.url, results: [{ url: task.url, type: extensionOf(task.url) }] }),
         ...(failure && { fail_reason: failure }),
       },
     });

@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import { imageTaskModels } from './imageTaskModels';
 import { videoTaskModels } from './videoTaskModels';
 
 export interface TaskModel {
@@ -11,4 +12,4 @@ export interface TaskModel {
  * The upstream models of the task API, by their upstream names. A name that isn't here is refused, as the gateway
  * refuses it.
  */
-export const taskModels: Record<string, TaskModel> = { ...videoTaskModels };
+export const taskModels: Record<string, TaskModel> = { ...videoTaskModels, ...imageTaskModels };

@@ -6,15 +6,25 @@ import type { DesktopBridge, HostMember } from '@/common/bridge/api';
 import { channelOf } from '@/common/bridge/members';
 import { credentialNames } from '@/common/settings';
 import { createChannels } from '@/host/channels';
+import { createSignedAdminApi } from '@/host/cloud/signedAdminApi';
 import { registerGenericProxyHandlers } from '@/host/gateway/genericProxy';
+import { registerCosUploadHandler } from '@/host/objectStorage/cosUpload';
 import { replacePause } from '@/models/transport/pause';
 import { loadCredentials, saveCredential } from '@/platform/credentials';
 import { enterDesktop } from './desktopBridge';
+import { NodeFileReader } from './fileReader';
 
-/** The host's own proxy, without a window between it and the page. */
-function hostMembers(): Pick<DesktopBridge, 'apiProxyPost' | 'apiProxyGet' | 'apiProxyPostMultipart'> {
+type HostMembers = Pick<
+  DesktopBridge,
+  'apiProxyPost' | 'apiProxyGet' | 'apiProxyPostMultipart' | 'uploadToCos'
+>;
+
+/** The host's own proxy and uploads, without a window between it and the page. */
+function hostMembers({ installation }: Sandbox): HostMembers {
   const channels = createChannels();
   registerGenericProxyHandlers(channels);
+  const adminApi = createSignedAdminApi({ installation, userData: '' });
+  registerCosUploadHandler(channels, { installation, adminApi });
   const caller = { id: 'test', push() {} };
   const member =
     (name: HostMember) =>
@@ -24,6 +34,7 @@ function hostMembers(): Pick<DesktopBridge, 'apiProxyPost' | 'apiProxyGet' | 'ap
     apiProxyPost: member('apiProxyPost'),
     apiProxyGet: member('apiProxyGet'),
     apiProxyPostMultipart: member('apiProxyPostMultipart'),
+    uploadToCos: member('uploadToCos'),
   };
 }
 
@@ -40,19 +51,8 @@ export function startGateways({ taskSeconds = 0.03 } = {}) {
   beforeAll(async () => {
     sandbox = await startSandbox({ taskSeconds });
     globalThis.TavrelInstallation = sandbox.installation;
-    const desktop = enterDesktop({
-      ...hostMembers(),
-      async uploadToCos({ filename, mimeType, data }) {
-        const key = `references/${crypto.randomUUID()}-${filename}`;
-        const url = `${sandbox.address}/storage/practice/${key}`;
-        await fetch(url, {
-          method: 'PUT',
-          headers: { 'content-type': mimeType },
-          body: data as Uint8Array<ArrayBuffer>,
-        });
-        return { success: true, url, key, bucket: 'practice' };
-      },
-    });
+    globalThis.FileReader ??= NodeFileReader as never;
+    const desktop = enterDesktop(hostMembers(sandbox));
     await loadCredentials();
     await saveCredential(credentialNames.gatewayKey, gateways.key);
     stops.push(

@@ -1,16 +1,10 @@
+import type { TosConfig } from '@/common/bridge/objectStorageApi';
 import { isRecord } from '@/common/isRecord';
 import { credentialNames, readJsonSetting, settingsKeys } from '@/common/settings';
 import { readCredential } from '@/platform/credentials';
 
 /** The user's own object storage, which the overseas platform can read. */
-export interface OverseasTosConfig {
-  accessKeyId: string;
-  accessKeySecret: string;
-  bucket: string;
-  region: string;
-  endpoint: string;
-  /** Stands before the names of objects. */
-  prefix: string;
+export interface OverseasTosConfig extends Required<TosConfig> {
   /** The virtual-portrait asset group. */
   portraitGroupId: string;
   projectName: string;

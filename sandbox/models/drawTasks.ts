@@ -1,0 +1,47 @@
+import { z } from 'zod';
+import { Refusal } from '../refusal';
+import { json } from '../router';
+import type { SandboxContext } from '../server';
+import { type AddSubmission, requireKey } from '../submissions';
+import { startPictures, wishOf } from './imageResult';
+
+const drawRequest = z.strictObject({
+  model: z.string().startsWith('nano-banana'),
+  prompt: z.string().min(1),
+  aspectRatio: z.string().min(1),
+  imageSize: z.enum(['1K', '2K', '4K']),
+  urls: z.array(z.url()).min(1).optional(),
+  temperature: z.number().optional(),
+  webHook: z.literal('-1'),
+  shutProgress: z.literal(false),
+});
+
+/** Images that are made as tasks, and the path on which every image task is asked for. */
+export function addDrawRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
+  addSubmission<z.output<typeof drawRequest>>('POST /v1/draw/nano-banana', {
+    schema: drawRequest,
+    references: ({ urls = [] }) => urls,
+    price: () => 0.05,
+    answer: (body, request) => {
+      const { urls: image, aspectRatio, ...fields } = body;
+      const ratio = aspectRatio === 'auto' ? '1:1' : aspectRatio;
+      const wish = wishOf({ ...fields, image, aspectRatio: ratio });
+      return json({ code: 0, data: { task_id: startPictures(context, request, body, wish).task.id } });
+    },
+  });
+
+  context.router.on('POST /v1/draw/result', request => {
+    requireKey(request);
+    const { id = '' } = request.json<{ id?: string }>();
+    const state = context.tasks.look(id);
+    if (!state) throw new Refusal('id: the task is unknown', 404, 'task_not_found');
+    const { task, phase, progress, failure } = state;
+    return json({
+      id,
+      status: phase,
+      progress,
+      results: phase === 'succeeded' ? [{ url: task.url }] : [],
+      ...(failure && { error: { message: failure } }),
+    });
+  });
+}

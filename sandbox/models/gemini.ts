@@ -1,0 +1,128 @@
+import { z } from 'zod';
+import { dataEvent, eventStream } from '../eventStream';
+import { frameOf } from '../media/frame';
+import { makePicture } from '../media/picture';
+import { Refusal } from '../refusal';
+import { json, type SandboxReply, type SandboxRequest } from '../router';
+import type { SandboxContext } from '../server';
+import type { AddSubmission } from '../submissions';
+import { startPictures } from './imageResult';
+import { answerInWords, tokensOf } from './textAnswer';
+
+const inlineData = z.strictObject({ mime_type: z.string().includes('/'), data: z.base64().min(1) });
+const part = z.union([
+  z.strictObject({ text: z.string().min(1) }),
+  z.strictObject({ inline_data: inlineData }),
+]);
+const contentOf = (...roles: string[]) =>
+  z.array(z.strictObject({ role: z.enum(roles), parts: z.array(part).min(1) })).min(1);
+
+const textRequest = z.strictObject({
+  contents: contentOf('user', 'model'),
+  systemInstruction: z
+    .strictObject({ parts: z.array(z.strictObject({ text: z.string().min(1) })) })
+    .optional(),
+  generationConfig: z.strictObject({
+    temperature: z.number().min(0).max(2),
+    topP: z.literal(1),
+    maxOutputTokens: z.number().int().positive(),
+    thinkingConfig: z
+      .strictObject({ includeThoughts: z.literal(true), thinkingBudget: z.number().int().positive() })
+      .optional(),
+  }),
+});
+
+const ratios = '1:1 16:9 9:16 4:3 3:4 3:2 2:3 5:4 4:5 21:9 1:4 4:1 1:8 8:1'.split(' ');
+
+const imageConfig = z
+  .strictObject({
+    aspectRatio: z.enum(ratios).optional(),
+    imageSize: z.enum(['1K', '2K', '4K']).optional(),
+  })
+  .refine(given => Object.keys(given).length > 0, 'is empty');
+
+const imageRequest = z.strictObject({
+  contents: contentOf('user').max(1),
+  generationConfig: z.strictObject({
+    responseModalities: z.tuple([z.literal('IMAGE'), z.literal('TEXT')]),
+    temperature: z.number().min(0).max(2).optional(),
+    imageConfig: imageConfig.optional(),
+  }),
+});
+
+/** The image models, and whether they take a size. */
+const imageModels: Record<string, boolean> = {
+  'gemini-2.5-flash-image-preview': false,
+  'gemini-3-pro-image-preview': true,
+  'gemini-3.1-flash-image-preview': true,
+  'gemini-nano-banana-2.1': true,
+};
+
+type ImageRequest = z.output<typeof imageRequest>;
+type GeminiRequest = z.output<typeof textRequest> | ImageRequest;
+
+const isImageRequest = (body: GeminiRequest): body is ImageRequest =>
+  'responseModalities' in body.generationConfig;
+
+function callOf({ params }: SandboxRequest) {
+  const [, model = '', operation = ''] = /^(.+):(\w+)$/.exec(params.call ?? '') ?? [];
+  return { model, operation };
+}
+
+function schemaFor(request: SandboxRequest): z.ZodType<GeminiRequest> {
+  const { model, operation } = callOf(request);
+  if (!model.startsWith('gemini-')) throw new Refusal(`model: "${model}" is unknown`);
+  const takesSize = imageModels[model.replace(/\[(o|tj)\]$/, '')];
+  if (takesSize === undefined) {
+    if (/image|banana/.test(model)) throw new Refusal(`model: "${model}" is unknown`);
+    return textRequest;
+  }
+  if (operation !== 'generateContent') throw new Refusal(`${operation}: images aren't streamed`);
+  return imageRequest.refine(
+    ({ generationConfig }) => takesSize || !generationConfig.imageConfig?.imageSize,
+    'generationConfig.imageConfig.imageSize: this model takes none',
+  );
+}
+
+function questionOf({ contents }: GeminiRequest) {
+  const parts = contents.findLast(({ role }) => role === 'user')?.parts ?? [];
+  return {
+    text: parts.map(given => ('text' in given ? given.text : '')).join(''),
+    attachments: parts.filter(given => 'inline_data' in given).length,
+  };
+}
+
+/** Google's own protocol: the key travels in the address, and one operation serves words and pictures. */
+export function addGeminiRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
+  async function answerWithImage(body: ImageRequest, request: SandboxRequest): Promise<SandboxReply> {
+    const { text, attachments: references } = questionOf(body);
+    const { aspectRatio = '1:1', imageSize = '1K' } = body.generationConfig.imageConfig ?? {};
+    const prompt = text.replace(/^.*?Visual subject: /s, '');
+    const wish = { ...frameOf(imageSize, aspectRatio), prompt, references };
+    startPictures(context, request, body, wish);
+    const data = (await makePicture(wish)).toString('base64');
+    const parts = [{ text: '好的，这是图片。' }, { inlineData: { mimeType: 'image/png', data } }];
+    return json({ candidates: [{ content: { role: 'model', parts }, finishReason: 'STOP' }] });
+  }
+
+  function answerWithText(body: GeminiRequest, request: SandboxRequest): SandboxReply {
+    const { model, operation } = callOf(request);
+    const thinking = 'thinkingConfig' in body.generationConfig;
+    const { reasoning, text } = answerInWords({ model, ...questionOf(body), thinking });
+    const thought = reasoning ? [{ text: reasoning, thought: true }] : [];
+    const reply = (parts: object[]) => ({ candidates: [{ content: { role: 'model', parts } }] });
+    if (operation === 'generateContent') return json(reply([...thought, { text }]));
+    if (request.query.get('alt') !== 'sse') throw new Refusal('alt: only "sse" is streamed here');
+    const pieces = [...thought, ...tokensOf(text).map(piece => ({ text: piece }))];
+    // This service ends its lines as HTTP does.
+    return eventStream(pieces.map(piece => dataEvent(reply([piece])).replaceAll('\n', '\r\n')));
+  }
+
+  addSubmission<GeminiRequest>('POST /v1beta/models/:call', {
+    keyInQuery: true,
+    schema: schemaFor,
+    price: body => (isImageRequest(body) ? 0.05 : 0),
+    answer: (body, request) =>
+      isImageRequest(body) ? answerWithImage(body, request) : answerWithText(body, request),
+  });
+}

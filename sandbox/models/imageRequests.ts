@@ -1,0 +1,74 @@
+import { z } from 'zod';
+import { Refusal } from '../refusal';
+
+/** What the models of the images API take. Every family has a form of its own. */
+
+const text = z.string().min(1);
+const pixels = z.string().regex(/^\d{3,4}x\d{3,4}$/, 'must look like "1024x1536"');
+const picture = z.string().regex(/^(data:image\/\w+;base64,|https?:\/\/)/, 'is no picture that can be read');
+const pictures = z.union([picture, z.array(picture).min(2).max(14)]);
+
+const gptSettings = {
+  model: text,
+  prompt: text,
+  size: z.union([pixels, z.literal('auto')]).optional(),
+  quality: z.enum(['auto', 'low', 'medium', 'high']).optional(),
+  output_format: z.enum(['png', 'jpeg', 'webp']).optional(),
+  moderation: z.enum(['auto', 'low']).optional(),
+};
+
+const gptRequest = z.strictObject({ ...gptSettings, n: z.number().int().min(1).max(10) });
+
+export const seedreamRequest = z.strictObject({
+  model: text.includes('seedream'),
+  prompt: text,
+  size: pixels,
+  response_format: z.enum(['url', 'b64_json']),
+  watermark: z.literal(false),
+  image: pictures.optional(),
+});
+
+/** The product's gateway takes one loose form for the models of several makers. */
+const mixedRequest = z.strictObject({
+  model: text,
+  prompt: text,
+  n: z.literal(1).optional(),
+  watermark: z.literal(false).optional(),
+  prompt_extend: z.literal(true).optional(),
+  image: pictures.optional(),
+  /** A ratio for some. */
+  size: z.union([pixels, z.string().regex(/^\d+:\d+$/)]).optional(),
+  aspectRatio: z.string().optional(),
+  imageSize: z.enum(['1K', '2K', '3K', '4K']).optional(),
+});
+
+const gptModels = /^gpt-image-(1\.5-all|2|2-all|2\.5|2\[o\]|2\[tj\])$/;
+const mixedModels = /^(qwen-image|z-image-turbo|jimeng-4\.\d|doubao-seedream-[\d-]+(t2i-\d+)?$)/;
+
+export type ImageRequest = z.output<typeof gptRequest | typeof seedreamRequest | typeof mixedRequest>;
+
+export function imageRequestOf(model: unknown): z.ZodType<ImageRequest> {
+  const name = String(model);
+  if (gptModels.test(name)) return gptRequest;
+  if (/^doubao-seedream-.*\[o\]$/.test(name)) return seedreamRequest;
+  if (mixedModels.test(name)) return mixedRequest;
+  throw new Refusal(`model: "${name}" makes no images here`);
+}
+
+const files = z.array(z.instanceof(File)).min(1);
+
+/** The form of an edit holds its pictures; what asks for its price holds none. */
+export function editRequestOf(isForm: boolean) {
+  const count = isForm ? z.coerce.number() : z.number();
+  return z
+    .strictObject({
+      ...gptSettings,
+      model: text.regex(gptModels, 'edits no images here'),
+      n: count.pipe(z.number().int().min(1).max(10)).default(1),
+      image: isForm ? files : files.optional(),
+      mask: files.max(1).optional(),
+    })
+    .refine(({ image = [] }) => image.every(({ type }) => type.startsWith('image/')), 'image: is no picture');
+}
+
+export type EditRequest = z.output<ReturnType<typeof editRequestOf>>;

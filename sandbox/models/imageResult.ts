@@ -1,0 +1,42 @@
+import { frameOf } from '../media/frame';
+import { makePicture, type PictureWish } from '../media/picture';
+import type { SandboxRequest } from '../router';
+import type { SandboxContext } from '../server';
+
+/**
+ * Notes pictures that the caller was charged for, whether they are answered at once or asked for later. `body` is what
+ * was paid for. The task's address is that of the first picture.
+ */
+export function startPictures(
+  { tasks, media }: SandboxContext,
+  request: SandboxRequest,
+  body: unknown,
+  wish: PictureWish,
+  count = 1,
+) {
+  const wishes = Array.from({ length: count }, (_, index) => ({ ...wish, index }));
+  const urls = wishes.map(one => media.add(request.origin, one.format ?? 'png', one, makePicture));
+  return { task: tasks.start(request.path, body, urls[0] ?? ''), wishes, urls };
+}
+
+/** What the requests of the image routes say about their picture, each in some of these fields. */
+export interface PictureFields {
+  prompt: string;
+  /** Pixels, or a ratio. */
+  size?: string;
+  /** "2K" */
+  imageSize?: string;
+  aspectRatio?: string;
+  output_format?: PictureWish['format'];
+  image?: string | readonly unknown[];
+}
+
+export function wishOf({ prompt, size, imageSize = '1K', aspectRatio, ...body }: PictureFields): PictureWish {
+  const isRatio = size?.includes(':');
+  return {
+    ...frameOf(isRatio || !size ? imageSize : size, aspectRatio ?? (isRatio ? size : '1:1')),
+    prompt,
+    references: [body.image ?? []].flat().length,
+    format: body.output_format,
+  };
+}
