@@ -81,8 +81,6 @@ async function timeDownload(port: number, path: string): Promise<number> {
   return (performance.now() - started) / 1000;
 }
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
-
 if (!findOnPath('nginx') && !installSystemPackages(['nginx'])) process.exit(1);
 const folder = await mkdtemp(join(tmpdir(), 'tavrel-bench-'));
 const servers: ChildProcess[] = [];
@@ -100,7 +98,8 @@ try {
     times.studio.push(await timeDownload(studio.port, assetRoadPath + film));
   }
   const speed = (seconds: number) => `${(fileSize / 1e9 / seconds).toFixed(1)} GB/s`;
-  const [reference, own] = [median(times.nginx), median(times.studio)];
+  // Whatever else the machine does only ever slows a round down.
+  const [reference, own] = [Math.min(...times.nginx), Math.min(...times.studio)];
   console.log(
     `assets: serving a 1 GB film reaches ${(reference / own).toFixed(2)} of nginx's speed ` +
       `(limit 0.5; ${speed(own)}, nginx: ${speed(reference)})`,

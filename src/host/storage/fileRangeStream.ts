@@ -1,16 +1,21 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import { Readable } from 'node:stream';
 
-/** With smaller ones the way between the threads costs more than the reading. */
-const chunkSize = 1024 * 1024;
+/**
+ * Small first pieces bring a video's first picture quickly and cost little when it is paused. A consumer that goes on
+ * asking gets larger ones, since the way between the threads costs more than the reading.
+ */
+const firstChunk = 256 * 1024;
+const largestChunk = 2 * 1024 * 1024;
 
 /**
- * The bytes from `start` to `end`, inclusive. Reads only when its consumer asks, so that a paused video costs one chunk
- * of memory. Fails when the file turns out shorter than promised.
+ * The bytes from `start` to `end`, inclusive. Reads only when its consumer asks, so that a paused video
+ * holds one piece in memory. Fails when the file turns out shorter than promised.
  */
 export function createFileRangeStream(path: string, start: number, end: number): Readable {
   let file: FileHandle | undefined;
   let position = start;
+  let chunkSize = firstChunk;
 
   async function readNext(): Promise<Buffer | null> {
     const wanted = Math.min(chunkSize, end - position + 1);
@@ -21,6 +26,7 @@ export function createFileRangeStream(path: string, start: number, end: number):
       throw new Error(`asset 文件读取中途变短：${path} 读到第 ${position} 字节，应读到第 ${end} 字节`);
     }
     position += bytesRead;
+    chunkSize = Math.min(chunkSize * 2, largestChunk);
     return buffer.subarray(0, bytesRead);
   }
 
