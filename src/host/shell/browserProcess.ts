@@ -66,6 +66,8 @@ export function startBrowser(options: BrowserOptions): RunningBrowser {
     [
       `--app=${address}`,
       `--user-data-dir=${profile}`,
+      // Linux would put the caches elsewhere, where the settings neither measure nor clear them.
+      `--disk-cache-dir=${profile}`,
       `--window-size=${size.width},${size.height}`,
       '--remote-debugging-pipe',
       ...quietSwitches,
