@@ -6,7 +6,7 @@ function shortTime(date: Date): string {
   return `${month}-${day} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
-export { newRecordId as newProjectId } from '@/common/recordId';
+export { newDatedId as newProjectId } from '@/common/recordId';
 
 /** What the user typed; without that, a name that tells the project from the others. */
 export function defaultProjectName(requested: string, now: number): string {

@@ -9,8 +9,11 @@ interface IdleScheduler<Handle> {
 
 const pageScheduler: IdleScheduler<number> =
   typeof requestIdleCallback === 'undefined'
-    ? { request: run => setTimeout(run, 1200) as unknown as number, cancel: clearTimeout }
-    : { request: run => requestIdleCallback(run, { timeout: 3000 }), cancel: cancelIdleCallback };
+    ? { request: run => setTimeout(run, 1200) as unknown as number, cancel: handle => clearTimeout(handle) }
+    : {
+        request: run => requestIdleCallback(run, { timeout: 3000 }),
+        cancel: handle => cancelIdleCallback(handle),
+      };
 
 interface Options {
   heal(): Promise<void>;

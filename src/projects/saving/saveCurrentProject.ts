@@ -51,13 +51,13 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
   /** The canvas names the new files too. That is no change of the user's, so it must not cause another save. */
   function writeMediaBack(
     projectId: string,
-    saved: StudioProject['nodes'],
+    saved: Pick<StudioProject, 'nodes' | 'connections'>,
     writeback: LocalSave['mediaWriteback'],
   ) {
     if (writeback.size === 0 || currentProject()?.id !== projectId) return;
     const nodes = applyMediaWriteback(document.nodes, writeback);
-    if (document.nodes === saved) {
-      const { connections } = document;
+    const { connections } = document;
+    if (document.nodes === saved.nodes && connections === saved.connections) {
       useOpenProject.setState({ baseline: { projectId, nodes, connections, mustSave: false } });
     }
     document.setNodes(nodes);
@@ -105,7 +105,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
         projectName: project.name,
         originality: originality ?? undefined,
       });
-      writeMediaBack(project.id, nodes, mediaWriteback);
+      writeMediaBack(project.id, { nodes, connections }, mediaWriteback);
       updateList(project, projectData, isListShown);
       projectCloudSync.onLocalSaved(project.id);
       showSaveStatus('saved', 1600);
