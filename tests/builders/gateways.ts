@@ -7,6 +7,7 @@ import { channelOf } from '@/common/bridge/members';
 import { credentialNames } from '@/common/settings';
 import { createChannels } from '@/host/channels';
 import { createSignedAdminApi } from '@/host/cloud/signedAdminApi';
+import { registerGeminiImageHandler } from '@/host/gateway/geminiImage';
 import { registerGenericProxyHandlers } from '@/host/gateway/genericProxy';
 import { registerCosUploadHandler } from '@/host/objectStorage/cosUpload';
 import { replacePause } from '@/models/transport/pause';
@@ -16,13 +17,14 @@ import { NodeFileReader } from './fileReader';
 
 type HostMembers = Pick<
   DesktopBridge,
-  'apiProxyPost' | 'apiProxyGet' | 'apiProxyPostMultipart' | 'uploadToCos'
+  'apiProxyPost' | 'apiProxyGet' | 'apiProxyPostMultipart' | 'geminiImageGenerate' | 'uploadToCos'
 >;
 
-/** The host's own proxy and uploads, without a window between it and the page. */
+/** The host's own requests and uploads, without a window between it and the page. */
 function hostMembers({ installation }: Sandbox): HostMembers {
   const channels = createChannels();
   registerGenericProxyHandlers(channels);
+  registerGeminiImageHandler(channels);
   const adminApi = createSignedAdminApi({ installation, userData: '' });
   registerCosUploadHandler(channels, { installation, adminApi });
   const caller = { id: 'test', push() {} };
@@ -34,6 +36,7 @@ function hostMembers({ installation }: Sandbox): HostMembers {
     apiProxyPost: member('apiProxyPost'),
     apiProxyGet: member('apiProxyGet'),
     apiProxyPostMultipart: member('apiProxyPostMultipart'),
+    geminiImageGenerate: member('geminiImageGenerate'),
     uploadToCos: member('uploadToCos'),
   };
 }

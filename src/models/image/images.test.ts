@@ -1,0 +1,194 @@
+import { startGateways } from '@tests/builders/gateways';
+import { openHostFiles } from '@tests/builders/hostFiles';
+import sharp from 'sharp';
+import { describe, expect, it, onTestFinished } from 'vitest';
+import { addLogSink } from '@/common/log';
+import { isOutcomeUnknown } from '../transport/deliveryOutcome';
+import { takeRequestId } from '../transport/requestIds';
+import { generateGeminiImage } from './gemini/geminiImage';
+import { takePersistedImage } from './gemini/persistedImages';
+import { generateGptImage, generateGptImageBatch } from './gpt/gptImage';
+import type { ImageRequest } from './imageRequest';
+import { generateMjImagineImages } from './midjourney/mjImagine';
+import { generateRunningHubImage } from './runningHub/runningHubImage';
+import { runningHubImageSchemas } from './runningHub/schemas';
+import { generateGatewaySeedreamImage } from './seedream/gatewaySeedream';
+import { generateSeedreamOfficialImage } from './seedream/officialSeedream';
+
+const gateways = startGateways();
+
+const picture = await sharp({ create: { width: 40, height: 30, channels: 3, background: '#37a' } })
+  .png()
+  .toBuffer();
+const reference = `data:image/png;base64,${picture.toString('base64')}`;
+
+const request = (model: string, more: Partial<ImageRequest> = {}): ImageRequest => ({
+  model,
+  prompt: '海边的猫',
+  apiKey: gateways.key,
+  apiEndpoint: gateways.address,
+  ...more,
+});
+
+/** Loads an answered address as a page does. */
+async function load(url: string) {
+  const response = await fetch(url);
+  expect(response.ok).toBe(true);
+  const { width, height } = await sharp(await response.arrayBuffer()).metadata();
+  return `${width}x${height}`;
+}
+
+const one = (make: (request: ImageRequest) => Promise<string>) => async (given: ImageRequest) => [
+  await make(given),
+];
+
+type Route = [
+  name: string,
+  make: (request: ImageRequest) => Promise<string[]>,
+  model: string,
+  more: Partial<ImageRequest>,
+  size: string,
+];
+
+const references = [reference, reference];
+const routes: Route[] = [
+  [
+    'Gemini',
+    one(generateGeminiImage),
+    'gemini-3-pro-image-preview',
+    { referenceImages: references, aspectRatio: '16:9', imageSize: '1k' },
+    '1820x1024',
+  ],
+  [
+    'Gemini without a size',
+    one(generateGeminiImage),
+    'gemini-2.5-flash-image-preview[o]',
+    { imageSize: '2K' },
+    '1024x1024',
+  ],
+  [
+    'GPT',
+    one(generateGptImage),
+    'gpt-image-2',
+    { size: '1024x1536', quality: 'High', format: 'jpg' },
+    '1024x1536',
+  ],
+  ['GPT, embedded', one(generateGptImage), 'gpt-image-2[o]', { size: '1024x1024' }, '1024x1024'],
+  [
+    'GPT edit',
+    one(generateGptImage),
+    'gpt-image-1.5-all',
+    { urls: references, mask: reference, moderation: 'low' },
+    '1024x1024',
+  ],
+  ['GPT batch', generateGptImageBatch, 'gpt-image-2-all', { n: 2.7 }, '1024x1024'],
+  ['GPT edit batch', generateGptImageBatch, 'gpt-image-2.5', { urls: [reference], n: 3 }, '1024x1024'],
+  [
+    'Seedream of the gateway',
+    one(generateGatewaySeedreamImage),
+    'doubao-seedream-5.0-pro[o]',
+    { image: references, imageSize: '1K', aspectRatio: '3:4' },
+    '864x1152',
+  ],
+  [
+    'Seedream of the platform',
+    one(given => generateSeedreamOfficialImage({ ...given, apiEndpoint: `${gateways.address}/ark/api/v3/` })),
+    'dola-seedream-5-0-pro-260628',
+    { referenceImages: [reference], aspectRatio: '21:9' },
+    '3136x1344',
+  ],
+  [
+    'RunningHub',
+    one(generateRunningHubImage),
+    'rhart-image-n-pro',
+    { urls: references, aspectRatio: '9:16' },
+    '1024x1820',
+  ],
+  [
+    'Midjourney imagine',
+    generateMjImagineImages,
+    'mj_imagine',
+    { aspectRatio: '4:3', chaos: 9 },
+    '1365x1024',
+  ],
+];
+
+describe('every image route', () => {
+  it.each(routes)('gives pictures that the page can load: %s', async (_, make, model, more, size) => {
+    const urls = await make(request(model, more));
+    const count = model === 'mj_imagine' ? 4 : make === generateGptImageBatch ? Math.floor(more.n ?? 1) : 1;
+    expect(urls).toHaveLength(count);
+    for (const url of urls) expect(await load(url)).toBe(size);
+  });
+
+  /** The path of what is paid for; references may go up before it. */
+  const submissionPath = (model: string) =>
+    model === 'mj_imagine' ? '/mj/submit' : model.startsWith('rhart') ? '/runninghub' : '/';
+
+  const faults = [
+    { kind: 'status', status: 401 },
+    { kind: 'status', status: 500 },
+    { kind: 'nonsense' },
+    { kind: 'drop-before-answer', isLost: true },
+    { kind: 'drop-after-accept', isLost: true, accepted: 1 },
+    { kind: 'drop-in-body', isLost: true, accepted: 1 },
+  ] as const;
+
+  it.each(routes)('buys once and shows no key, whatever fails: %s', async (_, make, model, more) => {
+    const lines: string[] = [];
+    const stopLog = addLogSink((_, __, line) => lines.push(line));
+    const body = { error: { message: `no channel for ${gateways.key}` } };
+    for (const fault of faults) {
+      const { isLost = false, accepted = 0, ...play } = { isLost: false, accepted: 0, ...fault };
+      const before = (await gateways.tasks()).length;
+      await gateways.fail({ path: submissionPath(model), times: 1, body, ...play });
+      const error = await make(request(model, more)).catch(failure => failure);
+      expect(error, fault.kind).toBeInstanceOf(Error);
+      if (isLost) expect(isOutcomeUnknown(error), fault.kind).toBe(true);
+      expect((await gateways.tasks()).length - before, fault.kind).toBe(accepted);
+      lines.push(`${error.message} ${JSON.stringify(error)}`);
+    }
+    stopLog();
+    expect(lines.join()).not.toContain(gateways.key);
+  });
+});
+
+it('leaves a Gemini picture with the host, and never asks again for one that may have been made', async () => {
+  const { root } = await openHostFiles();
+  const bridge = globalThis.DesktopBridge;
+  onTestFinished(() => {
+    globalThis.DesktopBridge = bridge;
+  });
+  const getStorageConfig = async () => ({ success: true, rootPath: root }) as const;
+  globalThis.DesktopBridge = { ...bridge, getStorageConfig };
+  const wish = request('gemini-3.1-flash-image-preview', { debugResultId: 'node-7' });
+  const url = await generateGeminiImage(wish);
+  expect(takeRequestId('node-7')?.requestId).toMatch(/^sandbox-/);
+  const stored = takePersistedImage(url);
+  expect(stored).toMatchObject({ mimeType: 'image/png', thumbnail: expect.stringMatching(/^data:/) });
+  expect(url).toBe(`asset://${stored?.localFilePath}`);
+  expect((await sharp(stored?.localFilePath).metadata()).width).toBe(1024);
+
+  const before = (await gateways.tasks()).length;
+  await gateways.fail({ path: '/v1beta', kind: 'drop-after-accept', times: 1 });
+  await expect(generateGeminiImage(wish)).rejects.toSatisfy(isOutcomeUnknown);
+  expect(await gateways.tasks()).toHaveLength(before + 1);
+});
+
+it('sends every model of the task API what it takes', async () => {
+  const settings = {
+    aspectRatio: 'auto',
+    imageSize: '2K',
+    quality: 'high',
+    width: 99,
+    height: 5000,
+    seed: -1,
+  };
+  const runs = Object.keys(runningHubImageSchemas).flatMap(model =>
+    [{}, { urls: references }].map(async more => {
+      const url = await generateRunningHubImage(request(model, { ...settings, chaos: 150, ...more }));
+      expect(url).toContain('/media/');
+    }),
+  );
+  await Promise.all(runs);
+});
