@@ -1,5 +1,5 @@
 import { productBase } from '../contract/endpoints';
-import { nonEmpty } from '../contract/requestFields';
+import { nonEmpty, ratioOf } from '../contract/requestFields';
 import { upstreamName } from '../contract/upstreamName';
 import type { VideoAdapter } from '../contract/videoAdapter';
 import { createGrokQuery } from '../tasks/grokQuery';
@@ -26,7 +26,7 @@ export const grokVideo: VideoAdapter = {
       body: {
         model: upstreamName(request.model),
         prompt: request.prompt,
-        aspect_ratio: request.aspectRatio ?? '3:2',
+        aspect_ratio: ratioOf(request.aspectRatio) ?? '3:2',
         size: request.size ?? '720P',
         duration: request.duration,
         images: nonEmpty(request.images ?? []),
