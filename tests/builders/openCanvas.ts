@@ -20,14 +20,12 @@ import { group, node } from './canvas';
 
 type Lists = { nodes: CanvasNode[]; connections: CanvasConnection[] };
 
-/** What only the first list holds, and what only the second. */
+/** What only the first list holds, and what only the second. Most of both stands at the same places. */
 function differences<Item>(before: Item[], after: Item[]): [Item[], Item[]] {
-  const [moved, come] = [
-    before.filter((item, at) => item !== after[at]),
-    after.filter((item, at) => item !== before[at]),
-  ];
-  const [old, next] = [new Set(moved), new Set(come)];
-  return [moved.filter(item => !next.has(item)), come.filter(item => !old.has(item))];
+  if (before === after) return [[], []];
+  const gone = new Set(before.filter((item, at) => item !== after[at]));
+  const come = after.filter((item, at) => item !== before[at] && !gone.delete(item));
+  return [[...gone], come];
 }
 
 /**
@@ -186,14 +184,11 @@ export function openCanvas(nodes: CanvasNode[] = [], connections: CanvasConnecti
             : item,
         );
       const sound = normalizeFoldState(rest);
-      const [changed, after] = differences(
-        nodes.filter(({ id }) => !removed.has(id)),
-        sound,
-      );
+      const affected = differences(nodes, sound)[1];
       history.recordDeleteHistory({
         deletedNodes: nodes.filter(({ id }) => removed.has(id)),
         deletedConnections: connections.filter(touches),
-        affectedNodes: changed.map((before, at) => ({ before, after: after[at] as CanvasNode })),
+        affectedNodes: affected.map(after => ({ before: find(after.id), after })),
       });
       document.change({ nodes: sound, connections: connections.filter(item => !touches(item)) });
     },

@@ -13,10 +13,22 @@ export type FoldDirection = 'upstream' | 'downstream' | 'related';
 
 export type FoldScope = 'picked' | FoldDirection;
 
+type Neighbours = ReadonlyMap<string, readonly string[]>;
+
+const adjacencies = new WeakMap<readonly CanvasConnection[], Partial<Record<FoldDirection, Neighbours>>>();
+
+/** The neighbours of every node. Lists are never changed in place, so each is read once for each direction. */
 export function buildAdjacency(
   connections: readonly CanvasConnection[],
   direction: FoldDirection,
-): Map<string, string[]> {
+): Neighbours {
+  const known = adjacencies.get(connections) ?? {};
+  adjacencies.set(connections, known);
+  known[direction] ??= findNeighbours(connections, direction);
+  return known[direction];
+}
+
+function findNeighbours(connections: readonly CanvasConnection[], direction: FoldDirection): Neighbours {
   const neighbours = new Map<string, string[]>();
   const add = (from: string, to: string) => {
     const list = neighbours.get(from);
