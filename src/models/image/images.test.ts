@@ -4,15 +4,16 @@ import sharp from 'sharp';
 import { describe, expect, it, onTestFinished } from 'vitest';
 import { addLogSink } from '@/common/log';
 import { isOutcomeUnknown } from '../transport/deliveryOutcome';
+import { gatewayPost } from '../transport/gateway';
 import { takeRequestId } from '../transport/requestIds';
-import { generateGeminiImage } from './gemini/geminiImage';
+import { geminiImageQuoteRequest, generateGeminiImage } from './gemini/geminiImage';
 import { takePersistedImage } from './gemini/persistedImages';
-import { generateGptImage, generateGptImageBatch } from './gpt/gptImage';
+import { generateGptImage, generateGptImageBatch, gptImageQuoteRequest } from './gpt/gptImage';
 import type { ImageRequest } from './imageRequest';
-import { generateMjImagineImages } from './midjourney/mjImagine';
-import { generateRunningHubImage } from './runningHub/runningHubImage';
+import { generateMjImagineImages, mjImagineQuoteRequest } from './midjourney/mjImagine';
+import { generateRunningHubImage, runningHubImageQuoteRequest } from './runningHub/runningHubImage';
 import { runningHubImageSchemas } from './runningHub/schemas';
-import { generateGatewaySeedreamImage } from './seedream/gatewaySeedream';
+import { gatewaySeedreamQuoteRequest, generateGatewaySeedreamImage } from './seedream/gatewaySeedream';
 import { generateSeedreamOfficialImage } from './seedream/officialSeedream';
 
 const gateways = startGateways();
@@ -191,4 +192,17 @@ it('sends every model of the task API what it takes', async () => {
     }),
   );
   await Promise.all(runs);
+});
+
+it.each([
+  ['gemini-3-pro-image-preview', geminiImageQuoteRequest, {}],
+  ['gpt-image-2', gptImageQuoteRequest, {}],
+  ['gpt-image-2', gptImageQuoteRequest, { urls: ['asset://local'] }],
+  ['rhart-image-n-pro', runningHubImageQuoteRequest, {}],
+  ['doubao-seedream-5.0-pro[o]', gatewaySeedreamQuoteRequest, {}],
+  ['mj_imagine', mjImagineQuoteRequest, {}],
+])('asks the price of what it would send: %s', async (model, describe, more) => {
+  const quote = describe(request(model, more));
+  const { data } = await gatewayPost(`${gateways.address}/v1/quote`, gateways.key, quote);
+  expect(data.amount).toBeGreaterThan(0);
 });
