@@ -35,7 +35,6 @@ test.each<[string, string, Record<string, string>, number]>([
   ['a wrong key in the address', '/?key=guess', { Host: host }, 403],
   ['a path that climbs', '/../../package.json', ownHeaders, 404],
   ['a path that climbs in disguise', '/%2e%2e/%2e%2e%2fpackage.json', ownHeaders, 404],
-  ['an address that isn’t the gateway’s', '/~gateway?http://127.0.0.1:22/', ownHeaders, 403],
 ])('%s', async (_, path, headers, status) => {
   expect(await get(path, headers)).toBe(status);
 });

@@ -3,7 +3,6 @@
  * paths on the page's own origin, and the host turns them back. What follows the "?" is the address as it was written.
  */
 export const assetRoadPath = '/~asset?';
-export const gatewayRoadPath = '/~gateway?';
 export const bridgePath = '/~bridge';
 /** For members that hold the page until the host answers; the channel follows. */
 export const blockingRoadPath = '/~ask?';

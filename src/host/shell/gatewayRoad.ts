@@ -1,7 +1,8 @@
+import { randomBytes } from 'node:crypto';
 import http, { type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http';
 import https from 'node:https';
 import { pipeline } from 'node:stream/promises';
-import { type GatewayPlaces, gatewayRoadPath, isGatewayAddress } from '@/common/bridge/roads';
+import { type GatewayPlaces, isGatewayAddress } from '@/common/bridge/roads';
 import { createLog } from '@/common/log';
 import { redactUrl } from '@/common/redact';
 
@@ -11,7 +12,7 @@ const log = createLog('shell');
 const ownHeaders =
   /^(host|connection|keep-alive|transfer-encoding|upgrade|te|trailer|origin|referer|cookie|sec-.*)$/;
 const ownAnswerHeaders =
-  /^(connection|keep-alive|transfer-encoding|set-cookie|content-security-policy|access-control-allow-(origin|credentials))$/;
+  /^(connection|keep-alive|transfer-encoding|set-cookie|content-security-policy|access-control-.*)$/;
 
 const without = (headers: IncomingHttpHeaders, own: RegExp): IncomingHttpHeaders =>
   Object.fromEntries(Object.entries(headers).filter(([name]) => !own.test(name)));
@@ -27,16 +28,26 @@ function send(page: IncomingMessage, address: string, signal: AbortSignal): Prom
   });
 }
 
+export interface GatewayRoad {
+  /** What pages put before an address of the gateway; a number stands for "*". */
+  readonly prefix: string;
+  /** Takes the request when it came by this road. */
+  accept(request: IncomingMessage, response: ServerResponse): boolean;
+}
+
 /**
- * Sends a page's request on to the gateway and its answer back piece by piece, so that text shows while it is written.
- * Only addresses of the gateway take this road.
+ * Sends a page's requests on to the gateway and the answers back piece by piece, so that text shows while it is
+ * written. Only addresses of the gateway take this road.
+ *
+ * A browser opens six connections to a host name. Pictures take minutes to make, so six of them would keep the page
+ * from loading anything else: the road has many names of its own, and a key in place of the page's cookie.
  */
-export function createGatewayRoad(gateway: GatewayPlaces) {
-  return async function passToGateway(page: IncomingMessage, response: ServerResponse, address: string) {
-    if (!isGatewayAddress(address, gateway)) {
-      response.writeHead(403, { 'Content-Type': 'text/plain' });
-      return void response.end('Not an address of the gateway');
-    }
+export function createGatewayRoad(origin: string, gateway: GatewayPlaces): GatewayRoad {
+  const { host } = new URL(origin);
+  const path = `/~gateway/${randomBytes(24).toString('hex')}?`;
+  const open = { 'Access-Control-Allow-Origin': '*' };
+
+  async function pass(page: IncomingMessage, response: ServerResponse, address: string) {
     const abort = new AbortController();
     response.on('close', () => abort.abort());
     try {
@@ -44,9 +55,13 @@ export function createGatewayRoad(gateway: GatewayPlaces) {
       const headers = without(answer.headers, ownAnswerHeaders);
       if (headers.location) {
         const target = new URL(headers.location, address).href;
-        headers.location = isGatewayAddress(target, gateway) ? gatewayRoadPath + target : target;
+        headers.location = isGatewayAddress(target, gateway) ? path + target : target;
       }
-      response.writeHead(answer.statusCode ?? 502, { ...headers, 'access-control-allow-origin': '*' });
+      response.writeHead(answer.statusCode ?? 502, {
+        ...headers,
+        ...open,
+        'Access-Control-Expose-Headers': '*',
+      });
       response.flushHeaders();
       await pipeline(answer, response);
     } catch (error) {
@@ -54,5 +69,28 @@ export function createGatewayRoad(gateway: GatewayPlaces) {
       // The page's request fails as it would without the host between.
       response.destroy();
     }
+  }
+
+  return {
+    prefix: `http://r*.${host}${path}`,
+    accept(request, response) {
+      const { url = '', method, headers } = request;
+      if (!url.startsWith(path) || headers.origin !== origin) return false;
+      const address = url.slice(path.length);
+      if (method === 'OPTIONS') {
+        response.writeHead(204, {
+          ...open,
+          'Access-Control-Allow-Headers': headers['access-control-request-headers'] ?? '*',
+          'Access-Control-Allow-Methods': headers['access-control-request-method'] ?? '*',
+          'Access-Control-Max-Age': '7200',
+        });
+        response.end();
+      } else if (isGatewayAddress(address, gateway)) {
+        void pass(request, response, address);
+      } else {
+        response.writeHead(403, open).end();
+      }
+      return true;
+    },
   };
 }

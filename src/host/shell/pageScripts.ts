@@ -1,20 +1,15 @@
-import { type Installation, pageAddresses } from '../installation';
+import type { GatewayPlaces } from '@/common/bridge/roads';
+import type { Installation } from '../installation';
 import type { StartupFacts } from './page/facts';
 import startupScript from './page/startup?page-script';
 import workerScript from './page/worker?page-script';
 import type { PageScripts } from './pageFiles';
 
-export function startupFacts(installation: Installation, hasWindow: boolean): StartupFacts {
+/** Whose answers pages read through the host. */
+export function gatewayPlaces(installation: Installation): GatewayPlaces {
   const { accountSite, productGateway, makerGateway, serviceDomain } = installation;
-  return {
-    platform: process.platform,
-    installation: pageAddresses(installation),
-    gateway: {
-      domain: serviceDomain,
-      origins: [accountSite, productGateway, makerGateway].map(address => new URL(address).origin),
-    },
-    hasWindow,
-  };
+  const origins = [accountSite, productGateway, makerGateway].map(address => new URL(address).origin);
+  return { domain: serviceDomain, origins };
 }
 
 /** The host's scripts for pages and workers, with the facts in front. Neither leaves a name in the page. */

@@ -1,11 +1,12 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { pipeline } from 'node:stream/promises';
-import { assetRoadPath, blockingRoadPath, bridgePath, gatewayRoadPath } from '@/common/bridge/roads';
+import { assetRoadPath, blockingRoadPath, bridgePath } from '@/common/bridge/roads';
 import { createLog } from '@/common/log';
 import type { AssetRequestHandler } from '../storage/assetProtocol';
 import type { Access } from './access';
 import type { BridgeSocket } from './bridgeSocket';
+import type { GatewayRoad } from './gatewayRoad';
 
 const log = createLog('shell');
 
@@ -23,13 +24,13 @@ export interface ServerParts {
   windowAdmitted?(): Promise<unknown>;
   bridge: BridgeSocket;
   answerAsset: AssetRequestHandler;
-  passToGateway(request: IncomingMessage, response: ServerResponse, address: string): Promise<void>;
+  gatewayRoad: GatewayRoad;
   servePageFile(request: IncomingMessage, response: ServerResponse, path: string): Promise<void>;
 }
 
 /** The studio's own origin, on a loopback port. */
 export async function startServer(port: number, parts: ServerParts): Promise<StudioServer> {
-  const { access, bridge, answerAsset, passToGateway, servePageFile } = parts;
+  const { access, bridge, answerAsset, gatewayRoad, servePageFile } = parts;
 
   async function sendAsset(request: IncomingMessage, response: ServerResponse, target: string) {
     const { status, headers, body } = await answerAsset(target, request.method ?? 'GET', request.headers);
@@ -39,7 +40,7 @@ export async function startServer(port: number, parts: ServerParts): Promise<Stu
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
-    if (access.admit(request, response)) return;
+    if (gatewayRoad.accept(request, response) || access.admit(request, response)) return;
     if (request.url === windowStartPath && parts.windowAdmitted) {
       await parts.windowAdmitted();
       return void response.writeHead(303, { Location: '/' }).end();
@@ -51,9 +52,6 @@ export async function startServer(port: number, parts: ServerParts): Promise<Stu
     }
     const url = request.url ?? '/';
     if (url.startsWith(assetRoadPath)) return sendAsset(request, response, url.slice(assetRoadPath.length));
-    if (url.startsWith(gatewayRoadPath)) {
-      return passToGateway(request, response, url.slice(gatewayRoadPath.length));
-    }
     if (url.startsWith(blockingRoadPath)) {
       const value = await bridge.ask(url.slice(blockingRoadPath.length));
       return void response.end(JSON.stringify(value ?? null));

@@ -1,5 +1,5 @@
 import type { Channels } from '../channels';
-import type { Installation } from '../installation';
+import { type Installation, pageAddresses } from '../installation';
 import { mainLog } from '../mainLog';
 import type { HostPaths } from '../services';
 import type { AssetRequestHandler } from '../storage/assetProtocol';
@@ -11,7 +11,7 @@ import { createGatewayRoad } from './gatewayRoad';
 import { createGuestWindows } from './guestWindow';
 import { createMainWindow } from './mainWindow';
 import { createPageFiles } from './pageFiles';
-import { pageScripts, startupFacts } from './pageScripts';
+import { gatewayPlaces, pageScripts } from './pageScripts';
 import { startServer, windowStartPath } from './server';
 import type { StudioWindow } from './windowHandlers';
 
@@ -38,6 +38,10 @@ export interface StudioShell {
   stop(): Promise<void>;
 }
 
+/** The pages' own name and those of the gateway's road lead to whatever port the host got. */
+const mapTo = (port: number) =>
+  [studioHost, `*.${studioHost}`].map(name => `MAP ${name}:80 127.0.0.1:${port}`).join(',');
+
 const mainWindowSize = { width: 1400, height: 900 };
 
 /** Serves the studio and shows it. */
@@ -45,15 +49,23 @@ export async function openShell(options: ShellOptions): Promise<StudioShell> {
   const { program, paths, installation, channels, answerAsset } = options;
   const bridge = createBridgeSocket(channels);
   const access = createAccess(program ? studioHost : `${studioHost}:${options.port}`);
-  const facts = startupFacts(installation, program !== undefined);
+  const gateway = gatewayPlaces(installation);
+  const gatewayRoad = createGatewayRoad(access.origin, gateway);
+  const scripts = pageScripts({
+    platform: process.platform,
+    installation: pageAddresses(installation),
+    gateway,
+    gatewayRoad: gatewayRoad.prefix,
+    hasWindow: program !== undefined,
+  });
   let window: StudioWindow | undefined;
 
   const server = await startServer(program ? 0 : options.port, {
     access,
     bridge,
     answerAsset,
-    passToGateway: createGatewayRoad(facts.gateway),
-    servePageFile: createPageFiles(paths.pages, pageScripts(facts)),
+    gatewayRoad,
+    servePageFile: createPageFiles(paths.pages, scripts),
     windowAdmitted: program ? async () => window?.main.admitted : undefined,
   });
 
@@ -63,7 +75,7 @@ export async function openShell(options: ShellOptions): Promise<StudioShell> {
       profile: paths.browserProfile,
       address: access.origin + windowStartPath,
       size: mainWindowSize,
-      switches: [`--host-resolver-rules=MAP ${studioHost}:80 127.0.0.1:${server.port}`, ...pageSwitches()],
+      switches: [`--host-resolver-rules=${mapTo(server.port)}`, ...pageSwitches()],
     });
     const main = createMainWindow(browser.pipe, {
       origin: access.origin,

@@ -1,4 +1,4 @@
-import { assetRoadPath, gatewayRoadPath, isGatewayAddress } from '@/common/bridge/roads';
+import { assetRoadPath, isGatewayAddress } from '@/common/bridge/roads';
 
 const assetStart = /(^|[\s,("'])asset:\/\//gi;
 const assetRoad = location.origin + assetRoadPath;
@@ -10,13 +10,23 @@ export function toLoadable(text: string): string {
   return mayHoldAsset(text) ? text.replace(assetStart, `$1${assetRoad}`) : text;
 }
 
+const [roadStart = '', roadEnd = ''] = tavrelFacts.gatewayRoad.split('*');
+
 /** The same text as the page wrote it. Pages store what they read back, so they must never see the other form. */
 export function toWritten(text: string): string {
+  const end = text.startsWith(roadStart) ? text.indexOf(roadEnd) : -1;
+  if (end !== -1) return text.slice(end + roadEnd.length);
   return text.includes(assetRoad) ? text.replaceAll(assetRoad, 'asset://') : text;
 }
+
+/** Each name has six connections, and answers may take minutes. */
+const roadNames = 32;
+let lastRoad = 0;
 
 /** Where to send a request for this address. */
 export function requestAddress(address: string): string {
   const loadable = toLoadable(address);
-  return isGatewayAddress(loadable, tavrelFacts.gateway) ? gatewayRoadPath + loadable : loadable;
+  if (!isGatewayAddress(loadable, tavrelFacts.gateway)) return loadable;
+  lastRoad = (lastRoad + 1) % roadNames;
+  return roadStart + lastRoad + roadEnd + loadable;
 }

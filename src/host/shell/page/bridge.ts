@@ -2,10 +2,22 @@ import type { DesktopBridge } from '@/common/bridge/api';
 import { allMembers, channelOf, groupMembers, memberKind } from '@/common/bridge/members';
 import { blockingRoadPath } from '@/common/bridge/roads';
 import type { HostConnection } from './connection';
+import type { StartupFacts } from './facts';
 import { pathOfFile } from './pickedFiles';
 
 /** Members that an app window of a browser has no way to offer. Pages test for them. */
 const missing = ['startDrag'];
+
+/** Members that act on the studio's window or on dialogs over it. A browser tab has neither. */
+const windowMembers = [
+  'minimizeWindow',
+  'maximizeWindow',
+  'isWindowMaximized',
+  'closeWindow',
+  'selectSaveFile',
+  'selectFolder',
+  'downloadAsset',
+];
 
 /** Holds the page until the host has answered. Only for members without arguments. */
 function askBlocking(member: string): unknown {
@@ -16,7 +28,11 @@ function askBlocking(member: string): unknown {
 }
 
 /** The object through which the page reaches the host, made from the table of members. */
-export function createDesktopBridge(host: HostConnection, platform: string): DesktopBridge {
+export function createDesktopBridge(
+  host: HostConnection,
+  { platform, hasWindow }: Pick<StartupFacts, 'platform' | 'hasWindow'>,
+): DesktopBridge {
+  const absent = hasWindow ? missing : [...missing, ...windowMembers];
   const own: Record<string, unknown> = {
     platform,
     // Only macOS tells what else lies on the clipboard.
@@ -39,7 +55,7 @@ export function createDesktopBridge(host: HostConnection, platform: string): Des
   const bridge: Record<string, unknown> = {};
   const groups = Object.fromEntries(Object.keys(groupMembers).map(group => [group, {}]));
   for (const member of allMembers) {
-    if (missing.includes(member)) continue;
+    if (absent.includes(member)) continue;
     const [name, group] = member.split('.').reverse() as [string, string?];
     const place: Record<string, unknown> = group ? (groups[group] ?? {}) : bridge;
     place[name] = own[member] ?? make(member);

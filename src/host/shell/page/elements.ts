@@ -1,4 +1,4 @@
-import { mayHoldAsset, toLoadable, toWritten } from './addresses';
+import { mayHoldAsset, requestAddress, toLoadable, toWritten } from './addresses';
 
 const addressAttributes = new Set(['src', 'srcset', 'poster', 'href', 'xlink:href', 'style']);
 
@@ -10,6 +10,12 @@ const addressProperties: readonly [{ prototype: object }, readonly string[]][] =
   [HTMLTrackElement, ['src']],
   [HTMLAnchorElement, ['href']],
 ];
+
+/** With `crossOrigin` the page wants the pixels as well, which the gateway's own answers don't allow it. */
+function translate(element: Element, name: string, value: unknown): string {
+  const wantsPixels = name === 'src' && (element as Partial<HTMLImageElement>).crossOrigin;
+  return wantsPixels ? requestAddress(String(value)) : toLoadable(String(value));
+}
 
 function translateProperty(prototype: object, name: string) {
   const native = Object.getOwnPropertyDescriptor(prototype, name);
@@ -23,7 +29,7 @@ function translateProperty(prototype: object, name: string) {
     set:
       set &&
       function assign(this: Element, value: unknown) {
-        set.call(this, toLoadable(String(value)));
+        set.call(this, translate(this, name, value));
       },
   });
 }
@@ -31,10 +37,15 @@ function translateProperty(prototype: object, name: string) {
 function translateAttributes() {
   const { setAttribute, setAttributeNS, getAttribute } = Element.prototype;
   Element.prototype.setAttribute = function set(name, value) {
-    setAttribute.call(this, name, addressAttributes.has(name) ? toLoadable(String(value)) : value);
+    setAttribute.call(this, name, addressAttributes.has(name) ? translate(this, name, value) : value);
   };
   Element.prototype.setAttributeNS = function set(space, name, value) {
-    setAttributeNS.call(this, space, name, addressAttributes.has(name) ? toLoadable(String(value)) : value);
+    setAttributeNS.call(
+      this,
+      space,
+      name,
+      addressAttributes.has(name) ? translate(this, name, value) : value,
+    );
   };
   Element.prototype.getAttribute = function get(name) {
     const value = getAttribute.call(this, name);

@@ -6,6 +6,8 @@ export interface StartupFacts {
   platform: string;
   installation: InstallationAddresses;
   gateway: GatewayPlaces;
+  /** Comes before an address of the gateway to read its answer; a number stands for "*". */
+  gatewayRoad: string;
   /** The page stands in the studio's own window, not in a browser that the user opened. */
   hasWindow: boolean;
 }

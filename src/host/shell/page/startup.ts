@@ -14,7 +14,7 @@ globalThis.TavrelInstallation = installation;
 // Frames talk to the page that holds them, not to the host.
 if (window.top === window) {
   const host = connectToHost();
-  globalThis.DesktopBridge = createDesktopBridge(host, platform);
+  globalThis.DesktopBridge = createDesktopBridge(host, tavrelFacts);
   listenToMenuKeys(host, platform);
   if (hasWindow) behaveAsDesktopWindow(host);
 }
