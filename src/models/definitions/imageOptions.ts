@@ -5,20 +5,20 @@ import { runningHubImageSchemas } from '../image/runningHub/schemas';
 export function imageOptionsOf(upstreamModel: string): Partial<ModelConfig> {
   const schema = runningHubImageSchemas[upstreamModel] ?? {};
   const {
-    ratio,
-    ratioPixels,
+    aspectRatio: ratio,
+    aspectRatioPixelMap,
     resolution,
-    quality = schema.version,
+    quality = schema.modelVersion,
     dimensions,
     mjParams,
-    hd,
+    hdRequired,
     zImage,
   } = schema;
   // Where "auto" becomes a ratio of the studio's choice, it isn't offered.
-  const leavesRatioOpen = ratio && !ratio.required && !ratio.auto;
+  const leavesRatioOpen = ratio && !ratio.required && !ratio.autoValue;
   const ratios = ratio
     ? [...(leavesRatioOpen ? ['auto'] : []), ...ratio.accepted]
-    : Object.keys(ratioPixels ?? {});
+    : Object.keys(aspectRatioPixelMap ?? {});
   return {
     supportedRatios: ratios,
     defaultRatio: ratios.includes('auto') ? 'auto' : (ratio?.default ?? ratios[0]),
@@ -29,15 +29,15 @@ export function imageOptionsOf(upstreamModel: string): Partial<ModelConfig> {
     ...(quality && { supportedQualities: quality.accepted, defaultQuality: quality.default }),
     ...(dimensions && { supportsCustomDimensions: true }),
     ...(mjParams && { supportedMjParams: mjParams }),
-    ...(hd && { supportsHd: true }),
+    ...(hdRequired && { supportsHd: true }),
     ...(zImage?.lora && { supportsLoraStrength: true }),
   };
 }
 
 /** How many references a request of the task API can hold. */
 export function imageReferencesOf(upstreamModel: string): Partial<ModelConfig> {
-  const { singleImage, bareEdit } = runningHubImageSchemas[upstreamModel] ?? {};
-  return singleImage || bareEdit
+  const { singleImageInput, editPromptImageOnly } = runningHubImageSchemas[upstreamModel] ?? {};
+  return singleImageInput || editPromptImageOnly
     ? { referenceImageType: 'single', maxReferenceImages: 1 }
     : { referenceImageType: 'multiRef', maxReferenceImages: 10 };
 }

@@ -7,6 +7,7 @@ import { pollUntilDone } from '../../tasks/schedule';
 import { isRefusedQuery } from '../../tasks/taskQuery';
 import { submitPaid } from '../../transport/deliveryOutcome';
 import { fetchJsonWithRetry, type GatewayReply, gatewayPost } from '../../transport/gateway';
+import { wrapError } from '../../transport/wrapError';
 import type { ImageRequest } from '../imageRequest';
 import { buildMjImaginePrompt } from './prompt';
 import { splitMidjourneyGrid } from './splitGrid';
@@ -54,7 +55,7 @@ function pollImages(
     } catch (cause) {
       lastError = errorMessage(cause);
       if (!isRefusedQuery(cause)) return undefined;
-      throw new Error(`查询任务失败（任务 ${taskId}）：${lastError}`, { cause });
+      throw wrapError(cause, `查询任务失败（任务 ${taskId}）：${lastError}`);
     }
     const progress = Number.parseInt(reply.progress, 10);
     if (progress) onProgress?.(progress);

@@ -25,29 +25,29 @@ export function routeRunningHubImage(
 }
 
 export function runningHubUpstreamModel({ model, category }: RunningHubImageRoute): string {
-  const { names, keepsName, editSuffix } = schemaOf(model) ?? {};
-  if (names) return names[category];
-  if (keepsName) return model;
-  return `${model}-${(category === 'image-to-image' && editSuffix) || category}`;
+  const { upstreamModelNames, verbatimModelName, i2iModelSuffix } = schemaOf(model) ?? {};
+  if (upstreamModelNames) return upstreamModelNames[category];
+  if (verbatimModelName) return model;
+  return `${model}-${(category === 'image-to-image' && i2iModelSuffix) || category}`;
 }
 
 export function runningHubImageEndpoint({ model, category }: RunningHubImageRoute): string {
-  return schemaOf(model)?.endpoint ?? category;
+  return schemaOf(model)?.fixedEndpoint ?? category;
 }
 
 const chosen = (choice: RunningHubImageSchema['resolution'], value = '') =>
   choice && (choice.accepted.includes(value) ? value : choice.default);
 
 function ratioFor(
-  { ratio, ratioPixels }: RunningHubImageSchema,
+  { aspectRatio: ratio, aspectRatioPixelMap }: RunningHubImageSchema,
   category: ImageCategory,
   asked = '',
 ): string | undefined {
-  if (ratioPixels) return category === 'text-to-image' ? ratioPixels[asked] : undefined;
+  if (aspectRatioPixelMap) return category === 'text-to-image' ? aspectRatioPixelMap[asked] : undefined;
   if (!ratio) return undefined;
   const fallback = ratio.required && ratio.default;
   if (asked.toLowerCase() !== 'auto') return ratio.accepted.includes(asked) ? asked : fallback || undefined;
-  return ratio.auto ?? (ratio.accepted.includes('auto') ? 'auto' : fallback || '');
+  return ratio.autoValue ?? (ratio.accepted.includes('auto') ? 'auto' : fallback || '');
 }
 
 function clampDimension(limits: RunningHubImageSchema['dimensions'], pixels: number | undefined) {
@@ -63,20 +63,20 @@ const loraStrengthOf = (strength: number | undefined) =>
 
 /** What only some models take travels in `extra`. */
 function extraOf(request: ImageRequest, schema: RunningHubImageSchema, references: readonly string[]) {
-  const { extraImageKey, imageCount, mjParams = [], zImage, version } = schema;
+  const { i2iImageExtraKey, numImagesRequired, mjParams = [], zImage, modelVersion } = schema;
   return {
-    ...(extraImageKey && references[0] && { [extraImageKey]: references[0] }),
-    ...(imageCount && { numImages: '1' }),
+    ...(i2iImageExtraKey && references[0] && { [i2iImageExtraKey]: references[0] }),
+    ...(numImagesRequired && { numImages: '1' }),
     ...Object.fromEntries(mjParams.map(param => [param, clampMjParam(param, request[param])])),
     ...(zImage && references.length > 0 && { outputFormat: 'jpeg' }),
     ...(zImage?.lora && { strength_model: loraStrengthOf(request.loraStrength) }),
-    ...(version && { model: chosen(version, request.quality) }),
+    ...(modelVersion && { model: chosen(modelVersion, request.quality) }),
   };
 }
 
 function referenceFields(schema: RunningHubImageSchema, references: readonly string[]) {
-  if (schema.extraImageKey || references.length === 0) return {};
-  return schema.singleImage ? { image_url: references[0] } : { image_urls: references };
+  if (schema.i2iImageExtraKey || references.length === 0) return {};
+  return schema.singleImageInput ? { image_url: references[0] } : { image_urls: references };
 }
 
 /** The request's body; a quote gives the references as they are. */
@@ -96,7 +96,7 @@ export function buildRunningHubImagePayload(
   };
   const schema = schemaOf(model);
   if (!schema) return { ...body, image_urls: nonEmpty(references) };
-  if (isEdit && schema.bareEdit) {
+  if (isEdit && schema.editPromptImageOnly) {
     const [image] = references;
     return image ? { ...body, image_url: image, extra: { image } } : body;
   }
@@ -107,7 +107,7 @@ export function buildRunningHubImagePayload(
     quality: chosen(schema.quality, request.quality?.toLowerCase()),
     aspect_ratio: ratioFor(schema, category, request.aspectRatio),
     output_format: schema.outputFormat ?? (!isEdit && schema.zImage?.lora ? 'jpeg' : undefined),
-    hd: schema.hd && Boolean(request.hd),
+    hd: schema.hdRequired && Boolean(request.hd),
     width: clampDimension(schema.dimensions, request.width),
     height: clampDimension(schema.dimensions, request.height),
     ...referenceFields(schema, references),
