@@ -4,6 +4,7 @@ import { addAccountPageRoutes } from './accountPages';
 import { addAdminRoutes } from './admin';
 import { addArkAssetRoutes } from './arkAssets';
 import { addCloudStoreRoutes } from './cloudStore';
+import { addContactRoutes } from './contact';
 import { addCosUploadRoutes } from './cosUploads';
 import { addLoginRoutes } from './login';
 import { addMediaRoutes } from './media';
@@ -19,6 +20,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addLoginRoutes,
   addAccountRoutes,
   addAccountPageRoutes,
+  addContactRoutes,
   addPaymentRoutes,
   addAdminRoutes,
   addProjectReportRoutes,

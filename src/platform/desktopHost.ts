@@ -16,7 +16,8 @@ export function createDesktopHost(bridge: DesktopBridge): PlatformHost {
     capabilities: {
       localFiles: true,
       ffmpeg: true,
-      windowControls: true,
+      // A host without a display serves browser tabs, which have buttons of their own.
+      windowControls: bridge.minimizeWindow !== undefined,
       qel: true,
       clipboardFiles: true,
       autoUpdate: true,

@@ -10,9 +10,9 @@ interface UnloadGuardOptions {
   save(): Promise<unknown>;
 }
 
-/** Asks the user to stay when leaving the browser edition's page would lose work. The desktop window asks by itself. */
+/** Asks the user to stay when leaving a browser tab would lose work. The studio's own window asks by itself. */
 export function startUnloadGuard({ document, autosave, currentProjectId, save }: UnloadGuardOptions) {
-  if (platformHost.kind !== 'web') return () => {};
+  if (platformHost.capabilities.windowControls) return () => {};
   function guard(event: BeforeUnloadEvent) {
     const projectId = currentProjectId();
     if (projectId === undefined) return;

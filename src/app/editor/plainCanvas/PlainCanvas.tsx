@@ -26,7 +26,12 @@ const endGesture = () => renderQualityStore.setGestureActive(false);
 /** The part of the canvas that is on screen, so that new nodes are placed there. */
 function visibleArea() {
   const { x, y, zoom } = openDocument.viewport;
-  return { left: -x / zoom, top: -y / zoom, width: window.innerWidth / zoom, height: window.innerHeight / zoom };
+  return {
+    left: -x / zoom,
+    top: -y / zoom,
+    width: window.innerWidth / zoom,
+    height: window.innerHeight / zoom,
+  };
 }
 
 /** The open project's nodes as plain cards, until the canvas has a view of its own. */

@@ -1,19 +1,20 @@
 import { Image, Pencil, Trash2 } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import styles from './item.module.css';
 import type { ProjectHandlers } from './itemProps';
-import styles from './projects.module.css';
 
 interface ProjectActionsProps {
+  className: string | undefined;
   projectId: string;
   handlers: Pick<ProjectHandlers, 'onOpen' | 'onPickCover' | 'onRequestRename' | 'onRequestDelete'>;
 }
 
 /** What can be done with a project, shown while the pointer or the focus is on its card or row. */
-export function ProjectActions({ projectId, handlers }: ProjectActionsProps) {
+export function ProjectActions({ className, projectId, handlers }: ProjectActionsProps) {
   return (
-    <div className={styles.actions}>
-      <Button size="sm" onClick={() => handlers.onOpen(projectId)}>
+    <div className={`${styles.actions} ${className}`}>
+      <Button size="sm" className={styles.open} onClick={() => handlers.onOpen(projectId)}>
         打开
       </Button>
       <IconButton

@@ -1,9 +1,10 @@
 import { formatOriginalityPct } from '@/canvas/model/originality/ledger';
+import styles from './card.module.css';
+import item from './item.module.css';
 import type { ProjectItemProps } from './itemProps';
 import { ProjectActions } from './ProjectActions';
 import { ProjectCover } from './ProjectCover';
 import { ProjectItem, ProjectItemName } from './ProjectItem';
-import styles from './projects.module.css';
 
 export function ProjectCard(props: ProjectItemProps) {
   const { project, handlers } = props;
@@ -19,11 +20,11 @@ export function ProjectCard(props: ProjectItemProps) {
             </span>
           )}
         </div>
-        <ProjectActions projectId={project.id} handlers={handlers} />
+        <ProjectActions className={styles.actions} projectId={project.id} handlers={handlers} />
       </div>
       <div className={styles.caption}>
         <ProjectItemName {...props} />
-        <span className={styles.time}>{project.relativeTime}</span>
+        <span className={item.fact}>{project.relativeTime}</span>
       </div>
     </ProjectItem>
   );

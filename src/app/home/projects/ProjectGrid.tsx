@@ -2,10 +2,12 @@ import { Plus } from 'lucide-react';
 import type { CSSProperties } from 'react';
 import type { HomeView } from '../homeSettings';
 import type { ProjectCardView } from '../listing';
+import card from './card.module.css';
+import styles from './grid.module.css';
+import item from './item.module.css';
 import type { ProjectHandlers } from './itemProps';
 import { ProjectCard } from './ProjectCard';
 import { ProjectRow } from './ProjectRow';
-import styles from './projects.module.css';
 
 interface ProjectGridProps {
   projects: readonly ProjectCardView[];
@@ -46,11 +48,11 @@ export function ProjectGrid({
       ))}
       {view === 'grid' && onNewProject && (
         <li
-          className={styles.item}
+          className={item.item}
           data-motion={stagger ? 'enter' : undefined}
           style={{ '--enter-after': `${enterAfter(projects.length, 320)}ms` } as CSSProperties}
         >
-          <button type="button" className={styles.newCard} onClick={onNewProject}>
+          <button type="button" className={card.newCard} onClick={onNewProject}>
             <Plus size={22} aria-hidden />
             新建项目
           </button>

@@ -1,18 +1,17 @@
-import type { CSSProperties, ReactNode } from 'react';
+import type { CSSProperties, KeyboardEvent, ReactNode } from 'react';
 import { ProjectNameEditor } from '../../ProjectNameEditor';
+import styles from './item.module.css';
 import type { ProjectItemProps } from './itemProps';
-import styles from './projects.module.css';
 
 /** As many characters as fit on a card. */
 export const longestProjectName = 24;
 
-/**
- * The ground that a card and a row stand on. Its opener covers all of it, so that a click anywhere opens the project;
- * what else can be pressed lies above.
- */
+const isOwnControl = (target: EventTarget) =>
+  target instanceof Element && target.closest('button, input') !== null;
+
+/** The ground that a card and a row stand on. A press anywhere opens the project, except on what has a use of its own. */
 export function ProjectItem({
   project: { id, name },
-  isEditing,
   isLeaving,
   enterAfter,
   handlers,
@@ -20,20 +19,22 @@ export function ProjectItem({
   children,
 }: ProjectItemProps & { className: string | undefined; children: ReactNode }) {
   const isEntering = enterAfter !== undefined;
+  const openByKey = (event: KeyboardEvent) => {
+    if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
+    event.preventDefault();
+    handlers.onOpen(id);
+  };
   return (
     <li
       className={`${styles.item} ${className}`}
       data-motion={isLeaving ? 'leave' : isEntering ? 'enter' : undefined}
       style={{ '--enter-after': isEntering ? `${enterAfter}ms` : undefined } as CSSProperties}
+      aria-label={name}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it opens the project, as its first button does.
+      tabIndex={0}
+      onClick={event => !isOwnControl(event.target) && handlers.onOpen(id)}
+      onKeyDown={openByKey}
     >
-      {!isEditing && (
-        <button
-          type="button"
-          className={styles.opener}
-          aria-label={name}
-          onClick={() => handlers.onOpen(id)}
-        />
-      )}
       {children}
     </li>
   );

@@ -1,8 +1,9 @@
+import item from './item.module.css';
 import type { ProjectItemProps } from './itemProps';
 import { ProjectActions } from './ProjectActions';
 import { ProjectCover } from './ProjectCover';
 import { ProjectItem, ProjectItemName } from './ProjectItem';
-import styles from './projects.module.css';
+import styles from './row.module.css';
 
 export function ProjectRow(props: ProjectItemProps) {
   const { project, handlers } = props;
@@ -12,10 +13,10 @@ export function ProjectRow(props: ProjectItemProps) {
         <ProjectCover projectId={project.id} thumbnail={project.thumbnail} />
       </div>
       <ProjectItemName {...props} />
-      <span className={styles.fact}>{project.nodeCount}节点</span>
-      <span className={styles.fact}>修改 {project.relativeTime}</span>
-      <span className={styles.fact}>{project.createdText && `创建 ${project.createdText}`}</span>
-      <ProjectActions projectId={project.id} handlers={handlers} />
+      <span className={item.fact}>{project.nodeCount}节点</span>
+      <span className={item.fact}>修改 {project.relativeTime}</span>
+      <span className={item.fact}>{project.createdText && `创建 ${project.createdText}`}</span>
+      <ProjectActions className={styles.actions} projectId={project.id} handlers={handlers} />
     </ProjectItem>
   );
 }
