@@ -22,10 +22,18 @@ const secretPatterns: readonly [RegExp, string][] = [
   ],
 ];
 
+const ownSecrets = new Set<string>();
+
+/** Hides this secret of the user's wherever it shows: the keys of some services look like any other id. */
+export function hideSecret(secret: string): void {
+  // A short one is part of ordinary words.
+  if (secret.length >= 8) ownSecrets.add(secret);
+}
+
 /** Hides keys, tokens and passwords in a text that is going to a log, a report or the user. */
 export function maskSecrets(text: string): string {
-  return secretPatterns.reduce(
-    (masked, [pattern, replacement]) => masked.replace(pattern, replacement),
-    text,
-  );
+  let masked = text;
+  for (const secret of ownSecrets) masked = masked.replaceAll(secret, '***');
+  for (const [pattern, replacement] of secretPatterns) masked = masked.replace(pattern, replacement);
+  return masked;
 }

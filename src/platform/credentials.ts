@@ -1,5 +1,6 @@
 import { createSerialQueue } from '@/common/async';
 import { createLog } from '@/common/log';
+import { hideSecret } from '@/common/redact';
 import {
   type CredentialName,
   credentialNames,
@@ -19,6 +20,11 @@ const inOrder = createSerialQueue<CredentialName>();
 
 const store = () => globalThis.DesktopBridge?.credentials;
 
+function keep(name: CredentialName, value: string): void {
+  entries.set(name, value);
+  hideSecret(value);
+}
+
 /**
  * Loads the entries of the system's credential store: before the application mounts, since everybody reads them
  * synchronously, and when another page of the studio has changed the login. What an earlier version left in the plain
@@ -30,7 +36,7 @@ export async function loadCredentials(): Promise<void> {
   try {
     const stored = await protectedStore.readAll();
     entries.clear();
-    for (const [name, value] of Object.entries(stored)) entries.set(name as CredentialName, value);
+    for (const [name, value] of Object.entries(stored)) keep(name as CredentialName, value);
   } catch (error) {
     log.error('凭证读取失败:', error);
   }
@@ -59,7 +65,7 @@ export async function saveCredential(name: CredentialName, value = ''): Promise<
   if (!value) return removeCredential(name);
   const protectedStore = store();
   if (protectedStore) {
-    entries.set(name, value);
+    keep(name, value);
     await inOrder(name, () => protectedStore.save(name, value));
   } else if (value === serverManagedMarker) {
     // A browser has no protected store, so nothing but the marker is ever kept there.

@@ -3,6 +3,8 @@ import { openHostFiles } from '@tests/builders/hostFiles';
 import sharp from 'sharp';
 import { describe, expect, it, onTestFinished } from 'vitest';
 import { addLogSink } from '@/common/log';
+import { credentialNames } from '@/common/settings';
+import { saveCredential } from '@/platform/credentials';
 import { isOutcomeUnknown } from '../transport/deliveryOutcome';
 import { gatewayPost } from '../transport/gateway';
 import { takeRequestId } from '../transport/requestIds';
@@ -174,6 +176,21 @@ it('leaves a Gemini picture with the host, and never asks again for one that may
   await gateways.fail({ path: '/v1beta', kind: 'drop-after-accept', times: 1 });
   await expect(generateGeminiImage(wish)).rejects.toSatisfy(isOutcomeUnknown);
   expect(await gateways.tasks()).toHaveLength(before + 1);
+});
+
+it('hides a key that looks like any other id', async () => {
+  const apiKey = crypto.randomUUID();
+  await saveCredential(credentialNames.volcengineKey, apiKey);
+  await gateways.fail({
+    path: '/ark',
+    kind: 'status',
+    status: 401,
+    body: { message: `no ${apiKey}` },
+    times: 1,
+  });
+  const apiEndpoint = `${gateways.address}/ark/api/v3`;
+  const failure = generateSeedreamOfficialImage(request('seedream-4-5-251128', { apiKey, apiEndpoint }));
+  await expect(failure).rejects.toThrow('no ***');
 });
 
 it('sends every model of the task API what it takes', async () => {
