@@ -113,7 +113,9 @@ async function openaiResponses(request: TextCallRequest): Promise<string> {
 /** The answer alone: reasoning isn't part of what these callers store. */
 const readAnswer: typeof chat.readDelta = event => event.choices?.[0]?.delta?.content ?? '';
 
-const chatTexts: CallTexts = { refused: (status, statusText) => `HTTP ${status}: ${statusText}` };
+const chatTexts: CallTexts = {
+  refused: (status, statusText, body) => `HTTP ${status}: ${statusText}${body ? `\n${body}` : ''}`,
+};
 
 async function chatCompletion(request: TextCallRequest): Promise<string> {
   requireKey(request);

@@ -129,6 +129,13 @@ export const builtInRules: readonly ErrorRule[] = [
     message: '参考素材无法读取，请重新上传或更换格式后重试',
   },
   {
+    id: 'media-expired',
+    match: '无法下载媒体: (401|403|404|410)',
+    category: '素材错误',
+    message: '媒体地址已失效，请重新生成或重新选择素材',
+    sample: '无法下载媒体: 403',
+  },
+  {
     id: 'connection-lost',
     match:
       '(提交任务|上传素材|查询任务|请求)失败：|ECONN|ENOTFOUND|EAI_AGAIN|ENETUNREACH|socket hang up|fetch failed|failed to fetch',

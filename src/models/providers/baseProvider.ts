@@ -1,4 +1,3 @@
-import { maskSecrets } from '@/common/redact';
 import { settingsKeys, writeSetting } from '@/common/settings';
 import { blobToDataUrl } from '@/storage/media/drawing';
 import type { ProviderId } from '../contract/modelConfig';
@@ -6,7 +5,8 @@ import { quotaPerUnit } from '../contract/quota';
 import { loadMediaBlob } from '../media/loadMedia';
 import { firstText, valueAt } from '../tasks/readFields';
 import { pollUntilDone } from '../tasks/schedule';
-import { invalidKeyMessage } from '../transport/errors';
+import { endsPoll } from '../tasks/taskQuery';
+import { buildHttpError } from '../transport/errors';
 import { type GatewayReply, jsonHeaders } from '../transport/gateway';
 import { pause } from '../transport/pause';
 import { captureRequestId } from '../transport/requestIds';
@@ -55,7 +55,7 @@ export class BaseProvider implements ProviderIdentity {
       timeoutText: '生成超时，请查看后台',
       ask: async () => {
         const reply = await this.fetchResult(taskId, key, baseUrl).catch(error => {
-          if (/API Key|生成失败|API Error Code/.test(error.message)) throw error;
+          if (endsPoll(error) || error.message.includes('API Error Code')) throw error;
         });
         const status = firstText(reply, ['status']) ?? '';
         if (['failure', 'failed', 'fail', 'error'].includes(status)) {
@@ -71,21 +71,17 @@ export class BaseProvider implements ProviderIdentity {
   /** Posts from the page itself. What costs money is wrapped in `submitPaid` by the caller. */
   async httpClient(url: string, key: string, body: object, resultId?: string): Promise<GatewayReply> {
     const isForm = body instanceof FormData;
-    const { Authorization, 'Content-Type': contentType } = jsonHeaders(key);
+    const { Authorization = '', 'Content-Type': contentType = '' } = jsonHeaders(key);
     const response = await sendFromPage({
       url,
       method: 'POST',
-      headers: { Authorization, ...(!isForm && { 'Content-Type': contentType }) } as Record<string, string>,
+      headers: { Authorization, ...(!isForm && { 'Content-Type': contentType }) },
       body: isForm ? body : JSON.stringify(body),
     });
     const { status, statusText, text, headers } = response;
     captureRequestId(resultId, headers);
-    if (isSuccess(response)) return JSON.parse(text);
-    const message =
-      status === 401 || status === 403
-        ? invalidKeyMessage
-        : `HTTP ${status}: ${statusText}${text ? `\n${maskSecrets(text)}` : ''}`;
-    throw Object.assign(new Error(message), { status });
+    if (!isSuccess(response)) throw buildHttpError('POST', url, status, statusText, text);
+    return JSON.parse(text);
   }
 
   fetchResult(taskId: string, key: string, baseUrl: string): Promise<GatewayReply> {

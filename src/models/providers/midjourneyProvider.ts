@@ -11,7 +11,7 @@ import { firstId, firstText, valueAt } from '../tasks/readFields';
 import { pollUntilDone } from '../tasks/schedule';
 import { isFailureWord, isSuccessWord } from '../tasks/taskWords';
 import { submitPaid, withoutOutcomeMark } from '../transport/deliveryOutcome';
-import { invalidKeyMessage } from '../transport/errors';
+import { invalidKeyMessage, statusOf } from '../transport/errors';
 import type { GatewayReply } from '../transport/gateway';
 import { isSuccess, sendFromPage } from '../transport/sendRequest';
 import { wrapError } from '../transport/wrapError';
@@ -59,7 +59,8 @@ function readButtons(reply: GatewayReply): unknown[] | undefined {
 function readTask(reply: GatewayReply, taskId: string): MidjourneyTaskResult | undefined {
   const status = firstText(reply, ['status', 'data.status']);
   if (isFailureWord(status)) {
-    const message = firstText(reply, ['description', 'data.description', 'message']) ?? '生成失败';
+    const message =
+      firstText(reply, ['description', 'data.description', 'message', 'failReason']) ?? '生成失败';
     log.warn(`任务失败: ${status}, ${message}`);
     throw new Error(`生成失败: ${message}`);
   }
@@ -69,11 +70,11 @@ function readTask(reply: GatewayReply, taskId: string): MidjourneyTaskResult | u
   return { url, buttons: readButtons(reply), taskId };
 }
 
-/** A refusal keeps its status and words; anything else says what it was that failed. */
+/** What failed, and what may be behind it: the upstream forgets a task after a day. */
 function describeActionFailure(error: unknown): string {
   const message = withoutOutcomeMark(errorMessage(error));
-  if (message.includes('HTTP') || message === invalidKeyMessage) return message;
-  const isExpired = /upstream_error|400/.test(message);
+  if (message.includes('HTTP')) return message;
+  const isExpired = statusOf(error) === 400 || /upstream_error|400/.test(message);
   const hint = isExpired ? '\n\n提示：请检查账号余额，或原始任务是否已过期（超过 24 小时）。' : '';
   return `Midjourney Action 失败: ${message}${hint}`;
 }
