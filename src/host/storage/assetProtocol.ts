@@ -79,7 +79,9 @@ export function registerAssetProtocol(
     if (!(await isReadable(path))) return refusal(403);
 
     const caching = cachingHeaders(file);
-    if (caching.ETag && headers['if-none-match'] === caching.ETag) return refusal(304, caching);
+    if (caching.ETag && headers['if-none-match'] === caching.ETag) {
+      return { status: 304, headers: { ...commonHeaders, ...caching } };
+    }
     const range = parseByteRange(headers.range, size);
     if (range.kind === 'unsatisfiable') return refusal(416, { 'Content-Range': range.contentRange });
 
@@ -119,13 +121,11 @@ function isReadable(path: string): Promise<boolean> {
 }
 
 /**
- * Pictures come back on the canvas again and again, so the browser may show the one it has and ask behind it whether
- * it changed. Videos and sounds would only fill its cache with second copies.
+ * Pictures come back on the canvas again and again, so the browser may keep them: those named after their bytes for
+ * good, others as long as they haven't changed. Videos and sounds would only fill its cache with second copies.
  */
 function cachingHeaders({ path, size, modified }: FoundFile): Record<string, string> {
   if (mediaKindOf(path) !== 'image') return { 'Cache-Control': 'no-store' };
-  const lifetime = isCacheName(basename(path))
-    ? 'max-age=31536000, immutable'
-    : 'max-age=0, stale-while-revalidate=604800';
+  const lifetime = isCacheName(basename(path)) ? 'max-age=31536000, immutable' : 'no-cache';
   return { 'Cache-Control': lifetime, ETag: `"${size}-${modified}"` };
 }

@@ -10,6 +10,7 @@ import { writeAssetFile, writeAssetPiece, writeCachedAsset } from './assetFiles'
 import { mimeTypeForPath } from './mediaFolders';
 import { hashOfAddress, mapMediaReferenceToPath } from './mediaReferences';
 import { makeThumbnail } from './thumbnail';
+import { usableRoot } from './usableRoot';
 
 /** Reading and writing the files that the page knows by their hash. */
 export function registerAssetStoreHandlers(
@@ -37,7 +38,8 @@ export function registerAssetStoreHandlers(
         const bytes = bytesFromPayload(buffer) ?? new Uint8Array();
         return { path: await writeAssetPiece(rootPath, bytes, hash, extension, piece) };
       }
-      const { filePath } = await writeAssetFile(rootPath, requireBytes(buffer), hash, extension);
+      const root = usableRoot(rootPath, storage);
+      const { filePath } = await writeAssetFile(root, requireBytes(buffer), hash, extension);
       return { path: filePath };
     }),
   );

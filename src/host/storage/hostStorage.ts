@@ -13,8 +13,8 @@ import {
 import { isFile, isInsideFolder } from './paths';
 import { writeTextFile } from './textFiles';
 
-/** The user's choice of storage root. Read it at call time: it changes while the host runs. */
-export interface StorageConfig {
+/** The user's choice of storage root, as its file holds it. */
+interface StorageConfig {
   rootPath?: string;
   /** Milliseconds since the epoch. */
   lastUpdated?: number;
@@ -29,9 +29,8 @@ export interface MediaCollection {
   touchInstallRecord(): void;
 }
 
-/** Where media lies on this machine. */
+/** Where media lies on this machine. Ask at call time: the root changes while the host runs. */
 export interface HostStorage {
-  readonly config: Readonly<StorageConfig>;
   /** Reads the configuration file at start-up. When it can't be read the root stays unset. */
   load(): void;
   /** Reads the configuration file if there is one. Fails when it can't be read. */
@@ -89,9 +88,6 @@ export function createHostStorage(
   }
 
   return {
-    get config() {
-      return config;
-    },
     load() {
       try {
         readConfig();

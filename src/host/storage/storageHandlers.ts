@@ -8,6 +8,7 @@ import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { measureFolder, measureFolders } from './folderSize';
 import { mediaFolders } from './mediaFolders';
+import { usableRoot } from './usableRoot';
 
 /** The storage root and the folders of the page's own data. */
 export function registerStorageHandlers(
@@ -34,7 +35,8 @@ export function registerStorageHandlers(
   channels.handle(
     'ensureStorageDirs',
     resultOf(async root => {
-      for (const folder of mediaFolders) await mkdir(join(root, folder), { recursive: true });
+      const usable = usableRoot(root, storage);
+      for (const folder of mediaFolders) await mkdir(join(usable, folder), { recursive: true });
     }),
   );
 

@@ -1,0 +1,46 @@
+import { createHash } from 'node:crypto';
+import { readdir, readFile } from 'node:fs/promises';
+import { callHost } from '@tests/builders/hostChannels';
+import { openHostFiles } from '@tests/builders/hostFiles';
+import { expect, test } from 'vitest';
+import { registerAssetStoreHandlers } from './assetStoreHandlers';
+import { registerMediaFileHandlers } from './mediaFileHandlers';
+
+test('a file that comes in pieces appears whole, or not at all', async () => {
+  const { folder, services } = await openHostFiles();
+  const call = callHost(channels => registerMediaFileHandlers(channels, services));
+  const filePath = `${folder}/out/film.cvpkg`;
+  const send = (text: string, offset: number, end?: 'complete' | 'discard') =>
+    call('writeBinaryFile', { filePath, buffer: Buffer.from(text), piece: { offset, end } });
+
+  await send('old', 0, 'complete');
+  await send('ab', 0);
+  expect(await readFile(filePath, 'utf8')).toBe('old');
+  await send('cd', 2, 'complete');
+  expect(await readFile(filePath, 'utf8')).toBe('abcd');
+
+  await send('x', 0);
+  expect(await send('z', 2, 'complete')).toMatchObject({ success: false });
+  await send('x', 0);
+  await send('', 1, 'discard');
+  expect(await readdir(`${folder}/out`)).toEqual(['film.cvpkg']);
+  expect(await readFile(filePath, 'utf8')).toBe('abcd');
+});
+
+test('a medium in pieces is kept only under the hash that its bytes have', async () => {
+  const { root, services } = await openHostFiles();
+  const call = callHost(channels => registerAssetStoreHandlers(channels, services));
+  const save = (hash: string) =>
+    call('saveAssetFile', {
+      buffer: Buffer.from('cat'),
+      hash,
+      extension: 'png',
+      rootPath: root,
+      piece: { offset: 0, end: 'complete' },
+    });
+  expect(await save('a'.repeat(64))).toMatchObject({ success: false });
+  expect(await save('../x')).toMatchObject({ success: false });
+  const hash = createHash('sha256').update('cat').digest('hex');
+  expect(await save(hash)).toEqual({ success: true, path: `${root}/assets/${hash}.png` });
+  expect(await readdir(`${root}/assets`)).toEqual([`${hash}.png`]);
+});
