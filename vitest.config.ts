@@ -18,6 +18,8 @@ export default defineConfig({
         test: {
           name: 'logic',
           environment: 'node',
+          // Every core is busy while all tests run, and some wait for ffmpeg.
+          testTimeout: 30_000,
           include: ['{src,sandbox,scripts,tests}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.browser.test.*', 'tests/journeys/**'],
         },
