@@ -65,10 +65,8 @@ export function createDocumentStore(start: Partial<DocumentContent> = {}): Docum
   const nodeListeners = new Map<string, ReturnType<typeof createListeners>>();
 
   function announceNodes(previous: CanvasNode[], current: CanvasNode[]) {
-    const before = nodesById(previous);
-    const after = nodesById(current);
     for (const [id, listeners] of nodeListeners) {
-      if (before.get(id) !== after.get(id)) listeners.call();
+      if (nodesById(previous).get(id) !== nodesById(current).get(id)) listeners.call();
     }
     partListeners.nodes.call();
   }

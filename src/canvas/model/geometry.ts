@@ -7,19 +7,32 @@ export interface Box extends Point, Size {}
 /** How far outside a group's frame a node's centre may lie and still count as inside. */
 const groupMargin = 20;
 
+const groupPlaces = new WeakMap<readonly CanvasNode[], ReadonlyMap<string, number>>();
+
+/** Where the groups of a list stand in it. They are few, which keeps all that asks for parents cheap. */
+function placesOfGroups(nodes: readonly CanvasNode[]): ReadonlyMap<string, number> {
+  let places = groupPlaces.get(nodes);
+  if (!places) {
+    const found = new Map<string, number>();
+    for (let index = 0; index < nodes.length; index++) {
+      const node = nodes[index] as CanvasNode;
+      if (isGroup(node)) found.set(node.id, index);
+    }
+    groupPlaces.set(nodes, found);
+    places = found;
+  }
+  return places;
+}
+
 /** A node's parent groups, the nearest first; a chain that closes on itself ends there. */
 export function parentsOf(node: CanvasNode, nodes: readonly CanvasNode[]): CanvasNode[] {
-  if (!node.parentId) return [];
-  const index = nodesById(nodes);
   const parents: CanvasNode[] = [];
-  const visited = new Set([node.id]);
-  let parentId = node.parentId;
-  while (parentId && !visited.has(parentId)) {
-    visited.add(parentId);
-    const parent = index.get(parentId);
-    if (!parent) break;
+  const places = placesOfGroups(nodes);
+  for (let child = node; child.parentId; ) {
+    const parent = nodes[places.get(child.parentId) ?? -1];
+    if (!parent || parent.id === node.id || parents.includes(parent)) break;
     parents.push(parent);
-    parentId = parent.parentId ?? '';
+    child = parent;
   }
   return parents;
 }
@@ -66,7 +79,7 @@ export function placeAtAbsolutePosition(
   parentId: string | null,
   nodes: readonly CanvasNode[],
 ): CanvasNode {
-  const parent = parentId ? nodesById(nodes).get(parentId) : undefined;
+  const parent = parentId ? nodes[placesOfGroups(nodes).get(parentId) ?? -1] : undefined;
   const origin = parent ? getNodeAbsolutePosition(parent, nodes) : { x: 0, y: 0 };
   const placed = { ...node, position: { x: position.x - origin.x, y: position.y - origin.y } };
   if ((node.parentId ?? null) === (parent?.id ?? null)) return placed;
@@ -77,14 +90,19 @@ export function placeAtAbsolutePosition(
 
 /** Puts every parent before its children and otherwise keeps the order. */
 export function normalizeParentNodeOrder(nodes: CanvasNode[]): CanvasNode[] {
-  const byId = nodesById(nodes);
-  if (nodes.every(({ parentId }, index) => !parentId || byId.indexOf(parentId) < index)) return nodes;
-  const ordered = new Set<CanvasNode>();
-  for (const node of nodes) {
-    for (const parent of parentsOf(node, nodes).reverse()) ordered.add(parent);
-    ordered.add(node);
+  const groups = placesOfGroups(nodes);
+  if (nodes.every(({ parentId }, index) => !parentId || (groups.get(parentId) ?? -1) < index)) return nodes;
+  const ordered: CanvasNode[] = [];
+  const isPlaced = new Uint8Array(nodes.length);
+  const place = (index: number) => {
+    if (!isPlaced[index]) ordered.push(nodes[index] as CanvasNode);
+    isPlaced[index] = 1;
+  };
+  for (const [index, node] of nodes.entries()) {
+    for (const { id } of parentsOf(node, nodes).reverse()) place(groups.get(id) as number);
+    place(index);
   }
-  return keepList(nodes, [...ordered]);
+  return keepList(nodes, ordered);
 }
 
 /** The box around the nodes as their positions stand, so the caller gives absolute ones. */
