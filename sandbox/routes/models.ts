@@ -5,6 +5,7 @@ import { addDrawRoutes } from '../models/drawTasks';
 import { addGatewayTaskRoutes } from '../models/gatewayTasks';
 import { addGeminiRoutes } from '../models/gemini';
 import { addImageRoutes } from '../models/images';
+import { addKlingVoiceRoutes } from '../models/klingVoices';
 import { addMidjourneyRoutes } from '../models/midjourney';
 import { addResponsesRoutes } from '../models/responses';
 import { addVideoCreateRoutes } from '../models/videoCreate';
@@ -30,6 +31,7 @@ export function addModelRoutes(context: SandboxContext): void {
   addVideoGenerationRoutes(context, addSubmission);
   addArkTaskRoutes(context, addSubmission);
   addVideoMaterialRoutes(context);
+  addKlingVoiceRoutes(context);
   addGatewayTaskRoutes(context, addSubmission);
   // What was accepted and would have been charged, for tests that count it.
   context.router.on('GET /_sandbox/tasks', () => json(context.tasks.list()));

@@ -1,0 +1,96 @@
+import { startGateways } from '@tests/builders/gateways';
+import { describe, expect, it, vi } from 'vitest';
+import { platformHost } from '@/platform/platformHost';
+import { apiService } from './apiService';
+
+const gateways = startGateways();
+
+describe('text models', () => {
+  const messages = [
+    { role: 'system', content: '简短回答' },
+    { role: 'user', content: '你好' },
+  ] as const;
+  const protocols = {
+    callGeminiNative: [
+      'gemini-Thinking',
+      { generationConfig: { thinkingConfig: {}, maxOutputTokens: 2000 } },
+    ],
+    anthropicMessages: ['claude-opus-4-6', { system: '简短回答', max_tokens: 1000 }],
+    openaiResponses: ['gpt-5.4', {}],
+    chatCompletion: ['deepseek-v3.2', { messages }],
+  } as const;
+
+  it.each(Object.entries(protocols))(
+    'are asked with %s, whole or piece by piece',
+    async (name, [model, body]) => {
+      const sent = vi.spyOn(globalThis, 'fetch');
+      const ask = apiService[name as keyof typeof protocols];
+      const heard: string[] = [];
+      const request = { apiKey: gateways.key, model, messages };
+      const streamed = await ask({ ...request, stream: true, onUpdate: text => heard.push(text) });
+      expect(JSON.parse(String(sent.mock.calls[0]?.[1]?.body))).toMatchObject(body);
+      sent.mockRestore();
+      expect(heard.length).toBeGreaterThan(5);
+      expect(heard.at(-1)).toBe(streamed);
+      expect(streamed).toContain('> 你好');
+      expect(await ask(request)).toContain('> 你好');
+    },
+  );
+
+  it('can be served in another place, and need a key', async () => {
+    const request = { apiKey: gateways.key, model: 'm', messages, apiPath: '/chat/completions' };
+    expect(await apiService.chatCompletion(request)).toContain('> 你好');
+    expect((await gateways.requests()).at(-1)?.path).toBe('/chat/completions');
+    await expect(apiService.chatCompletion({ ...request, apiKey: '' })).rejects.toThrow(
+      '请在左侧全局设置中配置',
+    );
+  });
+});
+
+it('a provider without a way of its own for Gemini answers the image of the plain call', async () => {
+  const request = { apiKey: gateways.key, model: 'midjourney-v6', prompt: '猫' };
+  expect(await apiService.submitGeminiImageTask(request)).toEqual({
+    imageUrl: expect.stringMatching(/^http/),
+  });
+  await expect(apiService.startGptImageBatchTask(request)).rejects.toThrow('不支持原生批量出图');
+  await expect(apiService.startKlingOmniTask(request)).rejects.toThrow('请更换模型');
+});
+
+describe('Kling’s voices', () => {
+  it('are made from a recording, waited for, listed and removed', async () => {
+    const url = 'https://a.test/voice.mp3';
+    const upload = vi.fn(async () => ({ success: true as const, url, objectKey: 'k', bucket: 'b' }));
+    const { http } = platformHost;
+    http.uploadToTos = upload;
+    const audioFile = new File(['x'], 'voice.mp3', { type: 'audio/mpeg' });
+    const voice = { apiKey: gateways.key, voiceName: '旁白', audioFile };
+    const { data } = await apiService.createKlingCustomVoice(voice);
+    expect(upload).toHaveBeenCalledWith(expect.objectContaining({ filename: 'voice.mp3' }));
+
+    const outcome = await apiService.pollKlingVoiceTask(data.task_id, gateways.key);
+    expect(outcome).toMatchObject({ success: true, voiceId: data.task_id });
+    expect((await apiService.getKlingCustomVoices(gateways.key)).data).toHaveLength(1);
+    await apiService.deleteKlingCustomVoice(gateways.key, data.task_id);
+    expect((await apiService.getKlingCustomVoices(gateways.key)).data).toHaveLength(0);
+    expect((await apiService.getKlingOfficialVoices(gateways.key, 1, 2)).data).toHaveLength(2);
+  });
+
+  it('that can’t be made say why', async () => {
+    const create = () => apiService.createKlingCustomVoice({ apiKey: gateways.key, voiceName: '旁白' });
+    const path = '/kling';
+    await gateways.fail({ path, kind: 'status', status: 400, body: { message: '录音太短' }, times: 1 });
+    await expect(create()).rejects.toThrow('API 错误: 录音太短');
+    await gateways.fail({ path, kind: 'nonsense', status: 502, times: 1 });
+    await expect(create()).rejects.toThrow('网络错误 (502): API 返回的是 HTML 页面而不是 JSON');
+    expect(await apiService.pollKlingVoiceTask('unknown', gateways.key, 2)).toEqual({
+      success: false,
+      error: 'HTTP 404: Not Found',
+    });
+    const body = { data: { task_status: 'processing' } };
+    await gateways.fail({ path, kind: 'status', status: 200, body });
+    expect(await apiService.pollKlingVoiceTask('7', gateways.key, 3)).toEqual({
+      success: false,
+      error: '请求超时，请稍后在"我的角色"中查看任务ID: 7',
+    });
+  });
+});
