@@ -1,3 +1,4 @@
+import { toPlatformFilePath } from '@/common/assetUrl';
 import type { DesktopBridge } from '@/common/bridge/api';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
 import { sha256Hex } from '@/common/contentHash';
@@ -24,7 +25,7 @@ export function enterDesktopWithDisk(members: DesktopBridge = {}) {
     typeof content === 'string'
       ? new TextEncoder().encode(content)
       : new Uint8Array(content as Uint8Array<ArrayBuffer>);
-  const pathOf = (address: string) => address.replace(/^asset:\/\//, '');
+  const pathOf = (address: string) => toPlatformFilePath(address, 'linux');
   const found = <Payload extends object>(path: string, answer: (bytes: Uint8Array) => Payload) => {
     const bytes = files.get(path);
     return bytes

@@ -5,7 +5,7 @@ const pieceSize = 4 * 1024 * 1024;
 
 /**
  * A stream's end that hands over what it is given in pieces of a few megabytes. It takes more only when a piece has been
- * written, so that no more than that is ever in memory.
+ * written, so that no more than that is ever in memory. The next piece comes in the same bytes.
  */
 export function createPieceSink(
   write: (bytes: Uint8Array<ArrayBuffer>, piece: FilePiece) => Promise<void>,
@@ -15,8 +15,7 @@ export function createPieceSink(
   let offset = 0;
 
   async function send(end?: FilePiece['end']) {
-    // A copy, since the receiver may keep what it is given.
-    await write(piece.slice(0, filled), { offset, ...(end && { end }) });
+    await write(piece.subarray(0, filled), { offset, ...(end && { end }) });
     offset += filled;
     filled = 0;
   }

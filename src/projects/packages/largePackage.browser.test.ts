@@ -1,0 +1,68 @@
+import { node } from '@tests/builders/canvas';
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import { afterEach, expect, test } from 'vitest';
+import { cdp } from 'vitest/browser';
+import type { FilePiece, MediaBytes } from '@/common/bridge/assetStoreApi';
+import { createProjectPackages } from './projectPackages';
+
+const megabyte = 1024 * 1024;
+const filmSize = 256 * megabyte;
+const nativeFetch = globalThis.fetch;
+
+afterEach(() => {
+  globalThis.fetch = nativeFetch;
+  globalThis.DesktopBridge = undefined;
+});
+
+/** A film of nothing but zeros, which is made as it is read. */
+function streamFilm(): ReadableStream<Uint8Array> {
+  let left = filmSize;
+  return new ReadableStream({
+    pull(controller) {
+      controller.enqueue(new Uint8Array(megabyte));
+      left -= megabyte;
+      if (left === 0) controller.close();
+    },
+  });
+}
+
+async function memoryInUse(): Promise<number> {
+  const session = cdp() as unknown as { send(method: string): Promise<Record<string, number>> };
+  const { usedSize = 0, backingStorageSize = 0 } = await session.send('Runtime.getHeapUsage');
+  return usedSize + backingStorageSize;
+}
+
+test('films pass through a package without filling the memory', async () => {
+  const sizes = new Map<string, number>();
+  const before = await memoryInUse();
+  let peak = 0;
+  let pieces = 0;
+  async function take(file: string, bytes: MediaBytes, piece: FilePiece = { offset: 0 }) {
+    sizes.set(file, piece.offset + bytes.byteLength);
+    if (pieces++ % 16 === 0) peak = Math.max(peak, await memoryInUse());
+    return { success: true as const, path: file };
+  }
+  enterDesktop({
+    getStorageConfig: async () => ({ success: true, rootPath: '/root' }),
+    statAssetFile: async () => ({ success: true, size: filmSize }),
+    hashFile: async address => ({ success: true, hash: (address.includes('1') ? 'a' : 'b').repeat(64) }),
+    saveAssetFile: ({ hash, buffer, piece }) => take(hash, buffer, piece),
+  });
+  globalThis.fetch = async input =>
+    String(input).startsWith('asset:') ? new Response(streamFilm()) : nativeFetch(input);
+
+  const packages = createProjectPackages({
+    assets: { createOrGetAsset: async (_, hash) => ({ assetId: hash, isNew: true }) },
+    loadProject: async () => ({
+      nodes: [node('a', { video: 'asset:///1.mp4' }), node('b', { video: 'asset:///2.mp4' })],
+      connections: [],
+      projectName: '长片',
+      version: '2.0',
+      timestamp: 1,
+    }),
+  });
+  const { blob } = await packages.exportProjectPackage('p');
+  await packages.importProjectPackage(blob);
+  expect([sizes.get('a'.repeat(64)), sizes.get('b'.repeat(64))]).toEqual([filmSize, filmSize]);
+  expect(peak - before).toBeLessThan(100 * megabyte);
+}, 300_000);
