@@ -13,7 +13,7 @@ import { markOutcomeUnknown } from '../../transport/deliveryOutcome';
 import { captureRequestId } from '../../transport/requestIds';
 import { isSuccess } from '../../transport/sendRequest';
 import { type ImageRequest, referenceImagesOf } from '../imageRequest';
-import { buildGeminiImageBody, frameOf, type InlinePart } from './body';
+import { buildGeminiImageBody, frameOf, type InlinePart, wrapPrompt } from './body';
 import { describeGeminiResponseForLog } from './describeReply';
 import { throwImageHttpError } from './httpErrors';
 import { type GeminiImageAnswer, parseGeminiImageResponse } from './parseReply';
@@ -117,12 +117,13 @@ async function askFromPage(url: string, body: object, request: ImageRequest): Pr
 export async function submitGeminiImageRequest(request: ImageRequest): Promise<GeminiImageAnswer> {
   const references = referenceImagesOf(request);
   const body = buildGeminiImageBody(request, await Promise.all(references.map(toInlinePart)));
-  const { aspectRatio = 'auto', imageSize = 'default' } = frameOf(request);
+  const frame = frameOf(request);
   log.info('submitting request', {
     ...namesOf(request),
-    aspectRatio,
-    imageSize,
+    aspectRatio: frame.aspectRatio ?? 'auto',
+    imageSize: frame.imageSize ?? 'default',
     promptLength: request.prompt.length,
+    wrappedPromptLength: wrapPrompt(request.prompt, frame).length,
     referenceImageCount: references.length,
     hasImageConfig: 'imageConfig' in body.generationConfig,
   });
