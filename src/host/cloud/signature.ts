@@ -2,10 +2,7 @@ import { createHash, createHmac, randomBytes } from 'node:crypto';
 
 const version = '1';
 
-const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
-
-/** What stands for an identity outside the host; the identity itself may be a key. */
-export const identityDigest = sha256;
+export const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
 
 export interface SignedRequest {
   method: string;
@@ -24,7 +21,7 @@ export function signatureHeaders(
   secret: string,
 ): Record<string, string> {
   const nonce = randomBytes(16).toString('hex');
-  const identity = identityDigest(identitySource);
+  const identity = sha256(identitySource);
   const fields = [version, method, path.split('?', 1)[0], timestamp, nonce, identity, sha256(body)];
   return {
     'X-Sig-Version': version,

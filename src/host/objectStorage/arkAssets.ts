@@ -1,9 +1,8 @@
 import { type ArkAssetCall, arkAssetActions } from '@/common/bridge/objectStorageApi';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import type { ResultWith } from '@/common/results';
 import type { ChannelRegistry } from '../channels';
 import { exchange, jsonOf } from '../gateway/exchange';
+import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { signArkRequest } from './arkSignature';
 
@@ -13,18 +12,16 @@ const version = '2024-01-01';
 const usualRegion = 'ap-southeast-1';
 const timeoutMs = 60_000;
 
-const failure = (error: string) => ({ success: false as const, error });
-
 /** Signed calls to the Ark platform's asset library, with the user's own keys. */
 export function registerArkAssetHandler(
   channels: ChannelRegistry,
   { installation }: Pick<HostServices, 'installation'>,
 ): void {
-  async function call({ action, body = {}, config }: ArkAssetCall): Promise<ResultWith<{ data: unknown }>> {
-    if (!arkAssetActions.includes(action)) return failure(`Unsupported action: ${action}`);
+  async function call({ action, body = {}, config }: ArkAssetCall): Promise<{ data: unknown }> {
+    if (!arkAssetActions.includes(action)) throw new Error(`Unsupported action: ${action}`);
     const accessKeyId = config?.accessKeyId?.trim();
     const secretAccessKey = config?.accessKeySecret?.trim();
-    if (!accessKeyId || !secretAccessKey) return failure('Missing AK/SK for ark asset call');
+    if (!accessKeyId || !secretAccessKey) throw new Error('Missing AK/SK for ark asset call');
     const region = config.region?.trim() || usualRegion;
 
     const address = new URL(installation.arkAssets.replace('{Region}', region));
@@ -37,14 +34,15 @@ export function registerArkAssetHandler(
       idleTimeout: { ms: timeoutMs, message: '请求超时，请检查网络后重试' },
     });
     const { statusCode } = answer;
-    if (statusCode >= 200 && statusCode < 300) return { success: true, data: jsonOf(answer) };
-    return failure(`HTTP ${statusCode}: ${answer.body.toString('utf8').slice(0, 500)}`);
+    if (statusCode >= 200 && statusCode < 300) return { data: jsonOf(answer) };
+    throw new Error(`HTTP ${statusCode}: ${answer.body.toString('utf8').slice(0, 500)}`);
   }
 
-  channels.handle('arkAssetCall', request =>
-    call(request).catch(error => {
-      log.error('call failed:', error);
-      return failure(errorMessage(error, 'ark asset call failed'));
+  channels.handle(
+    'arkAssetCall',
+    resultOf(call, {
+      fallback: 'ark asset call failed',
+      report: error => log.error('call failed:', error),
     }),
   );
 }

@@ -1,6 +1,6 @@
-import { createHash, createHmac } from 'node:crypto';
+import { createHmac } from 'node:crypto';
+import { sha256 } from '../cloud/signature';
 
-const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
 const hmac = (key: string | Buffer, text: string) => createHmac('sha256', key).update(text).digest();
 
 export interface ArkRequest {
@@ -41,9 +41,8 @@ export function signArkRequest({ method, address, body }: ArkRequest, keys: ArkK
   const scope = [time.slice(0, 8), keys.region, 'ark', 'request'];
   const credential = [keys.accessKeyId, ...scope].join('/');
   const textToSign = ['HMAC-SHA256', time, scope.join('/'), sha256(requestText)].join('\n');
-  const signature = hmac(scope.reduce<string | Buffer>(hmac, keys.secretAccessKey), textToSign).toString(
-    'hex',
-  );
+  const key = scope.reduce<string | Buffer>(hmac, keys.secretAccessKey);
+  const signature = hmac(key, textToSign).toString('hex');
   return {
     ...signed,
     authorization: `HMAC-SHA256 Credential=${credential}, SignedHeaders=${signedHeaders}, Signature=${signature}`,

@@ -5,7 +5,7 @@ import { createLog } from '@/common/log';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
 import { createObjectStorageOpener, ObjectStorageError } from '../cloud/objectStorage';
-import { identityDigest } from '../cloud/signature';
+import { sha256 } from '../cloud/signature';
 import type { SignedAdminApi } from '../cloud/signedAdminApi';
 import { cloudFailure } from '../cloud/storageApi';
 import type { HostServices } from '../services';
@@ -69,7 +69,8 @@ export function registerCosUploadHandler(
       return failure('UPLOAD_FAILED', `上传失败: ${errorMessage(error)}`);
     }
 
-    log.info('上传成功', { identity: identityDigest(apiKey).slice(0, 8), fileType, size, bucket });
+    // As the back end knows the user; the key itself stays out of the log.
+    log.info('上传成功', { identity: sha256(apiKey).slice(0, 8), fileType, size, bucket });
     void reportCosUpload(adminApi, apiKey, { bytes: size, fileType, key });
     return {
       success: true,

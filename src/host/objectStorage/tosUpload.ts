@@ -1,8 +1,8 @@
 import type { TosConfig, TosUpload } from '@/common/bridge/objectStorageApi';
 import { createLog } from '@/common/log';
-import type { ResultWith } from '@/common/results';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
+import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { newObjectKey } from './objectKey';
 import { normalizeTosConfig, readTosEnvConfig } from './tosConfig';
@@ -40,22 +40,20 @@ export function registerTosUploadHandler(
   channels: ChannelRegistry,
   { installation }: Pick<HostServices, 'installation'>,
 ): void {
-  const failure = (error: string) => ({ success: false as const, error });
-
-  async function upload(request: TosUpload): Promise<ResultWith<TosObject>> {
+  async function upload(request: TosUpload): Promise<TosObject> {
     const { filename, data, mimeType = 'application/octet-stream' } = request;
     const bytes = typeof filename === 'string' ? bytesFromPayload(data) : undefined;
-    if (!bytes) return failure('Invalid upload payload');
-    if (bytes.length === 0) return failure('Upload payload is empty');
+    if (!bytes) throw new Error('Invalid upload payload');
+    if (bytes.length === 0) throw new Error('Upload payload is empty');
     const config = normalizeTosConfig(request.config) ?? readTosEnvConfig();
-    if (!config) return failure('TOS config is missing');
+    if (!config) throw new Error('TOS config is missing');
     try {
-      return { success: true, ...(await putTosObject(bytes, { filename, mimeType, config })) };
+      return await putTosObject(bytes, { filename, mimeType, config });
     } catch (error) {
       log.error('putObject failed:', error);
-      return failure(formatTosError(error, config, installation.overseasTosDomain));
+      throw new Error(formatTosError(error, config, installation.overseasTosDomain), { cause: error });
     }
   }
 
-  channels.handle('uploadToTos', upload);
+  channels.handle('uploadToTos', resultOf(upload, { fallback: 'Upload failed' }));
 }
