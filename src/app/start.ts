@@ -1,6 +1,7 @@
 import { startAccount } from '@/account/start';
 import { openDocument } from '@/canvas/model/openDocument';
 import { startTheme } from '@/kit/theme/startTheme';
+import { startModels } from '@/models/start';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject } from '@/projects/services';
@@ -11,6 +12,7 @@ import { startUnloadGuard } from './editor/unloadGuard';
 /** Puts the rooms together. To be awaited before the first screen: from then on the login and its keys are known. */
 export async function startStudio(): Promise<void> {
   startTheme();
+  startModels();
   connectProjectNeighbours({ resetEditor: viewports.restore });
   startUnloadGuard({
     document: openDocument,

@@ -1,0 +1,71 @@
+import { afterAll, expect, test } from 'vitest';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page, sandbox } = studio;
+afterAll(studio.close);
+
+async function logInToPractise(): Promise<void> {
+  const practicePage = await (await fetch(sandbox)).text();
+  const [, name = '', password = ''] =
+    /用户名 <code>(.+?)<\/code> 密码 <code>(.+?)<\/code>/.exec(practicePage) ?? [];
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await page.getByLabel('我已阅读并同意').check();
+  await page.getByRole('tab', { name: '密码登录' }).click();
+  await page.getByLabel('用户名或邮箱').fill(name);
+  await page.getByLabel('密码', { exact: true }).fill(password);
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await page.getByLabel('搜索项目…').waitFor();
+}
+
+/** The key with which the account pays for what its models make. */
+const newGatewayKey = () =>
+  page.evaluate(async () => {
+    const account = localStorage.getItem('tavrel_account_id') ?? '';
+    const token = (await DesktopBridge?.credentials?.readAll())?.tavrel_system_token ?? '';
+    await DesktopBridge?.apiProxyCreateToken?.(account, token, 'journey');
+    const list = await DesktopBridge?.apiProxyGetTokenList?.(account, token);
+    const keys = (list?.data as { items: { id: number }[] } | undefined)?.items;
+    const answer = await DesktopBridge?.apiProxyGetTokenKey?.(account, token, keys?.at(-1)?.id ?? 0);
+    return answer?.data?.key ?? '';
+  });
+
+test('a picture and a clip come back from their models, the clip also after a restart, and show in the page', async () => {
+  await logInToPractise();
+  const apiKey = await newGatewayKey();
+  expect(apiKey).toMatch(/^sk-/);
+
+  const { picture, clip } = await page.evaluate(async key => {
+    const models = await TavrelDeveloper?.models();
+    const wish = { apiKey: key, apiProvider: 'parlo', prompt: '海边的猫', aspectRatio: '16:9' };
+    const [made, task] = await Promise.all([
+      models?.generateImage({ ...wish, model: 'rhart-image-g-2', taskType: 'TXT2IMG', imageSize: '1K' }),
+      models?.startTavrelVideoTask({ ...wish, model: 'parlo-kling-std', taskType: 'TXT2VID', duration: 3 }),
+    ]);
+    return { picture: made ?? '', clip: task ?? '' };
+  }, apiKey);
+
+  const size = await page.evaluate(async url => {
+    const image = new Image();
+    image.src = url;
+    await image.decode();
+    return [image.naturalWidth, image.naturalHeight];
+  }, picture);
+  expect(size).toEqual([1820, 1024]);
+
+  await studio.restart();
+  const seconds = await page.evaluate(
+    async ([task = '', key = '']) => {
+      const models = await TavrelDeveloper?.models();
+      const video = document.createElement('video');
+      video.src = (await models?.pollResult(task, key)) ?? '';
+      await new Promise((resolve, reject) => {
+        video.onloadeddata = resolve;
+        video.onerror = () => reject(new Error(video.error?.message));
+      });
+      return video.duration;
+    },
+    [clip, apiKey],
+  );
+  expect(seconds).toBeCloseTo(3, 0);
+});
