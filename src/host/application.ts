@@ -1,0 +1,36 @@
+import { mainLog } from './mainLog';
+import { createShutdownController } from './shutdown';
+
+export interface Application {
+  /** While it is true, the main window closes without asking its page. */
+  isClosing(): boolean;
+  markClosing(): void;
+  /** What has to be stopped before the process ends. */
+  onQuit(stop: () => unknown): void;
+  quit(): void;
+}
+
+/** The life of this process, from its start to the second request to quit. */
+export function createApplication(): Application {
+  const stops: (() => unknown)[] = [];
+  let isClosing = false;
+  const markClosing = () => {
+    isClosing = true;
+  };
+  const { onBeforeQuit } = createShutdownController({
+    markClosing,
+    runShutdownWork: () => Promise.all(stops.map(stop => stop())),
+    quit,
+  });
+
+  function quit() {
+    mainLog('info', 'lifecycle', 'before-quit');
+    if (onBeforeQuit()) return;
+    mainLog('info', 'lifecycle', 'will-quit');
+    process.exit(0);
+  }
+  process.on('exit', code => mainLog('info', 'lifecycle', `quit exitCode=${code}`));
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
+
+  return { isClosing: () => isClosing, markClosing, onQuit: stop => stops.push(stop), quit };
+}

@@ -1,0 +1,50 @@
+import { type Access, createAccess, studioHost } from './access';
+import { pageSwitches, type RunningBrowser, startBrowser } from './browserProcess';
+import { listen, type StudioServer, windowStartPath } from './server';
+
+export interface Entrance {
+  access: Access;
+  server: StudioServer;
+  /** Already starting, unless the studio runs without a window. */
+  browser: RunningBrowser | undefined;
+  stop(): Promise<void>;
+}
+
+/** The pages' own name and those of the gateway's road lead to whatever port the host got. */
+const mapTo = (port: number) =>
+  [studioHost, `*.${studioHost}`].map(name => `MAP ${name}:80 127.0.0.1:${port}`).join(',');
+
+/**
+ * Opens the studio's port and starts its browser at once. A browser takes longer to start than the rest of the host;
+ * what it asks for waits until the host serves.
+ */
+export async function openEntrance(options: {
+  /** The browser for the window; without one the studio is served to a browser that the user opens. */
+  program: string | undefined;
+  profile: string;
+  /** Only without a window, where it is part of the pages' origin. */
+  port: number;
+}): Promise<Entrance> {
+  const { program, profile, port } = options;
+  const access = createAccess(program ? studioHost : `${studioHost}:${port}`);
+  const server = await listen(program ? 0 : port);
+  const browser =
+    program === undefined
+      ? undefined
+      : startBrowser({
+          program,
+          profile,
+          address: access.origin + windowStartPath,
+          size: { width: 1400, height: 900 },
+          switches: [`--host-resolver-rules=${mapTo(server.port)}`, ...pageSwitches()],
+        });
+  return {
+    access,
+    server,
+    browser,
+    async stop() {
+      await browser?.stop();
+      await server.stop();
+    },
+  };
+}

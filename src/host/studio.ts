@@ -1,0 +1,100 @@
+import { existsSync } from 'node:fs';
+import { version } from '../../package.json';
+import type { Application } from './application';
+import { markBootMilestone } from './bootMilestones';
+import { runBootResourceCheck } from './bootResources';
+import { createChannels } from './channels';
+import { createSignedAdminApi } from './cloud/signedAdminApi';
+import { getFfmpegPath, getYtDlpPath } from './companionPrograms';
+import { createBreadcrumbs } from './diagnostics/breadcrumbs';
+import { families } from './families';
+import { isPackaged, resourcesPath } from './folders';
+import { createCurrentAccount } from './gateway/currentAccount';
+import { type Installation, readInstallation, startPracticeServices } from './installation';
+import { mainLog } from './mainLog';
+import type { HostPaths, HostServices } from './services';
+import { registerCredentialHandlers } from './shell/credentials';
+import { createDesktop } from './shell/desktop';
+import type { Entrance } from './shell/entrance';
+import { showErrorBox } from './shell/errorBox';
+import { openShell, type StudioShell } from './shell/studioShell';
+import { registerWindowHandlers } from './shell/windowHandlers';
+import { watchForSleep } from './sleepWatch';
+import { registerAssetProtocol } from './storage/assetProtocol';
+import { createHostStorage } from './storage/hostStorage';
+
+export interface StudioOptions {
+  application: Application;
+  paths: HostPaths;
+  entrance: Entrance;
+  /** The browser that shows the window, if there is one. */
+  program: string | undefined;
+}
+
+async function findInstallation(
+  application: Application,
+  { install, userData }: HostPaths,
+): Promise<Installation> {
+  const configured = readInstallation(install);
+  if (configured) return configured;
+  const practice = await startPracticeServices(userData);
+  application.onQuit(practice.stop);
+  return practice.installation;
+}
+
+/** Makes the host's services in their order, and lets the pages in once every handler family is there. */
+export async function openStudio(options: StudioOptions): Promise<StudioShell> {
+  const { application, paths, entrance, program } = options;
+  await runBootResourceCheck(
+    { resourcesPath: resourcesPath ?? '', platform: process.platform, isPackaged, exists: existsSync },
+    {
+      log: mainLog,
+      showErrorBox: async (title, text) => void (program && (await showErrorBox(program, title, text))),
+    },
+  );
+  const storage = createHostStorage(paths);
+  storage.load();
+  markBootMilestone('storage-config-loaded');
+
+  const installation = await findInstallation(application, paths);
+  const channels = createChannels();
+  let shell: StudioShell | undefined;
+  const getWindow = () => shell?.getWindow();
+  const services: HostServices = {
+    paths,
+    storage,
+    installation,
+    version,
+    account: createCurrentAccount(),
+    adminApi: createSignedAdminApi({ installation, userData: paths.userData }),
+    desktop: createDesktop(getWindow, application.quit),
+    getFfmpegPath,
+    getYtDlpPath,
+    mainPage: () => shell?.pages.latest(),
+  };
+  markBootMilestone('init-services');
+
+  shell = openShell(entrance, {
+    application,
+    pages: paths.pages,
+    installation,
+    channels,
+    answerAsset: registerAssetProtocol(paths, storage),
+  });
+  markBootMilestone('window-created');
+  // In the same turn as the window: no page may ask before every family is there.
+  registerWindowHandlers(channels, {
+    getWindow,
+    breadcrumbs: createBreadcrumbs(),
+    describeBrowser: services.desktop.describeBrowser,
+  });
+  registerCredentialHandlers(channels, paths.userData);
+  for (const register of families) register(channels, services);
+  markBootMilestone('handlers-registered');
+
+  const { pages } = shell;
+  watchForSleep(() => {
+    for (const page of pages.all()) page.push('onPowerGap', 'resume');
+  });
+  return shell;
+}
