@@ -1,6 +1,6 @@
 import { connect, node } from '@tests/builders/canvas';
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode } from '@/canvas/model/records';
@@ -10,7 +10,7 @@ import { flushProjects } from './hooks';
 import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, refreshProjectLists, useProjectLists } from './lists/projectLists';
 import { healProjectList } from './maintenance/heal';
-import { currentProject } from './open/openProject';
+import { currentProject, useOpenProject } from './open/openProject';
 import { projectLockName } from './open/tabLock';
 import {
   missedWriteJournal,
@@ -42,6 +42,7 @@ beforeEach(async () => {
   told.length = 0;
 });
 afterEach(async () => {
+  vi.restoreAllMocks();
   handleCloseProject();
   disk.failure = '';
   await flushProjects();
@@ -105,6 +106,19 @@ test('a save that is under way when another project opens stays with its own pro
   expect(await storedBody(b)).toMatchObject({ projectName: '乙', nodes: [{ id: 'b' }] });
   expect(openDocument.nodeIds).toEqual(['b']);
   expect(currentProject()?.name).toBe('乙');
+});
+
+test('a burst of saves costs one more save, and the last state is stored', async () => {
+  const id = await createProject();
+  await handleOpenProject(id);
+  const write = vi.spyOn(projectManager, 'saveProjectLocal');
+  const saves = ['a', 'b', 'c', 'd'].map(name => {
+    openDocument.setNodes([node(name)]);
+    return saveCurrentProject();
+  });
+  expect(await Promise.all(saves)).toEqual([true, true, true, true]);
+  expect(write).toHaveBeenCalledTimes(2);
+  expect(await storedBody(id)).toMatchObject({ nodes: [{ id: 'd' }] });
 });
 
 test('an unplugged disk costs no change, and the user hears of it once', async () => {
@@ -202,9 +216,8 @@ test('results that came while the project was closed are on the canvas and saved
   await closeOther();
   await handleOpenProject(id);
   expect(openDocument.node('a')?.data).toMatchObject({ status: 'success', video: 'https://x/v.mp4' });
-  await expect
-    .poll(async () => (await storedBody(id))?.nodes[0])
-    .toMatchObject({ data: { video: 'https://x/v.mp4' } });
+  await expect.poll(() => useOpenProject.getState().saveStatus).toBe('saved');
+  expect(await storedBody(id)).toMatchObject({ nodes: [{ data: { video: 'https://x/v.mp4' } }] });
 });
 
 test('the recycle bin gives a project back whole, and nothing brings back what was deleted for good', async () => {

@@ -1,7 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
 
-const sizeFailure = /data cannot be cloned|quota|memory|datacloneerror/i;
+const sizeFailure = /data cannot be cloned|quota|memory|datacloneerror|空间不足/i;
 
 /** What the user reads when a project can't be stored. The browser's own text doesn't say that the size is the reason. */
 export function toProjectSaveError(

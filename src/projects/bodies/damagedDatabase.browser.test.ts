@@ -1,0 +1,50 @@
+import { node } from '@tests/builders/canvas';
+import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { onWindowEvent } from '@/common/windowEvents';
+import { createDatabaseManager } from '@/storage/database/databaseManager';
+import { createProjectManager } from '../projectManager';
+import { createBodyWriter } from './bodyWriter';
+import { createLocalBodies } from './localBodies';
+import { createProjectMirror } from './projectMirror';
+
+const project = (...ids: string[]) => ({
+  nodes: ids.map(id => node(id)),
+  connections: [],
+  projectName: '短片',
+});
+
+test('a damaged database: projects open from their files, and are saved as long as there is room', async () => {
+  localStorage.clear();
+  const disk = enterDesktopWithDisk();
+  onTestFinished(disk.leave);
+  const told: string[] = [];
+  onTestFinished(onWindowEvent('global-toast', ({ message }) => void told.push(message)));
+  disk.put('/root/projects/p.json', JSON.stringify(project('a')));
+
+  const database = createDatabaseManager(async () => {
+    throw new DOMException('Internal error.', 'UnknownError');
+  });
+  const writer = createBodyWriter(database);
+  const manager = createProjectManager({
+    bodies: createLocalBodies(database, writer),
+    mirror: createProjectMirror(writer),
+    persistMedia: async () => null,
+  });
+  const nodesOf = async () => (await manager.loadProject('p'))?.nodes.map(({ id }) => id);
+
+  expect(await nodesOf()).toEqual(['a']);
+  expect(told).toMatchObject([expect.stringContaining('本机数据库已损坏')]);
+  await manager.saveProject('p', project('a', 'b'));
+  expect(await nodesOf()).toEqual(['a', 'b']);
+
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  await expect(manager.saveProject('p', project('c'))).rejects.toThrow(
+    /^项目保存失败：项目数据过大或浏览器存储空间不足。已尝试转存 0 个内嵌媒体，当前估算大小 .* B。/,
+  );
+  expect(await nodesOf()).toEqual(['a', 'b']);
+  expect(told).toHaveLength(1);
+});

@@ -1,0 +1,133 @@
+import { node } from '@tests/builders/canvas';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openDocument } from '@/canvas/model/openDocument';
+import { settingsKeys } from '@/common/settings';
+import { onWindowEvent } from '@/common/windowEvents';
+import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { platformHost } from '@/platform/platformHost';
+import { projectSyncMarks } from '@/storage/projects/syncMarks';
+import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
+import { flushProjects } from './hooks';
+import { indexMirror } from './lists/indexMirror';
+import { refreshProjectLists } from './lists/projectLists';
+import { connectProjectNeighbours } from './neighbours';
+import { useOpenProject } from './open/openProject';
+import { projectActions, saveCurrentProject } from './services';
+
+/** The account's cloud as the browser edition's back end offers it. */
+const cloud = { bodies: new Map<string, string>(), index: '', failure: '', code: '' };
+const answer = () =>
+  cloud.failure || cloud.code
+    ? { success: false as const, error: cloud.failure, code: cloud.code }
+    : { success: true as const, path: '' };
+
+Object.assign(platformHost.media, {
+  async saveProjectFile({ projectId, content }: { projectId: string; content: Uint8Array }) {
+    if (answer().success) cloud.bodies.set(projectId, new TextDecoder().decode(content));
+    return answer();
+  },
+  async readProjectFile({ projectId }: { projectId: string }) {
+    const data = cloud.bodies.get(projectId);
+    return data ? { success: true, data } : { success: false, error: 'PROJECT_NOT_FOUND' };
+  },
+  async saveProjectsIndex({ content }: { content: string }) {
+    if (answer().success) cloud.index = content;
+    return answer();
+  },
+  readProjectsIndex: async () => (cloud.failure ? answer() : { success: true, data: cloud.index }),
+  listProjectFiles: async () => ({ success: true, projects: [] }),
+});
+
+const told: string[] = [];
+onWindowEvent('global-toast', ({ message }) => void told.push(message));
+markConfirmHostReady();
+
+const logIn = (apiId: number) => {
+  localStorage.setItem(settingsKeys.accountId, String(apiId));
+  localStorage.setItem(settingsKeys.login, JSON.stringify({ isAuthenticated: true, user: { apiId } }));
+};
+
+let projectId: string;
+beforeEach(async () => {
+  projectActions.handleCloseProject();
+  Object.assign(cloud, { index: '', failure: '', code: '' });
+  cloud.bodies.clear();
+  localStorage.clear();
+  refreshProjectLists();
+  logIn(1);
+  projectId = (await projectActions.handleCreateProject('短片')) as string;
+  await projectActions.handleOpenProject(projectId);
+  openDocument.setNodes([node('a')]);
+  told.length = 0;
+});
+
+const cloudNodes = () => JSON.parse(cloud.bodies.get(projectId) ?? '{}').nodes?.length;
+
+test('a save reaches the cloud, and the cloud’s version is the one that opens', async () => {
+  expect(await saveCurrentProject()).toBe(true);
+  expect([cloudNodes(), hasUnsyncedLocalCopy(projectId)]).toEqual([1, false]);
+  cloud.bodies.set(projectId, JSON.stringify({ nodes: [node('b'), node('c')], timestamp: 1 }));
+  await projectActions.handleOpenProject(projectId);
+  expect(openDocument.nodeIds).toEqual(['b', 'c']);
+});
+
+test.each([
+  ['Failed to fetch', '网络不可用，已保存在本机，联网后自动上传', 'saved'],
+  ['timed out', '网络超时，已保存在本机，稍后自动重试', 'saved'],
+  ['quota', '云端保存项目失败：quota', 'error'],
+])(
+  'a push that fails with “%s” leaves the local copy, which counts until the cloud has it',
+  async (failure, text, status) => {
+    cloud.failure = failure;
+    expect(await saveCurrentProject()).toBe(false);
+    expect([told, useOpenProject.getState().saveStatus]).toEqual([[text], status]);
+    await projectActions.handleOpenProject(projectId);
+    expect(openDocument.nodeIds).toEqual(['a']);
+    cloud.failure = '';
+    expect(await saveCurrentProject()).toBe(true);
+    expect(cloudNodes()).toBe(1);
+  },
+);
+
+test('a newer version in the cloud: the user decides, and nothing is saved meanwhile', async () => {
+  const reload = vi.fn(async () => {});
+  connectProjectNeighbours({ reloadAfterSaveConflict: reload });
+  cloud.code = 'REV_CONFLICT';
+  const question = new Promise<(choice: 'confirm' | 'cancel') => void>(resolve => {
+    const stop = onWindowEvent('global-confirm', ({ settle }) => {
+      stop();
+      resolve(settle);
+    });
+  });
+  const saves = [saveCurrentProject()];
+  const settle = await question;
+  saves.push(saveCurrentProject());
+  settle('cancel');
+  expect(await Promise.all(saves)).toEqual([false, false]);
+  expect(projectSyncMarks.isProjectSyncDeferred(projectId)).toBe(true);
+
+  // Put off: changes stay on this device and nobody asks again.
+  expect(await saveCurrentProject()).toBe(true);
+  expect([cloudNodes(), hasUnsyncedLocalCopy(projectId), reload.mock.calls]).toEqual([0, true, []]);
+});
+
+test('a conflict of a project that was closed meanwhile waits until it opens again', async () => {
+  cloud.code = 'REV_CONFLICT';
+  const saving = saveCurrentProject();
+  projectActions.handleCloseProject();
+  expect(await saving).toBe(false);
+  expect(told).toEqual(['「短片」与云端有冲突，改动只存在本机；重新打开它处理冲突']);
+  expect(hasUnsyncedLocalCopy(projectId)).toBe(true);
+});
+
+test('a list that waits for one account never reaches the next one', async () => {
+  await flushProjects();
+  Object.assign(cloud, { index: '', failure: 'offline' });
+  indexMirror.persistProjectsIndex([]);
+  await flushProjects();
+  expect(indexMirror.hasPendingWrite()).toBe(true);
+  cloud.failure = '';
+  localStorage.setItem(settingsKeys.accountId, '2');
+  await flushProjects();
+  expect([cloud.index, indexMirror.hasPendingWrite()]).toEqual(['', false]);
+});
