@@ -16,10 +16,15 @@ export interface HostProcess {
   waitForLine(pattern: RegExp): Promise<string>;
 }
 
-/** Runs the built host. It prints to us only. */
+/** Runs the built host. It prints to us only, and its user's documents lie beside its own data. */
 export function startHost(args: string[], environment: Record<string, string>): HostProcess {
   const child = spawn(process.execPath, [hostScript, ...args], {
-    env: { ...process.env, TAVREL_CREDENTIALS: 'file', ...environment },
+    env: {
+      ...process.env,
+      TAVREL_CREDENTIALS: 'file',
+      HOME: environment.TAVREL_USER_DATA,
+      ...environment,
+    },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   const output: string[] = [];

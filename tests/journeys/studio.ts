@@ -35,12 +35,19 @@ export interface OpenStudio {
   close(): Promise<void>;
 }
 
+/** A page in a new browser profile. */
+export async function openPage(address: string): Promise<Page> {
+  const context = await (await openBrowser()).newContext({ viewport: { width: 1400, height: 900 } });
+  const page = await context.newPage();
+  await page.goto(address);
+  return page;
+}
+
 /** A page of the running studio, in a profile of its own. The host and its files are shared by all journeys. */
 export async function openStudio(): Promise<OpenStudio> {
   const { sandbox, userData } = inject('studio');
-  const context = await (await openBrowser()).newContext({ viewport: { width: 1400, height: 900 } });
-  const page = await context.newPage();
-  await page.goto(await askControl('GET'));
+  const page = await openPage(await askControl('GET'));
+  const context = page.context();
   return {
     page,
     context,

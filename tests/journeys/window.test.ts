@@ -59,18 +59,23 @@ test('the window keeps its databases over a restart, knows files by their path, 
     { success: false, error: 'Unsupported URL protocol' },
   ]);
 
-  const asked = page.evaluate(
-    () =>
-      new Promise(resolve => {
-        DesktopBridge?.onShowCloseConfirm?.(() => resolve('asked'));
-        DesktopBridge?.closeWindow?.();
-      }),
-  );
-  expect(await asked).toBe('asked');
-  // The page goes away while it is asked.
-  await page.evaluate(() => DesktopBridge?.confirmClose?.()).catch(() => {});
+  // An open project is saved first.
+  await page.getByRole('button', { name: '创建第一个项目' }).click();
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: '文字' }).click();
+  await page.getByPlaceholder('写点什么…').fill('最后一笔');
+  await page.getByTitle('关闭').click();
+  await page.getByRole('button', { name: '取消' }).click();
+  await page.getByTitle('关闭').click();
+  // The page goes away while it is pressed.
+  await page
+    .getByRole('button', { name: '保存并关闭' })
+    .click()
+    .catch(() => {});
   await host?.ended;
 
   page = await openWindow();
   expect(await page.evaluate(() => localStorage.getItem('journey'))).toBe('kept');
+  await page.getByRole('listitem', { name: '未命名项目' }).click();
+  await page.getByText('最后一笔').waitFor();
 });

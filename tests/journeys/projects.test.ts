@@ -1,0 +1,214 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import sharp from 'sharp';
+import { afterAll, expect, inject, test } from 'vitest';
+import { freePort } from './freePort';
+import { startHost } from './hostProcess';
+import { openPage, openStudio } from './studio';
+
+const folder = await mkdtemp(join(tmpdir(), 'tavrel-projects-'));
+const studio = await openStudio();
+const { page } = studio;
+afterAll(async () => {
+  await studio.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+/** What the user sees and presses. */
+function userOf(page: Page) {
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const project = (name: string) => page.getByRole('listitem', { name, exact: true });
+  const texts = page.getByLabel('文字', { exact: true }).and(page.locator('textarea'));
+  return {
+    button,
+    project,
+    texts,
+    async create(name: string) {
+      await button('创建新项目 开启你的创作世界').click();
+      await page.getByLabel('项目名称').fill(name);
+      await page.keyboard.press('Enter');
+      await button('返回首页').waitFor();
+    },
+    async open(name: string) {
+      await project(name).click();
+      await button('返回首页').waitFor();
+    },
+    async goHome() {
+      await button('返回首页').click();
+      await page.getByLabel('搜索项目…').waitFor();
+    },
+    async write(text: string) {
+      await button('文字').click();
+      await texts.last().fill(text);
+    },
+    /** Chooses a file in the dialog that a button opens. */
+    async choose(opener: string, file: string) {
+      const dialog = page.waitForEvent('filechooser');
+      await button(opener).click();
+      await (await dialog).setFiles(file);
+    },
+    async drag([x, y]: [number, number], [toX, toY]: [number, number]) {
+      await page.mouse.move(x, y);
+      await page.mouse.down();
+      await page.mouse.move(toX, toY, { steps: 5 });
+      await page.mouse.up();
+    },
+  };
+}
+
+const user = userOf(page);
+
+async function newPicture(name: string): Promise<string> {
+  const path = join(folder, name);
+  await sharp({ create: { width: 320, height: 200, channels: 3, background: '#3a7' } }).toFile(path);
+  return path;
+}
+
+test('a project is there after a restart, with its name and cover, at the same place of the canvas', async () => {
+  await user.create('雨夜追车');
+  await user.write('黄昏的山谷');
+  await user.drag([200, 700], [90, 520]);
+  await page.getByText('已保存').waitFor();
+  const place = await user.texts.boundingBox();
+  await user.goHome();
+
+  await user.project('雨夜追车').hover();
+  await user.button('设为封面').click();
+  await user.choose('从文件选择图片', await newPicture('cover.png'));
+  const cover = user.project('雨夜追车').locator('img');
+  await cover.waitFor();
+
+  await studio.restart();
+  await expect.poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(320);
+  await user.open('雨夜追车');
+  expect(await user.texts.inputValue()).toBe('黄昏的山谷');
+  expect(await user.texts.boundingBox()).toEqual(place);
+  await user.goHome();
+});
+
+test('a project is renamed, deleted, found again, and deleted for good', async () => {
+  await user.create('草稿');
+  await user.goHome();
+  const act = async (name: string, action: string) => {
+    await user.project(name).hover();
+    await user.project(name).getByRole('button', { name: action }).click();
+  };
+  await act('草稿', '重命名');
+  await page.keyboard.type('定稿');
+  await page.keyboard.press('Enter');
+  await act('定稿', '删除');
+  await user.project('定稿').waitFor({ state: 'detached' });
+
+  await user.button('回收站 1').click();
+  await user.button('找回').click();
+  await page.keyboard.press('Escape');
+  await act('定稿', '删除');
+  await user.button('回收站 1').click();
+  await user.button('彻底删除').click();
+  await user.button('确认删除').click();
+  await page.getByText('回收站是空的').waitFor();
+  await page.keyboard.press('Escape');
+  await studio.restart();
+  await user.project('雨夜追车').waitFor();
+  expect(await user.project('定稿').count()).toBe(0);
+});
+
+test('what the user does to the canvas is undone and redone by the keyboard', async () => {
+  await user.open('雨夜追车');
+  await user.write('远处有风');
+  const place = () => user.texts.last().boundingBox();
+  const start = await place();
+  const [x, y] = [(start?.x ?? 0) + 40, (start?.y ?? 0) - 3];
+  await user.drag([x, y], [x + 50, y + 90]);
+  const moved = await place();
+  expect(moved).not.toEqual(start);
+  await page.keyboard.press('Delete');
+  expect(await user.texts.count()).toBe(1);
+
+  await page.keyboard.press('Control+z');
+  expect(await place()).toEqual(moved);
+  await page.keyboard.press('Control+z');
+  expect(await place()).toEqual(start);
+  await page.keyboard.press('Control+Shift+z');
+  expect(await place()).toEqual(moved);
+  await user.goHome();
+});
+
+/** What a project shows: its texts, and how many bytes each of its pictures has. */
+async function contentOf(page: Page) {
+  const texts = await userOf(page).texts.evaluateAll(fields =>
+    fields.map(field => (field as HTMLTextAreaElement).value),
+  );
+  const pictures = page.locator('.react-flow__node img');
+  await pictures.first().waitFor();
+  const sizes = await pictures.evaluateAll(images =>
+    Promise.all(
+      images.map(async image => (await (await fetch((image as HTMLImageElement).src)).blob()).size),
+    ),
+  );
+  return { texts, sizes };
+}
+
+test('a package brings a project with its media into an empty installation', async () => {
+  const picture = await sharp(await newPicture('node.png')).toBuffer();
+  const nodes = [
+    { id: 'a', type: 'UNIVERSAL', position: { x: 0, y: 0 }, data: { mode: 'TEXT', prompt: '分镜一' } },
+    {
+      id: 'b',
+      type: 'UNIVERSAL',
+      position: { x: 400, y: 0 },
+      data: { mode: 'IMAGE', image: `data:image/png;base64,${picture.toString('base64')}` },
+    },
+  ];
+  const file = join(folder, '分镜.json');
+  await writeFile(file, JSON.stringify({ projectName: '分镜', nodes, connections: [] }));
+  await user.choose('导入', file);
+  await user.open('分镜');
+  const content = await contentOf(page);
+  expect(content).toEqual({ texts: ['分镜一'], sizes: [picture.length] });
+
+  const download = page.waitForEvent('download');
+  await user.button('导出项目包').click();
+  const path = join(folder, (await download).suggestedFilename());
+  await (await download).saveAs(path);
+  await user.goHome();
+
+  const host = startHost(['--no-window'], {
+    TAVREL_USER_DATA: join(folder, 'other'),
+    TAVREL_INSTALLATION: inject('studio').installation,
+    TAVREL_PORT: String(await freePort()),
+  });
+  try {
+    const line = await host.waitForLine(/^Open the studio/);
+    const otherPage = await openPage(line.replace(/^.*: /, ''));
+    const other = userOf(otherPage);
+    await otherPage.getByText('还没有项目').waitFor();
+    await other.choose('导入', path);
+    await other.open('分镜');
+    expect(await contentOf(otherPage)).toEqual(content);
+    await otherPage.context().close();
+  } finally {
+    await host.stop();
+  }
+});
+
+test('a second window only reads an open project, and can write it once the first has closed', async () => {
+  await user.open('雨夜追车');
+  const secondPage = await studio.context.newPage();
+  await secondPage.goto(page.url());
+  const second = userOf(secondPage);
+  await second.open('雨夜追车');
+  await secondPage.getByText('该项目已在另一个标签页打开，此处为只读').waitFor();
+  const count = await second.texts.count();
+  await second.button('文字').click();
+  expect(await second.texts.count()).toBe(count);
+  await second.goHome();
+
+  await page.close();
+  await second.open('雨夜追车');
+  await second.write('第二个窗口');
+  await secondPage.getByText('已保存').waitFor();
+  expect(await second.texts.count()).toBe(count + 1);
+});
