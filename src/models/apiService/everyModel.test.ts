@@ -10,13 +10,7 @@ import { parloProvider } from '../providers/registry';
 import { getVideoAdapter } from '../video/registry';
 import { apiService } from './apiService';
 
-// Node plays no media.
-vi.mock('../media/probes', () => ({
-  measureImageSize: async () => ({ width: 1280, height: 720 }),
-  measureVideoSize: async () => ({ width: 1280, height: 720 }),
-  probeMediaSeconds: async () => 5,
-  totalVideoSeconds: async (urls: string[]) => 5 * urls.length,
-}));
+vi.mock('../media/probes', () => import('@tests/builders/mediaProbes'));
 
 const gateways = startGateways();
 

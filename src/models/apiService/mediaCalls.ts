@@ -25,11 +25,10 @@ function forwardTo<Operation extends keyof ProviderOperations>(operation: Operat
 
 const callApi = forwardTo('callApi');
 const startKlingTask = forwardTo('startKlingTask');
-const submitGeminiImage = forwardTo('submitGeminiImageTask');
 
 async function submitGeminiImageTask(request: ImageRequest): Promise<GeminiImageAnswer> {
   const provider = getProviderForModel(request.model, request.apiProvider);
-  return provider.submitGeminiImageTask ? submitGeminiImage(request) : { imageUrl: await callApi(request) };
+  return (await provider.submitGeminiImageTask?.(request)) ?? { imageUrl: await callApi(request) };
 }
 
 type PollTask = typeof tavrelProvider.pollResult;

@@ -10,6 +10,7 @@ import {
 import { getVideoAdapter, videoAdapters } from '../video/registry';
 import { parloImageSizeFor, supportedParloModelIds } from './makerChannel';
 import { getModelConfig, getModelProviderIds, listModelConfigsByMode, MODEL_CONFIGS } from './modelConfigs';
+import { isQuillonModel, isZorvikModel } from './modelFamilies';
 import { audioModelGroups, imageModelGroups, videoModelGroups } from './modelGroups';
 import { DEFAULT_IMAGE_MODEL, hiddenByDefaultModelIds } from './modelLists';
 import { getKeyProviderForModel, resolveModelRoute } from './modelRoutes';
@@ -114,7 +115,12 @@ describe('the way to a provider', () => {
       'volcengine',
       'tavrel',
     ]);
+  });
+
+  it('is the same for both names of a family', () => {
     expect(getModelConfig('parlo-rader-15-o')).toBe(MODEL_CONFIGS['parlo-zorvik-15-o']);
+    expect(['parlo-zorvik-15-o', 'parlo-rader-15-o'].every(isZorvikModel)).toBe(true);
+    expect(['parlo-quillon-10', 'parlo-vazororavo-10'].every(isQuillonModel)).toBe(true);
   });
 
   it('of the maker’s gateway knows models by both names, and the sizes that they take', () => {

@@ -1,15 +1,9 @@
 import type { ModelConfig } from '../contract/modelConfig';
 import { makeRunningHubVideoModelConfig } from '../contract/runningHubModel';
 import type { TaskType } from '../contract/taskTypes';
-import { asSource, modelTable, secondsBetween, videoRatios } from './table';
+import { asSource, modelTable, secondsBetween, videoRatios, videosOf } from './table';
 
-const video = (model: Omit<ModelConfig, 'mode' | 'providers'>): ModelConfig => ({
-  mode: 'VIDEO',
-  providers: { parlo: {} },
-  ratioDisplayFormat: 'ratio_colon',
-  ratioApiFormat: 'aspect_ratio',
-  ...model,
-});
+const video = videosOf('parlo');
 
 /** Models that the gateway runs as tasks of its task API. */
 const taskVideo = (model: Omit<ModelConfig, 'mode' | 'providers' | 'videoSupplier'>) =>
@@ -27,6 +21,15 @@ const atMost = (images: number, videos?: number, audios = videos) => ({
   ...(videos !== undefined && { maxReferenceVideos: videos, maxReferenceAudios: audios }),
 });
 
+/** New videos from words, frames and references of all kinds. */
+const fromMaterial: readonly TaskType[] = [
+  'TXT2VID',
+  'IMG2VID',
+  'FIRST_LAST_FRAME',
+  'MULTI_REF',
+  'MULTIMODAL',
+];
+
 /** The frames of an image-to-video run bring their own ratio. */
 const ratioOfFrames = { supportedRatios: [] };
 
@@ -34,15 +37,7 @@ const seedance = (id: string, name: string, longest: number, limits: Partial<Mod
   video({
     id,
     name,
-    capabilities: [
-      'TXT2VID',
-      'IMG2VID',
-      'FIRST_LAST_FRAME',
-      'MULTI_REF',
-      'MULTIMODAL',
-      'VIDEO_EDIT',
-      'VIDEO_EXTEND',
-    ],
+    capabilities: [...fromMaterial, 'VIDEO_EDIT', 'VIDEO_EXTEND'],
     supportedRatios: videoRatios,
     defaultRatio: 'auto',
     supportedSizes: ['480p', '720p', '1080p'],
@@ -56,7 +51,7 @@ const seedance = (id: string, name: string, longest: number, limits: Partial<Mod
     supportsRealPersonFace: true,
   });
 
-/** The older models take two lengths only. */
+/** `moreTypes` is what a model does beside new videos and motion control. */
 function kling(id: string, name: string, durations: number[], moreTypes: readonly TaskType[]): ModelConfig {
   const {
     capabilities = [],
@@ -81,7 +76,7 @@ function kling(id: string, name: string, durations: number[], moreTypes: readonl
 }
 
 const minimaxH3 = {
-  capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF', 'MULTIMODAL'],
+  capabilities: fromMaterial,
   supportedRatios: videoRatios,
   defaultRatio: 'auto',
   supportedDurations: secondsBetween(4, 15),
@@ -143,7 +138,7 @@ export const makerVideos = modelTable(
     ...wan,
     id: 'parlo-wan-3-0',
     name: '万相 3.0',
-    capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF', 'MULTIMODAL'],
+    capabilities: fromMaterial,
     supportedRatios: videoRatios,
     defaultRatio: 'auto',
     supportedSizes: ['480P', '720P', '1080P'],
@@ -155,15 +150,7 @@ export const makerVideos = modelTable(
     ...wan,
     id: 'parlo-wan-2-7',
     name: '万相 2.7',
-    capabilities: [
-      'TXT2VID',
-      'IMG2VID',
-      'FIRST_LAST_FRAME',
-      'MULTI_REF',
-      'MULTIMODAL',
-      'VIDEO_EDIT',
-      'VIDEO_EXTEND',
-    ],
+    capabilities: [...fromMaterial, 'VIDEO_EDIT', 'VIDEO_EXTEND'],
     supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
     supportedSizes: ['720P', '1080P'],
     supportedDurations: [5, 10, 15],

@@ -1,13 +1,7 @@
 import type { ModelConfig } from '../contract/modelConfig';
-import { modelTable, secondsBetween, videoRatios } from './table';
+import { modelTable, secondsBetween, videoRatios, videosOf } from './table';
 
-const video = (model: Omit<ModelConfig, 'mode' | 'providers'>): ModelConfig => ({
-  mode: 'VIDEO',
-  providers: { tavrel: {} },
-  ratioDisplayFormat: 'ratio_colon',
-  ratioApiFormat: 'aspect_ratio',
-  ...model,
-});
+const video = videosOf('tavrel');
 
 const landscapeOrPortrait = { supportedRatios: ['16:9', '9:16'], defaultRatio: '16:9' };
 const lengths = (supportedDurations: number[], defaultDuration = supportedDurations[0]) => ({

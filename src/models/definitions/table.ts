@@ -1,4 +1,4 @@
-import type { ModelConfig } from '../contract/modelConfig';
+import type { ModelConfig, ProviderId } from '../contract/modelConfig';
 
 /** Definitions by their ids, in the order in which pickers list them. */
 export type ModelTable = Readonly<Record<string, ModelConfig>>;
@@ -6,6 +6,17 @@ export type ModelTable = Readonly<Record<string, ModelConfig>>;
 export function modelTable(...models: readonly ModelConfig[]): ModelTable {
   return Object.fromEntries(models.map(model => [model.id, model]));
 }
+
+/** Video models of one provider, which knows them by their internal ids. */
+export const videosOf =
+  (providerId: ProviderId) =>
+  (model: Omit<ModelConfig, 'mode' | 'providers'>): ModelConfig => ({
+    mode: 'VIDEO',
+    providers: { [providerId]: {} },
+    ratioDisplayFormat: 'ratio_colon',
+    ratioApiFormat: 'aspect_ratio',
+    ...model,
+  });
 
 /** Every whole second between two lengths. */
 export const secondsBetween = (shortest: number, longest: number): number[] =>

@@ -7,13 +7,7 @@ import { humanizeErrorText } from '../errors/errorText';
 import { isOutcomeUnknown } from '../transport/deliveryOutcome';
 import { getAdapterForTask, getVideoAdapter, videoAdapters } from './registry';
 
-// Node plays no media.
-vi.mock('../media/probes', () => ({
-  measureImageSize: async () => ({ width: 1280, height: 720 }),
-  measureVideoSize: async () => ({ width: 1280, height: 720 }),
-  probeMediaSeconds: async () => 5,
-  totalVideoSeconds: async (urls: string[]) => 5 * urls.length,
-}));
+vi.mock('../media/probes', () => import('@tests/builders/mediaProbes'));
 
 const gateways = startGateways();
 
