@@ -1,6 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import { installationAddresses } from '@/common/installation';
 import { createLog } from '@/common/log';
+import { maskSecrets } from '@/common/redact';
 import { readSetting, settingsKeys } from '@/common/settings';
 import { productBase } from '../contract/endpoints';
 import type { GenerationParams, MidjourneyResult } from '../contract/generationParams';
@@ -122,7 +123,8 @@ export class MidjourneyProvider extends BaseProvider {
       const reply = await this.submit(`${base}/mj/submit/action`, request, body);
       const nextTaskId = firstId(reply, ['result']);
       if (nextTaskId) return (await this.pollTask(nextTaskId, apiKey, base)).url;
-      throw new Error(firstText(reply, ['description']) ?? `API Request Failed: ${JSON.stringify(reply)}`);
+      const said = firstText(reply, ['description']) ?? `API Request Failed: ${JSON.stringify(reply)}`;
+      throw new Error(maskSecrets(said));
     } catch (error) {
       throw wrapError(error, describeActionFailure(error));
     }
