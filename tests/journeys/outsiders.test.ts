@@ -1,7 +1,7 @@
 import { request as httpRequest } from 'node:http';
 import { afterAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { decodeMessage, encodeMessage, type HostMessage } from '@/common/bridge/wire';
+import { encodeMessage, type HostMessage } from '@/common/bridge/wire';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -50,8 +50,8 @@ function connect(headers: Record<string, string> = { Cookie: secret }, from = or
 
 async function call(socket: WebSocket, message: unknown): Promise<HostMessage> {
   const answer = new Promise<Buffer>(resolve => socket.once('message', resolve));
-  socket.send(encodeMessage(message as never));
-  return decodeMessage(String(await answer)) as HostMessage;
+  for (const frame of encodeMessage(message as never)) socket.send(frame);
+  return JSON.parse(String(await answer));
 }
 
 test('the bridge opens for the studio’s own pages only', async () => {

@@ -8,75 +8,56 @@ export type HostMessage =
   | { answer: number; value?: unknown; error?: string }
   | { answer?: undefined; push: string; payload?: unknown };
 
-/** The largest message that either side takes: whole videos travel to the media jobs. */
+/** The largest frame that either side takes: whole videos travel to the media jobs. */
 export const largestMessage = 300 * 1024 * 1024;
 
 type Path = (string | number)[];
 
-/** Where JSON has no word for a value: its place, and the length of its bytes, or null for `undefined` in a list. */
-type Gap = [path: Path, length: number | null];
+/** Where JSON has no word for a value: bytes, which follow in a frame of their own, or `undefined` in a list. */
+type Gap = [path: Path, kind: 'bytes' | 'undefined'];
 
-const lengthBytes = 4;
+/** JSON texts, each followed by the bytes that it names. */
+export type Frame = string | Uint8Array<ArrayBuffer>;
 
-function asBytes(value: object): Uint8Array | undefined {
-  if (value instanceof Uint8Array) return value;
-  if (ArrayBuffer.isView(value)) return new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
-  return value instanceof ArrayBuffer ? new Uint8Array(value) : undefined;
+function asBytes(value: object): Uint8Array<ArrayBuffer> | undefined {
+  if (value instanceof ArrayBuffer) return new Uint8Array(value);
+  if (!ArrayBuffer.isView(value)) return undefined;
+  const { buffer, byteOffset, byteLength } = value;
+  return new Uint8Array(buffer as ArrayBuffer, byteOffset, byteLength);
 }
 
-/** The value as JSON can write it. Parts without gaps are not copied. */
-function extractGaps(value: unknown, path: Path, gaps: Gap[], pieces: Uint8Array[]): unknown {
+/** The value as JSON can write it. What holds no gap is not copied. */
+function extractGaps(value: unknown, path: Path, gaps: Gap[], pieces: Frame[]): unknown {
+  if (value === undefined && path.length > 0) {
+    gaps.push([path, 'undefined']);
+    return null;
+  }
   if (value === null || typeof value !== 'object') return value;
   const bytes = asBytes(value);
   if (bytes) {
-    gaps.push([path, bytes.length]);
+    gaps.push([path, 'bytes']);
     pieces.push(bytes);
     return null;
   }
-  if (Array.isArray(value)) {
-    let copy: unknown[] | undefined;
-    for (let index = 0; index < value.length; index++) {
-      const item: unknown = value[index];
-      if (item !== undefined && (item === null || typeof item !== 'object')) continue;
-      if (item === undefined) gaps.push([[...path, index], null]);
-      const written = item === undefined ? null : extractGaps(item, [...path, index], gaps, pieces);
-      if (written === item) continue;
-      copy ??= [...value];
-      copy[index] = written;
-    }
-    return copy ?? value;
-  }
-  let copy: Record<string, unknown> | undefined;
-  for (const [key, item] of Object.entries(value)) {
-    if (item === null || typeof item !== 'object') continue;
+  const isList = Array.isArray(value);
+  let copy: Record<string | number, unknown> | undefined;
+  for (const [key, item] of isList ? value.entries() : Object.entries(value)) {
+    // JSON leaves such a field out, as it should.
+    if (typeof item !== 'object' && (item !== undefined || !isList)) continue;
     const written = extractGaps(item, [...path, key], gaps, pieces);
     if (written === item) continue;
-    copy ??= { ...value };
+    copy ??= (isList ? [...value] : { ...value }) as Record<string | number, unknown>;
     copy[key] = written;
   }
   return copy ?? value;
 }
 
-/**
- * A message as one frame: plain JSON, or, when it holds bytes, a binary frame of the JSON's length, the JSON and the
- * bytes one after the other. Every kind of byte array arrives as a `Uint8Array`.
- */
-export function encodeMessage(message: PageMessage | HostMessage): string | Uint8Array<ArrayBuffer> {
+/** The frames of a message, to be sent one right after the other. Every kind of byte array arrives as `Uint8Array`. */
+export function encodeMessage(message: PageMessage | HostMessage): Frame[] {
   const gaps: Gap[] = [];
-  const pieces: Uint8Array[] = [];
+  const pieces: Frame[] = [];
   const written = extractGaps(message, [], gaps, pieces);
-  if (gaps.length === 0) return JSON.stringify(written);
-
-  const head = new TextEncoder().encode(JSON.stringify([written, gaps]));
-  const frame = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, lengthBytes + head.length));
-  new DataView(frame.buffer).setUint32(0, head.length);
-  frame.set(head, lengthBytes);
-  let offset = lengthBytes + head.length;
-  for (const piece of pieces) {
-    frame.set(piece, offset);
-    offset += piece.length;
-  }
-  return frame;
+  return [JSON.stringify(gaps.length > 0 ? [written, gaps] : written), ...pieces];
 }
 
 function fillGap(root: unknown, path: Path, value: unknown) {
@@ -91,22 +72,25 @@ function fillGap(root: unknown, path: Path, value: unknown) {
   place[last] = value;
 }
 
-/**
- * Fails on a frame that `encodeMessage` can't have made. In a page each byte array has a buffer of its own; in the host
- * they are views into the frame, since `slice` of a Node buffer copies nothing.
- */
-export function decodeMessage(frame: string | Uint8Array): unknown {
-  if (typeof frame === 'string') return JSON.parse(frame);
-  const headLength = new DataView(frame.buffer, frame.byteOffset, frame.byteLength).getUint32(0);
-  let offset = lengthBytes + headLength;
-  const head = new TextDecoder().decode(frame.subarray(lengthBytes, offset));
-  const [message, gaps] = JSON.parse(head) as [unknown, Gap[]];
-  for (const [path, length] of gaps) {
-    if (length !== null && !(length >= 0 && offset + length <= frame.length)) {
-      throw new Error('malformed message');
+/** Takes the frames of one socket as they come and hands on whole messages. Fails on what `encodeMessage` can't send. */
+export function createMessageReader(
+  receive: (message: unknown) => void,
+): (frame: string | Uint8Array) => void {
+  let message: unknown;
+  let awaited: Path[] = [];
+  return frame => {
+    if (typeof frame === 'string') {
+      const parsed: unknown = JSON.parse(frame);
+      if (!Array.isArray(parsed)) return receive(parsed);
+      const [written, gaps] = parsed as [unknown, Gap[]];
+      for (const [path, kind] of gaps) if (kind === 'undefined') fillGap(written, path, undefined);
+      message = written;
+      awaited = gaps.filter(([, kind]) => kind === 'bytes').map(([path]) => path);
+    } else {
+      const path = awaited.shift();
+      if (!path) throw new Error('unexpected bytes');
+      fillGap(message, path, frame);
     }
-    fillGap(message, path, length === null ? undefined : frame.slice(offset, offset + length));
-    offset += length ?? 0;
-  }
-  return message;
+    if (awaited.length === 0) receive(message);
+  };
 }

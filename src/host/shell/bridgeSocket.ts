@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
-import { type RawData, type WebSocket, WebSocketServer } from 'ws';
+import { type WebSocket, WebSocketServer } from 'ws';
 import { channelOf } from '@/common/bridge/members';
-import { decodeMessage, encodeMessage, type HostMessage, largestMessage } from '@/common/bridge/wire';
+import { createMessageReader, encodeMessage, type HostMessage, largestMessage } from '@/common/bridge/wire';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { Caller, Channels } from '../channels';
@@ -49,7 +49,8 @@ export function createBridgeSocket(channels: Channels): BridgeSocket {
 
   function openPage(socket: WebSocket) {
     const send = (message: HostMessage) => {
-      if (socket.readyState === socket.OPEN) socket.send(encodeMessage(message));
+      if (socket.readyState !== socket.OPEN) return;
+      for (const frame of encodeMessage(message)) socket.send(frame);
     };
     const page: Caller = {
       id: `page-${++lastId}`,
@@ -57,9 +58,7 @@ export function createBridgeSocket(channels: Channels): BridgeSocket {
     };
     pages.set(socket, page);
 
-    async function receive(data: RawData, isBinary: boolean) {
-      const bytes = data as Buffer;
-      const message = decodeMessage(isBinary ? bytes : bytes.toString('utf8'));
+    async function answer(message: unknown) {
       if (!isRequest(message)) throw new Error('not a call');
       const { call, channel, args } = message;
       pages.delete(socket);
@@ -72,9 +71,15 @@ export function createBridgeSocket(channels: Channels): BridgeSocket {
         else send({ answer: call, error: errorMessage(error, 'failed') });
       }
     }
+    const refuse = (error: unknown) => log.warn('message refused:', error);
+    const read = createMessageReader(message => void answer(message).catch(refuse));
 
     socket.on('message', (data, isBinary) => {
-      receive(data, isBinary).catch(error => log.warn('message refused:', error));
+      try {
+        read(isBinary ? (data as Buffer) : data.toString());
+      } catch (error) {
+        refuse(error);
+      }
     });
     socket.on('error', error => log.warn('socket closed:', error));
     socket.on('close', () => pages.delete(socket));

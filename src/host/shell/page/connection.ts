@@ -1,5 +1,11 @@
 import { bridgePath } from '@/common/bridge/roads';
-import { decodeMessage, encodeMessage, type HostMessage, largestMessage } from '@/common/bridge/wire';
+import {
+  createMessageReader,
+  encodeMessage,
+  type Frame,
+  type HostMessage,
+  largestMessage,
+} from '@/common/bridge/wire';
 
 /** The page's end of the bridge. */
 export interface HostConnection {
@@ -23,7 +29,7 @@ export function connectToHost(): HostConnection {
   const waiting = new Map<number, Waiter>();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   let lastCall = 0;
-  let queue: (string | Uint8Array<ArrayBuffer>)[] = [];
+  let queue: Frame[] = [];
   let socket: WebSocket;
 
   function announce(channel: string, payload?: unknown) {
@@ -47,9 +53,9 @@ export function connectToHost(): HostConnection {
       for (const frame of queue) socket.send(frame);
       queue = [];
     };
-    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
-      receive(decodeMessage(typeof data === 'string' ? data : new Uint8Array(data)) as HostMessage);
-    };
+    const read = createMessageReader(message => receive(message as HostMessage));
+    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) =>
+      read(typeof data === 'string' ? data : new Uint8Array(data));
     socket.onclose = () => {
       // The host may have run a call whose answer is lost, so none is sent again.
       for (const { reject } of waiting.values()) reject(new Error('与主程序的连接已断开'));
@@ -59,9 +65,10 @@ export function connectToHost(): HostConnection {
     };
   }
 
-  function send(frame: string | Uint8Array<ArrayBuffer>) {
-    if (socket.readyState === WebSocket.OPEN) socket.send(frame);
-    else queue.push(frame);
+  function send(frames: Frame[]) {
+    if (frames.some(({ length }) => length > largestMessage)) throw new Error('数据过大，无法发送给主程序');
+    if (socket.readyState !== WebSocket.OPEN) queue.push(...frames);
+    else for (const frame of frames) socket.send(frame);
   }
 
   open();
@@ -69,10 +76,8 @@ export function connectToHost(): HostConnection {
     call: (channel, args) =>
       new Promise((resolve, reject) => {
         const call = ++lastCall;
-        const frame = encodeMessage({ call, channel, args });
-        if (frame.length > largestMessage) throw new Error('数据过大，无法发送给主程序');
+        send(encodeMessage({ call, channel, args }));
         waiting.set(call, { resolve, reject });
-        send(frame);
       }),
     tell: (channel, args) => send(encodeMessage({ channel, args })),
     listen(channel, listener) {
