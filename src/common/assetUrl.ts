@@ -55,6 +55,6 @@ export function canonicalAssetUrl(url: string): string {
 
 /** Whether an asset URL names a stored file, and doesn't wrap an address that needs none. */
 export function isLocalAssetUrl(url: string): boolean {
-  const rest = /^asset:(?:\/\/)?\/*(.+)$/s.exec(url)?.[1];
+  const rest = /^asset:\/*([^/].*)$/s.exec(url)?.[1];
   return rest !== undefined && !/^(data|blob|https?):/i.test(decodeAssetText(rest));
 }

@@ -39,11 +39,22 @@ export class TimeoutError extends Error {
   override name = 'TimeoutError';
 }
 
-/** The work's outcome, or a `TimeoutError` with `message` when it takes longer. The work itself goes on. */
-export function withTimeout<Result>(work: Promise<Result>, ms: number, message: string): Promise<Result> {
+/**
+ * The work's outcome, or a `TimeoutError` with `message` when it takes longer. The work itself goes on; what it brings
+ * then goes to `onLateResult`, to be released.
+ */
+export function withTimeout<Result>(
+  work: Promise<Result>,
+  ms: number,
+  message: string,
+  onLateResult?: (result: Result) => void,
+): Promise<Result> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new TimeoutError(message)), ms);
+    timer = setTimeout(() => {
+      reject(new TimeoutError(message));
+      work.then(onLateResult, () => {});
+    }, ms);
   });
   return Promise.race([work, late]).finally(() => clearTimeout(timer));
 }

@@ -72,6 +72,10 @@ export function extensionForMimeType(mimeType: string): string | undefined {
   return otherNames[plain] ?? mediaTypes.find(([, type]) => type === plain)?.[0];
 }
 
+export function mediaKindForExtension(extension: string): MediaKind | undefined {
+  return byExtension.get(extension.toLowerCase())?.[2];
+}
+
 export function mediaKindOf(path: string): MediaKind | undefined {
-  return byExtension.get(extensionOf(path))?.[2];
+  return mediaKindForExtension(extensionOf(path));
 }

@@ -39,7 +39,6 @@ export const settingsKeys = {
   parloTokenList: 'parlo_token_list',
   projectsIndex: 'orvex_projects_index',
   rememberedUsername: 'corvane_remember_username',
-  rescuedDatabase: 'orvex_database_rescued',
   storageSettings: 'corvane_settings',
   tavrelEndpoint: 'tavrel_api_endpoint',
   telemetryOutbox: 'tavrel_telemetry_outbox',

@@ -14,7 +14,7 @@ export const assetManager = createAssetManager(databaseManager);
 export const thumbnailManager = createThumbnailManager({ ...databaseManager, assets: assetManager });
 export const cacheManager = createCacheManager({ database: databaseManager, assets: assetManager });
 export const libraryManager = createLibraryManager(databaseManager);
-export const audioManager = createAudioManager(databaseManager);
+export const audioManager = createAudioManager({ ...databaseManager, assets: assetManager });
 export const conversationManager = createConversationManager();
 export const customOptionsManager = createCustomOptionsManager();
 

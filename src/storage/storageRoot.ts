@@ -1,13 +1,10 @@
+import { isRecord } from '@/common/isRecord';
 import type { HostResult } from '@/common/results';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { platformHost } from '@/platform/platformHost';
 import { storedMedia } from './media/assetBytes';
 
-function readStorageSettings(): Record<string, unknown> {
-  const isRecord = (value: unknown): value is Record<string, unknown> =>
-    typeof value === 'object' && value !== null && !Array.isArray(value);
-  return readJsonSetting(settingsKeys.storageSettings, isRecord, {});
-}
+const readStorageSettings = () => readJsonSetting(settingsKeys.storageSettings, isRecord, {});
 
 /** The storage root that was last known to this page; empty when there was none. */
 export function readRememberedRoot(): string {

@@ -6,6 +6,7 @@ import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
 import { fetchThroughHost, storedMedia } from '../media/assetBytes';
 import { blobToDataUrl } from '../media/drawing';
+import type { AssetManager } from './assetManager';
 import { mediaExtensionForType, mediaExtensionOf, storeAssetBytes } from './persistMedia';
 import type { AssetMetadata, AudioMetadata } from './records';
 
@@ -65,7 +66,11 @@ async function reportingFailure<Result>(work: () => Promise<Result>): Promise<Re
   }
 }
 
-export function createAudioManager({ getDB }: Pick<DatabaseManager, 'getDB'>): AudioManager {
+type Collaborators = Pick<DatabaseManager, 'getDB'> & {
+  assets: Pick<AssetManager, 'findByHash' | 'getAllAssets'>;
+};
+
+export function createAudioManager({ getDB, assets }: Collaborators): AudioManager {
   async function saveAudioMetadata(hash: string, filename: string, metadata: Record<string, unknown>) {
     const now = Date.now();
     const row = { filename, ...metadata, id: `audio-${hash}`, hash, createdAt: now, updatedAt: now };
@@ -105,17 +110,8 @@ export function createAudioManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
         return { assetUrl, filePath: beside?.success ? beside.audioPath : undefined, filename, metadata };
       }),
 
-    async getAudioMetadata(hash) {
-      const database = await getDB();
-      const own = await database.get('asset_metadata', `audio-${hash}`);
-      if (own) return own;
-      const { store } = database.transaction('asset_metadata');
-      const row = store.indexNames.contains('by-hash')
-        ? await store.index('by-hash').get(hash)
-        : (await store.getAll()).find(other => other.hash === hash);
-      return row ?? null;
-    },
-
-    getAllAudioMetadata: async () => (await getDB()).getAll('asset_metadata'),
+    getAudioMetadata: async hash =>
+      (await (await getDB()).get('asset_metadata', `audio-${hash}`)) ?? assets.findByHash(hash),
+    getAllAudioMetadata: assets.getAllAssets,
   };
 }

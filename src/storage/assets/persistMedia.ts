@@ -1,7 +1,7 @@
 import type { MediaBytes } from '@/common/bridge/assetStoreApi';
 import { isContentHash, sha256Hex } from '@/common/contentHash';
 import { localUrlToBlob } from '@/common/localUrl';
-import { extensionForMimeType, extensionOf, mediaKindOf } from '@/common/mediaTypes';
+import { extensionForMimeType, extensionOf, mediaKindForExtension } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
 import { bytesToBlob, storedMedia } from '../media/assetBytes';
 
@@ -20,9 +20,9 @@ const defaultExtensions = { image: 'png', video: 'mp4', audio: 'mp3' } as const;
  * Only extensions of media that the host knows: the name becomes part of a path, and a look-up by hash must find the
  * file again.
  */
-function knownExtension(extension: string | undefined): string | undefined {
-  const kind = extension && mediaKindOf(`.${extension}`);
-  return kind && kind in defaultExtensions ? extension?.replace('jpeg', 'jpg') : undefined;
+function knownExtension(extension = ''): string | undefined {
+  const kind = mediaKindForExtension(extension);
+  return kind && kind in defaultExtensions ? extension.replace('jpeg', 'jpg') : undefined;
 }
 
 export function mediaExtensionForType(mimeType: string): string | undefined {

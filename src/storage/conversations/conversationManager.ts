@@ -1,4 +1,5 @@
 import { createSerialQueue, mapWithLimit } from '@/common/async';
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import type { HostResult } from '@/common/results';
 import { settingsKeys } from '@/common/settings';
@@ -27,7 +28,7 @@ export interface ConversationManager {
 }
 
 const isConversation = (value: unknown): value is ChatConversation =>
-  typeof value === 'object' && value !== null && typeof (value as Partial<ChatConversation>).id === 'string';
+  isRecord(value) && typeof value.id === 'string';
 
 /** The host answers a full disk with `success` false, it doesn't throw. */
 function requireSuccess(answer: HostResult | undefined) {

@@ -1,21 +1,11 @@
-import { formatBytes } from '@/common/formatBytes';
 import { createLog } from '@/common/log';
 import type { AssetManager } from '../assets/assetManager';
+import { type CacheStats, cacheStatsOf } from '../assets/cacheStats';
 import { deleteStudioDatabase } from './connection';
 import type { DatabaseManager } from './databaseManager';
 import { isReadable, replaceDamagedDatabase } from './rescue';
 
 const log = createLog('DatabaseManager');
-
-export interface CacheStats {
-  totalAssets: number;
-  totalSize: number;
-  totalSizeFormatted: string;
-  byType: Record<string, { count: number; size: number }>;
-  averageAssetSize: number;
-  oldestAsset: number;
-  newestAsset: number;
-}
 
 export interface CacheManager {
   clearDatabase(): Promise<void>;
@@ -59,30 +49,6 @@ export function createCacheManager({
       return true;
     },
 
-    async getCacheStats() {
-      const stats: CacheStats = {
-        totalAssets: 0,
-        totalSize: 0,
-        totalSizeFormatted: formatBytes(0),
-        byType: {},
-        averageAssetSize: 0,
-        oldestAsset: Date.now(),
-        newestAsset: 0,
-      };
-      const rows = await assets.getAllAssets().catch(() => []);
-      for (const { size, mimeType, createdAt } of rows) {
-        const bytes = typeof size === 'number' ? size : 0;
-        const type = typeof mimeType === 'string' && mimeType ? mimeType : 'unknown';
-        const { count, size: sum } = stats.byType[type] ?? { count: 0, size: 0 };
-        stats.byType[type] = { count: count + 1, size: sum + bytes };
-        stats.totalSize += bytes;
-        stats.oldestAsset = Math.min(stats.oldestAsset, createdAt);
-        stats.newestAsset = Math.max(stats.newestAsset, createdAt);
-      }
-      stats.totalAssets = rows.length;
-      stats.totalSizeFormatted = formatBytes(stats.totalSize);
-      stats.averageAssetSize = Math.round(stats.totalSize / rows.length) || 0;
-      return stats;
-    },
+    getCacheStats: async () => cacheStatsOf(await assets.getAllAssets().catch(() => [])),
   };
 }

@@ -216,12 +216,11 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
     },
 
     async importAssets(json) {
-      const imported: string[] = [];
       const report = await importLibrary(json, async item => {
         await writeRaw(item);
-        imported.push(item.id);
+        sync.markDirty('library', item.id, 'put');
       });
-      changed('put', imported);
+      notifyLibraryChanged();
       return report;
     },
   };

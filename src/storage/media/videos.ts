@@ -93,12 +93,5 @@ export async function loadVideoMetadata(
     if (!source.canFallbackToBlob) throw error;
   }
   const opening = openVideoBlobSource(url, mimeType);
-  const whole = await withTimeout(opening, timeoutMs, timeoutMessage).catch(error => {
-    opening.then(
-      late => late.revoke(),
-      () => {},
-    );
-    throw error;
-  });
-  return attach(whole);
+  return attach(await withTimeout(opening, timeoutMs, timeoutMessage, late => late.revoke()));
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import { settingsKeys } from '@/common/settings';
 import { createSettingsList } from '../settingsList';
 
@@ -26,9 +27,6 @@ export interface MissedWriteJournal {
 
 /** The addresses in a result don't last for ever. */
 const retention = 30 * 24 * 60 * 60 * 1000;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const isMissedWrite = (value: unknown): value is MissedWrite =>
   isRecord(value) &&

@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import { settingsKeys } from '@/common/settings';
 import { createSettingsList, withItem } from '../settingsList';
 
@@ -22,7 +23,7 @@ export interface CustomOption {
 export type CustomOptionTexts = Pick<CustomOption, 'name' | 'description' | 'prompt'> & { coverUrl?: string };
 
 export interface CustomOptionsManager {
-  /** The maps below are empty until this has run. */
+  /** The maps below are empty until this or a list was asked for. */
   hydrate(): Promise<void>;
   list(category: string): Promise<CustomOption[]>;
   save(option: CustomOption): Promise<CustomOption>;
@@ -40,7 +41,7 @@ export interface CustomOptionsManager {
 }
 
 const isCustomOption = (value: unknown): value is CustomOption =>
-  typeof value === 'object' && value !== null && typeof (value as Partial<CustomOption>).id === 'string';
+  isRecord(value) && typeof value.id === 'string';
 
 const trimmed = ({ name, description, prompt }: CustomOptionTexts) => ({
   name: name.trim(),
@@ -53,8 +54,9 @@ export function createCustomOptionsManager(): CustomOptionsManager {
   /** For look-ups while a prompt is built. */
   let known: CustomOption[] = [];
 
-  async function hydrate() {
-    if (known.length === 0) known = stored.read();
+  function readCurrent() {
+    known = stored.read();
+    return known;
   }
 
   function writeAll(options: CustomOption[]) {
@@ -77,8 +79,8 @@ export function createCustomOptionsManager(): CustomOptionsManager {
   }
 
   return {
-    hydrate,
-    list: async category => stored.read().filter(option => option.category === category),
+    hydrate: async () => void readCurrent(),
+    list: async category => readCurrent().filter(option => option.category === category),
     save,
 
     create({ category, sourceTemplateId, coverUrl, ...texts }) {

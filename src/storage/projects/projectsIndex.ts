@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import type { ProjectListEntry, ProjectsIndex, ProjectTombstone, TrashedProject } from './records';
 
 const schemaVersion = 1;
@@ -7,7 +8,7 @@ const tombstoneRetention = 180 * 24 * 60 * 60 * 1000;
 type Identified = { id: string };
 
 const isIdentified = (value: unknown): value is Identified & Record<string, unknown> =>
-  typeof value === 'object' && value !== null && typeof (value as Partial<Identified>).id === 'string';
+  isRecord(value) && typeof value.id === 'string';
 
 export const isListEntry = (value: unknown): value is ProjectListEntry =>
   isIdentified(value) && typeof value.name === 'string' && Number.isFinite(value.lastModified);
