@@ -29,29 +29,35 @@ function cellRange({ x, y, width, height }: Box, margin: number) {
   };
 }
 
-/**
- * Finds a box that another overlaps or comes closer to than the gap; exactly one gap away is free. The boxes are sorted
- * into cells of the canvas first, so that each search looks only at what lies near.
- */
-export function createBoxSearch(boxes: readonly Box[], gap: number): (box: Box) => Box | undefined {
-  const cells = new Map<number, Box[]>();
-  const large: Box[] = [];
+interface BoxIndex {
+  cells: Map<number, Box[]>;
+  large: Box[];
+}
+
+/** Sorts boxes into cells of the canvas, so that a search looks only at what lies near. */
+function indexBoxes(boxes: readonly Box[]): BoxIndex {
+  const index: BoxIndex = { cells: new Map(), large: [] };
   for (const box of boxes) {
     const { left, right, top, bottom } = cellRange(box, 0);
     if ((right - left + 1) * (bottom - top + 1) > manyCells) {
-      large.push(box);
+      index.large.push(box);
       continue;
     }
     for (let column = left; column <= right; column++) {
       for (let row = top; row <= bottom; row++) {
         const key = cellKey(column, row);
-        const cell = cells.get(key);
+        const cell = index.cells.get(key);
         if (cell) cell.push(box);
-        else cells.set(key, [box]);
+        else index.cells.set(key, [box]);
       }
     }
   }
+  return index;
+}
 
+/** Finds a box that another overlaps or comes closer to than the gap. Exactly one gap away is free. */
+export function createBoxSearch(boxes: readonly Box[], gap: number): (box: Box) => Box | undefined {
+  const { cells, large } = indexBoxes(boxes);
   // This runs for tens of thousands of candidates: plain loops, and nothing made on the way.
   return function findBlocking(box) {
     for (const other of large) if (overlaps(box, other, gap)) return other;
