@@ -1,3 +1,4 @@
+import { defaultFeatureConfigs } from '@/platform/features/defaults';
 import { json } from '../router';
 import type { SandboxContext } from '../server';
 import { isSignedAs } from '../signature';
@@ -8,7 +9,9 @@ import { adminFailure, createAdminAccess } from '../site/adminAccess';
 export function addAdminRoutes({ router, site }: SandboxContext): void {
   const { signed } = createAdminAccess(site);
 
-  router.on('GET /api/feature-configs', () => json({ success: true, configs: site.featureConfigs }));
+  router.on('GET /api/feature-configs', () =>
+    json({ success: true, configs: { ...defaultFeatureConfigs, ...site.featureConfigs } }),
+  );
 
   for (const name of ['sync', 'update-email']) {
     const answer = signed(() => succeed());

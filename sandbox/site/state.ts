@@ -70,7 +70,7 @@ export interface SiteState {
   smsCodes: SmsCode[];
   /** Days on which users checked in, as "userId YYYY-MM-DD". */
   checkins: string[];
-  /** What the admin back end answers for the studio's feature configurations. */
+  /** The feature configurations that the admin back end has set otherwise than the studio's defaults. */
   featureConfigs: Record<string, unknown>;
   /** How far the admin back end's clock runs ahead of this machine's. */
   adminClockOffsetSec: number;
