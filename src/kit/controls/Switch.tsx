@@ -11,13 +11,13 @@ export interface SwitchProps {
 }
 
 export function Switch({ checked, onChange, disabled = false, label, ariaLabel, title }: SwitchProps) {
-  const labelId = useId();
+  const id = useId();
   const control = (
     <button
+      id={id}
       type="button"
       role="switch"
       aria-checked={checked}
-      aria-labelledby={label ? labelId : undefined}
       aria-label={label ? undefined : ariaLabel}
       title={title}
       disabled={disabled}
@@ -28,7 +28,7 @@ export function Switch({ checked, onChange, disabled = false, label, ariaLabel, 
   if (!label) return control;
   return (
     <span className="cx-swrow">
-      <span id={labelId}>{label}</span>
+      <label htmlFor={id}>{label}</label>
       {control}
     </span>
   );

@@ -1,16 +1,13 @@
 import type { ReactNode } from 'react';
-import { DialogFrame, type DialogFrameProps } from '../overlays/DialogFrame';
-import { zLayers } from '../zLayers';
+import { Modal, type ModalProps } from '../overlays/Modal';
 
 export interface GlobalModalProps
   extends Pick<
-    DialogFrameProps,
-    'open' | 'onClose' | 'title' | 'width' | 'height' | 'scrimClosable' | 'footer' | 'children'
+    ModalProps,
+    'open' | 'onClose' | 'title' | 'width' | 'height' | 'scrimClosable' | 'sub' | 'footer' | 'children'
   > {
   /** A column beside the main area, such as the tabs of the settings. */
   nav?: ReactNode;
-  /** Opened over another overlay. */
-  sub?: boolean;
 }
 
 /** Which of the studio's own dialogs a click beside them closes. */
@@ -26,22 +23,12 @@ const classNames = {
   foot: 'gm-foot',
 };
 
-/**
- * The frame of the main window's own dialogs. Its content can close it without a handler, by an element with the
- * attribute `data-gclose`.
- */
-export function GlobalModal({ nav, sub = false, children, ...dialog }: GlobalModalProps) {
+/** The frame of the main window's own dialogs. */
+export function GlobalModal({ nav, children, ...modal }: GlobalModalProps) {
   return (
-    <DialogFrame
-      {...dialog}
-      exitMs={180}
-      scrimLayer={sub ? zLayers.SUB_SCRIM : zLayers.SCRIM}
-      panelLayer={sub ? zLayers.SUB_MODAL : zLayers.MODAL}
-      classNames={classNames}
-      closeMark="[data-gclose]"
-    >
+    <Modal {...modal} exitMs={180} classNames={classNames}>
       {nav && <nav className="gm-nav">{nav}</nav>}
       <div className="gm-main">{children}</div>
-    </DialogFrame>
+    </Modal>
   );
 }

@@ -185,14 +185,14 @@ function GlobalModalSpecimen() {
         width={720}
         height={420}
         nav={
-          <>
+          <div className="specimen-states">
             <TogglePill active onClick={() => {}}>
               通用
             </TogglePill>
             <TogglePill active={false} onClick={() => {}}>
               存储
             </TogglePill>
-          </>
+          </div>
         }
         footer={
           <Button variant="secondary" data-gclose>

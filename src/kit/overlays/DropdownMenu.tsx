@@ -4,6 +4,8 @@ import { Popover, type PopoverProps } from './Popover';
 
 export interface DropdownMenuProps extends Omit<PopoverProps, 'children' | 'boundary' | 'className'> {
   items: readonly MenuItem[];
+  /** The item that gets the focus in place of the first one. */
+  startKey?: string;
   minWidth?: number;
   'aria-label'?: string;
   onContentMouseEnter?: () => void;
@@ -13,6 +15,7 @@ export interface DropdownMenuProps extends Omit<PopoverProps, 'children' | 'boun
 /** A menu beside the element that opened it. Choosing an item closes it. */
 export function DropdownMenu({
   items,
+  startKey,
   minWidth,
   'aria-label': label,
   onContentMouseEnter,
@@ -33,6 +36,7 @@ export function DropdownMenu({
         items={items}
         group={group}
         autoFocusFirst
+        startKey={startKey}
         minWidth={minWidth}
         aria-label={label}
         onRequestCloseAll={closeAll}

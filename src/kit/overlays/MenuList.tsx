@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { zLayers } from '../zLayers';
 import { MenuRow } from './MenuRow';
 import { Popover } from './Popover';
@@ -33,6 +33,8 @@ export interface MenuListProps {
   /** Given to submenus. */
   onRequestCloseSelf?: () => void;
   autoFocusFirst?: boolean;
+  /** The item that gets the focus in place of the first one. */
+  startKey?: string;
   minWidth?: number;
   'aria-label'?: string;
   onContentMouseEnter?: () => void;
@@ -49,6 +51,7 @@ export function MenuList({
   onRequestCloseAll,
   onRequestCloseSelf,
   autoFocusFirst = false,
+  startKey,
   minWidth = 0,
   'aria-label': label,
   onContentMouseEnter,
@@ -57,8 +60,16 @@ export function MenuList({
   const menuRef = useRef<HTMLDivElement>(null);
   const submenu = useSubmenu();
 
+  const focusStart = useEffectEvent(() => {
+    const menu = menuRef.current;
+    const rows = focusableRows(menu);
+    const start = rows.find(row => row.dataset.key === startKey) ?? rows[0];
+    if (!menu || !start) return;
+    start.focus({ preventScroll: true });
+    menu.scrollTop = start.offsetTop - (menu.clientHeight - start.offsetHeight) / 2;
+  });
   useEffect(() => {
-    if (autoFocusFirst) focusableRows(menuRef.current)[0]?.focus({ preventScroll: true });
+    if (autoFocusFirst) focusStart();
   }, [autoFocusFirst]);
 
   const closeAll = () => {

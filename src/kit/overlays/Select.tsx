@@ -86,6 +86,7 @@ export function Select<Value extends string>({
         zIndex={zIndex}
         group={popoverGroup}
         minWidth={minWidth}
+        startKey={selected?.value}
         items={items.length > 0 ? items : emptyItems}
       />
     </>

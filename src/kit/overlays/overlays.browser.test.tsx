@@ -231,6 +231,19 @@ describe('menus', () => {
     expect(focused()).toBe('menu');
   });
 
+  test('of a select start at the chosen option, however far down it stands', async () => {
+    const onChange = vi.fn();
+    const options = Array.from({ length: 30 }, (_, index) => ({ value: `v${index}`, label: `row ${index}` }));
+    await render(<Select aria-label="rows" value="v20" onChange={onChange} options={options} />);
+    await page.getByLabelText('rows').click();
+    await expect.poll(focused).toBe('row 20');
+    const row = page.getByRole('menuitemradio', { name: 'row 20' }).element().getBoundingClientRect();
+    const menu = menus.element().getBoundingClientRect();
+    expect(row.top > menu.top && row.bottom < menu.bottom).toBe(true);
+    await press('Enter');
+    expect(onChange).toHaveBeenCalledExactlyOnceWith('v20');
+  });
+
   test('open a submenu under the pointer, which the pointer can reach', async () => {
     await render(<Menu />);
     await page.getByText('menu').click();
