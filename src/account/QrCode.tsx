@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { createLog } from '@/common/log';
 
-const log = createLog('account');
+const log = createLog('ScanLoginTab');
 
 /** Dark on white in every theme: phones read nothing else as surely. */
 const colors = { dark: '#1f2937', light: '#ffffff' };
@@ -22,7 +22,7 @@ export function QrCode({ text, size = 200 }: { text: string; size?: number }) {
     if (!canvas.current || !text) return;
     setFailed(false);
     draw(canvas.current, text, size).catch(error => {
-      log.error('[ScanLoginTab] QR render error:', error);
+      log.error('QR render error:', error);
       setFailed(true);
     });
   }, [text, size]);

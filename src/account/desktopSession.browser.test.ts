@@ -45,6 +45,7 @@ const secrets = () => Object.fromEntries(desktop.stored);
 test('a login keeps its secrets in the credential store only, and logging out leaves none', async () => {
   await userService.saveRememberedCredentials('anna', 'anna-password');
   const answer = await userService.loginWithUserData(anna, 'session=anna', 'sms');
+  localStorage.setItem(settingsKeys.balance, '12');
   expect(answer).toMatchObject({ success: true, user: { id: 'api-7', apiId: 7, username: 'anna' } });
   expect(secrets()).toEqual({
     [credentialNames.cookies]: 'session=anna',
@@ -60,6 +61,16 @@ test('a login keeps its secrets in the credential store only, and logging out le
   expect(secrets()).toEqual({ [credentialNames.rememberedPassword]: 'anna-password' });
   expect(Object.keys(localStorage)).toEqual([settingsKeys.rememberedUsername]);
   expect(readIdentity).toThrow('未登录');
+});
+
+test('the host learns who is logged in, also when it was started anew', async () => {
+  site.setAccountId.mockRejectedValueOnce(new Error('busy'));
+  await userService.loginWithUserData(anna, 'session=anna');
+  expect(readIdentity().authToken).toBe('token-1');
+  stop();
+  site.setAccountId.mockClear();
+  stop = await startAccount();
+  expect(site.setAccountId).toHaveBeenCalledExactlyOnceWith('7');
 });
 
 test('a key that the user typed in survives the logout, one of the account does not', async () => {

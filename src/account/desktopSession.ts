@@ -65,6 +65,15 @@ async function renewSystemToken(accountId: string, cookies: string): Promise<str
   return token;
 }
 
+/** Lets the host name the account in its reports, for as long as it runs. */
+export async function tellHostAccount(accountId: string): Promise<void> {
+  try {
+    await platformHost.auth.setAccountId?.(accountId);
+  } catch (error) {
+    log.warn('主机未记住账号:', error);
+  }
+}
+
 /**
  * The id goes first, so that a recovery under way stores nothing more; the record goes last, so that a logout that the
  * credential store refuses can be repeated.
@@ -96,12 +105,14 @@ export async function storeDesktopLogin(
     await forgetSession().catch(() => {});
     throw error;
   }
+  await tellHostAccount(accountId);
   log.info('开始获取系统令牌, accountId:', accountId);
   let systemToken: string | undefined;
   try {
-    await platformHost.auth.setAccountId?.(accountId);
     systemToken = await renewSystemToken(accountId, cookies);
     log.info('系统令牌获取结果:', systemToken ? 'ok' : 'failed');
+    if (systemToken) log.info('系统令牌已保存');
+    else log.warn('系统令牌获取失败或为空');
   } catch (error) {
     log.warn('获取系统令牌异常:', error);
   }

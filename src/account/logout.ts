@@ -140,6 +140,17 @@ async function forgetGatewayKeys(isDesktop: boolean): Promise<void> {
   removeSetting(settingsKeys.parloTokenList);
 }
 
+/** What the page still knows of the account's money, and what the user agreed to under it. */
+const accountSettings = [
+  settingsKeys.balance,
+  settingsKeys.balanceTime,
+  settingsKeys.credits,
+  settingsKeys.creditsTime,
+  settingsKeys.creditsCache,
+  settingsKeys.creditsCacheTime,
+  settingsKeys.agentRiskAccepted,
+];
+
 export async function logout(): Promise<LogoutAnswer> {
   const isDesktop = platformHost.kind !== 'web';
   try {
@@ -155,7 +166,7 @@ export async function logout(): Promise<LogoutAnswer> {
     await forgetSession();
     await forgetGatewayKeys(isDesktop);
     if (isDesktop) await platformHost.auth.clearAccountId?.();
-    removeSetting(settingsKeys.agentRiskAccepted);
+    for (const key of accountSettings) removeSetting(key);
     refreshApiConfig();
     useAuthState.getState().setAuth(false);
     return { success: true, message: '已退出登录' };

@@ -6,7 +6,7 @@ import { platformHost } from '@/platform/platformHost';
 import { recoverIdentityOnce, setSessionRecovery } from '@/platform/tokenRecoverer';
 import { refreshApiConfig, useApiConfigStore } from './apiConfig';
 import { startAuthState } from './authState';
-import { recoverTavrelSession } from './desktopSession';
+import { recoverTavrelSession, tellHostAccount } from './desktopSession';
 import { type AccountNeighbours, connectAccountNeighbours, neighbours } from './neighbours';
 
 const log = createLog('account');
@@ -20,14 +20,16 @@ export async function startAccount(given: Partial<AccountNeighbours> = {}): Prom
   setSessionRecovery(recoverTavrelSession);
   await loadCredentials();
   refreshApiConfig();
+  const accountId = readAccountId();
   if (platformHost.kind !== 'web') {
+    if (accountId) void tellHostAccount(accountId);
     neighbours
       .resolveStorageRoot()
       .then(storageRootPath => storageRootPath && useApiConfigStore.setState({ storageRootPath }))
       .catch(error => log.error('同步存储配置失败:', error));
   }
   // The token of an earlier login could not be fetched then.
-  if (readAccountId() && !readCredential(credentialNames.systemToken)) void recoverIdentityOnce(Date.now());
+  if (accountId && !readCredential(credentialNames.systemToken)) void recoverIdentityOnce(Date.now());
   const stops = [startAuthState(), onTokenUpdated(refreshApiConfig)];
   return () => {
     for (const stop of stops) stop();

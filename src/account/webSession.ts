@@ -3,6 +3,7 @@ import { createLog } from '@/common/log';
 import { credentialNames, readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { zLayers } from '@/kit/zLayers';
 import { apiFetch } from '@/platform/apiFetch';
 import { removeCredential, saveCredential, serverManagedMarker } from '@/platform/credentials';
 import { syncUserToAdmin } from './adminSync';
@@ -72,6 +73,8 @@ export async function confirmAccountSwitch(counts: AccountDataCounts): Promise<'
     confirmLabel: '清除并继续',
     cancelLabel: '切回原账号',
     danger: true,
+    // At the page's start the question comes while the loading screen still covers everything.
+    zIndex: zLayers.BLOCKER + 10,
   });
   return answer === 'confirm' ? 'clear' : 'keep';
 }

@@ -26,6 +26,7 @@ export const logTags = [
   'RunningHub submit',
   'SD Seedance',
   'SD素材',
+  'ScanLoginTab',
   'SeedreamOfficial',
   'SmsLogin',
   'Storage',

@@ -32,7 +32,7 @@ function keep(name: CredentialName, value: string): void {
  */
 export async function loadCredentials(): Promise<void> {
   const protectedStore = store();
-  if (!protectedStore) return;
+  if (!protectedStore) return dropPlainSecrets();
   try {
     const stored = await protectedStore.readAll();
     entries.clear();
@@ -52,6 +52,13 @@ export async function loadCredentials(): Promise<void> {
   }
 }
 
+/** A browser has no protected store, so nothing but the marker is ever kept there. */
+function dropPlainSecrets(): void {
+  for (const name of Object.values(credentialNames)) {
+    if (readSetting(name) !== serverManagedMarker) removeSetting(name);
+  }
+}
+
 /** The entry as it was saved; empty when there is none. */
 export function readCredential(name: CredentialName): string {
   return (store() ? entries.get(name) : readSetting(name)) ?? '';
@@ -68,7 +75,6 @@ export async function saveCredential(name: CredentialName, value = ''): Promise<
     keep(name, value);
     await inOrder(name, () => protectedStore.save(name, value));
   } else if (value === serverManagedMarker) {
-    // A browser has no protected store, so nothing but the marker is ever kept there.
     writeSetting(name, value);
   }
 }

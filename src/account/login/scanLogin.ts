@@ -49,6 +49,9 @@ export function startScanLogin({ auth, storeLogin, onChange, onSuccess }: ScanLo
   }
 
   async function claim(scene: string, nonce: string) {
+    if (!auth.wechatMPScanClaim) {
+      return show({ status: 'error', message: '登录认领失败：本地会话丢失，请刷新二维码' });
+    }
     const answer = await auth.wechatMPScanClaim(scene, nonce);
     if (givenUp) return;
     if (!answer.success || !answer.user || !answer.cookies) {

@@ -23,6 +23,12 @@ export interface PasswordLogin {
   startAutoLogin(): (() => void) | undefined;
 }
 
+function readRemembered(canRemember: boolean) {
+  const username = userService.getRememberedUsername() ?? '';
+  const password = (canRemember && userService.getRememberedPassword()) || '';
+  return { username, password, autoLogin: userService.isAutoLoginEnabled() && !!username && !!password };
+}
+
 export function usePasswordLogin({
   onAuthSuccess,
   captcha,
@@ -31,16 +37,11 @@ export function usePasswordLogin({
   captcha: Captcha;
 }): PasswordLogin {
   const canRemember = platformHost.kind !== 'web';
-  const [remembered] = useState(() => ({
-    username: userService.getRememberedUsername() ?? '',
-    password: (canRemember && userService.getRememberedPassword()) || '',
-  }));
+  const [remembered] = useState(() => readRemembered(canRemember));
   const [username, setUsername] = useState(remembered.username);
   const [password, setPassword] = useState(remembered.password);
   const [remember, setRemember] = useState(remembered.password !== '');
-  const [autoLogin, setAutoLogin] = useState(
-    () => userService.isAutoLoginEnabled() && remembered.username !== '' && remembered.password !== '',
-  );
+  const [autoLogin, setAutoLogin] = useState(remembered.autoLogin);
   const [loading, setLoading] = useState(false);
   const [error, setError] = useState('');
 
@@ -83,7 +84,9 @@ export function usePasswordLogin({
     setAutoLogin,
     submit,
     startAutoLogin() {
-      if (!autoLogin || loading) return undefined;
+      // What was typed or ticked since then waits for the button.
+      const isAsRemembered = username === remembered.username && password === remembered.password;
+      if (!remembered.autoLogin || !autoLogin || !isAsRemembered || loading) return undefined;
       const timer = setTimeout(submit, AUTO_LOGIN_DELAY_MS);
       return () => clearTimeout(timer);
     },

@@ -1,0 +1,43 @@
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { userService } from '../userService';
+import { LoginPage } from './LoginPage';
+
+const refused = { success: false as const, message: '密码错误' };
+const apiProxyLogin = vi.fn(async () => refused);
+let desktop: ReturnType<typeof enterDesktop>;
+
+beforeEach(() => {
+  localStorage.clear();
+  desktop = enterDesktop({
+    apiProxyLogin,
+    paymentGetStatus: async () => ({ statusCode: 200, body: { success: true, data: {} } }),
+    wechatMPScanCreate: async () => ({ success: false, message: '' }),
+  });
+});
+afterEach(() => {
+  desktop.leave();
+  vi.clearAllMocks();
+});
+
+const tab = (name: string) => page.getByRole('tab', { name }).click();
+
+test('the remembered password logs in by itself, what was typed since waits for the button', async () => {
+  await userService.saveRememberedCredentials('anna', 'anna-password');
+  userService.enableAutoLogin();
+  await render(<LoginPage onAuthSuccess={() => {}} />);
+  await tab('密码登录');
+  await expect.element(page.getByText('请检查密码是否正确')).toBeVisible();
+  expect(apiProxyLogin).toHaveBeenCalledExactlyOnceWith('anna', 'anna-password', undefined);
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await page.getByLabelText('密码', { exact: true }).fill('anna-pass');
+  await tab('扫码登录');
+  await tab('密码登录');
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(apiProxyLogin).toHaveBeenCalledTimes(1);
+  await expect.element(page.getByLabelText('密码', { exact: true })).toHaveValue('anna-pass');
+});
