@@ -8,7 +8,8 @@ export function redactUrl(address: string): string {
     if (url.protocol === 'data:' || url.protocol === 'blob:') return `${url.protocol}…`;
     return `${url.protocol}//${url.host}${url.pathname}`;
   } catch {
-    return address.replace(/[?#].*$/s, '');
+    // Logs are also given what a page took for an address.
+    return String(address).replace(/[?#].*$/s, '');
   }
 }
 

@@ -169,7 +169,7 @@ describe('cloud media', () => {
   });
 
   test.each([
-    ['cut off', { kind: 'drop-in-body' }, /./],
+    ['cut off', { kind: 'drop-in-body' }, /^COS_UNREACHABLE$/],
     ['something else', { kind: 'nonsense' }, /^HASH_MISMATCH$/],
     ['refused', { kind: 'status', status: 403 }, /^COS_403$/],
   ])('a download that is %s leaves no file', async (_, fault, code) => {

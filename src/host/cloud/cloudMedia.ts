@@ -74,7 +74,7 @@ export function createCloudMedia({ storage, callStorageApi, withObjects }: Cloud
       const filePath = join(folder, `${hash}.${ext}`);
       const partPath = join(folder, `.${hash}.${ext}.part`);
       const receive = async (part: string) => {
-        await pipeline(await objects.get(key), createWriteStream(part));
+        await pipeline(objects.get(key), createWriteStream(part));
         const isWhole = (await hashFile(part)).hash === hash;
         if (!isWhole) throw Object.assign(new Error('下载内容与 hash 不符'), { code: 'HASH_MISMATCH' });
       };

@@ -56,7 +56,7 @@ export function createCloudProjects(withObjects: WithAccountObjects) {
     read: ({ bodyKey, identity }: CloudProjectRead) =>
       atKey(bodyKey, identity, async objects => {
         const chunks: Buffer[] = [];
-        for await (const chunk of await objects.get(bodyKey)) chunks.push(chunk as Buffer);
+        for await (const chunk of objects.get(bodyKey)) chunks.push(chunk);
         const body = Buffer.concat(chunks);
         if (body.length === 0) throw new ObjectStorageError('空响应');
         try {

@@ -30,7 +30,8 @@ export interface ObjectContent {
 
 export interface ObjectStorage {
   put(key: string, content: ObjectContent, road?: Dispatcher): Promise<void>;
-  get(key: string): Promise<Readable>;
+  /** The bytes as they come. */
+  get(key: string): AsyncIterable<Buffer>;
   /** Where anybody can read an object of a public bucket. */
   addressOf(key: string): string;
 }
@@ -102,7 +103,14 @@ export function createObjectStorageOpener({
       async put(key, content, road) {
         await (await send('PUT', key, content, road)).dump();
       },
-      get: key => send('GET', key),
+      async *get(key) {
+        const body = await send('GET', key);
+        try {
+          yield* body;
+        } catch (error) {
+          throw new ObjectStorageError(networkFailureText(error));
+        }
+      },
       addressOf: key => client.getObjectUrl({ ...place, Key: key, Sign: false }, () => {}),
     };
   };

@@ -1,8 +1,9 @@
 import type { AdminApiRequest, AdminApiResult } from '@/common/bridge/adminApi';
 import { errorMessage } from '@/common/errors';
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { type ExchangeAnswer, exchange, jsonOf } from '../gateway/exchange';
-import { isRecord, userAgent } from '../gateway/gateway';
+import { userAgent } from '../gateway/gateway';
 import type { Installation } from '../installation';
 import { createInstallId } from './installId';
 import { signatureHeaders } from './signature';

@@ -1,7 +1,8 @@
 import type { AdminApiRequest, CloudFailure, CloudResult } from '@/common/bridge/adminApi';
+import { isRecord } from '@/common/isRecord';
 import type { AccountIdentity } from '@/common/results';
 import type { StorageCredential } from '@/common/storageCredential';
-import { isRecord } from '../gateway/gateway';
+
 import { createCredentialCache } from './credentialCache';
 import type { SignedAdminApi } from './signedAdminApi';
 

@@ -1,10 +1,11 @@
 import { errorMessage } from '@/common/errors';
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { redactUrl } from '@/common/redact';
 import type { GatewayEnvelope } from '@/common/results';
 import { friendlyAccountError } from './accountErrors';
 import type { ExchangeAnswer } from './exchange';
-import { clientHeaders, type Gateway, type GatewaySend, isRecord } from './gateway';
+import { clientHeaders, type Gateway, type GatewaySend } from './gateway';
 
 const log = createLog('ApiProxy');
 

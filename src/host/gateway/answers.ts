@@ -1,7 +1,7 @@
 import { errorMessage } from '@/common/errors';
+import { isRecord } from '@/common/isRecord';
 import type { Log } from '@/common/log';
 import { friendlyAccountError } from './accountErrors';
-import { isRecord } from './gateway';
 
 export interface Refusal {
   success: false;

@@ -7,9 +7,6 @@ export const userAgent = 'Tavrel-Desktop/1.0';
 /** What the gateway's account side wants to know of a client. */
 export const clientHeaders = (): Record<string, string> => ({ 'X-Client-Type': 'desktop' });
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** The JSON of a successful answer; fails with a text that names the status and shows how the body begins. */
 export function parseGatewayJson(statusCode: number | undefined, body: Uint8Array): unknown {
   const status = statusCode ?? 0;

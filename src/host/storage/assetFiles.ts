@@ -10,7 +10,7 @@ import { noRootMessage } from './usableRoot';
 /** Hash and extension may come from a project that somebody else made, so the name is tested. */
 function assetPath(folder: string, hash: string, extension: string): string {
   const name = `${hash}.${extension}`;
-  if (!isPlainFileName(name)) throw new Error(`Invalid asset name: ${name}`);
+  if (!hash || !extension || !isPlainFileName(name)) throw new Error(`Invalid asset name: ${name}`);
   return join(folder, name);
 }
 
@@ -33,7 +33,6 @@ export async function writeAssetPiece(
   extension: string,
   piece: FilePiece,
 ): Promise<string> {
-  if (!root?.trim()) throw new Error(noRootMessage);
   const path = assetPath(join(root, 'assets'), hash, extension);
   await writeFilePiece(path, bytes, piece, async gathered => {
     if ((await hashFile(gathered)).hash !== hash)

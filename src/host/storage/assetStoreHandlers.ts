@@ -34,11 +34,11 @@ export function registerAssetStoreHandlers(
   channels.handle(
     'saveAssetFile',
     resultOf(async ({ buffer, hash, extension, rootPath, piece }) => {
+      const root = usableRoot(rootPath, storage);
       if (piece) {
         const bytes = bytesFromPayload(buffer) ?? new Uint8Array();
-        return { path: await writeAssetPiece(rootPath, bytes, hash, extension, piece) };
+        return { path: await writeAssetPiece(root, bytes, hash, extension, piece) };
       }
-      const root = usableRoot(rootPath, storage);
       const { filePath } = await writeAssetFile(root, requireBytes(buffer), hash, extension);
       return { path: filePath };
     }),

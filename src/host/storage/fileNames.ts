@@ -30,6 +30,7 @@ const deviceNames = /^(con|prn|aux|nul|com\d|lpt\d)$/;
  * disks that ignore it. Such a name stands for itself: a listing answers it as the id.
  */
 export function fileNameForId(id: string): string {
+  if (typeof id !== 'string') throw new Error('Invalid id');
   if (encoded.test(id) || (readable.test(id) && !deviceNames.test(id))) return id;
   const start = id
     .toLowerCase()

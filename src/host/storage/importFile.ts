@@ -1,9 +1,10 @@
-import { constants, existsSync } from 'node:fs';
+import { constants } from 'node:fs';
 import { copyFile, mkdir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { FileImportProgress } from '@/common/bridge/mediaFileApi';
 import { remuxFaststart } from './faststart';
 import { importedFileName, type MediaFolder } from './mediaFolders';
+import { isFile } from './paths';
 import { replaceFile } from './replaceFile';
 
 export type ReportProgress = (
@@ -27,7 +28,7 @@ export async function importFile(
   report: ReportProgress,
   getFfmpegPath: () => string,
 ): Promise<string> {
-  if (!existsSync(sourcePath)) throw new Error(`源文件不存在: ${sourcePath}`);
+  if (!isFile(sourcePath)) throw new Error(`源文件不存在: ${sourcePath}`);
   const extension = extname(filename).toLowerCase();
   const folder = join(root, folderFor(extension));
   await mkdir(folder, { recursive: true });

@@ -13,8 +13,10 @@ async function writeAndKill(folder: string) {
   const ended = once(host, 'exit');
   const moment = 2 + Math.random() * 8;
   let rounds = 0;
-  host.stdout.on('data', () => {
-    if (++rounds > moment) setTimeout(() => host.kill('SIGKILL'), Math.random() * 20);
+  host.stdout.on('data', output => {
+    // It also prints its log.
+    rounds += String(output).match(/^\d+$/gm)?.length ?? 0;
+    if (rounds > moment) setTimeout(() => host.kill('SIGKILL'), Math.random() * 20);
   });
   const errors = await host.stderr.toArray();
   expect(await ended, String(errors)).toEqual([null, 'SIGKILL']);

@@ -98,11 +98,13 @@ test('media without usable bytes are refused by name', async () => {
   ]);
 });
 
-test('a file name that climbs out of its folder keeps only its last part', async () => {
+test.each([
+  ['climbs out of its folder', '../../../evil/..\\a.png', 'a.png'],
+  ['is as long as a disk allows', `${'夜'.repeat(83)}.png`, `${'夜'.repeat(83)}.png`],
+])('a file name that %s', async (_, filename, kept) => {
   const { call, root } = await openMediaFiles();
-  const dataUrl = 'data:image/png;base64,AAAA';
-  const saved = await call('saveImage', { filename: '../../../evil/..\\a.png', dataUrl });
-  expect(saved).toMatchObject({ path: join(root, 'images', 'a.png') });
+  const saved = await call('saveImage', { filename, dataUrl: 'data:image/png;base64,AAAA' });
+  expect(saved).toMatchObject({ success: true, path: join(root, 'images', kept) });
 });
 
 test('audio is kept with its description, whose own fields can not be replaced', async () => {

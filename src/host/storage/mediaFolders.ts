@@ -31,6 +31,6 @@ export type HostFileKind = 'media' | 'sidecar' | 'temporary';
 export function hostFileKind(name: string): HostFileKind | undefined {
   if (/^\..+\.part$/.test(name) || name.endsWith(faststartPath(''))) return 'temporary';
   if (name.endsWith(sidecarPath('')) && hostFileKind(name.slice(0, -5)) === 'media') return 'sidecar';
-  const isImported = /^\d{13}-[a-z0-9]+(\.\w+)?$/.test(name);
+  const isImported = /^\d{13}-[a-z0-9]+(\.[^.]*)?$/.test(name);
   return isImported || assetExtensions.includes(extensionOf(name)) ? 'media' : undefined;
 }

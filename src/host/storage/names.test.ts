@@ -48,6 +48,7 @@ test.each([
 test.each([
   ['1735200000000-k3j2h1.mp4', 'media'],
   ['1735200000000-k3j2h1.psd', 'media'],
+  ['1735200000000-k3j2h1.c++', 'media'],
   ['voice.mp3.json', 'sidecar'],
   ['.a.png.0f0f0f0f.part', 'temporary'],
   ['a.mp4.faststart.tmp.mp4', 'temporary'],

@@ -2,9 +2,13 @@ import { randomBytes } from 'node:crypto';
 import { open, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
-/** A hidden file beside the target in which its content grows. Each write has its own, so that none disturbs another. */
+/**
+ * A hidden file beside the target in which its content grows. Each write has its own, so that none disturbs another. It
+ * begins like the target; the whole name could become longer than a disk allows.
+ */
 function partPath(target: string): string {
-  return join(dirname(target), `.${basename(target)}.${randomBytes(4).toString('hex')}.part`);
+  const start = basename(target).slice(0, 60);
+  return join(dirname(target), `.${start}.${randomBytes(4).toString('hex')}.part`);
 }
 
 /**

@@ -99,7 +99,12 @@ test('bytes are stored once under their hash, and a name that leads elsewhere is
   });
   expect(await call('saveAssetCache', { ...asset, hash: 'temp_1' })).toMatchObject({ success: true });
 
-  for (const name of [{ hash: '../../evil' }, { extension: 'png/../../../evil' }, { hash: 'C:evil' }]) {
+  for (const name of [
+    { hash: '../../evil' },
+    { extension: 'png/../../../evil' },
+    { hash: 'C:evil' },
+    { hash: '' },
+  ]) {
     const answer = await call('saveAssetFile', { ...asset, ...name, rootPath: root });
     expect(answer.error).toContain('Invalid asset name');
     expect(await call('saveAssetCache', { ...asset, ...name })).toMatchObject({ success: false });

@@ -8,7 +8,7 @@ import { fetchBytes } from '../http/fetchBytes';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { hashFile } from '../storage/fileHash';
-import { isInsideFolder } from '../storage/paths';
+import { isFile, isInsideFolder } from '../storage/paths';
 import { writeTextFile } from '../storage/textFiles';
 import { isTranslated } from './isTranslated';
 import { openOutside } from './openOutside';
@@ -21,7 +21,7 @@ const audioTypes: Record<string, string> = {
 };
 
 function requireFile(path: string): string {
-  if (!existsSync(path)) throw new Error('File does not exist');
+  if (!isFile(path)) throw new Error('File does not exist');
   return path;
 }
 

@@ -1,10 +1,11 @@
 import type { AccountVerification, InspectionScanStatus } from '@/common/bridge/accountApi';
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
 import { credentials } from '../accountCall';
 import { friendlyAccountError } from '../accountErrors';
 import { answering, choiceOf, dataOf, isText, messageOf, type Refusal, refuse } from '../answers';
-import { type Gateway, isRecord } from '../gateway';
+import type { Gateway } from '../gateway';
 import { codeRefusal, phoneRefusal } from '../signIn/sms';
 import { scanSessionOf } from '../signIn/wechatScan';
 import { readOverview } from './overview';

@@ -1,4 +1,5 @@
 import { isUsableUserRecord } from '@/common/gatewayUser';
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { isMobileNumber, isSmsCode } from '@/common/phone';
 import type { ChannelRegistry } from '../../channels';
@@ -6,7 +7,7 @@ import { credentials } from '../accountCall';
 import { friendlyAccountError } from '../accountErrors';
 import { answering, isText, messageOf, refuse } from '../answers';
 import { cookieHeaderFromSetCookie } from '../cookies';
-import { type Gateway, isRecord } from '../gateway';
+import type { Gateway } from '../gateway';
 
 const log = createLog('SmsLogin');
 

@@ -1,10 +1,11 @@
 import { isUsableUserRecord } from '@/common/gatewayUser';
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
 import type { Desktop } from '../../services';
 import { answering, messageOf, refuse } from '../answers';
 import { cookieHeaderFromSetCookie, mergeCookieHeader } from '../cookies';
-import { type Gateway, isRecord } from '../gateway';
+import type { Gateway } from '../gateway';
 import { openWechatAuthWindow } from './wechatAuthWindow';
 
 const log = createLog('WeChatOAuth');
