@@ -1,4 +1,4 @@
-/** What opening and saving ask of the desktop's project cloud sync. */
+/** What the rest of the studio asks of the desktop's project cloud sync. */
 export interface ProjectCloudSync {
   /** It is writing the project now, so that a save would come between. */
   isBusy(projectId: string): boolean;
@@ -8,6 +8,8 @@ export interface ProjectCloudSync {
   beforeOpen(projectId: string): Promise<void>;
   /** Its push follows when the saves have ended. */
   onLocalSaved(projectId: string): void;
+  /** Pushes what waits at once; settles when that is done or the time is over. */
+  flush(timeoutMs: number): Promise<void>;
 }
 
 const noSync: ProjectCloudSync = {
@@ -15,6 +17,7 @@ const noSync: ProjectCloudSync = {
   hold: (_, work) => work(),
   beforeOpen: async () => {},
   onLocalSaved: () => {},
+  flush: async () => {},
 };
 
 /** The running sync. While there is none, projects stay on this device. */

@@ -3,7 +3,7 @@ import { zLayers } from '@/kit/zLayers';
 import { platformHost } from '@/platform/platformHost';
 import { ProjectName } from './ProjectName';
 import { SaveBadge, type SaveStatus } from './SaveBadge';
-import { WindowControls, type WindowControlsProps } from './WindowControls';
+import { WindowControls } from './WindowControls';
 import { dragWindow, toggleMaximized } from './windowDrag';
 import './titleBar.css';
 
@@ -14,7 +14,7 @@ export interface AssetsAuthorization {
   requestAuthorize: () => void;
 }
 
-export interface TitleBarProps extends Pick<WindowControlsProps, 'flushProjectSync'> {
+export interface TitleBarProps {
   /** Only while a project is open; may be empty. */
   projectName?: string;
   saveStatus?: SaveStatus;
@@ -28,13 +28,7 @@ export interface TitleBarProps extends Pick<WindowControlsProps, 'flushProjectSy
   assetsAuth?: AssetsAuthorization;
 }
 
-export function TitleBar({
-  projectName,
-  saveStatus,
-  onSaveBadgeClick,
-  flushProjectSync,
-  ...project
-}: TitleBarProps) {
+export function TitleBar({ projectName, saveStatus, onSaveBadgeClick, ...project }: TitleBarProps) {
   const isProjectOpen = projectName !== undefined;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: windows are moved and resized by the system's own keys.
@@ -56,7 +50,7 @@ export function TitleBar({
       )}
       {saveStatus && <SaveBadge status={saveStatus} onClick={onSaveBadgeClick} />}
       <span className="tb-space" />
-      <WindowControls closeMode={isProjectOpen ? 'confirm' : 'direct'} flushProjectSync={flushProjectSync} />
+      <WindowControls closeMode={isProjectOpen ? 'confirm' : 'direct'} />
     </header>
   );
 }

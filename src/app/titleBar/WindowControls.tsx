@@ -2,22 +2,21 @@ import { Copy, Minus, Square, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
+import { projectCloudSync } from '@/projects/cloudSync';
 import './titleBar.css';
 
 const log = createLog('WindowControls');
 const flushMs = 3000;
 
-export interface WindowControlsProps {
+interface WindowControlsProps {
   /** "confirm" lets the host ask the page about unsaved work; "direct" closes once the cloud sync had its chance. */
   closeMode: 'confirm' | 'direct';
   /** For a window corner without a bar. */
   corner?: boolean;
-  /** Sends pending project changes to the cloud; settles when that is done or the time is over. */
-  flushProjectSync?: (timeoutMs: number) => Promise<unknown>;
 }
 
 /** The window's own buttons, where the system draws none. */
-export function WindowControls({ closeMode, corner = false, flushProjectSync }: WindowControlsProps) {
+export function WindowControls({ closeMode, corner = false }: WindowControlsProps) {
   const { capabilities, shell } = platformHost;
   const hasButtons = capabilities.windowControls && shell.platform !== 'darwin';
   const [isMaximized, setMaximized] = useState(false);
@@ -43,7 +42,7 @@ export function WindowControls({ closeMode, corner = false, flushProjectSync }: 
     if (closeMode === 'confirm') return shell.closeWindow();
     if (!shell.confirmClose) return window.close();
     try {
-      await flushProjectSync?.(flushMs);
+      await projectCloudSync.flush(flushMs);
     } catch (error) {
       log.warn('直接关闭前云同步 flush 失败:', error);
     }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DesktopBridge } from '@/common/bridge/api';
+import { installProjectCloudSync, projectCloudSync } from '@/projects/cloudSync';
 import { TitleBar } from './TitleBar';
 
 const host = {
@@ -50,10 +51,12 @@ test('an open project is asked about before the window closes; without one the s
     expect(host.confirmClose).not.toHaveBeenCalled();
     throw new Error('offline');
   });
-  await rerender(<TitleBar flushProjectSync={flush} />);
+  const uninstall = installProjectCloudSync({ ...projectCloudSync, flush });
+  await rerender(<TitleBar />);
   await button('关闭').click();
   await expect.poll(() => host.confirmClose).toHaveBeenCalledOnce();
   expect(flush).toHaveBeenCalledWith(3000);
+  uninstall();
 });
 
 test('the window is maximised by its button and by a double click on the bar, not on the project', async () => {
