@@ -32,7 +32,7 @@ export default defineConfig({
   resolve: { alias },
   publicDir: false,
   // Read at every start: as a part of one file they load several times faster than from their folders.
-  ssr: { noExternal: ['zod', 'ws'] },
+  ssr: { noExternal: ['undici', 'ws', 'zod'] },
   build: {
     ssr: true,
     outDir: 'dist/host',

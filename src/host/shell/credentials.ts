@@ -1,6 +1,5 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { AsyncEntry } from '@napi-rs/keyring';
 import { createSerialQueue, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import { type CredentialName, credentialNames } from '@/common/settings';
@@ -16,7 +15,8 @@ interface CredentialStore {
 }
 
 /** The system's own store. On Linux the key ring of the kernel would lose everything when the machine restarts. */
-function systemStore(service: string): CredentialStore {
+async function systemStore(service: string): Promise<CredentialStore> {
+  const { AsyncEntry } = await import('@napi-rs/keyring');
   const entry = (name: string) => new AsyncEntry(service, name, { linux: { store: 'secret-service' } });
   return {
     read: async name => (await entry(name).getPassword()) ?? null,
@@ -58,8 +58,8 @@ const unlockMs = 60_000;
 async function findStore(userData: string): Promise<CredentialStore> {
   const file = join(userData, 'credentials.json');
   if (process.env.TAVREL_CREDENTIALS !== 'file') {
-    const store = systemStore(`Tavrel ${userData}`);
     try {
+      const store = await systemStore(`Tavrel ${userData}`);
       await withTimeout(store.read(credentialNames.cookies), unlockMs, 'it did not answer');
       return store;
     } catch (error) {
