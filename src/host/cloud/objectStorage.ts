@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream';
 import { type Dispatcher, request } from 'undici';
 import type { StorageCredential } from '@/common/storageCredential';
-import { connections, networkFailureText } from '../gateway/exchange';
+import { connections, networkFailureText } from '../http/exchange';
 import type { Installation } from '../installation';
 import type { SignedAdminApi } from './signedAdminApi';
 

@@ -3,8 +3,8 @@ import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { redactUrl } from '@/common/redact';
 import type { GatewayEnvelope } from '@/common/results';
+import type { ExchangeAnswer } from '../http/exchange';
 import { friendlyAccountError } from './accountErrors';
-import type { ExchangeAnswer } from './exchange';
 import { clientHeaders, type Gateway, type GatewaySend } from './gateway';
 
 const log = createLog('ApiProxy');

@@ -1,5 +1,5 @@
 import { errorMessage } from '@/common/errors';
-import { type ExchangeAnswer, type ExchangeRequest, exchange } from './exchange';
+import { type ExchangeAnswer, type ExchangeRequest, exchange } from '../http/exchange';
 
 /** Names the product and its desktop edition on every call to a fixed path of the gateway. */
 export const userAgent = 'Tavrel-Desktop/1.0';

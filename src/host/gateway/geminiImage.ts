@@ -6,8 +6,8 @@ import { createLog } from '@/common/log';
 import { extensionForMimeType } from '@/common/mediaTypes';
 import { lowLevelErrorCode, provesNoDelivery } from '@/common/networkFaults';
 import type { ChannelRegistry } from '../channels';
+import { type ExchangeAnswer, exchange } from '../http/exchange';
 import { writeAssetFile } from '../storage/assetFiles';
-import { type ExchangeAnswer, exchange } from './exchange';
 import { checkedAddress, describeNetworkFailure, usableHeaders } from './genericProxy';
 
 const log = createLog('ApiProxy');

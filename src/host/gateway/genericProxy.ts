@@ -5,7 +5,7 @@ import { redactUrl } from '@/common/redact';
 import type { ProxyResponse } from '@/common/results';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
-import { connections, networkFailureText } from './exchange';
+import { connections, networkFailureText } from '../http/exchange';
 import { isFundPath } from './fundPaths';
 import { userAgent } from './gateway';
 import { multipartBody } from './multipart';

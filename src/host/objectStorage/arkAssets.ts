@@ -1,7 +1,7 @@
 import { type ArkAssetCall, arkAssetActions } from '@/common/bridge/objectStorageApi';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../channels';
-import { exchange, jsonOf } from '../gateway/exchange';
+import { exchange, jsonOf } from '../http/exchange';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { signArkRequest } from './arkSignature';

@@ -1,7 +1,7 @@
 import { type Dispatcher, EnvHttpProxyAgent } from 'undici';
 import { createLog } from '@/common/log';
 import { ObjectStorageError } from '../cloud/objectStorage';
-import { connections } from '../gateway/exchange';
+import { connections } from '../http/exchange';
 
 const log = createLog('COS');
 
