@@ -1,8 +1,6 @@
 // Runs before the studio's own code, and beside it: when that can't be loaded, the user must not sit before an empty
 // window. A plain script, so that no fault of the bundle can take it along.
 (() => {
-  const patienceMs = 15000;
-
   /** @param {string} source @param {string} message */
   function report(source, message) {
     try {
@@ -28,6 +26,7 @@
       ? '应用未能正常启动（脚本未执行）。已记录诊断日志，请联系开发者并提供 userData/logs/renderer.log。'
       : '页面未能正常加载，请刷新重试；多次失败请联系客服。';
     const button = document.createElement('button');
+    button.id = 'boot-guard-reload';
     button.textContent = '刷新重试';
     button.addEventListener('click', () => location.reload());
     const screen = document.createElement('main');
@@ -38,12 +37,11 @@
     root.replaceChildren(screen);
   }
 
-  window.addEventListener('load', () => {
-    setTimeout(() => {
-      const root = document.getElementById('root');
-      if (!root || root.childElementCount > 0) return;
-      report('boot-timeout', `nothing was drawn within ${patienceMs} ms`);
-      offerReload(root);
-    }, patienceMs);
-  });
+  // This script stands at the end of the document.
+  setTimeout(() => {
+    const root = document.getElementById('root');
+    if (!root || root.childElementCount > 0) return;
+    report('boot-timeout', '界面没有挂载：根元素为空，主脚本可能没有执行，或在求值时出错');
+    offerReload(root);
+  }, 15_000);
 })();

@@ -1,15 +1,31 @@
-import { useEffect, useState } from 'react';
+import { lazy, Suspense, useEffect, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { userService } from '@/account/userService';
 import { LoadingOverlay } from '@/kit/status/LoadingOverlay';
 import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
+import { platformHost } from '@/platform/platformHost';
 import { useFlushOnBlur, useProjectActions } from '@/projects/hooks';
 import { useOpenProject } from '@/projects/open/openProject';
 import { AppContent } from './AppContent';
-import { EditorScreen } from './editor/EditorScreen';
-import { LoginScreen } from './LoginScreen';
 import { CloseGuard } from './leaving/CloseGuard';
 import { flushConversationsOnBlur } from './leaving/pendingWrites';
+
+const loadEditor = () => import('./editor/EditorScreen');
+const loadLogin = () => import('./LoginScreen');
+const EditorScreen = lazy(async () => ({ default: (await loadEditor()).EditorScreen }));
+const LoginScreen = lazy(async () => ({ default: (await loadLogin()).LoginScreen }));
+
+/** The home comes first, and what it leads to while the user looks at it. */
+function loadNextScreens(): () => void {
+  const handle = requestIdleCallback(() => void Promise.all([loadEditor(), loadLogin()]).catch(() => {}));
+  return () => cancelIdleCallback(handle);
+}
+
+/** The host watches whether a page comes to draw. */
+function announceFirstFrame(): () => void {
+  const handle = requestAnimationFrame(() => platformHost.shell.notifyRendererAlive());
+  return () => cancelAnimationFrame(handle);
+}
 
 /** The studio in its window: the home until a project is open. */
 export function Root() {
@@ -19,6 +35,8 @@ export function Root() {
   const [isLoggingIn, setLoggingIn] = useState(false);
   useFlushOnBlur();
   useEffect(flushConversationsOnBlur, []);
+  useEffect(loadNextScreens, []);
+  useEffect(announceFirstFrame, []);
 
   function finishLogin() {
     setAuth(true, userService.getCurrentUser());
@@ -31,7 +49,7 @@ export function Root() {
   }
   return (
     <FeatureConfigProvider userId={currentUser?.apiId}>
-      {screen()}
+      <Suspense fallback={<LoadingOverlay loading />}>{screen()}</Suspense>
       <LoadingOverlay
         loading={isBootstrapping || isOpening || isExporting}
         message={isExporting ? '正在导出项目包…' : isOpening ? '正在打开项目…' : undefined}
