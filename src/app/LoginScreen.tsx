@@ -1,7 +1,6 @@
 import { ArrowLeft } from 'lucide-react';
 import { LoginPage } from '@/account/login/LoginPage';
 import { Button } from '@/kit/controls/Button';
-import { flushPendingWrites } from './leaving/pendingWrites';
 import styles from './root.module.css';
 import { WindowControls } from './titleBar/WindowControls';
 
@@ -18,7 +17,7 @@ export function LoginScreen({ onAuthSuccess, onClose }: LoginScreenProps) {
       <Button variant="ghost" className={styles.back} iconLeft={<ArrowLeft />} onClick={onClose}>
         返回首页
       </Button>
-      <WindowControls corner closeMode="direct" flushProjectSync={flushPendingWrites} />
+      <WindowControls corner closeMode="direct" />
     </>
   );
 }

@@ -3,13 +3,14 @@ import { useEffect, useState } from 'react';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { projectCloudSync } from '@/projects/cloudSync';
+import { flushPendingWrites } from '../leaving/pendingWrites';
 import './titleBar.css';
 
 const log = createLog('WindowControls');
 const flushMs = 3000;
 
 interface WindowControlsProps {
-  /** "confirm" lets the host ask the page about unsaved work; "direct" closes once the cloud sync had its chance. */
+  /** "confirm" lets the host ask the page about unsaved work; "direct" closes once what waits had its chance. */
   closeMode: 'confirm' | 'direct';
   /** For a window corner without a bar. */
   corner?: boolean;
@@ -41,11 +42,9 @@ export function WindowControls({ closeMode, corner = false }: WindowControlsProp
   const close = async () => {
     if (closeMode === 'confirm') return shell.closeWindow();
     if (!shell.confirmClose) return window.close();
-    try {
-      await projectCloudSync.flush(flushMs);
-    } catch (error) {
-      log.warn('直接关闭前云同步 flush 失败:', error);
-    }
+    const written = flushPendingWrites(flushMs);
+    await projectCloudSync.flush(flushMs).catch(error => log.warn('直接关闭前云同步 flush 失败:', error));
+    await written;
     shell.confirmClose();
   };
   const maximizeLabel = isMaximized ? '还原' : '最大化';

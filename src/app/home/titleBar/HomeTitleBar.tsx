@@ -4,7 +4,6 @@ import { useAuthState } from '@/account/authState';
 import { accountSiteBaseUrl, registrationPage } from '@/account/site';
 import { Button } from '@/kit/controls/Button';
 import { platformHost } from '@/platform/platformHost';
-import { flushPendingWrites } from '../../leaving/pendingWrites';
 import { WindowControls } from '../../titleBar/WindowControls';
 import { dragWindow, toggleMaximized } from '../../titleBar/windowDrag';
 import { AccountMenu } from './AccountMenu';
@@ -36,7 +35,7 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
         <span className="tb-product">Tavrel</span>
         <span className={styles.version}>CORVANE{version && ` · v${version}`}</span>
         <span className="tb-space" />
-        <WindowControls closeMode="direct" flushProjectSync={flushPendingWrites} />
+        <WindowControls closeMode="direct" />
       </div>
       <nav className={styles.entries}>
         <ContactEntry />
