@@ -5,6 +5,7 @@ import sharp from 'sharp';
 import { createServer } from 'vite';
 import { wait } from '@/common/async';
 import { findChromium } from '../scripts/system-programs.mjs';
+import { longestTask } from './longestTask';
 
 const root = join(import.meta.dirname, '..');
 const measuredMs = 15_000;
@@ -33,29 +34,6 @@ async function busyShare(page: Page, ms: number): Promise<number> {
   await wait(ms);
   const after = await read();
   return (100 * (after.worked - before.worked)) / (after.at - before.at);
-}
-
-interface TraceEvent {
-  name: string;
-  pid: number;
-  tid: number;
-  /** Microseconds of the thread itself. */
-  tdur?: number;
-  args: { name?: string };
-}
-
-/** The longest time for which the page's main thread was held by one task, in milliseconds of the thread itself. */
-async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
-  const browser = page.context().browser();
-  await browser?.startTracing(page, { categories: ['toplevel', '__metadata'] });
-  await work();
-  const trace = JSON.parse(String(await browser?.stopTracing())) as { traceEvents: TraceEvent[] };
-  const threads = trace.traceEvents.filter(({ args }) => args.name === 'CrRendererMain');
-  const tasks = trace.traceEvents.filter(
-    ({ name, pid, tid }) =>
-      name.endsWith('RunTask') && threads.some(thread => thread.pid === pid && thread.tid === tid),
-  );
-  return Math.max(...tasks.map(({ tdur = 0 }) => tdur / 1000));
 }
 
 // The tasks must outlive the measurement.

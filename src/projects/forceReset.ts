@@ -1,5 +1,5 @@
-import { listSettings, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
-import { deleteStudioDatabase } from '@/storage/database/connection';
+import { listSettings, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { deleteAllDatabases } from '@/storage/database/connection';
 import { databaseManager } from '@/storage/services';
 
 const kept: readonly string[] = [settingsKeys.login, settingsKeys.theme];
@@ -9,12 +9,13 @@ const kept: readonly string[] = [settingsKeys.login, settingsKeys.theme];
  * credential store, and loads the page anew. The files below the storage root stay.
  */
 export async function forceReset(reloadPage = () => location.reload()): Promise<void> {
+  const keptValues = kept.map(key => [key, readSetting(key)] as const);
   writeSetting(settingsKeys.forceReset, 'true');
   // A database that is still open is deleted when its last connection closes, which may be never.
   await databaseManager.closeDB();
-  for (const { name } of await indexedDB.databases()) {
-    if (name) await deleteStudioDatabase(name).catch(() => undefined);
-  }
+  await deleteAllDatabases();
   for (const key of listSettings('')) if (!kept.includes(key)) removeSetting(key);
+  // A damaged store takes the settings with it.
+  for (const [key, value] of keptValues) if (value !== null) writeSetting(key, value);
   reloadPage();
 }

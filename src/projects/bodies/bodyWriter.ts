@@ -2,9 +2,9 @@ import { createSerialQueue } from '@/common/async';
 import { createLog } from '@/common/log';
 import type { DatabaseManager } from '@/storage/database/databaseManager';
 import type { StudioProject } from '../records';
+import { yieldToPage } from '../yieldToPage';
 import type { BodyReply, BodyRequest, BodyTask, NumberedItems } from './bodyMessages';
 import { putProject } from './putProject';
-import { yieldToPage } from './yieldToPage';
 
 const log = createLog('projects');
 const sliceLength = 200;

@@ -4,9 +4,9 @@ import { platformHost } from '@/platform/platformHost';
 import { storedMedia } from '@/storage/media/assetBytes';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import type { ProjectMirror } from '../bodies/projectMirror';
-import { yieldToPage } from '../bodies/yieldToPage';
 import type { StoredProjects } from '../lists/storedProjects';
 import type { ProjectLoader } from '../loadProject';
+import { yieldToPage } from '../yieldToPage';
 
 const log = createLog('backfill');
 const done = 'done';

@@ -4,6 +4,7 @@ import type { CanvasConnection, CanvasNode, CanvasNodeData, ContentNode } from '
 import { mapWithLimit } from '@/common/async';
 import { createLog } from '@/common/log';
 import { estimateProjectSize, type LargeField } from '@/storage/projects/sizeEstimate';
+import { mapInSlices } from '../yieldToPage';
 import { cleanForStorage, type FileOfMedium, isEmbeddedMedia } from './cleanValue';
 import type { PersistEmbeddedMedia, PersistedMedia } from './embeddedMedia';
 
@@ -118,12 +119,13 @@ export async function prepareProjectForSave(
     return prepared;
   }
 
-  const prepare = () => ({
-    nodes: canvas.nodes.map(node => prepareOnce(node, () => prepareNode(node, fileOf))),
-    connections: canvas.connections.map(connection =>
+  async function prepare() {
+    const nodes = await mapInSlices(canvas.nodes, node => prepareOnce(node, () => prepareNode(node, fileOf)));
+    const connections = await mapInSlices(canvas.connections, connection =>
       prepareOnce(connection, () => without(cleanForStorage(connection, fileOf), ['selected'])),
-    ),
-  });
+    );
+    return { nodes, connections };
+  }
 
   async function persistOne([dataUrl, field]: [string, string]) {
     try {
@@ -134,10 +136,10 @@ export async function prepareProjectForSave(
     }
   }
 
-  let prepared = prepare();
+  let prepared = await prepare();
   if (embedded.size > 0) {
     await mapWithLimit([...embedded], 4, persistOne);
-    if (files.size > 0) prepared = prepare();
+    if (files.size > 0) prepared = await prepare();
   }
   const { nodes, connections } = prepared;
   let estimate: SizeEstimate | undefined;
