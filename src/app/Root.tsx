@@ -15,16 +15,20 @@ const loadLogin = () => import('./LoginScreen');
 const EditorScreen = lazy(async () => ({ default: (await loadEditor()).EditorScreen }));
 const LoginScreen = lazy(async () => ({ default: (await loadLogin()).LoginScreen }));
 
-/** The home comes first, and what it leads to while the user looks at it. */
-function loadNextScreens(): () => void {
-  const handle = requestIdleCallback(() => void Promise.all([loadEditor(), loadLogin()]).catch(() => {}));
-  return () => cancelIdleCallback(handle);
-}
-
-/** The host watches whether a page comes to draw. */
-function announceFirstFrame(): () => void {
-  const handle = requestAnimationFrame(() => platformHost.shell.notifyRendererAlive());
-  return () => cancelAnimationFrame(handle);
+/** What can wait until the user sees something. The host watches whether a page comes to draw. */
+function afterFirstFrame(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const frame = requestAnimationFrame(() => {
+    timer = setTimeout(() => {
+      platformHost.shell.notifyRendererAlive();
+      // Where it fails now, it is tried again when the screen is needed.
+      void Promise.all([loadEditor(), loadLogin()]).catch(() => {});
+    });
+  });
+  return () => {
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
+  };
 }
 
 /** The studio in its window: the home until a project is open. */
@@ -35,8 +39,7 @@ export function Root() {
   const [isLoggingIn, setLoggingIn] = useState(false);
   useFlushOnBlur();
   useEffect(flushConversationsOnBlur, []);
-  useEffect(loadNextScreens, []);
-  useEffect(announceFirstFrame, []);
+  useEffect(afterFirstFrame, []);
 
   function finishLogin() {
     setAuth(true, userService.getCurrentUser());
