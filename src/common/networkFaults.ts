@@ -99,7 +99,9 @@ export function lowLevelErrorCode(text: string): string | undefined {
   // Only while connecting does a time-out prove that nothing was sent.
   if (text.includes('connect ETIMEDOUT')) return 'UND_ERR_CONNECT_TIMEOUT';
   if (text.startsWith('请求超时')) return 'ETIMEDOUT';
-  return anyCode.exec(text)?.[0];
+  const code = anyCode.exec(text)?.[0];
+  // A connection that was open may have carried the request, whatever has ended it.
+  return code && provesNoDelivery(code) && /\b(?:read|write) E[A-Z]/.test(text) ? 'ECONNABORTED' : code;
 }
 
 export function networkFaultOf(code: string | undefined): NetworkFault | undefined {

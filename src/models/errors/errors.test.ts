@@ -59,6 +59,11 @@ it('network failures keep their step, and unknown outcomes their warning', () =>
   );
 });
 
+it('a reply that holds a whole picture is read within a moment', () => {
+  const picture = 'iVBORw0KGgo'.repeat(50_000);
+  expect(humanizeErrorText(`余额不足 ${' '.repeat(100_000)}${picture}`)).toMatch(/^账户额度：/);
+});
+
 it('vendors and addresses are masked, the longer name first', () => {
   const vendors = ['Acme', 'Acme Cloud'];
   expect(maskChannelText('Acme Cloud said no', vendors)).toEqual({ text: '渠道 said no', masked: true });

@@ -25,7 +25,11 @@ interface ScrubbedText {
 
 /** The message without what only a machine needs: statuses, ids, places in code, braces, names of vendors. */
 function scrub(message: string, vendors: readonly string[]): ScrubbedText {
-  const plain = message.replace(/\\[nrt]/g, ' ').replace(/\\(["'/\\])/g, '$1');
+  const plain = message
+    .replace(/\\[nrt]/g, ' ')
+    .replace(/\\(["'/\\])/g, '$1')
+    // Long gaps would keep the expressions below busy.
+    .replace(/\s+/g, ' ');
   const bare = plain
     .replace(/^\s*HTTP\s+\d+:/i, '')
     .replace(/生成失败[:：]\s*/g, '')

@@ -1,9 +1,12 @@
 const domainEndings = 'com|cn|net|org|io|ai|top|xyz|dev|cc|app|cloud';
 
 const webAddress = /https?:\/\/[^\s"'，。；）)]+/gi;
-/** Runs after the vendors' names are gone, so a name inside a domain reads "渠道" already. */
+/**
+ * Runs after the vendors' names are gone, so a name inside a domain reads "渠道" already. Starts at the beginning of a
+ * word only: within the megabytes of an embedded picture it would look for a dot from every character on.
+ */
 const bareDomain = new RegExp(
-  `(?:(?:[A-Za-z0-9-]|渠道)+\\.)+(?:${domainEndings})\\b(?::\\d+)?(?:/[^\\s"'，。；）)]*)?`,
+  `(?<![A-Za-z0-9-])(?:(?:[A-Za-z0-9-]|渠道)+\\.)+(?:${domainEndings})\\b(?::\\d+)?(?:/[^\\s"'，。；）)]*)?`,
   'gi',
 );
 const ipAddress = /\b\d{1,3}(?:\.\d{1,3}){3}(?::\d+)?\b/g;

@@ -2,10 +2,10 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { QuoteRequest } from '../contract/videoAdapter';
 import { submitPaid } from '../transport/deliveryOutcome';
-import { gatewayPost } from '../transport/gateway';
-import { firstText, valueAt } from './readFields';
+import { fetchJsonWithRetry, gatewayPost, jsonHeaders } from '../transport/gateway';
+import { firstId, firstText, valueAt } from './readFields';
 import { type PollKind, pollUntilDone } from './schedule';
-import { endsPoll, getTaskJson, isRefusedQuery } from './taskQuery';
+import { endsPoll, isRefusedQuery } from './taskQuery';
 import { isFailureWord, isSuccessWord } from './taskWords';
 
 /** The maker's gateway runs many models and tools as tasks of one API: submit to a category, then ask by id. */
@@ -68,7 +68,7 @@ export async function submitGatewayTask(
   const reply = await submitPaid(() =>
     gatewayPost(url, key, body, { extraHeaders, resultId, stage: 'submit' }),
   );
-  const taskId = firstText(reply, ['data', 'data.task_id', 'data.id']);
+  const taskId = firstId(reply, ['data', 'data.task_id', 'data.id']);
   if (!taskId) throw new Error('RunningHub 未返回任务 ID');
   return taskId;
 }
@@ -93,7 +93,7 @@ export function pollGatewayTask(
   async function ask(attempt: number): Promise<GatewayTaskStatus | undefined> {
     let reply: unknown;
     try {
-      reply = await getTaskJson(url, key);
+      reply = await fetchJsonWithRetry(url, { headers: jsonHeaders(key) }, { stage: 'poll' });
     } catch (error) {
       if (isRefusedQuery(error) || endsPoll(error)) throw error;
       errorsInRow++;

@@ -2,9 +2,10 @@ import { productBase } from '../contract/endpoints';
 import { fetchJsonWithRetry, jsonHeaders } from '../transport/gateway';
 import { createGrokQuery } from './grokQuery';
 import { findImageInResponse, readImageTaskProgress } from './imageResult';
-import { firstPercentage, firstText, pathsOf } from './readFields';
+import { firstText, pathsOf } from './readFields';
 import { pollUntilDone } from './schedule';
 import { formatTaskFailure } from './taskFailure';
+import { throughOutages } from './taskQuery';
 import { isFailureWord, isSuccessWord } from './taskWords';
 
 const shortNames = ['status', 'task_status'];
@@ -34,7 +35,7 @@ function pollGrokImage(taskId: string, apiKey: string, baseUrl: string, onProgre
     timeoutText: '图片生成超时，请查看后台',
     ask: () =>
       ask(reply => {
-        const progress = firstPercentage(reply, ['progress', 'data.progress', 'data.task_progress']);
+        const progress = readImageTaskProgress(reply);
         if (progress !== undefined) onProgress?.(progress);
         const state = firstText(reply, shortNames);
         if (isFailureWord(state)) throw new Error(formatTaskFailure(reply, '生成失败'));
@@ -56,7 +57,7 @@ function pollDrawResult(taskId: string, apiKey: string, baseUrl: string, onProgr
     kind: 'image',
     timeoutText: '生成超时，请查看后台',
     ask: async () => {
-      const reply = await fetchJsonWithRetry(`${baseUrl}/v1/draw/result`, request, { stage: 'poll' });
+      const reply = await fetchJsonWithRetry(`${baseUrl}/v1/draw/result`, request, throughOutages);
       const progress = readImageTaskProgress(reply);
       if (progress !== undefined) onProgress?.(progress);
       if (isTaskFailed(reply)) throw new Error(formatTaskFailure(reply, '生成失败'));

@@ -3,9 +3,15 @@ import { statusOf } from '../transport/errors';
 import { fetchJsonWithRetry, type GatewayReply, jsonHeaders } from '../transport/gateway';
 import { isTransientFailure, type RetryOptions } from '../transport/retry';
 
+/** For polls that a failed question ends: a network that is gone for a minute must not cost a paid result. */
+export const throughOutages: RetryOptions = {
+  stage: 'poll',
+  delays: [1000, 2000, 4000, 8000, 15_000, 30_000],
+};
+
 /** Asks a gateway about a task. */
 export function getTaskJson(url: string, key: string, options: RetryOptions = {}): Promise<GatewayReply> {
-  return fetchJsonWithRetry(url, { headers: jsonHeaders(key) }, { ...options, stage: 'poll' });
+  return fetchJsonWithRetry(url, { headers: jsonHeaders(key) }, { ...throughOutages, ...options });
 }
 
 /** This gateway doesn't serve this path, or doesn't know the task there: another path is to be tried. */

@@ -51,8 +51,12 @@ export async function sendFromPage(
       ...(method === 'POST' && { body }),
       ...(timeoutMs > 0 && { signal: AbortSignal.timeout(timeoutMs) }),
     });
-    const { status, statusText } = response;
-    return { status, statusText, text: await response.text(), headers: Object.fromEntries(response.headers) };
+    const { ok, status, statusText } = response;
+    const text = await response.text().catch(error => {
+      if (ok) throw error;
+      return ''; // The status of a refusal says enough.
+    });
+    return { status, statusText, text, headers: Object.fromEntries(response.headers) };
   } catch (error) {
     throw makeTransportError(stage, failureText(error));
   }

@@ -140,12 +140,11 @@ describe('error texts', () => {
     expect(lowLevelErrorCode('getaddrinfo ENOTFOUND api.test')).toBe('ENOTFOUND');
     expect(errorParty({ code: 'ENOTFOUND' })).toBe('client-network');
     expect(errorParty({ code: 'ENOTFOUND', status: 502 })).toBe('service');
-    const outcomes = ['connect ETIMEDOUT 1.2.3.4:443', 'read ETIMEDOUT', '请求超时（60s）', 'fetch failed'];
-    expect(outcomes.map(raw => classifyDeliveryOutcome(makeTransportError('submit', raw)))).toEqual([
-      'not-delivered',
-      'unknown',
-      'unknown',
-      'unknown',
-    ]);
+    const outcomeOf = (raw: string) => classifyDeliveryOutcome(makeTransportError('submit', raw));
+    const surelyLost = ['connect ETIMEDOUT 1.2.3.4:443', 'connect EHOSTUNREACH 1.2.3.4:443'];
+    expect(surelyLost.map(outcomeOf)).toEqual(['not-delivered', 'not-delivered']);
+    // What ends an open connection comes after the request.
+    const uncertain = ['read ETIMEDOUT', 'read EHOSTUNREACH', '请求超时（60s）', 'fetch failed'];
+    expect(new Set(uncertain.map(outcomeOf))).toEqual(new Set(['unknown']));
   });
 });

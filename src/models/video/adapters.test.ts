@@ -1,3 +1,4 @@
+import type { RequestFault } from '@sandbox/faults';
 import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
 import { installationAddresses } from '@/common/installation';
@@ -83,15 +84,24 @@ describe('the video form', () => {
   it('may be answered with the video itself, which no adapter polls', async () => {
     const body = { video_url: 'https://a.test/v.mp4' };
     await gateways.fail({ path: '/v1/videos', kind: 'status', status: 200, body });
-    const taskId = await getVideoAdapter('sora-2')?.callApi(run('sora-2'));
-    expect(taskId).toBe('url:https://a.test/v.mp4');
+    const submit = () => getVideoAdapter('sora-2')?.callApi(run('sora-2'));
+    expect(await submit()).toBe('url:https://a.test/v.mp4');
     expect(getAdapterForTask('url:https://a.test/v.mp4')).toBeUndefined();
+  });
+
+  it('may name the place of a video that is still being made', async () => {
+    const body = { id: 'video_7', status: 'queued', url: 'https://a.test/v.mp4' };
+    await gateways.fail({ path: '/v1/videos', kind: 'status', status: 200, body });
+    expect(await getVideoAdapter('sora-2')?.callApi(run('sora-2'))).toBe('sora:video_7');
   });
 });
 
-it('a task that its gateway learns of a moment later is asked for again', async () => {
+it.each<[string, Omit<RequestFault, 'path'>]>([
+  ['that its gateway learns of a moment later', { kind: 'status', status: 404, times: 2 }],
+  ['whose gateway is out of reach for a minute', { kind: 'drop-before-answer', times: 6 }],
+])('a task %s is asked for again', async (_, fault) => {
   const taskId = (await getVideoAdapter('sora-2')?.callApi(run('sora-2'))) ?? '';
-  await gateways.fail({ path: '/v1/videos/', kind: 'status', status: 404, times: 2 });
+  await gateways.fail({ path: '/v1/videos/', ...fault });
   const video = getAdapterForTask(taskId)?.pollResult?.(taskId, gateways.key, gateways.address);
   await expect(video).resolves.toMatch(/\/content$/);
 });

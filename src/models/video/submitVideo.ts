@@ -1,6 +1,8 @@
 import type { GenerationParams } from '../contract/generationParams';
 import { finishedTaskId, scopeTaskId } from '../contract/taskIds';
-import { extractVideoTaskId, readTaskMediaUrl } from '../tasks/taskReply';
+import { isWebAddress } from '../media/loadMedia';
+import { extractVideoTaskId, readTaskMediaUrl, readTaskStatus } from '../tasks/taskReply';
+import { isRunningWord } from '../tasks/taskWords';
 import { submitPaid } from '../transport/deliveryOutcome';
 import { gatewayPost } from '../transport/gateway';
 
@@ -24,8 +26,10 @@ export async function submitVideo(
   const reply = await submitPaid(() =>
     gatewayPost(url, apiKey, body, { extraHeaders, resultId: debugResultId, stage: 'submit' }),
   );
-  const finished = readTaskMediaUrl(reply);
-  if (finished) return finishedTaskId(finished);
+  const address = readTaskMediaUrl(reply);
+  // A running task may name the address at which its video will stand.
+  if (address && isWebAddress(address) && !isRunningWord(readTaskStatus(reply)))
+    return finishedTaskId(address);
   const taskId = extractVideoTaskId(reply, idPaths);
   if (!taskId) throw new Error(noTaskText);
   return scopeTaskId(scope, taskId);
