@@ -10,6 +10,7 @@ import { createSignedAdminApi } from '@/host/cloud/signedAdminApi';
 import { registerGeminiImageHandler } from '@/host/gateway/geminiImage';
 import { registerGenericProxyHandlers } from '@/host/gateway/genericProxy';
 import { registerCosUploadHandler } from '@/host/objectStorage/cosUpload';
+import { createHostStorage } from '@/host/storage/hostStorage';
 import { replacePause } from '@/models/transport/pause';
 import { loadCredentials, saveCredential } from '@/platform/credentials';
 import { enterDesktop } from './desktopBridge';
@@ -26,7 +27,8 @@ function hostMembers({ installation }: Sandbox): HostMembers {
   registerGenericProxyHandlers(channels);
   registerGeminiImageHandler(channels);
   const adminApi = createSignedAdminApi({ installation, userData: '' });
-  registerCosUploadHandler(channels, { installation, adminApi });
+  const storage = createHostStorage({ userData: '', install: '' });
+  registerCosUploadHandler(channels, { installation, adminApi, storage });
   const caller = { id: 'test', push() {} };
   const member =
     (name: HostMember) =>

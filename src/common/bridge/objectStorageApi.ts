@@ -7,7 +7,8 @@ export interface CosUpload {
   fileType: 'image' | 'video' | 'audio';
   filename: string;
   mimeType: string;
-  data: MediaBytes;
+  /** The bytes, or the `asset:` address of a file on this machine, which the host reads as it sends it. */
+  data: MediaBytes | string;
   /** A storage area, such as "real-person". */
   category?: string;
 }

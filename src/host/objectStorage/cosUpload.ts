@@ -1,10 +1,12 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import type { CloudFailure, CloudResult } from '@/common/bridge/adminApi';
 import type { CosUpload } from '@/common/bridge/objectStorageApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
-import { createObjectStorageOpener, ObjectStorageError } from '../cloud/objectStorage';
+import { createObjectStorageOpener, type ObjectContent, ObjectStorageError } from '../cloud/objectStorage';
 import { sha256 } from '../cloud/signature';
 import type { SignedAdminApi } from '../cloud/signedAdminApi';
 import { cloudFailure } from '../cloud/storageApi';
@@ -39,18 +41,30 @@ async function reportCosUpload(
 /** The user's references, put where models can read them. */
 export function registerCosUploadHandler(
   channels: ChannelRegistry,
-  { installation, adminApi }: Pick<HostServices, 'installation' | 'adminApi'>,
+  { installation, adminApi, storage }: Pick<HostServices, 'installation' | 'adminApi' | 'storage'>,
 ): void {
   const credentials = createCosStsCache(adminApi);
   const openObjectStorage = createObjectStorageOpener({ installation, adminApi });
   const sendOutward = createOutwardRoad();
 
+  /** What is to be sent, and how to begin reading it: a second road starts anew. */
+  async function open(
+    data: CosUpload['data'],
+  ): Promise<{ size: number; read(): ObjectContent['body'] } | undefined> {
+    if (typeof data !== 'string') {
+      const bytes = bytesFromPayload(data);
+      return bytes && { size: bytes.length, read: () => bytes };
+    }
+    const path = storage.resolveLocalMediaPath(data);
+    return path ? { size: (await stat(path)).size, read: () => createReadStream(path) } : undefined;
+  }
+
   async function upload(
     request: CosUpload,
   ): Promise<CloudResult<{ url: string; key: string; bucket: string }>> {
     const { apiKey, fileType, category, filename, mimeType: type = 'application/octet-stream' } = request;
-    const body = bytesFromPayload(request.data);
-    if (!apiKey || !fileType || !body?.length) return failure('INVALID_API_KEY', '参数不完整');
+    const content = await open(request.data);
+    if (!apiKey || !fileType || !content?.size) return failure('INVALID_API_KEY', '参数不完整');
     if (category && !isCategory(category)) {
       return failure('INVALID_SIGNATURE', `非法的 category: ${category}`);
     }
@@ -60,9 +74,9 @@ export function registerCosUploadHandler(
     const { bucket, prefix, cdnDomain } = credential.data;
     const key = newObjectKey(prefix, filename, type);
     const objects = await openObjectStorage(credential.data);
-    const size = body.length;
+    const { size, read } = content;
     try {
-      await sendOutward(road => objects.put(key, { body, size, type }, road));
+      await sendOutward(road => objects.put(key, { body: read(), size, type }, road));
     } catch (error) {
       if (error instanceof ObjectStorageError && error.isRefusal) credentials.invalidate(request);
       log.error('putObject 失败', error);

@@ -1,14 +1,18 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { startSandbox } from '@sandbox/server';
 import { createSiteState } from '@sandbox/site/state';
 import { practiceKeys } from '@sandbox/storage/volcengineSignature';
 import { callHost } from '@tests/builders/hostChannels';
 import { startService } from '@tests/builders/service';
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { toAssetUrl } from '@/common/assetUrl';
 import type { CosUpload, TosConfig } from '@/common/bridge/objectStorageApi';
 import { addLogSink } from '@/common/log';
 import { createSignedAdminApi } from '../cloud/signedAdminApi';
 import type { HostServices } from '../services';
+import { createHostStorage } from '../storage/hostStorage';
 import { registerArkAssetHandler } from './arkAssets';
 import { registerCosUploadHandler } from './cosUpload';
 import { registerTosUploadHandler } from './tosUpload';
@@ -20,7 +24,8 @@ afterAll(sandbox.stop);
 const startHost = (installation = sandbox.installation) =>
   callHost(channels => {
     const adminApi = createSignedAdminApi({ installation, userData: tmpdir() });
-    const services = { installation, adminApi } as HostServices;
+    const storage = createHostStorage({ userData: tmpdir(), install: '' });
+    const services = { installation, adminApi, storage } as HostServices;
     registerCosUploadHandler(channels, services);
     registerTosUploadHandler(channels, services);
     registerArkAssetHandler(channels, services);
@@ -67,6 +72,18 @@ describe('references for models', () => {
     expect(await read(stored.url)).toEqual({ type: 'image/jpeg', text: 'the bytes of a picture' });
     await vi.waitFor(async () => expect(await sent('/api/cos/upload/report')).toBe(1));
     expect(lines.join('\n')).not.toMatch(/上报失败|sk-0123/);
+  });
+
+  test('a file of this machine is sent as it is read, also on a second road', async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'upload-'));
+    const file = join(folder, 'clip.mp4');
+    await writeFile(file, bytes);
+    vi.stubEnv('HTTP_PROXY', 'http://127.0.0.1:9');
+    call = startHost();
+    const stored = await upload({ data: toAssetUrl(file), mimeType: 'video/mp4' });
+    expect(await read(stored.url)).toEqual({ type: 'video/mp4', text: 'the bytes of a picture' });
+    await rm(folder, { recursive: true });
+    expect(await upload({ data: toAssetUrl(file) })).toMatchObject({ error: '[COS] 参数不完整' });
   });
 
   test('uploads of one kind share a credential, until the storage refuses it', async () => {

@@ -1,11 +1,13 @@
-import { isAssetReference } from '@/common/assetUrl';
+import { decodeAssetText, isAssetReference } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
 import { base64DataUrlToBlob } from '@/common/localUrl';
+import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
+import { platformHost } from '@/platform/platformHost';
 import { storedMedia } from '@/storage/media/assetBytes';
 import type { OnPhase } from '../contract/generationParams';
 import { compressBySize } from './compressImage';
 import { loadMediaBlob, mediaUrlToBlob } from './loadMedia';
-import { cosUploadService, type UploadKind } from './uploadService';
+import { cosUploadService, type StoredFile, type UploadedObject, type UploadKind } from './uploadService';
 
 /** An asset that a gateway has registered: its name for the upstream, no medium of this machine. */
 export const isGatewayAsset = (url: string) => url.startsWith('asset://asset-');
@@ -30,8 +32,8 @@ const defaultTypes: Record<UploadKind, string> = {
   audio: 'audio/mpeg',
 };
 
-const asKind = (blob: Blob, kind: UploadKind) =>
-  blob.type.startsWith(`${kind}/`) ? blob : new Blob([blob], { type: defaultTypes[kind] });
+const typeAs = (kind: UploadKind | undefined, type: string) =>
+  !kind || type.startsWith(`${kind}/`) ? type : defaultTypes[kind];
 
 /** The bytes of an asset; 0 when they aren't known without reading it. */
 export async function storedSize(url: string): Promise<number> {
@@ -40,6 +42,13 @@ export async function storedSize(url: string): Promise<number> {
     .statAssetFile?.(url)
     .catch(() => undefined);
   return (answer?.success && answer.size) || 0;
+}
+
+/** The file behind an address, for the host to read; nothing where only the page can, or its name doesn't say its type. */
+function storedFile(address: string, size: number): StoredFile | undefined {
+  const type = mimeTypeForExtension(extensionOf(address));
+  const [name = ''] = decodeAssetText(address).split(/[\\/]/).slice(-1);
+  return size > 0 && type && platformHost.capabilities.localFiles ? { address, name, type, size } : undefined;
 }
 
 /**
@@ -60,16 +69,26 @@ export async function hostReferenceMedia(
     throw new Error(oversizeMessage ?? `参考素材不能超过 ${megabytes}M，请压缩后重试`);
   }
 
+  /** Tests a reference, and answers how to upload it. */
+  async function prepare(url: string): Promise<() => Promise<UploadedObject>> {
+    const options = { fileType: kind };
+    const size = compressImage ? 0 : await storedSize(url);
+    checkSize(size);
+    const stored = storedFile(url, size);
+    if (stored) {
+      return () => cosUploadService.uploadStored({ ...stored, type: typeAs(kind, stored.type) }, options);
+    }
+    const whole = await mediaUrlToBlob(url);
+    const blob = compressImage ? await compressBySize(whole) : whole;
+    checkSize(blob.size);
+    return () => cosUploadService.uploadFile(new Blob([blob], { type: typeAs(kind, blob.type) }), options);
+  }
+
   async function host(url: string): Promise<string> {
     if (!needsHosting(url)) return url;
-    if (maxBytes < Infinity && !compressImage) checkSize(await storedSize(url));
-    let blob = await mediaUrlToBlob(url);
-    if (compressImage) blob = await compressBySize(blob);
-    checkSize(blob.size);
+    const upload = await prepare(url);
     try {
-      const uploaded = kind
-        ? await cosUploadService.uploadFile(asKind(blob, kind), { fileType: kind })
-        : await cosUploadService.uploadFile(blob);
+      const uploaded = await upload();
       onPhase?.({ kind: 'upload', done: ++done, total });
       return uploaded.url;
     } catch (cause) {
@@ -93,7 +112,7 @@ export async function uploadDataUrl(dataUrl: string, uploader: Uploader, name = 
   return (await uploader.uploadFile(file)).url;
 }
 
-/** Uploads the local items of a list, one after the other. An asset that can't be read stays as it is. */
+/** Uploads the local items of a list, one after the other. One that can't be read stays as it is. */
 export async function uploadReferenceList(
   list: readonly string[],
   uploader: Uploader,
@@ -102,10 +121,11 @@ export async function uploadReferenceList(
   const hosted: string[] = [];
   for (const [index, item] of list.entries()) {
     const itemName = `${name}_${index}`;
-    const asset = isAssetReference(item) && !isGatewayAsset(item) ? await loadMediaBlob(item) : undefined;
+    const isFile = needsHosting(item) && !item.startsWith('data:');
+    const file = isFile ? await loadMediaBlob(item) : undefined;
     hosted.push(
-      asset
-        ? (await uploader.uploadFile(new File([asset], itemName, { type: asset.type }))).url
+      file
+        ? (await uploader.uploadFile(new File([file], itemName, { type: file.type }))).url
         : await uploadDataUrl(item, uploader, itemName),
     );
   }

@@ -1,18 +1,12 @@
 import { decodeAssetText, isAssetReference, toAssetUrl } from '@/common/assetUrl';
 import { localUrlToBlob } from '@/common/localUrl';
 import { platformHost } from '@/platform/platformHost';
-import { bytesToBlob, readAssetAsBlob, storedMedia } from '@/storage/media/assetBytes';
+import { bytesToBlob, fetchThroughHost, readAssetAsBlob, storedMedia } from '@/storage/media/assetBytes';
 
 const unknownType = 'application/octet-stream';
 
 export const isWebAddress = (url: string) => /^https?:\/\//.test(url);
 const isEmbedded = (url: string) => /^(data|blob):/.test(url);
-
-async function fetchThroughHost(url: string): Promise<Blob | undefined> {
-  const answer = await platformHost.http.proxyFetch?.(url).catch(() => undefined);
-  if (!answer?.success || !answer.buffer) return undefined;
-  return bytesToBlob(answer.buffer, answer.contentType || unknownType);
-}
 
 /** "asset://" and a file name: projects of earlier versions name files of the asset cache so. */
 async function readFromAssetCache(url: string): Promise<Blob | undefined> {
@@ -49,8 +43,8 @@ export async function loadMediaBlob(url: string): Promise<Blob | undefined> {
     return undefined;
   }
   const response = await fetch(url).catch(() => undefined);
-  if (response?.ok) return response.blob().catch(() => fetchThroughHost(url));
-  return fetchThroughHost(url);
+  const blob = response?.ok ? await response.blob().catch(() => undefined) : undefined;
+  return blob ?? fetchThroughHost(url, unknownType);
 }
 
 /** The bytes behind a media address; fails with a text that says what to do. */
@@ -62,7 +56,7 @@ export async function mediaUrlToBlob(url: string): Promise<Blob> {
     return blob;
   }
   if (!isWebAddress(url)) throw new Error('不支持的媒体格式');
-  const proxied = await fetchThroughHost(url);
+  const proxied = await fetchThroughHost(url, unknownType);
   if (proxied) return proxied;
   const response = await fetch(url);
   if (!response.ok) throw new Error(`无法下载媒体: ${response.status}`);

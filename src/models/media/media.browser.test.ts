@@ -113,6 +113,25 @@ describe('hosting', () => {
     expect(uploadToCos).toHaveBeenCalledTimes(3);
   });
 
+  it('lets the host read the files that it has, once', async () => {
+    const uploadToCos = uploader();
+    const readAssetFile = vi.fn();
+    await host({
+      uploadToCos,
+      readAssetFile,
+      statAssetFile: async () => ({ success: true, size: 900 << 20 }),
+      hashFile: async () => ({ success: true, hash: 'f'.repeat(64) }),
+    });
+    const clip = 'asset:///films/the%20clip.mov';
+    expect(await hostReferenceMedia([clip])).toEqual(['https://cdn.test/1-the clip.mov']);
+    await hostReferenceMedia([clip]);
+    expect(readAssetFile).not.toHaveBeenCalled();
+    expect(uploadToCos).toHaveBeenCalledOnce();
+    expect(uploadToCos).toHaveBeenCalledWith(
+      expect.objectContaining({ data: clip, fileType: 'video', mimeType: 'video/quicktime' }),
+    );
+  });
+
   it('refuses what is too large before it reads anything', async () => {
     const readAssetFile = vi.fn();
     await host({

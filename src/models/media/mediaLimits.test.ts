@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { checkArkMediaLimits, edgeProblem } from './mediaLimits';
+import { checkArkMediaLimits, edgeProblem, validateArkMedia } from './mediaLimits';
 
 it.each([
   ['image', { width: 300, height: 6000 }, /宽高比需在 1:2.5~2.5:1 之间，当前 300×6000/],
@@ -20,4 +20,13 @@ it('an edge limit without an upper end names the lower one only', () => {
   expect(edgeProblem('参考图', { width: 100, height: 300 }, { minEdge: 128, maxRatio: 4 })).toBe(
     '参考图尺寸每边需不小于 128px，当前 100×300',
   );
+});
+
+it('a file whose type nobody named is judged by its address', async () => {
+  const measures = { measureDimensions: async () => undefined, measureDurationSec: async () => 5 };
+  const check = (url: string) => validateArkMedia(url, new Blob(['x']), 'video', measures);
+  const unnamed = new Blob(['x'], { type: 'application/octet-stream' });
+  await validateArkMedia('https://a.test/clip.mp4?x', unnamed, 'video', measures);
+  await validateArkMedia('blob:https://a.test/7', unnamed, 'video', measures);
+  await expect(check('https://a.test/clip.mkv')).rejects.toThrow('视频格式仅支持 MP4/MOV，当前为 mkv');
 });

@@ -127,7 +127,9 @@ export async function validateArkMedia(
     kind === 'audio' ? undefined : measureDimensions(url, kind),
     kind === 'image' ? undefined : measureDurationSec(url, kind),
   ]);
-  const extension = extensionForMimeType(blob.type) ?? (extensionOf(url) || undefined);
+  const named = extensionForMimeType(blob.type);
+  // "bin" stands for a type that nobody has named: the address may tell more.
+  const extension = named && named !== 'bin' ? named : extensionOf(url) || undefined;
   refuse(
     checkArkMediaLimits(kind, {
       format: extension === 'jpeg' ? 'jpg' : extension,

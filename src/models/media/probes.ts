@@ -3,7 +3,7 @@ import { isAssetReference } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
-import { mediaUrlToBlob } from './loadMedia';
+import { isWebAddress, mediaUrlToBlob } from './loadMedia';
 import { type PlayableKind, probeElement, withWholeFile } from './probeElement';
 
 const durationLog = createLog('mediaDuration');
@@ -60,7 +60,7 @@ export async function measureMediaDuration(
     toBlob = mediaUrlToBlob,
   } = {},
 ): Promise<number> {
-  if (/^https?:\/\//.test(url)) return load(url, kind, timeoutMs);
+  if (isWebAddress(url)) return load(url, kind, timeoutMs);
   if (isAssetReference(url) && !isWeb) {
     let reason: string;
     try {

@@ -1,9 +1,12 @@
+import { assetHashOf } from '@/common/assetUrl';
+import type { CosUpload } from '@/common/bridge/objectStorageApi';
 import { LruMap } from '@/common/lruMap';
 import type { MediaKind } from '@/common/mediaTypes';
 import { credentialNames, readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { checkUploadSize } from '@/common/uploadLimits';
 import { readCredential } from '@/platform/credentials';
 import { platformHost } from '@/platform/platformHost';
+import { storedMedia } from '@/storage/media/assetBytes';
 import { runMediaJob } from './runMediaJob';
 
 export type UploadKind = Extract<MediaKind, 'image' | 'video' | 'audio'>;
@@ -54,7 +57,7 @@ class UploadDedupCache {
   }
 }
 
-function kindOf({ type }: Blob): UploadKind {
+function kindOf({ type }: { type: string }): UploadKind {
   if (type.startsWith('video/')) return 'video';
   return type.startsWith('audio/') ? 'audio' : 'image';
 }
@@ -62,36 +65,59 @@ function kindOf({ type }: Blob): UploadKind {
 const identityKey = () =>
   platformHost.kind === 'web' ? '' : readCredential(credentialNames.gatewayKey) || undefined;
 
+/** A file of this machine that the host can read by itself. */
+export interface StoredFile {
+  /** An `asset:` address. */
+  address: string;
+  name: string;
+  type: string;
+  size: number;
+}
+
+/** The host reads it as it sends it: videos are larger than what a page should hold, or can send in one message. */
+async function readStored({ address }: StoredFile): Promise<{ data: string; hash?: string }> {
+  const hashed = assetHashOf(address) ?? (await storedMedia().hashFile?.(address));
+  return { data: address, hash: typeof hashed === 'string' ? hashed : hashed?.hash };
+}
+
 /** Puts files into the product's object storage, where models can read them. */
 export function createUploadService() {
   const uploaded = new UploadDedupCache();
+
+  async function upload(
+    file: { name?: string; type: string; size: number },
+    read: () => Promise<{ data: CosUpload['data']; hash?: string }>,
+    { fileType = kindOf(file), category }: UploadOptions = {},
+  ): Promise<UploadedObject> {
+    const { uploadToCos } = platformHost.http;
+    if (!uploadToCos) throw new Error('cosUploadService: 当前环境没有桌面端接口，无法上传');
+    const apiKey = identityKey();
+    if (apiKey === undefined) throw new Error('cosUploadService: 未配置 api_key');
+
+    const filename = file.name || `upload.${defaultExtension[fileType]}`;
+    const refusal = checkUploadSize({ name: filename, size: file.size });
+    if (refusal) throw new Error(refusal);
+
+    const { data, hash } = await read();
+    const dedupKey = hash && `${category || 'uploads'}:${hash}`;
+    const known = dedupKey && uploaded.get(dedupKey);
+    if (known) return known;
+
+    const mimeType = file.type || 'application/octet-stream';
+    const answer = await uploadToCos({ apiKey, fileType, filename, mimeType, data, category });
+    if (!answer.success) throw new Error(answer.error || 'cosUploadService: 桌面端上传失败');
+    const { url, key, bucket } = answer;
+    if (dedupKey) uploaded.set(dedupKey, { url, key, bucket });
+    return { url, key, bucket };
+  }
+
   return {
     /** Whether an upload can name its user. */
     hasApiKey: () => identityKey() !== undefined,
-
-    async uploadFile(file: Blob & { name?: string }, options: UploadOptions = {}): Promise<UploadedObject> {
-      const { uploadToCos } = platformHost.http;
-      if (!uploadToCos) throw new Error('cosUploadService: 当前环境没有桌面端接口，无法上传');
-      const apiKey = identityKey();
-      if (apiKey === undefined) throw new Error('cosUploadService: 未配置 api_key');
-
-      const { fileType = kindOf(file), category } = options;
-      const filename = file.name || `upload.${defaultExtension[fileType]}`;
-      const refusal = checkUploadSize({ name: filename, size: file.size });
-      if (refusal) throw new Error(refusal);
-
-      const { data, hash } = await runMediaJob('read', file);
-      const dedupKey = hash && `${category || 'uploads'}:${hash}`;
-      const known = dedupKey && uploaded.get(dedupKey);
-      if (known) return known;
-
-      const mimeType = file.type || 'application/octet-stream';
-      const answer = await uploadToCos({ apiKey, fileType, filename, mimeType, data, category });
-      if (!answer.success) throw new Error(answer.error || 'cosUploadService: 桌面端上传失败');
-      const { url, key, bucket } = answer;
-      if (dedupKey) uploaded.set(dedupKey, { url, key, bucket });
-      return { url, key, bucket };
-    },
+    uploadFile: (file: Blob & { name?: string }, options?: UploadOptions) =>
+      upload(file, () => runMediaJob('read', file), options),
+    uploadStored: (file: StoredFile, options?: UploadOptions) =>
+      upload(file, () => readStored(file), options),
   };
 }
 
