@@ -1,7 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { GenerationParams } from '../contract/generationParams';
+import { routeByTask } from './jobRoute';
 import { checkMotionMaterial } from './klingMotion';
 import { getVideoAdapter } from './registry';
+import { wanModels } from './upstreamModels';
 
 const seconds = vi.hoisted(() => ({ value: 5 }));
 vi.mock('../media/probes', () => ({
@@ -57,6 +59,17 @@ describe('MiniMax H3', () => {
     if (body) expect(built).toMatchObject(body);
     else expect(built).toBeUndefined();
   });
+});
+
+it.each([
+  ['MULTIMODAL', 0, 'wan-2.7-r2v'],
+  ['VIDEO_EXTEND', 2, 'wan-2.7-video-extend'],
+  // It has no motion control.
+  ['MOTION_CONTROL', 1, 'wan-2.7-i2v'],
+  [undefined, 2, 'wan-2.7-r2v'],
+  [undefined, 0, 'wan-2.7-t2v'],
+] as const)('a run of task type %s with %i images goes to %s', (taskType, images, model) => {
+  expect(routeByTask(wanModels, { model: 'parlo-wan-2-7', taskType }, images).model).toBe(model);
 });
 
 describe('Kling', () => {

@@ -1,14 +1,11 @@
-import type { PreparedRun } from '../contract/gatewayTaskAdapter';
 import type { GenerationParams } from '../contract/generationParams';
 import { durationWithin, nonEmpty, oneOf } from '../contract/requestFields';
+import type { GatewayTaskRun } from './gatewayTaskAdapter';
 import type { JobRoute } from './jobRoute';
 
 const klingTextRatios = ['16:9', '9:16', '1:1'] as const;
 
-interface KlingRun extends PreparedRun {
-  request: GenerationParams;
-  route: JobRoute;
-}
+type KlingRun = GatewayTaskRun<JobRoute>;
 
 /** The older models take their switches as words. */
 const takesWords = (model: string) => model.includes('v2.6');

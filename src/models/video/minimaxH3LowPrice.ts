@@ -1,6 +1,6 @@
-import { createGatewayTaskAdapter, type PreparedRun } from '../contract/gatewayTaskAdapter';
 import type { GenerationParams } from '../contract/generationParams';
 import { durationWithin, nonEmpty, type ReferenceLists, ratioOf } from '../contract/requestFields';
+import { createGatewayTaskAdapter, type GatewayTaskRun } from './gatewayTaskAdapter';
 import { atMost, hostReferences } from './hostReferences';
 import { type JobRoute, jobRoute } from './jobRoute';
 import { minimaxH3LowPriceModels } from './upstreamModels';
@@ -51,11 +51,7 @@ function referencesOfRun({ images, videos, audios }: ReferenceLists) {
   };
 }
 
-export function buildMiniMaxH3LowPriceTaskBody({
-  request,
-  route,
-  references,
-}: PreparedRun & { request: GenerationParams; route: JobRoute }) {
+export function buildMiniMaxH3LowPriceTaskBody({ request, route, references }: GatewayTaskRun<JobRoute>) {
   const ratio = ratioOf(request.aspectRatio);
   return {
     duration: durationWithin(request.duration, [4, 15]),
@@ -69,8 +65,7 @@ export const minimaxH3LowPrice = createGatewayTaskAdapter<JobRoute>({
   modelIds: Object.keys(minimaxH3LowPriceModels),
   route: routeMiniMaxH3LowPriceModel,
   body: buildMiniMaxH3LowPriceTaskBody,
-  async prepare({ onPhase }, references, { job }) {
-    const used = job === 'r2v' ? references : { ...references, videos: [], audios: [] };
-    return { references: await hostReferences(used, onPhase, limits) };
-  },
+  prepare: async ({ onPhase }, references) => ({
+    references: await hostReferences(references, onPhase, limits),
+  }),
 });

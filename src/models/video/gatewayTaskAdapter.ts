@@ -1,10 +1,11 @@
+import { makerBase } from '../contract/endpoints';
+import type { GenerationParams } from '../contract/generationParams';
+import { type ReferenceLists, referencesOf } from '../contract/requestFields';
+import { scopeTaskId, upstreamIdOf } from '../contract/taskIds';
+import { upstreamName } from '../contract/upstreamName';
+import { quoteOrNothing, type VideoAdapter } from '../contract/videoAdapter';
 import { gatewayTaskQuoteRequest, pollGatewayTaskUrl, submitGatewayTask } from '../tasks/gatewayTask';
-import { makerBase } from './endpoints';
-import type { GenerationParams } from './generationParams';
-import { type ReferenceLists, referencesOf } from './requestFields';
-import { scopeTaskId, upstreamIdOf } from './taskIds';
-import { upstreamName } from './upstreamName';
-import { quoteOrNothing, type VideoAdapter } from './videoAdapter';
+import { hostReferences } from './hostReferences';
 
 /** Which upstream model does the job, under which category of the task API. */
 export interface GatewayTaskRoute {
@@ -13,7 +14,7 @@ export interface GatewayTaskRoute {
   category: string;
 }
 
-export interface PreparedRun {
+interface PreparedRun {
   /** The references as the upstream can read them, in their order. */
   references: ReferenceLists;
   /** Total seconds of the source videos, where the route bills or sends them. */
@@ -21,15 +22,35 @@ export interface PreparedRun {
   extraHeaders?: Record<string, string>;
 }
 
-export interface GatewayTaskFamily<Route extends GatewayTaskRoute> {
+export interface GatewayTaskRun<Route> extends PreparedRun {
+  request: GenerationParams;
+  route: Route;
+}
+
+interface GatewayTaskFamily<Route extends GatewayTaskRoute> {
   modelIds: readonly string[];
   /** When it holds no scope for a model, the first one is used. By default every model id is its own scope. */
   taskScopes?: readonly string[];
   route(request: GenerationParams, references: ReferenceLists): Route;
   /** All but the model. Throws the user's text when a reference is missing. Submission and quote both use it. */
-  body(run: PreparedRun & { request: GenerationParams; route: Route }): Record<string, unknown>;
-  /** Tests, measures and uploads the references. A quote never does. */
-  prepare(request: GenerationParams, references: ReferenceLists, route: Route): Promise<PreparedRun>;
+  body(run: GatewayTaskRun<Route>): Record<string, unknown>;
+  /**
+   * Tests, measures and uploads the references, of which it gets those that the body names; a family without limits and
+   * measures needs none. A quote never does any of it.
+   */
+  prepare?(request: GenerationParams, references: ReferenceLists, route: Route): Promise<PreparedRun>;
+}
+
+/** The references that a body sends: what else is connected needn't be uploaded. */
+function namedIn(body: Record<string, unknown>, { images, videos, audios }: ReferenceLists): ReferenceLists {
+  const named = new Set<unknown>();
+  function collect(value: unknown) {
+    if (typeof value === 'object' && value !== null) Object.values(value).forEach(collect);
+    else named.add(value);
+  }
+  collect(body);
+  const isNamed = (url: string) => named.has(url);
+  return { images: images.filter(isNamed), videos: videos.filter(isNamed), audios: audios.filter(isNamed) };
 }
 
 /** A video adapter on the gateway's task API: says only what is particular to its models. */
@@ -38,10 +59,13 @@ export function createGatewayTaskAdapter<Route extends GatewayTaskRoute>(
 ): VideoAdapter {
   const { modelIds, taskScopes = modelIds } = family;
   const [firstScope = ''] = taskScopes;
-  const bodyOf = (run: PreparedRun & { request: GenerationParams; route: Route }) => ({
+  const bodyOf = (run: GatewayTaskRun<Route>) => ({
     model: upstreamName(run.route.model),
     ...family.body(run),
   });
+  const prepare: NonNullable<typeof family.prepare> =
+    family.prepare ??
+    (async ({ onPhase }, references) => ({ references: await hostReferences(references, onPhase) }));
   return {
     modelIds,
     taskScopes,
@@ -56,8 +80,8 @@ export function createGatewayTaskAdapter<Route extends GatewayTaskRoute>(
       const references = referencesOf(request);
       const route = family.route(request, references);
       // What is missing is said before anything is uploaded.
-      bodyOf({ request, route, references });
-      const run = await family.prepare(request, references, route);
+      const draft = bodyOf({ request, route, references });
+      const run = await prepare(request, namedIn(draft, references), route);
       const taskId = await submitGatewayTask(
         makerBase(request.apiEndpoint),
         request.apiKey,
