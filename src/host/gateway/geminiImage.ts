@@ -6,7 +6,7 @@ import { createLog } from '@/common/log';
 import { extensionForMimeType } from '@/common/mediaTypes';
 import { lowLevelErrorCode, provesNoDelivery } from '@/common/networkFaults';
 import type { ChannelRegistry } from '../channels';
-import { type ExchangeAnswer, exchange } from '../http/exchange';
+import { type ExchangeAnswer, exchange, networkFailureText } from '../http/exchange';
 import { writeAssetFile } from '../storage/assetFiles';
 import { checkedAddress, describeNetworkFailure, usableHeaders } from './genericProxy';
 
@@ -20,19 +20,15 @@ const timeoutMs = 30 * 60 * 1000;
 
 type GeminiReply = { candidates?: ({ content?: { parts?: unknown } } | null)[] };
 
-async function post({ url, headers, body }: GeminiImageRequest): Promise<ExchangeAnswer> {
-  try {
-    return await exchange(checkedAddress(url), {
-      method: 'POST',
-      headers: Object.fromEntries(usableHeaders(headers)),
-      body,
-      idleTimeout: { ms: timeoutMs, message: `请求超时（${timeoutMs / 1000}s）` },
-      timeoutMs,
-      maxBytes: maxAnswerBytes,
-    });
-  } catch (error) {
-    throw new Error(await describeNetworkFailure(url, errorMessage(error, '网络请求失败')));
-  }
+function post({ url, headers, body }: GeminiImageRequest): Promise<ExchangeAnswer> {
+  return exchange(checkedAddress(url), {
+    method: 'POST',
+    headers: Object.fromEntries(usableHeaders(headers)),
+    body,
+    idleTimeout: { ms: timeoutMs, message: `请求超时（${timeoutMs / 1000}s）` },
+    timeoutMs,
+    maxBytes: maxAnswerBytes,
+  });
 }
 
 /** Only a request that surely never arrived is sent again: every other one may be charged already. */
@@ -41,8 +37,10 @@ async function postUntilDelivered(request: GeminiImageRequest, retryDelayMs: num
     try {
       return await post(request);
     } catch (failure) {
-      const error = errorMessage(failure, 'Gemini image request failed');
-      const undelivered = provesNoDelivery(lowLevelErrorCode(error) ?? '');
+      const reason = networkFailureText(failure);
+      const undelivered = provesNoDelivery(lowLevelErrorCode(reason) ?? '');
+      const text = undelivered ? reason : errorMessage(failure, 'Gemini image request failed');
+      const error = await describeNetworkFailure(request.url, text);
       log.warn(`Gemini image ${request.requestId} attempt=${attempt} undelivered=${undelivered}: ${error}`);
       if (!undelivered || attempt === maxAttempts) return { ok: false, error, undelivered } as const;
       await new Promise(resolve => setTimeout(resolve, retryDelayMs * attempt));

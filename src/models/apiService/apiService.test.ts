@@ -77,6 +77,13 @@ describe('Kling’s voices', () => {
     expect((await apiService.getKlingOfficialVoices(gateways.key, 1, 2)).data).toHaveLength(2);
   });
 
+  it('keep the signed addresses at which they can be heard', async () => {
+    const body = { data: { trial_url: 'https://a.test/v.mp3?sign=0123456789abcdef' } };
+    await gateways.fail({ path: '/kling', kind: 'status', status: 200, body, times: 1 });
+    const { data } = await apiService.createKlingCustomVoice({ apiKey: gateways.key, voiceName: '旁白' });
+    expect(data).toEqual(body.data);
+  });
+
   it('that can’t be made say why', async () => {
     const create = () => apiService.createKlingCustomVoice({ apiKey: gateways.key, voiceName: '旁白' });
     const path = '/kling';

@@ -86,8 +86,8 @@ export const klingVoices = {
       ...(audioFile && { voice_url: await uploadToTos(audioFile) }),
       ...(videoId && { video_id: videoId }),
     });
-    const text = maskSecrets(await response.text());
-    if (!response.ok) throw new Error(describeRefusal(response, text));
+    const text = await response.text();
+    if (!response.ok) throw new Error(describeRefusal(response, maskSecrets(text)));
     return asResult(JSON.parse(text));
   },
 

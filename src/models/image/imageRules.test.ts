@@ -38,7 +38,7 @@ describe('Gemini images', () => {
     [candidate('STOP', { text: '看 ![x](https://a.test/b.png)' }), { imageUrl: 'https://a.test/b.png' }],
     [candidate('STOP', { text: '我不' }, { text: '会画' }), { textResponse: '我不会画' }],
     [{ data: [{ url: 'https://a.test/c.png' }] }, { imageUrl: 'https://a.test/c.png' }],
-    [{ output: { image: long } }, { imageUrl: `data:image/png;base64,${long}` }],
+    [{ image: '完成', output: { image: long } }, { imageUrl: `data:image/png;base64,${long}` }],
     [{ message: '稍后', data: { message: '稍后', text: '再来' } }, { textResponse: '稍后\n\n再来' }],
   ])('are found wherever a relay puts them: %j', (reply, answer) => {
     expect(parseGeminiImageResponse(reply, { model: 'm' })).toEqual(answer);

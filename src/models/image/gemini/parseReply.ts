@@ -71,13 +71,16 @@ const imagePaths = [
   'images.0',
 ];
 
-/** An image in the fields of relays that answer in a shape of their own. */
-function findInFields(reply: unknown): string | undefined {
-  const text = firstText(reply, imagePaths);
-  if (text && /^(data:image\/|https?:\/\/)/.test(text)) return text;
-  const isBase64 = text && text.length > 100 && /^[A-Za-z0-9+/=]+$/.test(text.slice(0, 100));
-  return isBase64 ? `data:image/png;base64,${text}` : undefined;
+function asImage(value: unknown): string | undefined {
+  if (typeof value !== 'string') return undefined;
+  if (/^(data:image\/|https?:\/\/)/.test(value)) return value;
+  const isBase64 = value.length > 100 && /^[A-Za-z0-9+/=]+$/.test(value.slice(0, 100));
+  return isBase64 ? `data:image/png;base64,${value}` : undefined;
 }
+
+/** An image in the fields of relays that answer in a shape of their own. */
+const findInFields = (reply: unknown) =>
+  imagePaths.map(path => asImage(valueAt(reply, path))).find(image => image);
 
 const textPaths = pathsOf(['', 'data', 'output'], ['text', 'message', 'content']);
 

@@ -16,13 +16,13 @@ const log = createLog('GeminiImage');
 const networkHint =
   '网络连接不稳定或被中断（常见于公司/校园防火墙、代理或弱网）。\n\n建议：减少参考图数量或尺寸、关闭 VPN/代理，或更换网络后重试。';
 
+const interruptions =
+  /socket hang up|network ?error|failed to fetch|terminated|connection (closed|reset|lost)|连接被?中断/i;
+
+/** Who is offline or has no proxy needs that advice, not the one about large requests. */
 function isInterrupted(text: string): boolean {
-  return (
-    networkFaultOf(lowLevelErrorCode(text))?.party === 'client-network' ||
-    /socket hang up|network ?error|failed to fetch|terminated|connection (closed|reset|lost)|连接被?中断/i.test(
-      text,
-    )
-  );
+  const fault = networkFaultOf(lowLevelErrorCode(text));
+  return fault ? fault.party === 'client-network' && !fault.undelivered : interruptions.test(text);
 }
 
 function describeFailure(error: unknown, timeoutMs: number): string {
