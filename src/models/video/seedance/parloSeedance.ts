@@ -1,42 +1,33 @@
 import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
 import type { GenerationParams } from '../../contract/generationParams';
-import { referencesOf } from '../../contract/requestFields';
 import { upstreamIdOf } from '../../contract/taskIds';
 import { quoteOrNothing, type VideoAdapter } from '../../contract/videoAdapter';
 import { parloSeedanceModels } from '../upstreamModels';
 import { pollArkTask } from './arkTask';
 import { buildParloSeedanceBody } from './bodies';
 import { mediaUrlsOf } from './content';
-import { type AssetType, replaceWithGatewayAssets, uploadRealPersonAssets } from './gatewayAssets';
-import { prepareSeedanceReferences, withReferences } from './prepareReferences';
-import { checkRealPersonRequest } from './realPersonMedia';
+import { replaceWithGatewayAssets, uploadRealPersonAssets } from './gatewayAssets';
+import { prepareSeedanceRun } from './prepareReferences';
 import { submitSeedance } from './submitSeedance';
 
 const log = createLog('Parlo Seedance');
 const scope = 'parlo-seedance';
 const path = '/volc/v1/contents/generations/tasks';
 
-/** Has the images and videos reviewed. Voices are never sent as material of a real person. */
-async function reviewMaterial(base: string, request: GenerationParams): Promise<GenerationParams> {
-  const { images, videos, audios } = referencesOf(request);
-  const review = (urls: string[], assetType: AssetType) =>
-    replaceWithGatewayAssets(base, request.apiKey, urls, {
-      assetType,
-      creator: (_base, key, missing) =>
-        uploadRealPersonAssets(base, key, missing, assetType, undefined, request.onPhase),
-    });
-  const reviewedImages = await review(images, 'Image');
-  return withReferences(request, { images: reviewedImages, videos: await review(videos, 'Video'), audios });
-}
-
-export async function prepareParloSeedanceRequest(
+/** Images and videos of real persons are reviewed; their voices are never sent as such material. */
+export function prepareParloSeedanceRequest(
   base: string,
   request: GenerationParams,
 ): Promise<GenerationParams> {
-  if (request.containsFace) await checkRealPersonRequest(request);
-  const prepared = await prepareSeedanceReferences(request);
-  return request.containsFace ? reviewMaterial(base, prepared) : prepared;
+  const { apiKey, onPhase } = request;
+  return prepareSeedanceRun(request, async (urls, assetType) => {
+    if (assetType === 'Audio') return urls;
+    return replaceWithGatewayAssets(base, apiKey, urls, {
+      creator: (_base, _key, missing) =>
+        uploadRealPersonAssets(base, apiKey, missing, assetType, undefined, onPhase),
+    });
+  });
 }
 
 export function submitParloSeedanceTask(base: string, request: GenerationParams): Promise<string> {

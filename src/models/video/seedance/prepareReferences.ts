@@ -2,6 +2,8 @@ import type { GenerationParams } from '../../contract/generationParams';
 import { nonEmpty, type ReferenceLists, referencesOf } from '../../contract/requestFields';
 import { needsHosting } from '../../media/hosting';
 import { atMost, hostReferences } from '../hostReferences';
+import type { AssetType } from './gatewayAssets';
+import { checkRealPersonRequest } from './realPersonMedia';
 import {
   checkReferenceDurations,
   durationLimitsOf,
@@ -17,7 +19,7 @@ const multimodalLimits = {
   audios: atMost(15, '音频不能超过15M'),
 };
 
-export function withReferences(
+function withReferences(
   request: GenerationParams,
   { images, videos, audios }: ReferenceLists,
 ): GenerationParams {
@@ -29,8 +31,9 @@ export function withReferences(
   };
 }
 
-/** Frames stand alone. What else is connected is neither uploaded nor billed. */
-function framesOnly(request: GenerationParams): GenerationParams {
+/** Frames stand alone. What else is connected to such a run is neither tested nor uploaded nor billed. */
+export function withoutSpareReferences(request: GenerationParams): GenerationParams {
+  if (request.taskType !== 'FIRST_LAST_FRAME') return request;
   const images = referencesOf(request).images.slice(0, 2);
   return withReferences(request, { images, videos: [], audios: [] });
 }
@@ -40,7 +43,7 @@ export async function prepareSeedanceReferences(
   given: GenerationParams,
   measure?: MeasureSeconds,
 ): Promise<GenerationParams> {
-  const request = given.taskType === 'FIRST_LAST_FRAME' ? framesOnly(given) : given;
+  const request = withoutSpareReferences(given);
   const references = referencesOf(request);
   const { images, videos, audios } = references;
   const isMultimodal = request.taskType === 'MULTIMODAL' || request.taskType === 'VIDEO_EDIT';
@@ -58,4 +61,23 @@ export async function prepareSeedanceReferences(
   if (![...images, ...videos, ...audios].some(needsHosting)) return measured;
   const limits = isMultimodal ? multimodalLimits : imageLimit;
   return withReferences(measured, await hostReferences(references, request.onPhase, limits));
+}
+
+/**
+ * The request as a gateway takes it. Material that shows a real person is tested first, and registered once it can be
+ * read; `register` answers the names that the gateway gives it, in order.
+ */
+export async function prepareSeedanceRun(
+  given: GenerationParams,
+  register: (urls: string[], assetType: AssetType) => Promise<string[]>,
+): Promise<GenerationParams> {
+  if (!given.containsFace) return prepareSeedanceReferences(given);
+  await checkRealPersonRequest(withoutSpareReferences(given));
+  const request = await prepareSeedanceReferences(given);
+  const { images, videos, audios } = referencesOf(request);
+  return withReferences(request, {
+    images: await register(images, 'Image'),
+    videos: await register(videos, 'Video'),
+    audios: await register(audios, 'Audio'),
+  });
 }

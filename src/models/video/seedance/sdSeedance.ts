@@ -6,26 +6,13 @@ import { quoteOrNothing, type VideoAdapter } from '../../contract/videoAdapter';
 import { sdSeedanceModels } from '../upstreamModels';
 import { pollOnVideosPath } from '../videoPolls';
 import { buildSdSeedanceBody } from './bodies';
-import { type AssetType, replaceWithGatewayAssets } from './gatewayAssets';
-import { prepareSeedanceReferences, withReferences } from './prepareReferences';
-import { checkRealPersonRequest } from './realPersonMedia';
+import { replaceWithGatewayAssets } from './gatewayAssets';
+import { prepareSeedanceRun } from './prepareReferences';
 import { submitSeedance } from './submitSeedance';
 
 const log = createLog('SD Seedance');
 const scope = 'sd-seedance';
 const path = '/v1/videos';
-
-async function registerMaterial(base: string, request: GenerationParams): Promise<GenerationParams> {
-  const { images, videos, audios } = referencesOf(request);
-  const channel = sdSeedanceModels[request.model]?.assetChannel;
-  const register = (urls: string[], assetType: AssetType) =>
-    replaceWithGatewayAssets(base, request.apiKey, urls, { assetType, channel });
-  return withReferences(request, {
-    images: await register(images, 'Image'),
-    videos: await register(videos, 'Video'),
-    audios: await register(audios, 'Audio'),
-  });
-}
 
 export function submitSdSeedanceTask(base: string, request: GenerationParams): Promise<string> {
   const url = base + path;
@@ -45,12 +32,11 @@ export const sdSeedance: VideoAdapter = {
     quoteOrNothing(() => ({ path, method: 'POST', body: buildSdSeedanceBody(request) })),
   async callApi(request) {
     const base = makerBase(request.apiEndpoint);
-    if (request.containsFace) await checkRealPersonRequest(request);
-    const prepared = await prepareSeedanceReferences(request);
-    return submitSdSeedanceTask(
-      base,
-      request.containsFace ? await registerMaterial(base, prepared) : prepared,
+    const channel = sdSeedanceModels[request.model]?.assetChannel;
+    const prepared = await prepareSeedanceRun(request, (urls, assetType) =>
+      replaceWithGatewayAssets(base, request.apiKey, urls, { assetType, channel }),
     );
+    return submitSdSeedanceTask(base, prepared);
   },
   pollResult: pollOnVideosPath([scope], makerBase),
 };

@@ -7,6 +7,7 @@ import { seedanceSpecialModels } from '../upstreamModels';
 import { pollOnVideosPath } from '../videoPolls';
 import { buildSeedanceSpecialBody } from './bodies';
 import { frameItems, soundAndMotionItems } from './content';
+import { withoutSpareReferences } from './prepareReferences';
 
 const scope = 'seedance-special';
 
@@ -15,7 +16,8 @@ export const seedanceSpecial: VideoAdapter = {
   modelIds: seedanceSpecialModels,
   taskScopes: [scope],
   async callApi(request) {
-    const { images, ...others } = await hostReferences(referencesOf(request), request.onPhase);
+    const used = referencesOf(withoutSpareReferences(request));
+    const { images, ...others } = await hostReferences(used, request.onPhase);
     const isFrames = request.taskType === 'FIRST_LAST_FRAME';
     const body = isFrames
       ? buildSeedanceSpecialBody(request, [], frameItems(images, 'Seedance 2.0 首尾帧模式需要 2 张图片'))
