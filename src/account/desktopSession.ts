@@ -1,5 +1,6 @@
 import { createSingleFlight } from '@/common/async';
 import { errorMessage } from '@/common/errors';
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import type { GatewayEnvelope } from '@/common/results';
 import { credentialNames, removeSetting, settingsKeys } from '@/common/settings';
@@ -36,8 +37,7 @@ export function getStoredCookies(): string {
 /** Older sites answer a list of tokens in place of the token. */
 function tokenIn(data: unknown): string | undefined {
   const first: unknown = Array.isArray(data) ? data[0] : data;
-  const token =
-    Array.isArray(data) && first && typeof first === 'object' && 'token' in first ? first.token : first;
+  const token = Array.isArray(data) && isRecord(first) ? first.token : first;
   return typeof token === 'string' && token ? token : undefined;
 }
 

@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import { sendWindowEvent } from '@/common/windowEvents';
 
 /** Every request that changes something carries them: a foreign page can't add headers to a form post. */
@@ -9,7 +10,7 @@ const sessionEndedCodes = new Set(['SESSION_EXPIRED', 'SESSION_REQUIRED', 'SESSI
 async function announceEndedSession(response: Response): Promise<void> {
   try {
     const body: unknown = await response.clone().json();
-    const code = body && typeof body === 'object' && 'code' in body ? body.code : undefined;
+    const code = isRecord(body) ? body.code : undefined;
     if (typeof code === 'string' && sessionEndedCodes.has(code)) sendWindowEvent('orvex_session_expired');
   } catch {
     // Not JSON: some proxy on the way refused, which says nothing about the session.

@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import {
@@ -40,9 +41,6 @@ export function mergeFeatureConfigs(
     ...(isWeb && webFeatureOverrides),
   };
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null;
 
 export function readCachedFeatureConfigs(): DeliveredConfigs | null {
   const { configs } = readJsonSetting(settingsKeys.featureConfigs, isRecord, {});
