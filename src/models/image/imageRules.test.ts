@@ -47,6 +47,7 @@ describe('Gemini images', () => {
   it.each([
     [candidate('SAFETY', { text: 'https://a.test/b.png' }), '安全过滤'],
     [{ id: 't', error: { message: 'quota' } }, 'Gemini API error: quota'],
+    [{ error: { code: 7 } }, 'Gemini API error: {"code":7}'],
     [{}, 'unable to extract result'],
   ])('fail with a reason: %j', (reply, message) => {
     expect(() => parseGeminiImageResponse(reply, { model: 'm' })).toThrow(message);

@@ -44,6 +44,15 @@ function promptWithFlags({ model, prompt, aspectRatio }: ImageRequest): string {
   return [prompt, ...flags.filter(Boolean)].join(' ');
 }
 
+async function embed(image: Blob | undefined, name: string): Promise<string> {
+  if (!image) throw new Error(`${name} 无法加载`);
+  const kilobytes = Math.round(image.size / 1024);
+  if (kilobytes > maxKilobytes) {
+    throw new Error(`${name} 太大 (${kilobytes}KB > ${maxKilobytes}KB)，跳过`);
+  }
+  return runMediaJob('dataUrl', image.type ? image : new Blob([image], { type: 'image/png' }));
+}
+
 function parseJson(text: string): GatewayReply | undefined {
   try {
     return JSON.parse(text);
@@ -157,14 +166,10 @@ export class MidjourneyProvider extends BaseProvider {
   private async embedReferences(urls: readonly string[]): Promise<string[]> {
     const embedded: string[] = [];
     for (const [index, url] of urls.slice(0, maxReferences).entries()) {
-      const image = await this.imageToBlob(url);
-      const kilobytes = Math.round((image?.size ?? 0) / 1024);
-      if (!image) log.warn(`垫图 ${index + 1} 无法加载`);
-      else if (kilobytes > maxKilobytes) {
-        log.warn(`垫图 ${index + 1} 太大 (${kilobytes}KB > ${maxKilobytes}KB)，跳过`);
-      } else {
-        const typed = image.type ? image : new Blob([image], { type: 'image/png' });
-        embedded.push(await runMediaJob('dataUrl', typed));
+      try {
+        embedded.push(await embed(await this.imageToBlob(url), `垫图 ${index + 1}`));
+      } catch (error) {
+        log.warn(errorMessage(error));
       }
     }
     return embedded;

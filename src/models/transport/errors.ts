@@ -77,8 +77,8 @@ type Fields = Record<string, unknown>;
 const asFields = (value: unknown): Fields =>
   typeof value === 'object' && value !== null ? (value as Fields) : {};
 
-/** An upstream may repeat the key that it refused; no key may reach an error text. */
-function parseMasked(text: string): unknown {
+/** A refusal's JSON. An upstream may repeat the key that it refused; no key may reach an error text. */
+export function parseMasked(text: string): unknown {
   try {
     return JSON.parse(text, (_, value) => (typeof value === 'string' ? maskSecrets(value) : value));
   } catch {

@@ -1,20 +1,12 @@
 import { maskSecrets } from '@/common/redact';
 import { firstText } from '../../tasks/readFields';
-import { ApiRequestError, invalidKeyMessage } from '../../transport/errors';
+import { ApiRequestError, invalidKeyMessage, parseMasked } from '../../transport/errors';
 import type { TransportResponse } from '../../transport/sendRequest';
-
-function parse(body: string): unknown {
-  try {
-    return JSON.parse(body);
-  } catch {
-    return undefined;
-  }
-}
 
 const messagePaths = ['error.message', 'message', 'error_msg'];
 
-const failure = (message: string, status: number, body: string, code?: string) =>
-  new ApiRequestError(message, status, code, parse(body), body || undefined, false);
+const failure = (message: string, status: number, reply: unknown, body: string, code?: string) =>
+  new ApiRequestError(message, status, code, reply, body || undefined, false);
 
 /** What gateways leave unsaid when they have no channel, or none that answers. */
 const overloadTexts: Record<number, string> = {
@@ -26,9 +18,10 @@ const overloadTexts: Record<number, string> = {
 /** Describes a refused Gemini request. */
 export function geminiHttpError({ status, statusText, text }: TransportResponse): ApiRequestError {
   const body = maskSecrets(text.trim());
-  const message = firstText(parse(body), messagePaths) ?? (body || overloadTexts[status]);
+  const reply = parseMasked(text);
+  const message = firstText(reply, messagePaths) ?? (body || overloadTexts[status]);
   const head = [`HTTP ${status}`, statusText.trim()].filter(Boolean).join(': ');
-  return failure(message ? `${head} - ${message}` : head, status, body);
+  return failure(message ? `${head} - ${message}` : head, status, reply, body);
 }
 
 const speaksOfMoney = /quota|余额|insufficient/i;
@@ -50,7 +43,8 @@ function describe(status: number, statusText: string, body: string, message?: st
 /** Fails with what a refused image request means for the user. */
 export function throwImageHttpError(status: number, statusText: string, bodyText: string): never {
   const body = maskSecrets(bodyText);
-  const reply = parse(body);
+  const reply = parseMasked(bodyText);
   const code = firstText(reply, ['error.code', 'code']);
-  throw failure(describe(status, statusText, body, firstText(reply, messagePaths), code), status, body, code);
+  const message = describe(status, statusText, body, firstText(reply, messagePaths), code);
+  throw failure(message, status, reply, body, code);
 }

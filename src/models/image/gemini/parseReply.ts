@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { inlineImageOf } from '@/common/inlineImage';
 import { createLog } from '@/common/log';
 import { maskSecrets } from '@/common/redact';
@@ -113,9 +112,8 @@ export function parseGeminiImageResponse(reply: GatewayReply, context: ReplyCont
   const id = replyTaskId(reply);
   if (id) log.warn('unexpected id extracted from response', { requestId, resultId, model, id });
   if (reply?.error) {
-    throw new Error(
-      `Gemini API error: ${maskSecrets(errorMessage(reply.error, JSON.stringify(reply.error)))}`,
-    );
+    const text = firstText(reply, ['error.message', 'error']) ?? JSON.stringify(reply.error);
+    throw new Error(`Gemini API error: ${maskSecrets(text)}`);
   }
   const said = [
     ...candidates.flatMap(textsOf),

@@ -5,8 +5,7 @@ import type { QuoteRequest } from '../../contract/videoAdapter';
 import { firstId, firstText, valueAt } from '../../tasks/readFields';
 import { pollUntilDone } from '../../tasks/schedule';
 import { isRefusedQuery } from '../../tasks/taskQuery';
-import { submitPaid } from '../../transport/deliveryOutcome';
-import { fetchJsonWithRetry, type GatewayReply, gatewayPost } from '../../transport/gateway';
+import { fetchJsonWithRetry, type GatewayReply, postPaid } from '../../transport/gateway';
 import { wrapError } from '../../transport/wrapError';
 import type { ImageRequest } from '../imageRequest';
 import { buildMjImaginePrompt } from './prompt';
@@ -79,12 +78,7 @@ export async function generateMjImagineImages(request: ImageRequest): Promise<st
   const base = makerBase(request.apiEndpoint);
   const body = { prompt: buildMjImaginePrompt(request) };
   log.info(`POST ${base}${submitPath}`, body);
-  const reply = await submitPaid(() =>
-    gatewayPost(base + submitPath, request.apiKey, body, {
-      stage: 'submit',
-      resultId: request.debugResultId,
-    }),
-  );
+  const reply = await postPaid(base + submitPath, request, body);
   return pollImages(base, readTaskId(reply), request);
 }
 

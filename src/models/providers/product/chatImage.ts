@@ -3,8 +3,7 @@ import { ratioOf } from '../../contract/requestFields';
 import { upstreamName } from '../../contract/upstreamName';
 import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
 import { firstText } from '../../tasks/readFields';
-import { submitPaid } from '../../transport/deliveryOutcome';
-import { gatewayPost } from '../../transport/gateway';
+import { postPaid } from '../../transport/gateway';
 import { inlineImage } from './inlineImage';
 
 /** A chat model knows a ratio by its words rather than by its numbers. */
@@ -27,7 +26,7 @@ function readImage(content: string): string {
 
 /** Has a chat model draw: it answers with a text that holds the image's address. */
 export async function generateChatImage(request: ImageRequest): Promise<string> {
-  const { model, prompt, aspectRatio, apiKey, apiEndpoint, debugResultId } = request;
+  const { model, prompt, aspectRatio, apiEndpoint } = request;
   const ratio = ratioOf(aspectRatio);
   const wish = ratio
     ? `\n\nPlease generate an image with aspect ratio ${aspectRatioWording[ratio] ?? ratio}.`
@@ -39,9 +38,7 @@ export async function generateChatImage(request: ImageRequest): Promise<string> 
   ];
   const body = { model: upstreamName(model), messages: [{ role: 'user', content }], stream: false };
   const url = `${productBase(apiEndpoint)}/v1/chat/completions`;
-  const reply = await submitPaid(() =>
-    gatewayPost(url, apiKey, body, { resultId: debugResultId, stage: 'submit' }),
-  );
+  const reply = await postPaid(url, request, body);
   const answer = firstText(reply, ['choices.0.message.content']);
   if (!answer) throw new Error('无法从响应中提取图片数据');
   return readImage(answer);

@@ -8,13 +8,12 @@ import { cosUploadService } from '../../media/uploadService';
 import { extractImageResult } from '../../tasks/imageResult';
 import { pollImageTask } from '../../tasks/imageTask';
 import { firstId } from '../../tasks/readFields';
-import { submitPaid } from '../../transport/deliveryOutcome';
-import { gatewayPost } from '../../transport/gateway';
+import { postPaid } from '../../transport/gateway';
 
 /** Makes an image as a task of the draw path. */
 export async function generateDrawnImage(request: ImageRequest): Promise<string> {
   const { model, prompt, aspectRatio, imageSize, temperature } = request;
-  const { apiKey, apiEndpoint, debugResultId, onProgress } = request;
+  const { apiKey, apiEndpoint, onProgress } = request;
   const base = productBase(apiEndpoint);
   const urls = await uploadReferenceList(referenceImagesOf(request), cosUploadService, 'nano_input');
   const body = {
@@ -28,9 +27,7 @@ export async function generateDrawnImage(request: ImageRequest): Promise<string>
     webHook: '-1',
     shutProgress: false,
   };
-  const reply = await submitPaid(() =>
-    gatewayPost(`${base}/v1/draw/nano-banana`, apiKey, body, { resultId: debugResultId, stage: 'submit' }),
-  );
+  const reply = await postPaid(`${base}/v1/draw/nano-banana`, request, body);
   const image = extractImageResult(reply);
   if (image) return image;
   const taskId = firstId(reply, ['data.task_id', 'data.id', 'id', 'task_id']);

@@ -4,8 +4,7 @@ import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
 import { extractImageResult } from '../../tasks/imageResult';
 import { pollImageTask } from '../../tasks/imageTask';
 import { firstId } from '../../tasks/readFields';
-import { submitPaid } from '../../transport/deliveryOutcome';
-import { gatewayPost } from '../../transport/gateway';
+import { postPaid } from '../../transport/gateway';
 import { inlineImage } from './inlineImage';
 
 /** Keeps the size of the image that it edits, and takes one only. */
@@ -31,12 +30,10 @@ async function bodyOf(request: ImageRequest) {
 
 /** Makes an image with the models that share the plain form of the images API. */
 export async function generatePlainImage(request: ImageRequest): Promise<string> {
-  const { apiKey, apiEndpoint, debugResultId, onProgress } = request;
+  const { apiKey, apiEndpoint, onProgress } = request;
   const base = productBase(apiEndpoint);
   const body = await bodyOf(request);
-  const reply = await submitPaid(() =>
-    gatewayPost(`${base}/v1/images/generations`, apiKey, body, { resultId: debugResultId, stage: 'submit' }),
-  );
+  const reply = await postPaid(`${base}/v1/images/generations`, request, body);
   const image = extractImageResult(reply);
   if (image) return image;
   const taskId = firstId(reply, ['data.id', 'id']);
