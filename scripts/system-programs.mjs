@@ -1,5 +1,5 @@
 // Plain JavaScript: this runs before anything is installed.
-import { execFileSync, spawnSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { findChromium, findOnPath } from '../src/host/systemPrograms.mjs';
 
 export { findChromium };
@@ -9,6 +9,8 @@ const programs = [
   { names: ['ffmpeg'], package: 'ffmpeg' },
   { names: ['ffprobe'], package: 'ffmpeg' },
   { names: ['yt-dlp'], package: 'yt-dlp' },
+  // File dialogs. Windows and macOS have their own.
+  ...(process.platform === 'linux' ? [{ names: ['zenity', 'kdialog', 'yad'], package: 'yad' }] : []),
 ];
 
 function hasChineseFont() {
@@ -26,22 +28,27 @@ function missingPackages() {
   return [...missing];
 }
 
+/** @param {string} apt @param {string[]} words */
+function runApt(apt, ...words) {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  return spawnSync(apt, words, { stdio: ['ignore', 'ignore', 'inherit'], env }).status === 0;
+}
+
 /**
- * Installs Debian packages where that is possible without asking (root on Debian); elsewhere says what to type, and
+ * Installs Debian packages where that is possible without asking (root on Debian). Otherwise says what to type, and
  * answers false.
  * @param {string[]} packages
  */
 export function installSystemPackages(packages) {
   const apt = findOnPath('apt-get');
-  const command = `apt-get install -y --no-install-recommends ${packages.join(' ')}`;
+  const words = ['install', '-y', '--no-install-recommends', ...packages];
   if (apt && process.getuid?.() === 0) {
     console.log(`Installing system programs: ${packages.join(', ')}`);
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    execFileSync(apt, ['update', '-q'], { stdio: ['ignore', 'ignore', 'inherit'], env });
-    execFileSync(apt, command.split(' ').slice(1), { stdio: ['ignore', 'ignore', 'inherit'], env });
-    return true;
+    if (runApt(apt, 'update', '-q') && runApt(apt, ...words)) return true;
   }
-  const advice = apt ? `sudo ${command}` : `Install with your package manager: ${packages.join(', ')}`;
+  const advice = apt
+    ? `sudo apt-get ${words.join(' ')}`
+    : `Install with your package manager: ${packages.join(', ')}`;
   console.error(`Some programs are missing (${packages.join(', ')}). Type:\n\n  ${advice}\n`);
   return false;
 }

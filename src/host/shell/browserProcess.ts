@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { withTimeout } from '@/common/async';
 import { type BrowserPipe, openBrowserPipe } from './browserPipe';
+import { chineseTexts } from './run';
 
 /** What the browser is told about how pages may run, over its own defaults. */
 export function pageSwitches({ disabledFeatures = [] as string[] } = {}): string[] {
@@ -29,12 +30,6 @@ const quietSwitches = [
   '--use-mock-keychain',
   '--lang=zh-CN',
 ];
-
-/**
- * What the browser itself says, in its menus and dialogs. On Linux it follows the environment, and without a UTF-8
- * locale it loses the names of files.
- */
-const chinese = { LANGUAGE: 'zh_CN', LC_ALL: 'C.UTF-8' };
 
 /** What this machine's browser needs beside, from a setting: words with blanks between. */
 export const extraSwitches = () => process.env.TAVREL_BROWSER_SWITCHES?.split(' ').filter(Boolean) ?? [];
@@ -76,7 +71,7 @@ export function startBrowser(options: BrowserOptions): RunningBrowser {
       ...switches,
       ...extraSwitches(),
     ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: { ...process.env, ...chinese } },
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: { ...process.env, ...chineseTexts } },
   );
   const pipe = openBrowserPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
   const ended = endOf(browser);

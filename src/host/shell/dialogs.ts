@@ -25,9 +25,9 @@ const patterns = (extensions: readonly string[]) => extensions.map(extension => 
 const asFolder = (path = '') => (path ? join(path, '/') : '');
 
 /** The dialogs of GNOME (zenity) and of yad, which share most of their words. */
-function gtkDialogs(program: string, selection: string): Dialogs {
+function gtkDialogs(program: string, ...selection: string[]): Dialogs {
   const ask = (title = '', path = '', ...words: string[]) =>
-    readOutput(program, [selection, `--title=${title}`, `--filename=${path}`, ...words]);
+    readOutput(program, [...selection, `--title=${title}`, `--filename=${path}`, ...words]);
   return {
     chooseFolder: ({ title, startAt }) => ask(title, asFolder(startAt), '--directory'),
     chooseSaveFile: ({ title, suggestedPath, filters = [] }) => {
@@ -101,6 +101,6 @@ export function findDialogs(): Dialogs {
   const kdialog = findOnPath('kdialog');
   if (kdialog) return kdeDialogs(kdialog);
   const yad = findOnPath('yad');
-  if (yad) return gtkDialogs(yad, '--file');
+  if (yad) return gtkDialogs(yad, '--file', '--center', '--width=900', '--height=600');
   throw new Error('系统中没有文件对话框程序，请安装 zenity、kdialog 或 yad');
 }

@@ -32,6 +32,18 @@ export interface MainWindowOptions {
   onClosed(): void;
 }
 
+/** The studio is no web site: it doesn't ask before it records a voice or pastes a picture. */
+const permissions = [
+  'camera',
+  'clipboard-read',
+  'clipboard-write',
+  'local-fonts',
+  'microphone',
+  'notifications',
+  // The browser never clears the databases to make room on the disk.
+  'persistent-storage',
+];
+
 /** A navigation is announced right before the page is asked whether it may go; a closing window announces nothing. */
 const announcementMs = 1000;
 
@@ -48,6 +60,10 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
   const admitted = pipe.send('Storage.setCookies', {
     cookies: [{ name: cookieName, value: secret, url: origin, httpOnly: true, sameSite: 'Strict' }],
   });
+
+  for (const name of permissions) {
+    pipe.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin });
+  }
 
   const page = new Promise<BrowserPage>((resolve, reject) => {
     const stop = pipe.on('Target.targetCreated', ({ targetInfo }: { targetInfo: TargetInfo }) => {

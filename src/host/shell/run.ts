@@ -3,13 +3,23 @@ import { promisify } from 'node:util';
 
 const runFile = promisify(execFile);
 
+/**
+ * Makes browsers and dialogs on Linux speak Chinese where they can. Without a UTF-8 locale they lose the names of
+ * files.
+ */
+export const chineseTexts = { LANGUAGE: 'zh_CN', LC_ALL: 'C.UTF-8' };
+
 /** What the program printed, without its last line break; nothing when it ended with a failure. */
 export async function readOutput(
   program: string,
   args: string[],
   environment: Record<string, string> = {},
 ): Promise<string | undefined> {
-  const options = { env: { ...process.env, ...environment }, maxBuffer: 1024 * 1024, windowsHide: true };
+  const options = {
+    env: { ...process.env, ...chineseTexts, ...environment },
+    maxBuffer: 1024 * 1024,
+    windowsHide: true,
+  };
   try {
     const { stdout } = await runFile(program, args, options);
     return stdout.replace(/\r?\n$/, '');

@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { assetRoadPath, blockingRoadPath, bridgePath } from '@/common/bridge/roads';
+import { assetRoadPath, blockingRoadPath, bridgePath, forgetStoragePath } from '@/common/bridge/roads';
 import { createLog } from '@/common/log';
 import type { AssetRequestHandler } from '../storage/assetProtocol';
 import type { Access } from './access';
@@ -46,6 +46,10 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
   if (url.startsWith(blockingRoadPath)) {
     const value = await bridge.ask(url.slice(blockingRoadPath.length));
     return void response.end(JSON.stringify(value ?? null));
+  }
+  // Never for a GET: a picture in a text from elsewhere could ask for that.
+  if (url === forgetStoragePath && request.method === 'POST') {
+    return void response.writeHead(204, { 'Clear-Site-Data': '"storage"' }).end();
   }
   return servePageFile(request, response, url.replace(/\?.*$/s, ''));
 }

@@ -21,6 +21,7 @@ function openOutside(host: HostConnection) {
 /** What a desktop window does and a browser's doesn't. */
 export function behaveAsDesktopWindow(host: HostConnection): void {
   openOutside(host);
+  void navigator.storage.persist();
   // The host sees that the page wants to stay, and asks it whether to close.
   window.addEventListener('beforeunload', event => event.preventDefault());
   // The browser's menu offers to reload and to print; in a text field it offers to paste.
