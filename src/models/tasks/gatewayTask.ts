@@ -1,8 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { QuoteRequest } from '../contract/videoAdapter';
-import { submitPaid } from '../transport/deliveryOutcome';
-import { fetchJsonWithRetry, gatewayPost, jsonHeaders } from '../transport/gateway';
+import { fetchJsonWithRetry, jsonHeaders, postPaid } from '../transport/gateway';
 import { firstId, firstText, valueAt } from './readFields';
 import { type PollKind, pollUntilDone } from './schedule';
 import { endsPoll, isRefusedQuery } from './taskQuery';
@@ -65,9 +64,7 @@ export async function submitGatewayTask(
 ): Promise<string> {
   const url = `${base}${taskApi}/${category}`;
   submitLog.info(`POST ${url}\nbody=${JSON.stringify(body)}`);
-  const reply = await submitPaid(() =>
-    gatewayPost(url, key, body, { extraHeaders, resultId, stage: 'submit' }),
-  );
+  const reply = await postPaid(url, { apiKey: key, debugResultId: resultId }, body, extraHeaders);
   const taskId = firstId(reply, ['data', 'data.task_id', 'data.id']);
   if (!taskId) throw new Error('RunningHub 未返回任务 ID');
   return taskId;

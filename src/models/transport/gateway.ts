@@ -1,5 +1,6 @@
 import { createLog } from '@/common/log';
 import { redactUrl } from '@/common/redact';
+import { submitPaid } from './deliveryOutcome';
 import { buildHttpError, type RequestStage } from './errors';
 import { extraHeadersFor, hookFlag } from './extraHeaders';
 import { captureRequestId } from './requestIds';
@@ -83,7 +84,7 @@ async function post(
 }
 
 /**
- * Posts to a model gateway and answers its JSON. What starts a paid task is wrapped in `submitPaid`.
+ * Posts to a model gateway and answers its JSON. What starts a paid task goes through `postPaid`.
  * Throws `ApiRequestError` for a refusal and `TransportError` when no reply came.
  */
 export function gatewayPost(
@@ -93,6 +94,16 @@ export function gatewayPost(
   options: PostOptions = {},
 ): Promise<GatewayReply> {
   return post(url, key, body, { timeoutMs: postTimeoutMs, ...options });
+}
+
+/** Starts what the user pays for, and never twice for one wish; see `submitPaid`. */
+export function postPaid(
+  url: string,
+  { apiKey, debugResultId: resultId }: { apiKey: string; debugResultId?: string },
+  body: object,
+  extraHeaders?: Record<string, string>,
+): Promise<GatewayReply> {
+  return submitPaid(() => gatewayPost(url, apiKey, body, { extraHeaders, resultId, stage: 'submit' }));
 }
 
 /** `gatewayPost` with a logged exchange and the route's own time-out. */

@@ -3,8 +3,7 @@ import { finishedTaskId, scopeTaskId } from '../contract/taskIds';
 import { isWebAddress } from '../media/loadMedia';
 import { extractVideoTaskId, readTaskMediaUrl, readTaskStatus } from '../tasks/taskReply';
 import { isRunningWord } from '../tasks/taskWords';
-import { submitPaid } from '../transport/deliveryOutcome';
-import { gatewayPost } from '../transport/gateway';
+import { postPaid } from '../transport/gateway';
 
 export interface VideoSubmission {
   url: string;
@@ -20,12 +19,10 @@ export interface VideoSubmission {
 
 /** Submits a paid request; answers the scoped id of its task, or of the video that is there at once. */
 export async function submitVideo(
-  { apiKey, debugResultId }: Pick<GenerationParams, 'apiKey' | 'debugResultId'>,
+  request: Pick<GenerationParams, 'apiKey' | 'debugResultId'>,
   { url, body, scope, noTaskText = 'API 未返回任务ID', idPaths, extraHeaders }: VideoSubmission,
 ): Promise<string> {
-  const reply = await submitPaid(() =>
-    gatewayPost(url, apiKey, body, { extraHeaders, resultId: debugResultId, stage: 'submit' }),
-  );
+  const reply = await postPaid(url, request, body, extraHeaders);
   const address = readTaskMediaUrl(reply);
   // A running task may name the address at which its video will stand.
   if (address && isWebAddress(address) && !isRunningWord(readTaskStatus(reply)))
