@@ -1,4 +1,6 @@
 import { useEffect } from 'react';
+import { openDocument } from '@/canvas/model/openDocument';
+import { startOriginalityTracking } from '@/canvas/model/originality/tracking';
 import { markBootPhase, timeBootStep } from '@/platform/bootTiming';
 import { platformHost } from '@/platform/platformHost';
 import { indexMirror } from './lists/indexMirror';
@@ -6,6 +8,7 @@ import { followProjectLists } from './lists/projectLists';
 import { backfillProjectsToDisk } from './maintenance/backfill';
 import { createBootMaintenance } from './maintenance/bootMaintenance';
 import { healProjectList } from './maintenance/heal';
+import { currentProject } from './open/openProject';
 import {
   type ProjectActions,
   projectActions,
@@ -41,9 +44,15 @@ function startMaintenance(): () => void {
   };
 }
 
-/** The project actions. From a login on, the list of projects is kept healthy in the background. */
+const trackOriginality = () => startOriginalityTracking({ document: openDocument, currentProject });
+
+/**
+ * The project actions. The open project's originality ledger follows its canvas, and from a login on the list of projects
+ * is kept healthy in the background.
+ */
 export function useProjectActions({ isSignedIn }: { isSignedIn: boolean }): ProjectActions {
   useEffect(followProjectLists, []);
+  useEffect(trackOriginality, []);
   useEffect(() => (isSignedIn ? startMaintenance() : undefined), [isSignedIn]);
   return projectActions;
 }

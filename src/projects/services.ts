@@ -1,5 +1,7 @@
 import { isMissedWriteTarget } from '@/canvas/model/missedWrites';
+import { createNodeUpdater } from '@/canvas/model/nodeUpdates';
 import { openDocument } from '@/canvas/model/openDocument';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createMissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
 import { assetManager, databaseManager } from '@/storage/services';
 import { createPackageExport } from './actions/exportOpenProject';
@@ -28,6 +30,13 @@ const save = createSaveCurrentProject({ document: openDocument, manager, index }
 
 /** Results that came while their project wasn't open for writing. */
 export const missedWriteJournal = createMissedWriteJournal({ isTarget: isMissedWriteTarget });
+
+/** For whoever has something new for a node, wherever its project is. */
+export const updateNodeData = createNodeUpdater({
+  document: openDocument,
+  isReadonly: peekCanvasReadonly,
+  recordMissedWrite: missedWriteJournal.recordMissedWrite,
+});
 
 export {
   manager as projectManager,

@@ -1,0 +1,30 @@
+import { openDB } from 'idb';
+import { expect, test } from 'vitest';
+import { settingsKeys } from '@/common/settings';
+import { forceReset } from './forceReset';
+import { storageService } from './storageService';
+
+const bytesOf = async (url: string | null) => url && (await (await fetch(url)).text());
+
+test('media of earlier versions are found under both of their names', async () => {
+  const database = await storageService.dbManager.getDB();
+  await database.put('media', new Blob(['a']), 'asset-1');
+  expect(await bytesOf(await storageService.getAsset('1'))).toBe('a');
+  expect(await bytesOf(await storageService.getAsset('asset-1'))).toBe('a');
+  expect(await storageService.getAsset('asset-2')).toBeNull();
+});
+
+test('a reset leaves the login and the theme, and nothing else that the page had stored', async () => {
+  const kept = { [settingsKeys.login]: 'me', [settingsKeys.theme]: 'dark' };
+  for (const [key, value] of Object.entries({ ...kept, other: 'x' })) localStorage.setItem(key, value);
+  await storageService.saveProject('p', { nodes: [], connections: [], projectName: '' }).catch(() => {});
+  (await openDB('someone-else', 1)).close();
+
+  let isReloaded = false;
+  await forceReset(() => {
+    isReloaded = true;
+  });
+  expect({ ...localStorage }).toEqual(kept);
+  expect(await indexedDB.databases()).toEqual([]);
+  expect(isReloaded).toBe(true);
+});
