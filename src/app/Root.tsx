@@ -34,7 +34,9 @@ function afterFirstFrame(): () => void {
 /** The studio in its window: the home until a project is open. */
 export function Root() {
   const { isAuthenticated, isBootstrapping, currentUser, setAuth } = useAuthState();
-  const { project, isOpening, isExporting } = useOpenProject();
+  const project = useOpenProject(state => state.project);
+  const isOpening = useOpenProject(state => state.isOpening);
+  const isExporting = useOpenProject(state => state.isExporting);
   const actions = useProjectActions({ isSignedIn: isAuthenticated });
   const [isLoggingIn, setLoggingIn] = useState(false);
   useFlushOnBlur();
