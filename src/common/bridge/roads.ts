@@ -6,6 +6,8 @@ export const assetRoadPath = '/~asset?';
 export const bridgePath = '/~bridge';
 /** For members that hold the page until the host answers; the channel follows. */
 export const blockingRoadPath = '/~ask?';
+/** A POST has the browser forget everything that the page has stored: databases, settings and private files. */
+export const forgetStoragePath = '/~forget';
 
 export interface GatewayPlaces {
   /** With its subdomains. Empty when the installation names none. */

@@ -1,4 +1,5 @@
 import { deleteDB, openDB } from 'idb';
+import { forgetStoragePath } from '@/common/bridge/roads';
 import {
   databaseName,
   databaseVersion,
@@ -32,4 +33,18 @@ export function deleteStudioDatabase(name = databaseName): Promise<void> {
   return new Promise((resolve, reject) => {
     deleteDB(name, { blocked: () => resolve() }).then(resolve, reject);
   });
+}
+
+/**
+ * Deletes every database of the page. What the browser can't open a page can't delete either: then the host has the
+ * browser forget it, together with the page's settings.
+ */
+export async function deleteAllDatabases(): Promise<void> {
+  const databases = await indexedDB.databases().catch(() => undefined);
+  for (const { name } of databases ?? []) {
+    if (name) await deleteStudioDatabase(name).catch(() => undefined);
+  }
+  if (databases) return;
+  const { ok, status } = await fetch(forgetStoragePath, { method: 'POST' });
+  if (!ok) throw new Error(`HTTP ${status}`);
 }

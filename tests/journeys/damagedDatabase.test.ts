@@ -1,0 +1,82 @@
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Page } from 'playwright';
+import sharp from 'sharp';
+import { afterAll, expect, inject, test } from 'vitest';
+import { forgetStoragePath } from '@/common/bridge/roads';
+import { findChromium } from '@/host/systemPrograms.mjs';
+import { freePort } from './freePort';
+import { startHost } from './hostProcess';
+
+const folder = await mkdtemp(join(tmpdir(), 'tavrel-damaged-'));
+const profile = join(folder, 'profile');
+const host = startHost(['--no-window'], {
+  TAVREL_USER_DATA: join(folder, 'user-data'),
+  TAVREL_INSTALLATION: inject('studio').installation,
+  TAVREL_PORT: String(await freePort()),
+});
+const address = (await host.waitForLine(/^Open the studio/)).replace(/^.*: /, '');
+afterAll(async () => {
+  await host.stop();
+  await rm(folder, { recursive: true, force: true });
+});
+
+/** Opens the studio in the same browser profile each time, and closes that browser afterwards. */
+async function visit(act: (page: Page) => Promise<void>) {
+  const context = await chromium.launchPersistentContext(profile, {
+    executablePath: findChromium(),
+    chromiumSandbox: process.getuid?.() !== 0,
+  });
+  try {
+    const page = await context.newPage();
+    await page.goto(address);
+    await act(page);
+  } finally {
+    await context.close();
+  }
+}
+
+async function openProject(page: Page) {
+  await page.getByRole('listitem', { name: '分镜' }).click();
+  const picture = page.locator('.react-flow__node img');
+  await expect
+    .poll(() => picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.src]))
+    .toEqual([320, expect.stringContaining('/A%231%20100%25/')]);
+}
+
+test('projects and their pictures outlive a database that the browser can not open any more, and it can be reset', async () => {
+  const root = join(folder, 'A#1 100%');
+  await mkdir(root);
+  const picture = await sharp({ create: { width: 320, height: 200, channels: 3, background: '#3a7' } })
+    .png()
+    .toBuffer();
+  const image = `data:image/png;base64,${picture.toString('base64')}`;
+  const node = { id: 'a', type: 'UNIVERSAL', position: { x: 0, y: 0 }, data: { mode: 'IMAGE', image } };
+  const file = join(folder, '分镜.json');
+  await writeFile(file, JSON.stringify({ projectName: '分镜', nodes: [node], connections: [] }));
+
+  await visit(async page => {
+    await page.getByText('还没有项目').waitFor();
+    await page.evaluate(rootPath => DesktopBridge?.setStorageConfig?.({ rootPath }), root);
+    const dialog = page.waitForEvent('filechooser');
+    await page.getByRole('button', { name: '导入', exact: true }).click();
+    await (await dialog).setFiles(file);
+    await openProject(page);
+    // The project's copy on the disk follows within seconds, beside the list of projects.
+    await expect.poll(() => readdir(join(root, 'projects')), { timeout: 10_000 }).toHaveLength(2);
+  });
+
+  const databases = join(profile, 'Default/IndexedDB');
+  for (const name of await readdir(databases, { recursive: true })) {
+    if (name.includes('MANIFEST')) await rm(join(databases, name));
+  }
+  await visit(async page => {
+    await openProject(page);
+    await page.getByText(/^本机数据库已损坏/).waitFor();
+    const listDatabases = () => page.evaluate(() => indexedDB.databases());
+    await expect(listDatabases()).rejects.toThrow('Internal error opening backing store');
+    await page.evaluate(path => fetch(path, { method: 'POST' }), forgetStoragePath);
+    expect(await listDatabases()).toEqual([]);
+  });
+});
