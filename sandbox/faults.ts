@@ -19,6 +19,8 @@ export interface RequestFault extends FaultTarget {
     | 'drop-before-answer'
     | 'drop-after-accept'
     | 'drop-in-body'
+    /** A streamed answer begins, and never goes on. */
+    | 'stall'
     | 'nonsense';
   status?: number;
   body?: unknown;
@@ -60,11 +62,19 @@ export function createFaults() {
   };
 }
 
+async function* withoutEnd<Piece>(pieces: AsyncIterable<Piece>) {
+  let left = 12;
+  for await (const piece of pieces) {
+    if (left-- === 0) await new Promise(() => {});
+    yield piece;
+  }
+}
+
 /** Plays a fault. `accept` runs the route first where the fault comes after the service has accepted the request. */
 export async function playFault(
   fault: RequestFault,
   response: ServerResponse,
-  accept: () => Promise<unknown>,
+  accept: () => Promise<SandboxReply | undefined>,
 ): Promise<SandboxReply | undefined> {
   switch (fault.kind) {
     case 'status':
@@ -86,6 +96,12 @@ export async function playFault(
       await wait(20);
       response.destroy();
       return undefined;
+    case 'stall': {
+      const reply = await accept();
+      const { body } = reply ?? {};
+      const isStream = typeof body === 'object' && Symbol.asyncIterator in body;
+      return isStream ? { ...reply, body: withoutEnd(body) } : reply;
+    }
     case 'hang':
       return undefined;
   }

@@ -14,11 +14,19 @@ import type { SiteState } from './site/state';
 import { createStorageGrants, type StorageGrants } from './storage/grants';
 import { createTaskBook, type TaskBook } from './tasks';
 
+export interface AcceptedRequest {
+  method: string;
+  path: string;
+  at: number;
+  /** The caller left before it had the whole answer. */
+  isAbandoned: boolean;
+}
+
 /** What the route modules share: one state for the whole sandbox, and how to make more of it. */
 export interface SandboxContext {
   router: Router;
   /** Requests that the sandbox has accepted, newest last, for tests that count them. */
-  log: { method: string; path: string; at: number }[];
+  log: AcceptedRequest[];
   /** Users, logins, keys and orders. */
   site: SiteState;
   objects: ObjectStore;
@@ -97,7 +105,6 @@ export async function startSandbox({
 
   let requests = 0;
   const server = createServer(async (raw, response) => {
-    const { pathname } = new URL(raw.url ?? '/', 'http://sandbox');
     for (const [name, value] of Object.entries(crossOrigin)) response.setHeader(name, value);
     response.setHeader(
       'access-control-allow-headers',
@@ -106,15 +113,20 @@ export async function startSandbox({
     response.setHeader('x-request-id', `sandbox-${Date.now().toString(36)}-${++requests}`);
     if (raw.method === 'OPTIONS') return void response.writeHead(204).end();
 
-    const found = router.find(raw.method ?? 'GET', pathname);
-    const fault = pathname.startsWith('/_sandbox') ? undefined : faults.takeForRequest(pathname);
-    if (fault?.kind === 'refuse') return void raw.destroy();
     try {
+      const { pathname } = new URL(raw.url ?? '/', 'http://sandbox');
+      const found = router.find(raw.method ?? 'GET', pathname);
+      const fault = pathname.startsWith('/_sandbox') ? undefined : faults.takeForRequest(pathname);
+      if (fault?.kind === 'refuse') return void raw.destroy();
       const request = await readRequest(raw, found?.params ?? {});
       const accept = async () => {
         if (!found) return json({ success: false, message: `no such route: ${raw.method} ${pathname}` }, 404);
         if (!pathname.startsWith('/_sandbox')) {
-          context.log.push({ method: request.method, path: pathname, at: Date.now() });
+          const accepted = { method: request.method, path: pathname, at: Date.now(), isAbandoned: false };
+          context.log.push(accepted);
+          response.on('close', () => {
+            accepted.isAbandoned = !response.writableFinished;
+          });
         }
         return found.handler(request, response);
       };

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -30,11 +30,35 @@ const newGatewayKey = () =>
     return answer?.data?.key ?? '';
   });
 
-test('a picture and a clip come back from their models, the clip also after a restart, and show in the page', async () => {
+let apiKey = '';
+beforeAll(async () => {
   await logInToPractise();
-  const apiKey = await newGatewayKey();
+  apiKey = await newGatewayKey();
   expect(apiKey).toMatch(/^sk-/);
+});
 
+test('text shows while it is written, and a stop ends the request at the gateway', async () => {
+  const path = '/v1/chat/completions';
+  const fault = JSON.stringify({ path, kind: 'stall', times: 1 });
+  await fetch(`${sandbox}/_sandbox/faults`, { method: 'POST', body: fault });
+  const passesHost = page.waitForRequest(request => request.url().includes('/~gateway/'));
+  const text = await page.evaluate(async key => {
+    const models = await TavrelDeveloper?.models();
+    const stop = new AbortController();
+    const wish = { apiKey: key, model: 'gpt-5.4' };
+    const question = { role: 'user', content: '海边有什么？' } as const;
+    return new Promise<string>((resolve, reject) => {
+      models?.streamTextCompletion([question], wish, stop.signal, () => stop.abort(), resolve, reject);
+    });
+  }, apiKey);
+  expect(text).toMatch(/^我是沙/);
+  expect((await passesHost).url()).toContain(path);
+
+  const requests = async () => (await fetch(`${sandbox}/_sandbox/log`)).json();
+  await expect.poll(requests).toContainEqual(expect.objectContaining({ path, isAbandoned: true }));
+});
+
+test('a picture and a clip come back from their models, the clip also after a restart, and show in the page', async () => {
   const { picture, clip } = await page.evaluate(async key => {
     const models = await TavrelDeveloper?.models();
     const wish = { apiKey: key, apiProvider: 'parlo', prompt: '海边的猫', aspectRatio: '16:9' };

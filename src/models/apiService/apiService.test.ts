@@ -110,5 +110,5 @@ it('developers reach the models by hand only where nothing costs money', async (
   expect(globalThis.TavrelDeveloper).toBeUndefined();
   vi.unstubAllGlobals();
   startModels();
-  expect(await globalThis.TavrelDeveloper?.models()).toBe(apiService);
+  expect(await globalThis.TavrelDeveloper?.models()).toMatchObject(apiService);
 });

@@ -5,5 +5,3 @@ import { textCalls } from './textCalls';
 
 /** The one entry of every call that the user interface makes to a model. */
 export const apiService = { ...mediaCalls, ...textCalls, ...accountData, ...klingVoices };
-
-export type ApiService = typeof apiService;
