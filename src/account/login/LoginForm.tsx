@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { AgreementRow, agreementPrompt, type Consent, lacksConsent } from './AgreementRow';
 import { CaptchaWidget } from './CaptchaWidget';
@@ -22,8 +22,15 @@ export function LoginForm({
   children: ReactNode;
 }) {
   const isHeld = lacksConsent(consent);
+  const formRef = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    // A tab that was reached by keys keeps the focus, so that the arrows lead on to the next one.
+    if (document.activeElement?.matches('[role=tab]:focus-visible')) return;
+    formRef.current?.querySelector<HTMLElement>('input:placeholder-shown')?.focus();
+  }, []);
   return (
     <form
+      ref={formRef}
       className={styles.form}
       noValidate
       onSubmit={event => {

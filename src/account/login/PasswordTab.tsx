@@ -40,7 +40,6 @@ export function PasswordTab({
           placeholder="用户名 / 邮箱"
           aria-label="用户名或邮箱"
           autoComplete="username"
-          autoFocus={!login.username}
         />
         <TextField
           className={styles.field}
@@ -50,7 +49,6 @@ export function PasswordTab({
           placeholder="密码"
           aria-label="密码"
           autoComplete="current-password"
-          autoFocus={login.username !== ''}
           suffix={
             <IconButton
               size="sm"

@@ -30,7 +30,6 @@ export function SmsTab({ sms, captcha, consent }: { sms: SmsLogin; captcha: Capt
           aria-label="手机号"
           inputMode="numeric"
           autoComplete="tel-national"
-          autoFocus
         />
         <div className={styles.codeRow}>
           <TextField

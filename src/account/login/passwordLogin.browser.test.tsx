@@ -1,6 +1,6 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { userService } from '../userService';
 import { LoginPage } from './LoginPage';
@@ -23,6 +23,19 @@ afterEach(() => {
 });
 
 const tab = (name: string) => page.getByRole('tab', { name }).click();
+
+test('the arrow keys lead through all tabs; a pressed one hands the focus to its first empty field', async () => {
+  userService.saveRememberedUsername('anna');
+  await render(<LoginPage onAuthSuccess={() => {}} />);
+  await userEvent.tab();
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.element(page.getByLabelText('手机号')).toBeVisible();
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.element(page.getByRole('tab', { name: '密码登录' })).toHaveFocus();
+  await tab('短信登录');
+  await tab('密码登录');
+  await expect.element(page.getByLabelText('密码', { exact: true })).toHaveFocus();
+});
 
 test('the remembered password logs in by itself, what was typed since waits for the button', async () => {
   await userService.saveRememberedCredentials('anna', 'anna-password');
