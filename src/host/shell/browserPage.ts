@@ -1,6 +1,12 @@
 import type { BrowserPipe } from './browserPipe';
 
-export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+export interface WindowBounds {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+  windowState: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+}
 
 export interface TargetInfo {
   targetId: string;
@@ -16,9 +22,9 @@ export interface BrowserPage {
   readonly sessionId: string;
   send<Result = unknown>(method: string, params?: Record<string, unknown>): Promise<Result>;
   on<Event>(method: string, listener: (event: Event) => void): void;
-  windowState(): Promise<WindowState>;
-  setWindowState(state: WindowState): Promise<void>;
-  setWindowSize(size: { width: number; height: number }): Promise<void>;
+  getBounds(): Promise<WindowBounds>;
+  /** Either the state or the rest: the browser takes no other state than "normal" together with a size. */
+  setBounds(bounds: Partial<WindowBounds>): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -28,13 +34,7 @@ export async function attachToPage(pipe: BrowserPipe, targetId: string): Promise
     flatten: true,
   });
   const getWindow = () =>
-    pipe.send<{ windowId: number; bounds: { windowState: WindowState } }>('Browser.getWindowForTarget', {
-      targetId,
-    });
-  const setBounds = async (bounds: object) => {
-    const { windowId } = await getWindow();
-    await pipe.send('Browser.setWindowBounds', { windowId, bounds });
-  };
+    pipe.send<{ windowId: number; bounds: WindowBounds }>('Browser.getWindowForTarget', { targetId });
 
   return {
     targetId,
@@ -44,9 +44,11 @@ export async function attachToPage(pipe: BrowserPipe, targetId: string): Promise
       pipe.on(method, (event: never, from) => {
         if (from === sessionId) listener(event);
       }),
-    windowState: async () => (await getWindow()).bounds.windowState,
-    setWindowState: windowState => setBounds({ windowState }),
-    setWindowSize: setBounds,
+    getBounds: async () => (await getWindow()).bounds,
+    async setBounds(bounds) {
+      const { windowId } = await getWindow();
+      await pipe.send('Browser.setWindowBounds', { windowId, bounds });
+    },
     close: async () => {
       await pipe.send('Target.closeTarget', { targetId });
     },

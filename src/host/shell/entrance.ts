@@ -1,5 +1,6 @@
 import { type Access, createAccess, studioHost } from './access';
 import { pageSwitches, type RunningBrowser, startBrowser } from './browserProcess';
+import { prepareProfile } from './browserProfile';
 import { listen, type StudioServer, windowStartPath } from './server';
 
 export interface Entrance {
@@ -26,6 +27,7 @@ export async function openEntrance(options: {
   port: number;
 }): Promise<Entrance> {
   const { program, profile, port } = options;
+  if (program) prepareProfile(profile);
   const access = createAccess(program ? studioHost : `${studioHost}:${port}`);
   const server = await listen(program ? 0 : port);
   const browser =

@@ -36,7 +36,10 @@ export function createGuestWindows(pipe: BrowserPipe, main: Promise<BrowserPage>
       userGesture: true,
     });
     const guest = await attachToPage(pipe, (await opened).targetId);
-    await guest.setWindowSize({ width, height });
+    const over = await opener.getBounds();
+    const left = Math.round(over.left + (over.width - width) / 2);
+    const top = Math.round(over.top + (over.height - height) / 2);
+    await guest.setBounds({ left, top, width, height });
     await guest.send('Page.enable');
     await guest.send('Page.addScriptToEvaluateOnNewDocument', { source: stayInWindow });
     return guest;
@@ -57,11 +60,11 @@ export function createGuestWindows(pipe: BrowserPipe, main: Promise<BrowserPage>
 
     async openGuest(options: GuestWindowOptions): Promise<GuestWindow> {
       const guest = await open(options);
-      await guest.setWindowState('minimized');
+      await guest.setBounds({ windowState: 'minimized' });
       await controlNavigation(pipe, guest, options);
       return {
         load: address => load(guest, address),
-        show: () => void guest.setWindowState('normal').catch(() => {}),
+        show: () => void guest.setBounds({ windowState: 'normal' }).catch(() => {}),
         close: () => void guest.close().catch(() => {}),
       };
     },

@@ -111,21 +111,21 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
   }
   void watch().catch(() => {});
 
-  const isMaximized = async () => (await (await page).windowState()) === 'maximized';
+  const isMaximized = async () => (await (await page).getBounds()).windowState === 'maximized';
 
   return {
     page,
     admitted,
     isMaximized,
-    minimize: async () => (await page).setWindowState('minimized'),
+    minimize: async () => (await page).setBounds({ windowState: 'minimized' }),
     async toggleMaximized() {
-      const next = (await isMaximized()) ? 'normal' : 'maximized';
-      await (await page).setWindowState(next);
-      return next === 'maximized';
+      const willBe = !(await isMaximized());
+      await (await page).setBounds({ windowState: willBe ? 'maximized' : 'normal' });
+      return willBe;
     },
     async focus() {
-      const { windowState, setWindowState, send } = await page;
-      if ((await windowState()) === 'minimized') await setWindowState('normal');
+      const { getBounds, setBounds, send } = await page;
+      if ((await getBounds()).windowState === 'minimized') await setBounds({ windowState: 'normal' });
       await send('Page.bringToFront');
     },
     async pathOfFile(key) {

@@ -1,0 +1,36 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createCloseHandshake } from './closeHandshake';
+
+const ask = vi.fn();
+const close = vi.fn();
+let time = 0;
+let handshake: ReturnType<typeof createCloseHandshake>;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  time = 0;
+  handshake = createCloseHandshake({ ask, close, now: () => time });
+});
+
+test('the window closes only when the page confirms', () => {
+  handshake.request();
+  handshake.ack();
+  time = 60_000;
+  // The user has the question before them and presses the button once more.
+  handshake.request();
+  handshake.cancel();
+  expect(close).not.toHaveBeenCalled();
+  handshake.request();
+  handshake.confirm();
+  expect(close).toHaveBeenCalledOnce();
+});
+
+test('a page that doesn’t even acknowledge can’t keep the window open', () => {
+  handshake.request();
+  time = 500;
+  handshake.request();
+  expect(close).not.toHaveBeenCalled();
+  time = 3000;
+  handshake.request();
+  expect(close).toHaveBeenCalledOnce();
+});

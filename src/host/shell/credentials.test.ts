@@ -1,0 +1,22 @@
+import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { fileStore } from './credentials';
+
+const folder = mkdtempSync(join(tmpdir(), 'tavrel-credentials-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+test('secrets in a file are there for their user only, and survive each other', async () => {
+  const file = join(folder, 'inside', 'credentials.json');
+  const store = fileStore(file);
+  await Promise.all([store.save('corvane_cookies', 'a=1'), store.save('tavrel_api_key', 'k')]);
+  if (process.platform !== 'win32') expect(statSync(file).mode & 0o777).toBe(0o600);
+  await store.remove('tavrel_api_key');
+  expect(await fileStore(file).read('corvane_cookies')).toBe('a=1');
+  expect(await store.read('tavrel_api_key')).toBeNull();
+
+  writeFileSync(file, '{"corvane_cook');
+  await store.save('tavrel_api_key', 'new');
+  expect(await store.read('tavrel_api_key')).toBe('new');
+});
