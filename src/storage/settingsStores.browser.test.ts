@@ -66,7 +66,7 @@ test('a push that ends late does not hide a newer local copy', () => {
   expect(hasUnsyncedLocalCopy('p')).toBe(false);
 });
 
-test('presets: made, changed and shared, with their prompts at hand once they were read', async () => {
+test('presets: made, changed and shared, with their prompts at hand once a list was read', async () => {
   const presets = createCustomOptionsManager();
   const made = await presets.create({ category: 'style', name: ' 水墨 ', description: '', prompt: 'ink ' });
   const updated = await presets.update(made, {
@@ -83,7 +83,7 @@ test('presets: made, changed and shared, with their prompts at hand once they we
 
   const later = createCustomOptionsManager();
   expect(later.getPromptMapSync('style')).toEqual({});
-  await later.hydrate();
+  await later.list('style');
   expect(later.getNameMapSync('style')).toEqual({ [made.id]: '' });
   expect(later.getTemplateIdMapSync('style')).toEqual({});
   await later.remove(made.id);

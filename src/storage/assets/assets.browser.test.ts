@@ -15,12 +15,14 @@ const deleteAssetFile = vi.fn(async (path: string) => ({ success: files.delete(p
 
 let database: ReturnType<typeof createDatabaseManager>;
 let assets: ReturnType<typeof createAssetManager>;
+let audio: ReturnType<typeof createAudioManager>;
 
 beforeEach(async () => {
   await database?.closeDB();
   await deleteStudioDatabase();
   database = createDatabaseManager();
   assets = createAssetManager(database);
+  audio = createAudioManager({ ...database, assets });
   files.clear();
   saveAssetCache.mockClear();
   enterDesktop({
@@ -64,7 +66,6 @@ test.each([
 });
 
 test('audio is stored once under its hash, and its metadata never passes for the file', async () => {
-  const audio = createAudioManager({ ...database, assets });
   const url = 'data:audio/x-wav;base64,AAAA';
   const saved = await audio.saveAudioAssetWithMetadata(url, 'voice', { text: '你好' });
   expect(await audio.saveAudioAsset(url)).toBe(saved.assetUrl);
@@ -79,7 +80,6 @@ test('audio is stored once under its hash, and its metadata never passes for the
 });
 
 test('audio that could not be written is a failure', async () => {
-  const audio = createAudioManager({ ...database, assets });
   saveAssetCache.mockResolvedValueOnce({ success: false, error: 'disk full' } as never);
   await expect(audio.saveAudioAssetWithMetadata('data:audio/mpeg;base64,AAAA', 'a.mp3')).rejects.toThrow(
     '保存音频失败: disk full',
