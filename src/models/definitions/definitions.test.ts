@@ -124,9 +124,13 @@ describe('the way to a provider', () => {
   });
 
   it('of the maker’s gateway knows models by both names, and the sizes that they take', () => {
-    for (const id of ['parlo-banana-2-sp', 'gemini-3.1-flash-image-preview', 'parlo-kling-pro']) {
-      expect(supportedParloModelIds.has(id)).toBe(true);
-    }
+    const ids = [
+      'parlo-banana-2-sp',
+      'gemini-3.1-flash-image-preview',
+      'parlo-kling-pro',
+      'parlo-rader-15-o',
+    ];
+    expect(ids.filter(id => !supportedParloModelIds.has(id))).toEqual([]);
     expect(parloImageSizeFor('doubao-seedream-5.0-pro[o]', '4k')).toBe('2K');
     expect(parloImageSizeFor('gemini-3.1-flash-image-preview', '4k')).toBe('4K');
     expect(parloImageSizeFor('gemini-2.5-flash-image-preview', '4K')).toBeUndefined();

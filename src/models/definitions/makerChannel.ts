@@ -1,10 +1,11 @@
 import { findModelConfig, getApiModelId, MODEL_CONFIGS } from './modelConfigs';
+import { idsOfModel } from './modelFamilies';
 
 /** What the maker's gateway serves: by internal ids, and by its own names, which image runs carry. */
 export const supportedParloModelIds: ReadonlySet<string> = new Set(
   Object.values(MODEL_CONFIGS)
     .filter(({ providers }) => providers?.parlo)
-    .flatMap(config => [config.id, getApiModelId(config, 'parlo')]),
+    .flatMap(config => [...idsOfModel(config.id), getApiModelId(config, 'parlo')]),
 );
 
 /** The image size that the gateway takes for a model; nothing where it takes none. */

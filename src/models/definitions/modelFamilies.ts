@@ -10,5 +10,11 @@ export function canonicalModelId(modelId: string): string {
   return own + modelId.slice(other.length);
 }
 
+/** The ids under which requests and settings may name a model: its own first. */
+export function idsOfModel(modelId: string): string[] {
+  const [other = '', own = ''] = otherNames.find(([, prefix]) => modelId.startsWith(prefix)) ?? [];
+  return other ? [modelId, other + modelId.slice(own.length)] : [modelId];
+}
+
 export const isZorvikModel = (modelId: string) => canonicalModelId(modelId).startsWith('parlo-zorvik-');
 export const isQuillonModel = (modelId: string) => canonicalModelId(modelId).startsWith('parlo-quillon-');
