@@ -7,7 +7,7 @@ import { platformHost } from '@/platform/platformHost';
 import { refreshApiConfig } from './apiConfig';
 import { readLoginRecord } from './loginRecord';
 import type { AccountUser } from './records';
-import { bootstrapWebSession, removeWebLogin, tabShowsOtherAccount } from './webSession';
+import { bootstrapWebSession, reloadForOtherAccount, removeWebLogin } from './webSession';
 
 interface AuthState {
   isAuthenticated: boolean;
@@ -60,7 +60,7 @@ async function bootstrapWebAuth() {
   try {
     await bootstrapWebSession();
     const auth = readStoredAuth();
-    if (!auth.currentUser || !tabShowsOtherAccount(auth.currentUser.apiId)) useAuthState.setState(auth);
+    if (!auth.currentUser || !reloadForOtherAccount(auth.currentUser.apiId)) useAuthState.setState(auth);
   } finally {
     useAuthState.setState({ isBootstrapping: false });
   }
@@ -84,7 +84,7 @@ export function startAuthState(): () => void {
     await loadCredentials();
     refreshApiConfig();
     const auth = readStoredAuth();
-    if (isWeb && auth.currentUser && tabShowsOtherAccount(auth.currentUser.apiId)) return;
+    if (isWeb && auth.currentUser && reloadForOtherAccount(auth.currentUser.apiId)) return;
     useAuthState.setState(auth);
   }
   window.addEventListener('storage', followOtherTab);

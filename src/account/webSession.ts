@@ -48,10 +48,10 @@ export const keepLogin = {
 let tabAccount: number | undefined;
 
 /**
- * A tab shows one account for its whole life. True when it shows another one than `apiId`: it is being reloaded then,
- * and must not take over the new login.
+ * A tab shows one account for its whole life. When it has shown another one than `apiId` it reloads, and the answer is
+ * true: nothing of the new login may be taken over then.
  */
-export function tabShowsOtherAccount(apiId: number): boolean {
+export function reloadForOtherAccount(apiId: number): boolean {
   tabAccount ??= apiId;
   if (tabAccount === apiId) return false;
   neighbours.reloadPage();
@@ -133,7 +133,7 @@ export async function storeWebLogin({
   const stored = await writeWebLogin({ ...user, apiId: id });
   const claim = await claimBrowserForAccount(id);
   if (claim === 'kept') throw new Error(switchBackText);
-  if (claim === 'reloading' || tabShowsOtherAccount(id)) return undefined;
+  if (claim === 'reloading' || reloadForOtherAccount(id)) return undefined;
   return { user: readLoginRecord()?.user ?? stored, systemToken: serverManagedMarker };
 }
 
@@ -148,7 +148,7 @@ async function adoptSession(user: SessionUser): Promise<boolean> {
   const stored = readLoginRecord()?.user;
   const login = await writeWebLogin(stored?.apiId === fresh.apiId ? { ...stored, ...fresh } : fresh);
   if ((await claimBrowserForAccount(fresh.apiId)) !== 'claimed') return false;
-  if (tabShowsOtherAccount(fresh.apiId)) return false;
+  if (reloadForOtherAccount(fresh.apiId)) return false;
   void syncUserToAdmin(login);
   return true;
 }

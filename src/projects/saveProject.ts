@@ -1,4 +1,4 @@
-import { tabShowsOtherAccount } from '@/account/webSession';
+import { reloadForOtherAccount } from '@/account/webSession';
 import { createLog } from '@/common/log';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
@@ -49,7 +49,7 @@ export function createProjectSaver({ bodies, mirror, persistMedia }: ProjectPlac
     { nodes, connections, projectName, originality }: ProjectContent,
   ): Promise<LocalSave> {
     const account = isWeb() && Number(readAccountId());
-    if (account && tabShowsOtherAccount(account)) throw new Error('账号已切换，本次保存丢弃');
+    if (account && reloadForOtherAccount(account)) throw new Error('账号已切换，本次保存丢弃');
 
     const prepared = await prepareProjectForSave({ nodes, connections }, persistMedia);
     const { migratedMediaCount } = prepared;
