@@ -11,7 +11,7 @@ import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, refreshProjectLists, useProjectLists } from './lists/projectLists';
 import { healProjectList } from './maintenance/heal';
 import { currentProject, useOpenProject } from './open/openProject';
-import { projectLockName } from './open/tabLock';
+import { acquireProjectTabLock, projectLockName } from './open/tabLock';
 import {
   missedWriteJournal,
   projectActions,
@@ -58,6 +58,8 @@ async function createProject(name = '短片', nodes: CanvasNode[] = []) {
 const storedBody = async (id: string) => (await databaseManager.getDB()).get('projects', id);
 const putBody = async (id: string, body: object) =>
   (await databaseManager.getDB()).put('projects', body as never, id);
+
+const old = { projectName: '旧', version: '1.0', timestamp: 1 };
 
 /** Holds a project as another tab of this browser does. Answers how that tab closes. */
 function openInOtherTab(id: string): Promise<() => Promise<void>> {
@@ -141,20 +143,23 @@ test('an unplugged disk costs no change, and the user hears of it once', async (
 });
 
 test('a project that another tab has open can be read, and written once that tab has closed it', async () => {
-  const id = await createProject('短片', [node('a')]);
+  const id = await createProject();
+  // As an earlier version left it: whoever may write it stores it anew.
+  const body = { ...old, nodes: [{ ...node('a'), selected: true }], connections: [] };
+  await putBody(id, body);
   const closeOther = await openInOtherTab(id);
   await handleOpenProject(id);
   expect(peekCanvasReadonly()).toBe(true);
   expect(told).toContain('该项目已在另一个标签页打开，此处为只读');
-  const before = await storedBody(id);
   openDocument.setNodes([]);
   await saveCurrentProject();
-  expect(await storedBody(id)).toEqual(before);
+  expect(await storedBody(id)).toEqual(body);
 
   await closeOther();
-  await handleOpenProject(id);
-  expect(peekCanvasReadonly()).toBe(false);
+  expect(projectActions.adoptProjectLock(id, await acquireProjectTabLock(id, null))).toBe(true);
+  await expect.poll(peekCanvasReadonly).toBe(false);
   expect(openDocument.nodeIds).toEqual(['a']);
+  await expect.poll(async () => (await storedBody(id))?.version).toBe('2.0');
 });
 
 test('projects opened at the same time leave one lock behind, that of the last', async () => {
@@ -166,8 +171,6 @@ test('projects opened at the same time leave one lock behind, that of the last',
   handleCloseProject();
   await expect.poll(names).toEqual([]);
 });
-
-const old = { projectName: '旧', version: '1.0', timestamp: 1 };
 
 test.each([
   ['no canvas', { ...old }, null],

@@ -54,8 +54,9 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
     if (isDesktop && !filePath) return undefined;
 
     useOpenProject.setState({ isExporting: true });
-    // What is on the canvas is what the user expects in the package.
-    if (!peekCanvasReadonly() && !(await save())) return undefined;
+    // What is on the canvas is what the user expects in the package. The cloud may be out of reach for that.
+    const isSaved = peekCanvasReadonly() || (await save());
+    if (!isSaved && platformHost.kind !== 'web') return undefined;
     if (filePath)
       return (await packages.writeProjectPackage(projectId, openFileSink(filePath))).skippedAssets;
     const { blob, skippedAssets } = await packages.exportProjectPackage(projectId);

@@ -9,8 +9,12 @@ let held = new Map<number, object>();
 let connection: Promise<StudioDatabase> | undefined;
 
 function openDatabase(): Promise<StudioDatabase> {
-  connection ??= openStudioDatabase(() => {
+  const forget = () => {
     connection = undefined;
+  };
+  connection ??= openStudioDatabase(forget).catch(error => {
+    forget();
+    throw error;
   });
   return connection;
 }
@@ -34,7 +38,6 @@ self.onmessage = async ({ data }: MessageEvent<BodyRequest>) => {
     const reply = await work(data);
     self.postMessage(reply, { transfer: 'bytes' in reply && reply.bytes ? [reply.bytes.buffer] : [] });
   } catch (error) {
-    connection = undefined;
     const name = error instanceof Error ? error.name : 'Error';
     self.postMessage({ error: errorMessage(error), name } satisfies BodyReply);
   }

@@ -1,4 +1,5 @@
 import { createSerialQueue } from '@/common/async';
+import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { storedMedia } from '@/storage/media/assetBytes';
@@ -67,10 +68,10 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
       const writeOne = ([projectId, record]: [string, StudioProject]) =>
         inTurn(projectId, async () => {
           await writeProjectMirror(projectId, record, await findRoot());
-          noteDiskWrite();
+          noteDiskWrite(projectId);
         }).catch(error => {
           log.error('项目写盘失败', projectId, error);
-          noteDiskWrite(String(error.message));
+          noteDiskWrite(projectId, errorMessage(error));
         });
       await Promise.all(entries.map(writeOne));
     },

@@ -1,17 +1,19 @@
 import { toast } from '@/kit/dialogs/toast';
 
-let isTold = false;
+/** What the storage root didn't take when it was last tried: projects by their ids, and the index. */
+const unwritten = new Set<string>();
 
 /**
- * Tells the user that the storage root takes no copies of what was saved, once until it does again: a save comes every
- * few seconds.
+ * Tells the user that copies on the disk fall behind what was saved; once, until all could be written again: a save comes
+ * every few seconds.
  */
-export function noteDiskWrite(error?: string): void {
-  if (error !== undefined && !isTold) {
+export function noteDiskWrite(file: string, error?: string): void {
+  if (error === undefined) return void unwritten.delete(file);
+  if (unwritten.size === 0) {
     toast.warning(
       `项目已存入本机数据库，但存储目录写不进去，磁盘上的副本没有更新。请检查磁盘空间或重新连接存储盘。（${error}）`,
       8000,
     );
   }
-  isTold = error !== undefined;
+  unwritten.add(file);
 }

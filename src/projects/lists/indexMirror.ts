@@ -104,7 +104,7 @@ export function createIndexMirror(): IndexMirror {
       return false;
     }
     const { success, error } = await saveProjectsIndex({ content: mergeTexts(stored, payload), rootPath });
-    if (!isWeb()) noteDiskWrite(success ? undefined : error);
+    if (!isWeb()) noteDiskWrite('index', success ? undefined : (error ?? ''));
     if (success) lastWritten = { owner, payload };
     return success;
   }

@@ -30,11 +30,11 @@ export async function healProjectList({ stored, index }: Collaborators): Promise
   });
   if (!ids) return;
   if (platformHost.kind === 'web') adoptStoredLists();
-  const projects = readProjectsList();
-  const listed = new Set(projects.map(({ id }) => id));
-  const metas = ids.some(id => !listed.has(id)) ? await stored.listAllProjectMetas() : [];
-  const found = metas.filter(({ id }) => !listed.has(id));
+  const isListed = (id: string) => readProjectsList().some(entry => entry.id === id);
+  const metas = ids.every(isListed) ? [] : await stored.listAllProjectMetas();
+  const found = metas.filter(({ id }) => !isListed(id));
   if (found.length > 0) log.info(`heal: 从存储补回 ${found.length} 个项目`);
+  const projects = [...readProjectsList(), ...found];
   // Also writes the index where there is none yet.
-  if (projects.length + found.length > 0) index.persistProjectsIndex([...readProjectsList(), ...found]);
+  if (projects.length > 0) index.persistProjectsIndex(projects);
 }

@@ -3,7 +3,6 @@ import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model
 import { applyMissedWrites } from '@/canvas/model/missedWrites';
 import { switchNodeCaches } from '@/canvas/model/nodeCaches';
 import { installCanvas } from '@/canvas/model/openHistory';
-import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import { projectReadonlyReason, setProjectReadonly } from '@/canvas/model/readonlyState';
 import { createSerialQueue, createSingleFlight } from '@/common/async';
 import { errorMessage } from '@/common/errors';
@@ -11,17 +10,16 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import type { MissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
-import type { ProjectListEntry } from '@/storage/projects/records';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { projectCloudSync } from '../cloudSync';
 import type { IndexMirror } from '../lists/indexMirror';
-import { readProjectsList } from '../lists/projectLists';
 import type { ProjectLoader } from '../loadProject';
 import { neighbours } from '../neighbours';
 import type { StudioProject } from '../records';
 import { isStorageRootReachable } from '../saving/mediaPresence';
 import type { SaveCurrentProject } from '../saving/saveCurrentProject';
 import { trackHomeOperation } from '../telemetry';
+import { entryOfOpened, listOpened } from './listEntry';
 import { mendNodes } from './mendNodes';
 import { currentProject, type LoadBaseline, useOpenProject } from './openProject';
 import { acquireProjectTabLock, type ProjectTabLock } from './tabLock';
@@ -58,26 +56,6 @@ interface Collaborators {
   locks?: Pick<LockManager, 'request'>;
 }
 
-/** How the list shows an opened project. A body knows its name only as it was at its last save. */
-function listedProject(
-  projectId: string,
-  { nodes, projectName, originality }: StudioProject,
-): ProjectListEntry {
-  const listed = readProjectsList().find(({ id }) => id === projectId);
-  const standIn = `项目 ${projectId}`;
-  const name = listed && listed.name !== standIn ? listed.name : projectName || standIn;
-  const originalityPctBp = ledgerPctBp(originality) ?? listed?.originalityPctBp;
-  return {
-    ...listed,
-    id: projectId,
-    name,
-    lastModified: listed?.lastModified ?? Date.now(),
-    nodeCount: nodes.length,
-    systemId: listed?.systemId || originality?.systemId || '',
-    ...(originalityPctBp !== undefined && { originalityPctBp }),
-  };
-}
-
 async function warnOfMissingDisk(nodes: StudioProject['nodes']) {
   const isMissing = nodes.some(({ data }) => 'mediaMissing' in data && data.mediaMissing);
   if (!isMissing || (await isStorageRootReachable())) return;
@@ -97,26 +75,18 @@ export function createProjectOpener({
   const opening = createSingleFlight<string, boolean>();
   const inTurn = createSerialQueue();
 
-  function listProject(project: ProjectListEntry) {
-    const projects = readProjectsList();
-    const listed = projects.find(({ id }) => id === project.id);
-    const fields = ['name', 'nodeCount', 'originalityPctBp', 'systemId'] as const;
-    if (listed && fields.every(field => listed[field] === project[field])) return;
-    index.persistProjectsIndex([project, ...projects.filter(({ id }) => id !== project.id)]);
-  }
-
   /** Everything in one go, so that nobody ever sees one project's canvas under the name of another. */
   function install(projectId: string, record: StudioProject, lock: ProjectTabLock) {
     const isSameProject = currentProject()?.id === projectId;
-    const isHeldElsewhere = isSameProject && projectReadonlyReason() === 'device';
+    const isEditedElsewhere = isSameProject && projectReadonlyReason() === 'device';
     const isKnownReadonly = heldLock?.projectId === projectId && !heldLock.acquired;
 
     const mended = mendNodes(record.nodes);
     const nodes = normalizeLoadedNodes(mended, { hasMissedWrite: journal.hasTargetFor });
     const connections = normalizeLoadedConnections(record.connections, nodes);
-    const isWritable = lock.acquired && !isHeldElsewhere;
+    const isWritable = lock.acquired && !isEditedElsewhere;
     const missed = isWritable ? journal.takeMatching(nodes) : [];
-    const project = listedProject(projectId, record);
+    const project = entryOfOpened(projectId, record);
     const baseline: LoadBaseline = {
       projectId,
       nodes,
@@ -138,7 +108,7 @@ export function createProjectOpener({
     if (heldLock !== lock) heldLock?.release();
     heldLock = lock;
 
-    listProject(project);
+    listOpened(project, index);
     neighbours.resetEditor();
     if (!lock.acquired && !isKnownReadonly) toast.warning('该项目已在另一个标签页打开，此处为只读');
     if (mended !== record.nodes) toast.warning('项目文件有损坏，已尽量恢复其中的节点，请检查画布');

@@ -1,0 +1,38 @@
+import { ledgerPctBp } from '@/canvas/model/originality/ledger';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import type { IndexMirror } from '../lists/indexMirror';
+import { readProjectsList } from '../lists/projectLists';
+import type { StudioProject } from '../records';
+
+/** How the list shows an opened project. A body knows its name only as it was at its last save. */
+export function entryOfOpened(
+  projectId: string,
+  { nodes, projectName, originality }: StudioProject,
+): ProjectListEntry {
+  const listed = readProjectsList().find(({ id }) => id === projectId);
+  const standIn = `项目 ${projectId}`;
+  const name = listed && listed.name !== standIn ? listed.name : projectName || standIn;
+  const originalityPctBp = ledgerPctBp(originality) ?? listed?.originalityPctBp;
+  return {
+    ...listed,
+    id: projectId,
+    name,
+    lastModified: listed?.lastModified ?? Date.now(),
+    nodeCount: nodes.length,
+    systemId: listed?.systemId || originality?.systemId || '',
+    ...(originalityPctBp !== undefined && { originalityPctBp }),
+  };
+}
+
+const shownFields = ['name', 'nodeCount', 'originalityPctBp', 'systemId'] as const;
+
+/** Brings the list up to date with a project that was opened. */
+export function listOpened(
+  project: ProjectListEntry,
+  { persistProjectsIndex }: Pick<IndexMirror, 'persistProjectsIndex'>,
+): void {
+  const projects = readProjectsList();
+  const listed = projects.find(({ id }) => id === project.id);
+  if (listed && shownFields.every(field => listed[field] === project[field])) return;
+  persistProjectsIndex([project, ...projects.filter(({ id }) => id !== project.id)]);
+}
