@@ -158,8 +158,8 @@ export async function logout(): Promise<LogoutAnswer> {
     if (stopped) return { success: false, message: stopped };
     const agentStopped = stopAgentRuntime();
     if (isDesktop) {
-      // A recovery would log the user in again behind the logout.
-      await tokenRecoverer.suspend();
+      // A recovery would log the user in again behind the logout. One that hangs finds nobody to renew later on.
+      await withTimeout(tokenRecoverer.suspend(), 2000, 'suspend').catch(() => {});
       await revokeSystemToken();
     }
     await agentStopped;
