@@ -2,7 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 import { productBase } from '../contract/endpoints';
 import { uploadToTos } from '../media/tosService';
-import { firstId, firstText, pathsOf } from '../tasks/readFields';
+import { firstId, firstText, parseJson, pathsOf } from '../tasks/readFields';
 import { type GatewayReply, jsonHeaders } from '../transport/gateway';
 import { gatewayFetch } from '../transport/gatewayFetch';
 import { pause } from '../transport/pause';
@@ -35,13 +35,12 @@ async function ask(path: string, apiKey: string, body?: object): Promise<KlingVo
 
 /** What a refused creation says: the service's words, or what stands in their place. */
 function describeRefusal({ status, statusText }: Response, text: string): string {
-  try {
-    const reply = JSON.parse(text);
+  const reply = parseJson(text);
+  if (reply !== undefined) {
     return `API 错误: ${firstText(reply, ['message', 'error.message', 'error']) ?? statusText}`;
-  } catch {
-    if (/<!DOCTYPE|<html/.test(text)) return `网络错误 (${status}): API 返回的是 HTML 页面而不是 JSON`;
-    return `HTTP ${status}: ${statusText}\n响应: ${text.slice(0, 200)}`;
   }
+  if (/<!DOCTYPE|<html/.test(text)) return `网络错误 (${status}): API 返回的是 HTML 页面而不是 JSON`;
+  return `HTTP ${status}: ${statusText}\n响应: ${text.slice(0, 200)}`;
 }
 
 const getKlingCustomVoice = (apiKey: string, voiceId: string) =>

@@ -8,7 +8,7 @@ import type { GenerationParams, MidjourneyResult } from '../contract/generationP
 import { ratioOf } from '../contract/requestFields';
 import { type ImageRequest, referenceImagesOf } from '../image/imageRequest';
 import { runMediaJob } from '../media/runMediaJob';
-import { firstId, firstText, valueAt } from '../tasks/readFields';
+import { firstId, firstText, parseJson, valueAt } from '../tasks/readFields';
 import { pollUntilDone } from '../tasks/schedule';
 import { isFailureWord, isSuccessWord } from '../tasks/taskWords';
 import { submitPaid, withoutOutcomeMark } from '../transport/deliveryOutcome';
@@ -51,14 +51,6 @@ async function embed(image: Blob | undefined, name: string): Promise<string> {
     throw new Error(`${name} 太大 (${kilobytes}KB > ${maxKilobytes}KB)，跳过`);
   }
   return runMediaJob('dataUrl', image.type ? image : new Blob([image], { type: 'image/png' }));
-}
-
-function parseJson(text: string): GatewayReply | undefined {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 function readButtons(reply: GatewayReply): unknown[] | undefined {
@@ -152,7 +144,7 @@ export class MidjourneyProvider extends BaseProvider {
         );
         if (response?.status === 401 || response?.status === 403) throw new Error(invalidKeyMessage);
         const reply = response && isSuccess(response) ? parseJson(response.text) : undefined;
-        return reply && readTask(reply, taskId);
+        return reply ? readTask(reply, taskId) : undefined;
       },
     });
   }

@@ -1,3 +1,12 @@
+/** A reply that may be no JSON, such as a proxy's error page; then there is nothing to read. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
 /**
  * Replies name the same thing in many places. A path lists the steps to one of them: "data.detail.status"; a number
  * picks a list's element.

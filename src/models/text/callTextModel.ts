@@ -1,6 +1,6 @@
 import { maskSecrets } from '@/common/redact';
 import { productBase } from '../contract/endpoints';
-import { firstText } from '../tasks/readFields';
+import { firstText, parseJson } from '../tasks/readFields';
 import { ApiRequestError } from '../transport/errors';
 import type { GatewayReply } from '../transport/gateway';
 import { gatewayFetch, throwLostConnection } from '../transport/gatewayFetch';
@@ -61,12 +61,7 @@ export class EmptyAnswerError extends Error {
 async function refuseWholeAnswer(response: Response): Promise<void> {
   if (!response.headers.get('content-type')?.includes('application/json')) return;
   const text = await response.text();
-  let said: string | undefined;
-  try {
-    said = firstText(JSON.parse(text), ['error.message', 'error', 'message']);
-  } catch {
-    // The text itself has to do.
-  }
+  const said = firstText(parseJson(text), ['error.message', 'error', 'message']);
   throw new Error(`API 返回非流式响应：${maskSecrets(said ?? text.slice(0, 500))}`);
 }
 

@@ -1,4 +1,5 @@
 import { maskSecrets } from '@/common/redact';
+import { parseJson } from '../tasks/readFields';
 import type { GatewayReply } from '../transport/gateway';
 import { throwLostConnection } from '../transport/gatewayFetch';
 
@@ -53,14 +54,7 @@ async function* readLines(
   }
 }
 
-function parseObject(text: string): GatewayReply | undefined {
-  if (!text.startsWith('{')) return undefined;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
+const parseEvent = (text: string): GatewayReply => (text.startsWith('{') ? parseJson(text) : undefined);
 
 /** An upstream that fails while it answers says so in an event. */
 function refuseErrorEvent(event: GatewayReply): void {
@@ -81,7 +75,7 @@ async function* readEvents(response: Response, options: StreamOptions): AsyncGen
     if (!line.startsWith('data:')) continue;
     const data = line.slice('data:'.length).trim();
     if (data === '[DONE]') return;
-    const event = parseObject(unfinished + data) ?? parseObject(data);
+    const event = parseEvent(unfinished + data) ?? parseEvent(data);
     unfinished = event ? '' : `${unfinished}${data}\n`;
     if (!event) continue;
     refuseErrorEvent(event);
