@@ -102,9 +102,11 @@ test('a save that is under way when another project opens stays with its own pro
   const [a, b] = [await createProject('甲'), await createProject('乙', [node('b')])];
   await handleOpenProject(a);
   openDocument.setNodes([node('a', { image: 'data:image/png;base64,AQID' })]);
-  const saving = saveCurrentProject();
-  await Promise.all([saving, handleOpenProject(b)]);
-  expect(await storedBody(a)).toMatchObject({ projectName: '甲', nodes: [{ id: 'a' }] });
+  const saves = [saveCurrentProject()];
+  openDocument.setNodes(nodes => [...nodes, node('last')]);
+  saves.push(saveCurrentProject());
+  await Promise.all([...saves, handleOpenProject(b)]);
+  expect(await storedBody(a)).toMatchObject({ projectName: '甲', nodes: [{ id: 'a' }, { id: 'last' }] });
   expect(await storedBody(b)).toMatchObject({ projectName: '乙', nodes: [{ id: 'b' }] });
   expect(openDocument.nodeIds).toEqual(['b']);
   expect(currentProject()?.name).toBe('乙');

@@ -36,16 +36,22 @@ interface Collaborators {
   index: Pick<IndexMirror, 'persistProjectsIndex'>;
 }
 
-/** What one pass came to. A push goes on after it. */
-interface Pass {
+/** The open project at one moment. The canvas never changes its lists in place. */
+interface Snapshot extends Pick<DocumentStore, 'nodes' | 'connections' | 'originality'> {
+  project: ProjectListEntry;
+}
+
+/** What one save came to. A push goes on after it. */
+interface Outcome {
   isSaved: boolean;
   pushed?: Promise<boolean>;
 }
 
 export function createSaveCurrentProject({ document, manager, index }: Collaborators): SaveCurrentProject {
   const cloud = createCloudPush(manager);
-  let running: Promise<Pass> | undefined;
-  let saveAgain = false;
+  /** What was asked for during a save, of each project the last state. */
+  const waiting = new Map<string, Snapshot>();
+  let running: Promise<Outcome> | undefined;
   let showsList = false;
 
   /** The canvas names the new files too. That is no change of the user's, so it must not cause another save. */
@@ -84,19 +90,13 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
       readProjectsList().map(entry => (entry.id === project.id ? update(entry) : entry)),
       isShown,
     );
-    patchOpenProject(project.id, update(project));
+    // It may have another name by now.
+    patchOpenProject(project.id, update(currentProject() ?? project));
   }
 
-  async function saveOnce(isListShown: boolean): Promise<Pass> {
-    // All of one moment: during the save another project may open.
-    const project = currentProject();
-    const { nodes, connections, originality } = document;
-    if (!project) {
-      showSaveStatus('error', 4000);
-      toast.error('保存失败：当前没有可保存的项目');
-      log.error('No current project');
-      return { isSaved: false };
-    }
+  async function save({ project, nodes, connections, originality }: Snapshot): Promise<Outcome> {
+    const isListShown = showsList;
+    showsList = false;
     showSaveStatus('saving');
     try {
       const { projectData, mediaWriteback } = await manager.saveProjectLocal(project.id, {
@@ -119,38 +119,37 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     }
   }
 
-  function saveNext(): Promise<Pass> {
-    const isListShown = showsList;
-    saveAgain = false;
-    showsList = false;
-    return saveOnce(isListShown);
-  }
-
-  /** One more save for all calls that came during the last one. */
-  async function saveUntilCurrent(): Promise<Pass> {
-    let pass = await saveNext();
-    while (saveAgain) {
-      const isAsked = cloud.openQuestion() !== undefined;
-      if (isAsked) saveAgain = false;
-      pass = isAsked ? { isSaved: false } : await saveNext();
+  async function saveWaiting(): Promise<Outcome> {
+    let outcome: Outcome = { isSaved: false };
+    // Also finds what is added meanwhile.
+    for (const [projectId, snapshot] of waiting) {
+      waiting.delete(projectId);
+      outcome = cloud.openQuestion() ? { isSaved: false } : await save(snapshot);
     }
     running = undefined;
-    return pass;
+    return outcome;
   }
 
   return async function saveCurrentProject({ updateProjectListState = true } = {}) {
     if (isCanvasReadonly()) return true;
     if (platformHost.kind === 'web' && !userService.getCurrentUser()) return false;
-    const projectId = currentProject()?.id;
-    if (projectId !== undefined && projectCloudSync.isBusy(projectId)) return true;
+    const project = currentProject();
+    if (project && projectCloudSync.isBusy(project.id)) return true;
     const question = cloud.openQuestion();
     if (question) {
       await question;
       return false;
     }
+    if (!project) {
+      showSaveStatus('error', 4000);
+      toast.error('保存失败：当前没有可保存的项目');
+      log.error('No current project');
+      return false;
+    }
+    const { nodes, connections, originality } = document;
+    waiting.set(project.id, { project, nodes, connections, originality });
     showsList ||= updateProjectListState;
-    if (running) saveAgain = true;
-    else running = saveUntilCurrent();
+    running ??= saveWaiting();
     const { isSaved, pushed } = await running;
     return pushed ?? isSaved;
   };
