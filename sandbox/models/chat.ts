@@ -76,4 +76,6 @@ export function addChatRoutes({ router, media }: SandboxContext): void {
   };
   router.on('POST /v1/chat/completions', answer);
   router.on('POST /chat/completions', answer);
+  // The Ark platform itself, below the base address that the installation names.
+  router.on('POST /ark/api/v3/chat/completions', answer);
 }

@@ -40,9 +40,10 @@ describe('text models', () => {
   );
 
   it('can be served in another place, and need a key', async () => {
-    const request = { apiKey: gateways.key, model: 'm', messages, apiPath: '/chat/completions' };
+    const apiEndpoint = installationAddresses().arkBase;
+    const request = { apiKey: gateways.key, model: 'm', messages, apiEndpoint, apiPath: '/chat/completions' };
     expect(await apiService.chatCompletion(request)).toContain('> 你好');
-    expect((await gateways.requests()).at(-1)?.path).toBe('/chat/completions');
+    expect((await gateways.requests()).at(-1)?.path).toBe('/ark/api/v3/chat/completions');
     await expect(apiService.chatCompletion({ ...request, apiKey: '' })).rejects.toThrow(
       '请在左侧全局设置中配置',
     );
