@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { HostPaths } from './services';
 
@@ -10,8 +10,11 @@ type Environment = Record<string, string | undefined>;
 export const resourcesPath = process.env.TAVREL_RESOURCES;
 export const isPackaged = resourcesPath !== undefined;
 
+/** Serves the pages while someone works on them (`npm run dev`). */
+export const developmentServer = process.env.TAVREL_DEV_SERVER;
+
 /** The host is built into dist/host. */
-export const installFolder = fileURLToPath(new URL('../..', import.meta.url));
+export const installFolder = resolve(fileURLToPath(new URL('../..', import.meta.url)));
 
 /** Where the system keeps what applications store for a user. */
 function applicationData(environment: Environment): string {

@@ -8,7 +8,7 @@ import { createSignedAdminApi } from './cloud/signedAdminApi';
 import { getFfmpegPath, getYtDlpPath } from './companionPrograms';
 import { createBreadcrumbs } from './diagnostics/breadcrumbs';
 import { families } from './families';
-import { isPackaged, resourcesPath } from './folders';
+import { developmentServer, isPackaged, resourcesPath } from './folders';
 import { createCurrentAccount } from './gateway/currentAccount';
 import { type Installation, readInstallation, startPracticeServices } from './installation';
 import { mainLog } from './mainLog';
@@ -17,6 +17,7 @@ import { registerCredentialHandlers } from './shell/credentials';
 import { createDesktop } from './shell/desktop';
 import type { Entrance } from './shell/entrance';
 import { showErrorBox } from './shell/errorBox';
+import { builtPages, developmentPages } from './shell/pageFiles';
 import { openShell, type StudioShell } from './shell/studioShell';
 import { registerWindowHandlers } from './shell/windowHandlers';
 import { watchForSleep } from './sleepWatch';
@@ -76,7 +77,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
 
   shell = openShell(entrance, {
     application,
-    pages: paths.pages,
+    pages: developmentServer ? developmentPages(developmentServer) : builtPages(paths.pages),
     installation,
     channels,
     answerAsset: registerAssetProtocol(paths, storage),

@@ -1,20 +1,23 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { withTimeout } from '@/common/async';
+import { developmentServer } from '../folders';
 import { type BrowserPipe, openBrowserPipe } from './browserPipe';
 import { chineseTexts } from './run';
 
 /** What the browser is told about how pages may run, over its own defaults. */
-export function pageSwitches({ disabledFeatures = [] as string[] } = {}): string[] {
+export function pageSwitches(): string[] {
   return [
     '--enable-features=SharedArrayBuffer',
-    ...(disabledFeatures.length > 0 ? [`--disable-features=${disabledFeatures.join(',')}`] : []),
+    // Its new way to draw fails on the graphics of Intel Macs, and where such a build is translated.
+    ...(process.platform === 'darwin' && process.arch === 'x64' ? ['--disable-features=SkiaGraphite'] : []),
     '--disable-accelerated-2d-canvas',
     '--autoplay-policy=no-user-gesture-required',
     // Renders and uploads go on at full speed while the window is hidden.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
+    ...(developmentServer ? ['--auto-open-devtools-for-tabs'] : []),
   ];
 }
 

@@ -1,3 +1,4 @@
+import { isPackaged } from '../folders';
 import { mainLog } from '../mainLog';
 import type { BrowserFacts } from '../services';
 import { cookieName } from './access';
@@ -93,6 +94,9 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
         if (frameId === targetId) mainLog('info', 'window-lifecycle', name);
       });
     }
+    on('Page.loadEventFired', () =>
+      console.log(`[Main] packaged=${isPackaged} devTools=true debugPort=none devToolsKey=F12`),
+    );
     on('Page.lifecycleEvent', ({ frameId, name }: { frameId: string; name: string }) => {
       if (frameId === targetId && name === 'firstContentfulPaint') {
         mainLog('info', 'window-lifecycle', 'ready-to-show');

@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { createPageFiles } from './pageFiles';
+import { builtPages, createPageFiles } from './pageFiles';
 
 const folder = mkdtempSync(join(tmpdir(), 'tavrel-pages-'));
 mkdirSync(join(folder, 'assets'));
@@ -11,7 +11,7 @@ writeFileSync(join(folder, 'index.html'), '<html><head><title>T</title>');
 writeFileSync(join(folder, 'assets', 'job.js'), 'work()');
 afterAll(() => rmSync(folder, { recursive: true }));
 
-const serve = createPageFiles(folder, { startup: 'startup()', worker: 'prepare();' });
+const serve = createPageFiles(builtPages(folder), { startup: 'startup()', worker: 'prepare();' });
 
 async function get(path: string, headers: Record<string, string> = {}) {
   const answer = { status: 0, headers: {} as Record<string, unknown>, body: '' };
@@ -19,7 +19,7 @@ async function get(path: string, headers: Record<string, string> = {}) {
     writeHead: (status: number, given: object) => Object.assign(answer, { status, headers: given }),
     end: (body: unknown) => Object.assign(answer, { body: String(body) }),
   };
-  await serve({ headers } as IncomingMessage, response as unknown as ServerResponse, path);
+  await serve({ url: path, headers } as IncomingMessage, response as unknown as ServerResponse);
   return answer;
 }
 

@@ -13,8 +13,13 @@ const codeTypes: Record<string, string> = {
   map: 'application/json',
 };
 
-/** Only the studio's own scripts run in its pages: whoever runs one there can read the user's files. */
-const contentPolicy = "script-src 'self' 'wasm-unsafe-eval' blob:; object-src 'none'; base-uri 'none'";
+export interface PageFile {
+  body: Buffer | string;
+  headers: Record<string, string>;
+}
+
+/** The file behind a request, or nothing. */
+export type PageSource = (request: IncomingMessage) => Promise<PageFile | undefined>;
 
 export interface PageScripts {
   /** Runs in every page before its own scripts. */
@@ -23,10 +28,10 @@ export interface PageScripts {
   worker: string;
 }
 
-export const startupPath = '/~startup.js';
+const startupPath = '/~startup.js';
 
 /** The file that a request path names, or nothing when it leads out of the folder. */
-export function pathInside(folder: string, requestPath: string): string | undefined {
+function pathInside(folder: string, requestPath: string): string | undefined {
   try {
     const path = normalize(join(folder, decodeURIComponent(requestPath)));
     return path.startsWith(folder + sep) && !path.includes('\0') ? path : undefined;
@@ -35,33 +40,64 @@ export function pathInside(folder: string, requestPath: string): string | undefi
   }
 }
 
-/** Serves the built pages, with the studio's start-up script put into each. */
-export function createPageFiles(folder: string, scripts: PageScripts) {
-  return async function servePageFile(request: IncomingMessage, response: ServerResponse, path: string) {
-    const headers = { 'X-Content-Type-Options': 'nosniff', 'Cache-Control': 'no-cache' };
-    if (path === startupPath) {
-      response.writeHead(200, { ...headers, 'Content-Type': codeTypes.js });
-      return void response.end(scripts.startup);
-    }
+/** Only the studio's own scripts run in its pages: whoever runs one there can read the user's files. */
+const contentPolicy = "script-src 'self' 'wasm-unsafe-eval' blob:; object-src 'none'; base-uri 'none'";
+
+/** The pages as they were built. */
+export function builtPages(folder: string): PageSource {
+  return async ({ url = '/' }) => {
+    const path = url.replace(/\?.*$/s, '');
     const file = pathInside(folder, path === '/' ? '/index.html' : path);
-    const bytes = file && (await readFile(file).catch(() => undefined));
-    if (!bytes) {
-      response.writeHead(404, { 'Content-Type': 'text/plain' });
-      return void response.end('Not found');
-    }
+    const body = file && (await readFile(file).catch(() => undefined));
+    if (!body) return undefined;
     const extension = extensionOf(file);
-    const type = codeTypes[extension] ?? mimeTypeForExtension(extension) ?? 'application/octet-stream';
-    // The build puts a fingerprint into the names of what lies here.
-    if (path.startsWith('/assets/')) headers['Cache-Control'] = 'max-age=31536000, immutable';
-    let body: Buffer | string = bytes;
-    if (extension === 'html') {
-      body = bytes.toString('utf8').replace('<head>', `<head><script src="${startupPath}"></script>`);
-      Object.assign(headers, { 'Content-Security-Policy': contentPolicy });
-    } else if (/^(shared|service)?worker$/.test(String(request.headers['sec-fetch-dest']))) {
-      body = scripts.worker + bytes.toString('utf8');
-      headers['Cache-Control'] = 'no-store';
+    return {
+      body,
+      headers: {
+        'Content-Type': codeTypes[extension] ?? mimeTypeForExtension(extension) ?? 'application/octet-stream',
+        // The build puts a fingerprint into the names of what lies in this folder.
+        'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+        ...(extension === 'html' && { 'Content-Security-Policy': contentPolicy }),
+      },
+    };
+  };
+}
+
+/** The pages as the development server makes them, with every change at once. */
+export function developmentPages(server: string): PageSource {
+  return async ({ url = '/', headers: { accept = '*/*' } }) => {
+    const answer = await fetch(new URL(url, server), { headers: { accept } });
+    if (!answer.ok) return undefined;
+    const type = answer.headers.get('content-type') ?? 'application/octet-stream';
+    const body = Buffer.from(await answer.arrayBuffer());
+    return { body, headers: { 'Content-Type': type, 'Cache-Control': 'no-cache' } };
+  };
+}
+
+/** Serves the pages with the host's scripts in front of their own. */
+export function createPageFiles(source: PageSource, scripts: PageScripts) {
+  async function find(request: IncomingMessage): Promise<PageFile | undefined> {
+    if (request.url === startupPath) {
+      return { body: scripts.startup, headers: { 'Content-Type': codeTypes.js ?? '' } };
     }
-    response.writeHead(200, { ...headers, 'Content-Type': type, 'Content-Length': Buffer.byteLength(body) });
+    const file = await source(request);
+    if (file?.headers['Content-Type']?.startsWith('text/html')) {
+      file.body = String(file.body).replace('<head>', `<head><script src="${startupPath}"></script>`);
+    } else if (file && /^(shared|service)?worker$/.test(String(request.headers['sec-fetch-dest']))) {
+      file.body = scripts.worker + file.body;
+      file.headers['Cache-Control'] = 'no-store';
+    }
+    return file;
+  }
+
+  return async function servePageFile(request: IncomingMessage, response: ServerResponse) {
+    const file = await find(request);
+    const { body, headers } = file ?? { body: 'Not found', headers: { 'Content-Type': 'text/plain' } };
+    response.writeHead(file ? 200 : 404, {
+      ...headers,
+      'Content-Length': Buffer.byteLength(body),
+      'X-Content-Type-Options': 'nosniff',
+    });
     response.end(body);
   };
 }

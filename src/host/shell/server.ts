@@ -21,7 +21,7 @@ export interface ServerParts {
   bridge: BridgeSocket;
   answerAsset: AssetRequestHandler;
   gatewayRoad: GatewayRoad;
-  servePageFile(request: IncomingMessage, response: ServerResponse, path: string): Promise<void>;
+  servePageFile(request: IncomingMessage, response: ServerResponse): Promise<void>;
 }
 
 async function answer(parts: ServerParts, request: IncomingMessage, response: ServerResponse) {
@@ -51,7 +51,7 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
   if (url === forgetStoragePath && request.method === 'POST') {
     return void response.writeHead(204, { 'Clear-Site-Data': '"storage"' }).end();
   }
-  return servePageFile(request, response, url.replace(/\?.*$/s, ''));
+  return servePageFile(request, response);
 }
 
 function openBridge({ access, bridge }: ServerParts, request: IncomingMessage, socket: Duplex, head: Buffer) {

@@ -10,14 +10,13 @@ import type { Entrance } from './entrance';
 import { createGatewayRoad } from './gatewayRoad';
 import { createGuestWindows } from './guestWindow';
 import { createMainWindow } from './mainWindow';
-import { createPageFiles } from './pageFiles';
+import { createPageFiles, type PageSource } from './pageFiles';
 import { gatewayPlaces, pageScripts } from './pageScripts';
 import type { StudioWindow } from './windowHandlers';
 
 export interface ShellOptions {
   application: Application;
-  /** The folder of the built pages. */
-  pages: string;
+  pages: PageSource;
   installation: Installation;
   channels: Channels;
   answerAsset: AssetRequestHandler;
