@@ -2,7 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { type CallTexts, callTextModel, refusedBy, type TextCall } from '../text/callTextModel';
 import { anthropic, buildAnthropicBody } from '../text/protocols/anthropic';
 import { buildChatBody, chat } from '../text/protocols/chat';
-import { buildGeminiTextBody, gemini } from '../text/protocols/gemini';
+import { buildGeminiBody, gemini } from '../text/protocols/gemini';
 import type { ProtocolMessage } from '../text/protocols/protocol';
 import { buildResponsesBody, responses } from '../text/protocols/responses';
 import { wrapError } from '../transport/wrapError';
@@ -79,7 +79,7 @@ async function callGeminiNative(request: TextCallRequest): Promise<string> {
       role: message.role === 'assistant' ? ('model' as const) : ('user' as const),
       parts: [{ text: wordsOf(message) }],
     }));
-  const body = buildGeminiTextBody({
+  const body = buildGeminiBody({
     contents,
     system: systemOf(request),
     temperature,

@@ -1,11 +1,11 @@
 import { type CallTexts, refusedBy, type TextCall } from './callTextModel';
-import { getTextModelCatalog } from './catalogue/currentCatalogue';
-import { bareModelId, resolveTextProtocol } from './catalogue/models';
+import { getCurrentTextModelCatalog } from './catalogue/currentCatalogue';
+import { resolveTextProtocol, stripParloPrefix } from './catalogue/models';
 import type { TextMessage } from './content/attachments';
 import { toChatContent } from './content/chatContent';
 import { anthropic, buildAnthropicBody } from './protocols/anthropic';
 import { buildChatBody, chat } from './protocols/chat';
-import { buildGeminiTextBody, gemini, toGeminiContents } from './protocols/gemini';
+import { buildGeminiBody, gemini, toGeminiContents } from './protocols/gemini';
 import { buildResponsesBody, responses } from './protocols/responses';
 
 export const missingKeyText = 'Tavrel API Key 未配置';
@@ -44,13 +44,13 @@ export async function prepareCall(
   }: TextOptions,
   stream: boolean,
 ): Promise<TextCall> {
-  const { api, thinking, noExtraBody } = resolveTextProtocol(getTextModelCatalog(), given);
-  const model = bareModelId(given);
+  const { api, thinking, noExtraBody } = resolveTextProtocol(getCurrentTextModelCatalog(), given);
+  const model = stripParloPrefix(given);
   const system = systemPrompt?.trim();
   const call = { model, apiKey, apiEndpoint, stream };
   if (api === 'gemini') {
     const contents = await toGeminiContents(messages);
-    const body = buildGeminiTextBody({ contents, system, temperature, maxTokens, thinking });
+    const body = buildGeminiBody({ contents, system, temperature, maxTokens, thinking });
     return { ...call, protocol: gemini, body, texts: geminiTexts };
   }
   const converted = await Promise.all(

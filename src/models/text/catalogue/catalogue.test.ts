@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { defaultTextModelCatalog } from '@/platform/features/textModels';
-import { agentTextModels, canvasTextModels, findTextModel, resolveTextProtocol } from './models';
+import { findTextModel, listAgentTextModels, listCanvasTextModels, resolveTextProtocol } from './models';
 import { parseTextModelCatalog } from './parseCatalogue';
 
 const model = { id: 'm', name: 'M' };
@@ -14,7 +14,7 @@ it('offers a delivered model where it is meant to be', () => {
   expect(modelOf({ scopes: ['chat', 'moon'] })?.scopes).toEqual(['chat', 'qel']);
   const catalogue = parse({ scopes: ['chat'] }, { version: 2 });
   expect(catalogue.models[0]?.scopes).toEqual(['chat']);
-  expect([canvasTextModels(catalogue), agentTextModels(catalogue)]).toEqual([[], []]);
+  expect([listCanvasTextModels(catalogue), listAgentTextModels(catalogue)]).toEqual([[], []]);
   expect(findTextModel(parse({}), 'parlo-m')?.name).toBe('M');
 });
 

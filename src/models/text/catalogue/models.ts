@@ -9,8 +9,11 @@ import { textModelScopes } from '@/platform/features/textModels';
 const parloPrefix = 'parlo-';
 
 /** The id that upstreams and the catalogue know; models of the maker's gateway carry a prefix before it. */
-export const bareModelId = (modelId: string) =>
+export const stripParloPrefix = (modelId: string) =>
   modelId.startsWith(parloPrefix) ? modelId.slice(parloPrefix.length) : modelId;
+
+/** The id of the same model on the maker's gateway. */
+export const addParloPrefix = (modelId: string) => parloPrefix + stripParloPrefix(modelId);
 
 /** Where a model is offered. */
 export const scopesOf = ({ scopes = [...textModelScopes] }: TextModelEntry): readonly TextModelScope[] =>
@@ -21,12 +24,11 @@ const offeredFor =
   ({ models }: TextModelCatalog): TextModelEntry[] =>
     models.filter(model => model.enabled !== false && scopesOf(model).includes(scope));
 
-export const canvasTextModels = offeredFor('canvas');
-export const chatTextModels = offeredFor('chat');
-export const agentTextModels = offeredFor('qel');
+export const listCanvasTextModels = offeredFor('canvas');
+export const listAgentTextModels = offeredFor('qel');
 
 export function findTextModel({ models }: TextModelCatalog, modelId: string): TextModelEntry | undefined {
-  const bareId = bareModelId(modelId);
+  const bareId = stripParloPrefix(modelId);
   return models.find(({ id }) => id === bareId);
 }
 
@@ -45,7 +47,7 @@ export function resolveTextProtocol(catalogue: TextModelCatalog, modelId: string
     return { api, thinking, noExtraBody };
   }
   const plain = { thinking: false, noExtraBody: false };
-  const name = bareModelId(modelId).toLowerCase();
+  const name = stripParloPrefix(modelId).toLowerCase();
   if (name.includes('gemini')) return { api: 'gemini', ...plain };
   if (name.includes('claude-')) return { api: 'anthropic', ...plain };
   return { api: 'openai-chat', ...plain, thinking: name.includes('thinking') };

@@ -38,7 +38,7 @@ export async function toGeminiContents(messages: readonly TextMessage[]): Promis
   return (await Promise.all(contents)).filter(({ parts }) => parts.length > 0);
 }
 
-export function buildGeminiTextBody({
+export function buildGeminiBody({
   contents,
   system,
   temperature = 0.7,
