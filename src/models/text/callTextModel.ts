@@ -89,7 +89,10 @@ export async function callTextModel(call: TextCall): Promise<string> {
   }
   if (stream) {
     await refuseWholeAnswer(response);
-    return readSseText(response, protocol.readDelta, call.onUpdate, call.reading);
+    const text = await readSseText(response, protocol.readDelta, call.onUpdate, call.reading);
+    // A web page at the wrong address also ends well.
+    if (!text) throw new Error('未收到任何回复内容，请检查端点和模型是否匹配');
+    return text;
   }
   const reply = JSON.parse(await response.text().catch(throwLostConnection));
   const text = protocol.readText(reply);

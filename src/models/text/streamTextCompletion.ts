@@ -54,7 +54,6 @@ export async function streamTextCompletion(
         onPiece(piece);
       },
     });
-    if (!text) throw new Error('未收到任何回复内容，请检查端点和模型是否匹配');
   } catch (given) {
     const isStalled = given instanceof StalledStream;
     if (!signal?.aborted && !(isStalled && text)) {
