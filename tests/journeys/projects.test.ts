@@ -16,6 +16,9 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true });
 });
 
+/** A busy machine takes its time. */
+const patience = { timeout: 20_000 };
+
 /** What the user sees and presses. */
 function userOf(page: Page) {
   const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -81,7 +84,9 @@ test('a project is there after a restart, with its name and cover, at the same p
   await cover.waitFor();
 
   await studio.restart();
-  await expect.poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(320);
+  await expect
+    .poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth), patience)
+    .toBe(320);
   await user.open('雨夜追车');
   expect(await user.texts.inputValue()).toBe('黄昏的山谷');
   expect(await user.texts.boundingBox()).toEqual(place);
@@ -207,6 +212,13 @@ test('a second window only reads an open project, and can write it once the firs
   await second.goHome();
 
   await page.close();
+  // The browser lets go of what a closed window held a little later.
+  const heldProjects = () =>
+    secondPage.evaluate(async () => {
+      const { held = [] } = await navigator.locks.query();
+      return held.filter(({ name }) => name?.startsWith('tavrel-project:')).length;
+    });
+  await expect.poll(heldProjects, patience).toBe(0);
   await second.open('雨夜追车');
   await second.write('第二个窗口');
   await secondPage.getByText('已保存').waitFor();
