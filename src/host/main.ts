@@ -48,14 +48,16 @@ async function start() {
 
   // The rest loads while the browser starts.
   const { openStudio } = await import('./studio');
-  const { getWindow } = await openStudio({ application, paths, entrance, program });
-  focusWindow = () => void getWindow()?.main.focus();
+  const { getMainWindow } = await openStudio({ application, paths, entrance, program });
+  focusWindow = () => void getMainWindow()?.main.focus();
   if (program) return;
   const { origin, secret } = entrance.access;
   console.log(`Open the studio in a browser on this machine: ${origin}/?key=${secret}`);
 }
 
 start().catch(error => {
-  console.error(`The studio could not start: ${error instanceof Error ? error.message : error}`);
+  const isTaken = error?.code === 'EADDRINUSE';
+  const reason = isTaken ? `port ${error.port} is in use. TAVREL_PORT sets another one` : error?.message;
+  console.error(`The studio could not start: ${reason ?? error}`);
   process.exit(1);
 });

@@ -24,8 +24,8 @@ export function writeLogsTo(userData: string, now = () => new Date()): () => voi
   return addLogSink((level, tag, message) => {
     const line = `${now().toISOString()} ${level} [${tag}] ${message}\n`;
     if (size + line.length > largestLog) {
-      renameSync(file, join(logFolder(userData), 'renderer.old.log'));
       size = 0;
+      renameSync(file, join(logFolder(userData), 'renderer.old.log'));
     }
     appendFileSync(file, line);
     size += Buffer.byteLength(line);

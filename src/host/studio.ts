@@ -60,7 +60,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   const installation = await findInstallation(application, paths);
   const channels = createChannels();
   let shell: StudioShell | undefined;
-  const getWindow = () => shell?.getWindow();
+  const getMainWindow = () => shell?.getMainWindow();
   const services: HostServices = {
     paths,
     storage,
@@ -68,7 +68,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
     version,
     account: createCurrentAccount(),
     adminApi: createSignedAdminApi({ installation, userData: paths.userData }),
-    desktop: createDesktop(getWindow, application.quit),
+    desktop: createDesktop(getMainWindow, application.quit),
     getFfmpegPath,
     getYtDlpPath,
     mainPage: () => shell?.pages.latest(),
@@ -85,7 +85,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   markBootMilestone('window-created');
   // In the same turn as the window: no page may ask before every family is there.
   registerWindowHandlers(channels, {
-    getWindow,
+    getMainWindow,
     breadcrumbs: createBreadcrumbs(),
     describeBrowser: services.desktop.describeBrowser,
   });

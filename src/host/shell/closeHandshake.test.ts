@@ -13,24 +13,24 @@ beforeEach(() => {
 });
 
 test('the window closes only when the page confirms', () => {
-  handshake.request();
+  handshake.requestCloseConfirm();
   handshake.ack();
   time = 60_000;
   // The user has the question before them and presses the button once more.
-  handshake.request();
+  handshake.requestCloseConfirm();
   handshake.cancel();
   expect(close).not.toHaveBeenCalled();
-  handshake.request();
+  handshake.requestCloseConfirm();
   handshake.confirm();
   expect(close).toHaveBeenCalledOnce();
 });
 
 test('a page that doesn’t even acknowledge can’t keep the window open', () => {
-  handshake.request();
+  handshake.requestCloseConfirm();
   time = 500;
-  handshake.request();
+  handshake.requestCloseConfirm();
   expect(close).not.toHaveBeenCalled();
   time = 3000;
-  handshake.request();
+  handshake.requestCloseConfirm();
   expect(close).toHaveBeenCalledOnce();
 });

@@ -17,7 +17,7 @@ export function createCloseHandshake({ ask, close, now = Date.now }: CloseHandsh
   let askedAt = 0;
   return {
     /** The user wants to close the window. */
-    request() {
+    requestCloseConfirm() {
       if (state === 'asked' && now() - askedAt >= patienceMs) return close();
       if (state !== 'asked') askedAt = now();
       state = state === 'acknowledged' ? state : 'asked';

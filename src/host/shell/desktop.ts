@@ -27,15 +27,15 @@ async function revealInFolder(path: string): Promise<void> {
 }
 
 /** Without a window there is nobody to answer a dialog, so each counts as cancelled. */
-export function createDesktop(getWindow: () => StudioWindow | undefined, quit: () => void): Desktop {
+export function createDesktop(getMainWindow: () => StudioWindow | undefined, quit: () => void): Desktop {
   async function window() {
-    const current = getWindow();
+    const current = getMainWindow();
     if (!current) throw new Error('窗口不存在');
     return current;
   }
   return {
-    chooseFolder: async (_, options) => getWindow() && findDialogs().chooseFolder(options),
-    chooseSaveFile: async (_, options) => getWindow() && findDialogs().chooseSaveFile(options),
+    chooseFolder: async (_, options) => getMainWindow() && findDialogs().chooseFolder(options),
+    chooseSaveFile: async (_, options) => getMainWindow() && findDialogs().chooseSaveFile(options),
     openPath: path => openWithSystem(path),
     revealInFolder,
     openAddress: address => openWithSystem(address),

@@ -25,7 +25,7 @@ export interface ShellOptions {
 export interface StudioShell {
   pages: OpenPages;
   /** Nothing once it is closed. */
-  getWindow(): StudioWindow | undefined;
+  getMainWindow(): StudioWindow | undefined;
 }
 
 /** Begins to serve the studio, and takes charge of its window. */
@@ -58,7 +58,7 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
     servePageFile: createPageFiles(pages, scripts),
     windowAdmitted: async () => window?.main.admitted,
   });
-  return { pages: bridge, getWindow: () => window };
+  return { pages: bridge, getMainWindow: () => window };
 }
 
 function openWindow(
@@ -71,7 +71,7 @@ function openWindow(
     origin: access.origin,
     secret: access.secret,
     isClosing: application.isClosing,
-    onCloseRequested: () => handshake.request(),
+    onCloseRequested: () => handshake.requestCloseConfirm(),
     onCrashed: (reason, exitCode) =>
       mainLog('error', 'render-process-gone', `${reason} (exitCode=${exitCode})`),
     // Windows over the main one close with it.

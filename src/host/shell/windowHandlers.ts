@@ -16,7 +16,7 @@ export interface StudioWindow {
 
 export interface WindowHandlerParts {
   /** The main window; nothing when it is closed or the studio runs without one. */
-  getWindow(): StudioWindow | undefined;
+  getMainWindow(): StudioWindow | undefined;
   breadcrumbs: Breadcrumbs;
   describeBrowser(): Promise<BrowserFacts>;
 }
@@ -32,15 +32,15 @@ export function isSoftwareRendering(status: Record<string, string>): boolean {
 
 export function registerWindowHandlers(
   channels: ChannelRegistry,
-  { getWindow, breadcrumbs, describeBrowser }: WindowHandlerParts,
+  { getMainWindow, breadcrumbs, describeBrowser }: WindowHandlerParts,
 ): void {
   channels.handle('closeWindow', () => {
     console.log('[Main] 收到自定义标题栏关闭请求，触发确认对话框');
-    getWindow()?.handshake.request();
+    getMainWindow()?.handshake.requestCloseConfirm();
   });
-  channels.handle('confirmClose', () => getWindow()?.handshake.confirm());
-  channels.handle('cancelClose', () => getWindow()?.handshake.cancel());
-  channels.handle('ackCloseConfirm', () => getWindow()?.handshake.ack());
+  channels.handle('confirmClose', () => getMainWindow()?.handshake.confirm());
+  channels.handle('cancelClose', () => getMainWindow()?.handshake.cancel());
+  channels.handle('ackCloseConfirm', () => getMainWindow()?.handshake.ack());
 
   channels.handle('logError', line => {
     const { level, source, message } = (line ?? {}) as Record<string, unknown>;
@@ -68,17 +68,17 @@ export function registerWindowHandlers(
   });
 
   channels.handle('minimizeWindow', async () => {
-    const window = getWindow();
+    const window = getMainWindow();
     if (!window) return noWindow;
     await window.main.minimize();
     return { success: true };
   });
   channels.handle('maximizeWindow', async () => {
-    const window = getWindow();
+    const window = getMainWindow();
     return window ? { success: true, isMaximized: await window.main.toggleMaximized() } : noWindow;
   });
   channels.handle('isWindowMaximized', async () => {
-    const window = getWindow();
+    const window = getMainWindow();
     return window
       ? { success: true, isMaximized: await window.main.isMaximized() }
       : { success: false, isMaximized: false };
@@ -87,7 +87,7 @@ export function registerWindowHandlers(
     try {
       const { protocol, href } = new URL(address);
       if (protocol !== 'http:' && protocol !== 'https:') throw new Error('Unsupported URL protocol');
-      const window = getWindow();
+      const window = getMainWindow();
       if (!window) return noWindow;
       await window.guests.openBrowser(href);
       return { success: true };
@@ -96,5 +96,5 @@ export function registerWindowHandlers(
     }
   });
   // The page sends the key under which it holds the file, since the file itself can't travel.
-  channels.handle('getPathForFile', key => getWindow()?.main.pathOfFile(Number(key)) ?? '');
+  channels.handle('getPathForFile', key => getMainWindow()?.main.pathOfFile(Number(key)) ?? '');
 }

@@ -78,6 +78,14 @@ function translateAudio() {
   globalThis.Audio.prototype = NativeAudio.prototype;
 }
 
+/** What is dropped or pasted may come from a picture of this page. */
+function translateTransfers() {
+  const { getData } = DataTransfer.prototype;
+  DataTransfer.prototype.getData = function read(format) {
+    return toWritten(getData.call(this, format));
+  };
+}
+
 const untranslated = [...addressAttributes]
   .map(name => `[${name.replace(':', '\\:')}*="asset://"]`)
   .concat('style')
@@ -87,10 +95,12 @@ function translateElement(element: Element) {
   for (const { name, value } of [...element.attributes]) {
     if (addressAttributes.has(name) && mayHoldAsset(value)) element.setAttribute(name, value);
   }
-  if (element instanceof HTMLStyleElement) {
-    const text = element.textContent ?? '';
-    if (mayHoldAsset(text)) element.textContent = toLoadable(text);
-  }
+  if (element instanceof HTMLStyleElement) element.childNodes.forEach(translateText);
+}
+
+function translateText(node: Node) {
+  const text = node.nodeValue ?? '';
+  if (node.parentNode instanceof HTMLStyleElement && mayHoldAsset(text)) node.nodeValue = toLoadable(text);
 }
 
 /**
@@ -99,9 +109,10 @@ function translateElement(element: Element) {
  */
 function translateChanges(changes: MutationRecord[]) {
   for (const { type, target, addedNodes } of changes) {
-    const changed = target instanceof Element ? target : target.parentElement;
-    if (changed && (type === 'attributes' || changed instanceof HTMLStyleElement)) translateElement(changed);
+    if (type === 'attributes') translateElement(target as Element);
+    if (type === 'characterData') translateText(target);
     for (const node of addedNodes) {
+      translateText(node);
       if (!(node instanceof Element)) continue;
       if (node.matches(untranslated)) translateElement(node);
       for (const inner of node.querySelectorAll(untranslated)) translateElement(inner);
@@ -117,6 +128,7 @@ export function loadAssetsEverywhere(): void {
   translateAttributes();
   translateSheets();
   translateAudio();
+  translateTransfers();
   new MutationObserver(translateChanges).observe(document, {
     subtree: true,
     childList: true,
