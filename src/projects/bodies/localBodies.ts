@@ -3,6 +3,7 @@ import { createLog } from '@/common/log';
 import { settingsPrefixes } from '@/common/settings';
 import { toast } from '@/kit/dialogs/toast';
 import type { DatabaseManager } from '@/storage/database/databaseManager';
+import { readableRecords } from '@/storage/database/readRecords';
 import type { StudioProject } from '../records';
 import type { BodyWriter } from './bodyWriter';
 
@@ -115,8 +116,8 @@ export function createLocalBodies(
         return;
       }
       try {
-        const { store } = (await database.getDB()).transaction('projects');
-        for await (const { key, value } of store) visit(key, value);
+        const stored = readableRecords(await database.getDB(), 'projects');
+        for await (const [id, body] of stored) visit(id, body);
       } catch (error) {
         metaLog.warn('IDB unavailable, skip:', errorMessage(error));
       }

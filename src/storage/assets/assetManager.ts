@@ -3,6 +3,7 @@ import { createLog } from '@/common/log';
 import { LruMap } from '@/common/lruMap';
 import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
+import { readAllRecords } from '../database/readRecords';
 import { storedMedia } from '../media/assetBytes';
 import { type AssetMetadata, type AudioMetadata, isAssetMetadata } from './records';
 
@@ -129,7 +130,7 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
     decrementRefCount: addReferences(-1),
     getAssetMetadata,
     changeAssetMetadata,
-    getAllAssets: async () => (await getDB()).getAll('asset_metadata'),
+    getAllAssets: async () => readAllRecords(await getDB(), 'asset_metadata'),
     deleteAssetMetadata,
 
     async deleteAsset(id) {

@@ -6,6 +6,7 @@ import { createCacheManager } from './cacheManager';
 import { deleteStudioDatabase, openStudioDatabase } from './connection';
 import { createDatabaseManager, type DatabaseManager } from './databaseManager';
 import { inspectStore } from './inspectStore';
+import { readAllRecords } from './readRecords';
 import { databaseName } from './schema';
 
 let manager: DatabaseManager;
@@ -33,15 +34,15 @@ const item = (id: string): LibraryItem => ({
   timestamp: 1,
 });
 
-/** Lets reads of the library fail as they do in a damaged database: as a whole, and at one of its records. */
-function damageLibrary(badKey: string) {
+/** Lets these records of the page's database fail to be read, by themselves and with all others. */
+function loseRecords(...lost: string[]) {
   const { getAll, get } = IDBObjectStore.prototype;
   vi.spyOn(IDBObjectStore.prototype, 'getAll').mockImplementation(function (this: IDBObjectStore, ...args) {
     if (this.name === 'library' && this.transaction.db.name === databaseName) throw damage();
     return getAll.apply(this, args);
   });
   vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(function (this: IDBObjectStore, key) {
-    if (key === badKey && this.transaction.db.name === databaseName) throw damage();
+    if (lost.includes(key as string) && this.transaction.db.name === databaseName) throw damage();
     return get.call(this, key);
   });
 }
@@ -113,6 +114,15 @@ test('inspecting a database that does not exist creates none', async () => {
   expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain('nothing here');
 });
 
+test('a record that the browser has lost hides no other', async () => {
+  const database = await manager.getDB();
+  for (const id of ['a', 'lost', 'c']) await database.put('library', item(id));
+  loseRecords('lost');
+  expect((await readAllRecords(database, 'library')).map(({ id }) => id)).toEqual(['a', 'c']);
+  loseRecords('a', 'lost', 'c');
+  await expect(readAllRecords(database, 'library')).rejects.toThrow('Internal error.');
+});
+
 test('one failed read replaces nothing; a damaged database is replaced with all that can be read', async () => {
   const reloadPage = vi.fn();
   const cache = createCacheManager({
@@ -121,17 +131,14 @@ test('one failed read replaces nothing; a damaged database is replaced with all 
     reloadPage,
   });
   const database = await manager.getDB();
-  for (const id of ['a', 'bad', 'c']) await database.put('library', item(id));
-  await database.put(
-    'projects',
-    { nodes: [], connections: [], projectName: 'P', version: '', timestamp: 1 },
-    'p',
-  );
+  await database.put('library', item('a'));
+  const project = { nodes: [], connections: [], projectName: 'P', version: '', timestamp: 1 };
+  for (const id of ['p', 'q', 'r']) await database.put('projects', project, id);
 
   expect(await cache.switchToLocalStorage()).toBe(false);
   expect(localStorage.getItem(settingsKeys.fallbackMode)).toBeNull();
 
-  damageLibrary('bad');
+  loseRecords('a', 'q');
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const switching = cache.switchToLocalStorage();
   // Other tabs open the database in the meantime.
@@ -153,8 +160,8 @@ test('one failed read replaces nothing; a damaged database is replaced with all 
   const afterReload = createDatabaseManager();
   expect(afterReload.checkFallbackMode()).toBe(true);
   const replaced = await afterReload.getDB();
-  expect((await replaced.getAll('library')).map(({ id }) => id)).toEqual(['a', 'c']);
-  expect(await replaced.get('projects', 'p')).toMatchObject({ projectName: 'P' });
+  expect(await replaced.getAllKeys('library')).toEqual([]);
+  expect(await replaced.getAllKeys('projects')).toEqual(['p', 'r']);
   expect((await indexedDB.databases()).map(({ name }) => name)).toEqual([databaseName]);
   await afterReload.closeDB();
 });

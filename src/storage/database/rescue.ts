@@ -1,4 +1,5 @@
 import { deleteStudioDatabase, isDamage, openStudioDatabase } from './connection';
+import { readAllRecords, readableRecords } from './readRecords';
 import type { StoreName, StudioDatabase } from './schema';
 
 /** Holds what could be read of a damaged database until a new one has taken it. */
@@ -7,12 +8,12 @@ const rescueName = 'OrvexaDB-rescued';
 /** So that nobody takes saved records back while others are still being saved. */
 const exclusively = (work: () => Promise<void>): Promise<void> => navigator.locks.request(rescueName, work);
 
-/** Whether a store can be read to its end on a connection that knows nothing of earlier failures. */
+/** Whether a store can be read on a connection that knows nothing of earlier failures. */
 export async function isReadable(store: StoreName): Promise<boolean> {
   let database: StudioDatabase | undefined;
   try {
     database = await openStudioDatabase();
-    await database.getAll(store);
+    await readAllRecords(database, store);
     return true;
   } catch (error) {
     if (isDamage(error)) return false;
@@ -62,29 +63,13 @@ export async function restoreSavedRecords(database: StudioDatabase): Promise<voi
   });
 }
 
-/** Record by record, past those that can't be read. What the target already has stays. */
+/** What the target already has stays. */
 async function copyRecords(source: StudioDatabase, target: StudioDatabase) {
   for (const store of source.objectStoreNames) {
-    for (const key of await readableKeys(source, store)) {
-      const value = await source.get(store, key).catch(() => undefined);
-      if (value === undefined || (await target.getKey(store, key)) !== undefined) continue;
-      const holdsItsKey = target.transaction(store).store.keyPath !== null;
-      await target.put(store, value, holdsItsKey ? undefined : key);
+    const holdsItsKey = target.transaction(store).store.keyPath !== null;
+    for await (const [key, record] of readableRecords(source, store)) {
+      if ((await target.getKey(store, key)) !== undefined) continue;
+      await target.put(store, record, holdsItsKey ? undefined : key);
     }
   }
-}
-
-/** From both ends, each up to the first key that can't be read. */
-async function readableKeys(database: StudioDatabase, store: StoreName): Promise<Set<string>> {
-  const keys = new Set<string>();
-  for (const direction of ['next', 'prev'] as const) {
-    try {
-      let cursor = await database.transaction(store).store.openKeyCursor(null, direction);
-      for (; cursor; cursor = await cursor.continue()) keys.add(cursor.key);
-      return keys;
-    } catch {
-      // The other end may hold more.
-    }
-  }
-  return keys;
 }

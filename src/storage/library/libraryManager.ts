@@ -3,6 +3,7 @@ import { newRecordId } from '@/common/recordId';
 import { type PersistedAsset, persistLibraryMedia, persistMediaBytes } from '../assets/persistMedia';
 import { type CloudSync, cloudSync } from '../cloudSync';
 import type { DatabaseManager } from '../database/databaseManager';
+import { readAllRecords } from '../database/readRecords';
 import { notifyLibraryChanged } from '../events';
 import { type ImportReport, importLibrary } from './importLibrary';
 import { assetPinyinPrefix } from './pinyinInitials';
@@ -81,7 +82,7 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
     notifyLibraryChanged();
   }
 
-  const listRaw = async () => (await getDB()).getAll('library');
+  const listRaw = async () => readAllRecords(await getDB(), 'library');
   const getRaw = async (id: string) => (await (await getDB()).get('library', id)) ?? null;
   const writeRaw = async (item: LibraryItem) => void (await (await getDB()).put('library', item));
   const deleteRaw = async (id: string) => (await getDB()).delete('library', id);
