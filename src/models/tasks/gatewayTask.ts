@@ -65,7 +65,7 @@ export async function submitGatewayTask(
   const url = `${base}${taskApi}/${category}`;
   submitLog.info(`POST ${url}\nbody=${JSON.stringify(body)}`);
   const reply = await postPaid(url, { apiKey: key, debugResultId: resultId }, body, extraHeaders);
-  const taskId = firstId(reply, ['data', 'data.task_id', 'data.id']);
+  const taskId = firstText(reply, ['data']) ?? firstId(reply, ['data.task_id', 'data.id']);
   if (!taskId) throw new Error('RunningHub 未返回任务 ID');
   return taskId;
 }

@@ -60,6 +60,16 @@ describe('gateway tasks', () => {
     expect(isOutcomeUnknown(await start().catch(error => error))).toBe(true);
   });
 
+  it.each([
+    [{ data: { id: 7, task_id: 'task-8' } }, 'task-8'],
+    [{ data: { id: 7 } }, '7'],
+    [{ data: 0, task_id: 'task-8' }, undefined],
+  ])('are named by %j: %s', async (body, taskId) => {
+    await gateways.fail({ path: '/runninghub', kind: 'status', status: 200, body });
+    if (taskId) expect(await start()).toBe(taskId);
+    else await expect(start()).rejects.toThrow('RunningHub 未返回任务 ID');
+  });
+
   it('read a status wherever it stands', () => {
     expect(
       parseGatewayTaskStatus({
