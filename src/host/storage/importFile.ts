@@ -1,11 +1,10 @@
-import { constants } from 'node:fs';
-import { copyFile, mkdir, stat } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { FileImportProgress } from '@/common/bridge/mediaFileApi';
 import { remuxFaststart } from './faststart';
 import { importedFileName, type MediaFolder } from './mediaFolders';
 import { isFile } from './paths';
-import { replaceFile } from './replaceFile';
+import { copyContent, replaceFile } from './replaceFile';
 
 export type ReportProgress = (
   phase: FileImportProgress['phase'],
@@ -42,7 +41,7 @@ export async function importFile(
         () => {},
       );
     }, 200);
-    await copyFile(sourcePath, part, constants.COPYFILE_FICLONE).finally(() => clearInterval(timer));
+    await copyContent(sourcePath, part).finally(() => clearInterval(timer));
   });
   report('copy', size, size, true);
 

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { copyFile, mkdir, stat, writeFile } from 'node:fs/promises';
+import { mkdir, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { createLog } from '@/common/log';
 import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
@@ -10,7 +10,7 @@ import { hashFile } from './fileHash';
 import { sanitizeDownloadName } from './fileNames';
 import { writeFilePiece } from './filePieces';
 import { importFile, type ReportProgress } from './importFile';
-import { replaceFile } from './replaceFile';
+import { copyContent, replaceFile } from './replaceFile';
 import { createMediaSaver } from './saveMedia';
 import { usableRoot } from './usableRoot';
 
@@ -104,7 +104,7 @@ export function registerMediaFileHandlers(
       desktop
         .chooseSaveFile(caller, { title: '保存文件', suggestedPath })
         .then(async target => {
-          if (target) await replaceFile(target, part => copyFile(source, part));
+          if (target) await replaceFile(target, part => copyContent(source, part));
         })
         .catch(error => log.error('保存素材失败:', error));
     }),

@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { chmod, readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { runFfmpeg } from '@sandbox/media/ffmpeg';
 import { startSandbox } from '@sandbox/server';
@@ -129,12 +129,15 @@ test('audio is kept with its description, whose own fields can not be replaced',
 test('an imported file gets a new name in the folder of its kind, and the page hears how far it is', async () => {
   const { call, put, root, progress } = await openMediaFiles();
   const sourcePath = await put('camera/clip.MKV', 'not really a film');
+  await chmod(sourcePath, 0o444);
   const request = { sourcePath, filename: 'clip.MKV', rootPath: root, progressToken: 't' };
 
   const { path = '' } = await call('copyFileToProject', request);
 
   expect(path).toMatch(/videos.\d{13}-\w+\.mkv$/);
   expect(await readFile(path, 'utf8')).toBe('not really a film');
+  // Nobody but root could finish a copy that is write-protected.
+  expect((await stat(path)).mode & 0o200).toBe(0o200);
   expect(progress).toEqual([
     { token: 't', phase: 'copy', done: 17, total: 17, final: true },
     { token: 't', phase: 'remux', done: 0, total: 17, final: true },

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { open, rename, rm } from 'node:fs/promises';
+import { constants } from 'node:fs';
+import { chmod, copyFile, open, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
 /**
@@ -30,4 +31,15 @@ export async function replaceFile<Result>(
     await rm(temporary, { force: true }).catch(() => {});
     throw error;
   }
+}
+
+/**
+ * Copies a file of the user's, as the `write` of a replacement. The copy can be written to, though its source may be
+ * protected, as clips on a camera's card often are.
+ */
+export async function copyContent(source: string, temporary: string): Promise<void> {
+  await copyFile(source, temporary, constants.COPYFILE_FICLONE);
+  const { mode } = await stat(temporary);
+  // Some network drives take no change of a mode at all.
+  if (!(mode & 0o200)) await chmod(temporary, mode | 0o200);
 }

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { copyFile, mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { HostApi } from '@/common/bridge/api';
 import type { SavedMedia } from '@/common/bridge/mediaFileApi';
@@ -12,7 +12,7 @@ import { remuxFaststart } from './faststart';
 import { hashFile } from './fileHash';
 import { plainFileName } from './fileNames';
 import { type MediaFolder, sidecarPath } from './mediaFolders';
-import { replaceFile } from './replaceFile';
+import { copyContent, replaceFile } from './replaceFile';
 import { writeTextFile } from './textFiles';
 import { usableRoot } from './usableRoot';
 
@@ -109,7 +109,7 @@ export function createMediaSaver({
       rootPath,
     }: Request<'saveAudioFromPath'>): Promise<{ path: string }> {
       const path = await targetPath('audio', filename, rootPath);
-      await replaceFile(path, part => copyFile(sourcePath, part));
+      await replaceFile(path, part => copyContent(sourcePath, part));
       log.info('✅ 音频文件复制成功:', sourcePath, path);
       return { path };
     },
