@@ -99,7 +99,7 @@ export function createSignedAdminApi({ installation, userData }: AdminApiOptions
     async signedAdminApiFetch(request) {
       const { method, path } = request ?? {};
       // A path that doesn't begin with a slash would become a part of the host's name.
-      if (!method || !path?.startsWith('/')) {
+      if (!method || !String(path).startsWith('/')) {
         return {
           success: false,
           code: 'INVALID_PARAMS',

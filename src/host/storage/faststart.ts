@@ -1,8 +1,9 @@
 import { execFile } from 'node:child_process';
-import { open, rename, rm } from 'node:fs/promises';
+import { open } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { promisify } from 'node:util';
 import { faststartPath } from './mediaFolders';
+import { replaceFile } from './replaceFile';
 
 const run = promisify(execFile);
 
@@ -44,7 +45,6 @@ async function isFastStartMp4(path: string): Promise<boolean> {
 export async function remuxFaststart(path: string, getFfmpegPath: () => string): Promise<boolean> {
   const extension = extname(path).toLowerCase();
   if (!['.mp4', '.mov', '.m4v'].includes(extension)) return false;
-  const temporary = faststartPath(path);
   try {
     if (await isFastStartMp4(path)) return false;
     // Every track is kept, or the file stays as it was: ffmpeg's own choice would drop all but one of a kind.
@@ -58,11 +58,10 @@ export async function remuxFaststart(path: string, getFfmpegPath: () => string):
       '-f',
       extension === '.mov' ? 'mov' : 'mp4',
     ];
-    await run(getFfmpegPath(), ['-nostdin', '-v', 'error', '-y', '-i', path, ...copy, temporary]);
-    await rename(temporary, path);
+    const from = ['-nostdin', '-v', 'error', '-y', '-i', path];
+    await replaceFile(path, to => run(getFfmpegPath(), [...from, ...copy, to]), faststartPath(path));
     return true;
   } catch {
-    await rm(temporary, { force: true }).catch(() => {});
     return false;
   }
 }
