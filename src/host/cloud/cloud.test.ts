@@ -32,7 +32,7 @@ const call = callHost(channels =>
     adminApi: createApi(),
     account,
     version: '1.2.3',
-    storage: { getStorageRoot: () => root, findAssetFileByHash: () => undefined },
+    storage: { getStorageRoot: () => root, findAssetFileByHash: async () => undefined },
   } as unknown as HostServices),
 );
 

@@ -72,7 +72,7 @@ export function registerCloudStorageHandlers(channels: ChannelRegistry, services
   channels.handle(
     'cloudMediaLocate',
     checked(z.string(), async wanted => {
-      const filePath = storage.findAssetFileByHash(wanted) ?? null;
+      const filePath = (await storage.findAssetFileByHash(wanted)) ?? null;
       return { success: true, filePath, ext: filePath && extensionOf(filePath) };
     }),
   );

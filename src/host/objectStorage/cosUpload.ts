@@ -55,7 +55,7 @@ export function registerCosUploadHandler(
       const bytes = bytesFromPayload(data);
       return bytes && { size: bytes.length, read: () => bytes };
     }
-    const path = storage.resolveLocalMediaPath(data);
+    const path = await storage.resolveLocalMediaPath(data);
     return path ? { size: (await stat(path)).size, read: () => createReadStream(path) } : undefined;
   }
 

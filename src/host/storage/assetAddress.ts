@@ -7,14 +7,14 @@ export interface AssetPlaces {
   /** The built pages, with the pictures and sounds that are shipped with them. */
   pages: string;
   cacheDir: string;
-  findAssetFileByHash(hash: string): string | undefined;
+  findAssetFileByHash(hash: string): Promise<string | undefined>;
 }
 
 /**
  * The path that the text after "asset://" stands for, by its form: a content hash, a file of the asset cache, a file
  * shipped with the pages, or an absolute path. Nothing when it stands for none.
  */
-export function pathOfAssetAddress(target: string, places: AssetPlaces): string | undefined {
+export async function pathOfAssetAddress(target: string, places: AssetPlaces): Promise<string | undefined> {
   const text = decodePercent(target.replace(/\/$/, ''))?.replace(/^\/+/, '/');
   if (!text || text.includes('..') || text.includes('\0')) return undefined;
 

@@ -123,16 +123,15 @@ test('a file that shrinks while it is read fails the body', async () => {
   await expect(body?.toArray()).rejects.toThrow('读到第 4 字节，应读到第 9 字节');
 });
 
-test('addresses on Windows', () => {
+test('addresses on Windows', async () => {
   const places = {
     platform: 'win32',
     pages: '/pages',
     cacheDir: '/cache',
-    findAssetFileByHash: () => undefined,
+    findAssetFileByHash: async () => undefined,
   } as const;
-  const paths = ['/C:/dir/a.png', 'C:/dir/a.png', 'c/dir/a.png', '/assets/x.js'].map(target =>
-    pathOfAssetAddress(target, places),
-  );
+  const targets = ['/C:/dir/a.png', 'C:/dir/a.png', 'c/dir/a.png', '/assets/x.js'];
+  const paths = await Promise.all(targets.map(target => pathOfAssetAddress(target, places)));
   expect(paths).toEqual([
     'C:\\dir\\a.png',
     'C:\\dir\\a.png',

@@ -57,7 +57,7 @@ export function registerAssetProtocol(
     ['other', undefined].includes(mediaKindOf(path));
 
   async function find(target: string) {
-    const path = pathOfAssetAddress(target, places);
+    const path = await pathOfAssetAddress(target, places);
     if (!path || isPrivate(path)) return undefined;
     const rootPath = storage.getStorageRoot();
     const rebased = rebaseOntoStorageRoot(path, rootPath);

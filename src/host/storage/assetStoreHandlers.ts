@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
-import { readFile, rm, stat } from 'node:fs/promises';
+import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { mapWithLimit } from '@/common/async';
 import type { HashedBytes } from '@/common/bridge/assetStoreApi';
 import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
@@ -8,9 +9,15 @@ import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { writeAssetFile, writeAssetPiece, writeCachedAsset } from './assetFiles';
 import { mimeTypeForPath } from './mediaFolders';
-import { hashOfAddress, mapMediaReferenceToPath } from './mediaReferences';
+import { assetFolders, hashOfAddress, type MediaPlaces, mapMediaReferenceToPath } from './mediaReferences';
 import { makeThumbnail } from './thumbnail';
 import { usableRoot } from './usableRoot';
+
+/** The hashes that have a file here: one look into their folders, not one for each hash and possible extension. */
+async function storedHashes(places: MediaPlaces): Promise<Set<string>> {
+  const names = await Promise.all(assetFolders(places).map(folder => readdir(folder).catch(() => [])));
+  return new Set(names.flat().map(name => name.replace(/\.\w+$/, '')));
+}
 
 /** Reading and writing the files that the page knows by their hash. */
 export function registerAssetStoreHandlers(
@@ -47,7 +54,7 @@ export function registerAssetStoreHandlers(
   channels.handle(
     'readAssetFile',
     resultOf(async address => {
-      const path = storage.resolveLocalMediaPath(address);
+      const path = await storage.resolveLocalMediaPath(address);
       if (path) {
         const buffer = await readFile(path);
         return { buffer, mimeType: mimeTypeForPath(path) ?? 'application/octet-stream' };
@@ -61,7 +68,7 @@ export function registerAssetStoreHandlers(
   channels.handle(
     'statAssetFile',
     resultOf(async address => {
-      const path = storage.resolveLocalMediaPath(address);
+      const path = await storage.resolveLocalMediaPath(address);
       if (!path) throw new Error(`Asset file not found: ${address}`);
       return { size: (await stat(path)).size };
     }),
@@ -77,13 +84,16 @@ export function registerAssetStoreHandlers(
   });
   channels.handle('checkAssetFile', async path => ({ exists: false, ...(await examine(path)) }));
   channels.handle('checkFileExists', path => existsSync(path));
-  channels.handle('checkAssetFiles', addresses => {
+  channels.handle('checkAssetFiles', async addresses => {
     if (!Array.isArray(addresses)) return [];
     const places = storage.places();
-    return addresses.map(address => {
-      if (storage.resolveLocalMediaPath(address)) return true;
+    const hashes = await storedHashes(places);
+    return mapWithLimit(addresses, 16, async address => {
+      const hash = hashOfAddress(address);
       // A hash without a file here may still be in the cloud: that isn't missing.
-      return hashOfAddress(address) || !mapMediaReferenceToPath(address, places) ? null : false;
+      if (hash) return hashes.has(hash) || null;
+      if (!mapMediaReferenceToPath(address, places)) return null;
+      return (await storage.resolveLocalMediaPath(address)) !== undefined;
     });
   });
 

@@ -5,6 +5,7 @@ import { assetExtensions } from '@/common/mediaTypes';
 import type { HostPaths } from '../services';
 import { isPlainFileName } from './fileNames';
 import {
+  assetFolders,
   hashOfAddress,
   type MediaPlaces,
   mapMediaReferenceToPath,
@@ -29,7 +30,10 @@ export interface MediaCollection {
   touchInstallRecord(): void;
 }
 
-/** Where media lies on this machine. Ask at call time: the root changes while the host runs. */
+/**
+ * Where media lies on this machine. Ask at call time: the root changes while the host runs. Looking for a file may take
+ * seconds, on a network drive or a disk that has to wake up first; the host goes on meanwhile.
+ */
 export interface HostStorage {
   /** Reads the configuration file at start-up. When it can't be read the root stays unset. */
   load(): void;
@@ -46,9 +50,9 @@ export interface HostStorage {
   /** Where `mapMediaReferenceToPath` finds things now. */
   places(): MediaPlaces;
   /** The file of a content hash, in the storage root or the cache. */
-  findAssetFileByHash(hash: string): string | undefined;
+  findAssetFileByHash(hash: string): Promise<string | undefined>;
   /** The file behind an `asset:` or `file:` address or a path; nothing when it isn't on this machine. */
-  resolveLocalMediaPath(address: unknown): string | undefined;
+  resolveLocalMediaPath(address: unknown): Promise<string | undefined>;
   readonly collection?: MediaCollection;
 }
 
@@ -74,14 +78,12 @@ export function createHostStorage(
     cacheDir: assetCacheDir,
   });
 
-  function findAssetFileByHash(hash: string) {
+  async function findAssetFileByHash(hash: string) {
     if (!isPlainFileName(hash)) return undefined;
-    const root = getStorageRoot();
-    const folders = root ? [join(root, 'assets'), assetCacheDir] : [assetCacheDir];
-    for (const folder of folders) {
+    for (const folder of assetFolders(places())) {
       for (const extension of assetExtensions) {
         const path = join(folder, `${hash}.${extension}`);
-        if (existsSync(path)) return path;
+        if (await isFile(path)) return path;
       }
     }
     return undefined;
@@ -109,13 +111,13 @@ export function createHostStorage(
     assetCacheDir,
     places,
     findAssetFileByHash,
-    resolveLocalMediaPath(address) {
+    async resolveLocalMediaPath(address) {
       const hash = hashOfAddress(address);
       if (hash) return findAssetFileByHash(hash);
       const path = mapMediaReferenceToPath(address, places());
-      if (!path || isFile(path)) return path;
+      if (!path || (await isFile(path))) return path;
       const rebased = rebaseOntoStorageRoot(path, getStorageRoot());
-      return rebased && isFile(rebased) ? rebased : undefined;
+      return rebased && (await isFile(rebased)) ? rebased : undefined;
     },
     collection,
   };

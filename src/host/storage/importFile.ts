@@ -27,7 +27,7 @@ export async function importFile(
   report: ReportProgress,
   getFfmpegPath: () => string,
 ): Promise<string> {
-  if (!isFile(sourcePath)) throw new Error(`源文件不存在: ${sourcePath}`);
+  if (!(await isFile(sourcePath))) throw new Error(`源文件不存在: ${sourcePath}`);
   const extension = extname(filename).toLowerCase();
   const folder = join(root, folderFor(extension));
   await mkdir(folder, { recursive: true });

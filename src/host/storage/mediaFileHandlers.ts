@@ -77,7 +77,7 @@ export function registerMediaFileHandlers(
     'hashFile',
     resultOf(async (caller, address, progressToken) => {
       const report = createImportProgressReporter(caller, progressToken);
-      const path = storage.resolveLocalMediaPath(address) ?? address;
+      const path = (await storage.resolveLocalMediaPath(address)) ?? address;
       const { size } = await stat(path);
       const { hash } = await hashFile(path, done => report('hash', done, size));
       report('hash', size, size, true);
@@ -96,8 +96,8 @@ export function registerMediaFileHandlers(
 
   channels.handleFrom(
     'downloadAsset',
-    resultOf((caller, { url, fileName }) => {
-      const source = storage.resolveLocalMediaPath(url);
+    resultOf(async (caller, { url, fileName }) => {
+      const source = await storage.resolveLocalMediaPath(url);
       if (!source) throw new Error(`Asset file not found: ${url}`);
       const suggestedPath = join(paths.downloads, sanitizeDownloadName(fileName || basename(source)));
       // The page doesn't wait while the user chooses.

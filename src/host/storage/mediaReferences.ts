@@ -12,6 +12,11 @@ export interface MediaPlaces {
   cacheDir: string;
 }
 
+/** The folders of files that are named after their hash, in the order in which they are searched. */
+export function assetFolders({ rootPath, cacheDir }: MediaPlaces): string[] {
+  return rootPath ? [join(rootPath, 'assets'), cacheDir] : [cacheDir];
+}
+
 /** A file of the asset cache: its hash and an extension. */
 export function isCacheName(name: string): boolean {
   return /^[a-f0-9]{32,}\.\w+$/.test(name);

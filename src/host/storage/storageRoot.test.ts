@@ -119,8 +119,10 @@ test('a page learns which of its media are here', async () => {
     `asset://${folder}/gone.png`,
     'https://x/a.png',
     `asset://${'d'.repeat(64)}`,
+    `asset://${'e'.repeat(64)}`,
   ];
-  expect(await call('checkAssetFiles', addresses)).toEqual([true, false, null, null]);
+  await put(`userData/assets/cache/${'e'.repeat(64)}.webp`);
+  expect(await call('checkAssetFiles', addresses)).toEqual([true, false, null, null, true]);
   expect((await call('readAssetFile', addresses[3] as string)).error).toBe(
     'Asset not found for hash: dddddddddddd…（尚未从云端下载）',
   );

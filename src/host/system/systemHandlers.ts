@@ -20,8 +20,8 @@ const audioTypes: Record<string, string> = {
   '.flac': 'audio/flac',
 };
 
-function requireFile(path: string): string {
-  if (!isFile(path)) throw new Error('File does not exist');
+async function requireFile(path: string): Promise<string> {
+  if (!(await isFile(path))) throw new Error('File does not exist');
   return path;
 }
 
@@ -54,13 +54,13 @@ export function registerSystemHandlers(
 
   channels.handle(
     'readFile',
-    resultOf(async path => ({ data: await readFile(requireFile(path), 'utf8') })),
+    resultOf(async path => ({ data: await readFile(await requireFile(path), 'utf8') })),
   );
   channels.handle('writeFile', resultOf(writeTextFile));
   channels.handle(
     'readBinaryFileAsBase64',
     resultOf(async path => ({
-      data: await readFile(requireFile(path), 'base64'),
+      data: await readFile(await requireFile(path), 'base64'),
       mimeType: audioTypes[extname(path).toLowerCase()] ?? 'audio/mpeg',
     })),
   );
