@@ -1,10 +1,10 @@
-import { mkdir, stat, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
 import { hashFile } from './fileHash';
 import { isPlainFileName } from './fileNames';
 import { writeFilePiece } from './filePieces';
-import { replaceFile } from './replaceFile';
+import { writeWholeFile } from './replaceFile';
 import { noRootMessage } from './usableRoot';
 
 /** Hash and extension may come from a project that somebody else made, so the name is tested. */
@@ -52,9 +52,6 @@ export function writeCachedAsset(
 
 async function writeOnce(path: string, bytes: Uint8Array): Promise<string> {
   const existing = await stat(path).catch(() => undefined);
-  if (existing?.size !== bytes.length) {
-    await mkdir(dirname(path), { recursive: true });
-    await replaceFile(path, temporary => writeFile(temporary, bytes));
-  }
+  if (existing?.size !== bytes.length) await writeWholeFile(path, bytes);
   return path;
 }

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { mkdir, stat, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import { createLog } from '@/common/log';
 import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
 import type { Caller, ChannelRegistry } from '../channels';
@@ -10,7 +10,7 @@ import { hashFile } from './fileHash';
 import { sanitizeDownloadName } from './fileNames';
 import { writeFilePiece } from './filePieces';
 import { importFile, type ReportProgress } from './importFile';
-import { copyContent, replaceFile } from './replaceFile';
+import { copyContent, replaceFile, writeWholeFile } from './replaceFile';
 import { createMediaSaver } from './saveMedia';
 import { usableRoot } from './usableRoot';
 
@@ -52,9 +52,7 @@ export function registerMediaFileHandlers(
     'writeBinaryFile',
     resultOf(async ({ filePath, buffer, piece }) => {
       if (piece) return writeFilePiece(filePath, bytesFromPayload(buffer) ?? new Uint8Array(), piece);
-      const bytes = requireBytes(buffer);
-      await mkdir(dirname(filePath), { recursive: true });
-      await replaceFile(filePath, part => writeFile(part, bytes));
+      return writeWholeFile(filePath, requireBytes(buffer));
     }),
   );
 

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { constants } from 'node:fs';
-import { chmod, copyFile, open, rename, rm, stat } from 'node:fs/promises';
+import { chmod, copyFile, mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
 /**
@@ -31,6 +31,16 @@ export async function replaceFile<Result>(
     await rm(temporary, { force: true }).catch(() => {});
     throw error;
   }
+}
+
+/** Writes all of a file, in a folder that is created when it is missing. */
+export async function writeWholeFile(
+  target: string,
+  content: string | Uint8Array,
+  temporary?: string,
+): Promise<void> {
+  await mkdir(dirname(target), { recursive: true });
+  await replaceFile(target, part => writeFile(part, content), temporary);
 }
 
 /**

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { HostApi } from '@/common/bridge/api';
 import type { SavedMedia } from '@/common/bridge/mediaFileApi';
@@ -12,7 +12,7 @@ import { remuxFaststart } from './faststart';
 import { hashFile } from './fileHash';
 import { plainFileName } from './fileNames';
 import { type MediaFolder, sidecarPath } from './mediaFolders';
-import { copyContent, replaceFile } from './replaceFile';
+import { copyContent, replaceFile, writeWholeFile } from './replaceFile';
 import { writeTextFile } from './textFiles';
 import { usableRoot } from './usableRoot';
 
@@ -31,7 +31,7 @@ function refuseSource(source: string, message: string): never {
 }
 
 async function writeFileAndHash(path: string, bytes: Uint8Array) {
-  await replaceFile(path, part => writeFile(part, bytes));
+  await writeWholeFile(path, bytes);
   return { hash: createHash('sha256').update(bytes).digest('hex'), size: bytes.length };
 }
 

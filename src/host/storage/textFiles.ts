@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { readdir, readFile, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { createSerialQueue, mapWithLimit } from '@/common/async';
-import { replaceFile } from './replaceFile';
+import { writeWholeFile } from './replaceFile';
 
 /** Requests for the same file run in the order in which they came. */
 const inTurn = createSerialQueue();
@@ -14,10 +14,7 @@ const temporaryOf = (path: string) => `${path}.tmp`;
  * part.
  */
 export function writeTextFile(path: string, text: string | Uint8Array): Promise<void> {
-  return inTurn(path, async () => {
-    await mkdir(dirname(path), { recursive: true });
-    await replaceFile(path, temporary => writeFile(temporary, text), temporaryOf(path));
-  });
+  return inTurn(path, () => writeWholeFile(path, text, temporaryOf(path)));
 }
 
 export function readTextFile(path: string): Promise<string> {
