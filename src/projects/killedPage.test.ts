@@ -7,7 +7,7 @@ import { createInterface } from 'node:readline';
 import { chromium, type Page } from 'playwright';
 import { createServer } from 'vite';
 import { expect, onTestFinished, test } from 'vitest';
-import { findChromium } from '@/host/systemPrograms.mjs';
+import { findChromium } from '../../scripts/system-programs.mjs';
 
 const root = join(import.meta.dirname, '../..');
 

@@ -7,7 +7,7 @@ import type { BodyReply, BodyRequest, BodyTask, NumberedItems } from './bodyMess
 import { putProject } from './putProject';
 
 const log = createLog('projects');
-const sliceLength = 200;
+const sliceLength = 100;
 
 export interface BodyWriter {
   store(projectId: string, record: StudioProject): Promise<void>;
