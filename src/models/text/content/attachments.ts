@@ -39,6 +39,8 @@ export function splitDataUrl(url: string): EmbeddedData | undefined {
 }
 
 const maxExcerpt = 50_000;
+/** No character takes more than four bytes; three bytes are four of base64. */
+const excerptBase64 = Math.ceil((4 * (maxExcerpt + 1)) / 3) * 4;
 
 const textTypes = /^(text\/|application\/(json|xml|yaml|x-yaml|x-subrip|javascript|typescript|sql|x-sh)\b)/i;
 const textExtensions = new Set(
@@ -47,13 +49,14 @@ const textExtensions = new Set(
   ),
 );
 
-/** Documents from Chinese Windows programs are often not in UTF-8. */
-function decodeText(base64: string): string | undefined {
-  const bytes = Uint8Array.from(atob(base64), character => character.charCodeAt(0));
+/** The beginning of a text. Documents from Chinese Windows programs are often not in UTF-8. */
+function decodeBeginning(base64: string): string | undefined {
+  const bytes = Uint8Array.from(atob(base64.slice(0, excerptBase64)), character => character.charCodeAt(0));
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   for (const encoding of ['utf-8', 'gb18030']) {
     try {
-      return new TextDecoder(encoding, { fatal: true }).decode(bytes);
+      // The last character may be cut.
+      return new TextDecoder(encoding, { fatal: true }).decode(bytes, { stream: true });
     } catch {
       // Not in this encoding.
     }
@@ -66,7 +69,7 @@ export function textExcerpt({ url, name }: Attachment): string | undefined {
   const file = splitDataUrl(url);
   if (!file || !(textTypes.test(file.mimeType) || textExtensions.has(extensionOf(name)))) return undefined;
   try {
-    const text = decodeText(file.base64);
+    const text = decodeBeginning(file.base64);
     if (text === undefined) return undefined;
     const excerpt = text.length > maxExcerpt ? `${text.slice(0, maxExcerpt)}\n…（内容过长已截断）` : text;
     return `【附件 ${name}】\n${excerpt}`;
