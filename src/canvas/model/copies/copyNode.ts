@@ -4,17 +4,17 @@ import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../rec
 import { type DataLookup, type IdMap, remapNodeReferences } from './remapReferences';
 
 /** What belongs to one node only: a copy starts without it. */
-const ownMarks: Partial<CanvasNodeData> = {
-  name: undefined,
-  mktSubmission: undefined,
-  toolboxId: undefined,
-  mjActionPending: undefined,
-  copyOf: undefined,
-  foldStack: undefined,
-  foldedInto: undefined,
-  foldGroup: undefined,
-  foldGroupOf: undefined,
-};
+const ownFields: ReadonlySet<string> = new Set<keyof CanvasNodeData>([
+  'name',
+  'mktSubmission',
+  'toolboxId',
+  'mjActionPending',
+  'copyOf',
+  'foldStack',
+  'foldedInto',
+  'foldGroup',
+  'foldGroupOf',
+]);
 
 /** The data of a node's copy, free and at rest, with the record of where its media came from. */
 export function copyNodeData(
@@ -24,9 +24,10 @@ export function copyNodeData(
   changes: Partial<CanvasNodeData> = {},
 ): CanvasNodeData {
   const data = remapNodeReferences(node.data as CanvasNodeData, idMap, lookup);
+  const shared = Object.fromEntries(Object.entries(data).filter(([field]) => !ownFields.has(field)));
   const originality = resolveNodeOriginality(node) ?? undefined;
   const status = data.status === 'loading' ? 'idle' : data.status;
-  return withoutUndefined({ ...data, ...ownMarks, originality, status, ...changes });
+  return withoutUndefined({ ...shared, originality, status, ...changes });
 }
 
 /** The copy inside the copy of its group, or at the given place when its group wasn't copied. */

@@ -90,9 +90,12 @@ export function remapNodeReferences(data: CanvasNodeData, idMap: IdMap, lookup?:
   }
 
   if (data.mentionedAssets) next.mentionedAssets = filled(remapEntries(data.mentionedAssets));
-  next.promptSourceNodeIds = data.promptSourceNodeIds?.map(id => idMap.get(id) ?? id);
+  if (data.promptSourceNodeIds) {
+    next.promptSourceNodeIds = data.promptSourceNodeIds.map(id => idMap.get(id) ?? id);
+  }
   for (const field of ['reshootSourceNodeId', 'extendSourceNodeId'] as const) {
-    next[field] = idMap.get(data[field] ?? '') ?? data[field];
+    const copyId = idMap.get(data[field] ?? '');
+    if (copyId) next[field] = copyId;
   }
   return withoutUndefined(hasLost ? { ...next, ...hostedReferences } : next);
 }

@@ -34,40 +34,46 @@ interface BoxIndex {
   large: Box[];
 }
 
-/** Sorts boxes into cells of the canvas, so that a search looks only at what lies near. */
-function indexBoxes(boxes: readonly Box[]): BoxIndex {
-  const index: BoxIndex = { cells: new Map(), large: [] };
-  for (const box of boxes) {
-    const { left, right, top, bottom } = cellRange(box, 0);
-    if ((right - left + 1) * (bottom - top + 1) > manyCells) {
-      index.large.push(box);
-      continue;
-    }
-    for (let column = left; column <= right; column++) {
-      for (let row = top; row <= bottom; row++) {
-        const key = cellKey(column, row);
-        const cell = index.cells.get(key);
-        if (cell) cell.push(box);
-        else index.cells.set(key, [box]);
-      }
+/** Apart from the loop over all boxes: a search is rare, and the engine compiles what is called often, not what loops long. */
+function addBox({ cells, large }: BoxIndex, box: Box) {
+  const { left, right, top, bottom } = cellRange(box, 0);
+  if ((right - left + 1) * (bottom - top + 1) > manyCells) {
+    large.push(box);
+    return;
+  }
+  for (let column = left; column <= right; column++) {
+    for (let row = top; row <= bottom; row++) {
+      const key = cellKey(column, row);
+      const cell = cells.get(key);
+      if (cell) cell.push(box);
+      else cells.set(key, [box]);
     }
   }
-  return index;
+}
+
+/** The first of the boxes that overlaps the given one or comes closer to it than the gap. */
+function findOverlapping(box: Box, boxes: readonly Box[] | undefined, gap: number): Box | undefined {
+  if (!boxes) return undefined;
+  for (let index = 0; index < boxes.length; index++) {
+    const other = boxes[index] as Box;
+    if (overlaps(box, other, gap)) return other;
+  }
+  return undefined;
 }
 
 /** Finds a box that another overlaps or comes closer to than the gap. Exactly one gap away is free. */
 export function createBoxSearch(boxes: readonly Box[], gap: number): (box: Box) => Box | undefined {
-  const { cells, large } = indexBoxes(boxes);
-  // This runs for tens of thousands of candidates: plain loops, and nothing made on the way.
+  const index: BoxIndex = { cells: new Map(), large: [] };
+  for (const box of boxes) addBox(index, box);
+  // This runs for thousands of candidates: plain loops, and nothing made on the way.
   return function findBlocking(box) {
-    for (const other of large) if (overlaps(box, other, gap)) return other;
+    let blocking = findOverlapping(box, index.large, gap);
     const { left, right, top, bottom } = cellRange(box, gap);
-    for (let column = left; column <= right; column++) {
-      for (let row = top; row <= bottom; row++) {
-        const cell = cells.get(cellKey(column, row));
-        if (cell) for (const other of cell) if (overlaps(box, other, gap)) return other;
+    for (let column = left; column <= right && !blocking; column++) {
+      for (let row = top; row <= bottom && !blocking; row++) {
+        blocking = findOverlapping(box, index.cells.get(cellKey(column, row)), gap);
       }
     }
-    return undefined;
+    return blocking;
   };
 }

@@ -113,10 +113,11 @@ export function findFreePlacement(request: FreePlacementRequest): Placement {
 
 /** The first free place below the start, as long as only boxes of the same column are in the way. */
 function probeColumn(start: Point, block: Size, boxes: readonly Box[], gap: number): Point | null {
+  const near = boxes.filter(({ x, width }) => x < start.x + block.width + gap && start.x < x + width + gap);
   let { y } = start;
   for (let step = 0; step < columnSteps; step++) {
     const place = { x: start.x, y, ...block };
-    const blocking = boxes.filter(box => overlaps(place, box, gap));
+    const blocking = near.filter(box => overlaps(place, box, gap));
     if (blocking.length === 0) return { x: start.x, y };
     if (blocking.some(box => Math.abs(box.x - start.x) > gap)) return null;
     y = Math.max(...blocking.map(box => box.y + box.height)) + gap;
