@@ -8,7 +8,7 @@ const paths = { userData: '/nowhere', install: '/nowhere', pages: tmpdir() };
 const refuse = () => Promise.reject(new Error('not measured'));
 const server = await listen(0);
 server.serve({
-  access: { origin: '', secret: '', admit: () => false, refusal: () => undefined },
+  access: { origin: '', secret: '', address: '', admit: () => false, refusal: () => undefined },
   bridge: { accept: () => {}, ask: refuse, stop: () => {} } as never,
   answerAsset: registerAssetProtocol(paths, createHostStorage(paths)),
   gatewayRoad: { prefix: '', accept: () => false },

@@ -27,7 +27,7 @@ export function createApplication(): Application {
     mainLog('info', 'lifecycle', 'before-quit');
     if (onBeforeQuit()) return;
     mainLog('info', 'lifecycle', 'will-quit');
-    process.exit(0);
+    process.exit();
   }
   process.on('exit', code => mainLog('info', 'lifecycle', `quit exitCode=${code}`));
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);

@@ -50,9 +50,7 @@ async function start() {
   const { openStudio } = await import('./studio');
   const { getMainWindow } = await openStudio({ application, paths, entrance, program });
   focusWindow = () => void getMainWindow()?.main.focus();
-  if (program) return;
-  const { origin, secret } = entrance.access;
-  console.log(`Open the studio in a browser on this machine: ${origin}/?key=${secret}`);
+  if (!program) console.log(`Open the studio in a browser on this machine: ${entrance.access.address}`);
 }
 
 start().catch(error => {

@@ -6,6 +6,8 @@ export const studioHost = 'tavrel.localhost';
 
 export const cookieName = 'tavrel';
 
+const keyPath = '/?key=';
+
 /**
  * Who may talk to the host. Any program and any web site on this machine can reach a loopback port, so every request
  * must name the studio's own origin and carry the secret of this start.
@@ -13,9 +15,11 @@ export const cookieName = 'tavrel';
 export interface Access {
   readonly origin: string;
   readonly secret: string;
+  /** Lets a browser in that the user opens. */
+  readonly address: string;
   /** Why the request is refused, or nothing when it may pass. */
   refusal(request: IncomingMessage): string | undefined;
-  /** Lets a browser in that opened the printed address, which ends with the secret; false for any other request. */
+  /** Takes the request for that address; false for any other. */
   admit(request: IncomingMessage, response: ServerResponse): boolean;
 }
 
@@ -43,21 +47,16 @@ export function createAccess(host: string, secret = randomBytes(32).toString('he
   return {
     origin,
     secret,
+    address: origin + keyPath + secret,
     refusal(request) {
       if (isForeign(request)) return 'Only the studio’s own pages are answered here.';
       if (!isSame(cookieOf(request), secret))
         return 'This address is no longer valid. Open the one that the host printed.';
       return undefined;
     },
-    admit(request, response) {
-      const url = new URL(request.url ?? '/', origin);
-      if (
-        url.pathname !== '/' ||
-        request.headers.host !== host ||
-        !isSame(url.searchParams.get('key') ?? '', secret)
-      ) {
-        return false;
-      }
+    admit({ url = '', headers }, response) {
+      const isKey = url.startsWith(keyPath) && isSame(url.slice(keyPath.length), secret);
+      if (!isKey || headers.host !== host) return false;
       response.writeHead(303, {
         Location: '/',
         'Set-Cookie': `${cookieName}=${secret}; Path=/; HttpOnly; SameSite=Strict`,

@@ -48,8 +48,8 @@ export interface BrowserOptions {
 
 export interface RunningBrowser {
   pipe: BrowserPipe;
-  /** Its last window was closed, or it crashed. */
-  ended: Promise<void>;
+  /** Its last window was closed. Answers what went wrong when it ended by itself. */
+  ended: Promise<string | undefined>;
   /** Lets it write its databases first. */
   stop(): Promise<void>;
 }
@@ -88,9 +88,11 @@ export function startBrowser(options: BrowserOptions): RunningBrowser {
   };
 }
 
-function endOf(browser: ChildProcess): Promise<void> {
-  return new Promise((resolve, reject) => {
-    browser.on('error', reject);
-    browser.on('exit', () => resolve());
+function endOf(browser: ChildProcess): Promise<string | undefined> {
+  return new Promise(resolve => {
+    browser.on('error', error => resolve(error.message));
+    browser.on('exit', (code, signal) => {
+      resolve(code === 0 ? undefined : `the browser ended with ${signal ?? code}`);
+    });
   });
 }

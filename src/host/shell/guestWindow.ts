@@ -1,4 +1,4 @@
-import { createSerialQueue } from '@/common/async';
+import { createSerialQueue, withTimeout } from '@/common/async';
 import type { GuestWindow, GuestWindowOptions } from '../services';
 import { attachToPage, type BrowserPage, type TargetInfo } from './browserPage';
 import type { BrowserPipe } from './browserPipe';
@@ -11,6 +11,9 @@ const stayInWindow = `
     if (link) link.target = '_self';
   }, true);
 `;
+
+/** A window that doesn't come must not keep later ones waiting. */
+const openMs = 10_000;
 
 /** Opens small windows over the main one. Outside pages in them have no way to the host. */
 export function createGuestWindows(pipe: BrowserPipe, main: Promise<BrowserPage>) {
@@ -35,7 +38,8 @@ export function createGuestWindows(pipe: BrowserPipe, main: Promise<BrowserPage>
       contextId: world.executionContextId,
       userGesture: true,
     });
-    const guest = await attachToPage(pipe, (await opened).targetId);
+    const { targetId } = await withTimeout(opened, openMs, 'the browser opened no window');
+    const guest = await attachToPage(pipe, targetId);
     const over = await opener.getBounds();
     const left = Math.round(over.left + (over.width - width) / 2);
     const top = Math.round(over.top + (over.height - height) / 2);

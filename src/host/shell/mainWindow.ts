@@ -62,6 +62,8 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
     cookies: [{ name: cookieName, value: secret, url: origin, httpOnly: true, sameSite: 'Strict' }],
   });
 
+  // A browser that has gone is noticed by its end.
+  admitted.catch(() => {});
   for (const name of permissions) {
     pipe.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin });
   }

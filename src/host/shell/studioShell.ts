@@ -43,12 +43,14 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
     hasWindow: browser !== undefined,
   });
   let window = browser && openWindow(browser, entrance, bridge, application);
-  browser?.ended
-    .catch(error => mainLog('error', 'main', `The browser could not be started: ${error}`))
-    .then(() => {
-      window = undefined;
-      application.quit();
-    });
+  void browser?.ended.then(failure => {
+    if (failure && !application.isClosing()) {
+      console.error(`The studio has no window: ${failure}`);
+      process.exitCode = 1;
+    }
+    window = undefined;
+    application.quit();
+  });
 
   server.serve({
     access,
