@@ -29,16 +29,17 @@ function check(name, ...words) {
   });
 }
 
-const stat = [
+const results = await Promise.all([
   check('types', 'tsc', '--noEmit'),
   check('style', 'biome', 'check', '.', '--diagnostic-level=error'),
   check('rooms', 'tsx', 'scripts/check-rooms.ts'),
-];
-const unit = check('unit tests', 'vitest', 'run', '--project', 'logic', '--project', 'page');
-const results = await Promise.all([...stat, unit]);
+  check('unit tests', 'vitest', 'run', '--project', 'logic', '--project', 'page'),
+]);
 
-// The journeys use the built studio, and measure nothing, but a busy machine would make them wait.
+// Journeys act as a user does: a machine that is busy with other checks would make them wait.
 buildStudio();
 results.push(await check('journeys', 'vitest', 'run', '--project', 'journeys'));
 
-process.exit(results.every(Boolean) ? 0 : 1);
+const passed = results.filter(Boolean).length;
+console.log(`\nChecks:\n${passed} passed, ${results.length - passed} failed`);
+process.exit(passed === results.length ? 0 : 1);
