@@ -2,6 +2,7 @@ import { connect, group, node } from '@tests/builders/canvas';
 import { openCanvas } from '@tests/builders/openCanvas';
 import { describe, expect, it, vi } from 'vitest';
 import { addLogSink } from '@/common/log';
+import { withData } from '../nodeData';
 import { createCanvasHistory } from './canvasHistory';
 
 const picture = (letter: string) => `data:image/png;base64,${letter.repeat(9000)}`;
@@ -79,6 +80,24 @@ describe('the history', () => {
     );
     canvas.undo();
     expect(canvas.find('run').data).toEqual({ mode: 'IMAGE', status: 'success', image: 'asset://made' });
+  });
+
+  it('keeps a result that came before its node left the canvas by undo or redo', () => {
+    const canvas = openCanvas();
+    const run = canvas.place({ status: 'loading' });
+    const finish = (image: string) =>
+      canvas.document.setNodes(nodes => nodes.map(item => withData(item, { status: 'success', image })));
+    finish('asset://first');
+    canvas.undo();
+    canvas.redo();
+    expect(canvas.find(run).data.image).toBe('asset://first');
+
+    canvas.remove([run]);
+    canvas.undo();
+    finish('asset://second');
+    canvas.redo();
+    canvas.undo();
+    expect(canvas.find(run).data.image).toBe('asset://second');
   });
 
   it('refuses to record a canvas that is too large, warns once, and still undoes it', () => {

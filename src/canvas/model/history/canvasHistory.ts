@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { markOperation } from '@/common/recentOperations';
 import type { DocumentStore } from '../documentStore';
 import type { DeleteEntry, HistoryEntry, NodeMutationEntry } from './entries';
 import { createPositionsEntry } from './positions';
@@ -40,8 +41,6 @@ export interface CanvasHistoryOptions {
   isBatchUploading?: () => boolean;
   /** Hears of every change of what can be undone or redone. */
   onChange?: () => void;
-  /** Hears how long a snapshot took, for the diagnosis of stalls. */
-  markOperation?: (label: string, ms: number) => void;
   sizeLimit?: number;
 }
 
@@ -52,13 +51,7 @@ const log = createLog('canvas');
 
 /** The undo and redo lists of the open document. */
 export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistory {
-  const {
-    document,
-    isBatchUploading,
-    onChange = () => {},
-    markOperation,
-    sizeLimit = snapshotLimit,
-  } = options;
+  const { document, isBatchUploading, onChange = () => {}, sizeLimit = snapshotLimit } = options;
   let history: HistoryEntry[] = [];
   let future: HistoryEntry[] = [];
   let undoFloor = 0;
@@ -86,7 +79,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
   }
 
   function recordHistory() {
-    const started = performance.now();
+    markOperation('history-snap');
     try {
       const { snapshot, totalSize } = createFullSnapshot(document.nodes, document.connections);
       if (totalSize > sizeLimit) warnOfSize(totalSize);
@@ -94,7 +87,6 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     } catch (error) {
       log.error('历史快照创建失败:', error);
     }
-    markOperation?.('history-snap', performance.now() - started);
   }
 
   function step(entry: HistoryEntry, direction: Direction): HistoryEntry {

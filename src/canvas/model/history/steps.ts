@@ -7,7 +7,7 @@ import { applyPositionsEntry, createPositionsEntry } from './positions';
 import { keepFinishedRun } from './runOutcome';
 import { isSameNode } from './sameEntry';
 import { createFullEntry } from './snapshot';
-import { restoreNode } from './storedNodes';
+import { restoreNode, storeNode } from './storedNodes';
 
 export interface CanvasLists {
   nodes: CanvasNode[];
@@ -61,6 +61,18 @@ function restoreNodes(stored: readonly CanvasNode[], current: readonly CanvasNod
   });
 }
 
+/**
+ * The nodes as the canvas shows them now, to be remembered when they leave it. A result may have come since the entry was
+ * made: it must come back with its node.
+ */
+function asShown(stored: readonly CanvasNode[], current: readonly CanvasNode[]): CanvasNode[] {
+  const byId = nodesById(current);
+  return stored.map(entry => {
+    const now = byId.get(entry.id);
+    return now ? storeNode(now) : entry;
+  });
+}
+
 /** Puts one version of some items in the place of another. What exists only in the new version comes at the end. */
 function exchange<Item extends { id: string }>(
   items: Item[],
@@ -89,7 +101,7 @@ function revertMutation(entry: NodeMutationEntry, { nodes, connections }: Canvas
     connections: exchange(connections, afterConnections, beforeConnections),
     opposite: {
       kind: 'node-mutation',
-      beforeNodes: afterNodes,
+      beforeNodes: asShown(afterNodes, nodes),
       afterNodes: beforeNodes,
       beforeConnections: afterConnections,
       afterConnections: beforeConnections,
@@ -118,6 +130,6 @@ function deleteAgain(entry: DeleteEntry, { nodes, connections }: CanvasLists): S
       connections,
       ({ id, source, target }) => !cut.has(id) && !deleted.has(source) && !deleted.has(target),
     ),
-    opposite: entry,
+    opposite: { ...entry, deletedNodes: asShown(entry.deletedNodes, nodes) },
   };
 }
