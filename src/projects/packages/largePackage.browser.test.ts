@@ -6,7 +6,7 @@ import type { FilePiece, MediaBytes } from '@/common/bridge/assetStoreApi';
 import { createProjectPackages } from './projectPackages';
 
 const megabyte = 1024 * 1024;
-const filmSize = 256 * megabyte;
+const filmSize = 1024 * megabyte;
 const nativeFetch = globalThis.fetch;
 
 afterEach(() => {
@@ -14,11 +14,20 @@ afterEach(() => {
   globalThis.DesktopBridge = undefined;
 });
 
-/** A film of nothing but zeros, which is made as it is read. */
-function streamFilm(): ReadableStream<Uint8Array> {
+/** What the page holds on to. */
+async function memoryInUse(): Promise<number> {
+  const session = cdp() as unknown as { send(method: string): Promise<Record<string, number>> };
+  await session.send('HeapProfiler.collectGarbage');
+  const { usedSize = 0, backingStorageSize = 0 } = await session.send('Runtime.getHeapUsage');
+  return usedSize + backingStorageSize;
+}
+
+/** A film of nothing but zeros, which is made as it is read. `look` runs now and then. */
+function streamFilm(look: () => Promise<void>): ReadableStream<Uint8Array> {
   let left = filmSize;
   return new ReadableStream({
-    pull(controller) {
+    async pull(controller) {
+      if (left % (128 * megabyte) === 0) await look();
       controller.enqueue(new Uint8Array(megabyte));
       left -= megabyte;
       if (left === 0) controller.close();
@@ -26,20 +35,16 @@ function streamFilm(): ReadableStream<Uint8Array> {
   });
 }
 
-async function memoryInUse(): Promise<number> {
-  const session = cdp() as unknown as { send(method: string): Promise<Record<string, number>> };
-  const { usedSize = 0, backingStorageSize = 0 } = await session.send('Runtime.getHeapUsage');
-  return usedSize + backingStorageSize;
-}
-
-test('films pass through a package without filling the memory', async () => {
+test('two gigabytes of films pass through a package without filling the memory', async () => {
   const sizes = new Map<string, number>();
   const before = await memoryInUse();
   let peak = 0;
-  let pieces = 0;
+  const look = async () => {
+    peak = Math.max(peak, await memoryInUse());
+  };
   async function take(file: string, bytes: MediaBytes, piece: FilePiece = { offset: 0 }) {
     sizes.set(file, piece.offset + bytes.byteLength);
-    if (pieces++ % 16 === 0) peak = Math.max(peak, await memoryInUse());
+    if (piece.offset % (128 * megabyte) === 0) await look();
     return { success: true as const, path: file };
   }
   enterDesktop({
@@ -49,7 +54,7 @@ test('films pass through a package without filling the memory', async () => {
     saveAssetFile: ({ hash, buffer, piece }) => take(hash, buffer, piece),
   });
   globalThis.fetch = async input =>
-    String(input).startsWith('asset:') ? new Response(streamFilm()) : nativeFetch(input);
+    String(input).startsWith('asset:') ? new Response(streamFilm(look)) : nativeFetch(input);
 
   const packages = createProjectPackages({
     assets: { createOrGetAsset: async (_, hash) => ({ assetId: hash, isNew: true }) },
@@ -64,5 +69,5 @@ test('films pass through a package without filling the memory', async () => {
   const { blob } = await packages.exportProjectPackage('p');
   await packages.importProjectPackage(blob);
   expect([sizes.get('a'.repeat(64)), sizes.get('b'.repeat(64))]).toEqual([filmSize, filmSize]);
-  expect(peak - before).toBeLessThan(100 * megabyte);
+  expect(peak - before).toBeLessThan(50 * megabyte);
 }, 300_000);
