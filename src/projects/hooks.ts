@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { startOriginalityTracking } from '@/canvas/model/originality/tracking';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { markBootPhase, timeBootStep } from '@/platform/bootTiming';
 import { platformHost } from '@/platform/platformHost';
 import { indexMirror } from './lists/indexMirror';
@@ -8,12 +9,15 @@ import { followProjectLists } from './lists/projectLists';
 import { backfillProjectsToDisk } from './maintenance/backfill';
 import { createBootMaintenance } from './maintenance/bootMaintenance';
 import { healProjectList } from './maintenance/heal';
+import { startMissedResults } from './open/missedResults';
 import { currentProject } from './open/openProject';
 import {
+  missedWriteJournal,
   type ProjectActions,
   projectActions,
   projectManager,
   projectMirror,
+  saveCurrentProject,
   storedProjects,
 } from './services';
 
@@ -46,13 +50,22 @@ function startMaintenance(): () => void {
 
 const trackOriginality = () => startOriginalityTracking({ document: openDocument, currentProject });
 
+const giveMissedResults = () =>
+  startMissedResults({
+    document: openDocument,
+    isReadonly: peekCanvasReadonly,
+    journal: missedWriteJournal,
+    save: saveCurrentProject,
+  });
+
 /**
- * The project actions. The open project's originality ledger follows its canvas, and from a login on the list of projects
- * is kept healthy in the background.
+ * The project actions. The open project's originality ledger follows its canvas, nodes that come back get the results that
+ * they missed, and from a login on the list of projects is kept healthy in the background.
  */
 export function useProjectActions({ isSignedIn }: { isSignedIn: boolean }): ProjectActions {
   useEffect(followProjectLists, []);
   useEffect(trackOriginality, []);
+  useEffect(giveMissedResults, []);
   useEffect(() => (isSignedIn ? startMaintenance() : undefined), [isSignedIn]);
   return projectActions;
 }

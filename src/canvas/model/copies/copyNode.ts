@@ -4,7 +4,7 @@ import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../rec
 import { type DataLookup, type IdMap, remapNodeReferences } from './remapReferences';
 
 /** What belongs to one node only: a copy starts without it. */
-const ownFields: ReadonlySet<string> = new Set<keyof CanvasNodeData>([
+const ownFields = new Set([
   'name',
   'mktSubmission',
   'toolboxId',
