@@ -92,6 +92,17 @@ describe('what a prompt mentions', () => {
     expect(resolved).toMatchObject({ hasUnknownAssets: true, unknownAssetNames: ['狗'] });
   });
 
+  it('is the one that was picked among items of the same name', () => {
+    const twins = [...assets, { id: 'cat2', name: '猫', type: 'image' as const, url: 'asset://cat2' }];
+    const drawn = { ...item, name: '猫' };
+    const text = `${bound('猫', 'cat2')} 和 ${bound('猫', drawn.id)} 和 @猫`;
+    expect(resolveMentions(text, twins, [], [drawn]).mentionedAssetImages).toEqual([
+      'asset://cat2',
+      'asset://shot',
+      'asset://cat',
+    ]);
+  });
+
   it('may be an image of the canvas, also one that was mentioned before and is not offered now', () => {
     const first = resolveMentions('@图片1', assets, [], [item]);
     expect(first.mentionedAssets).toMatchObject([

@@ -72,6 +72,13 @@ export function resolveMentions(
   }
 
   function findWinner({ name, assetId }: MentionSpan): Winner | undefined {
+    // Several items may share a name: the one that the user picked comes first.
+    const isPicked = (item: { id: string; name: string }) => item.id === assetId && item.name === name;
+    const pickedAsset = assets.find(isPicked);
+    if (pickedAsset) return libraryWinner(pickedAsset);
+    const pickedItem = canvasItems.find(isPicked);
+    if (pickedItem) return canvasWinner(pickedItem);
+
     const known =
       knownAssets.find(asset => assetId !== undefined && asset.assetId === assetId) ??
       knownAssets.find(asset => asset.name === name);
