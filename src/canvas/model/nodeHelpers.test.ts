@@ -106,7 +106,8 @@ it('a result for a node that cannot be written waits for its project; a failure 
   update('elsewhere', { status: 'error', errorMessage: 'no' });
   expect(recordMissedWrite).not.toHaveBeenCalled();
   update('elsewhere', { 'images.1': 'asset://y', status: 'success' });
+  update('text', { prompt: 'a poem', status: 'success' });
   isReadonly = true;
   update('here', { video: 'asset://z', status: 'success' });
-  expect(recordMissedWrite.mock.calls.map(([id]) => id)).toEqual(['elsewhere', 'here']);
+  expect(recordMissedWrite.mock.calls.map(([id]) => id)).toEqual(['elsewhere', 'text', 'here']);
 });

@@ -13,11 +13,14 @@ export interface NodeUpdaterOptions {
   recordMissedWrite: (nodeId: string, patch: Record<string, unknown>) => unknown;
 }
 
-/** Only finished media are worth keeping. A failure must not: what is kept comes back as a success. */
+/** Where a run puts what it has made. The text of a text node is its prompt. */
+const resultFields: readonly string[] = [...primaryMediaFields, 'images', 'prompt'];
+
+/** Only what a run has made is worth keeping. A failure must not be kept: it would come back as a success. */
 function isFinishedResult(patch: DataPatch): boolean {
-  const fields: readonly string[] = [...primaryMediaFields, 'images'];
-  const holdsMedium = ([key, value]: [string, unknown]) => fields.includes(key.split('.')[0] ?? '') && value;
-  return patch.status === 'success' && Object.entries(patch).some(holdsMedium);
+  const holdsResult = ([key, value]: [string, unknown]) =>
+    resultFields.includes(key.split('.')[0] ?? '') && Boolean(value);
+  return patch.status === 'success' && Object.entries(patch).some(holdsResult);
 }
 
 /** Merges a patch into one node's data. A result that comes while its project can't be written waits for it. */
