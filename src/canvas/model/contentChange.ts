@@ -1,6 +1,11 @@
 import type { CanvasConnection, CanvasNode } from './records';
 
-const transientNodeFields: ReadonlySet<string> = new Set(['selected', 'dragging', 'positionAbsolute']);
+const transientNodeFields: ReadonlySet<string> = new Set([
+  'selected',
+  'dragging',
+  'positionAbsolute',
+  'measured',
+]);
 const transientConnectionFields: ReadonlySet<string> = new Set(['selected']);
 
 function isSameItem(a: object, b: object, ignored: ReadonlySet<string>): boolean {

@@ -4,6 +4,14 @@ import { type CanvasNode, isGroup, type Point, type Size } from './records';
 
 export interface Box extends Point, Size {}
 
+export function offsetBetween(from: Point, to: Point): Point {
+  return { x: to.x - from.x, y: to.y - from.y };
+}
+
+export function shifted(point: Point, by: Point): Point {
+  return { x: point.x + by.x, y: point.y + by.y };
+}
+
 /** How far outside a group's frame a node's centre may lie and still count as inside. */
 const groupMargin = 20;
 

@@ -17,8 +17,8 @@ describe('a stored project', () => {
       'text',
       { id: 'without place' },
       { id: 'old', type: 'custom', position: { x: 5, y: 'far' }, data: null },
-      { ...group('frame'), data: { label: 'f', isCollapsed: true } },
       node('inside', {}, { parentId: 'frame', extent: 'parent' }),
+      { ...group('frame'), data: { label: 'f', isCollapsed: true } },
       node('lost', { foldStack: { memberIds: 5 } as never }, { parentId: 'gone', hidden: true }),
       node('desk', { nodeKind: 'director3d' }, { dragHandle: '.bar' }),
     ]);

@@ -1,4 +1,5 @@
 import { dropMalformedFolds, normalizeFoldState } from './folds/foldLinks';
+import { normalizeParentNodeOrder } from './geometry';
 import { pendingMidjourneyActions } from './midjourney';
 import { interruptedPromptReverse, promptReverseViewMode } from './promptReverse';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, NodeKind } from './records';
@@ -74,7 +75,7 @@ export function normalizeLoadedNodes(stored: unknown, lookups: LoadLookups): Can
       data: isGroup ? groupData : settleInterruptedWork(entry.id, data, lookups),
     } as CanvasNode;
   });
-  return normalizeFoldState(nodes);
+  return normalizeFoldState(normalizeParentNodeOrder(nodes));
 }
 
 /** Leaves out connections whose ends are gone, and gives each an id of its own. */

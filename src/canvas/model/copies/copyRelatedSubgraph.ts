@@ -1,7 +1,6 @@
 import { buildAdjacency } from '../folds/candidates';
 import { isFoldMember, isValidFoldDeck, isValidFoldMember } from '../folds/foldLinks';
-import { shifted } from '../folds/multiStack';
-import { getNodeAbsolutePosition } from '../geometry';
+import { getNodeAbsolutePosition, shifted } from '../geometry';
 import { groupBy } from '../lists';
 import { nodesById } from '../nodeIndex';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../records';

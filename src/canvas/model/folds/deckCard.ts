@@ -12,7 +12,13 @@ const cards = new WeakMap<CanvasNode, CanvasNode>();
 function asCard(host: CanvasNode): CanvasNode {
   let card = cards.get(host);
   if (!card) {
-    card = { ...host, ...deckCardSize, style: { ...host.style, ...deckCardSize } };
+    card = {
+      ...host,
+      ...deckCardSize,
+      style: { ...host.style, ...deckCardSize },
+      // What the kit has measured may still be the open node.
+      ...(host.measured && { measured: deckCardSize }),
+    };
     cards.set(host, card);
   }
   return card;

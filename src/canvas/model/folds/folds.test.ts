@@ -1,6 +1,8 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { openCanvas } from '@tests/builders/openCanvas';
 import { describe, expect, it } from 'vitest';
+import { nodeDisplaySize } from '../geometry';
+import type { CanvasNode } from '../records';
 import { collectFoldCandidates, describeFoldBlocker, resolveFoldHosts } from './candidates';
 import { foldGroupDeckOrder, stackCaption, withCollapsedFoldHostSize } from './deckCard';
 import { normalizeFoldState, repairFoldLinks } from './foldLinks';
@@ -52,12 +54,14 @@ describe('a fold stack', () => {
   });
 
   it('is drawn as a card that stays the same object while the host does', () => {
-    const canvas = openCanvas([node('host'), node('member')]);
+    const measured = { width: 300, height: 300 };
+    const canvas = openCanvas([node('host', {}, { measured }), node('member')]);
     const { nodes } = canvas.document;
     expect(withCollapsedFoldHostSize(nodes)).toBe(nodes);
     canvas.fold('host', ['member']);
     const [card] = withCollapsedFoldHostSize(canvas.document.nodes);
     expect(card).toMatchObject({ width: 225, height: 300, style: { width: 225, height: 300 } });
+    expect(nodeDisplaySize(card as CanvasNode)).toEqual({ width: 225, height: 300 });
     expect(withCollapsedFoldHostSize([...canvas.document.nodes])[0]).toBe(card);
     expect(
       stackCaption(canvas.find('host'), new Map(nodes.map(item => [item.id, canvas.find(item.id)]))),

@@ -1,17 +1,9 @@
-import { getNodeAbsolutePosition } from '../geometry';
+import { getNodeAbsolutePosition, offsetBetween, shifted } from '../geometry';
 import { mapList } from '../lists';
 import { withData } from '../nodeData';
 import { nodesById } from '../nodeIndex';
 import type { CanvasNode, FoldGroup, Point } from '../records';
 import { getFoldGroup, isValidFoldDeck } from './foldLinks';
-
-export function offsetBetween(from: Point, to: Point): Point {
-  return { x: to.x - from.x, y: to.y - from.y };
-}
-
-export function shifted(point: Point, by: Point): Point {
-  return { x: point.x + by.x, y: point.y + by.y };
-}
 
 function moved(node: CanvasNode, by: Point): CanvasNode {
   return { ...node, position: shifted(node.position, by) };

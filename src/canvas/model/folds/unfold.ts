@@ -1,9 +1,15 @@
-import { getNodeAbsolutePosition, normalizeParentNodeOrder, placeAtAbsolutePosition } from '../geometry';
+import {
+  getNodeAbsolutePosition,
+  normalizeParentNodeOrder,
+  offsetBetween,
+  placeAtAbsolutePosition,
+  shifted,
+} from '../geometry';
 import { withData } from '../nodeData';
 import { nodesById } from '../nodeIndex';
 import type { CanvasNode } from '../records';
 import { getFoldStack } from './foldLinks';
-import { leaveFoldGroup, offsetBetween, shifted } from './multiStack';
+import { leaveFoldGroup } from './multiStack';
 
 /** Opens a stack where it stands now: its members come along by as much as it was moved. Null without such a stack. */
 export function unfoldStack(nodes: CanvasNode[], hostId: string): CanvasNode[] | null {

@@ -64,10 +64,11 @@ describe('work that waits for a gesture', () => {
   });
 });
 
-it('a selection or a drag under way is nothing to save; new data are', () => {
+it('a selection, a drag under way or a measurement is nothing to save; new data are', () => {
   const nodes = [node('a')];
   const [first] = nodes as [(typeof nodes)[0]];
-  expect(sameNodesIgnoringTransient(nodes, [{ ...first, selected: true, dragging: true }])).toBe(true);
+  const shown = { ...first, selected: true, dragging: true, measured: { width: 300, height: 300 } };
+  expect(sameNodesIgnoringTransient(nodes, [shown])).toBe(true);
   expect(sameNodesIgnoringTransient(nodes, [{ ...first, data: { ...first.data } }])).toBe(false);
   expect(sameNodesIgnoringTransient(nodes, [])).toBe(false);
 });
