@@ -1,17 +1,6 @@
 import type { Box } from './geometry';
-import type { CanvasNodeData, NodeRunFields, Point, Size } from './records';
-
-/** What a failed run leaves in a node. */
-export type NodeErrorState = Pick<
-  NodeRunFields,
-  | 'errorMessage'
-  | 'errorRawMessage'
-  | 'errorRawDetails'
-  | 'errorSolution'
-  | 'errorCode'
-  | 'errorClass'
-  | 'errorStage'
->;
+import type { CanvasNodeData, Point, Size } from './records';
+import type { NodeErrorState } from './runFields';
 
 export interface UndoAvailability {
   canUndo: boolean;

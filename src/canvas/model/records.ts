@@ -42,6 +42,8 @@ export interface NodeRunFields {
   errorCode?: string;
   errorClass?: string;
   errorStage?: string;
+  /** The failed run may go on at its maker: the user can connect to it again. */
+  timeoutReconnectable?: boolean;
   modelName?: string;
   workbenchModel?: string;
   workbenchParams?: { model: string; at: number; [parameter: string]: unknown };

@@ -1,3 +1,5 @@
+import type { NodeRunFields } from './records';
+
 /**
  * What a run writes into its node while it works. Its start time isn't among them: it stays, and tells later whether a
  * parameter was chosen before or after.
@@ -25,3 +27,6 @@ export const errorFields = [
   'errorStage',
   'timeoutReconnectable',
 ] as const;
+
+/** A failed run as it is written into its node. */
+export type NodeErrorState = Pick<NodeRunFields, 'status' | 'progress' | (typeof errorFields)[number]>;

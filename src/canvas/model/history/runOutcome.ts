@@ -20,6 +20,8 @@ const outcomeFields = [
   'images',
   'thumbnail',
   'sourceUrl',
+  'audioTrackId',
+  'midjourney',
   ...primaryMediaFields,
 ] as const;
 

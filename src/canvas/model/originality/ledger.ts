@@ -22,7 +22,8 @@ export function ledgerGroupOf({
   channel,
   origin,
 }: Pick<LedgerEntry, 'channel' | 'origin'>): OriginalityGroup {
-  return channel === 'local-edit' ? 'derived' : origin;
+  if (channel === 'local-edit') return 'derived';
+  return origin === 'generated' ? 'generated' : 'external';
 }
 
 export function summarizeOriginalityLedger(ledger: OriginalityLedger): LedgerSummary {
