@@ -110,10 +110,11 @@ export function originalityForAddedImage(
   const record = makeOriginality('generated', 'generate', data, nodeId);
   const earlier = storedRecord(data);
   if (!record || !earlier) return record;
-  if (earlier.origin === 'generated' && earlier.channel === 'generate') {
-    return { ...record, ledgerKey: earlier.ledgerKey };
-  }
-  return { ...record, ledgerKey: `${record.ledgerKey}:${startedAt}` };
+  const { origin, channel, ledgerKey } = earlier;
+  const isFromRun = origin === 'generated' && channel === 'generate';
+  if (!isFromRun) return { ...record, ledgerKey: `${record.ledgerKey}:${startedAt}` };
+  // A copy still carries the key of the node that it was made from. What it makes itself is its own.
+  return ledgerKey.startsWith(record.ledgerKey) ? { ...record, ledgerKey } : record;
 }
 
 /**

@@ -50,6 +50,13 @@ describe('where a medium came from', () => {
     expect(makeOriginality('external', 'plaza', { prompt: 'text' })).toBeNull();
   });
 
+  it('is its own for what a copy makes by itself', () => {
+    const source = generated('a');
+    const copied = { ...source.data, originality: resolveNodeOriginality(source) };
+    expect(originalityForAddedImage(copied, 'copy', 77)?.ledgerKey).toBe('n:copy');
+    expect(originalityForAddedImage(copied, 'a', 77)?.ledgerKey).toBe('n:a');
+  });
+
   it('stays in the ledger when a run puts something new into the node', () => {
     const before = uploaded('a');
     const { ledger } = reconcile([before]);
