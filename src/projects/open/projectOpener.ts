@@ -101,8 +101,6 @@ export function createProjectOpener({
     installCanvas({
       nodes: applyMissedWrites(nodes, missed),
       connections,
-      selectedNodeIds: [],
-      viewport: { x: 0, y: 0, zoom: 1 },
       originality: record.originality ?? null,
     });
     if (heldLock !== lock) heldLock?.release();
@@ -160,13 +158,7 @@ export function createProjectOpener({
     handleCloseProject() {
       neighbours.settleStaleTaskTelemetry(document.nodes);
       useOpenProject.setState({ project: null, baseline: null });
-      installCanvas({
-        nodes: [],
-        connections: [],
-        selectedNodeIds: [],
-        viewport: { x: 0, y: 0, zoom: 1 },
-        originality: null,
-      });
+      installCanvas();
       setProjectReadonly(false);
       heldLock?.release();
       heldLock = null;
