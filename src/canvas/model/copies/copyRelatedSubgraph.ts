@@ -1,4 +1,4 @@
-import { buildAdjacency } from '../folds/candidates';
+import { buildAdjacency } from '../adjacency';
 import { isFoldMember, isValidFoldDeck, isValidFoldMember } from '../folds/foldLinks';
 import { getNodeAbsolutePosition, shifted } from '../geometry';
 import { groupBy } from '../lists';

@@ -1,47 +1,9 @@
+import { buildAdjacency, type WalkDirection } from '../adjacency';
 import { nodesById } from '../nodeIndex';
 import type { CanvasConnection, CanvasNode } from '../records';
-import {
-  isCollapsedFoldHost,
-  isFoldMember,
-  isValidFoldDeck,
-  isValidFoldMember,
-  type NodeMap,
-} from './foldLinks';
+import { isFoldMember } from './foldLinks';
 
-/** "upstream" leads to the nodes that feed a node, "downstream" to those that it feeds. */
-export type FoldDirection = 'upstream' | 'downstream' | 'related';
-
-export type FoldScope = 'picked' | FoldDirection;
-
-type Neighbours = ReadonlyMap<string, readonly string[]>;
-
-const adjacencies = new WeakMap<readonly CanvasConnection[], Partial<Record<FoldDirection, Neighbours>>>();
-
-/** The neighbours of every node. Lists are never changed in place, so each is read once for each direction. */
-export function buildAdjacency(
-  connections: readonly CanvasConnection[],
-  direction: FoldDirection,
-): Neighbours {
-  const known = adjacencies.get(connections) ?? {};
-  adjacencies.set(connections, known);
-  known[direction] ??= findNeighbours(connections, direction);
-  return known[direction];
-}
-
-function findNeighbours(connections: readonly CanvasConnection[], direction: FoldDirection): Neighbours {
-  const neighbours = new Map<string, string[]>();
-  const add = (from: string, to: string) => {
-    const list = neighbours.get(from);
-    if (list) list.push(to);
-    else neighbours.set(from, [to]);
-  };
-  for (const { source, target } of connections) {
-    if (source === target) continue;
-    if (direction !== 'upstream') add(source, target);
-    if (direction !== 'downstream') add(target, source);
-  }
-  return neighbours;
-}
+export type FoldScope = 'picked' | WalkDirection;
 
 /** Why a node can't be folded, in the user's words. */
 export function describeFoldBlocker(node: CanvasNode | undefined): string | null {
@@ -87,30 +49,4 @@ export function collectFoldCandidates(
     }
   }
   return { found, skipped };
-}
-
-/** The host that shows a deck: the lead of its multi-stack, or the deck itself. */
-function groupedHost(deck: CanvasNode, byId: NodeMap): CanvasNode {
-  const lead = isValidFoldDeck(deck, byId) ? byId.get(deck.data.foldGroupOf as string) : undefined;
-  return lead ?? deck;
-}
-
-/** The visible stacks that stand for the given nodes. A node that isn't folded contributes nothing. */
-export function resolveFoldHosts(
-  nodeIds: readonly string[],
-  nodes: readonly CanvasNode[],
-  byId: NodeMap = nodesById(nodes),
-): string[] {
-  const hosts = new Set<string>();
-  for (const id of nodeIds) {
-    const node = byId.get(id);
-    if (!node) continue;
-    if (node.data.foldStack) {
-      const host = groupedHost(node, byId);
-      if (host !== node || isCollapsedFoldHost(node, byId)) hosts.add(host.id);
-    } else if (isValidFoldMember(node, byId)) {
-      hosts.add(groupedHost(byId.get(node.data.foldedInto as string) as CanvasNode, byId).id);
-    }
-  }
-  return [...hosts];
 }

@@ -1,6 +1,8 @@
+import { buildAdjacency } from '../adjacency';
 import { nodesById } from '../nodeIndex';
 import type { CanvasConnection, CanvasNode } from '../records';
-import { buildAdjacency, describeFoldBlocker, resolveFoldHosts } from './candidates';
+import { describeFoldBlocker } from './candidates';
+import { resolveFoldHosts } from './foldHosts';
 import { type NodeMap, validMemberIds } from './foldLinks';
 import { createUnionFind } from './unionFind';
 
