@@ -1,7 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import type { HostResult } from '@/common/results';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from './media/assetBytes';
+import { platformMedia } from './media/platformMedia';
 import { readRememberedRoot, rememberRoot } from './storageRoot';
 
 /** The host's answer to a write. `path`, `hash`, `size` and `mimeType` are there on success. */
@@ -35,7 +35,7 @@ async function write(
   file: MediaFile,
   [unavailable, failed]: [unavailable: string, failed: string],
 ): Promise<FileWriteResult> {
-  const save = storedMedia()[member];
+  const save = platformMedia()[member];
   if (!save) return failure(unavailable);
   return attempt(() => save({ ...file, rootPath: readRememberedRoot() }), failed);
 }
@@ -55,7 +55,7 @@ function nameFromText(text: string | undefined, fallback: string, extension: str
 
 async function showFile(member: 'openFileLocation' | 'showItemInFolder', path: string): Promise<HostResult> {
   if (!isDesktop()) return { success: true };
-  const show = storedMedia()[member];
+  const show = platformMedia()[member];
   if (!show) return failure('桌面接口不可用');
   return attempt(() => show(path), '打开失败');
 }
@@ -85,7 +85,7 @@ export const fileStorageService = {
   generateVideoFilename: (text?: string) => nameFromText(text, 'video', 'mp4'),
   generateImageFilename: (text?: string) => nameFromText(text, 'image', 'png'),
 
-  isFileSystemAvailable: () => storedMedia().saveImage !== undefined,
+  isFileSystemAvailable: () => platformMedia().saveImage !== undefined,
   getStatus() {
     const root = readRememberedRoot();
     return { isDesktop: isDesktop(), rootPath: root, isConfigured: isDesktop() && root !== '' };

@@ -2,7 +2,7 @@ import { isRecord } from '@/common/isRecord';
 import type { HostResult } from '@/common/results';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from './media/assetBytes';
+import { platformMedia } from './media/platformMedia';
 
 const readStorageSettings = () => readJsonSetting(settingsKeys.storageSettings, isRecord, {});
 
@@ -24,7 +24,7 @@ export function rememberRoot(rootPath: string): void {
  */
 export async function resolveStorageRoot({ ensureDefault = false } = {}): Promise<string> {
   if (platformHost.kind === 'web') return 'cloud';
-  const media = storedMedia();
+  const media = platformMedia();
   if (!media.getStorageConfig) return readRememberedRoot();
 
   async function adopt(rootPath: string) {
@@ -46,7 +46,7 @@ export async function resolveStorageRoot({ ensureDefault = false } = {}): Promis
 
 /** Later writes go below this folder; what lies in the old one stays there. */
 export async function writeStorageRoot(rootPath: string): Promise<HostResult> {
-  const answer = (await storedMedia().setStorageConfig?.({ rootPath })) ?? { success: true };
+  const answer = (await platformMedia().setStorageConfig?.({ rootPath })) ?? { success: true };
   if (answer.success) rememberRoot(rootPath);
   return answer;
 }

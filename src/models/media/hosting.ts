@@ -3,7 +3,7 @@ import { errorMessage } from '@/common/errors';
 import { base64DataUrlToBlob } from '@/common/localUrl';
 import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import type { OnPhase } from '../contract/generationParams';
 import { compressBySize } from './compressImage';
 import { loadMediaBlob, mediaUrlToBlob } from './loadMedia';
@@ -38,7 +38,7 @@ const typeAs = (kind: UploadKind | undefined, type: string) =>
 /** The bytes of an asset; 0 when they aren't known without reading it. */
 export async function storedSize(url: string): Promise<number> {
   if (!isAssetReference(url)) return 0;
-  const answer = await storedMedia()
+  const answer = await platformMedia()
     .statAssetFile?.(url)
     .catch(() => undefined);
   return (answer?.success && answer.size) || 0;

@@ -1,7 +1,7 @@
 import { decodeAssetText, isAssetReference, toAssetUrl } from '@/common/assetUrl';
 import { localUrlToBlob } from '@/common/localUrl';
-import { platformHost } from '@/platform/platformHost';
-import { bytesToBlob, fetchThroughHost, readAssetAsBlob, storedMedia } from '@/storage/media/assetBytes';
+import { bytesToBlob, fetchThroughHost, readAssetAsBlob } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 
 const unknownType = 'application/octet-stream';
 
@@ -10,7 +10,7 @@ const isEmbedded = (url: string) => /^(data|blob):/.test(url);
 
 /** "asset://" and a file name: projects of earlier versions name files of the asset cache so. */
 async function readFromAssetCache(url: string): Promise<Blob | undefined> {
-  const { getAssetCacheDir, readAssetFile } = storedMedia();
+  const { getAssetCacheDir, readAssetFile } = platformMedia();
   const name = decodeAssetText(url.replace(/^asset:(\/\/)?/, ''));
   if (!getAssetCacheDir || !readAssetFile || /^\/|^[A-Za-z]:[\\/]/.test(name)) return undefined;
   const { cacheDir } = await getAssetCacheDir();
@@ -19,19 +19,10 @@ async function readFromAssetCache(url: string): Promise<Blob | undefined> {
   return answer.success ? bytesToBlob(answer.buffer, answer.mimeType || unknownType) : undefined;
 }
 
-/** The desktop edition serves local files to `fetch`: their bytes never pass through the page's thread. */
-async function fetchLocalFile(url: string): Promise<Blob | undefined> {
-  if (!platformHost.capabilities.localFiles) return undefined;
-  const response = await fetch(url).catch(() => undefined);
-  return response?.ok ? response.blob() : undefined;
-}
-
 async function loadAsset(url: string): Promise<Blob | undefined> {
-  const file = await fetchLocalFile(url);
-  if (file) return file;
   const { blob } = await readAssetAsBlob(url, unknownType);
   if (blob) return blob;
-  return storedMedia().readAssetBlob ? undefined : readFromAssetCache(url);
+  return platformMedia().readAssetBlob ? undefined : readFromAssetCache(url);
 }
 
 /** The bytes behind any media address; nothing when no road leads to them. */

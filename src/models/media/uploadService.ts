@@ -6,7 +6,7 @@ import { credentialNames, readJsonSetting, settingsKeys, writeJsonSetting } from
 import { checkUploadSize } from '@/common/uploadLimits';
 import { readCredential } from '@/platform/credentials';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { runMediaJob } from './runMediaJob';
 
 export type UploadKind = Extract<MediaKind, 'image' | 'video' | 'audio'>;
@@ -76,7 +76,7 @@ export interface StoredFile {
 
 /** The host reads it as it sends it: videos are larger than what a page should hold, or can send in one message. */
 async function readStored({ address }: StoredFile): Promise<{ data: string; hash?: string }> {
-  const hashed = assetHashOf(address) ?? (await storedMedia().hashFile?.(address));
+  const hashed = assetHashOf(address) ?? (await platformMedia().hashFile?.(address));
   return { data: address, hash: typeof hashed === 'string' ? hashed : hashed?.hash };
 }
 

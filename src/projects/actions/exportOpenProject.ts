@@ -3,7 +3,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { currentProject, useOpenProject } from '../open/openProject';
 import { createPieceSink } from '../packages/pieceSink';
 import type { ProjectPackages } from '../packages/projectPackages';
@@ -34,7 +34,7 @@ function downloadBlob(blob: Blob, fileName: string) {
 /** A file on disk that grows with what is written. */
 function openFileSink(filePath: string): WritableStream<Uint8Array> {
   return createPieceSink(async (buffer, piece) => {
-    const answer = await storedMedia().writeBinaryFile?.({ filePath, buffer, piece });
+    const answer = await platformMedia().writeBinaryFile?.({ filePath, buffer, piece });
     if (!answer?.success) throw new Error(answer?.error || '写入项目包失败');
   });
 }
@@ -42,7 +42,7 @@ function openFileSink(filePath: string): WritableStream<Uint8Array> {
 /** Saves the open project as a package, to where the user wants it. */
 export function createPackageExport({ packages, save }: Collaborators): () => Promise<void> {
   async function write(projectId: string, fileName: string): Promise<string[] | undefined> {
-    const { selectSaveFile, writeBinaryFile } = storedMedia();
+    const { selectSaveFile, writeBinaryFile } = platformMedia();
     const isDesktop = platformHost.capabilities.localFiles && selectSaveFile && writeBinaryFile;
     const filePath = isDesktop
       ? await selectSaveFile({

@@ -2,7 +2,7 @@ import { createSerialQueue } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { createDebouncedBatch } from '@/storage/projects/debouncedBatch';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import { noteDiskWrite } from '../lists/diskNotice';
@@ -48,7 +48,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
     rootPath: string,
     { writable }: { writable?: boolean } = {},
   ) {
-    const { saveProjectFile } = storedMedia();
+    const { saveProjectFile } = platformMedia();
     if (!saveProjectFile || !rootPath) return;
     const answer = await saveProjectFile({
       projectId,
@@ -83,7 +83,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
     async readProjectMirror(projectId, options = {}) {
       try {
         const rootPath = await findRoot();
-        const { readProjectFile } = storedMedia();
+        const { readProjectFile } = platformMedia();
         if (!rootPath || !readProjectFile) return null;
         const answer = await readProjectFile({
           projectId,
@@ -103,7 +103,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
       try {
         await inTurn(projectId, async () => {
           const rootPath = await findRoot();
-          const answer = rootPath && (await storedMedia().deleteProjectFile?.({ projectId, rootPath }));
+          const answer = rootPath && (await platformMedia().deleteProjectFile?.({ projectId, rootPath }));
           if (answer && !answer.success) throw new Error(answer.error);
         });
       } catch (error) {
@@ -113,7 +113,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
 
     async listProjectFiles() {
       const rootPath = await findRoot();
-      return (rootPath && (await storedMedia().listProjectFiles?.(rootPath))?.projects) || [];
+      return (rootPath && (await platformMedia().listProjectFiles?.(rootPath))?.projects) || [];
     },
 
     schedule: batch.schedule,

@@ -2,7 +2,7 @@ import { createLog } from '@/common/log';
 import type { ResultWith } from '@/common/results';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import {
   buildProjectsIndex,
   mergeProjectsIndex,
@@ -90,7 +90,7 @@ export function createIndexMirror(): IndexMirror {
   /** True when nothing is left to do. */
   async function write({ payload, owner }: IndexWrite): Promise<boolean> {
     const rootPath = await resolveStorageRoot({ ensureDefault: true });
-    const { readProjectsIndex, saveProjectsIndex } = storedMedia();
+    const { readProjectsIndex, saveProjectsIndex } = platformMedia();
     if (!rootPath || !readProjectsIndex || !saveProjectsIndex) return true;
     if (isWeb() && owner !== readAccountId()) {
       log.info('账号已变，丢弃上一个账号待写的项目清单');
@@ -150,7 +150,7 @@ export function createIndexMirror(): IndexMirror {
     async readProjectsIndexMirror() {
       try {
         const rootPath = await resolveStorageRoot({ ensureDefault: true });
-        const answer = rootPath ? await storedMedia().readProjectsIndex?.(rootPath) : undefined;
+        const answer = rootPath ? await platformMedia().readProjectsIndex?.(rootPath) : undefined;
         const read = answer?.success && answer.data ? parseProjectsIndex(answer.data) : null;
         return read && adoptIndex(read);
       } catch (error) {

@@ -1,7 +1,7 @@
 import { createLog } from '@/common/log';
 import { readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import type { ProjectMirror } from '../bodies/projectMirror';
 import type { StoredProjects } from '../lists/storedProjects';
@@ -28,7 +28,7 @@ function finish() {
 
 /** Desktop: gives every stored project a file below the storage root, once. Earlier versions wrote none. */
 export async function backfillProjectsToDisk({ manager, stored, mirror }: Collaborators): Promise<void> {
-  if (platformHost.kind === 'web' || !storedMedia().saveProjectFile) return;
+  if (platformHost.kind === 'web' || !platformMedia().saveProjectFile) return;
   if (readSetting(settingsKeys.diskBackfill) === done || readAttempts() >= mostAttempts) return;
 
   let rootPath = '';

@@ -4,7 +4,7 @@ import { isContentHash, sha256Hex } from '@/common/contentHash';
 import { assetExtensions } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
 import type { AssetManager } from '@/storage/assets/assetManager';
-import { storedMedia } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import { createBlobSink, createPieceSink } from './pieceSink';
 import type { PackageAsset } from './records';
@@ -33,7 +33,7 @@ export type AssetStore = Pick<AssetManager, 'createOrGetAsset'>;
  */
 async function storeMedium({ asset, writeTo }: PackedBytes, rootPath: string): Promise<string> {
   const { hash, extension, archivePath } = asset;
-  const { saveAssetFile } = storedMedia();
+  const { saveAssetFile } = platformMedia();
   if (!saveAssetFile) throw new Error('Project package import is not supported in the current environment');
   if (!isContentHash(hash) || !assetExtensions.includes(extension)) {
     throw new Error(`Invalid project package asset: ${archivePath}`);

@@ -8,7 +8,8 @@ import {
   mimeTypeForExtension,
 } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
-import { bytesToBlob, readAssetAsBlob, storedMedia } from '@/storage/media/assetBytes';
+import { bytesToBlob, readAssetAsBlob } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 
 /** A medium that can be read as often as needed, without ever being in memory as a whole. */
 export interface MediaSource {
@@ -63,7 +64,7 @@ async function download(source: string): Promise<Blob> {
 
 /** The host hashes the file and serves its bytes as they are read. */
 async function sourceOfFile(source: string): Promise<MediaSource> {
-  const { hashFile, statAssetFile } = storedMedia();
+  const { hashFile, statAssetFile } = platformMedia();
   if (!hashFile || !statAssetFile) {
     throw new Error('Local asset reading is not available in the current environment');
   }

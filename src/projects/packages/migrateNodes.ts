@@ -1,7 +1,7 @@
 import type { CanvasNode } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { type AssetStore, importPackageAssets } from './importAssets';
 import { createPackingContext, packNode } from './packNodes';
 import { unpackNode } from './unpackNodes';
@@ -27,7 +27,7 @@ export async function migrateNodesAcrossProjects(
   nodes: readonly CanvasNode[],
   assets: AssetStore,
 ): Promise<CanvasNode[]> {
-  if (platformHost.kind === 'web' || !storedMedia().saveAssetFile) return [...nodes];
+  if (platformHost.kind === 'web' || !platformMedia().saveAssetFile) return [...nodes];
   const migrated: CanvasNode[] = [];
   for (const node of nodes) {
     migrated.push(

@@ -6,7 +6,7 @@ import { createLog } from '@/common/log';
 import { extensionForMimeType } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
 import type { AssetManager } from '@/storage/assets/assetManager';
-import { storedMedia } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 
 const log = createLog('projectPersistence');
@@ -34,7 +34,7 @@ const rememberedLimit = 200;
 
 async function hasFile(path: string): Promise<boolean> {
   if (platformHost.kind === 'web') return true;
-  return (await storedMedia().checkFileExists?.(path)) ?? false;
+  return (await platformMedia().checkFileExists?.(path)) ?? false;
 }
 
 export function createEmbeddedMediaStore(assets: Assets): PersistEmbeddedMedia {
@@ -56,7 +56,7 @@ export function createEmbeddedMediaStore(assets: Assets): PersistEmbeddedMedia {
 
   async function writeFile(bytes: ArrayBuffer, hash: string, mimeType: string, rootPath: string) {
     const extension = extensionForMimeType(mimeType) ?? 'bin';
-    const answer = await storedMedia().saveAssetFile?.({ buffer: bytes, hash, extension, rootPath });
+    const answer = await platformMedia().saveAssetFile?.({ buffer: bytes, hash, extension, rootPath });
     if (!answer?.success || !answer.path)
       throw new Error(answer?.error || 'Failed to save embedded media asset');
     const { path: filePath } = answer;
@@ -94,5 +94,5 @@ export function createEmbeddedMediaStore(assets: Assets): PersistEmbeddedMedia {
     return media;
   }
 
-  return async dataUrl => (storedMedia().saveAssetFile ? storing.run(dataUrl, () => store(dataUrl)) : null);
+  return async dataUrl => (platformMedia().saveAssetFile ? storing.run(dataUrl, () => store(dataUrl)) : null);
 }

@@ -5,7 +5,7 @@ import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { isLocalAssetUrl } from '@/common/assetUrl';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 
 const log = createLog('mediaPresence');
@@ -20,7 +20,7 @@ function mainMediaOf(data: CanvasNodeData): string[] {
 /** False while the disk that holds the user's media is away. */
 export async function isStorageRootReachable(): Promise<boolean> {
   const root = await resolveStorageRoot();
-  const check = root && (await storedMedia().checkDirectory?.(root));
+  const check = root && (await platformMedia().checkDirectory?.(root));
   return !check || check.accessible;
 }
 
@@ -51,7 +51,7 @@ export function applyMediaPresence(
 
 /** Asks the host which of the canvas's media files are there. */
 export async function checkMediaPresence(nodes: CanvasNode[]): Promise<CanvasNode[]> {
-  const { checkAssetFiles } = storedMedia();
+  const { checkAssetFiles } = platformMedia();
   if (!platformHost.capabilities.localFiles || !checkAssetFiles) return nodes;
   const media = new Set<string>();
   const thumbnails = new Set<string>();

@@ -4,7 +4,7 @@ import { LruMap } from '@/common/lruMap';
 import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
 import { readAllRecords } from '../database/readRecords';
-import { storedMedia } from '../media/assetBytes';
+import { platformMedia } from '../media/platformMedia';
 import { type AssetMetadata, type AudioMetadata, isAssetMetadata } from './records';
 
 const log = createLog('storage');
@@ -88,7 +88,7 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
   async function hasFile({ filePath }: AssetMetadata): Promise<boolean> {
     if (!filePath || platformHost.kind === 'web') return true;
     try {
-      return (await storedMedia().checkFileExists?.(filePath)) ?? false;
+      return (await platformMedia().checkFileExists?.(filePath)) ?? false;
     } catch {
       return false;
     }
@@ -137,7 +137,7 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
       const record = await getAssetMetadata(id).catch(() => null);
       if (!record || !(await deleteAssetMetadata(id))) return false;
       if (platformHost.kind !== 'web' && record.filePath) {
-        await storedMedia()
+        await platformMedia()
           .deleteAssetFile?.(record.filePath)
           .catch(() => undefined);
       }

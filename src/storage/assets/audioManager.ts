@@ -4,8 +4,9 @@ import { localUrlToBlob } from '@/common/localUrl';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
-import { fetchThroughHost, storedMedia } from '../media/assetBytes';
+import { fetchThroughHost } from '../media/assetBytes';
 import { blobToDataUrl } from '../media/drawing';
+import { platformMedia } from '../media/platformMedia';
 import type { AssetManager } from './assetManager';
 import { mediaExtensionForType, mediaExtensionOf, storeAssetBytes } from './persistMedia';
 import type { AssetMetadata, AudioMetadata } from './records';
@@ -53,7 +54,7 @@ async function downloadSupported(url: string): Promise<Blob> {
 
 /** Asset URL of the stored bytes, or nothing where there is no store for them. */
 async function storeAudio(blob: Blob, extension: string): Promise<string | undefined> {
-  if (!storedMedia().saveAssetCache) return undefined;
+  if (!platformMedia().saveAssetCache) return undefined;
   return (await storeAssetBytes(await blob.arrayBuffer(), extension)).url;
 }
 
@@ -100,7 +101,7 @@ export function createAudioManager({ getDB, assets }: Collaborators): AudioManag
         if (platformHost.kind === 'web' || !hash) return { assetUrl, filename, metadata };
 
         const buffer = await blob.arrayBuffer();
-        const beside = await storedMedia().saveAudioWithMetadata?.({
+        const beside = await platformMedia().saveAudioWithMetadata?.({
           buffer,
           filename,
           hash,

@@ -3,7 +3,8 @@ import { isContentHash, sha256Hex } from '@/common/contentHash';
 import { localUrlToBlob } from '@/common/localUrl';
 import { extensionForMimeType, extensionOf, mediaKindForExtension } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
-import { bytesToBlob, storedMedia } from '../media/assetBytes';
+import { bytesToBlob } from '../media/assetBytes';
+import { platformMedia } from '../media/platformMedia';
 
 export type StoredMediaKind = 'image' | 'video' | 'audio';
 
@@ -37,7 +38,7 @@ export function mediaExtensionOf(name: string): string | undefined {
 /** Stores bytes under their hash: in the host's asset cache, or in the browser edition's media store. */
 export async function storeAssetBytes(bytes: MediaBytes, extension: string): Promise<PersistedAsset> {
   const hash = await sha256Hex(bytes as BufferSource);
-  const answer = await storedMedia().saveAssetCache?.({ buffer: bytes, hash, extension });
+  const answer = await platformMedia().saveAssetCache?.({ buffer: bytes, hash, extension });
   if (!answer?.success) throw new Error(answer?.error || '资产缓存写入失败');
   if (answer.path && isContentHash(answer.path)) return { url: `asset://${answer.path}` };
   return { url: `asset://${hash}.${extension}`, ...(answer.path && { localPath: answer.path }) };
@@ -82,7 +83,7 @@ async function downloadMedium(url: string): Promise<Blob> {
 }
 
 async function readLocalFile(path: string): Promise<Blob> {
-  const { readAssetFile } = storedMedia();
+  const { readAssetFile } = platformMedia();
   if (platformHost.kind === 'web' || !readAssetFile) throw new Error('读取本地媒体需要桌面版应用');
   const answer = await readAssetFile(path);
   if (!answer.success || !answer.buffer) throw new Error(answer.error || `本地媒体读取失败: ${path}`);

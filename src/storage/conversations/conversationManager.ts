@@ -3,7 +3,7 @@ import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import type { HostResult } from '@/common/results';
 import { settingsKeys } from '@/common/settings';
-import { storedMedia } from '../media/assetBytes';
+import { platformMedia } from '../media/platformMedia';
 import { createSettingsList, withItem } from '../settingsList';
 import type { ChatConversation } from './records';
 
@@ -44,11 +44,11 @@ export function createConversationManager(): ConversationManager {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let writing: Promise<void> = Promise.resolve();
 
-  const hasConversationFiles = () => storedMedia().saveConversationFile !== undefined;
+  const hasConversationFiles = () => platformMedia().saveConversationFile !== undefined;
 
   async function writeFile(conversation: ChatConversation) {
     const file = { conversationId: conversation.id, content: JSON.stringify(conversation) };
-    requireSuccess(await storedMedia().saveConversationFile?.(file));
+    requireSuccess(await platformMedia().saveConversationFile?.(file));
   }
 
   async function writeTaken(failureText: string) {
@@ -80,7 +80,7 @@ export function createConversationManager(): ConversationManager {
   async function readConversation(id: string): Promise<ChatConversation | undefined> {
     const current = pending.get(id) ?? known.get(id);
     if (current) return current;
-    const answer = await storedMedia()
+    const answer = await platformMedia()
       .readConversationFile?.(id)
       .catch(() => undefined);
     if (!answer?.success || !answer.data) return undefined;
@@ -118,7 +118,7 @@ export function createConversationManager(): ConversationManager {
 
     async getChatConversations() {
       if (!hasConversationFiles()) return legacy.read();
-      const listing = await storedMedia()
+      const listing = await platformMedia()
         .getAllConversations?.()
         .catch(error => {
           log.error('从文件读取对话失败，回退到 localStorage:', error);
@@ -135,9 +135,9 @@ export function createConversationManager(): ConversationManager {
       known.delete(id);
       pending.delete(id);
       if (hasConversationFiles()) {
-        await enqueue(id, async () => requireSuccess(await storedMedia().deleteConversationFile?.(id))).catch(
-          error => log.error('删除文件失败:', error),
-        );
+        await enqueue(id, async () =>
+          requireSuccess(await platformMedia().deleteConversationFile?.(id)),
+        ).catch(error => log.error('删除文件失败:', error));
       }
       const stored = legacy.read();
       const others = stored.filter(conversation => conversation.id !== id);

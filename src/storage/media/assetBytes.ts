@@ -2,22 +2,8 @@ import { isAssetReference } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
 import { localUrlToBlob } from '@/common/localUrl';
 import { LruMap } from '@/common/lruMap';
-import type { ResultWith } from '@/common/results';
-import { type MediaFacet, platformHost } from '@/platform/platformHost';
-
-/** How the browser edition lets a medium be played: from the bytes that it holds, or from a signed address. */
-export type AssetStream =
-  | { kind: 'blob' }
-  | { kind: 'remote'; url: string; mimeType: string; expiresAt: number }
-  | { kind: 'error'; error: string };
-
-/** An older host may lack members; the last two are the browser edition's own. */
-type StoredMedia = Partial<MediaFacet> & {
-  readAssetBlob?(url: string): Promise<ResultWith<{ blob: Blob; mimeType?: string }>>;
-  resolveAssetStream?(url: string): Promise<AssetStream>;
-};
-
-export const storedMedia = (): StoredMedia => platformHost.media;
+import { platformHost } from '@/platform/platformHost';
+import { platformMedia } from './platformMedia';
 
 /** A temporary address and the way to release it. Releasing one that needs none does nothing. */
 export interface LoanedUrl {
@@ -43,20 +29,29 @@ export function noteAssetRead(url: string, error?: string): void {
   else readErrors.delete(url);
 }
 
+/** The desktop edition serves local files to `fetch`. However large a file is, its bytes stay on the disk. */
+async function fetchLocalFile(asset: string): Promise<Blob | undefined> {
+  if (!platformHost.capabilities.localFiles) return undefined;
+  const response = await fetch(asset).catch(() => undefined);
+  return response?.ok ? response.blob() : undefined;
+}
+
 export async function readAssetAsBlob(
   asset: string,
   fallbackMimeType: string,
 ): Promise<{ blob: Blob | null; error?: string }> {
-  const media = storedMedia();
+  const media = platformMedia();
   if (media.readAssetBlob) {
     const answer = await media.readAssetBlob(asset);
     if (!answer.success || !answer.blob) return { blob: null, error: answer.error };
     const type = answer.mimeType || fallbackMimeType;
     return { blob: answer.blob.type === type ? answer.blob : new Blob([answer.blob], { type }) };
   }
-  if (!media.readAssetFile) return { blob: null };
-  const answer = await media.readAssetFile(asset);
-  if (!answer.success || !answer.buffer) return { blob: null, error: answer.error };
+  const file = await fetchLocalFile(asset);
+  if (file) return { blob: file };
+  // The host knows why there is no such file.
+  const answer = await media.readAssetFile?.(asset);
+  if (!answer?.success || !answer.buffer) return { blob: null, error: answer?.error };
   return { blob: bytesToBlob(answer.buffer, answer.mimeType || fallbackMimeType) };
 }
 

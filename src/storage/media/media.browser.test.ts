@@ -1,5 +1,6 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
-import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { recentOperations } from '@/common/recentOperations';
 import { platformHost } from '@/platform/platformHost';
 import { assetReadError, resolveAssetObjectUrl } from './assetBytes';
@@ -50,15 +51,16 @@ test('pixels of a drawn asset or web picture can be read back', async () => {
   }
 });
 
-test('why an asset could not be read is known until it can be read', async () => {
-  const readAssetFile = vi.fn().mockResolvedValueOnce({ success: false, error: 'gone' });
-  enterDesktop({ readAssetFile });
+test('an asset is read from its address; the host is only asked why it could not be read', async () => {
+  const readAssetFile = vi.fn(async () => ({ success: false as const, error: 'gone' }));
+  const disk = enterDesktopWithDisk({ readAssetFile });
+  onTestFinished(disk.leave);
   expect((await resolveAssetObjectUrl('asset:///a.png')).url).toBe('asset:///a.png');
   expect(assetReadError('asset:///a.png')).toBe('gone');
-  readAssetFile.mockResolvedValue({ success: true, buffer: new Uint8Array(1), mimeType: 'image/png' });
+  disk.put('/a.png', 'cat');
   const { url, revoke } = await resolveAssetObjectUrl('asset:///a.png');
-  expect(url).toMatch(/^blob:/);
-  expect(assetReadError('asset:///a.png')).toBeUndefined();
+  expect(await (await fetch(url)).text()).toBe('cat');
+  expect([assetReadError('asset:///a.png'), readAssetFile.mock.calls.length]).toEqual([undefined, 1]);
   revoke();
 });
 

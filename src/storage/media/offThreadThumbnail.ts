@@ -1,9 +1,9 @@
 import { TimeoutError } from '@/common/async';
 import { markOperation } from '@/common/recentOperations';
 import { platformHost } from '@/platform/platformHost';
-import { storedMedia } from './assetBytes';
 import { blobToDataUrl, drawJpeg, noCanvas, scaleToFit } from './drawing';
 import { decodeImageBlob } from './images';
+import { platformMedia } from './platformMedia';
 import { createThumbnailQueue } from './thumbnailQueue';
 
 const queue = createThumbnailQueue(
@@ -26,7 +26,7 @@ async function thumbnailFromHost(blob: Blob, maxSize: number): Promise<string | 
   if (!platformHost.capabilities.localFiles) return undefined;
   try {
     const picture = { buffer: await blob.arrayBuffer(), maxSize, mime: blob.type };
-    const answer = await storedMedia().generateThumbnail?.(picture);
+    const answer = await platformMedia().generateThumbnail?.(picture);
     return answer?.success ? answer.dataUrl : undefined;
   } catch {
     return undefined;

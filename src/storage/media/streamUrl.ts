@@ -1,8 +1,9 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
-import { noteAssetRead, storedMedia } from './assetBytes';
+import { noteAssetRead } from './assetBytes';
 import { peekAssetDisplayUrl, resolveAssetDisplayUrl } from './displayUrl';
+import { platformMedia } from './platformMedia';
 
 const log = createLog('canvasSafeMedia');
 
@@ -30,7 +31,7 @@ export async function resolveCanvasSafeUrl(url: string, { fresh = false } = {}):
   if (signed && !fresh && signed.expiresAt > Date.now() + safetyMargin) return { ...signed };
   signedUrls.delete(url);
 
-  const stream = await storedMedia()
+  const stream = await platformMedia()
     .resolveAssetStream?.(url)
     .catch(error => {
       log.warn('resolveAssetStream 意外抛错，回落 blob 路径', url, error);
