@@ -1,7 +1,7 @@
 import type { CloudResult } from '@/common/bridge/adminApi';
 import type { AccountIdentity } from '@/common/results';
 import type { StorageCredential } from '@/common/storageCredential';
-import { type ObjectStorage, ObjectStorageError, type OpenObjectStorage } from './objectStorage';
+import { type ObjectStorage, ObjectStorageError, type OpenObjectStorage } from './cosStorage';
 import { cloudFailure, type StorageApi } from './storageApi';
 
 /**

@@ -5,7 +5,7 @@ import { errorMessage } from '@/common/errors';
 import type { AccountIdentity } from '@/common/results';
 import { storagePrefixOf } from '@/common/storageCredential';
 import type { WithAccountObjects } from './accountObjects';
-import { ObjectStorageError } from './objectStorage';
+import { ObjectStorageError } from './cosStorage';
 import { cloudFailure } from './storageApi';
 
 const compress = promisify(gzip);

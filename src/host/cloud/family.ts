@@ -10,8 +10,8 @@ import { hashFile } from '../storage/fileHash';
 import { createAccountObjects } from './accountObjects';
 import { createCloudMedia } from './cloudMedia';
 import { createCloudProjects } from './cloudProjects';
+import { createObjectStorageOpener } from './cosStorage';
 import { withInstallIdentity } from './installId';
-import { createObjectStorageOpener } from './objectStorage';
 import { cloudFailure, createStorageApi } from './storageApi';
 
 const text = z.string().min(1);

@@ -6,7 +6,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
-import { createObjectStorageOpener, type ObjectContent, ObjectStorageError } from '../cloud/objectStorage';
+import { createObjectStorageOpener, type ObjectContent, ObjectStorageError } from '../cloud/cosStorage';
 import { sha256 } from '../cloud/signature';
 import type { SignedAdminApi } from '../cloud/signedAdminApi';
 import { cloudFailure } from '../cloud/storageApi';

@@ -1,6 +1,6 @@
 import { type Dispatcher, EnvHttpProxyAgent } from 'undici';
 import { createLog } from '@/common/log';
-import { ObjectStorageError } from '../cloud/objectStorage';
+import { ObjectStorageError } from '../cloud/cosStorage';
 import { connections } from '../http/exchange';
 
 const log = createLog('COS');

@@ -2,7 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, test } from 'vitest';
 import { wait } from '@/common/async';
-import { createObjectStorageOpener } from './objectStorage';
+import { createObjectStorageOpener } from './cosStorage';
 
 test('an upload may take longer than it may stand still', async () => {
   const bytes = Buffer.alloc(24 * 1024 * 1024);
