@@ -1,6 +1,7 @@
 import { MessageCircleMore } from 'lucide-react';
 import { useState } from 'react';
 import { installationAddresses } from '@/common/installation';
+import { BrandMark } from '@/kit/BrandMark';
 import { Switch } from '@/kit/controls/Switch';
 import { type Tab, Tabs } from '@/kit/controls/Tabs';
 import { Banner } from '@/kit/status/Banner';
@@ -10,7 +11,6 @@ import { AgreementViewer } from '../agreements/AgreementViewer';
 import type { AgreementType } from '../agreements/legalService';
 import { keepLogin } from '../webSession';
 import { agreementPrompt, type Consent, lacksConsent } from './AgreementRow';
-import { BrandMark } from './BrandMark';
 import { ErrorBox } from './ErrorBox';
 import styles from './login.module.css';
 import { type LoginTab, scanModeFor, showWeChatAlternative, visibleLoginTabs } from './loginOptions';

@@ -1,4 +1,5 @@
 import { Copy, Info, ShieldCheck } from 'lucide-react';
+import { BrandMark } from '@/kit/BrandMark';
 import { zLayers } from '@/kit/zLayers';
 import { platformHost } from '@/platform/platformHost';
 import { ProjectName } from './ProjectName';
@@ -38,9 +39,7 @@ export function TitleBar({ projectName, saveStatus, onSaveBadgeClick, ...project
       onPointerDown={dragWindow}
       onDoubleClick={toggleMaximized}
     >
-      <span className="tb-logo" aria-hidden>
-        T
-      </span>
+      <BrandMark size={18} />
       <span className="tb-product">Tavrel</span>
       {isProjectOpen && (
         <>

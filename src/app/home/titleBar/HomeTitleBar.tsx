@@ -2,6 +2,7 @@ import { ChevronDown, Globe, MessagesSquare, Palette } from 'lucide-react';
 import { lazy, Suspense, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { accountSiteBaseUrl, registrationPage } from '@/account/site';
+import { BrandMark } from '@/kit/BrandMark';
 import { Button } from '@/kit/controls/Button';
 import { platformHost } from '@/platform/platformHost';
 import { WindowControls } from '../../titleBar/WindowControls';
@@ -29,9 +30,7 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
       onDoubleClick={toggleMaximized}
     >
       <div className={styles.window}>
-        <span className="tb-logo" aria-hidden>
-          T
-        </span>
+        <BrandMark size={18} />
         <span className="tb-product">Tavrel</span>
         <span className={styles.version}>CORVANE{version && ` · v${version}`}</span>
         <span className="tb-space" />
