@@ -44,6 +44,8 @@ export default defineConfig({
         test: {
           name: 'journeys',
           environment: 'node',
+          // Elsewhere the browser loses the names of picked files that aren't ASCII.
+          env: { LC_ALL: 'C.UTF-8' },
           include: ['tests/journeys/**/*.test.ts'],
           globalSetup: ['tests/journeys/setup.ts'],
           testTimeout: 120_000,
