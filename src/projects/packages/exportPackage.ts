@@ -10,6 +10,21 @@ import {
   projectEntry,
 } from './records';
 
+/** The other media are compressed already: to do it again takes long and saves nothing. */
+const compressible = new Set([
+  'bmp',
+  'tiff',
+  'svg',
+  'wav',
+  'glb',
+  'gltf',
+  'fbx',
+  'obj',
+  'json',
+  'txt',
+  'bin',
+]);
+
 /** Writes a project and every medium of its nodes as one file. Answers the addresses that could not be packed. */
 export async function writeProjectPackage(
   project: StudioProject,
@@ -38,7 +53,8 @@ export async function writeProjectPackage(
     await zip.add(manifestEntry, new TextReader(JSON.stringify(manifest, null, 2)));
     await zip.add(projectEntry, new TextReader(JSON.stringify({ ...project, nodes, connections }, null, 2)));
     for (const { asset, source } of media) {
-      await zip.add(asset.archivePath, { readable: await source.open(), size: asset.size });
+      const medium = { readable: await source.open(), size: asset.size };
+      await zip.add(asset.archivePath, medium, { level: compressible.has(asset.extension) ? 6 : 0 });
     }
     await zip.close();
   } catch (error) {

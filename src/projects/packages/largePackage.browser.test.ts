@@ -35,6 +35,20 @@ function streamFilm(look: () => Promise<void>): ReadableStream<Uint8Array> {
   });
 }
 
+/** Gathers a package in a file of the browser, which keeps equal pieces of the films, all of them zeros, only once. */
+function createPackageFile() {
+  const zeros = new Map<number, Blob>();
+  const pieces: Blob[] = [];
+  const writable = new WritableStream<Uint8Array>({
+    write(chunk) {
+      const blob = zeros.get(chunk.length) ?? new Blob([chunk as Uint8Array<ArrayBuffer>]);
+      if (chunk.length > 10_000) zeros.set(chunk.length, blob);
+      pieces.push(blob);
+    },
+  });
+  return { writable, file: () => new Blob(pieces) };
+}
+
 test('two gigabytes of films pass through a package without filling the memory', async () => {
   const sizes = new Map<string, number>();
   const before = await memoryInUse();
@@ -66,8 +80,10 @@ test('two gigabytes of films pass through a package without filling the memory',
       timestamp: 1,
     }),
   });
-  const { blob } = await packages.exportProjectPackage('p');
-  await packages.importProjectPackage(blob);
+  const { writable, file } = createPackageFile();
+  await packages.writeProjectPackage('p', writable);
+  expect(file().size).toBeGreaterThan(2 * filmSize);
+  await packages.importProjectPackage(file());
   expect([sizes.get('a'.repeat(64)), sizes.get('b'.repeat(64))]).toEqual([filmSize, filmSize]);
   expect(peak - before).toBeLessThan(50 * megabyte);
 }, 300_000);

@@ -1,9 +1,7 @@
 import type { CanvasNode } from '@/canvas/model/records';
 import type { ProjectLoader } from '../loadProject';
 import type { StudioProject } from '../records';
-import { writeProjectPackage } from './exportPackage';
 import type { AssetStore } from './importAssets';
-import { readProjectPackage } from './importPackage';
 import { migrateNodesAcrossProjects } from './migrateNodes';
 import { createBlobSink } from './pieceSink';
 import { packageExtension, packageMimeType } from './records';
@@ -26,10 +24,12 @@ interface Collaborators extends Pick<ProjectLoader, 'loadProject'> {
   assets: AssetStore;
 }
 
+/** What reads and writes the archives loads with the first of them: most starts of the studio need none. */
 export function createProjectPackages({ loadProject, assets }: Collaborators): ProjectPackages {
   async function write(projectId: string, output: WritableStream<Uint8Array>) {
     const project = await loadProject(projectId);
     if (!project) throw new Error('Project not found');
+    const { writeProjectPackage } = await import('./exportPackage');
     return { skippedAssets: await writeProjectPackage(project, output) };
   }
 
@@ -40,7 +40,10 @@ export function createProjectPackages({ loadProject, assets }: Collaborators): P
       const { skippedAssets } = await write(projectId, sink.writable);
       return { blob: sink.blob(), fileExtension: packageExtension, skippedAssets };
     },
-    importProjectPackage: file => readProjectPackage(file, assets),
+    async importProjectPackage(file) {
+      const { readProjectPackage } = await import('./importPackage');
+      return readProjectPackage(file, assets);
+    },
     migrateNodesAcrossProjects: nodes => migrateNodesAcrossProjects(nodes, assets),
   };
 }
