@@ -8,7 +8,7 @@ import { markBootMilestone } from './bootMilestones';
 import { findHostPaths } from './folders';
 import { writeLogsTo } from './mainLog';
 import { installProcessErrorHandlers } from './processErrors';
-import { extraSwitches } from './shell/browserProcess';
+import { isHeadless } from './shell/browserProcess';
 import { openEntrance } from './shell/entrance';
 import { claimUserData } from './singleInstance';
 import { findChromium } from './systemPrograms.mjs';
@@ -19,10 +19,7 @@ const usualPort = 47810;
 function chooseBrowser(): string | undefined {
   if (process.argv.includes('--no-window')) return undefined;
   const hasDisplay =
-    process.platform !== 'linux' ||
-    process.env.DISPLAY ||
-    process.env.WAYLAND_DISPLAY ||
-    extraSwitches().some(word => word.startsWith('--headless'));
+    process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY || isHeadless();
   const program = findChromium();
   if (hasDisplay && program) return program;
   console.log(hasDisplay ? 'No Chromium-family browser was found.' : 'This machine has no display.');

@@ -16,8 +16,8 @@ export function createDesktopHost(bridge: DesktopBridge): PlatformHost {
     capabilities: {
       localFiles: true,
       ffmpeg: true,
-      // A host without a display serves browser tabs, which have buttons of their own.
-      windowControls: bridge.minimizeWindow !== undefined,
+      // Other windows, and browser tabs, have the buttons of the system.
+      windowControls: bridge.isFrameless === true,
       qel: true,
       clipboardFiles: true,
       autoUpdate: true,

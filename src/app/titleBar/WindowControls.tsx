@@ -19,7 +19,7 @@ interface WindowControlsProps {
 /** The window's own buttons, where the system draws none. */
 export function WindowControls({ closeMode, corner = false }: WindowControlsProps) {
   const { capabilities, shell } = platformHost;
-  const hasButtons = capabilities.windowControls && shell.platform !== 'darwin';
+  const hasButtons = capabilities.windowControls;
   const [isMaximized, setMaximized] = useState(false);
 
   useEffect(() => {

@@ -6,7 +6,8 @@ import { installProjectCloudSync, projectCloudSync } from '@/projects/cloudSync'
 import { TitleBar } from './TitleBar';
 
 const host = {
-  platform: 'win32',
+  platform: 'linux',
+  isFrameless: true,
   isWindowMaximized: vi.fn(async () => ({ success: true, isMaximized: false })),
   maximizeWindow: vi.fn(async () => ({ success: true, isMaximized: true })),
   minimizeWindow: vi.fn(async () => ({ success: true })),
@@ -71,7 +72,7 @@ test('the window is maximised by its button and by a double click on the bar, no
 });
 
 test('where the system draws its own buttons, the bar has none', async () => {
-  globalThis.DesktopBridge = { ...host, platform: 'darwin' };
+  globalThis.DesktopBridge = { ...host, isFrameless: false };
   await render(<TitleBar />);
   await expect.element(page.getByText('Tavrel')).toBeVisible();
   expect(page.getByRole('button').elements()).toEqual([]);

@@ -45,7 +45,11 @@ type GroupApi<Group extends GroupName> = {
 /** The object that the window's start-up script hands to the page, as the global `DesktopBridge`. */
 export type DesktopBridge = Partial<Omit<HostApi, `${GroupName}.${string}`>> & {
   [Group in GroupName]?: GroupApi<Group>;
-} & { qel?: unknown };
+} & {
+  qel?: unknown;
+  /** The window has no title bar of the system, so the page draws one with the window's buttons. */
+  isFrameless?: boolean;
+};
 
 declare global {
   var DesktopBridge: DesktopBridge | undefined;

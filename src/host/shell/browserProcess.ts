@@ -37,6 +37,9 @@ const quietSwitches = [
 /** What this machine's browser needs beside, from a setting: words with blanks between. */
 export const extraSwitches = () => process.env.TAVREL_BROWSER_SWITCHES?.split(' ').filter(Boolean) ?? [];
 
+/** A browser that draws on no screen, for tests and measurements. */
+export const isHeadless = () => extraSwitches().some(word => word.startsWith('--headless'));
+
 export interface BrowserOptions {
   program: string;
   profile: string;
@@ -47,6 +50,8 @@ export interface BrowserOptions {
 }
 
 export interface RunningBrowser {
+  /** Its process; 0 when it couldn't be started. */
+  pid: number;
   pipe: BrowserPipe;
   /** Its last window was closed. Answers what went wrong when it ended by itself. */
   ended: Promise<string | undefined>;
@@ -79,6 +84,7 @@ export function startBrowser(options: BrowserOptions): RunningBrowser {
   const pipe = openBrowserPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
   const ended = endOf(browser);
   return {
+    pid: browser.pid ?? 0,
     pipe,
     ended,
     async stop() {

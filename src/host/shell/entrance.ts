@@ -2,12 +2,15 @@ import { type Access, createAccess, studioHost } from './access';
 import { pageSwitches, type RunningBrowser, startBrowser } from './browserProcess';
 import { prepareProfile } from './browserProfile';
 import { listen, type StudioServer, windowStartPath } from './server';
+import { removeSystemFrame } from './systemFrame';
 
 export interface Entrance {
   access: Access;
   server: StudioServer;
   /** Already starting, unless the studio runs without a window. */
   browser: RunningBrowser | undefined;
+  /** Whether the window has no title bar but the page's. */
+  isFrameless: Promise<boolean>;
   stop(): Promise<void>;
 }
 
@@ -44,6 +47,7 @@ export async function openEntrance(options: {
     access,
     server,
     browser,
+    isFrameless: browser ? removeSystemFrame(browser.pid) : Promise.resolve(false),
     async stop() {
       await browser?.stop();
       await server.stop();

@@ -75,16 +75,16 @@ export function developmentPages(server: string): PageSource {
 }
 
 /** Serves the pages with the host's scripts in front of their own. */
-export function createPageFiles(source: PageSource, scripts: PageScripts) {
+export function createPageFiles(source: PageSource, scripts: PageScripts | Promise<PageScripts>) {
   async function find(request: IncomingMessage): Promise<PageFile | undefined> {
     if (request.url === startupPath) {
-      return { body: scripts.startup, headers: { 'Content-Type': codeTypes.js ?? '' } };
+      return { body: (await scripts).startup, headers: { 'Content-Type': codeTypes.js ?? '' } };
     }
     const file = await source(request);
     if (file?.headers['Content-Type']?.startsWith('text/html')) {
       file.body = String(file.body).replace('<head>', `<head><script src="${startupPath}"></script>`);
     } else if (file && /^(shared|service)?worker$/.test(String(request.headers['sec-fetch-dest']))) {
-      file.body = scripts.worker + file.body;
+      file.body = (await scripts).worker + file.body;
       file.headers['Cache-Control'] = 'no-store';
     }
     return file;

@@ -30,18 +30,21 @@ export interface StudioShell {
 
 /** Begins to serve the studio, and takes charge of its window. */
 export function openShell(entrance: Entrance, options: ShellOptions): StudioShell {
-  const { access, server, browser } = entrance;
+  const { access, server, browser, isFrameless } = entrance;
   const { application, pages, installation, channels, answerAsset } = options;
   const bridge = createBridgeSocket(channels);
   const gateway = gatewayPlaces(installation);
   const gatewayRoad = createGatewayRoad(access.origin, gateway);
-  const scripts = pageScripts({
-    platform: process.platform,
-    installation: pageAddresses(installation),
-    gateway,
-    gatewayRoad: gatewayRoad.prefix,
-    hasWindow: browser !== undefined,
-  });
+  const scripts = isFrameless.then(answer =>
+    pageScripts({
+      platform: process.platform,
+      installation: pageAddresses(installation),
+      gateway,
+      gatewayRoad: gatewayRoad.prefix,
+      hasWindow: browser !== undefined,
+      isFrameless: answer,
+    }),
+  );
   let window = browser && openWindow(browser, entrance, bridge, application);
   void browser?.ended.then(failure => {
     if (failure && !application.isClosing()) {

@@ -30,7 +30,7 @@ function askBlocking(member: string): unknown {
 /** The object through which the page reaches the host, made from the table of members. */
 export function createDesktopBridge(
   host: HostConnection,
-  { platform, hasWindow }: Pick<StartupFacts, 'platform' | 'hasWindow'>,
+  { platform, hasWindow, isFrameless }: Pick<StartupFacts, 'platform' | 'hasWindow' | 'isFrameless'>,
 ): DesktopBridge {
   const absent = hasWindow ? missing : [...missing, ...windowMembers];
   const own: Record<string, unknown> = {
@@ -60,5 +60,5 @@ export function createDesktopBridge(
     const place: Record<string, unknown> = group ? (groups[group] ?? {}) : bridge;
     place[name] = own[member] ?? make(member);
   }
-  return { ...bridge, ...groups };
+  return { ...bridge, ...groups, isFrameless };
 }

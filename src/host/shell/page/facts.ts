@@ -10,6 +10,8 @@ export interface StartupFacts {
   gatewayRoad: string;
   /** The page stands in the studio's own window, not in a browser that the user opened. */
   hasWindow: boolean;
+  /** That window has no title bar but the page's. */
+  isFrameless: boolean;
 }
 
 declare global {

@@ -3,9 +3,10 @@ import { connectToHost } from './connection';
 import { loadAssetsEverywhere } from './elements';
 import { listenToMenuKeys } from './menuKeys';
 import { openRequestRoads } from './requests';
+import { resizeByEdges } from './windowEdges';
 import { behaveAsDesktopWindow } from './windowHabits';
 
-const { hasWindow, installation, platform } = tavrelFacts;
+const { hasWindow, installation, isFrameless, platform } = tavrelFacts;
 
 loadAssetsEverywhere();
 openRequestRoads();
@@ -17,4 +18,5 @@ if (window.top === window) {
   globalThis.DesktopBridge = createDesktopBridge(host, tavrelFacts);
   listenToMenuKeys(host, platform);
   if (hasWindow) behaveAsDesktopWindow(host);
+  if (isFrameless) resizeByEdges();
 }
