@@ -1,7 +1,7 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { encodeMessage } from '@/common/bridge/wire';
-import { flushProjects } from '@/projects/hooks';
+import { flushProjects } from '@/projects/flushing';
 import { projectActions, saveCurrentProject } from '@/projects/services';
 import { databaseManager } from '@/storage/services';
 

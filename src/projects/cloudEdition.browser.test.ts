@@ -7,7 +7,7 @@ import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { platformHost } from '@/platform/platformHost';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
-import { flushProjects } from './hooks';
+import { flushProjects } from './flushing';
 import { indexMirror } from './lists/indexMirror';
 import { refreshProjectLists } from './lists/projectLists';
 import { connectProjectNeighbours } from './neighbours';

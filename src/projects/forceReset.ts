@@ -1,7 +1,7 @@
 import { listSettings, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { deleteAllDatabases } from '@/storage/database/connection';
 import { databaseManager } from '@/storage/services';
-import { projectMirror } from './services';
+import { flushProjects } from './flushing';
 
 const kept: readonly string[] = [settingsKeys.login, settingsKeys.theme];
 
@@ -13,7 +13,7 @@ export async function forceReset(reloadPage = () => location.reload()): Promise<
   const keptValues = kept.map(key => [key, readSetting(key)] as const);
   writeSetting(settingsKeys.forceReset, 'true');
   // From there the projects come back.
-  await projectMirror.flushProjectMirrorNow();
+  await flushProjects();
   // A database that is still open is deleted when its last connection closes, which may be never.
   await databaseManager.closeDB();
   await deleteAllDatabases();

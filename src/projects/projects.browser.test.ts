@@ -5,8 +5,9 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode } from '@/canvas/model/records';
 import { onWindowEvent } from '@/common/windowEvents';
+import type { ProjectListEntry } from '@/storage/projects/records';
 import { databaseManager } from '@/storage/services';
-import { flushProjects } from './hooks';
+import { flushProjects } from './flushing';
 import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, refreshProjectLists, useProjectLists } from './lists/projectLists';
 import { healProjectList } from './maintenance/heal';
@@ -28,6 +29,7 @@ const {
   handlePurgeProject,
   handleRenameProject,
   handleRestoreProject,
+  handleSetProjectCover,
 } = projectActions;
 
 let disk: ReturnType<typeof enterDesktopWithDisk>;
@@ -240,6 +242,21 @@ test('the recycle bin gives a project back whole, and nothing brings back what w
   });
   expect([await storedBody(gone), disk.files.has(`/root/projects/${gone}.json`)]).toEqual([undefined, false]);
   expect(await storedProjects.listAllProjectIds()).toEqual([kept]);
+});
+
+test('a page that has lost its settings finds the names, covers and deletions again', async () => {
+  const [kept, gone] = [await createProject('旧名'), await createProject('删')];
+  handleRenameProject(kept, '新名');
+  await handleSetProjectCover(kept, 'asset:///cover.png');
+  handleDeleteProject(gone);
+  await flushProjects();
+  const { projects, trashed } = useProjectLists.getState();
+  localStorage.clear();
+  refreshProjectLists();
+  await healProjectList({ stored: storedProjects, index: indexMirror });
+  const { lastModified: _saved, ...listed } = projects[0] as ProjectListEntry;
+  expect(listed).toMatchObject({ name: '新名', thumbnail: 'asset:///cover.png' });
+  expect(useProjectLists.getState()).toMatchObject({ projects: [listed], trashed });
 });
 
 test('a page that has forgotten everything finds the projects on the disk and forgets none of them', async () => {

@@ -118,6 +118,12 @@ test('a project is renamed, deleted, found again, and deleted for good', async (
   await studio.restart();
   await user.project('雨夜追车').waitFor();
   expect(await user.project('定稿').count()).toBe(0);
+
+  // Nobody has to sign in to find what lies on this machine's disk.
+  await page.evaluate(() => localStorage.clear());
+  await page.reload();
+  await user.project('雨夜追车').locator('img').waitFor(patience);
+  expect(await user.project('定稿').count()).toBe(0);
 });
 
 test('what the user does to the canvas is undone and redone by the keyboard', async () => {

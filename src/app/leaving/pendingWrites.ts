@@ -1,6 +1,6 @@
 import { withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
-import { flushProjects } from '@/projects/hooks';
+import { flushProjects } from '@/projects/flushing';
 import { conversationManager } from '@/storage/services';
 
 const log = createLog('AppContent');

@@ -31,13 +31,16 @@ interface Collaborators {
   index: Pick<IndexMirror, 'readProjectsIndexMirror'>;
 }
 
-/** The choice of a cover lives in the index, not in the body. */
-function withCover(entry: ProjectListEntry, listed: ProjectListEntry | undefined): ProjectListEntry {
-  const { thumbnail, coverPinned } = listed ?? {};
+/** The name, the cover and what else the user gave a project live in the index; its body tells of the canvas. */
+function withListed(entry: ProjectListEntry, listed: ProjectListEntry | undefined): ProjectListEntry {
+  if (!listed) return entry;
+  const { lastModified, nodeCount, originalityPctBp = listed.originalityPctBp } = entry;
   return {
-    ...entry,
-    ...(thumbnail !== undefined && { thumbnail }),
-    ...(coverPinned !== undefined && { coverPinned }),
+    ...listed,
+    lastModified,
+    nodeCount,
+    systemId: listed.systemId || entry.systemId,
+    ...(originalityPctBp !== undefined && { originalityPctBp }),
   };
 }
 
@@ -82,7 +85,7 @@ export function createStoredProjects({ bodies, mirror, index }: Collaborators): 
         const listed = new Map(metas.map(entry => [entry.id, entry]));
         const own = new Set(base.map(({ id }) => id));
         const all = [
-          ...base.map(entry => withCover(entry, listed.get(entry.id))),
+          ...base.map(entry => withListed(entry, listed.get(entry.id))),
           ...metas.filter(({ id }) => !own.has(id)),
         ];
         return dropTombstoned(all, tombstones).filter(({ id }) => !trashedIds.includes(id));

@@ -8,6 +8,7 @@ import type { StudioProject } from '../records';
 import type { ProjectSaver } from '../saveProject';
 import { askConflictChoice } from './conflictChoice';
 import { createPushQueue } from './pushQueue';
+import { describeSaveFailure } from './saveError';
 
 const isConflict = (error: unknown) => (error as { code?: unknown } | null)?.code === 'REV_CONFLICT';
 
@@ -18,14 +19,14 @@ function deferConflict(projectId: string) {
 }
 
 function reportFailure(error: unknown) {
-  const message = errorMessage(error, '未知错误');
+  const message = errorMessage(error);
   if (/超时|time ?out|timed ?out/i.test(message)) {
     toast.warning('网络超时，已保存在本机，稍后自动重试');
   } else if (/Failed to fetch|NetworkError|Load failed/i.test(message)) {
     toast.warning('网络不可用，已保存在本机，联网后自动上传');
   } else {
     showSaveStatus('error', 5000);
-    toast.error(message.startsWith('云端保存项目失败') ? message : `保存失败：${message}`);
+    toast.error(describeSaveFailure(error));
   }
 }
 

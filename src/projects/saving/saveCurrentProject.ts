@@ -2,7 +2,6 @@ import { userService } from '@/account/userService';
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
@@ -16,6 +15,7 @@ import type { StudioProject } from '../records';
 import type { LocalSave, ProjectSaver } from '../saveProject';
 import { applyMediaWriteback } from './mediaWriteback';
 import { createCloudPush } from './pushSavedProject';
+import { describeSaveFailure } from './saveError';
 
 const log = createLog('saveCurrentProject');
 
@@ -114,7 +114,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     } catch (error) {
       log.error(project.id, error);
       showSaveStatus('error', 5000);
-      toast.error(`保存失败：${errorMessage(error, '未知错误')}`, 5000);
+      toast.error(describeSaveFailure(error), 5000);
       return { isSaved: false };
     }
   }

@@ -9,8 +9,9 @@ export function toProjectSaveError(
   totalBytes: () => number,
   migratedMediaCount: number,
 ): Error {
-  const message = errorMessage(error);
   const name = error instanceof Error ? error.name : '';
+  // The browser often gives such a failure no other text than its name.
+  const message = errorMessage(error, name);
   if (!sizeFailure.test(message) && !sizeFailure.test(name)) {
     return error instanceof Error ? error : new Error(message);
   }
@@ -19,4 +20,10 @@ export function toProjectSaveError(
       `当前估算大小 ${formatBytes(totalBytes())}。原始错误：${message}`,
     { cause: error },
   );
+}
+
+/** What the user reads when a save has failed. Some failures say so themselves. */
+export function describeSaveFailure(error: unknown): string {
+  const message = errorMessage(error, '未知错误');
+  return /^(项目保存失败|云端保存项目失败)/.test(message) ? message : `保存失败：${message}`;
 }

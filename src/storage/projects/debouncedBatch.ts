@@ -2,7 +2,7 @@ export interface DebouncedBatch<Key, Value> {
   /** Replaces a pending value of the same key. */
   schedule(key: Key, value: Value): void;
   remove(key: Key): void;
-  /** Hands over everything that is pending, now. */
+  /** Hands over everything that is pending, now. Settles when all that was ever handed over is done. */
   flushNow(): Promise<void>;
   pendingSize(): number;
 }
@@ -30,6 +30,7 @@ export function createDebouncedBatch<Key, Value>({
 }): DebouncedBatch<Key, Value> {
   const pending = new Map<Key, Value>();
   let stopTimer: (() => void) | undefined;
+  let flushing: Promise<unknown> = Promise.resolve();
 
   function clearTimer() {
     stopTimer?.();
@@ -38,10 +39,12 @@ export function createDebouncedBatch<Key, Value>({
 
   async function flushNow() {
     clearTimer();
-    if (pending.size === 0) return;
-    const entries = [...pending];
-    pending.clear();
-    await flush(entries);
+    if (pending.size > 0) {
+      const entries = [...pending];
+      pending.clear();
+      flushing = Promise.allSettled([flushing, flush(entries)]);
+    }
+    await flushing;
   }
 
   return {

@@ -1,11 +1,16 @@
 import { expect, test, vi } from 'vitest';
+import { wait } from '@/common/async';
 import { createDebouncedBatch } from './debouncedBatch';
 import { estimateProjectSize, type LargeField } from './sizeEstimate';
 import { createProjectSyncMarks } from './syncMarks';
 
 test('a stream of changes is written one interval after its first, with the latest values', async () => {
   vi.useFakeTimers();
-  const flush = vi.fn(async () => {});
+  let isWritten = false;
+  const flush = vi.fn(async () => {
+    await wait(500);
+    isWritten = true;
+  });
   const batch = createDebouncedBatch<string, number>({ intervalMs: 1000, flush });
   batch.schedule('a', 1);
   await vi.advanceTimersByTimeAsync(900);
@@ -14,8 +19,11 @@ test('a stream of changes is written one interval after its first, with the late
   batch.remove('gone');
   await vi.advanceTimersByTimeAsync(100);
   expect(flush.mock.calls).toEqual([[[['a', 2]]]]);
-  await batch.flushNow();
-  expect(flush).toHaveBeenCalledTimes(1);
+
+  // Whoever closes the page now must wait for what the timer has just taken.
+  const flushed = batch.flushNow().then(() => isWritten);
+  await vi.advanceTimersByTimeAsync(500);
+  expect([await flushed, flush.mock.calls.length]).toEqual([true, 1]);
   vi.useRealTimers();
 });
 

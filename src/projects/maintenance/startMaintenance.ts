@@ -1,0 +1,34 @@
+import { timeBootStep } from '@/platform/bootTiming';
+import { platformHost } from '@/platform/platformHost';
+import { indexMirror } from '../lists/indexMirror';
+import { projectManager, projectMirror, storedProjects } from '../services';
+import { backfillProjectsToDisk } from './backfill';
+import { createBootMaintenance } from './bootMaintenance';
+import { healProjectList } from './heal';
+
+const healPause = 30_000;
+
+/** Keeps the list of projects and their copies on the disk whole, in the background. Answers how to stop. */
+export function startMaintenance(): () => void {
+  let healedAt = Date.now();
+  const heal = () => healProjectList({ stored: storedProjects, index: indexMirror });
+  const backfill = () =>
+    backfillProjectsToDisk({ manager: projectManager, stored: storedProjects, mirror: projectMirror });
+  const maintenance = createBootMaintenance({
+    heal: () => timeBootStep('boot-heal', heal),
+    backfill: () => timeBootStep('boot-backfill', backfill),
+  });
+  maintenance.start();
+
+  /** Browser edition: the account's other devices may have changed the list. */
+  function healAgain() {
+    if (document.hidden || Date.now() - healedAt < healPause) return;
+    healedAt = Date.now();
+    void heal();
+  }
+  if (platformHost.kind === 'web') document.addEventListener('visibilitychange', healAgain);
+  return () => {
+    maintenance.cancel();
+    document.removeEventListener('visibilitychange', healAgain);
+  };
+}
