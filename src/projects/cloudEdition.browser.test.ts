@@ -12,7 +12,7 @@ import { indexMirror } from './lists/indexMirror';
 import { refreshProjectLists } from './lists/projectLists';
 import { connectProjectNeighbours } from './neighbours';
 import { useOpenProject } from './open/openProject';
-import { projectActions, saveCurrentProject } from './services';
+import { projectActions, saveCurrentProject, storedProjects } from './services';
 
 /** The account's cloud as the browser edition's back end offers it. */
 const cloud = { bodies: new Map<string, string>(), index: '', failure: '', code: '' };
@@ -88,6 +88,13 @@ test.each([
     expect(cloudNodes()).toBe(1);
   },
 );
+
+test('a project that could not be created does not turn up later', async () => {
+  const before = await storedProjects.listAllProjectIds();
+  cloud.failure = 'Failed to fetch';
+  expect(await projectActions.handleCreateProject('没有网络')).toBeNull();
+  expect(await storedProjects.listAllProjectIds()).toEqual(before);
+});
 
 test('a newer version in the cloud: the user decides, and nothing is saved meanwhile', async () => {
   const reload = vi.fn(async () => {});

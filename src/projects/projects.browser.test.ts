@@ -17,6 +17,7 @@ import {
   missedWriteJournal,
   projectActions,
   projectManager,
+  projectPackages,
   saveCurrentProject,
   storedProjects,
 } from './services';
@@ -25,6 +26,7 @@ const {
   handleCloseProject,
   handleCreateProject,
   handleDeleteProject,
+  handleImportProjectFile,
   handleOpenProject,
   handlePurgeProject,
   handleRenameProject,
@@ -242,6 +244,27 @@ test('the recycle bin gives a project back whole, and nothing brings back what w
   });
   expect([await storedBody(gone), disk.files.has(`/root/projects/${gone}.json`)]).toEqual([undefined, false]);
   expect(await storedProjects.listAllProjectIds()).toEqual([kept]);
+});
+
+test('an import shows a picture of its project, or tells whether the file or the disk is at fault', async () => {
+  const picture = node('a', { image: 'data:image/png;base64,AQID' });
+  const file = new File([JSON.stringify({ nodes: [picture], projectName: 7 })], '分镜.json');
+  const id = (await handleImportProjectFile(file)) as string;
+  expect(readProjectsList()).toMatchObject([
+    { id, name: '分镜', thumbnail: expect.stringMatching(/^asset:/) },
+  ]);
+
+  const { blob } = await projectPackages.exportProjectPackage(id);
+  disk.failure = 'ENOSPC: no space left on device';
+  told.length = 0;
+  await handleImportProjectFile(new File([blob], '分镜.cvpkg'));
+  await handleImportProjectFile(new File([blob.slice(0, 300)], '分镜.cvpkg'));
+  await handleImportProjectFile(new File(['{"nodes": ['], '分镜.json'));
+  expect(told).toEqual([
+    expect.stringContaining('磁盘空间'),
+    ...Array(2).fill('导入失败：文件不是 Tavrel 项目，或者已经损坏'),
+  ]);
+  expect(readProjectsList()).toHaveLength(1);
 });
 
 test('a page that has lost its settings finds the names, covers and deletions again', async () => {

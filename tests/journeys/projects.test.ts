@@ -176,6 +176,7 @@ test('a package brings a project with its media into an empty installation', asy
   const file = join(folder, '分镜.json');
   await writeFile(file, JSON.stringify({ projectName: '分镜', nodes, connections: [] }));
   await user.choose('导入', file);
+  await user.project('分镜').locator('img').waitFor();
   await user.open('分镜');
   const content = await contentOf(page);
   expect(content).toEqual({ texts: ['分镜一'], sizes: [picture.length] });

@@ -1,22 +1,19 @@
 import { currentApiId } from '@/canvas/model/originality/report';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { extensionOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
 import { callAdminApi } from '@/platform/adminApi';
 import { readIdentitySource } from '@/platform/identity';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import { readStoredBody } from '../bodies/storedBody';
 import type { IndexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
 import { readProjectsList } from '../lists/projectLists';
 import { defaultProjectName, newProjectId } from '../names';
-import { useOpenProject } from '../open/openProject';
 import type { ProjectPackages } from '../packages/projectPackages';
-import { packageExtension } from '../packages/records';
-import type { StudioProject } from '../records';
-import type { ProjectSaver } from '../saveProject';
+import type { ProjectManager } from '../projectManager';
+import type { ProjectContent, StudioProject } from '../records';
 import { trackHomeOperation } from '../telemetry';
+import { describeImportFailure, readProjectFile } from './readProjectFile';
 
 const log = createLog('新建项目');
 const originalityLog = createLog('originality');
@@ -29,7 +26,7 @@ export interface NewProjects {
 }
 
 interface Collaborators {
-  manager: Pick<ProjectSaver, 'saveProject'>;
+  manager: Pick<ProjectManager, 'saveProject' | 'deleteProject'>;
   packages: Pick<ProjectPackages, 'importProjectPackage'>;
   index: Pick<IndexMirror, 'persistProjectsIndex'>;
 }
@@ -57,24 +54,17 @@ async function registerProject({ systemId, name, lastModified }: ProjectListEntr
   );
 }
 
-async function readProjectFile(
-  file: File,
-  { importProjectPackage }: Collaborators['packages'],
-): Promise<StudioProject> {
-  if (extensionOf(file.name) === packageExtension) return importProjectPackage(file);
-  const project = readStoredBody(JSON.parse(await file.text()));
-  if (!project) throw new Error('no canvas in the file');
-  return project;
-}
-
-/** Failures that the user can do something about have a Chinese text already. */
-function describeImportError(error: unknown): string {
-  const message = errorMessage(error);
-  const isForUser = /[\u4e00-\u9fff]/.test(message);
-  return isForUser ? message : `文件不是 Tavrel 项目，或者已经损坏（${message}）`;
-}
-
 export function createNewProjects({ manager, packages, index }: Collaborators): NewProjects {
+  /** All or nothing: what the user has read to have failed must not turn up in the list later. */
+  async function store(projectId: string, content: ProjectContent): Promise<StudioProject> {
+    try {
+      return (await manager.saveProject(projectId, content)).projectData;
+    } catch (error) {
+      await manager.deleteProject(projectId).catch(() => undefined);
+      throw error;
+    }
+  }
+
   function list(entry: ProjectListEntry) {
     const projects = [entry, ...readProjectsList()];
     index.persistProjectsIndex(projects);
@@ -87,7 +77,7 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
       try {
         const entry = newEntry(name);
         log.info('开始创建', entry.id);
-        await manager.saveProject(entry.id, { nodes: [], connections: [], projectName: entry.name });
+        await store(entry.id, { nodes: [], connections: [], projectName: entry.name });
         log.info('保存成功');
         void registerProject(entry);
         list(entry);
@@ -102,25 +92,24 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
     },
 
     async handleImportProjectFile(file) {
-      useOpenProject.setState({ isOpening: true });
       try {
         const project = await readProjectFile(file, packages);
         const entry = newEntry(project.projectName || file.name.replace(/\.\w+$/, ''), project.nodes.length);
         const { systemId } = entry;
         // A copy counts for itself: two projects under one system id would report over each other.
         const originality = project.originality && { ...project.originality, systemId };
-        await manager.saveProject(entry.id, { ...project, projectName: entry.name, originality });
+        const content = { ...project, projectName: entry.name, originality };
+        const { nodes } = await store(entry.id, content);
         void registerProject(entry);
-        const thumbnail = coverOf(project.nodes);
+        // Pictures that were embedded have become files, which a cover can name.
+        const thumbnail = coverOf(nodes);
         list({ ...entry, ...(thumbnail && { thumbnail }) });
         toast.success(`已导入「${entry.name}」`);
         return entry.id;
       } catch (error) {
         log.error('导入失败:', file.name, error);
-        toast.error(`导入失败：${describeImportError(error)}`, 8000);
+        toast.error(`导入失败：${describeImportFailure(error)}`, 8000);
         return null;
-      } finally {
-        useOpenProject.setState({ isOpening: false });
       }
     },
   };

@@ -13,6 +13,7 @@ export function readStoredBody(value: unknown): StudioProject | null {
   const connections = Array.isArray(value.connections) ? value.connections : [];
   return {
     ...rest,
+    projectName: typeof value.projectName === 'string' ? value.projectName : '',
     ...(isRecord(originality?.entries) && { originality }),
     nodes: value.nodes.filter(isRecord) as unknown as StudioProject['nodes'],
     connections: connections.filter(isRecord) as unknown as StudioProject['connections'],

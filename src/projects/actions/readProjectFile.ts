@@ -1,0 +1,30 @@
+import { errorMessage } from '@/common/errors';
+import { extensionOf } from '@/common/mediaTypes';
+import { readStoredBody } from '../bodies/storedBody';
+import type { ProjectPackages } from '../packages/projectPackages';
+import { packageExtension } from '../packages/records';
+import type { StudioProject } from '../records';
+
+/** A project's JSON file or a project package. Fails for every other file. */
+export async function readProjectFile(
+  file: File,
+  { importProjectPackage }: Pick<ProjectPackages, 'importProjectPackage'>,
+): Promise<StudioProject> {
+  if (extensionOf(file.name) === packageExtension) return importProjectPackage(file);
+  const project = readStoredBody(JSON.parse(await file.text()));
+  if (!project) throw new Error('no canvas in the file');
+  return project;
+}
+
+/** What the user reads when an import has failed: whether it was the file, its age or the disk. */
+export function describeImportFailure(error: unknown): string {
+  const message = errorMessage(error);
+  if (/[\u4e00-\u9fff]/.test(message)) return message;
+  if (message.startsWith('Unsupported project package version')) {
+    return '项目包来自更新版本的 Tavrel，请先更新应用';
+  }
+  if (/^(E[A-Z]+:|No local storage root)/.test(message)) {
+    return `素材写不进存储目录，请检查磁盘空间或重新连接存储盘（${message}）`;
+  }
+  return '文件不是 Tavrel 项目，或者已经损坏';
+}
