@@ -1,12 +1,12 @@
 import { createDesktopBridge } from './bridge';
 import { connectToHost } from './connection';
 import { loadAssetsEverywhere } from './elements';
-import { listenToMenuKeys } from './menuKeys';
+import { listenToMenuKeys } from './keys';
 import { openRequestRoads } from './requests';
 import { resizeByEdges } from './windowEdges';
 import { behaveAsDesktopWindow } from './windowHabits';
 
-const { hasWindow, installation, isFrameless, platform } = tavrelFacts;
+const { hasWindow, installation, isFrameless } = tavrelFacts;
 
 loadAssetsEverywhere();
 openRequestRoads();
@@ -16,7 +16,7 @@ globalThis.TavrelInstallation = installation;
 if (window.top === window) {
   const host = connectToHost();
   globalThis.DesktopBridge = createDesktopBridge(host, tavrelFacts);
-  listenToMenuKeys(host, platform);
+  listenToMenuKeys(host);
   if (hasWindow) behaveAsDesktopWindow(host);
   if (isFrameless) resizeByEdges();
 }

@@ -1,4 +1,5 @@
 import type { HostConnection } from './connection';
+import { silenceBrowserKeys } from './keys';
 
 /** Hands every new window that the page asks for to the system, which opens it in the user's browser. */
 function openOutside(host: HostConnection) {
@@ -21,6 +22,7 @@ function openOutside(host: HostConnection) {
 /** What a desktop window does and a browser's doesn't. */
 export function behaveAsDesktopWindow(host: HostConnection): void {
   openOutside(host);
+  silenceBrowserKeys();
   void navigator.storage.persist();
   // The host sees that the page wants to stay, and asks it whether to close.
   window.addEventListener('beforeunload', event => event.preventDefault());

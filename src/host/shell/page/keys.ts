@@ -1,0 +1,41 @@
+import { channelOf } from '@/common/bridge/members';
+import type { HostConnection } from './connection';
+
+/** Hears of the keys that no listener of the page has handled. */
+function onUnhandledKey(listener: (event: KeyboardEvent, isCommand: boolean) => void) {
+  const isMac = tavrelFacts.platform === 'darwin';
+  const listen = (event: KeyboardEvent) => {
+    if (!event.defaultPrevented) listener(event, isMac ? event.metaKey : event.ctrlKey);
+  };
+  // Put behind the page's own listeners before each key reaches them.
+  const moveToEnd = () => {
+    window.removeEventListener('keydown', listen);
+    window.addEventListener('keydown', listen);
+  };
+  window.addEventListener('keydown', moveToEnd, { capture: true });
+}
+
+/**
+ * The keys of a desktop application's menu, which no browser window has. The browser's own (copy, select all, reload,
+ * zoom, full screen, developer tools) need nothing here.
+ */
+export function listenToMenuKeys(host: HostConnection): void {
+  onUnhandledKey((event, isCommand) => {
+    if (!isCommand || event.altKey || event.key.toLowerCase() !== 'z') return;
+    if (host.announce(channelOf(event.shiftKey ? 'onAppRedo' : 'onAppUndo'))) event.preventDefault();
+  });
+}
+
+const commandKeys = [...'dfghjnopstu'];
+const plainKeys = ['F1', 'F3', 'F7'];
+
+/** New tabs, history, downloads, printing and what else a browser opens beside its page: no part of a studio. */
+export function silenceBrowserKeys(): void {
+  onUnhandledKey((event, isCommand) => {
+    const { key, shiftKey } = event;
+    const isBrowsers = isCommand
+      ? commandKeys.includes(key.toLowerCase()) || (shiftKey && key === 'Delete')
+      : plainKeys.includes(key) || (shiftKey && key === 'Escape');
+    if (isBrowsers) event.preventDefault();
+  });
+}
