@@ -2,6 +2,7 @@ import { startAccount } from '@/account/start';
 import { openDocument } from '@/canvas/model/openDocument';
 import { startTheme } from '@/kit/theme/startTheme';
 import { startModels } from '@/models/start';
+import { indexMirror } from '@/projects/lists/indexMirror';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject } from '@/projects/services';
@@ -27,5 +28,7 @@ export async function startStudio(): Promise<void> {
       const { success, error } = await writeStorageRoot(path);
       if (!success) throw new Error(error);
     },
+    flushAccountData: indexMirror.flushProjectsIndexNow,
+    clearAccountCaches: indexMirror.resetProjectsIndexMirror,
   });
 }
