@@ -33,6 +33,7 @@ test.each<[string, string, Record<string, string>, number]>([
   ['another web site', asset, { ...ownHeaders, Origin: 'http://evil.example' }, 403],
   ['another port of the same name', asset, { ...ownHeaders, 'Sec-Fetch-Site': 'same-site' }, 403],
   ['a wrong key in the address', '/?key=guess', { Host: host }, 403],
+  ['a picture whose address calls the host', '/~ask?app:quit', ownHeaders, 404],
   ['a path that climbs', '/../../package.json', ownHeaders, 404],
   ['a path that climbs in disguise', '/%2e%2e/%2e%2e%2fpackage.json', ownHeaders, 404],
 ])('%s', async (_, path, headers, status) => {

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { allMembers, channelOf, memberKind } from '@/common/bridge/members';
 import { assetRoadPath, blockingRoadPath, bridgePath, forgetStoragePath } from '@/common/bridge/roads';
 import { createLog } from '@/common/log';
 import type { AssetRequestHandler } from '../storage/assetProtocol';
@@ -13,6 +14,14 @@ const log = createLog('shell');
 
 /** What the window shows first. It needs no secret: it waits until the browser has one, and leads to the studio. */
 export const windowStartPath = '/~open';
+
+/** No other member can be called by an address: a picture in a text from elsewhere could then quit the studio. */
+const blockingRequests = new Map(
+  allMembers
+    .filter(member => memberKind(member) === 'blocking')
+    .map(channelOf)
+    .map(channel => [blockingRoadPath + channel, channel]),
+);
 
 export interface ServerParts {
   access: Access;
@@ -43,8 +52,9 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
     response.writeHead(status, headers);
     return body ? pipeline(body, response) : void response.end();
   }
-  if (url.startsWith(blockingRoadPath)) {
-    const value = await bridge.ask(url.slice(blockingRoadPath.length));
+  const blockingChannel = blockingRequests.get(url);
+  if (blockingChannel) {
+    const value = await bridge.ask(blockingChannel);
     return void response.end(JSON.stringify(value ?? null));
   }
   // Never for a GET: a picture in a text from elsewhere could ask for that.
