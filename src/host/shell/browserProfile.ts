@@ -4,6 +4,8 @@ import { dirname, join } from 'node:path';
 /** What a browser offers to people who browse, and nobody expects over a studio. */
 const firstPreferences = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
+  // Dark, so that no white window flashes before the studio has drawn itself. Pages don't see it.
+  browser: { theme: { color_scheme2: 2 } },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   translate: { enabled: false },

@@ -27,10 +27,10 @@ test('the window closes only when the page confirms', () => {
 
 test('a page that doesn’t even acknowledge can’t keep the window open', () => {
   handshake.requestCloseConfirm();
-  time = 500;
+  time = 3000;
   handshake.requestCloseConfirm();
   expect(close).not.toHaveBeenCalled();
-  time = 3000;
+  time = 6000;
   handshake.requestCloseConfirm();
   expect(close).toHaveBeenCalledOnce();
 });

@@ -8,8 +8,11 @@ export interface CloseHandshakeOptions {
   now?: () => number;
 }
 
-/** A page that has not even acknowledged the question after this time hangs, or has no confirmation to show. */
-const patienceMs = 2000;
+/**
+ * A page that has not even acknowledged the question after this time hangs, or has no confirmation to show. A busy one
+ * may take seconds, and would lose what it hasn't saved.
+ */
+const patienceMs = 5000;
 
 /** Lets the page confirm before its window closes. */
 export function createCloseHandshake({ ask, close, now = Date.now }: CloseHandshakeOptions) {

@@ -31,6 +31,7 @@ async function askForNoFrame(server: XServer, browser: number): Promise<boolean>
   if (windowManager === undefined) return true;
 
   const window = await findWindow(server, browser);
+  server.paintBlack(window);
   await server.writeProperty(window, frameHint, noFrame);
   while ((await server.readProperty(window, 'WM_STATE')).length === 0) await wait(checkMs);
   for (let checks = 30; checks > 0; checks--) {

@@ -13,6 +13,8 @@ export interface XServer {
   /** The property's numbers; none when the window has no such property. */
   readProperty(window: number, name: string): Promise<number[]>;
   writeProperty(window: number, name: string, values: readonly number[]): Promise<void>;
+  /** What the window shows until its program has drawn something. */
+  paintBlack(window: number): void;
   close(): void;
 }
 
@@ -114,8 +116,11 @@ export async function connectToXServer(name: string): Promise<XServer> {
     return atom;
   }
 
-  const [eventMask, aboutNewWindows] = [1 << 11, 1 << 19];
-  socket.write(command(opcodes.changeWindowAttributes, words(root, eventMask, aboutNewWindows)));
+  const changeAttribute = (window: number, attribute: number, value: number) =>
+    socket.write(command(opcodes.changeWindowAttributes, words(window, attribute, value)));
+  const [backgroundPixel, eventMask] = [1 << 1, 1 << 11];
+  const aboutNewWindows = 1 << 19;
+  changeAttribute(root, eventMask, aboutNewWindows);
 
   return {
     root,
@@ -134,6 +139,7 @@ export async function connectToXServer(name: string): Promise<XServer> {
       const atom = await atomOf(property);
       socket.write(command(opcodes.changeProperty, words(window, atom, atom, 32, values.length, ...values)));
     },
+    paintBlack: window => void changeAttribute(window, backgroundPixel, 0xff000000),
     close: () => void socket.destroy(),
   };
 }

@@ -1,4 +1,4 @@
-const smallest = { width: 1200, height: 700 };
+import { smallestWindow } from './windowHabits';
 
 /** Where the pointer takes hold, and which sides follow it: -1 is the left or upper one, 1 the other. */
 const holds = [
@@ -27,8 +27,8 @@ function stretch(side: number, start: number, length: number, distance: number, 
 function resizeFrom({ x, y }: Hold, down: PointerEvent) {
   const { screenX: left, screenY: top, outerWidth, outerHeight } = window;
   return (move: PointerEvent) => {
-    const across = stretch(x, left, outerWidth, move.screenX - down.screenX, smallest.width);
-    const upright = stretch(y, top, outerHeight, move.screenY - down.screenY, smallest.height);
+    const across = stretch(x, left, outerWidth, move.screenX - down.screenX, smallestWindow.width);
+    const upright = stretch(y, top, outerHeight, move.screenY - down.screenY, smallestWindow.height);
     if (x < 0 || y < 0) window.moveTo(across.start, upright.start);
     window.resizeTo(across.length, upright.length);
   };

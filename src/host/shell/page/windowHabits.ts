@@ -19,10 +19,29 @@ function openOutside(host: HostConnection) {
   window.addEventListener('auxclick', follow);
 }
 
+/** Below this size the studio's panels cover each other. */
+export const smallestWindow = { width: 1200, height: 700 };
+
+/** The system lets a browser's window become as small as it likes; this one grows back once it is let go. */
+function keepRoom() {
+  let timer: ReturnType<typeof setTimeout>;
+  window.addEventListener('resize', () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      const { outerWidth, outerHeight } = window;
+      const width = Math.max(outerWidth, Math.min(smallestWindow.width, screen.availWidth));
+      const height = Math.max(outerHeight, Math.min(smallestWindow.height, screen.availHeight));
+      const isSmall = width > outerWidth || height > outerHeight;
+      if (isSmall && document.visibilityState === 'visible') window.resizeTo(width, height);
+    }, 300);
+  });
+}
+
 /** What a desktop window does and a browser's doesn't. */
 export function behaveAsDesktopWindow(host: HostConnection): void {
   openOutside(host);
   silenceBrowserKeys();
+  keepRoom();
   void navigator.storage.persist();
   // The host sees that the page wants to stay, and asks it whether to close.
   window.addEventListener('beforeunload', event => event.preventDefault());
