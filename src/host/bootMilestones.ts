@@ -1,12 +1,7 @@
 import { mainLog } from './mainLog';
 
 export type BootMilestone =
-  | 'app-ready'
-  | 'storage-config-loaded'
-  | 'init-services'
-  | 'menu-ready'
-  | 'window-created'
-  | 'handlers-registered';
+  'app-ready' | 'storage-config-loaded' | 'init-services' | 'window-created' | 'handlers-registered';
 
 /** One line of the log for each, with the time since the process began. */
 export function markBootMilestone(name: BootMilestone): void {

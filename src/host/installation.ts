@@ -2,9 +2,6 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { InstallationAddresses } from '@/common/installation';
-import { createLog } from '@/common/log';
-
-const log = createLog('main');
 
 /**
  * The outside services of this installation, with what signs calls to them. Comes from its configuration, never from
@@ -85,7 +82,9 @@ export async function startPracticeServices(userData: string): Promise<PracticeS
     startSandbox(options: { siteFile: string }): Promise<PracticeServices>;
   };
   const sandbox = await startSandbox({ siteFile: join(`${userData}-practice`, 'site.json') });
-  log.info(`No installation is configured: using practice services, ${sandbox.installation.sandboxPage}`);
+  console.log(
+    `No installation is configured. Accounts to practise with: ${sandbox.installation.sandboxPage}`,
+  );
   return sandbox;
 }
 

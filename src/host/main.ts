@@ -1,8 +1,9 @@
 /**
- * The host process. `npm start` builds what changed and runs it; `npm start -- --no-window` runs it without a window
- * and prints the address under which a browser on this machine can use the studio.
+ * The host process. `npm start` builds what changed and runs it. `--no-window` runs it without a window and prints the
+ * address under which a browser on this machine can use the studio; `--verbose` shows the whole log.
  */
 import './earlyCrashLog';
+import { quietenConsole } from '@/common/log';
 import { createApplication } from './application';
 import { markBootMilestone } from './bootMilestones';
 import { findHostPaths } from './folders';
@@ -28,6 +29,7 @@ function chooseBrowser(): string | undefined {
 
 async function start() {
   const paths = findHostPaths();
+  if (!process.argv.includes('--verbose')) quietenConsole();
   writeLogsTo(paths.userData);
   installProcessErrorHandlers(code => process.exit(code));
   let focusWindow = () => {};
@@ -47,7 +49,11 @@ async function start() {
   const { openStudio } = await import('./studio');
   const { getMainWindow } = await openStudio({ application, paths, entrance, program });
   focusWindow = () => void getMainWindow()?.main.focus();
-  if (!program) console.log(`Open the studio in a browser on this machine: ${entrance.access.address}`);
+  console.log(
+    program
+      ? 'The studio opens in its own window.'
+      : `Open the studio in a browser on this machine: ${entrance.access.address}`,
+  );
 }
 
 start().catch(error => {

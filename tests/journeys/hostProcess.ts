@@ -18,7 +18,7 @@ export interface HostProcess {
 
 /** Runs the built host. It prints to us only, and its user's documents lie beside its own data. */
 export function startHost(args: string[], environment: Record<string, string>): HostProcess {
-  const child = spawn(process.execPath, [hostScript, ...args], {
+  const child = spawn(process.execPath, [hostScript, '--verbose', ...args], {
     env: {
       ...process.env,
       TAVREL_CREDENTIALS: 'file',

@@ -97,7 +97,7 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
       });
     }
     on('Page.loadEventFired', () =>
-      console.log(`[Main] packaged=${isPackaged} devTools=true debugPort=none devToolsKey=F12`),
+      mainLog('console', 'Main', `packaged=${isPackaged} devTools=true debugPort=none devToolsKey=F12`),
     );
     on('Page.lifecycleEvent', ({ frameId, name }: { frameId: string; name: string }) => {
       if (frameId === targetId && name === 'firstContentfulPaint') {

@@ -35,7 +35,7 @@ export function registerWindowHandlers(
   { getMainWindow, breadcrumbs, describeBrowser }: WindowHandlerParts,
 ): void {
   channels.handle('closeWindow', () => {
-    console.log('[Main] 收到自定义标题栏关闭请求，触发确认对话框');
+    mainLog('console', 'Main', '收到自定义标题栏关闭请求，触发确认对话框');
     getMainWindow()?.handshake.requestCloseConfirm();
   });
   channels.handle('confirmClose', () => getMainWindow()?.handshake.confirm());
