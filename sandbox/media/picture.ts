@@ -1,4 +1,5 @@
-import sharp from 'sharp';
+/** Loaded with the first picture: the studio's start waits for the sandbox. */
+export const loadSharp = async () => (await import('sharp')).default;
 
 export interface PictureWish {
   width: number;
@@ -38,7 +39,7 @@ function hueOf(text: string): number {
 }
 
 /** A picture of the asked size that shows its prompt and the number of its references. */
-export function makePicture(wish: PictureWish): Promise<Buffer> {
+export async function makePicture(wish: PictureWish): Promise<Buffer> {
   const { width, height, prompt, references, index = 0, format = 'png' } = wish;
   const unit = Math.min(width, height) / 20;
   const hue = hueOf(prompt) + index * 47;
@@ -58,5 +59,6 @@ export function makePicture(wish: PictureWish): Promise<Buffer> {
       <text x="${width / 2}" y="${height - unit}" font-size="${unit * 0.7}">${caption}</text>
     </g>
   </svg>`;
+  const sharp = await loadSharp();
   return sharp(Buffer.from(svg)).toFormat(format).toBuffer();
 }

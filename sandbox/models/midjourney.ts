@@ -1,7 +1,6 @@
-import sharp from 'sharp';
 import { z } from 'zod';
 import { frameOf } from '../media/frame';
-import { makePicture, type PictureWish } from '../media/picture';
+import { loadSharp, makePicture, type PictureWish } from '../media/picture';
 import { checkBody, Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
@@ -43,6 +42,7 @@ async function makeGrid(wish: PictureWish): Promise<Buffer> {
     })),
   );
   const background = '#000';
+  const sharp = await loadSharp();
   return sharp({ create: { width: width * 2, height: height * 2, channels: 3, background } })
     .composite(cells)
     .png()
