@@ -12,6 +12,8 @@ export function isBenignError(error: unknown): boolean {
 
 /** Logs what nobody caught. Anything that isn't benign ends the application. */
 export function installProcessErrorHandlers(exit: (code: number) => void): void {
+  // A closed terminal must not fail each line that tells of its failure.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   process.on('uncaughtException', error => {
     const isBenign = isBenignError(error);
     mainLog(
