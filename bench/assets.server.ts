@@ -1,5 +1,5 @@
 import { tmpdir } from 'node:os';
-import { listen } from '@/host/shell/server';
+import { listen } from '@/host/shell/server/server';
 import { registerAssetProtocol } from '@/host/storage/assetProtocol';
 import { createHostStorage } from '@/host/storage/hostStorage';
 

@@ -3,8 +3,8 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startHost } from '@tests/journeys/hostProcess';
-import { attachToPage, type TargetInfo } from '@/host/shell/browserPage';
-import { startBrowser } from '@/host/shell/browserProcess';
+import { attachToPage, type TargetInfo } from '@/host/shell/browser/browserPage';
+import { startBrowser } from '@/host/shell/browser/browserProcess';
 import { findChromium } from '@/host/systemPrograms.mjs';
 import { compareTimes } from './measure';
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 
 /** The studio's own page, without which there is nothing to show. */
-export const applicationFile = 'app/pages/index.html';
+export const applicationFile = 'app/dist/pages/index.html';
 
 const companions: Partial<Record<string, readonly string[]>> = {
   win32: ['ffmpeg.exe', 'yt-dlp.exe'],

@@ -9,7 +9,7 @@ import { markBootMilestone } from './bootMilestones';
 import { findHostPaths } from './folders';
 import { writeLogsTo } from './mainLog';
 import { installProcessErrorHandlers } from './processErrors';
-import { isHeadless } from './shell/browserProcess';
+import { isHeadless } from './shell/browser/browserProcess';
 import { openEntrance } from './shell/entrance';
 import { claimUserData } from './singleInstance';
 import { findChromium } from './systemPrograms.mjs';

@@ -1,8 +1,8 @@
-import { type Access, createAccess, studioHost } from './access';
-import { pageSwitches, type RunningBrowser, startBrowser } from './browserProcess';
-import { prepareProfile } from './browserProfile';
-import { listen, type StudioServer, windowStartPath } from './server';
-import { removeSystemFrame } from './systemFrame';
+import { pageSwitches, type RunningBrowser, startBrowser } from './browser/browserProcess';
+import { prepareProfile } from './browser/browserProfile';
+import { type Access, createAccess, studioHost } from './server/access';
+import { listen, type StudioServer, windowStartPath } from './server/server';
+import { removeSystemFrame } from './window/systemFrame';
 
 export interface Entrance {
   access: Access;

@@ -1,18 +1,13 @@
 import type { Application } from '../application';
 import type { Channels } from '../channels';
 import { type Installation, pageAddresses } from '../installation';
-import { mainLog } from '../mainLog';
 import type { AssetRequestHandler } from '../storage/assetProtocol';
-import { type BridgeSocket, createBridgeSocket, type OpenPages } from './bridgeSocket';
-import type { RunningBrowser } from './browserProcess';
-import { createCloseHandshake } from './closeHandshake';
 import type { Entrance } from './entrance';
-import { createGatewayRoad } from './gatewayRoad';
-import { createGuestWindows } from './guestWindow';
-import { createMainWindow } from './mainWindow';
-import { createPageFiles, type PageSource } from './pageFiles';
-import { gatewayPlaces, pageScripts } from './pageScripts';
-import type { StudioWindow } from './windowHandlers';
+import { createBridgeSocket, type OpenPages } from './server/bridgeSocket';
+import { createGatewayRoad } from './server/gatewayRoad';
+import { createPageFiles, type PageSource } from './server/pageFiles';
+import { gatewayPlaces, pageScripts } from './server/pageScripts';
+import { openStudioWindow, type StudioWindow } from './window/studioWindow';
 
 export interface ShellOptions {
   application: Application;
@@ -45,7 +40,7 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
       isFrameless: answer,
     }),
   );
-  let window = browser && openWindow(browser, entrance, bridge, application);
+  let window = browser && openStudioWindow(browser.pipe, { access, bridge, application });
   void browser?.ended.then(failure => {
     if (failure && !application.isClosing()) {
       console.error(`The studio has no window: ${failure}`);
@@ -64,30 +59,4 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
     windowAdmitted: async () => window?.main.admitted,
   });
   return { pages: bridge, getMainWindow: () => window };
-}
-
-function openWindow(
-  { pipe }: RunningBrowser,
-  { access }: Entrance,
-  bridge: BridgeSocket,
-  application: Application,
-): StudioWindow {
-  const main = createMainWindow(pipe, {
-    origin: access.origin,
-    secret: access.secret,
-    isClosing: application.isClosing,
-    onCloseRequested: () => handshake.requestCloseConfirm(),
-    onCrashed: (reason, exitCode) =>
-      mainLog('error', 'render-process-gone', `${reason} (exitCode=${exitCode})`),
-    // Windows over the main one close with it.
-    onClosed: () => pipe.tell('Browser.close'),
-  });
-  const handshake = createCloseHandshake({
-    ask: () => bridge.latest()?.push('onShowCloseConfirm'),
-    close() {
-      application.markClosing();
-      void main.close().catch(() => {});
-    },
-  });
-  return { main, handshake, guests: createGuestWindows(pipe, main.page) };
 }

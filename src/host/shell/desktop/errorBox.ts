@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { startBrowser } from './browserProcess';
+import { startBrowser } from '../browser/browserProcess';
 
 const asMarkup = (text: string) => text.replace(/[&<>]/g, character => `&#${character.charCodeAt(0)};`);
 

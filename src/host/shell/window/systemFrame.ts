@@ -1,6 +1,6 @@
 import { wait, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
-import { isHeadless } from './browserProcess';
+import { isHeadless } from '../browser/browserProcess';
 import { connectToXServer, type XServer } from './xServer';
 
 const log = createLog('shell');

@@ -1,7 +1,7 @@
 import { createSerialQueue, withTimeout } from '@/common/async';
-import type { GuestWindow, GuestWindowOptions } from '../services';
-import { attachToPage, type BrowserPage, type TargetInfo } from './browserPage';
-import type { BrowserPipe } from './browserPipe';
+import type { GuestWindow, GuestWindowOptions } from '../../services';
+import { attachToPage, type BrowserPage, type TargetInfo } from '../browser/browserPage';
+import type { BrowserPipe } from '../browser/browserPipe';
 
 /** Keeps what the outside page opens in its own window. */
 const stayInWindow = `

@@ -1,10 +1,10 @@
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { Desktop } from '../services';
+import type { Desktop } from '../../services';
+import type { StudioWindow } from '../window/studioWindow';
 import { readClipboardFiles, readClipboardImage, writeClipboardImage } from './clipboard';
 import { findDialogs } from './dialogs';
 import { launch } from './run';
-import type { StudioWindow } from './windowHandlers';
 
 /** Hands a file, folder or address to the program that the system has for it. */
 function openWithSystem(...args: string[]): Promise<void> {

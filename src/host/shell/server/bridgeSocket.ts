@@ -5,7 +5,7 @@ import { channelOf } from '@/common/bridge/members';
 import { createMessageReader, encodeMessage, type HostMessage, largestMessage } from '@/common/bridge/wire';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import type { Caller, Channels } from '../channels';
+import type { Caller, Channels } from '../../channels';
 
 const log = createLog('bridge');
 

@@ -1,8 +1,8 @@
 import type { GatewayPlaces } from '@/common/bridge/roads';
-import type { Installation } from '../installation';
-import type { StartupFacts } from './page/facts';
-import startupScript from './page/startup?page-script';
-import workerScript from './page/worker?page-script';
+import type { Installation } from '../../installation';
+import type { StartupFacts } from '../page/facts';
+import startupScript from '../page/startup?page-script';
+import workerScript from '../page/worker?page-script';
 import type { PageScripts } from './pageFiles';
 
 /** Whose answers pages read through the host. */

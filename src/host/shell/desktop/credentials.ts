@@ -3,8 +3,8 @@ import { dirname, join } from 'node:path';
 import { createSerialQueue, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import { type CredentialName, credentialNames } from '@/common/settings';
-import type { ChannelRegistry } from '../channels';
-import { replaceFile } from '../storage/replaceFile';
+import type { ChannelRegistry } from '../../channels';
+import { replaceFile } from '../../storage/replaceFile';
 
 const log = createLog('main');
 

@@ -1,6 +1,6 @@
 import { dirname, join } from 'node:path';
-import type { FileFilter } from '../services';
-import { findOnPath } from '../systemPrograms.mjs';
+import type { FileFilter } from '../../services';
+import { findOnPath } from '../../systemPrograms.mjs';
 import { readOutput, runPowerShell } from './run';
 
 interface FolderOptions {

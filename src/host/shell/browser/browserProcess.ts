@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { withTimeout } from '@/common/async';
-import { developmentServer } from '../folders';
+import { developmentServer } from '../../folders';
+import { chineseTexts } from '../desktop/run';
 import { type BrowserPipe, openBrowserPipe } from './browserPipe';
-import { chineseTexts } from './run';
 
 /** What the browser is told about how pages may run, over its own defaults. */
 export function pageSwitches(): string[] {

@@ -1,4 +1,4 @@
-import type { BrowserPage } from './browserPage';
+import type { BrowserPage } from '../browser/browserPage';
 import { readOutput, runPowerShell } from './run';
 
 /** The page reads and writes pictures for the host: browsers know the clipboard of every system. */

@@ -1,9 +1,9 @@
-import { isPackaged } from '../folders';
-import { mainLog } from '../mainLog';
-import type { BrowserFacts } from '../services';
-import { cookieName } from './access';
-import { attachToPage, type BrowserPage, type TargetInfo } from './browserPage';
-import type { BrowserPipe } from './browserPipe';
+import { isPackaged } from '../../folders';
+import { mainLog } from '../../mainLog';
+import type { BrowserFacts } from '../../services';
+import { attachToPage, type BrowserPage, type TargetInfo } from '../browser/browserPage';
+import type { BrowserPipe } from '../browser/browserPipe';
+import { cookieName } from '../server/access';
 
 export interface MainWindow {
   minimize(): Promise<void>;

@@ -1,18 +1,10 @@
 import { errorMessage } from '@/common/errors';
 import type { LogLevel } from '@/common/log';
-import type { ChannelRegistry } from '../channels';
-import type { Breadcrumbs } from '../diagnostics/breadcrumbs';
-import { mainLog } from '../mainLog';
-import type { BrowserFacts } from '../services';
-import type { CloseHandshake } from './closeHandshake';
-import type { GuestWindows } from './guestWindow';
-import type { MainWindow } from './mainWindow';
-
-export interface StudioWindow {
-  main: MainWindow;
-  guests: GuestWindows;
-  handshake: CloseHandshake;
-}
+import type { ChannelRegistry } from '../../channels';
+import type { Breadcrumbs } from '../../diagnostics/breadcrumbs';
+import { mainLog } from '../../mainLog';
+import type { BrowserFacts } from '../../services';
+import type { StudioWindow } from './studioWindow';
 
 export interface WindowHandlerParts {
   /** The main window; nothing when it is closed or the studio runs without one. */

@@ -5,7 +5,7 @@ import { pipeline } from 'node:stream/promises';
 import { allMembers, channelOf, memberKind } from '@/common/bridge/members';
 import { assetRoadPath, blockingRoadPath, bridgePath, forgetStoragePath } from '@/common/bridge/roads';
 import { createLog } from '@/common/log';
-import type { AssetRequestHandler } from '../storage/assetProtocol';
+import type { AssetRequestHandler } from '../../storage/assetProtocol';
 import type { Access } from './access';
 import type { BridgeSocket } from './bridgeSocket';
 import type { GatewayRoad } from './gatewayRoad';
