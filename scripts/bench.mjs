@@ -1,12 +1,9 @@
 // `npm run bench [name …]`: prints one line for each benchmark: its figure as a ratio to a named reference.
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { buildStudio, installPackages, projectRoot, runTool } from './prepare.mjs';
-import { ensureSystemPrograms } from './system-programs.mjs';
+import { prepareStudio, projectRoot, runTool } from './prepare.mjs';
 
-ensureSystemPrograms();
-installPackages();
-buildStudio();
+prepareStudio();
 
 const wanted = process.argv.slice(2);
 for (const file of readdirSync(join(projectRoot, 'bench')).sort()) {

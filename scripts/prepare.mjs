@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { ensureSystemPrograms } from './system-programs.mjs';
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
 const stampFolder = join(projectRoot, 'node_modules', '.tavrel');
@@ -90,4 +91,11 @@ export function buildStudio() {
     () => existsSync(join(projectRoot, 'dist', 'host', 'main.js')),
     () => runTool('vite', 'build', '--config', 'vite.node.config.ts', '--logLevel', 'warn'),
   );
+}
+
+/** All that the studio needs before it can run. */
+export function prepareStudio() {
+  ensureSystemPrograms();
+  installPackages();
+  buildStudio();
 }

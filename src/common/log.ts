@@ -89,13 +89,13 @@ export type LogSink = (level: LogLevel, tag: string, message: string) => void;
 
 let isConsoleQuiet = false;
 
-/** Leaves only warnings and errors on the console, for a process that people start in a terminal. */
+/** Leaves only errors on the console, for a process that people start in a terminal. */
 export function quietenConsole(): void {
   isConsoleQuiet = true;
 }
 
 const writeToConsole: LogSink = (level, tag, message) => {
-  if (isConsoleQuiet && level !== 'error' && level !== 'warn') return;
+  if (isConsoleQuiet && level !== 'error') return;
   const write = level === 'error' ? console.error : level === 'warn' ? console.warn : console.info;
   write(`[${tag}] ${message}`);
 };

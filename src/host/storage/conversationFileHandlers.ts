@@ -7,11 +7,18 @@ import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { fileNameForId } from './fileNames';
-import { listJsonFiles, readTextFile, removeTextFile, type TextFileEntry, writeTextFile } from './textFiles';
+import {
+  listJsonFiles,
+  readTextFile,
+  removeTextFile,
+  reportingTo,
+  type TextFileEntry,
+  writeTextFile,
+} from './textFiles';
 
 const log = createLog('Conversation');
 
-const reporting = (what: string) => ({ report: (error: unknown) => log.error(what, error) });
+const reporting = reportingTo(log);
 
 interface Head {
   updatedAt?: number;

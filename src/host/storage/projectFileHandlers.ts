@@ -3,11 +3,11 @@ import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
 import { fileNameForId } from './fileNames';
-import { listJsonFiles, readTextFile, removeTextFile, writeTextFile } from './textFiles';
+import { listJsonFiles, readTextFile, removeTextFile, reportingTo, writeTextFile } from './textFiles';
 
 const log = createLog('ProjectFile');
 
-const reporting = (what: string) => ({ report: (error: unknown) => log.error(what, error) });
+const reporting = reportingTo(log);
 
 /** No project's file has this name: theirs have no dot before the extension. */
 const indexId = 'projects.index';

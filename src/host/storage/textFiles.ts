@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createSerialQueue, mapWithLimit } from '@/common/async';
+import type { Log } from '@/common/log';
 import { writeWholeFile } from './replaceFile';
 
 /** Requests for the same file run in the order in which they came. */
@@ -17,12 +18,23 @@ export function writeTextFile(path: string, text: string | Uint8Array): Promise<
   return inTurn(path, () => writeWholeFile(path, text, temporaryOf(path)));
 }
 
+class FileNotFound extends Error {
+  override message = 'File not found';
+}
+
 export function readTextFile(path: string): Promise<string> {
   return inTurn(path, async () => {
-    if (!existsSync(path)) throw new Error('File not found');
+    if (!existsSync(path)) throw new FileNotFound();
     return readFile(path, 'utf8');
   });
 }
+
+/** Logs what fails. A file that isn't there yet is an answer, and no failure. */
+export const reportingTo = (log: Log) => (what: string) => ({
+  report(error: unknown) {
+    if (!(error instanceof FileNotFound)) log.error(what, error);
+  },
+});
 
 /** Also removes what an interrupted write left; succeeds when there is nothing to remove. */
 export function removeTextFile(path: string): Promise<void> {
