@@ -1,4 +1,4 @@
-import { wait, withTimeout } from '@/common/async';
+import { wait } from '@/common/async';
 import { createLog } from '@/common/log';
 import { isHeadless } from '../browser/browserProcess';
 import { connectToXServer, type XServer } from './xServer';
@@ -11,7 +11,8 @@ const noFrame = [2, 0, 0, 0, 0];
 const wholeFrame = [2, 0, 1, 0, 0];
 
 const checkMs = 10;
-const patienceMs = 5000;
+/** A browser that has just been installed takes its time. */
+const patienceMs = 10_000;
 
 /** The browser's own window: the first one that has asked for a frame. It isn't on the screen yet. */
 async function findWindow(server: XServer, browser: number): Promise<number> {
@@ -57,8 +58,8 @@ export async function removeSystemFrame(browser: number): Promise<boolean> {
   if (process.platform !== 'linux' || !DISPLAY || WAYLAND_DISPLAY) return false;
   let server: XServer | undefined;
   try {
-    server = await connectToXServer(DISPLAY);
-    return await withTimeout(askForNoFrame(server, browser), patienceMs, 'it did not come');
+    server = await connectToXServer(DISPLAY, AbortSignal.timeout(patienceMs));
+    return await askForNoFrame(server, browser);
   } catch (error) {
     log.warn('The window keeps the frame of the system:', error);
     return false;

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
-import { connect, type Socket } from 'node:net';
+import { Socket } from 'node:net';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
@@ -85,11 +85,14 @@ async function greet(socket: Socket, display: string): Promise<number> {
   return setup.readUInt32LE(32 + vendorLength + (-vendorLength & 3) + formatCount * 8);
 }
 
-/** `name` is the value of DISPLAY. Each command must have been answered before the next one. */
-export async function connectToXServer(name: string): Promise<XServer> {
+/**
+ * `name` is the value of DISPLAY. Each command must have been answered before the next one. The signal ends the
+ * connection, and whatever waits for it.
+ */
+export async function connectToXServer(name: string, signal: AbortSignal): Promise<XServer> {
   const [, host = '', display = '0'] = /^(?:unix)?(.*):(\d+)/.exec(name) ?? [];
   const place = host ? { host, port: 6000 + Number(display) } : { path: `/tmp/.X11-unix/X${display}` };
-  const socket = connect(place);
+  const socket = new Socket({ signal }).connect(place);
   await once(socket, 'connect');
   // Whoever waits for an answer hears of a later failure.
   socket.on('error', () => {});
