@@ -23,6 +23,8 @@ export function NewProjectDialog({ open, onClose, onCreate }: NewProjectDialogPr
     if (open) setName('');
   }
   const create = () => {
+    // While the dialog leaves, the second press of a double click still reaches it.
+    if (!open) return;
     onClose();
     onCreate(name.trim());
   };

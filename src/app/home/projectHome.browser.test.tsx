@@ -72,6 +72,16 @@ test('a new name is trimmed and told; the same name changes nothing', async () =
   await expect.element(page.getByText('已重命名')).toBeVisible();
 });
 
+test('a new project is created once, however impatient the user is', async () => {
+  const { props } = await showHome([]);
+  await page.getByRole('button', { name: '创建第一个项目' }).click();
+  await page.getByLabelText('项目名称').fill('短片');
+  await userEvent.keyboard('{Enter}{Enter}');
+  await page.getByRole('button', { name: '创建第一个项目' }).click();
+  await page.getByRole('button', { name: '创建', exact: true }).dblClick();
+  expect(props.onCreateProject.mock.calls).toEqual([['短片'], ['']]);
+});
+
 test('a deleted project leaves first; two in a row are both deleted', async () => {
   const { props } = await showHome(['短片', '海报']);
   await action('短片', '删除').click();

@@ -1,4 +1,5 @@
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { createSingleFlight } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
@@ -64,7 +65,7 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
     return skippedAssets;
   }
 
-  return async function handleExportProjectPackage() {
+  async function exportOpenProject() {
     const project = currentProject();
     if (!project) return;
     try {
@@ -83,5 +84,9 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
     } finally {
       useOpenProject.setState({ isExporting: false });
     }
-  };
+  }
+
+  // A second press while the system's dialog opens would bring another one.
+  const exporting = createSingleFlight<'package', void>();
+  return () => exporting.run('package', exportOpenProject);
 }
