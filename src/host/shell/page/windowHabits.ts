@@ -1,7 +1,10 @@
 import type { HostConnection } from './connection';
 import { silenceBrowserKeys } from './keys';
 
-/** Hands every new window that the page asks for to the system, which opens it in the user's browser. */
+/**
+ * Hands every new window that the page asks for to the system, which opens it in the user's browser. So it does with
+ * links to other sites: in the studio's place they would leave a window without a title bar and a way back.
+ */
 function openOutside(host: HostConnection) {
   const open = (address: string) => void host.call('open-external', [new URL(address, location.href).href]);
   window.open = (address?: string | URL) => {
@@ -10,8 +13,11 @@ function openOutside(host: HostConnection) {
   };
   const follow = (event: MouseEvent) => {
     const link = event.target instanceof Element ? event.target.closest('a') : null;
-    const isNewWindow = link?.target === '_blank' || event.ctrlKey || event.metaKey || event.button === 1;
-    if (!link?.href || link.hasAttribute('download') || !isNewWindow || event.defaultPrevented) return;
+    const isContextMenu = event.button === 2;
+    if (!link?.href || link.hasAttribute('download') || isContextMenu || event.defaultPrevented) return;
+    const isNewWindow = link.target === '_blank' || event.ctrlKey || event.metaKey || event.button === 1;
+    const isElsewhere = /^https?:$/.test(link.protocol) && link.origin !== location.origin;
+    if (!isNewWindow && !isElsewhere) return;
     event.preventDefault();
     open(link.href);
   };
