@@ -4,6 +4,7 @@ import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { projectCloudSync } from '@/projects/cloudSync';
 import { flushPendingWrites } from '../leaving/pendingWrites';
+import { dragWindow, toggleMaximized } from './windowDrag';
 import './titleBar.css';
 
 const log = createLog('WindowControls');
@@ -12,7 +13,7 @@ const flushMs = 3000;
 interface WindowControlsProps {
   /** "confirm" lets the host ask the page about unsaved work; "direct" closes once what waits had its chance. */
   closeMode: 'confirm' | 'direct';
-  /** For a window corner without a bar. */
+  /** For a page without a bar: the free strip beside the buttons moves the window. */
   corner?: boolean;
 }
 
@@ -49,7 +50,12 @@ export function WindowControls({ closeMode, corner = false }: WindowControlsProp
   };
   const maximizeLabel = isMaximized ? '还原' : '最大化';
   return (
-    <div className={corner ? 'win-ctrls win-ctrls--corner' : 'win-ctrls'}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: windows are moved and resized by the system's own keys.
+    <div
+      className={corner ? 'win-ctrls win-ctrls--corner' : 'win-ctrls'}
+      onPointerDown={corner ? dragWindow : undefined}
+      onDoubleClick={corner ? toggleMaximized : undefined}
+    >
       <button
         type="button"
         className="wc-btn"
