@@ -13,8 +13,8 @@ import { readProjectsList } from '../lists/projectLists';
 import { currentProject, patchOpenProject, showSaveStatus, useOpenProject } from '../open/openProject';
 import type { StudioProject } from '../records';
 import type { LocalSave, ProjectSaver } from '../saveProject';
+import { createCloudPush } from './cloudPush';
 import { applyMediaWriteback } from './mediaWriteback';
-import { createCloudPush } from './pushSavedProject';
 import { describeSaveFailure } from './saveError';
 
 const log = createLog('saveCurrentProject');
