@@ -13,7 +13,8 @@ export function dragWindow(event: PointerEvent): void {
   const top = window.screenY - event.screenY;
   const released = new AbortController();
   const { signal } = released;
-  const follow = (move: globalThis.PointerEvent) => window.moveTo(left + move.screenX, top + move.screenY);
+  const follow = (move: globalThis.PointerEvent) =>
+    globalThis.DesktopBridge?.frame?.setBounds({ left: left + move.screenX, top: top + move.screenY });
   window.addEventListener('pointermove', follow, { signal });
   window.addEventListener('pointerup', () => released.abort(), { signal });
   window.addEventListener('pointercancel', () => released.abort(), { signal });

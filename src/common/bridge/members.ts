@@ -251,6 +251,7 @@ const specialKinds: Partial<Record<string, MemberKind>> = {
   isOwnJpegOnClipboard: 'blocking',
   platform: 'value',
   getPathForFile: 'local',
+  'frame.setBounds': 'message',
   aiModels: 'group',
   depthVideo: 'group',
 };
@@ -260,7 +261,7 @@ export function memberKind(member: string): MemberKind {
   return specialKinds[member] ?? (/(^|\.)on[A-Z]/.test(member) ? 'subscription' : 'request');
 }
 
-/** Members of the bridge's groups, under `<group>.<member>`. `credentials` belongs to no facet. */
+/** Members of the bridge's groups, under `<group>.<member>`. `credentials` and `frame` belong to no facet. */
 export const groupMembers = {
   aiModels: ['getStatus', 'ensure', 'onStatus'],
   depthVideo: [
@@ -274,6 +275,7 @@ export const groupMembers = {
     'onProgress',
   ],
   credentials: ['readAll', 'save', 'remove'],
+  frame: ['setBounds'],
 } as const;
 
 export type GroupName = keyof typeof groupMembers;
@@ -358,6 +360,7 @@ const ownChannels: Record<string, string> = {
   'credentials.readAll': 'credentials:read-all',
   'credentials.save': 'credentials:save',
   'credentials.remove': 'credentials:remove',
+  'frame.setBounds': 'frame:set-bounds',
   // Pushes: the subscription's channel is the push that it hears.
   onAppUndo: 'app-command:undo',
   onAppRedo: 'app-command:redo',

@@ -2,6 +2,14 @@ import type { LogLevel } from '../log';
 import type { HostResult } from '../results';
 import type { Unsubscribe } from './api';
 
+/** In the units of `screenX` and `outerWidth`. */
+export interface FrameBounds {
+  left?: number;
+  top?: number;
+  width?: number;
+  height?: number;
+}
+
 declare module './api' {
   interface HostApi {
     /** The host asks whether the window may close: show the confirmation, then confirm or cancel. */
@@ -16,6 +24,8 @@ declare module './api' {
     /** Maximises, or restores a maximised window. */
     maximizeWindow(): Promise<HostResult & { isMaximized?: boolean }>;
     isWindowMaximized(): Promise<HostResult & { isMaximized: boolean }>;
+    /** Also reaches other screens, and places beyond their edges, where the page's own `moveTo` doesn't lead. */
+    'frame.setBounds'(bounds: FrameBounds): void;
     /** A plain browser window for web pages. Answers once the page has loaded. */
     openInAppBrowser(address: string, title?: string): Promise<HostResult>;
 

@@ -15,8 +15,9 @@ globalThis.TavrelInstallation = installation;
 // Frames talk to the page that holds them, not to the host.
 if (window.top === window) {
   const host = connectToHost();
-  globalThis.DesktopBridge = createDesktopBridge(host, tavrelFacts);
+  const bridge = createDesktopBridge(host, tavrelFacts);
+  globalThis.DesktopBridge = bridge;
   listenToMenuKeys(host);
   if (hasWindow) behaveAsDesktopWindow(host);
-  if (isFrameless) resizeByEdges();
+  if (isFrameless && bridge.frame) resizeByEdges(bridge.frame.setBounds);
 }

@@ -1,3 +1,4 @@
+import type { FrameBounds } from '@/common/bridge/windowApi';
 import { smallestWindow } from './windowHabits';
 
 /** Where the pointer takes hold, and which sides follow it: -1 is the left or upper one, 1 the other. */
@@ -14,6 +15,7 @@ const holds = [
 ];
 
 type Hold = (typeof holds)[number];
+type SetBounds = (bounds: FrameBounds) => void;
 
 const edge = '4px';
 const corner = '12px';
@@ -24,17 +26,16 @@ function stretch(side: number, start: number, length: number, distance: number, 
   return { start: side < 0 ? start + length - wanted : start, length: wanted };
 }
 
-function resizeFrom({ x, y }: Hold, down: PointerEvent) {
+function resizeFrom({ x, y }: Hold, down: PointerEvent, setBounds: SetBounds) {
   const { screenX: left, screenY: top, outerWidth, outerHeight } = window;
   return (move: PointerEvent) => {
     const across = stretch(x, left, outerWidth, move.screenX - down.screenX, smallestWindow.width);
     const upright = stretch(y, top, outerHeight, move.screenY - down.screenY, smallestWindow.height);
-    if (x < 0 || y < 0) window.moveTo(across.start, upright.start);
-    window.resizeTo(across.length, upright.length);
+    setBounds({ left: across.start, top: upright.start, width: across.length, height: upright.length });
   };
 }
 
-function createHold(hold: Hold): HTMLElement {
+function createHold(hold: Hold, setBounds: SetBounds): HTMLElement {
   const { x, y, cursor } = hold;
   const element = document.createElement('div');
   Object.assign(element.style, {
@@ -52,7 +53,7 @@ function createHold(hold: Hold): HTMLElement {
   element.addEventListener('pointerdown', down => {
     if (down.button !== 0) return;
     element.setPointerCapture(down.pointerId);
-    element.onpointermove = resizeFrom(hold, down);
+    element.onpointermove = resizeFrom(hold, down, setBounds);
   });
   element.addEventListener('lostpointercapture', () => {
     element.onpointermove = null;
@@ -61,8 +62,8 @@ function createHold(hold: Hold): HTMLElement {
 }
 
 /** Lets the user resize a window whose frame is too thin to take hold of, or not there at all. */
-export function resizeByEdges(): void {
-  const elements = holds.map(createHold);
+export function resizeByEdges(setBounds: SetBounds): void {
+  const elements = holds.map(hold => createHold(hold, setBounds));
   const follow = () => {
     // At the edge of the screen the pointer is meant for what the page shows there.
     const isWhole = window.outerWidth >= screen.availWidth && window.outerHeight >= screen.availHeight;

@@ -1,3 +1,4 @@
+import type { FrameBounds } from '@/common/bridge/windowApi';
 import { isPackaged } from '../../folders';
 import { mainLog } from '../../mainLog';
 import type { BrowserFacts } from '../../services';
@@ -10,6 +11,8 @@ export interface MainWindow {
   /** Answers whether the window is maximised now. */
   toggleMaximized(): Promise<boolean>;
   isMaximized(): Promise<boolean>;
+  /** Moves or resizes it, unless it is maximised or minimised. */
+  setBounds(bounds: FrameBounds): Promise<void>;
   /** Brings it to the front. */
   focus(): Promise<void>;
   /** The path of a file that the page holds under this key; empty when it has none. */
@@ -129,6 +132,7 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
       await (await page).setBounds({ windowState: willBe ? 'maximized' : 'normal' });
       return willBe;
     },
+    setBounds: async bounds => (await page).setBounds(bounds),
     async focus() {
       const { getBounds, setBounds, send } = await page;
       if ((await getBounds()).windowState === 'minimized') await setBounds({ windowState: 'normal' });

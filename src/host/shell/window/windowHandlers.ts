@@ -1,3 +1,4 @@
+import type { FrameBounds } from '@/common/bridge/windowApi';
 import { errorMessage } from '@/common/errors';
 import type { LogLevel } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
@@ -74,6 +75,13 @@ export function registerWindowHandlers(
     return window
       ? { success: true, isMaximized: await window.main.isMaximized() }
       : { success: false, isMaximized: false };
+  });
+  channels.handle('frame.setBounds', bounds => {
+    const { left, top, width, height } = (bounds ?? {}) as FrameBounds;
+    // A maximised window refuses.
+    getMainWindow()
+      ?.main.setBounds({ left, top, width, height })
+      .catch(() => {});
   });
   channels.handle('openInAppBrowser', async address => {
     try {
