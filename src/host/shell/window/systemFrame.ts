@@ -19,9 +19,9 @@ async function findWindow(server: XServer, browser: number): Promise<number> {
   for (;;) {
     for (const window of await server.newWindows()) {
       // Many windows are gone at once.
-      const [owner] = await server.readProperty(window, '_NET_WM_PID').catch(() => []);
-      if (owner !== browser) continue;
-      if ((await server.readProperty(window, frameHint)).length > 0) return window;
+      const read = (property: string) => server.readProperty(window, property).catch(() => []);
+      const [owner] = await read('_NET_WM_PID');
+      if (owner === browser && (await read(frameHint)).length > 0) return window;
     }
     await wait(checkMs);
   }
