@@ -13,6 +13,7 @@ const host = {
   minimizeWindow: vi.fn(async () => ({ success: true })),
   closeWindow: vi.fn(),
   confirmClose: vi.fn(),
+  frame: { setBounds: vi.fn() },
 } satisfies DesktopBridge;
 
 beforeEach(() => {
@@ -69,6 +70,29 @@ test('the window is maximised by its button and by a double click on the bar, no
   await page.getByText('Tavrel').dblClick();
   expect(host.maximizeWindow).toHaveBeenCalledTimes(2);
   expect(button('保存中').elements()).toEqual([]);
+});
+
+test('the bar takes the window along, but a double click with an unsteady hand doesn’t', async () => {
+  await render(<TitleBar projectName="短片" />);
+  const move = (type: string, x: number, y: number) =>
+    page
+      .getByText('Tavrel')
+      .element()
+      .dispatchEvent(
+        new PointerEvent(type, {
+          bubbles: true,
+          screenX: window.screenX + x,
+          screenY: window.screenY + y,
+        }),
+      );
+  move('pointerdown', 100, 10);
+  move('pointermove', 103, 12);
+  expect(host.frame.setBounds).not.toHaveBeenCalled();
+  move('pointermove', 130, 50);
+  move('pointerup', 130, 50);
+  move('pointermove', 500, 500);
+  const moved = { left: window.screenX + 30, top: window.screenY + 40 };
+  expect(host.frame.setBounds.mock.calls).toEqual([[moved]]);
 });
 
 test('where the system draws its own buttons, the bar has none', async () => {

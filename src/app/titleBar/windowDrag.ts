@@ -6,15 +6,28 @@ const pressable = 'button, input, [role=button]';
 
 const isPressable = (target: EventTarget) => target instanceof Element && target.closest(pressable) !== null;
 
+/** A double click moves the pointer a little, and must not move the window. */
+const smallestMove = 6;
+
+/** Restoring a maximised window makes it narrower: the pointer stays on the bar, beside the buttons. */
+const besideButtons = 180;
+
 /** Moves the window with the pointer; the browser behind the desktop window has no drag regions of its own. */
 export function dragWindow(event: PointerEvent): void {
   if (platformHost.kind !== 'desktop' || event.button !== 0 || isPressable(event.target)) return;
-  const left = window.screenX - event.screenX;
-  const top = window.screenY - event.screenY;
+  const { screenX, screenY } = event;
+  const grip = { x: screenX - window.screenX, y: screenY - window.screenY };
   const released = new AbortController();
   const { signal } = released;
-  const follow = (move: globalThis.PointerEvent) =>
-    globalThis.DesktopBridge?.frame?.setBounds({ left: left + move.screenX, top: top + move.screenY });
+  let isMoving = false;
+  const follow = (move: globalThis.PointerEvent) => {
+    isMoving ||= Math.hypot(move.screenX - screenX, move.screenY - screenY) >= smallestMove;
+    if (!isMoving) return;
+    globalThis.DesktopBridge?.frame?.setBounds({
+      left: move.screenX - Math.min(grip.x, window.outerWidth - besideButtons),
+      top: move.screenY - grip.y,
+    });
+  };
   window.addEventListener('pointermove', follow, { signal });
   window.addEventListener('pointerup', () => released.abort(), { signal });
   window.addEventListener('pointercancel', () => released.abort(), { signal });

@@ -11,7 +11,7 @@ export interface MainWindow {
   /** Answers whether the window is maximised now. */
   toggleMaximized(): Promise<boolean>;
   isMaximized(): Promise<boolean>;
-  /** Moves or resizes it, unless it is maximised or minimised. */
+  /** Moves or resizes it. A maximised window is restored first. */
   setBounds(bounds: FrameBounds): Promise<void>;
   /** Brings it to the front. */
   focus(): Promise<void>;
@@ -132,7 +132,16 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
       await (await page).setBounds({ windowState: willBe ? 'maximized' : 'normal' });
       return willBe;
     },
-    setBounds: async bounds => (await page).setBounds(bounds),
+    async setBounds(bounds) {
+      const { setBounds } = await page;
+      try {
+        await setBounds(bounds);
+      } catch (error) {
+        if (!(await isMaximized())) throw error;
+        await setBounds({ windowState: 'normal' });
+        await setBounds(bounds);
+      }
+    },
     async focus() {
       const { getBounds, setBounds, send } = await page;
       if ((await getBounds()).windowState === 'minimized') await setBounds({ windowState: 'normal' });

@@ -78,7 +78,7 @@ export function registerWindowHandlers(
   });
   channels.handle('frame.setBounds', bounds => {
     const { left, top, width, height } = (bounds ?? {}) as FrameBounds;
-    // A maximised window refuses.
+    // One that fills the screen refuses.
     getMainWindow()
       ?.main.setBounds({ left, top, width, height })
       .catch(() => {});
