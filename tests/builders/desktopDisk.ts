@@ -46,7 +46,9 @@ export function enterDesktopWithDisk(members: DesktopBridge = {}) {
   globalThis.fetch = async (input, init) => {
     if (!String(input).startsWith('asset:')) return nativeFetch(input, init);
     const bytes = files.get(pathOf(String(input)));
-    return bytes ? new Response(bytes) : new Response(null, { status: 404 });
+    return bytes
+      ? new Response(bytes, { headers: { ETag: `"${bytes.length}"` } })
+      : new Response(null, { status: 404 });
   };
 
   const { leave } = enterDesktop({

@@ -7,14 +7,12 @@ import { LazyImage } from '@/kit/status/LazyImage';
 import { Spinner } from '@/kit/status/Loading';
 import { projectManager } from '@/projects/services';
 import { readAddressBlob } from '@/storage/media/assetBytes';
+import { smallPictureSide } from '@/storage/media/smallPictures';
 import { thumbnailManager } from '@/storage/services';
 import { FileButton } from '../FileButton';
 import { useSyncedMediaSource } from '../projects/useSyncedMediaSource';
 import { type CoverCandidate, coverCandidates } from './coverCandidates';
 import styles from './coverPicker.module.css';
-
-/** Of a cover, in pixels: sharp on a card of a fine display. */
-const longestSide = 720;
 
 interface CoverPickerProps {
   open: boolean;
@@ -50,7 +48,7 @@ export function CoverPicker({ open, projectId, onClose, onPicked }: CoverPickerP
   const pick = async (read: () => Blob | Promise<Blob>) => {
     setBusy(true);
     try {
-      onPicked(await thumbnailManager.generateThumbnail(await read(), longestSide));
+      onPicked(await thumbnailManager.generateThumbnail(await read(), smallPictureSide));
     } catch {
       toast.error('设置封面失败，换一张试试');
     } finally {

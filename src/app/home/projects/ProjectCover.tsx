@@ -1,4 +1,5 @@
-import { type CSSProperties, useState } from 'react';
+import { type CSSProperties, useEffect, useState } from 'react';
+import { smallPictures } from '@/storage/media/smallPictures';
 import styles from './cover.module.css';
 import { landscapeOf } from './landscape';
 import { useSyncedMediaSource } from './useSyncedMediaSource';
@@ -37,7 +38,20 @@ function LandscapeOfProject({ projectId }: { projectId: string }) {
   );
 }
 
+/** Covers are whole pictures of the project: what the cards show of them are small ones. */
 function Thumbnail({ address }: { address: string }) {
+  const [picture, setPicture] = useState(() => smallPictures.peek(address));
+  useEffect(() => {
+    let isCurrent = true;
+    smallPictures.find(address).then(found => isCurrent && setPicture(found));
+    return () => {
+      isCurrent = false;
+    };
+  }, [address]);
+  return picture && <Picture address={picture} />;
+}
+
+function Picture({ address }: { address: string }) {
   const { src, state } = useSyncedMediaSource(address);
   const [shape, setShape] = useState<'portrait' | 'landscape'>();
   if (state !== 'ready') return null;

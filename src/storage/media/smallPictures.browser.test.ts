@@ -1,0 +1,19 @@
+import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createSmallPictures } from './smallPictures';
+
+test('a small picture is kept from start to start, until its file changes', async () => {
+  const disk = enterDesktopWithDisk();
+  onTestFinished(disk.leave);
+  onTestFinished(() => void caches.delete('small-pictures'));
+  const shrink = vi.fn(async (picture: Blob) => `data:,${await picture.text()}`);
+  const findAfterStart = () => createSmallPictures(shrink).find('asset:///film/cover.png');
+
+  // Nobody looks for a small version of nothing: the address stands for itself.
+  expect(await findAfterStart()).toBe('asset:///film/cover.png');
+  disk.put('/film/cover.png', 'dawn');
+  expect([await findAfterStart(), await findAfterStart()]).toEqual(['data:,dawn', 'data:,dawn']);
+  expect(shrink).toHaveBeenCalledTimes(1);
+  disk.put('/film/cover.png', 'dusk, later');
+  expect(await findAfterStart()).toBe('data:,dusk, later');
+});

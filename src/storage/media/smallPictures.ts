@@ -1,0 +1,84 @@
+import { isAssetReference } from '@/common/assetUrl';
+import { createLimiter, createSingleFlight } from '@/common/async';
+import { LruMap } from '@/common/lruMap';
+import { platformHost } from '@/platform/platformHost';
+import { readAddressBlob } from './assetBytes';
+import { generateThumbnail } from './offThreadThumbnail';
+
+/** The longest side in pixels: sharp on a card of a fine display. */
+export const smallPictureSide = 720;
+
+const mostKept = 500;
+
+/**
+ * Small versions of stored pictures, for lists that show many at once: decoded, a 4K picture takes 33 MB of memory.
+ * The browser keeps them from start to start.
+ */
+export function createSmallPictures(shrink = generateThumbnail) {
+  const known = new LruMap<string, string>(200);
+  const looking = createSingleFlight<string, string>();
+  // Each may hold a whole file in memory.
+  const limit = createLimiter(2);
+
+  async function load(address: string): Promise<string> {
+    const [kept, version] = await Promise.all([readKept(address), versionOf(address)]);
+    if (kept && kept.version === version) return kept.picture;
+    const picture = await limit(async () =>
+      shrink(await readAddressBlob(address, 'image/png'), smallPictureSide),
+    );
+    await keep(address, { picture, version });
+    return picture;
+  }
+
+  return {
+    /** What `find` has already answered. */
+    peek: (address: string) => (isAssetReference(address) ? known.get(address) : address),
+    /** A data URL, or the address itself when no small version can be made. */
+    async find(address: string): Promise<string> {
+      if (!isAssetReference(address)) return address;
+      try {
+        const picture = await looking.run(address, () => load(address));
+        known.set(address, picture);
+        return picture;
+      } catch {
+        return address;
+      }
+    },
+  };
+}
+
+export const smallPictures = createSmallPictures();
+
+interface KeptPicture {
+  picture: string;
+  version: string;
+}
+
+/** Changes when another program writes the file anew. The browser edition's assets never change. */
+async function versionOf(address: string): Promise<string> {
+  if (!platformHost.capabilities.localFiles) return '';
+  return (await fetch(address, { method: 'HEAD' })).headers.get('ETag') ?? '';
+}
+
+/** Opened with the page, before there is a list to show: the browser takes a quarter of a second. */
+const opened = Promise.resolve()
+  .then(() => caches.open('small-pictures'))
+  .catch(() => undefined);
+
+const keyOf = (address: string) => `/small-pictures/${encodeURIComponent(address)}`;
+
+async function readKept(address: string): Promise<KeptPicture | undefined> {
+  const kept = await (await opened)?.match(keyOf(address)).catch(() => undefined);
+  return kept && { picture: await kept.text(), version: kept.headers.get('ETag') ?? '' };
+}
+
+/** What can't be kept is made again at the next start. */
+async function keep(address: string, { picture, version }: KeptPicture): Promise<void> {
+  const cache = await opened;
+  if (!cache) return;
+  try {
+    await cache.put(keyOf(address), new Response(picture, { headers: { ETag: version } }));
+    const oldest = (await cache.keys()).slice(0, -mostKept);
+    await Promise.all(oldest.map(key => cache.delete(key)));
+  } catch {}
+}
