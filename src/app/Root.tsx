@@ -8,6 +8,7 @@ import { useFlushOnBlur } from '@/projects/flushing';
 import { useOpenProject } from '@/projects/open/openProject';
 import { useProjectActions } from '@/projects/useProjectActions';
 import { AppContent } from './AppContent';
+import { LostHostNotice } from './LostHostNotice';
 import { CloseGuard } from './leaving/CloseGuard';
 import { flushConversationsOnBlur } from './leaving/pendingWrites';
 
@@ -61,6 +62,7 @@ export function Root() {
         message={isExporting ? '正在导出项目包…' : isOpening ? '正在打开项目…' : undefined}
       />
       <CloseGuard />
+      <LostHostNotice />
     </FeatureConfigProvider>
   );
 }

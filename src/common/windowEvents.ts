@@ -10,6 +10,8 @@
 export interface WindowEvents {
   /** The web session ended; the browser edition signs out. */
   orvex_session_expired: undefined;
+  /** The page has found the host, or lost it. */
+  orvex_host_connection: { isConnected: boolean };
 }
 
 export type WindowEventName = keyof WindowEvents;

@@ -44,7 +44,7 @@ function userOf(page: Page) {
     },
     async write(text: string) {
       await button('文字').click();
-      await texts.last().fill(text);
+      await page.locator('textarea:focus').fill(text);
     },
     /** Chooses a file in the dialog that a button opens. */
     async choose(opener: string, file: string) {

@@ -75,18 +75,26 @@ export function PlainCanvas({ projectId, onSave }: { projectId: string; onSave: 
       >
         <Background gap={24} />
       </ReactFlow>
-      <Tools />
+      <Tools isReadonly={isReadonly} />
     </div>
   );
 }
 
 const followUndo = (listener: () => void) => onWindowEvent('orvex_undo_state', listener);
 
-function Tools() {
+/** The user writes at once, without another click. The field comes with the next frame. */
+function addText() {
+  canvasCommands.addText();
+  requestAnimationFrame(() =>
+    document.querySelector<HTMLElement>('.react-flow__node.selected textarea')?.focus(),
+  );
+}
+
+function Tools({ isReadonly }: { isReadonly: boolean }) {
   const { canUndo, canRedo } = useSyncExternalStore(followUndo, () => undoRouter.availability);
   return (
     <div className={styles.tools} role="toolbar" aria-label="画布工具">
-      <Button size="sm" iconLeft={<Type />} onClick={canvasCommands.addText}>
+      <Button size="sm" iconLeft={<Type />} disabled={isReadonly} onClick={addText}>
         文字
       </Button>
       <IconButton label="撤销" title="撤销" disabled={!canUndo} onClick={undoRouter.handleUndo}>
@@ -95,7 +103,12 @@ function Tools() {
       <IconButton label="重做" title="重做" disabled={!canRedo} onClick={undoRouter.handleRedo}>
         <Redo2 />
       </IconButton>
-      <IconButton label="删除所选" title="删除所选" onClick={canvasCommands.removeSelected}>
+      <IconButton
+        label="删除所选"
+        title="删除所选"
+        disabled={isReadonly}
+        onClick={canvasCommands.removeSelected}
+      >
         <Trash2 />
       </IconButton>
     </div>

@@ -6,6 +6,7 @@ import {
   type HostMessage,
   largestMessage,
 } from '@/common/bridge/wire';
+import { sendWindowEvent } from '@/common/windowEvents';
 
 /** The page's end of the bridge. */
 export interface HostConnection {
@@ -50,6 +51,7 @@ export function connectToHost(): HostConnection {
     socket = new WebSocket(`ws://${location.host}${bridgePath}`);
     socket.binaryType = 'arraybuffer';
     socket.onopen = () => {
+      sendWindowEvent('orvex_host_connection', { isConnected: true });
       for (const frame of queue) socket.send(frame);
       queue = [];
     };
@@ -57,6 +59,7 @@ export function connectToHost(): HostConnection {
     socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) =>
       read(typeof data === 'string' ? data : new Uint8Array(data));
     socket.onclose = () => {
+      sendWindowEvent('orvex_host_connection', { isConnected: false });
       // The host may have run a call whose answer is lost, so none is sent again.
       for (const { reject } of waiting.values()) reject(new Error('与主程序的连接已断开'));
       waiting.clear();
