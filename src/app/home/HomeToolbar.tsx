@@ -45,6 +45,8 @@ interface HomeToolbarProps {
   onOpenRecycleBin: () => void;
 }
 
+const loggedOutNote = '未登录 · 生成服务不可用（项目本地保存）';
+
 export function HomeToolbar(props: HomeToolbarProps) {
   const { query, sort, trashedCount } = props;
   const isFalling = sort.dir === 'desc';
@@ -68,7 +70,11 @@ export function HomeToolbar(props: HomeToolbarProps) {
         {isFalling ? <ArrowDown /> : <ArrowUp />}
       </IconButton>
       <div className={styles.right}>
-        {!props.isLoggedIn && <span className={styles.note}>未登录 · 生成服务不可用（项目本地保存）</span>}
+        {!props.isLoggedIn && (
+          <span className={styles.note} title={loggedOutNote}>
+            {loggedOutNote}
+          </span>
+        )}
         <CountNote count={props.count} isSearching={query.trim() !== ''} />
         <SegmentedControl
           aria-label="项目视图"
