@@ -214,8 +214,7 @@ test('a second window only reads an open project, and can write it once the firs
   await second.open('雨夜追车');
   await secondPage.getByText('该项目已在另一个标签页打开，此处为只读').waitFor();
   const count = await second.texts.count();
-  await second.button('文字').click();
-  expect(await second.texts.count()).toBe(count);
+  expect(await second.button('文字').isDisabled()).toBe(true);
   await second.goHome();
 
   await page.close();

@@ -51,7 +51,7 @@ export function createAccess(host: string, secret = randomBytes(32).toString('he
     refusal(request) {
       if (isForeign(request)) return 'Only the studio’s own pages are answered here.';
       if (!isSame(cookieOf(request), secret))
-        return 'This address is no longer valid. Open the one that the host printed.';
+        return '这个地址已失效。请打开 Tavrel 最近一次启动时给出的地址。';
       return undefined;
     },
     admit({ url = '', headers }, response) {
