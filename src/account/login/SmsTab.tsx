@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import type { Consent } from './AgreementRow';
@@ -13,6 +14,11 @@ function sendLabel({ phase, countdown }: SmsLogin): string {
 }
 
 export function SmsTab({ sms, captcha, consent }: { sms: SmsLogin; captcha: Captcha; consent: Consent }) {
+  const codeField = useRef<HTMLInputElement>(null);
+  const isCodeSent = sms.countdown > 0;
+  useEffect(() => {
+    if (isCodeSent) codeField.current?.focus();
+  }, [isCodeSent]);
   return (
     <>
       <LoginForm
@@ -33,6 +39,7 @@ export function SmsTab({ sms, captcha, consent }: { sms: SmsLogin; captcha: Capt
         />
         <div className={styles.codeRow}>
           <TextField
+            ref={codeField}
             className={styles.field}
             value={sms.code}
             onChange={sms.setCode}
@@ -43,7 +50,7 @@ export function SmsTab({ sms, captcha, consent }: { sms: SmsLogin; captcha: Capt
           />
           <Button
             variant="secondary"
-            disabled={sms.countdown > 0 || sms.phase !== 'idle' || !captcha.solved}
+            disabled={isCodeSent || sms.phase !== 'idle' || !captcha.solved}
             onClick={sms.sendCode}
           >
             {sendLabel(sms)}

@@ -50,6 +50,7 @@ test('a captcha token serves one request: sending a code and logging in take one
   await send.click();
   expect(smsSend).toHaveBeenCalledExactlyOnceWith('13800138000', { captchaToken: 'first' });
   await expect.element(page.getByRole('button', { name: '后重发' })).toBeDisabled();
+  await expect.element(page.getByLabelText('验证码')).toHaveFocus();
   await expect.element(submit).toBeDisabled();
 
   solve('second');
