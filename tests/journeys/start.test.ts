@@ -30,5 +30,5 @@ test('a page whose code never arrives offers to load again', async () => {
   await page.getByText('界面加载失败').waitFor();
   await page.unroute('**/assets/index-*.js');
   await page.getByRole('button', { name: '刷新重试' }).click();
-  await page.getByText('还没有项目').waitFor();
+  await page.getByPlaceholder('搜索项目').waitFor();
 });
