@@ -37,6 +37,12 @@ async function visit(act: (page: Page) => Promise<void>) {
   }
 }
 
+/** Whole files only: while one is written, its new content stands beside it. */
+async function projectFiles(root: string): Promise<string[]> {
+  const names = await readdir(join(root, 'projects'));
+  return names.filter(name => name.endsWith('.json'));
+}
+
 async function openProject(page: Page) {
   await page.getByRole('listitem', { name: '分镜' }).click();
   const picture = page.locator('.react-flow__node img');
@@ -64,7 +70,7 @@ test('projects and their pictures outlive a database that the browser can not op
     await (await dialog).setFiles(file);
     await openProject(page);
     // The project's copy on the disk follows within seconds, beside the list of projects.
-    await expect.poll(() => readdir(join(root, 'projects')), { timeout: 10_000 }).toHaveLength(2);
+    await expect.poll(() => projectFiles(root), { timeout: 10_000 }).toHaveLength(2);
   });
 
   const databases = join(profile, 'Default/IndexedDB');
