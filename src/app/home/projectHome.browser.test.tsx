@@ -75,8 +75,14 @@ test('a new name is trimmed and told; the same name changes nothing', async () =
 test('a new project is created once, however impatient the user is', async () => {
   const { props } = await showHome([]);
   await page.getByRole('button', { name: '创建第一个项目' }).click();
-  await page.getByLabelText('项目名称').fill('短片');
-  await userEvent.keyboard('{Enter}{Enter}');
+  const name = page.getByLabelText('项目名称');
+  await name.fill('短片');
+  // Both presses go to the field: a slow second one would otherwise open the next dialog from the focused button.
+  const field = name.element();
+  for (const key of ['Enter', 'Enter']) {
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    await new Promise(requestAnimationFrame);
+  }
   await page.getByRole('button', { name: '创建第一个项目' }).click();
   await page.getByRole('button', { name: '创建', exact: true }).dblClick();
   expect(props.onCreateProject.mock.calls).toEqual([['短片'], ['']]);
