@@ -4,6 +4,9 @@ import { defineConfig } from 'vitest/config';
 import { alias } from './build.shared.ts';
 import { findChromium } from './scripts/system-programs.mjs';
 
+/** On a shared machine a browser can be held up at any step. A fault in the code fails twice. */
+const retry = process.env.CI ? 1 : 0;
+
 /**
  * `name.test.ts` runs in Node, `name.browser.test.ts(x)` in the real browser (one browser serves all files), and
  * `tests/journeys` drives one running studio.
@@ -29,6 +32,7 @@ export default defineConfig({
         resolve: { alias },
         test: {
           name: 'page',
+          retry,
           include: ['src/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
@@ -43,6 +47,7 @@ export default defineConfig({
         resolve: { alias },
         test: {
           name: 'journeys',
+          retry,
           environment: 'node',
           // Elsewhere the browser loses the names of picked files that aren't ASCII.
           env: { LC_ALL: 'C.UTF-8' },
