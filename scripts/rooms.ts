@@ -17,6 +17,7 @@ export const rooms = [
   'canvas/fold',
   'canvas/nodes',
   'console',
+  'library',
   'market',
   'workbenches',
   'app',

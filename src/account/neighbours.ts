@@ -1,3 +1,5 @@
+import { createSeams } from '@/common/seams';
+
 /** What the browser edition would lose with an account's local data. */
 export interface AccountDataCounts {
   /** Projects with changes that the cloud lacks. */
@@ -48,8 +50,4 @@ const nobody: AccountNeighbours = {
   reloadPage: () => location.reload(),
 };
 
-export const neighbours: AccountNeighbours = { ...nobody };
-
-export function connectAccountNeighbours(given: Partial<AccountNeighbours>): void {
-  Object.assign(neighbours, given);
-}
+export const { neighbours, connect: connectAccountNeighbours } = createSeams('account', nobody);

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
+import { isComposingKey } from '@/kit/keys';
 
 interface ProjectNameEditorProps {
   name: string;
@@ -24,7 +25,7 @@ export function ProjectNameEditor({
   };
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
     // Enter and Escape first serve the input method.
-    if (event.nativeEvent.isComposing) return;
+    if (isComposingKey(event)) return;
     if (event.key === 'Enter') finish();
     else if (event.key === 'Escape') onCancel();
   };

@@ -1,4 +1,5 @@
 import type { CanvasNode } from '@/canvas/model/records';
+import { createSeams } from '@/common/seams';
 import type { StudioProject } from './records';
 
 export interface FeatureOperation {
@@ -46,8 +47,4 @@ const nobody: ProjectNeighbours = {
   adoptLocalRevision: async () => {},
 };
 
-export const neighbours: ProjectNeighbours = { ...nobody };
-
-export function connectProjectNeighbours(given: Partial<ProjectNeighbours>): void {
-  Object.assign(neighbours, given);
-}
+export const { neighbours, connect: connectProjectNeighbours } = createSeams('projects', nobody);

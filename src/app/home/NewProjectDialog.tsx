@@ -3,6 +3,7 @@ import { Button } from '@/kit/controls/Button';
 import { CharCounter } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
+import { isComposingKey } from '@/kit/keys';
 import { defaultProjectName } from '@/projects/names';
 import styles from './home.module.css';
 import { longestProjectName } from './projects/ProjectItem';
@@ -53,7 +54,7 @@ export function NewProjectDialog({ open, onClose, onCreate }: NewProjectDialogPr
           maxLength={longestProjectName}
           suffix={<CharCounter count={name.length} max={longestProjectName} />}
           onKeyDown={event => {
-            if (event.key === 'Enter' && !event.nativeEvent.isComposing) create();
+            if (event.key === 'Enter' && !isComposingKey(event)) create();
           }}
         />
       </div>

@@ -1,5 +1,6 @@
 import { Search, X } from 'lucide-react';
 import { type KeyboardEvent, useRef } from 'react';
+import { isComposingKey } from '../keys';
 import './searchInput.css';
 
 export interface SearchInputProps {
@@ -30,7 +31,7 @@ export function SearchInput({
     onClear?.();
   };
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+    if (event.key !== 'Escape' || isComposingKey(event)) return;
     if (!value) return onEscape?.();
     event.stopPropagation();
     clear();

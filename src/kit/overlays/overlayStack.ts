@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useId } from 'react';
+import { isComposingKey } from '../keys';
 
 interface OpenOverlay {
   id: string;
@@ -13,7 +14,7 @@ const topModal = () => openOverlays.findLast(overlay => overlay.kind === 'modal'
 
 function isEscape(event: KeyboardEvent): boolean {
   // While text is being composed, Escape belongs to the input method.
-  return event.key === 'Escape' && !event.isComposing;
+  return event.key === 'Escape' && !isComposingKey(event);
 }
 
 /** A popover on top takes Escape before the focused element sees it. */

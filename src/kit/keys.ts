@@ -1,0 +1,16 @@
+type KeyPress = Pick<KeyboardEvent, 'isComposing' | 'keyCode'>;
+
+/**
+ * The key belongs to an input method: its Enter confirms a word and its Escape drops one. The press that starts or
+ * ends a composition is told by its key code only.
+ */
+export function isComposingKey(event: KeyPress | { nativeEvent: KeyPress }): boolean {
+  const { isComposing, keyCode } = 'nativeEvent' in event ? event.nativeEvent : event;
+  return isComposing || keyCode === 229;
+}
+
+/** Keys pressed here are text, not commands. */
+export function isTypingTarget(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  return target.isContentEditable || target.matches('input, textarea, select');
+}
