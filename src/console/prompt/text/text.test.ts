@@ -1,0 +1,68 @@
+import { describe, expect, test } from 'vitest';
+import { capsuleText } from '@/canvas/model/mentions/capsules';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { movePromptToken, removePromptToken, removePromptTokens, removeSlashCommand } from './edits';
+import { type MentionContext, tokenizePrompt } from './tokens';
+import { findMentionTrigger, findShotMentionTrigger, findSlashTrigger } from './triggers';
+
+const capsule = capsuleText({ id: 'c', title: '光', body: '逆光 @猫' });
+
+describe('tokens', () => {
+  const context: MentionContext = {
+    assetMentionsEnabled: true,
+    mentionableAssets: [{ id: 'cat', name: '猫' }],
+    canvasMentionItems: [
+      { id: 'node-cat', name: '猫' },
+      { id: 'node-1', name: '图1' },
+    ],
+    mentionedAssets: [{ assetId: 'left', name: '图2', source: 'canvas-node-image', imageUrl: 'asset:a' }],
+  };
+
+  test.each<[string, string[], Partial<MentionContext>?]>([
+    ['', []],
+    ['＠猫，好 @狗 跳', ['cat', '，好 @狗 跳']],
+    ['@图1=主角 和@图2', ['node-1', ' 和', 'left']],
+    [`${boundMentionText('鸟', 'gone')}飞`, ['unmatched', '飞']],
+    [`@猫 ${capsule}@图1`, ['cat', ' ', 'c', 'node-1']],
+    [`@猫 ${capsule}`, ['@猫 ', 'c'], { assetMentionsEnabled: false }],
+  ])('of %j', (prompt, expected, changes) => {
+    const tokens = tokenizePrompt({ ...context, ...changes, prompt });
+    const told = tokens.map(token =>
+      token.isMention ? (token.mentionAssetId ?? 'unmatched') : (token.capsuleId ?? token.text),
+    );
+    expect(told).toEqual(expected);
+    expect(tokens.map(({ start, end }) => prompt.slice(start, end)).join('')).toBe(prompt);
+  });
+});
+
+test.each([
+  [removePromptToken('看 @猫 ，好', { start: 2, end: 4 }), '看，|好'],
+  [
+    removePromptTokens('@猫 追\n@狗\n跑', [
+      { start: 0, end: 2 },
+      { start: 5, end: 7 },
+    ]),
+    '|追\n跑',
+  ],
+  [removePromptTokens('a  b', []), 'a  b|'],
+  [movePromptToken('@猫 abcd', { start: 0, end: 2 }, 5), 'ab @猫 |cd'],
+  [movePromptToken('ab，c @猫', { start: 5, end: 7 }, 2), 'ab @猫|，c '],
+  [removeSlashCommand('一\n\n二 /九宫 三', { start: 5, end: 8 }), '一\n\n二 |三'],
+])('an edit leaves %j', ({ value, cursorPosition }, expected) => {
+  expect(`${value.slice(0, cursorPosition)}|${value.slice(cursorPosition)}`).toBe(expected);
+});
+
+test.each([
+  ['一只＠猫', '猫', undefined, undefined],
+  ['“@', '', '', undefined],
+  ['（@猫', '猫', undefined, undefined],
+  ['me@site', undefined, undefined, undefined],
+  ['@猫，', undefined, undefined, undefined],
+  [boundMentionText('猫', 'cat'), undefined, undefined, undefined],
+  [capsule, undefined, undefined, undefined],
+  ['猫 /九', undefined, undefined, '九'],
+  ['16/9', undefined, undefined, undefined],
+])('pickers called for by %j', (text, ...filters) => {
+  const rules = [findMentionTrigger, findShotMentionTrigger, findSlashTrigger];
+  expect(rules.map(find => find(text, text.length)?.filter)).toEqual(filters);
+});

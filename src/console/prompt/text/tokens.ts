@@ -1,0 +1,114 @@
+import { parseCapsules } from '@/canvas/model/mentions/capsules';
+import { type MentionSpan, parseMentions } from '@/canvas/model/mentions/parseMentions';
+import type { MentionedAsset } from '@/canvas/model/mentions/records';
+
+/** A stretch of a prompt: plain text, or a mention or a capsule that the editor shows as a chip. */
+export interface PromptToken {
+  /** As it stands in the prompt, with all that is hidden. */
+  text: string;
+  isMention: boolean;
+  /** The mention's asset is known. */
+  matched: boolean;
+  start: number;
+  end: number;
+  mentionName?: string;
+  mentionAlias?: string;
+  mentionAssetId?: string;
+  /** Its place among the mentions; the editor fills it in. */
+  mentionIndex?: number;
+  isCapsule?: boolean;
+  capsuleId?: string;
+  capsuleTitle?: string;
+  capsuleBody?: string;
+}
+
+interface Named {
+  id: string;
+  name: string;
+}
+
+/** What a prompt can mention. */
+export interface MentionContext {
+  assetMentionsEnabled: boolean;
+  mentionableAssets: readonly Named[];
+  canvasMentionItems: readonly Named[];
+  mentionedAssets: readonly MentionedAsset[];
+}
+
+/** The library wins over the canvas, and the canvas over an image that was on it when it was mentioned. */
+function resolveAssetId({ assetId, name }: MentionSpan, context: MentionContext): string | undefined {
+  const { mentionableAssets, canvasMentionItems, mentionedAssets } = context;
+  const findIn = (items: readonly Named[]) =>
+    items.find(item => item.id === assetId) ?? items.find(item => item.name === name);
+  const known =
+    mentionedAssets.find(asset => asset.assetId === assetId) ??
+    mentionedAssets.find(asset => asset.name === name);
+  const item =
+    findIn(mentionableAssets) ??
+    mentionableAssets.find(asset => asset.id === known?.assetId) ??
+    findIn(canvasMentionItems);
+  if (item) return item.id;
+  return known?.source === 'canvas-node-image' && known.imageUrl ? known.assetId : undefined;
+}
+
+function plainToken(text: string, start: number): PromptToken[] {
+  return text ? [{ text, isMention: false, matched: false, start, end: start + text.length }] : [];
+}
+
+/** The tokens of a stretch without capsules that begins at `base` in its prompt. */
+export function tokenizeMentions(text: string, base: number, context: MentionContext): PromptToken[] {
+  const tokens: PromptToken[] = [];
+  let last = 0;
+  for (const span of context.assetMentionsEnabled ? parseMentions(text) : []) {
+    const mentionAssetId = resolveAssetId(span, context);
+    // A word after an at sign that names nothing is only text.
+    if (!span.assetId && !mentionAssetId) continue;
+    tokens.push(...plainToken(text.slice(last, span.start), base + last), {
+      text: span.fullMatch,
+      isMention: true,
+      matched: mentionAssetId !== undefined,
+      start: base + span.start,
+      end: base + span.end,
+      mentionName: span.name,
+      mentionAlias: span.alias,
+      mentionAssetId,
+    });
+    last = span.end;
+  }
+  return [...tokens, ...plainToken(text.slice(last), base + last)];
+}
+
+/** The prompt as tokens that cover it without gaps. */
+export function tokenizePrompt({ prompt, ...context }: MentionContext & { prompt: string }): PromptToken[] {
+  const tokens: PromptToken[] = [];
+  let cursor = 0;
+  for (const { start, end, fullMatch, id, title, body } of parseCapsules(prompt)) {
+    tokens.push(...tokenizeMentions(prompt.slice(cursor, start), cursor, context), {
+      text: fullMatch,
+      isMention: false,
+      matched: true,
+      start,
+      end,
+      isCapsule: true,
+      capsuleId: id,
+      capsuleTitle: title,
+      capsuleBody: body,
+    });
+    cursor = end;
+  }
+  return [...tokens, ...tokenizeMentions(prompt.slice(cursor), cursor, context)];
+}
+
+/** Changes whenever the tokens would look different. */
+export function tokenSignature(tokens: readonly PromptToken[]): string {
+  const parts = tokens.map(({ isMention, start, end, text, mentionAssetId = '', matched }) =>
+    isMention
+      ? `m:${start}:${end}:${text}:${mentionAssetId}:${Number(matched)}`
+      : `t:${start}:${end}:${text}`,
+  );
+  return parts.join('|');
+}
+
+export function mentionDisplayName(asset: { name?: string } | undefined, mentionName = ''): string {
+  return asset?.name || mentionName;
+}

@@ -1,0 +1,83 @@
+import { describe, expect, test } from 'vitest';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { movementPresetLibrary } from './movementPresets';
+import { applyMovementSelection, movementSelectionOfShot, toggleMovementPreset } from './movementSelection';
+import { buildMovementPrompt, describeMovement } from './movementText';
+import type { ShotMovementFields, StoryboardShot } from './records';
+import {
+  buildShotPrompt,
+  composeStoryboardPrompt,
+  createStoryboardShot,
+  flattenShotMentions,
+  resolveShots,
+  storyboardDuration,
+  storyboardQualifies,
+} from './storyboard';
+
+const shot = (fields: Partial<StoryboardShot> = {}) => ({ ...createStoryboardShot(0), ...fields });
+
+describe('camera movement', () => {
+  test.each<[ShotMovementFields, string, string]>([
+    [
+      { movementPrimary: 'push_in', movementRig: 'dolly', movementSpeed: 'slow' },
+      '缓慢推进',
+      '缓慢推进（slow push in）',
+    ],
+    [{ movementPresetId: 'slow_push' }, '缓慢推进', '缓慢推进（slow push in）'],
+    [
+      { movementPresetId: 'slow_push', movementSecondary: 'orbit', movementOptics: ['starburst'] },
+      '推进 + 环绕 / 轨道运镜 / 缓慢 / 星光效果',
+      '推进（push in） + 环绕（orbit shot），轨道运镜（dolly），缓慢节奏（slow pace），星光效果（starburst）',
+    ],
+    [{ movement: ' 甩镜头 ' }, '甩镜头', '甩镜头'],
+    [{}, '', ''],
+  ])('%j reads "%s"', (fields, summary, prompt) => {
+    expect([describeMovement(fields), buildMovementPrompt(fields)]).toEqual([summary, prompt]);
+  });
+
+  test('every preset comes back as itself from a shot, and leaves nothing when it is chosen again', () => {
+    for (const { id, categoryId, name, prompt } of movementPresetLibrary) {
+      const chosen = toggleMovementPreset(movementSelectionOfShot({}), id);
+      const moved = applyMovementSelection(shot(), chosen);
+      expect(moved).toMatchObject({ movement: name, movementPrompt: prompt });
+      expect(movementSelectionOfShot(moved)).toEqual(chosen);
+      const cleared = toggleMovementPreset(chosen, id);
+      expect(cleared.categoryId).toBe(categoryId);
+      expect(applyMovementSelection(moved, cleared)).toEqual(shot({ id: moved.id }));
+    }
+  });
+});
+
+describe('storyboard', () => {
+  const assets = [
+    { id: 'cat', name: '猫', type: 'image', prompt: '一只橘猫' },
+    { id: 'dog', name: '小狗', type: 'image', prompt: '毛色雪白' },
+    { id: 'blank', name: '', type: 'image' },
+  ];
+
+  test.each([
+    ['@猫 追\n@小狗', '一只橘猫 追 小狗，毛色雪白'],
+    [boundMentionText('旧名', 'blank'), '未命名资产'],
+    [`${boundMentionText('鸟', 'gone')} @鱼`, '@鸟 @鱼'],
+  ])('flattens %j', (text, flattened) => {
+    expect(flattenShotMentions(text, assets)).toBe(flattened);
+  });
+
+  test('the prompt keeps the mentions that the request writes out', () => {
+    const first = shot({ camera: '35mm', foreground: boundMentionText('猫', 'cat'), duration: '5' });
+    const shots = resolveShots([first, shot()], assets);
+    expect(composeStoryboardPrompt(shots, false)).toBe(
+      '【分镜1】 [镜头] 35mm [前景] @猫 [时长] 5s\n【分镜2】',
+    );
+    expect(shots.map(each => buildShotPrompt(each))).toEqual(['[镜头] 35mm [前景] 一只橘猫', '']);
+  });
+
+  test('only several complete shots go out one by one', () => {
+    const complete = shot({ requirement: '奔跑', duration: '4' });
+    expect(storyboardQualifies([complete, complete])).toBe(true);
+    expect(storyboardDuration([complete, complete])).toBe(8);
+    for (const others of [[], [shot({ duration: '4' })], [shot({ requirement: '跳' })]]) {
+      expect(storyboardQualifies([complete, ...others])).toBe(false);
+    }
+  });
+});

@@ -1,0 +1,109 @@
+import { parseMentions, visiblePromptText } from '@/canvas/model/mentions/parseMentions';
+import type { MentionableAsset, ShotTextField, StoryboardShot } from './records';
+
+/** What one multi-shot request can carry. */
+export const maxStoryboardShots = 6;
+
+export const unnamedAsset = '未命名资产';
+
+const trailingLines = ['各分镜按顺序衔接，保持主体外观、场景与光线前后一致。'];
+
+export const shotTitle = (index: number) => `分镜${index + 1}`;
+
+/** A shot with every text present, whatever an older project stored. */
+export function normalizeStoryboardShot(shot: Partial<StoryboardShot>, index = 0): StoryboardShot {
+  return {
+    ...shot,
+    id: shot.id || `omni-shot-${Date.now()}-${index}`,
+    title: shot.title || shotTitle(index),
+    camera: shot.camera ?? '',
+    aperture: shot.aperture ?? '',
+    movement: shot.movement ?? '',
+    foreground: shot.foreground ?? '',
+    background: shot.background ?? '',
+    requirement: shot.requirement ?? '',
+    duration: String(shot.duration ?? ''),
+  };
+}
+
+export function createStoryboardShot(index: number): StoryboardShot {
+  return normalizeStoryboardShot({}, index);
+}
+
+export function buildShotPrompt(given: Partial<StoryboardShot>, { useResolvedMentions = true } = {}): string {
+  const shot = normalizeStoryboardShot(given);
+  const text = (field: ShotTextField) =>
+    (useResolvedMentions && shot[`${field}Resolved`]) || visiblePromptText(shot[field]);
+  const pieces: [string, string | undefined][] = [
+    ['镜头', shot.camera],
+    ['光圈', shot.aperture],
+    ['运镜', shot.movementPrompt],
+    ['前景', text('foreground')],
+    ['远景', text('background')],
+    ['要求', text('requirement')],
+  ];
+  return pieces.flatMap(([label, value]) => (value?.trim() ? `[${label}] ${value.trim()}` : [])).join(' ');
+}
+
+/** The asset with the mention's id, else the first with its name. */
+export function findMentionAsset<Asset extends { id: string; name: string }>(
+  mention: { assetId?: string; name?: string },
+  assets: readonly Asset[],
+): Asset | undefined {
+  return assets.find(({ id }) => id === mention.assetId) ?? assets.find(({ name }) => name === mention.name);
+}
+
+function describeAsset(asset: MentionableAsset): string {
+  const name = asset.name || unnamedAsset;
+  const prompt = asset.prompt?.trim();
+  if (!prompt) return name;
+  return prompt.includes(name) ? prompt : `${name}，${prompt}`;
+}
+
+/** The text on one line, with the names and prompts of the assets in place of their mentions. */
+export function flattenShotMentions(text: string, assets: readonly MentionableAsset[]): string {
+  const flattened = parseMentions(text).reduceRight((result, mention) => {
+    const asset = findMentionAsset(mention, assets);
+    return asset ? result.slice(0, mention.start) + describeAsset(asset) + result.slice(mention.end) : result;
+  }, text);
+  return visiblePromptText(flattened).replace(/\s+/g, ' ').trim();
+}
+
+/** The shots as a run takes them. */
+export function resolveShots(
+  shots: readonly StoryboardShot[],
+  assets: readonly MentionableAsset[],
+): StoryboardShot[] {
+  return shots.map((shot, index) => ({
+    ...normalizeStoryboardShot(shot, index),
+    foregroundResolved: flattenShotMentions(shot.foreground, assets),
+    backgroundResolved: flattenShotMentions(shot.background, assets),
+    requirementResolved: flattenShotMentions(shot.requirement, assets),
+  }));
+}
+
+export function shotDurationSeconds(duration: string | undefined): number | undefined {
+  const seconds = Number.parseInt(duration ?? '', 10);
+  return seconds > 0 ? seconds : undefined;
+}
+
+/** Whether the shots go out one by one: there are several, and each says what it shows and for how long. */
+export function storyboardQualifies(shots: readonly Partial<StoryboardShot>[]): boolean {
+  if (shots.length < 2 || shots.length > maxStoryboardShots) return false;
+  return shots.every(shot => shotDurationSeconds(shot.duration) && buildShotPrompt(shot));
+}
+
+/** The seconds of the whole video. The service refuses any other duration than the sum of the shots. */
+export function storyboardDuration(shots: readonly Partial<StoryboardShot>[]): number {
+  return shots.reduce((sum, shot) => sum + (shotDurationSeconds(shot.duration) ?? 0), 0);
+}
+
+/** The storyboard as one prompt, a line for each shot. Mentions stay mentions. */
+export function composeStoryboardPrompt(shots: readonly StoryboardShot[], withTrailingLines = true): string {
+  const lines = shots.map((shot, index) => {
+    const seconds = shotDurationSeconds(shot.duration);
+    const prompt = buildShotPrompt(shot, { useResolvedMentions: false });
+    return [`【${shotTitle(index)}】`, prompt, seconds && `[时长] ${seconds}s`].filter(Boolean).join(' ');
+  });
+  return [...lines, ...(withTrailingLines ? trailingLines : [])].join('\n');
+}
