@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
@@ -9,7 +10,7 @@ const retry = process.env.CI ? 1 : 0;
 
 /**
  * `name.test.ts` runs in Node, `name.browser.test.ts(x)` in the real browser (one browser serves all files), and
- * `tests/journeys` drives one running studio.
+ * each file of `tests/journeys` drives a running studio of its own.
  */
 export default defineConfig({
   test: {
@@ -52,10 +53,11 @@ export default defineConfig({
           // Elsewhere the browser loses the names of picked files that aren't ASCII.
           env: { LC_ALL: 'C.UTF-8' },
           include: ['tests/journeys/**/*.test.ts'],
-          globalSetup: ['tests/journeys/setup.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          fileParallelism: false,
+          // A host, a browser and a sandbox for each file.
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -1,19 +1,19 @@
 import { startAccount } from '@/account/start';
 import { openDocument } from '@/canvas/model/openDocument';
 import { startTheme } from '@/kit/theme/startTheme';
-import { startModels } from '@/models/start';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject } from '@/projects/services';
 import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
+import { offerDeveloperTools } from './developer';
 import { autosave, viewports } from './editor/services';
 import { startUnloadGuard } from './editor/unloadGuard';
 
 /** Puts the rooms together. To be awaited before the first screen: from then on the login and its keys are known. */
 export async function startStudio(): Promise<void> {
   startTheme();
-  startModels();
+  offerDeveloperTools();
   connectProjectNeighbours({ resetEditor: viewports.restore });
   startUnloadGuard({
     document: openDocument,

@@ -1,14 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { copyFile, mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { setFault } from './steps';
 import { openStudio } from './studio';
 
-const folder = await mkdtemp(join(tmpdir(), 'tavrel-assets-'));
 const studio = await openStudio();
-const { page } = studio;
+const { page, folder } = studio;
 const picture = join(folder, 'picture.png');
 const clip = join(folder, '片 段.mp4');
 
@@ -25,11 +24,6 @@ beforeAll(async () => {
     'sine=d=20',
   ];
   execFileSync('ffmpeg', ['-v', 'error', ...source, '-pix_fmt', 'yuv420p', clip]);
-});
-
-afterAll(async () => {
-  await studio.close();
-  await rm(folder, { recursive: true, force: true });
 });
 
 let count = 0;
@@ -164,8 +158,7 @@ test('many videos play and seek at once, and pictures still load beside them', a
 });
 
 test('pictures load while the gateway takes its time over many requests', async () => {
-  const faults = `${studio.sandbox}/_sandbox/faults`;
-  await fetch(faults, { method: 'POST', body: JSON.stringify({ path: '/v1/slow', kind: 'hang' }) });
+  await setFault(studio, { path: '/v1/slow', kind: 'hang' });
   const loaded = await page.evaluate(
     async ({ sandbox, address }) => {
       const ending = new AbortController();
@@ -180,8 +173,7 @@ test('pictures load while the gateway takes its time over many requests', async 
       const ends = await Promise.allSettled(waiting);
       return [log.status, image.width, ends.filter(({ status }) => status === 'rejected').length];
     },
-    { sandbox: studio.sandbox, address: await newPicture() },
+    { sandbox: studio.sandbox.address, address: await newPicture() },
   );
-  await fetch(faults, { method: 'DELETE' });
   expect(loaded).toEqual([200, 8, 20]);
 });

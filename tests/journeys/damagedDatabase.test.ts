@@ -1,26 +1,15 @@
-import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright';
 import sharp from 'sharp';
-import { afterAll, expect, inject, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { forgetStoragePath } from '@/common/bridge/roads';
 import { findChromium } from '@/host/systemPrograms.mjs';
-import { freePort } from './freePort';
-import { startHost } from './hostProcess';
+import { newDevice, watchForErrors } from './studio';
 
-const folder = await mkdtemp(join(tmpdir(), 'tavrel-damaged-'));
+const { folder, startHost } = await newDevice();
 const profile = join(folder, 'profile');
-const host = startHost(['--no-window'], {
-  TAVREL_USER_DATA: join(folder, 'user-data'),
-  TAVREL_INSTALLATION: inject('studio').installation,
-  TAVREL_PORT: String(await freePort()),
-});
-const address = (await host.waitForLine(/^Open the studio/)).replace(/^.*: /, '');
-afterAll(async () => {
-  await host.stop();
-  await rm(folder, { recursive: true, force: true });
-});
+const address = await startHost(['--no-window']).address();
 
 /** Opens the studio in the same browser profile each time, and closes that browser afterwards. */
 async function visit(act: (page: Page) => Promise<void>) {
@@ -28,6 +17,7 @@ async function visit(act: (page: Page) => Promise<void>) {
     executablePath: findChromium(),
     chromiumSandbox: process.getuid?.() !== 0,
   });
+  watchForErrors(context);
   try {
     const page = await context.newPage();
     await page.goto(address);

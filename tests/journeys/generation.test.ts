@@ -1,22 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { logIn, sandboxRequests, setFault } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
-const { page, sandbox } = studio;
-afterAll(studio.close);
-
-async function logInToPractise(): Promise<void> {
-  const practicePage = await (await fetch(sandbox)).text();
-  const [, name = '', password = ''] =
-    /用户名 <code>(.+?)<\/code> 密码 <code>(.+?)<\/code>/.exec(practicePage) ?? [];
-  await page.getByRole('button', { name: '登录', exact: true }).click();
-  await page.getByLabel('我已阅读并同意').check();
-  await page.getByRole('tab', { name: '密码登录' }).click();
-  await page.getByLabel('用户名或邮箱').fill(name);
-  await page.getByLabel('密码', { exact: true }).fill(password);
-  await page.getByRole('button', { name: '登录', exact: true }).click();
-  await page.getByLabel('搜索项目…').waitFor();
-}
+const { page } = studio;
 
 /** The key with which the account pays for what its models make. */
 const newGatewayKey = () =>
@@ -32,15 +19,14 @@ const newGatewayKey = () =>
 
 let apiKey = '';
 beforeAll(async () => {
-  await logInToPractise();
+  await logIn(studio);
   apiKey = await newGatewayKey();
   expect(apiKey).toMatch(/^sk-/);
 });
 
 test('text shows while it is written, and a stop ends the request at the gateway', async () => {
   const path = '/v1/chat/completions';
-  const fault = JSON.stringify({ path, kind: 'stall', times: 1 });
-  await fetch(`${sandbox}/_sandbox/faults`, { method: 'POST', body: fault });
+  await setFault(studio, { path, kind: 'stall', times: 1 });
   const passesHost = page.waitForRequest(request => request.url().includes('/~gateway/'));
   const text = await page.evaluate(async key => {
     const models = await TavrelDeveloper?.models();
@@ -54,7 +40,7 @@ test('text shows while it is written, and a stop ends the request at the gateway
   expect(text).toMatch(/^我是沙/);
   expect((await passesHost).url()).toContain(path);
 
-  const requests = async () => (await fetch(`${sandbox}/_sandbox/log`)).json();
+  const requests = () => sandboxRequests(studio);
   await expect.poll(requests).toContainEqual(expect.objectContaining({ path, isAbandoned: true }));
 });
 

@@ -14,6 +14,8 @@ export interface HostProcess {
   stop(signal?: NodeJS.Signals): Promise<void>;
   /** The first printed line that fits. Fails when the host ends before. */
   waitForLine(pattern: RegExp): Promise<string>;
+  /** Of a host without a window: under which it lets a browser in. */
+  address(): Promise<string>;
 }
 
 /** Runs the built host. It prints to us only, and its user's documents lie beside its own data. */
@@ -44,7 +46,7 @@ export function startHost(args: string[], environment: Record<string, string>): 
     });
   });
 
-  return {
+  const host: HostProcess = {
     pid: child.pid ?? 0,
     output,
     ended,
@@ -64,5 +66,7 @@ export function startHost(args: string[], environment: Record<string, string>): 
       });
       return withTimeout(found, 60_000, `The host did not print ${pattern}:\n${output.join('\n')}`);
     },
+    address: async () => (await host.waitForLine(/^Open the studio/)).replace(/^.*: /, ''),
   };
+  return host;
 }

@@ -1,12 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, open, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { open, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { chromium } from 'playwright';
-import { expect, inject, onTestFinished, test } from 'vitest';
-import { findChromium } from '@/host/systemPrograms.mjs';
-import { freePort } from './freePort';
-import { startHost } from './hostProcess';
+import { expect, test } from 'vitest';
+import { openStudio } from './studio';
 
 const gigabyte = 1024 ** 3;
 
@@ -29,22 +25,9 @@ async function makeFilm(path: string) {
 const memoryOf = (pid: number) => Number(execFileSync('ps', ['-o', 'rss=', '-p', String(pid)])) / 1024;
 
 test('a film of five gigabytes plays and seeks, and the host needs no memory for it', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'tavrel-film-'));
-  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  const { folder, host, page } = await openStudio();
   const film = join(folder, 'film.mp4');
   await makeFilm(film);
-
-  const host = startHost(['--no-window'], {
-    TAVREL_USER_DATA: join(folder, 'user-data'),
-    TAVREL_INSTALLATION: inject('studio').installation,
-    TAVREL_PORT: String(await freePort()),
-  });
-  onTestFinished(() => host.stop());
-  const address = (await host.waitForLine(/^Open the studio/)).replace(/^.*: /, '');
-  const browser = await chromium.launch({ executablePath: findChromium() });
-  onTestFinished(() => browser.close());
-  const page = await browser.newPage();
-  await page.goto(address);
 
   const before = memoryOf(host.pid);
   const places = await page.evaluate(async src => {

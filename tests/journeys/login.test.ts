@@ -1,11 +1,11 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { practiceLogin, setFault } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
 const { page, sandbox, userData } = studio;
-afterAll(studio.close);
 
 const tab = (name: string) => page.getByRole('tab', { name }).click();
 const agree = () => page.getByLabel('我已阅读并同意').check();
@@ -14,21 +14,17 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const account = page.getByTitle('用户信息');
 
 /** What the practice services show to a newcomer. */
-const practicePage = async () => (await fetch(sandbox)).text();
+const practicePage = async () => (await fetch(sandbox.address)).text();
 
 /** Scans the shown code as a phone would. The newest of the waiting scans is the one that the page shows. */
 async function scan(status = 'confirmed') {
   await page.getByRole('img', { name: '登录二维码' }).waitFor();
   const [, scene] = [...(await practicePage()).matchAll(/scan\?scene=([^"&]+)"/g)].at(-1) ?? [];
-  await fetch(`${sandbox}/_sandbox/scan?scene=${scene}&status=${status}`, { method: 'POST' });
+  await fetch(`${sandbox.address}/_sandbox/scan?scene=${scene}&status=${status}`, { method: 'POST' });
 }
 
-const failNext = (fault: object) =>
-  fetch(`${sandbox}/_sandbox/faults`, { method: 'POST', body: JSON.stringify(fault) });
-
 async function typePassword(password?: string) {
-  const [, name = '', right = ''] =
-    /用户名 <code>(.+?)<\/code> 密码 <code>(.+?)<\/code>/.exec(await practicePage()) ?? [];
+  const { name, password: right } = await practiceLogin(studio);
   await tab('密码登录');
   await page.getByLabel('用户名或邮箱').fill(name);
   await page.getByLabel('密码', { exact: true }).fill(password ?? right);
@@ -93,7 +89,7 @@ test('each failure says what to do next, and the form keeps what was typed', asy
   await page.getByText('请检查密码是否正确').waitFor();
   expect(await page.getByLabel('密码', { exact: true }).inputValue()).toBe('wrong');
 
-  await failNext({ path: '/api/user/login', kind: 'refuse', times: 1 });
+  await setFault(studio, { path: '/api/user/login', kind: 'refuse', times: 1 });
   await press('登录');
   await page.getByText('连接被中断，请重试').waitFor();
 

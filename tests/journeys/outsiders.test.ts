@@ -1,11 +1,10 @@
 import { request as httpRequest } from 'node:http';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { encodeMessage, type HostMessage } from '@/common/bridge/wire';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
-afterAll(studio.close);
 
 const { origin, host, port } = new URL(studio.page.url());
 const [cookie] = await studio.context.cookies();

@@ -1,63 +1,30 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
-import { afterAll, expect, inject, test } from 'vitest';
-import { freePort } from './freePort';
-import { startHost } from './hostProcess';
-import { openPage, openStudio } from './studio';
+import { expect, test } from 'vitest';
+import { button, chooseFiles, drag, goHome, newProject, openProject, patience, projectItem } from './steps';
+import { openStudio } from './studio';
 
-const folder = await mkdtemp(join(tmpdir(), 'tavrel-projects-'));
 const studio = await openStudio();
-const { page } = studio;
-afterAll(async () => {
-  await studio.close();
-  await rm(folder, { recursive: true, force: true });
-});
-
-/** A busy machine takes its time. */
-const patience = { timeout: 20_000 };
+const { page, folder } = studio;
 
 /** What the user sees and presses. */
 function userOf(page: Page) {
-  const button = (name: string) => page.getByRole('button', { name, exact: true });
-  const project = (name: string) => page.getByRole('listitem', { name, exact: true });
+  const on = { page };
   const texts = page.getByLabel('文字', { exact: true }).and(page.locator('textarea'));
   return {
-    button,
-    project,
+    button: (name: string) => button(on, name),
+    project: (name: string) => projectItem(on, name),
     texts,
-    async create(name: string) {
-      await button('创建新项目 开启你的创作世界').click();
-      await page.getByLabel('项目名称').fill(name);
-      await page.keyboard.press('Enter');
-      await button('返回首页').waitFor();
-    },
-    async open(name: string) {
-      await project(name).click();
-      await button('返回首页').waitFor();
-    },
-    async goHome() {
-      await button('返回首页').click();
-      await page.getByLabel('搜索项目…').waitFor();
-    },
+    create: (name: string) => newProject(on, name),
+    open: (name: string) => openProject(on, name),
+    goHome: () => goHome(on),
     async write(text: string) {
-      await button('文字').click();
+      await button(on, '文字').click();
       await page.locator('textarea:focus').fill(text);
     },
-    /** Chooses a file in the dialog that a button opens. */
-    async choose(opener: string, file: string) {
-      const dialog = page.waitForEvent('filechooser');
-      await button(opener).click();
-      await (await dialog).setFiles(file);
-    },
-    async drag([x, y]: [number, number], [toX, toY]: [number, number]) {
-      await page.mouse.move(x, y);
-      await page.mouse.down();
-      await page.mouse.move(toX, toY, { steps: 5 });
-      await page.mouse.up();
-    },
+    choose: (opener: string, file: string) => chooseFiles(button(on, opener), file),
   };
 }
 
@@ -72,7 +39,7 @@ async function newPicture(name: string): Promise<string> {
 test('a project is there after a restart, with its name and cover, at the same place of the canvas', async () => {
   await user.create('雨夜追车');
   await user.write('黄昏的山谷');
-  await user.drag([200, 700], [90, 520]);
+  await drag(studio, [200, 700], [90, 520]);
   await page.getByText('已保存').waitFor();
   const place = await user.texts.boundingBox();
   await user.goHome();
@@ -132,7 +99,7 @@ test('what the user does to the canvas is undone and redone by the keyboard', as
   const place = () => user.texts.last().boundingBox();
   const start = await place();
   const [x, y] = [(start?.x ?? 0) + 40, (start?.y ?? 0) - 3];
-  await user.drag([x, y], [x + 50, y + 90]);
+  await drag(studio, [x, y], [x + 50, y + 90]);
   const moved = await place();
   expect(moved).not.toEqual(start);
   await page.keyboard.press('Delete');
@@ -187,23 +154,12 @@ test('a package brings a project with its media into an empty installation', asy
   await (await download).saveAs(path);
   await user.goHome();
 
-  const host = startHost(['--no-window'], {
-    TAVREL_USER_DATA: join(folder, 'other'),
-    TAVREL_INSTALLATION: inject('studio').installation,
-    TAVREL_PORT: String(await freePort()),
-  });
-  try {
-    const line = await host.waitForLine(/^Open the studio/);
-    const otherPage = await openPage(line.replace(/^.*: /, ''));
-    const other = userOf(otherPage);
-    await otherPage.getByText('还没有项目').waitFor();
-    await other.choose('导入', path);
-    await other.open('分镜');
-    expect(await contentOf(otherPage)).toEqual(content);
-    await otherPage.context().close();
-  } finally {
-    await host.stop();
-  }
+  const { page: otherPage } = await openStudio(studio.sandbox);
+  const other = userOf(otherPage);
+  await otherPage.getByText('还没有项目').waitFor();
+  await other.choose('导入', path);
+  await other.open('分镜');
+  expect(await contentOf(otherPage)).toEqual(content);
 });
 
 test('a second window only reads an open project, and can write it once the first has closed', async () => {

@@ -1,8 +1,7 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
-afterAll(studio.close);
 
 test('the page’s databases and settings survive a restart', async () => {
   const { page, restart } = studio;

@@ -1,62 +1,113 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Sandbox, type SandboxOptions, startSandbox } from '@sandbox/server';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
-import { afterAll, inject } from 'vitest';
+import { afterAll, afterEach, expect } from 'vitest';
 import { findChromium } from '@/host/systemPrograms.mjs';
+import { freePort } from './freePort';
+import { type HostProcess, startHost } from './hostProcess';
 
-let browser: Browser | undefined;
-
+/** Whatever a file of journeys has started ends with it, the last first. */
+const endings: (() => Promise<unknown>)[] = [];
 afterAll(async () => {
-  await browser?.close();
-  browser = undefined;
+  for (const end of endings.splice(0).reverse()) await end();
 });
 
-async function openBrowser(): Promise<Browser> {
-  browser ??= await chromium.launch({
+const pageErrors: string[] = [];
+afterEach(() => expect(pageErrors.splice(0), 'errors that the page did not catch').toEqual([]));
+
+/** Fails the running journey when a page of this profile throws and nobody catches it. */
+export function watchForErrors(context: BrowserContext): void {
+  context.on('weberror', failure => pageErrors.push(failure.error().stack || String(failure.error())));
+}
+
+let browser: Promise<Browser> | undefined;
+
+async function launchBrowser(): Promise<Browser> {
+  const launched = await chromium.launch({
     executablePath: findChromium(),
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
   });
-  return browser;
+  endings.push(() => launched.close());
+  return launched;
 }
 
-async function askControl(method: 'GET' | 'POST'): Promise<string> {
-  const answer = await fetch(inject('studio').control, { method });
-  if (!answer.ok) throw new Error(await answer.text());
-  return answer.text();
+/** Tasks are quick here: nobody watches their progress. */
+export async function openSandbox(options: SandboxOptions = {}): Promise<Sandbox> {
+  const sandbox = await startSandbox({ taskSeconds: 1, ...options });
+  endings.push(sandbox.stop);
+  return sandbox;
 }
 
-export interface OpenStudio {
-  page: Page;
-  /** The browser profile: its databases and settings last until `close`. */
-  context: BrowserContext;
-  /** The outside services that the studio uses. */
-  sandbox: string;
+/** A machine on which the studio is installed. */
+export interface Device {
+  /** The outside services that it uses. */
+  sandbox: Sandbox;
+  /** For the files that a journey makes. */
+  folder: string;
+  /** Also its user's home, so the default storage root lies below it. */
   userData: string;
-  /** Ends the host and starts it again, as if the user had left and come back. The page opens anew. */
-  restart(): Promise<void>;
-  close(): Promise<void>;
+  /** Runs the host on it, with its own window unless the arguments say otherwise. */
+  startHost(args?: string[], environment?: Record<string, string>): HostProcess;
 }
 
-/** A page in a new browser profile. */
-export async function openPage(address: string): Promise<Page> {
-  const context = await (await openBrowser()).newContext({ viewport: { width: 1400, height: 900 } });
-  const page = await context.newPage();
-  await page.goto(address);
-  return page;
-}
-
-/** A page of the running studio, in a profile of its own. The host and its files are shared by all journeys. */
-export async function openStudio(): Promise<OpenStudio> {
-  const { sandbox, userData } = inject('studio');
-  const page = await openPage(await askControl('GET'));
-  const context = page.context();
-  return {
-    page,
-    context,
-    sandbox,
-    userData,
-    async restart() {
-      const address = await askControl('POST');
-      await page.goto(address);
-    },
-    close: () => context.close(),
+export async function newDevice(givenSandbox?: Sandbox): Promise<Device> {
+  const sandbox = givenSandbox ?? (await openSandbox());
+  const folder = await mkdtemp(join(tmpdir(), 'tavrel-journey-'));
+  endings.push(() => rm(folder, { recursive: true, force: true, maxRetries: 3 }));
+  const userData = join(folder, 'user-data');
+  const installation = join(folder, 'installation.json');
+  await writeFile(installation, JSON.stringify(sandbox.installation));
+  const settings = {
+    TAVREL_USER_DATA: userData,
+    TAVREL_INSTALLATION: installation,
+    // Kept over restarts, since it is part of the pages' origin.
+    TAVREL_PORT: String(await freePort()),
   };
+  return {
+    sandbox,
+    folder,
+    userData,
+    startHost(args = [], environment = {}) {
+      const host = startHost(args, { ...settings, ...environment });
+      endings.push(() => host.stop());
+      return host;
+    },
+  };
+}
+
+export interface Studio extends Device {
+  page: Page;
+  /** The browser profile: its databases and settings last as long as the file's journeys. */
+  context: BrowserContext;
+  host: HostProcess;
+  /** Ends the host and starts it again, as if the user had left and come back. The page opens anew, at the home. */
+  restart(signal?: NodeJS.Signals): Promise<void>;
+}
+
+/**
+ * A running studio with a host, user data, a storage root and a browser profile of its own. It gets a sandbox of its
+ * own too; given another studio's, it is a second device of the same services.
+ */
+export async function openStudio(sandbox?: Sandbox): Promise<Studio> {
+  browser ??= launchBrowser();
+  const device = await newDevice(sandbox);
+  const host = device.startHost(['--no-window']);
+  const context = await (await browser).newContext({ viewport: { width: 1400, height: 900 } });
+  endings.push(() => context.close());
+  watchForErrors(context);
+  const studio: Studio = {
+    ...device,
+    page: await context.newPage(),
+    context,
+    host,
+    async restart(signal) {
+      await studio.host.stop(signal);
+      studio.host = device.startHost(['--no-window']);
+      await studio.page.goto(await studio.host.address());
+    },
+  };
+  await studio.page.goto(await host.address());
+  return studio;
 }

@@ -1,33 +1,25 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright';
-import { afterAll, expect, inject, test } from 'vitest';
+import { chromium, type Page } from 'playwright';
+import { expect, test } from 'vitest';
 import { freePort } from './freePort';
-import { type HostProcess, startHost } from './hostProcess';
+import type { HostProcess } from './hostProcess';
+import { newDevice, watchForErrors } from './studio';
 
-const folder = await mkdtemp(join(tmpdir(), 'tavrel-window-'));
+const { folder, startHost } = await newDevice();
 let host: HostProcess | undefined;
-let browser: Browser | undefined;
-
-afterAll(async () => {
-  await browser?.close();
-  await host?.stop();
-  await rm(folder, { recursive: true, force: true });
-});
 
 /** The studio in its own window, which needs no screen here and lets the test look in. */
 async function openWindow(): Promise<Page> {
   const port = await freePort();
   host = startHost([], {
-    TAVREL_USER_DATA: folder,
-    TAVREL_INSTALLATION: inject('studio').installation,
     TAVREL_BROWSER_SWITCHES: `--headless=new --remote-debugging-port=${port}`,
   });
   await host.waitForLine(/ready-to-show/);
-  browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   const [page] = browser.contexts()[0]?.pages() ?? [];
   if (!page) throw new Error('no window');
+  watchForErrors(page.context());
   return page;
 }
 

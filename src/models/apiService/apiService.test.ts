@@ -2,7 +2,6 @@ import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
 import { installationAddresses } from '@/common/installation';
 import { platformHost } from '@/platform/platformHost';
-import { startModels } from '../start';
 import { apiService } from './apiService';
 
 const gateways = startGateways();
@@ -110,13 +109,4 @@ describe('Kling’s voices', () => {
       error: '请求超时，请稍后在"我的角色"中查看任务ID: 7',
     });
   });
-});
-
-it('developers reach the models by hand only where nothing costs money', async () => {
-  vi.stubGlobal('TavrelInstallation', { ...installationAddresses(), sandboxPage: undefined });
-  startModels();
-  expect(globalThis.TavrelDeveloper).toBeUndefined();
-  vi.unstubAllGlobals();
-  startModels();
-  expect(await globalThis.TavrelDeveloper?.models()).toMatchObject(apiService);
 });

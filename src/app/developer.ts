@@ -1,0 +1,23 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { installationAddresses } from '@/common/installation';
+import { openSeams } from '@/common/seams';
+import { setTheme } from '@/kit/theme/themeStore';
+
+async function models() {
+  const [{ apiService }, { streamTextCompletion }] = await Promise.all([
+    import('@/models/apiService/apiService'),
+    import('@/models/text/streamTextCompletion'),
+  ]);
+  return { ...apiService, streamTextCompletion };
+}
+
+const tools = { models, document: openDocument, openSeams, setTheme };
+
+declare global {
+  /** For developers, in the console of a page that runs on practice services: nothing that it asks for costs money. */
+  var TavrelDeveloper: typeof tools | undefined;
+}
+
+export function offerDeveloperTools(): void {
+  if (installationAddresses().sandboxPage) globalThis.TavrelDeveloper = tools;
+}

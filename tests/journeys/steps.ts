@@ -1,0 +1,141 @@
+/** What many journeys do. Each step takes a studio, or the part of one that it needs. */
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Fault } from '@sandbox/faults';
+import type { AcceptedRequest } from '@sandbox/server';
+import type { SandboxTask } from '@sandbox/tasks';
+import type { Locator } from 'playwright';
+import type { CanvasConnection, CanvasNode, CanvasViewport } from '@/canvas/model/records';
+import type { Studio } from './studio';
+
+type OnPage = Pick<Studio, 'page'>;
+type OnSandbox = Pick<Studio, 'sandbox'>;
+
+/** For `expect.poll`: a busy machine takes its time. */
+export const patience = { timeout: 20_000 };
+
+export const button = ({ page }: OnPage, name: string) => page.getByRole('button', { name, exact: true });
+
+/** Presses what opens the file dialog, and chooses. */
+export async function chooseFiles(opener: Locator, ...paths: string[]): Promise<void> {
+  const dialog = opener.page().waitForEvent('filechooser');
+  await opener.click();
+  await (await dialog).setFiles(paths);
+}
+
+export async function drag({ page }: OnPage, [x, y]: [number, number], [toX, toY]: [number, number]) {
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(toX, toY, { steps: 5 });
+  await page.mouse.up();
+}
+
+/** The name and password that the practice services show to a newcomer. */
+export async function practiceLogin({ sandbox }: OnSandbox) {
+  const practicePage = await (await fetch(sandbox.address)).text();
+  const [, name = '', password = ''] =
+    /用户名 <code>(.+?)<\/code> 密码 <code>(.+?)<\/code>/.exec(practicePage) ?? [];
+  return { name, password };
+}
+
+/** From the home, back to the home. */
+export async function logIn(studio: OnPage & OnSandbox): Promise<void> {
+  const { page } = studio;
+  const { name, password } = await practiceLogin(studio);
+  await button(studio, '登录').click();
+  await page.getByLabel('我已阅读并同意').check();
+  await page.getByRole('tab', { name: '密码登录' }).click();
+  await page.getByLabel('用户名或邮箱').fill(name);
+  await page.getByLabel('密码', { exact: true }).fill(password);
+  await button(studio, '登录').click();
+  await page.getByTitle('用户信息').waitFor();
+}
+
+export const projectItem = ({ page }: OnPage, name: string) =>
+  page.getByRole('listitem', { name, exact: true });
+
+const waitForCanvas = ({ page }: OnPage) => page.locator('.react-flow__pane').waitFor();
+
+/** From the home into a new, empty project. */
+export async function newProject(studio: OnPage, name: string): Promise<void> {
+  await button(studio, '创建新项目 开启你的创作世界').click();
+  await studio.page.getByLabel('项目名称').fill(name);
+  await studio.page.keyboard.press('Enter');
+  await waitForCanvas(studio);
+}
+
+export async function openProject(studio: OnPage, name: string): Promise<void> {
+  await projectItem(studio, name).click();
+  await waitForCanvas(studio);
+}
+
+export async function goHome(studio: OnPage): Promise<void> {
+  await button(studio, '返回首页').click();
+  await studio.page.getByLabel('搜索项目…').waitFor();
+}
+
+export interface GivenProject {
+  /** Made with `node`, `group` and `connect` of tests/builders/canvas; their media with mediaFiles.ts. */
+  nodes: CanvasNode[];
+  connections?: CanvasConnection[];
+  viewport?: CanvasViewport;
+  name?: string;
+}
+
+let importedProjects = 0;
+
+/** Imports a project that holds this, and opens it. Leaves an open project first. Answers the project's name. */
+export async function openProjectWith(
+  studio: Pick<Studio, 'page' | 'folder'>,
+  { name = `项目 ${++importedProjects}`, connections = [], ...content }: GivenProject,
+): Promise<string> {
+  const file = join(studio.folder, `${name}.json`);
+  await writeFile(file, JSON.stringify({ projectName: name, connections, ...content }));
+  if (await button(studio, '返回首页').isVisible()) await goHome(studio);
+  await chooseFiles(button(studio, '导入'), file);
+  await openProject(studio, name);
+  return name;
+}
+
+/** A node as the canvas shows it. */
+export const nodeOnCanvas = ({ page }: OnPage, id: string) =>
+  page.locator(`.react-flow__node[data-id="${id}"]`);
+
+/** What the open project holds now. */
+export function readDocument({ page }: OnPage) {
+  return page.evaluate(() => {
+    if (!TavrelDeveloper) throw new Error('The page does not run on practice services.');
+    const { nodes, connections, selectedNodeIds, viewport } = TavrelDeveloper.document;
+    return { nodes, connections, selectedNodeIds, viewport };
+  });
+}
+
+/** Wherever the page is, without a reload. */
+export function switchTheme({ page }: OnPage, theme: 'dark' | 'light' | 'eye-care'): Promise<void> {
+  return page.evaluate(id => TavrelDeveloper?.setTheme(id), theme);
+}
+
+/** Writes `name.png` into the folder that TAVREL_SHOTS names, or else into test-results. */
+export async function screenshot({ page }: OnPage, name: string): Promise<void> {
+  const folder = process.env.TAVREL_SHOTS ?? join(import.meta.dirname, '../../test-results');
+  await mkdir(folder, { recursive: true });
+  await page.screenshot({ path: join(folder, `${name}.png`), animations: 'disabled' });
+}
+
+async function askSandbox<Answer>({ sandbox }: OnSandbox, path: string, init?: RequestInit): Promise<Answer> {
+  return (await fetch(`${sandbox.address}/_sandbox/${path}`, init)).json();
+}
+
+/** The tasks that the services have accepted, and would have charged. */
+export const sandboxTasks = (studio: OnSandbox) => askSandbox<SandboxTask[]>(studio, 'tasks');
+
+/** The requests that the services have accepted, newest last. */
+export async function sandboxRequests(studio: OnSandbox, pathStart = ''): Promise<AcceptedRequest[]> {
+  const requests = await askSandbox<AcceptedRequest[]>(studio, 'log');
+  return requests.filter(({ path }) => path.startsWith(pathStart));
+}
+
+export const setFault = (studio: OnSandbox, fault: Fault) =>
+  askSandbox(studio, 'faults', { method: 'POST', body: JSON.stringify(fault) });
+
+export const clearFaults = (studio: OnSandbox) => askSandbox(studio, 'faults', { method: 'DELETE' });
