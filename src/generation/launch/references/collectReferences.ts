@@ -1,0 +1,118 @@
+import { isFoldMember } from '@/canvas/model/folds/foldLinks';
+import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
+import { isNodeDescendantOf } from '@/canvas/model/geometry';
+import { isUsableText } from '@/canvas/model/nodeContent';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import {
+  type CanvasConnection,
+  type CanvasNode,
+  type ContentNode,
+  isContent,
+  isGroup,
+} from '@/canvas/model/records';
+import type { CollectedReferences } from './records';
+
+export interface CollectOptions {
+  skipSourceNodeId?: string;
+  /** When given, a fold stack stands for all its cards, of which only so many images are taken. */
+  foldStacks?: { maxImages?: number };
+}
+
+const hasMedia = (node: CanvasNode): node is ContentNode =>
+  isContent(node) && getNodeMediaKind(node.data) !== null;
+
+/** The nodes that a connection from this source brings along. */
+export function expandSource(
+  source: CanvasNode,
+  nodes: readonly CanvasNode[],
+  expandsFolds: boolean,
+): ContentNode[] {
+  if (isGroup(source)) {
+    return nodes
+      .filter(node => node.parentId && isNodeDescendantOf(node.id, source.id, nodes))
+      .filter(hasMedia);
+  }
+  if (!expandsFolds) return [source];
+  const byId = nodesById(nodes);
+  const members = expandFoldMembers(source, byId).flatMap(id => byId.get(id) ?? []);
+  return [source, ...members.slice(1).filter(hasMedia)];
+}
+
+export function connectedSourceIds(targetId: string, connections: readonly CanvasConnection[]): string[] {
+  return connections.filter(({ target }) => target === targetId).map(({ source }) => source);
+}
+
+/** The nodes that feed a target, in the order of their connections. */
+export function collectUpstreamSourceNodes(
+  targetId: string,
+  nodes: readonly CanvasNode[],
+  connections: readonly CanvasConnection[],
+  { skipSourceNodeId, foldStacks }: CollectOptions = {},
+): ContentNode[] {
+  const byId = nodesById(nodes);
+  const sources = connectedSourceIds(targetId, connections)
+    .flatMap(id => byId.get(id) ?? [])
+    .flatMap(source => expandSource(source, nodes, foldStacks !== undefined));
+  return [...new Set(sources)].filter(({ id }) => id !== targetId && id !== skipSourceNodeId);
+}
+
+/** Leaves out folded images, the last first, until the images fit. What the user connected by hand always stays. */
+function capFoldedImages(sources: ContentNode[], direct: Set<string>, maxImages = Number.POSITIVE_INFINITY) {
+  const images = sources.filter(node => getNodeMediaKind(node.data) === 'image');
+  if (!(images.length > maxImages)) return sources;
+  const folded = images.filter(node => !direct.has(node.id) && isFoldMember(node));
+  const surplus = new Set(folded.slice(maxImages - images.length));
+  return sources.filter(node => !surplus.has(node));
+}
+
+export function collectNodeReferences(
+  targetId: string,
+  nodes: readonly CanvasNode[],
+  connections: readonly CanvasConnection[],
+  options: CollectOptions = {},
+): CollectedReferences {
+  const direct = new Set(connectedSourceIds(targetId, connections));
+  const sources = collectUpstreamSourceNodes(targetId, nodes, connections, options);
+  const refs: CollectedReferences = {
+    references: [],
+    referencePreviews: {},
+    refVideos: [],
+    refVideoNodeIds: [],
+    refVideoPosters: [],
+    refAudios: [],
+    refAudioNodeIds: [],
+    sourceNames: {},
+    textRefs: [],
+    prefixPrompt: '',
+    groupMemberNodeIds: [],
+  };
+
+  for (const { id: nodeId, data } of capFoldedImages(sources, direct, options.foldStacks?.maxImages)) {
+    const { video, audio, image } = getNodeMedia(data);
+    const name = data.name?.trim();
+    if (video) {
+      refs.refVideos.push(video);
+      refs.refVideoNodeIds.push(nodeId);
+      refs.refVideoPosters.push(data.thumbnail || image);
+    } else if (audio) {
+      refs.refAudios.push(audio);
+      refs.refAudioNodeIds.push(nodeId);
+    } else if (image) {
+      const displayName = [name, data.comicTitle].find(isUsableText);
+      refs.references.push({
+        source: 'canvas-node',
+        nodeId,
+        imageUrl: image,
+        ...(displayName && { displayName }),
+      });
+      // The thumbnail of a node with several images may show another one.
+      if (data.thumbnail && (data.images?.length ?? 0) <= 1) refs.referencePreviews[nodeId] = data.thumbnail;
+    } else if (isUsableText(data.prompt)) {
+      refs.textRefs.push({ nodeId, ...(name && { name }), text: data.prompt.trim() });
+    } else continue;
+    if (name) refs.sourceNames[nodeId] = name;
+    if (!direct.has(nodeId)) refs.groupMemberNodeIds.push(nodeId);
+  }
+  return { ...refs, prefixPrompt: refs.textRefs.map(({ text }) => text).join('\n') };
+}

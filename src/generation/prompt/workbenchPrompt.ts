@@ -1,0 +1,53 @@
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { isRecord } from '@/common/isRecord';
+import { joinPromptParts } from './joinPromptParts';
+import type { PrefixSuffix, PromptTables, StyleChoices } from './records';
+import { composeStylePrompt, hasPromptDecorations } from './stylePrompt';
+
+export interface WorkbenchPromptInput extends StyleChoices, Partial<PrefixSuffix> {
+  basePrompt: string;
+  /** The text of connected text nodes. */
+  upstreamPrefix?: string;
+  prompts: PromptTables;
+}
+
+export function composeWorkbenchPrompt(input: WorkbenchPromptInput): string {
+  return joinPromptParts(input.basePrompt, {
+    leadingPrompt: input.upstreamPrefix,
+    prefixPrompt: input.prefixPrompt,
+    suffixPrompt: input.suffixPrompt,
+    additionalPrompt: composeStylePrompt(input),
+  });
+}
+
+/** What the user typed for a node, without what a run added to it. */
+export function readNodePromptText({ originalPrompt, prompt }: CanvasNodeData): string {
+  return firstText(originalPrompt, prompt);
+}
+
+function firstText(...values: unknown[]): string {
+  return values.find(value => typeof value === 'string') ?? '';
+}
+
+/** A node's decorations. What its card wrote wins over those of its last run, also when it cleared them. */
+export function readWorkbenchExtras(data: CanvasNodeData) {
+  const camera = [data.workbenchCameraSettings, data.cameraSettings].find(isRecord) ?? {};
+  return {
+    prefixPrompt: firstText(data.workbenchPrefixPrompt, data.prefixPrompt),
+    suffixPrompt: firstText(data.workbenchSuffixPrompt, data.suffixPrompt),
+    filmFilter: firstText(data.workbenchFilmFilter, data.filmFilter),
+    style: firstText(data.workbenchStyle, data.style),
+    viewMode: firstText(data.workbenchViewMode, data.viewMode) || 'none',
+    cameraSettings: {
+      camera: firstText(camera.camera),
+      lens: firstText(camera.lens),
+      focalLength: firstText(camera.focalLength),
+      lensType: firstText(camera.lensType),
+    },
+  };
+}
+
+/** Whether a node carries decorations that only its card can apply. */
+export function hasWorkbenchExtras(data: CanvasNodeData): boolean {
+  return hasPromptDecorations(readWorkbenchExtras(data));
+}
