@@ -2,31 +2,24 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtemp, open, rm, writeFile } from 'node:fs/promises';
-import { type AddressInfo, connect, createServer } from 'node:net';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { freePort } from '@tests/journeys/freePort';
 import { wait } from '@/common/async';
 import { assetRoadPath } from '@/common/bridge/roads';
 import { findOnPath } from '@/host/systemPrograms.mjs';
 import { installSystemPackages } from '../scripts/system-programs.mjs';
+import { measureInTurns, printVerdict } from './measure';
 
 const megabyte = 1024 ** 2;
 const fileSize = 1024 * megabyte;
-const rounds = 9;
 
 async function writeLargeFile(path: string) {
   const file = await open(path, 'w');
   const block = randomBytes(16 * megabyte);
   for (let written = 0; written < fileSize; written += block.length) await file.write(block);
   await file.close();
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
-  await new Promise(resolve => server.close(resolve));
-  return port;
 }
 
 async function startNginx(folder: string): Promise<{ port: number; process: ChildProcess }> {
@@ -92,17 +85,15 @@ try {
   const studio = await startStudioServer();
   servers.push(studio.process);
 
-  const times: Record<'nginx' | 'studio', number[]> = { nginx: [], studio: [] };
-  for (let round = 0; round < rounds; round++) {
-    times.nginx.push(await timeDownload(nginx.port, '/film.mp4'));
-    times.studio.push(await timeDownload(studio.port, assetRoadPath + film));
-  }
+  const { ours, theirs, ratio } = await measureInTurns(
+    () => timeDownload(studio.port, assetRoadPath + film),
+    () => timeDownload(nginx.port, '/film.mp4'),
+  );
   const speed = (seconds: number) => `${(fileSize / 1e9 / seconds).toFixed(1)} GB/s`;
-  // Whatever else the machine does only ever slows a round down.
-  const [reference, own] = [Math.min(...times.nginx), Math.min(...times.studio)];
-  console.log(
-    `assets: serving a 1 GB film reaches ${(reference / own).toFixed(2)} of nginx's speed ` +
-      `(limit 0.5; ${speed(own)}, nginx: ${speed(reference)})`,
+  printVerdict(
+    `assets: serving a 1 GB film reaches ${(1 / ratio).toFixed(2)} of nginx's speed ` +
+      `(limit 0.5; ${speed(ours)}, nginx: ${speed(theirs)})`,
+    1 / ratio >= 0.5,
   );
 } finally {
   for (const server of servers) server.kill();

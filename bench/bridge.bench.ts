@@ -16,7 +16,7 @@ const host = startHost(['--no-window'], {
   TAVREL_USER_DATA: folder,
   TAVREL_PORT: String(await freePort()),
 });
-const address = (await host.waitForLine(/^Open the studio/)).replace(/^.*: /, '');
+const address = await host.address();
 
 const echo = spawn(
   process.execPath,
@@ -42,6 +42,7 @@ await page.waitForLoadState('networkidle');
 await compareTimes({
   name: `bridge: ${calls} small calls`,
   reference: 'bare WebSocket echoes',
+  limit: 2,
   rounds: 15,
   ours: () =>
     page.evaluate(async count => {

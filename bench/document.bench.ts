@@ -13,6 +13,7 @@ import { applyPositionChangesFast, normalizeParentNodeOrder } from '@/canvas/mod
 import { reconcileOriginalityLedger } from '@/canvas/model/originality/ledger';
 import type { CanvasNode } from '@/canvas/model/records';
 import { selectExactly } from '@/canvas/model/selection';
+import { median, printVerdict } from './measure';
 
 const frame = 16;
 const runs = 100;
@@ -49,10 +50,10 @@ function timeOf(work: () => unknown): number {
   return performance.now() - started;
 }
 
-/** The time that 95 of 100 runs stay below, in the round that the machine's other work disturbed least. */
+/** The time that 95 of 100 runs stay below, in the middle one of three rounds. */
 function slowest(times: readonly number[]): number {
   const rounds = Array.from({ length: 3 }, (_, round) => times.slice(warmUp + round * runs).slice(0, runs));
-  return Math.min(...rounds.map(round => round.sort((a, b) => a - b)[Math.floor(runs * 0.95)] as number));
+  return median(rounds.map(round => round.sort((a, b) => a - b)[Math.floor(runs * 0.95)] as number));
 }
 
 const everyRun = Array.from({ length: warmUp + 3 * runs }, (_, run) => run);
@@ -72,10 +73,10 @@ const reference = slowest(
 function report(name: string, times: Record<string, readonly number[]>) {
   const figures = Object.entries(times).map(([label, all]) => {
     const time = slowest(all);
-    const verdict = time < frame ? '' : ' OVER ONE FRAME';
-    return `${label} ${(time / reference).toFixed(2)} × (${time.toFixed(1)} ms)${verdict}`;
+    return `${label} ${(time / reference).toFixed(2)} × (${time.toFixed(1)} ms)`;
   });
-  console.log(`${name}: ${figures.join(', ')}`);
+  const holdsLimit = Object.values(times).every(all => slowest(all) <= frame);
+  printVerdict(`${name}: ${figures.join(', ')} (limit ${frame} ms)`, holdsLimit);
 }
 
 console.log(`Reference: a plain copy of both lists (${reference.toFixed(1)} ms)`);

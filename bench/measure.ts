@@ -4,24 +4,57 @@ export function median(values: readonly number[]): number {
   return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN;
 }
 
+/** Prints a figure that has a limit. Every such line ends with its verdict. */
+export function printVerdict(line: string, holdsLimit: boolean): void {
+  console.log(`${line} ${holdsLimit ? 'ok' : 'SHORT'}`);
+}
+
+type Measure = () => Promise<number>;
+
+export interface Turns {
+  /** The medians of each side. */
+  ours: number;
+  theirs: number;
+  /** The median of the rounds' own ratios: both halves of a round saw the same machine. */
+  ratio: number;
+}
+
+/** Measures both in turn. Who goes first changes with every round, since each leaves work behind for the next. */
+export async function measureInTurns(ours: Measure, theirs: Measure, rounds = 9): Promise<Turns> {
+  // The first run of each fills caches and creates profiles.
+  await ours();
+  await theirs();
+  const figures: { our: number; their: number }[] = [];
+  for (let round = 0; round < rounds; round++) {
+    figures.push(
+      round % 2 ? { their: await theirs(), our: await ours() } : { our: await ours(), their: await theirs() },
+    );
+  }
+  return {
+    ours: median(figures.map(({ our }) => our)),
+    theirs: median(figures.map(({ their }) => their)),
+    ratio: median(figures.map(({ our, their }) => our / their)),
+  };
+}
+
 export interface Comparison {
   name: string;
   reference: string;
   /** Both answer their time in milliseconds. */
-  ours(): Promise<number>;
-  theirs(): Promise<number>;
+  ours: Measure;
+  theirs: Measure;
+  /** How many times the reference's time ours may take. Without it the line has no verdict. */
+  limit?: number;
   rounds?: number;
 }
 
-/** Measures both in turn, so that they see the same machine, and prints one line with the ratio. */
-export async function compareTimes({ name, reference, ours, theirs, rounds = 7 }: Comparison): Promise<void> {
-  // The first run of each fills caches and creates profiles.
-  await ours();
-  await theirs();
-  const times: [number, number][] = [];
-  for (let round = 0; round < rounds; round++) times.push([await ours(), await theirs()]);
-  const [our, their] = [median(times.map(([time]) => time)), median(times.map(([, time]) => time))];
-  console.log(
-    `${name}: ${(our / their).toFixed(2)} × ${reference} (${Math.round(our)} ms, ${Math.round(their)} ms)`,
-  );
+const shownTime = (ms: number) => `${ms.toFixed(ms < 100 ? 1 : 0)} ms`;
+
+/** Prints one line with the ratio of the two times. */
+export async function compareTimes({ name, reference, ours, theirs, limit, rounds }: Comparison) {
+  const turns = await measureInTurns(ours, theirs, rounds);
+  const line = `${name}: ${turns.ratio.toFixed(2)} × ${reference}`;
+  const times = `${shownTime(turns.ours)}, ${shownTime(turns.theirs)}`;
+  if (limit === undefined) console.log(`${line} (${times})`);
+  else printVerdict(`${line} (limit ${limit}; ${times})`, turns.ratio <= limit);
 }

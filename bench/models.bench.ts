@@ -6,9 +6,10 @@ import { createServer } from 'vite';
 import { wait } from '@/common/async';
 import { findChromium } from '../scripts/system-programs.mjs';
 import { longestTask } from './longestTask';
+import { measureInTurns, median, printVerdict } from './measure';
 
 const root = join(import.meta.dirname, '..');
-const measuredMs = 15_000;
+const roundMs = 5000;
 
 /** A picture as cameras make them: 3840 × 2160, with a grain that fills several megabytes. */
 async function photograph(address: string, place: number): Promise<string> {
@@ -51,10 +52,13 @@ try {
 
   const idle = await busyShare(page, 3000);
   await run(`pollTasks(${JSON.stringify(sandbox.address)}, 100)`);
-  const polling = await busyShare(page, measuredMs);
-  console.log(
+  const shares: number[] = [];
+  for (let round = 0; round < 3; round++) shares.push(await busyShare(page, roundMs));
+  const polling = median(shares);
+  printVerdict(
     `models: polling 100 video tasks keeps the main thread ${polling.toFixed(1)} % busy ` +
       `(limit 5 %; the same page without tasks: ${idle.toFixed(1)} %)`,
+    polling <= 5,
   );
 
   await page.reload();
@@ -62,11 +66,15 @@ try {
     Array.from({ length: 10 }, (_, place) => photograph(sandbox.address, place)),
   );
   await run(`enterStudio(${JSON.stringify(pictures)})`);
-  const studio = await longestTask(page, () => run('prepareInStudio()'));
-  const canvas = await longestTask(page, () => run('prepareOnPage()'));
-  console.log(
+  const { ours: studio, theirs: canvas } = await measureInTurns(
+    () => longestTask(page, () => run('prepareInStudio()')),
+    () => longestTask(page, () => run('prepareOnPage()')),
+    3,
+  );
+  printVerdict(
     `models: preparing ten 4K references holds the page for ${studio.toFixed(0)} ms at most ` +
       `(limit 50 ms; a canvas of the page: ${canvas.toFixed(0)} ms)`,
+    studio <= 50,
   );
 } finally {
   await browser.close();

@@ -3,7 +3,7 @@ import { chromium } from 'playwright';
 import { createServer } from 'vite';
 import { findChromium } from '../scripts/system-programs.mjs';
 import { longestTask } from './longestTask';
-import { compareTimes, median } from './measure';
+import { compareTimes, median, printVerdict } from './measure';
 
 const server = await createServer({
   root: join(import.meta.dirname, '..'),
@@ -30,15 +30,17 @@ try {
     const change = await longestTask(page, () => run('save'), 'wall');
     pauses.push({ whole, change, put: await longestTask(page, () => run('put'), 'wall') });
   }
-  const pauseOf = (kind: 'whole' | 'change' | 'put') => median(pauses.map(pause => pause[kind])).toFixed(0);
-  console.log(
+  const pauseOf = (kind: 'whole' | 'change' | 'put') => Math.round(median(pauses.map(pause => pause[kind])));
+  printVerdict(
     `projects: saving 5,000 nodes and 8,000 edges holds the page for ${pauseOf('whole')} ms at a time, and for ` +
       `${pauseOf('change')} ms after one change (limit 50 ms; written to its database by the page: ${pauseOf('put')} ms)`,
+    Math.max(pauseOf('whole'), pauseOf('change')) <= 50,
   );
 
   await run('keepAsText');
   await compareTimes({
-    name: 'projects: opening 5,000 nodes and 8,000 edges (limit 2)',
+    name: 'projects: opening 5,000 nodes and 8,000 edges',
+    limit: 2,
     reference: 'reading and parsing the same JSON from the page’s database',
     ours: () => run<number>('timeOpening'),
     theirs: () => run<number>('timeParsing'),

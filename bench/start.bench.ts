@@ -56,6 +56,7 @@ async function openEmptyPage(): Promise<number> {
 await compareTimes({
   name: 'start: first drawn page',
   reference: 'the same browser drawing an empty page',
+  limit: 2,
   ours: openStudio,
   theirs: openEmptyPage,
 });
