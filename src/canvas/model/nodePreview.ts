@@ -1,4 +1,4 @@
-import { hasNodeContent } from './nodeContent';
+import { hasNodeContent, hasSeveralImages, shownImageOf } from './nodeContent';
 import type { CanvasNode, CanvasNodeData } from './records';
 
 export type EmptyKind = 'empty-image' | 'empty-video' | 'empty-audio';
@@ -38,7 +38,7 @@ export function getNodeLabel(node: CanvasNode): string {
 export function getNodePreview(node: CanvasNode): NodePreview {
   const data = node.data as CanvasNodeData;
   const shared = { id: node.id, label: getNodeLabel(node), loading: data.status === 'loading' };
-  const image = data.thumbnail || data.image || data.images?.[data.selectedImageIndex ?? 0];
+  const image = (!hasSeveralImages(data) && data.thumbnail) || shownImageOf(data);
   if (data.video) return { ...shared, kind: 'video', src: data.thumbnail || null, media: data.video };
   if (image) return { ...shared, kind: 'image', src: image };
   if (data.audio) return { ...shared, kind: 'audio', src: null, media: data.audio };

@@ -1,4 +1,4 @@
-import { canonicalAssetUrl, decodeAssetText, isAssetReference } from '@/common/assetUrl';
+import { canonicalAssetUrl, decodeAssetText, isAssetReference, toAssetUrl } from '@/common/assetUrl';
 import { createSingleFlight } from '@/common/async';
 import { LruMap } from '@/common/lruMap';
 import { platformHost } from '@/platform/platformHost';
@@ -37,4 +37,30 @@ export async function resolveAssetUrl(url: string | null | undefined): Promise<s
   if (!url.startsWith('asset://')) return null;
   const wrapped = decodeAssetText(url.slice('asset://'.length)).replace(/^\/+/, '');
   return /^(data:|blob:|https?:\/\/)/.test(wrapped) ? wrapped : resolveAssetDisplayUrl(url);
+}
+
+/**
+ * What may stand in a media element. Older projects and imports carry file paths and `file://` addresses, which the
+ * page can load only as asset URLs.
+ */
+export function toDisplayMediaUrl(address: string | null | undefined): string {
+  if (!address) return '';
+  if (/^(data:|blob:|https?:\/\/|asset:)/.test(address)) return address;
+  if (!address.startsWith('file://')) return toAssetUrl(address);
+  if (!URL.canParse(address)) return address.replace('file://', 'asset://');
+  const { host, pathname } = new URL(address);
+  // A host is the server of a network share.
+  return toAssetUrl(`${host && `//${host}`}${decodeAssetText(pathname)}`);
+}
+
+/** A short key for caches. A data URL is megabytes long, and a map would keep all of it alive. */
+export function mediaUrlKey(url: string): string {
+  if (url.length <= 1024) return url;
+  let [low, high] = [0x811c9dc5, 0x01000193];
+  for (let index = 0; index < url.length; index++) {
+    const code = url.charCodeAt(index);
+    low = Math.imul(low ^ code, 0x01000193);
+    high = Math.imul(high ^ code, 0x5bd1e995) ^ (high >>> 15);
+  }
+  return `${url.length}:${low >>> 0}:${high >>> 0}`;
 }

@@ -8,9 +8,9 @@ import { Spinner } from '@/kit/status/Loading';
 import { projectManager } from '@/projects/services';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { smallPictureSide } from '@/storage/media/smallPictures';
+import { useSyncedMediaSource } from '@/storage/media/sync/useSyncedMediaSource';
 import { thumbnailManager } from '@/storage/services';
 import { FileButton } from '../FileButton';
-import { useSyncedMediaSource } from '../projects/useSyncedMediaSource';
 import { type CoverCandidate, coverCandidates } from './coverCandidates';
 import styles from './coverPicker.module.css';
 

@@ -1,8 +1,8 @@
 import { type CSSProperties, useEffect, useState } from 'react';
 import { smallPictures } from '@/storage/media/smallPictures';
+import { useSyncedMediaSource } from '@/storage/media/sync/useSyncedMediaSource';
 import styles from './cover.module.css';
 import { landscapeOf } from './landscape';
-import { useSyncedMediaSource } from './useSyncedMediaSource';
 
 interface ProjectCoverProps {
   projectId: string;

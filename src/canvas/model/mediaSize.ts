@@ -1,0 +1,19 @@
+import type { Size } from './records';
+
+const shortSide = 300;
+const longestSide = 640;
+const thinnestSide = 48;
+
+/** Whole pixels, so that the same size always compares equal. */
+export function normalizeMediaSize(width: number, height: number): Size {
+  return { width: Math.max(1, Math.round(width)), height: Math.max(1, Math.round(height)) };
+}
+
+/**
+ * The size of a node that shows a medium of so many pixels. Only the ratio counts: thumbnail, poster and original all
+ * report their size, and the node must not change when one takes the other's place.
+ */
+export function fitMediaNodeSize(width: number, height: number): Size {
+  const scale = Math.min(shortSide / Math.min(width, height), longestSide / Math.max(width, height));
+  return normalizeMediaSize(Math.max(thinnestSide, width * scale), Math.max(thinnestSide, height * scale));
+}

@@ -1,0 +1,40 @@
+import { LruMap } from '@/common/lruMap';
+import { lendObjectUrl } from './assetBytes';
+import { mediaUrlKey, resolveAssetDisplayUrl, toDisplayMediaUrl } from './displayUrl';
+import { loadImageElement } from './images';
+import { needsResolving } from './sync/syncState';
+
+export interface PixelSize {
+  width: number;
+  height: number;
+}
+
+/** An element that is never shown reads the header only, and decodes nothing. */
+async function measure(url: string): Promise<PixelSize> {
+  const { naturalWidth: width, naturalHeight: height } = await loadImageElement(url);
+  if (width === 0 || height === 0) throw new Error('图片加载失败');
+  return { width, height };
+}
+
+export function readImageBlobSize(blob: Blob): Promise<PixelSize> {
+  const { url, revoke } = lendObjectUrl(blob);
+  return measure(url).finally(revoke);
+}
+
+const lookups = new LruMap<string, Promise<PixelSize | undefined>>(2048);
+
+/** Nothing for a picture that can't be loaded; the next call tries again. */
+export function getImageNaturalSize(address: string): Promise<PixelSize | undefined> {
+  const key = mediaUrlKey(address);
+  const known = lookups.get(key);
+  if (known) return known;
+  const lookup: Promise<PixelSize | undefined> = resolveAssetDisplayUrl(toDisplayMediaUrl(address))
+    .then(url => (needsResolving(url) ? undefined : measure(url)))
+    .catch(() => undefined)
+    .then(size => {
+      if (!size && lookups.get(key) === lookup) lookups.delete(key);
+      return size;
+    });
+  lookups.set(key, lookup);
+  return lookup;
+}

@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createCloudPresence } from './cloudPresence';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function setUp() {
+  const cloud = new Set<string>();
+  const inCloud = vi.fn(async (hashes: string[]) => hashes.filter(hash => cloud.has(hash)));
+  const library = { apply() {} };
+  const presence = createCloudPresence({
+    inCloud,
+    onLibraryApplied: apply => Object.assign(library, { apply }),
+  });
+  const onPresent = vi.fn();
+  const watch = (hash: string, slow = false) =>
+    presence.watchCloudPresence({ hash, slow, retryMs: 30_000, onPresent });
+  return { cloud, inCloud, library, presence, onPresent, watch };
+}
+
+test('views that wait for one medium share a query, and hear of it less and less often', async () => {
+  const { cloud, inCloud, presence, onPresent, watch } = setUp();
+  const stops = [watch('a'), watch('a')];
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(inCloud.mock.calls).toEqual([[['a']]]);
+  expect(presence.isAbsentFromCloud('a')).toBe(true);
+
+  cloud.add('a');
+  const heard = [];
+  for (let sweep = 0; sweep < 7; sweep++) {
+    await vi.advanceTimersByTimeAsync(30_000);
+    heard.push(onPresent.mock.calls.length);
+  }
+  expect(heard).toEqual([2, 2, 4, 4, 4, 4, 6]);
+  for (const stop of stops) stop();
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('slow probes wait for the fifth sweep unless the library changes; a failed batch spoils no other', async () => {
+  const { cloud, inCloud, library, onPresent, watch } = setUp();
+  for (let index = 0; index < 201; index++) watch(`h${index}`, true);
+  cloud.add('h0').add('h200');
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect(inCloud).not.toHaveBeenCalled();
+
+  inCloud.mockRejectedValueOnce(new Error('offline'));
+  library.apply();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(inCloud.mock.calls.map(([hashes]) => hashes.length)).toEqual([200, 1]);
+  expect(onPresent).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,33 @@
+import { assetHashOf, isAssetReference } from '@/common/assetUrl';
+import { platformHost } from '@/platform/platformHost';
+import { storageNeighbours } from '../../neighbours';
+
+/** Why a medium of a synced project can't be shown here. */
+export type MediaSyncState = 'pending' | 'local-only' | 'upload-failed';
+
+export const mediaSyncLabels: Record<MediaSyncState, string> = {
+  pending: '素材同步中',
+  'local-only': '仅在原设备',
+  'upload-failed': '上传失败',
+};
+
+/** The browser edition can't load an asset reference itself: it has to be turned into another address. */
+export function needsResolving(address: string): boolean {
+  return !platformHost.capabilities.localFiles && isAssetReference(address);
+}
+
+function unreachableReasonOf(url: string) {
+  const hash = assetHashOf(url);
+  return hash ? storageNeighbours.unreachableReasonOf(hash) : undefined;
+}
+
+/** Of an address that has been resolved; nothing when it can be shown. The desktop edition never waits. */
+export function mediaSyncStateOf(url: string | null | undefined): MediaSyncState | undefined {
+  if (!url || !needsResolving(url)) return undefined;
+  return unreachableReasonOf(url) ?? 'pending';
+}
+
+/** For a medium that could not be downloaded because the cloud doesn't have it. */
+export function localOnlyStateOf(url: string | null | undefined): 'local-only' | undefined {
+  return url && unreachableReasonOf(url) === 'local-only' ? 'local-only' : undefined;
+}

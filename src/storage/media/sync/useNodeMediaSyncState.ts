@@ -1,0 +1,73 @@
+import { useEffect, useEffectEvent, useReducer } from 'react';
+import { assetHashOf } from '@/common/assetUrl';
+import { onWindowEvent } from '@/common/windowEvents';
+import { platformHost } from '@/platform/platformHost';
+import { storageNeighbours } from '../../neighbours';
+import { watchCloudPresence } from './cloudPresence';
+import { localOnlyStateOf, mediaSyncStateOf } from './syncState';
+
+type Addresses = readonly (string | null | undefined)[];
+
+interface NodeMediaSyncInputs {
+  /** The addresses in the node's data. */
+  stored: Addresses;
+  /** What they have been resolved to. */
+  resolved: Addresses;
+  /** The media may have arrived: resolve them again. */
+  onRetry(): void;
+}
+
+export interface NodeMediaSyncState {
+  mediaState: 'ready' | 'pending' | 'local-only';
+  /** Grows when a file has arrived under an address that was tried before: players must load it anew. */
+  mediaEpoch: number;
+}
+
+/** A medium mostly follows its node within seconds, long before the first sweep. */
+const retryAfterMs = [2000, 6000, 15_000];
+
+const count = (value: number) => value + 1;
+const hashesOf = (urls: Addresses) => [...new Set(urls.flatMap(url => (url && assetHashOf(url)) || []))];
+
+/** Tells why a node's media are not here, and asks for them again when they may be. */
+export function useNodeMediaSyncState({
+  stored,
+  resolved,
+  onRetry,
+}: NodeMediaSyncInputs): NodeMediaSyncState {
+  const [mediaEpoch, nextEpoch] = useReducer(count, 0);
+  const [, redraw] = useReducer(count, 0);
+  const retry = useEffectEvent(onRetry);
+  const pending = resolved.filter(url => mediaSyncStateOf(url) === 'pending').join('\n');
+  const downloadable = platformHost.capabilities.localFiles ? hashesOf(stored).join() : '';
+
+  useEffect(() => {
+    if (!pending) return;
+    const probes = hashesOf(pending.split('\n')).map(hash =>
+      watchCloudPresence({ hash, slow: false, retryMs: 30_000, onPresent: () => retry() }),
+    );
+    const timers = retryAfterMs.map(ms => setTimeout(() => retry(), ms));
+    return () => {
+      for (const stop of probes) stop();
+      for (const timer of timers) clearTimeout(timer);
+    };
+  }, [pending]);
+
+  useEffect(() => {
+    if (!downloadable) return;
+    const hashes = new Set(downloadable.split(','));
+    const stopDownloads = storageNeighbours.onMediaDownloaded(hash => {
+      if (!hashes.has(hash)) return;
+      nextEpoch();
+      retry();
+    });
+    const stopChanges = onWindowEvent('asset-changed', ({ hash }) => void (hashes.has(hash) && redraw()));
+    return () => {
+      stopDownloads();
+      stopChanges();
+    };
+  }, [downloadable]);
+
+  if (pending) return { mediaState: 'pending', mediaEpoch };
+  return { mediaState: resolved.some(localOnlyStateOf) ? 'local-only' : 'ready', mediaEpoch };
+}
