@@ -17,6 +17,7 @@ export const logTags = [
   'GeminiImage',
   'GenTask',
   'GptImage',
+  'LowCostFallback',
   'Midjourney',
   'Midjourney imagine',
   'Parlo Minimax H3',

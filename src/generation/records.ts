@@ -1,0 +1,176 @@
+import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import type { NodeMode, NodeReference } from '@/canvas/model/records';
+import type { AudioSettings, KlingSettings } from '@/models/contract/generationConfig';
+import type { MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
+import type { TaskType } from '@/models/contract/taskTypes';
+
+/**
+ * Everything that a run was started with. Each result node gets a copy, and a request is built from this record alone:
+ * a rerun must not depend on what the console shows by then. Fields that would be empty are absent.
+ */
+export interface RunNodeData
+  extends RunPromptFields,
+    RunReferenceFields,
+    RunImageFields,
+    RunVideoFields,
+    Partial<AudioSettings> {
+  mode: NodeMode;
+  /** The internal model id. */
+  apiModel: string;
+  modelName?: string;
+  taskType?: TaskType;
+  count?: number;
+  /** Absent means random. */
+  seed?: number;
+  /** As requests take it: "16:9", or "auto". */
+  aspectRatio?: string;
+  /** The Midjourney task behind the result, and what can be done with it. */
+  midjourney?: MidjourneyResult;
+}
+
+interface RunPromptFields {
+  /** As it is sent upstream. */
+  prompt: string;
+  /** As the user typed it. */
+  originalPrompt?: string;
+  mktTemplateIds?: string[];
+  mentionedAssets?: MentionedAsset[];
+  prefixPrompt?: string;
+  suffixPrompt?: string;
+  cameraSettings?: { camera?: string; lens?: string; focalLength?: string; lensType?: string };
+  filmFilter?: string;
+  filmFilterName?: string;
+  style?: string;
+  styleName?: string;
+  viewMode?: string;
+  viewModeName?: string;
+  promptSourceNodeIds?: string[];
+}
+
+/** `ref…` lists are what the node shows, `api…` lists what is sent. */
+interface RunReferenceFields {
+  refImage?: string;
+  refImages?: string[];
+  apiRefImages?: string[];
+  apiReferenceNames?: string[];
+  refNodeIds?: string[];
+  references?: NodeReference[];
+  refVideos?: string[];
+  apiRefVideos?: string[];
+  refVideoNodeIds?: string[];
+  refAudios?: string[];
+  apiRefAudios?: string[];
+  refAudioNodeIds?: string[];
+  /** The channel that hosts the `api…` lists. */
+  apiRefChannel?: string;
+  firstFrameIndex?: number;
+  lastFrameIndex?: number;
+  /** What an audio run takes its voice, its picture or its song from. */
+  audioSourceNodeIds?: string[];
+  audioSourceUrls?: string[];
+  audioSourceTrackIds?: string[];
+  imageSourceNodeIds?: string[];
+  imageSourceUrls?: string[];
+}
+
+interface RunImageFields {
+  imageSize?: string;
+  quality?: string;
+  hd?: boolean;
+  chaos?: number;
+  stylize?: number;
+  weird?: number;
+  loraStrength?: number;
+  width?: number;
+  height?: number;
+}
+
+interface RunVideoFields
+  extends Partial<
+    Pick<
+      KlingSettings,
+      | 'klingMode'
+      | 'klingReferenceVideoEnabled'
+      | 'klingReferenceVideoType'
+      | 'klingKeepOriginalSound'
+      | 'klingCharacterOrientation'
+    >
+  > {
+  /** Seconds. */
+  duration?: number;
+  videoSize?: string;
+  sound?: KlingSettings['klingSound'];
+  voiceIds?: string[];
+  cfgScale?: number;
+  negativePrompt?: string;
+  seedanceContainsFace?: boolean;
+  multiImageFusion?: boolean;
+  videoMovementShot?: object;
+  omniStoryboardShots?: readonly object[];
+}
+
+/** A video task as its node stores it, so that it can be asked for again after a restart or on another day. */
+export interface GenerationTaskState {
+  /** Usually "<scope>:<id>". */
+  taskId: string;
+  pollType: StartedTask['pollType'];
+  taskType: TaskType | null;
+  /** The internal model id. */
+  model: string;
+  apiEndpoint: string;
+  mode: 'VIDEO';
+  /** The gateway's request that was paid for. */
+  newapiRequestId?: string;
+  telemetryTaskUid?: string;
+  /** The installation that started the task. */
+  originDeviceId?: string;
+}
+
+/** The result nodes that the canvas has made for one source of a run. */
+export interface BatchResult {
+  sourceId: string;
+  resultIds: string[];
+  /** All reference images go into each run. Only read on the first batch. */
+  isFusion?: boolean;
+  /** Each result node shows several images. */
+  isMultiImageMode?: boolean;
+  imageCount?: number;
+}
+
+/** What an audio run answers. Speech counts as "music". */
+export interface AudioResult {
+  kind: 'music' | 'lyrics';
+  /** The prompt that is shown with the result. */
+  simulatedPrompt: string;
+  title: string;
+  audioUrl?: string;
+  /** The text of a lyrics result. */
+  text?: string;
+  /** The words of a song. */
+  lyrics?: string;
+  /** Seconds. */
+  duration?: number;
+  coverUrl?: string;
+  /** The clip from which a song can be continued. */
+  trackId?: string;
+  taskId?: string;
+}
+
+/** Fields to merge into a node's data. Undefined removes a field; "images.2" sets one slot. */
+export type NodePatch = Readonly<Record<string, unknown>>;
+
+export type UpdateNodeData = (nodeId: string, patch: NodePatch) => void;
+
+/**
+ * Carries one result to its end. Answers the medium's address for a slot, and nothing for a node. Rejects after the
+ * node has got its error.
+ */
+export type RunApiTask = (
+  sourceId: string,
+  resultId: string,
+  data: RunNodeData,
+  mode: NodeMode,
+  resolvedImages: readonly string[],
+  taskType?: TaskType,
+  batchImageCount?: number,
+) => Promise<string | undefined>;

@@ -1,0 +1,78 @@
+import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
+import type { MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
+import type { ProviderId } from '@/models/contract/modelConfig';
+import type { TaskType } from '@/models/contract/taskTypes';
+import type { RunNodeData, UpdateNodeData } from '../records';
+import type { LowCostOutcome } from './lowCostFallback';
+
+export type ResultMediaType = 'image' | 'video';
+
+/** One result, routed and ready to be sent. */
+export interface DispatchRequest {
+  resultId: string;
+  actualResultId: string;
+  data: RunNodeData;
+  mode: NodeMode;
+  taskType?: TaskType;
+  /** Set when one request answers a fixed number of images. */
+  batchImageCount?: number;
+  /** The reference images in a form that the routed provider can take. */
+  apiImages: string[];
+  routedProvider: ProviderId;
+  routedApiModelId: string;
+  /** Of the routed provider: for images. */
+  effectiveImageApiKey: string;
+  effectiveImageApiEndpoint: string;
+  /** Of the model's key provider: for videos, texts and audio. */
+  currentApiKey: string;
+  currentApiEndpoint: string;
+  /** The dispatcher has given the node its last status itself. */
+  markTerminalStateWritten(): void;
+}
+
+/** The special-price model that takes over from a low-cost one. */
+export interface SpecialPriceRoute {
+  specialModelName: string;
+  specialApiModelId: string;
+}
+
+/**
+ * What a dispatcher may do to its node. Everything works while the node's project is closed, and nothing does once a
+ * newer run owns the node.
+ */
+export interface DispatchDeps {
+  getNodeData(nodeId: string): CanvasNodeData | undefined;
+  updateNodeData: UpdateNodeData;
+  beginLoadingState(resultId: string): void;
+  updateLoadingProgress(nodeId: string, percent: number): void;
+  /** Fits `onTaskStart` of a video request. From then on a failure leaves the node reconnectable. */
+  persistTaskState(resultId: string, taskId: string, task: StartedTask): void;
+  /** Shows a medium in its node or slot, and stores it. */
+  handleTaskResult(
+    resultId: string,
+    mediaUrl: string,
+    mediaType: ResultMediaType,
+    runData: RunNodeData,
+    apiKey: string,
+  ): Promise<void>;
+  /** Stores the audio that the node holds under this address. */
+  persistAudioToNode(nodeId: string, url: string): Promise<boolean>;
+  /** Fits `onFallback` of `runWithLowCostFallback`. */
+  onLowCostFallback(route: SpecialPriceRoute, reason: string, outcome: LowCostOutcome): void;
+}
+
+/** A single medium, which the runner writes. */
+export interface DispatchedMedia {
+  mediaUrl: string;
+  mediaType: ResultMediaType;
+  midjourney?: MidjourneyResult;
+}
+
+/**
+ * Builds the request of the run's mode and sends it. Texts, audio and batches it writes itself, and answers nothing.
+ * Either way the runner reports the success and refreshes the balance.
+ */
+export type DispatchGeneration = (
+  deps: DispatchDeps,
+  request: DispatchRequest,
+) => Promise<DispatchedMedia | undefined>;
