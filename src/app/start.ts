@@ -1,10 +1,12 @@
 import { startAccount } from '@/account/start';
+import { startNodePatchEvents } from '@/canvas/model/commands/nodePatches';
+import { startSelectionRequests } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { startTheme } from '@/kit/theme/startTheme';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { currentProject } from '@/projects/open/openProject';
-import { saveCurrentProject } from '@/projects/services';
+import { saveCurrentProject, updateNodeData } from '@/projects/services';
 import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
 import { offerDeveloperTools } from './developer';
 import { autosave, viewports } from './editor/services';
@@ -15,6 +17,8 @@ export async function startStudio(): Promise<void> {
   startTheme();
   offerDeveloperTools();
   connectProjectNeighbours({ resetEditor: viewports.restore });
+  startNodePatchEvents(updateNodeData);
+  startSelectionRequests();
   startUnloadGuard({
     document: openDocument,
     autosave,

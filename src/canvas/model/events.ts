@@ -72,6 +72,9 @@ declare module '@/common/windowEvents' {
       sizing?: Size;
       recordHistory?: boolean;
     };
+    orvex_update_node_data: { nodeId: string; data: Partial<CanvasNodeData>; recordHistory?: boolean };
+    orvex_node_resize: { id: string; width?: number; height?: number };
+    orvex_deselect_node: { nodeId: string };
     orvex_select_nodes: {
       nodeIds?: string[];
       nodeSelections?: { nodeId: string; selectedImageIndex?: number }[];
@@ -80,6 +83,9 @@ declare module '@/common/windowEvents' {
     };
     /** Pans the view until this part of the canvas is visible. */
     orvex_reveal_rect: Box;
+    /** Centres the view on a node and marks it for a moment. Taken on by a canvas that is on screen. */
+    orvex_focus_node: { nodeId: string };
+    orvex_fit_group: { groupId: string };
 
     /** The user's undo and redo commands. */
     orvex_history_undo: undefined;

@@ -1,0 +1,86 @@
+import { buildConnection } from '../connections';
+import { normalizeParentNodeOrder } from '../geometry';
+import { createConfigNodeData } from '../newNodeData';
+import { openDocument } from '../openDocument';
+import { undoRouter } from '../openHistory';
+import { isCanvasReadonly } from '../readonlyState';
+import type { CanvasConnection, CanvasNode, CanvasNodeData, ContentNode, Point, Size } from '../records';
+import { createNewNodeId } from './ids';
+import { selectNodes } from './selectNodes';
+
+/** The size of a node until its medium tells another. */
+export const newNodeSize: Size = { width: 300, height: 300 };
+
+export function buildContentNode(
+  position: Point,
+  data: CanvasNodeData,
+  { id = createNewNodeId(), size = newNodeSize }: { id?: string; size?: Size } = {},
+): ContentNode {
+  const { width, height } = size;
+  return {
+    id,
+    type: 'UNIVERSAL',
+    position,
+    width,
+    height,
+    style: { width, height },
+    zIndex: 1,
+    sourcePosition: 'right',
+    targetPosition: 'left',
+    data,
+  };
+}
+
+export interface Addition {
+  nodes?: CanvasNode[];
+  connections?: CanvasConnection[];
+  /** The new nodes become the selection. */
+  select?: boolean;
+  recordHistory?: boolean;
+}
+
+/** Puts nodes and connections on the canvas as one undo step. False, after telling why, when it is read-only. */
+export function addToCanvas({
+  nodes = [],
+  connections = [],
+  select,
+  recordHistory = true,
+}: Addition): boolean {
+  if (isCanvasReadonly()) return false;
+  if (recordHistory) {
+    undoRouter.recordCanvasNodeMutationHistory({
+      beforeNodes: [],
+      afterNodes: nodes,
+      beforeConnections: [],
+      afterConnections: connections,
+    });
+  }
+  openDocument.change({
+    nodes: current => (nodes.length > 0 ? normalizeParentNodeOrder([...current, ...nodes]) : current),
+    connections: current => (connections.length > 0 ? [...current, ...connections] : current),
+  });
+  if (select) selectNodes(nodes.map(({ id }) => id));
+  return true;
+}
+
+/** Creates a node that the given sources feed, and answers its id; nothing on a read-only canvas. */
+export function onNodeDrop(
+  _type: ContentNode['type'],
+  position: Point,
+  data: CanvasNodeData = {},
+  sourceIds: string | readonly string[] = [],
+): string | undefined {
+  const node = buildContentNode(position, data);
+  const connections = [...new Set([sourceIds].flat())]
+    .filter(id => openDocument.node(id))
+    .map(id => buildConnection(id, node.id, Date.now()));
+  return addToCanvas({ nodes: [node], connections }) ? node.id : undefined;
+}
+
+/** A node that waits for a picture, and feeds the target when one is named. */
+export function createEmptyImageNode(request: { position: Point; connectToTargetId?: string }): string {
+  const node = buildContentNode(request.position, createConfigNodeData('IMAGE'));
+  const target = openDocument.node(request.connectToTargetId ?? '');
+  addToCanvas({ nodes: [node], connections: target && [buildConnection(node.id, target.id, Date.now())] });
+  return node.id;
+}

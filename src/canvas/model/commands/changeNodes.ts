@@ -1,0 +1,44 @@
+import { filterList, mapList } from '../lists';
+import { withData } from '../nodeData';
+import { nodesById } from '../nodeIndex';
+import { openDocument } from '../openDocument';
+import { undoRouter } from '../openHistory';
+import { isCanvasReadonly } from '../readonlyState';
+import type { CanvasNode } from '../records';
+import { errorFields } from '../runFields';
+
+/**
+ * Makes the given list the canvas's, as one undo step that holds only the nodes that differ. Connections lose the ends
+ * that are gone. False when nothing differs, or the canvas is read-only.
+ */
+export function changeNodes(nodes: CanvasNode[]): boolean {
+  const { nodes: before, connections } = openDocument;
+  if (nodes === before || isCanvasReadonly()) return false;
+  const [was, is] = [nodesById(before), nodesById(nodes)];
+  const isKept = ({ source, target }: { source: string; target: string }) => is.has(source) && is.has(target);
+  undoRouter.recordCanvasNodeMutationHistory({
+    beforeNodes: before.filter(node => is.get(node.id) !== node),
+    afterNodes: nodes.filter(node => was.get(node.id) !== node),
+    beforeConnections: connections.filter(connection => !isKept(connection)),
+    afterConnections: [],
+  });
+  openDocument.change({
+    nodes,
+    connections: filterList(connections, isKept),
+    selectedNodeIds: ids => filterList(ids, id => Boolean(is.get(id)?.selected)),
+  });
+  return true;
+}
+
+const noError = Object.fromEntries(errorFields.map(field => [field, undefined]));
+
+/** Lets every failed node rest again. False when none had failed. */
+export function clearAllNodeErrors(): boolean {
+  return changeNodes(
+    mapList(openDocument.nodes, node =>
+      node.data.status === 'error'
+        ? withData(node, { ...noError, status: 'idle', progress: undefined })
+        : node,
+    ),
+  );
+}

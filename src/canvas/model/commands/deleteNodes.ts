@@ -1,0 +1,56 @@
+import { normalizeFoldState } from '../folds/foldLinks';
+import { getNodeAbsolutePosition, parentsOf, placeAtAbsolutePosition } from '../geometry';
+import { filterList, mapList } from '../lists';
+import { openDocument } from '../openDocument';
+import { undoRouter } from '../openHistory';
+import { isCanvasReadonly } from '../readonlyState';
+import type { CanvasConnection, CanvasNode } from '../records';
+import { handleEdgeDelete } from './edges';
+import { selectedConnectionId } from './selectNodes';
+
+/** The members of a deleted group stay where they are seen, in the nearest group around them that is left. */
+function withoutNodes(nodes: CanvasNode[], ids: ReadonlySet<string>): CanvasNode[] {
+  const freed = mapList(nodes, node => {
+    if (!node.parentId || !ids.has(node.parentId)) return node;
+    const home = parentsOf(node, nodes).find(({ id }) => !ids.has(id));
+    return placeAtAbsolutePosition(node, getNodeAbsolutePosition(node, nodes), home?.id ?? null, nodes);
+  });
+  return normalizeFoldState(freed.filter(({ id }) => !ids.has(id)));
+}
+
+/** Deletes nodes with their connections, as one undo step. False when nothing was deleted. */
+export function onDeleteNodes(nodeIds: readonly string[]): boolean {
+  const { nodes, connections } = openDocument;
+  const ids = new Set(nodeIds);
+  const deletedNodes = nodes.filter(({ id }) => ids.has(id));
+  if (deletedNodes.length === 0 || isCanvasReadonly()) return false;
+
+  const isCut = ({ source, target }: CanvasConnection) => ids.has(source) || ids.has(target);
+  const rest = withoutNodes(nodes, ids);
+  undoRouter.recordCanvasDeleteHistory({
+    deletedNodes,
+    deletedConnections: connections.filter(isCut),
+    affectedNodes: rest.flatMap(after => {
+      const before = openDocument.node(after.id);
+      return !before || before === after ? [] : { before, after };
+    }),
+  });
+  openDocument.change({
+    nodes: rest,
+    connections: filterList(connections, connection => !isCut(connection)),
+    selectedNodeIds: selected => filterList(selected, id => !ids.has(id)),
+  });
+  return true;
+}
+
+/** Selecting a node lets go of the connection, so a selected connection is what the user chose last. */
+export function deleteSelection(): void {
+  const connectionId = selectedConnectionId();
+  if (connectionId) handleEdgeDelete(connectionId);
+  else onDeleteNodes(openDocument.selectedNodeIds);
+}
+
+/** False when the canvas is empty already, or read-only. */
+export function clearCanvas(): boolean {
+  return onDeleteNodes(openDocument.nodeIds);
+}

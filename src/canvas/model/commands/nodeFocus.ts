@@ -1,0 +1,28 @@
+import { offerWindowEvent } from '@/common/windowEvents';
+import { openDocument } from '../openDocument';
+import { selectNodes } from './selectNodes';
+
+let pendingIds: readonly string[] = [];
+
+/** Nodes that the canvas shows as soon as it is on screen. */
+export const pendingFocusQueue = {
+  set(nodeIds: readonly string[]): void {
+    pendingIds = nodeIds;
+  },
+  consume(): readonly string[] {
+    const ids = pendingIds;
+    pendingIds = [];
+    return ids;
+  },
+};
+
+/** Brings a new node into view, also one that its caller adds only after asking. */
+export function requestNodeFocus(nodeId: string, { select = false } = {}): void {
+  function focus() {
+    if (!openDocument.node(nodeId)) return;
+    if (select) selectNodes([nodeId]);
+    if (!offerWindowEvent('orvex_focus_node', { nodeId })) pendingFocusQueue.set([nodeId]);
+  }
+  if (openDocument.node(nodeId)) focus();
+  else setTimeout(focus);
+}

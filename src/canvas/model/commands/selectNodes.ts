@@ -1,0 +1,86 @@
+import { createLog } from '@/common/log';
+import { onWindowEvents } from '@/common/windowEvents';
+import { keepList, mapList } from '../lists';
+import { isUsableText } from '../nodeContent';
+import { withData } from '../nodeData';
+import { openDocument } from '../openDocument';
+import type { CanvasConnection } from '../records';
+import { selectExactly } from '../selection';
+
+const log = createLog('canvas');
+
+/** What stays selected keeps its place, and what is new follows: the console numbers its references by this order. */
+export function orderSelection(previous: readonly string[], ids: readonly string[]): string[] {
+  const wanted = new Set(ids);
+  return [...new Set([...previous.filter(id => wanted.has(id)), ...wanted])];
+}
+
+function withSelectedConnection(connections: CanvasConnection[], id: string | null): CanvasConnection[] {
+  return mapList(connections, connection => {
+    const selected = connection.id === id;
+    return selected === Boolean(connection.selected) ? connection : { ...connection, selected };
+  });
+}
+
+/** Selects these nodes and nothing else. With `exactOrder` they count as selected in the given order. */
+export function selectNodes(ids: readonly string[], { exactOrder = false } = {}): void {
+  const present = ids.filter(id => openDocument.node(id));
+  openDocument.change({
+    nodes: nodes => selectExactly(nodes, present),
+    connections: connections => withSelectedConnection(connections, null),
+    selectedNodeIds: previous => keepList(previous, orderSelection(exactOrder ? [] : previous, present)),
+  });
+}
+
+export function clearSelection(): void {
+  selectNodes([]);
+}
+
+export function deselectNode(nodeId: string): void {
+  selectNodes(openDocument.selectedNodeIds.filter(id => id !== nodeId));
+}
+
+/** For a menu on a node: a selection that the node belongs to stays as it is. */
+export function selectIfNeeded(nodeId: string): void {
+  if (!openDocument.selectedNodeIds.includes(nodeId)) selectNodes([nodeId]);
+}
+
+/** Selects one connection, or none. The selected nodes stay selected. */
+export function selectConnection(id: string | null): void {
+  openDocument.setConnections(connections => withSelectedConnection(connections, id));
+}
+
+export function selectedConnectionId(): string | null {
+  return openDocument.connections.find(connection => connection.selected)?.id ?? null;
+}
+
+function showImages(indexes: ReadonlyMap<string, number | undefined>) {
+  openDocument.setNodes(nodes =>
+    mapList(nodes, node => {
+      const selectedImageIndex = indexes.get(node.id);
+      const isOther =
+        Number.isFinite(selectedImageIndex) && selectedImageIndex !== node.data.selectedImageIndex;
+      return isOther ? withData(node, { selectedImageIndex }) : node;
+    }),
+  );
+}
+
+/** Lets other parts of the studio choose what is selected. Answers how to stop. */
+export function startSelectionRequests(): () => void {
+  return onWindowEvents({
+    orvex_select_nodes({ nodeIds = [], nodeSelections = [], exactOrder }) {
+      const named = nodeIds.filter(isUsableText);
+      const requested =
+        named.length > 0 ? named : nodeSelections.map(({ nodeId }) => nodeId).filter(isUsableText);
+      if (requested.length === 0) return;
+      if (!requested.some(id => openDocument.node(id))) {
+        return log.warn('外部选中请求里的节点都不在画布上', requested);
+      }
+      showImages(new Map(nodeSelections.map(entry => [entry.nodeId, entry.selectedImageIndex])));
+      selectNodes(requested, { exactOrder });
+    },
+    orvex_deselect_node({ nodeId }) {
+      if (nodeId) deselectNode(nodeId);
+    },
+  });
+}

@@ -1,0 +1,17 @@
+export {};
+
+declare module '@/common/windowEvents' {
+  /** What the canvas tells about the user's hand. */
+  interface WindowEvents {
+    /** These selected references leave the console's selected pool for its backup pool. */
+    orvex_move_selection_to_backup: { nodeIds: string[] };
+    /** A node with media was clicked. */
+    orvex_record_recent_click: { nodeId: string };
+    /** A result was clicked: it shows how it was made. */
+    orvex_focus_generation_info: { nodeId: string };
+    /** The view is about to move to this node. */
+    orvex_focus_node_applied: { nodeId: string };
+    /** A line that was drawn out of a node ended here. */
+    connectDropSpark: { clientX: number; clientY: number };
+  }
+}
