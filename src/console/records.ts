@@ -1,0 +1,50 @@
+import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import type { NodeMode } from '@/canvas/model/records';
+import type { FocusCrop } from '@/canvas/nodes/focus/focusCropPool';
+import type { CameraSettings, PrefixSuffix } from '@/generation/prompt/records';
+import type { StoryboardShot } from '@/generation/shots/records';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
+import type { TaskType } from '@/models/contract/taskTypes';
+
+export type ConsoleProvider = 'parlo' | 'tavrel' | 'volcengine';
+
+/** What the user is composing. Undo takes back any of it, and nothing in it is changed in place. */
+export interface PromptBarSnapshot {
+  /** With its mentions and capsules in their stored form. */
+  prompt: string;
+  mentionedAssets: MentionedAsset[];
+  /** The chosen slash command. */
+  activeQuickFunctionId: string | null;
+
+  selectedApiProvider: ConsoleProvider;
+  activeMode: NodeMode;
+  selectedModelId: string;
+  activeTaskType: TaskType | null;
+  /** Positions among the reference images. */
+  firstFrameIndex: number;
+  lastFrameIndex: number;
+  config: GenerationConfig;
+
+  prefixSuffix: PrefixSuffix;
+  cameraSettings: CameraSettings;
+  filmFilter: string;
+  style: string;
+  /** "none" is no choice. */
+  viewMode: string;
+  videoMovementShot: StoryboardShot | null;
+  omniStoryboardShots: StoryboardShot[];
+  focusCrops: FocusCrop[];
+}
+
+/** One of the control row's menus is open at a time. */
+export type ConsoleMenu = 'api' | 'mode' | 'model' | 'tasktype' | 'params';
+
+export interface ConsoleState extends PromptBarSnapshot {
+  /** The task type changes by hand only. */
+  tabLocked: boolean;
+  activeMenu: ConsoleMenu | null;
+  /** The advanced tray is open. */
+  advOpen: boolean;
+  /** The marketplace templates behind a reused recipe. */
+  reusedTemplateIds: string[];
+}
