@@ -34,7 +34,9 @@ export interface TaskTypeOverride {
   supportedDurations?: readonly number[];
   defaultDuration?: number;
   supportedRatios?: readonly string[];
+  defaultRatio?: string;
   supportedSizes?: readonly string[];
+  defaultSize?: string;
 }
 
 interface ReferenceOptions {

@@ -1,0 +1,47 @@
+import {
+  AudioLines,
+  Columns2,
+  FastForward,
+  Gauge,
+  Image,
+  ImagePlay,
+  Images,
+  Layers,
+  type LucideIcon,
+  Maximize2,
+  Mic,
+  Music,
+  PersonStanding,
+  Scissors,
+  Server,
+  SkipBack,
+  SkipForward,
+  Speech,
+  Type,
+  Video,
+} from 'lucide-react';
+
+const icons: Record<string, LucideIcon> = {
+  audio: Music,
+  edit: Scissors,
+  extend: FastForward,
+  firstFrame: SkipBack,
+  frameRate: Gauge,
+  frames: Columns2,
+  image: Image,
+  imageToVideo: ImagePlay,
+  images: Images,
+  lastFrame: SkipForward,
+  lipSync: Speech,
+  mixed: Layers,
+  motion: PersonStanding,
+  provider: Server,
+  speech: AudioLines,
+  text: Type,
+  upscale: Maximize2,
+  video: Video,
+  voice: Mic,
+};
+
+/** The icon that a model, group, mode, provider or task type names. */
+export const modelIcon = (name: string): LucideIcon => icons[name] ?? Image;

@@ -1,0 +1,102 @@
+import type { NodeMode } from '@/canvas/model/records';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { isArkSeedanceModel, isKlingOmniModel, isParloSeedanceModel } from './modelFlags';
+
+export interface TaskTypeSituation {
+  activeMode: NodeMode;
+  activeModel?: { id: string; capabilities?: readonly TaskType[] };
+  activeTaskType?: TaskType | null;
+  selectedImageCount: number;
+  selectedVideoCount: number;
+  selectedAudioCount: number;
+}
+
+/** For a model that can't do what the references suggest: the tasks that ask least of the user come first. */
+const TASK_TYPE_FALLBACK_ORDER: readonly TaskType[] = [
+  'TXT2IMG',
+  'IMG2IMG',
+  'TXT2VID',
+  'IMG2VID',
+  'FIRST_FRAME',
+  'MULTI_REF',
+  'FIRST_LAST_FRAME',
+  'MULTIMODAL',
+];
+
+/** A task type, or false where its condition doesn't hold. */
+type Candidate = TaskType | false | null | undefined;
+
+const firstOffered = (capabilities: readonly TaskType[], candidates: readonly Candidate[]) =>
+  candidates.find((taskType): taskType is TaskType => !!taskType && capabilities.includes(taskType));
+
+function inferVideoTask(situation: TaskTypeSituation): TaskType {
+  const { activeModel, activeTaskType: active } = situation;
+  const { selectedImageCount: images, selectedVideoCount: videos, selectedAudioCount: audios } = situation;
+  const { id = '', capabilities = [] } = activeModel ?? {};
+  const first = (...candidates: Candidate[]) => firstOffered(capabilities, candidates);
+
+  if (first('LIP_SYNC')) return 'LIP_SYNC';
+  const enhancement = first('VIDEO_UPSCALE', 'VIDEO_FPS');
+  if (enhancement) return first(active) ?? enhancement;
+  if (isArkSeedanceModel(id)) {
+    const isFramePair = images === 2 && videos + audios === 0;
+    return first(isFramePair && 'FIRST_LAST_FRAME', images + videos + audios > 0 && 'IMG2VID') ?? 'TXT2VID';
+  }
+  if (isKlingOmniModel(id) && first('IMG2VID')) return 'IMG2VID';
+
+  const isSeedance = isParloSeedanceModel(id);
+  const sourceTask = videos > 0 && first('VIDEO_EDIT', 'VIDEO_EXTEND');
+  // Seedance takes videos as plain references too, so it edits and extends only when the user has asked for it.
+  if (sourceTask && isSeedance && (active === 'VIDEO_EDIT' || active === 'VIDEO_EXTEND')) {
+    return first(active, 'VIDEO_EXTEND') ?? 'MULTIMODAL';
+  }
+  if (sourceTask && !isSeedance && !(videos > 1 && first('MULTIMODAL'))) {
+    const imagesFit = id === 'parlo-kling-pro' ? images <= 4 : images >= 1 && images <= 3;
+    return (videos === 1 && first(imagesFit && 'VIDEO_EDIT', 'VIDEO_EXTEND')) || sourceTask;
+  }
+
+  const fromClips = first(videos > 0 && 'MOTION_CONTROL', videos + audios > 0 && 'MULTIMODAL');
+  if (fromClips) return fromClips;
+  if (images === 0) return first(active === 'MULTI_REF' && active) ?? 'TXT2VID';
+  const fromOne = isSeedance || id === 'parlo-minimax-h3' ? 'IMG2VID' : 'FIRST_FRAME';
+  return (
+    first(images === 1 && fromOne, images === 2 && 'FIRST_LAST_FRAME', 'MULTI_REF', 'IMG2VID') ?? 'TXT2VID'
+  );
+}
+
+/** The task that a model is to do with the references at hand; null for texts and music. */
+export function inferTaskType(situation: TaskTypeSituation): TaskType | null {
+  const { activeMode, activeModel, activeTaskType, selectedImageCount } = situation;
+  const capabilities = activeModel?.capabilities ?? [];
+  const fitted = (wanted: TaskType) =>
+    firstOffered(capabilities, [wanted, activeTaskType, ...TASK_TYPE_FALLBACK_ORDER, capabilities[0]]) ??
+    wanted;
+  switch (activeMode) {
+    case 'IMAGE':
+      return fitted(selectedImageCount > 0 && capabilities.includes('IMG2IMG') ? 'IMG2IMG' : 'TXT2IMG');
+    case 'VIDEO':
+      return fitted(inferVideoTask(situation));
+    case 'AUDIO':
+      return firstOffered(capabilities, ['VOICE_CLONE', 'TXT2AUDIO']) ?? null;
+    default:
+      return null;
+  }
+}
+
+/** Without references these tasks are really done from words alone, and the other way round. */
+const followsReferences: readonly TaskType[] = ['TXT2IMG', 'IMG2IMG', 'TXT2VID'];
+
+/**
+ * The task that a run really does. A video task that was chosen for its references stays as chosen: two pictures under
+ * "参考图视频" must not be sent as first and last frame.
+ */
+export function resolveEffectiveTaskType(situation: TaskTypeSituation): TaskType | null {
+  const { activeModel, activeTaskType: chosen, selectedImageCount, selectedVideoCount } = situation;
+  const hasReferences = selectedImageCount + selectedVideoCount + situation.selectedAudioCount > 0;
+  const stays =
+    chosen &&
+    hasReferences &&
+    !followsReferences.includes(chosen) &&
+    activeModel?.capabilities?.includes(chosen);
+  return stays ? chosen : inferTaskType(situation);
+}

@@ -1,0 +1,67 @@
+import type { CatalogModelConfig } from '../catalogue/modelCatalog';
+
+export const isKlingOmniModel = (id: string) => id === 'kling-video-o1' || id === 'kling-v3-omni';
+export const isArkSeedanceModel = (id: string) => id.startsWith('volcengine-seedance-');
+export const isParloSeedanceModel = (id: string) => id.startsWith('parlo-seedance-');
+export const isDoubaoSeedanceModel = (id: string) => id.startsWith('doubao-seedance-');
+export const isViduModel = (id: string) => id.startsWith('viduq');
+
+export const seedanceLiteModelId = 'doubao-seedance-1-0-lite-i2v-250428';
+
+const klingIds = ['kling-v2-5-turbo', 'kling-v2-6', 'kling-v3'];
+const gptImageIds = [
+  'gpt-image-1.5-all',
+  'gpt-image-2',
+  'gpt-image-2-all',
+  'parlo-gpt-image-2',
+  'parlo-gpt-image-2-5',
+  'parlo-image-2-o',
+  'parlo-image-2-tj',
+];
+
+/** The families that a model belongs to. */
+export function getVideoModelFlags(
+  model: { id: string; config?: CatalogModelConfig } | undefined,
+  selectedModelId = model?.id ?? '',
+) {
+  const { id = '', config } = model ?? {};
+  const isSelected = (name: string, ...channels: string[]) =>
+    ['', ...channels].some(channel => selectedModelId === name + channel);
+  const isKlingOmni = isKlingOmniModel(selectedModelId);
+  return {
+    isSora2: id.startsWith('sora-'),
+    isVeo31: id.startsWith('veo3.1') && !id.includes('components'),
+    isVeo31Components: id.startsWith('veo3.1') && id.includes('components'),
+    isTavrelVeo: id.startsWith('veo_'),
+    isKling: isKlingOmni || klingIds.includes(selectedModelId),
+    isKlingOmni,
+    isGrokVideo: id === 'grok-video-3',
+    isWan: id.startsWith('wan'),
+    isRunningHubVideo: config?.videoSupplier === 'runninghub',
+    isRunningHubImage: config?.imageSupplier === 'runninghub',
+    isMiniMaxHailuo: id.startsWith('MiniMax-Hailuo'),
+    isGemini3Pro: isSelected('gemini-3-pro-image-preview', '-o', '-tj'),
+    isGemini25Flash: isSelected('gemini-2.5-flash-image-preview', '-o'),
+    isGemini31Flash: isSelected('gemini-3.1-flash-image-preview', '-o', '-tj'),
+    isGptImage15: gptImageIds.includes(id),
+  };
+}
+
+export type ModelDetectionFlags = ReturnType<typeof getVideoModelFlags>;
+
+export interface ModelKind {
+  isVideoModel: boolean;
+  isAudioModel: boolean;
+}
+
+/** What a model makes, guessed from its id: nodes may name models that have left the catalogue. */
+export function detectModelKind(mode: string | undefined, modelId: string | undefined): ModelKind {
+  const id = modelId?.toLowerCase() ?? '';
+  return {
+    isVideoModel:
+      mode === 'VIDEO' ||
+      /video|i2v|hailuo|kling|veo|sora/.test(id) ||
+      [isArkSeedanceModel, isDoubaoSeedanceModel, isViduModel].some(isOfFamily => isOfFamily(id)),
+    isAudioModel: mode === 'AUDIO' || /^suno_|audio|music/.test(id),
+  };
+}
