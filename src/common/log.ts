@@ -18,6 +18,7 @@ export const logTags = [
   'GenTask',
   'GptImage',
   'LowCostFallback',
+  'InlinePromptEditor',
   'Midjourney',
   'Midjourney imagine',
   'Parlo Minimax H3',

@@ -1,0 +1,87 @@
+import { DecoratorNode, type NodeKey, type SerializedLexicalNode } from 'lexical';
+import type { ReactNode } from 'react';
+import type { PromptToken } from '../text/tokens';
+import { CapsuleChip, MentionChip } from './Chips';
+import styles from './chips.module.css';
+
+type SerializedChip = SerializedLexicalNode & Partial<PromptToken>;
+
+const noToken: PromptToken = { text: '', isMention: false, matched: false, start: 0, end: 0 };
+
+/** A token as one piece of the line. Its text is the token's, so the editor's text is always the prompt. */
+abstract class ChipNode extends DecoratorNode<ReactNode> {
+  /** Its offsets are those of the last rebuild: typing moves the chip and leaves them. */
+  readonly token: PromptToken;
+
+  constructor(token = noToken, key?: NodeKey) {
+    super(key);
+    this.token = token;
+  }
+
+  override createDOM(): HTMLElement {
+    const element = document.createElement('span');
+    element.className = styles.slot ?? '';
+    element.dataset.promptTokenType = this.token.isCapsule ? 'capsule' : 'mention';
+    element.dataset.promptTokenText = this.token.text;
+    return element;
+  }
+
+  override updateDOM(): boolean {
+    return false;
+  }
+
+  override getTextContent(): string {
+    return this.token.text;
+  }
+
+  /** The caret steps over it. */
+  override isKeyboardSelectable(): boolean {
+    return false;
+  }
+}
+
+export class PromptMentionNode extends ChipNode {
+  static override getType(): string {
+    return 'prompt-mention';
+  }
+
+  static override clone(node: PromptMentionNode): PromptMentionNode {
+    return new PromptMentionNode(node.token, node.getKey());
+  }
+
+  static override importJSON({ type, version, ...fields }: SerializedChip): PromptMentionNode {
+    return new PromptMentionNode({ ...noToken, ...fields, isMention: true });
+  }
+
+  override exportJSON(): SerializedChip {
+    const { isMention, ...fields } = this.token;
+    return { type: this.getType(), version: 1, ...fields };
+  }
+
+  override decorate(): ReactNode {
+    return <MentionChip token={this.token} nodeKey={this.getKey()} />;
+  }
+}
+
+export class PromptCapsuleNode extends ChipNode {
+  static override getType(): string {
+    return 'prompt-capsule';
+  }
+
+  static override clone(node: PromptCapsuleNode): PromptCapsuleNode {
+    return new PromptCapsuleNode(node.token, node.getKey());
+  }
+
+  static override importJSON({ type, version, ...fields }: SerializedChip): PromptCapsuleNode {
+    return new PromptCapsuleNode({ ...noToken, ...fields, isCapsule: true, matched: true });
+  }
+
+  override exportJSON(): SerializedChip {
+    const { isMention, isCapsule, matched, ...fields } = this.token;
+    return { type: this.getType(), version: 1, ...fields };
+  }
+
+  override decorate(): ReactNode {
+    return <CapsuleChip token={this.token} nodeKey={this.getKey()} />;
+  }
+}

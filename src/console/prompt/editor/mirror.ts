@@ -1,0 +1,54 @@
+/**
+ * The editor keeps its text and caret in a hidden text area, the mirror. Hosts hold on to that: they focus it, read
+ * the caret from it, measure it, and leave their wishes on it before they change the prompt.
+ */
+
+export interface MirrorRequests {
+  caret?: number;
+  shouldFocus: boolean;
+  scrollTop?: number;
+}
+
+/** Asks for the focus and this caret in the prompt that is about to be set. */
+export function placePromptCaret(input: HTMLTextAreaElement | null, index: number): void {
+  if (!input) return;
+  // Not cut to the mirror's length: the coming prompt may be longer.
+  const caret = Math.max(0, index);
+  input.dataset.promptCursorIndex = String(caret);
+  input.dataset.promptShouldFocus = '1';
+  input.setSelectionRange(caret, caret);
+}
+
+/** Gives the editor the focus and this caret in the prompt as it is. */
+export function focusPromptAt(input: HTMLTextAreaElement | null, index: number): void {
+  input?.setSelectionRange(index, index);
+  input?.focus({ preventScroll: true });
+}
+
+export function takeMirrorRequests({ dataset }: HTMLTextAreaElement): MirrorRequests {
+  const number = (text: string | undefined) =>
+    text && Number.isFinite(Number(text)) ? Number(text) : undefined;
+  const requests = {
+    caret: number(dataset.promptCursorIndex),
+    shouldFocus: dataset.promptShouldFocus === '1',
+    scrollTop: number(dataset.promptScrollTop),
+  };
+  delete dataset.promptCursorIndex;
+  delete dataset.promptShouldFocus;
+  delete dataset.promptScrollTop;
+  return requests;
+}
+
+export function writeMirror(mirror: HTMLTextAreaElement, text: string, caret: number): void {
+  if (mirror.value !== text) mirror.value = text;
+  if (mirror.selectionStart !== caret || mirror.selectionEnd !== caret)
+    mirror.setSelectionRange(caret, caret);
+}
+
+/** Heard by the editor on its mirror. */
+export const flushEvent = 'prompt-flush';
+
+/** Ends a composition and reports the text at once, so that a run takes all that is on screen. */
+export function flushPromptEditor(input: HTMLTextAreaElement | null): void {
+  input?.dispatchEvent(new Event(flushEvent));
+}

@@ -1,0 +1,138 @@
+import { $getRoot, $setSelection, type LexicalEditor, mergeRegister, PASTE_TAG } from 'lexical';
+import { createLog } from '@/common/log';
+import { followOffset, replayTyping } from '../text/changes';
+import { type PromptToken, tokenSignature } from '../text/tokens';
+import { readSelectionOffsets } from './caret';
+import { buildEditorContent, placeCaretAtOffset } from './content';
+import { flushEvent, type MirrorRequests, takeMirrorRequests, writeMirror } from './mirror';
+
+const log = createLog('InlinePromptEditor');
+
+const rebuildTag = 'prompt-rebuild';
+
+export interface HostPrompt {
+  prompt: string;
+  tokens: readonly PromptToken[];
+}
+
+interface SyncOptions {
+  editor: LexicalEditor;
+  root: HTMLElement;
+  mirror: HTMLTextAreaElement;
+  /** What the editor was built from. */
+  initial: HostPrompt;
+  onPromptChange(text: string, caret: number): void;
+}
+
+export interface PromptSync {
+  /** Tells what the host holds now: the echo of an edit, or a change of its own. */
+  receive(host: HostPrompt): void;
+  stop(): void;
+}
+
+/**
+ * Keeps the editor and its host in step. While an input method composes, nothing passes in either direction: a
+ * rebuild would tear the word from under it, and half a word is no prompt.
+ */
+export function startPromptSync({ editor, root, mirror, initial, onPromptChange }: SyncOptions): PromptSync {
+  let host = initial;
+  /** What both last agreed on. */
+  let agreed = { text: initial.prompt, signature: tokenSignature(initial.tokens) };
+  /** Typed text that the host is about to hand back. It stays as typed, even where it now names an asset. */
+  let awaitedEcho: string | undefined;
+  let isHostWaiting = false;
+  writeMirror(mirror, initial.prompt, initial.prompt.length);
+
+  const readText = () => editor.getEditorState().read(() => $getRoot().getTextContent());
+  const hasFocus = () => document.activeElement === root;
+
+  function rebuild({ caret, shouldFocus, scrollTop = root.scrollTop }: MirrorRequests) {
+    const at = caret ?? followOffset(agreed.text, host.prompt, mirror.selectionStart);
+    agreed = { text: host.prompt, signature: tokenSignature(host.tokens) };
+    writeMirror(mirror, host.prompt, at);
+    if (shouldFocus || caret !== undefined) root.focus({ preventScroll: true });
+    const build = () => {
+      buildEditorContent(host.tokens);
+      if (hasFocus()) placeCaretAtOffset(at);
+      else $setSelection(null);
+    };
+    editor.update(build, { tag: rebuildTag, discrete: true });
+    root.scrollTop = scrollTop;
+  }
+
+  function receive(latest: HostPrompt) {
+    host = latest;
+    const signature = tokenSignature(host.tokens);
+    if (host.prompt === awaitedEcho) agreed = { text: host.prompt, signature };
+    awaitedEcho = undefined;
+    const differs = host.prompt !== agreed.text || signature !== agreed.signature;
+    isHostWaiting = differs && editor.isComposing();
+    if (!differs || isHostWaiting) return;
+    try {
+      rebuild(takeMirrorRequests(mirror));
+    } catch (error) {
+      log.error('Failed to apply external prompt.', error);
+    }
+  }
+
+  /** Without `keepsContent` the host's answer is built anew, and so gets its chips. */
+  function report(text: string, keepsContent: boolean) {
+    const caret = Math.min(readSelectionOffsets(root)?.end ?? mirror.selectionStart, text.length);
+    writeMirror(mirror, text, caret);
+    const wasHostWaiting = isHostWaiting;
+    isHostWaiting = false;
+    if (text === agreed.text) {
+      if (wasHostWaiting) receive(host);
+      return;
+    }
+    // Both changed the prompt during the composition: neither loses.
+    const edit = wasHostWaiting
+      ? replayTyping(agreed.text, text, host.prompt)
+      : { value: text, cursorPosition: caret };
+    awaitedEcho = keepsContent && !wasHostWaiting ? text : undefined;
+    agreed = { text, signature: '' };
+    takeMirrorRequests(mirror);
+    onPromptChange(edit.value, edit.cursorPosition);
+  }
+
+  /** The host's prompt wins over whatever state the editor is in. */
+  function recover() {
+    try {
+      rebuild({ shouldFocus: false });
+    } catch (error) {
+      log.error('Failed to recover editor state.', error);
+    }
+  }
+
+  function flush() {
+    // Losing the focus makes the input method leave its word as it stands.
+    if (editor.isComposing()) root.blur();
+    editor.read(() => {});
+    report(readText(), true);
+  }
+
+  function takeFocusFromMirror() {
+    const caret = mirror.selectionStart;
+    root.focus({ preventScroll: true });
+    editor.update(() => placeCaretAtOffset(caret), { discrete: true });
+  }
+
+  mirror.addEventListener('focus', takeFocusFromMirror);
+  mirror.addEventListener(flushEvent, flush);
+  const stop = mergeRegister(
+    editor.registerUpdateListener(({ tags }) => {
+      if (tags.has(rebuildTag) || editor.isComposing()) return;
+      try {
+        report(readText(), !tags.has(PASTE_TAG));
+      } catch (error) {
+        log.error('Failed to handle editor update.', error);
+        requestAnimationFrame(recover);
+      }
+    }),
+    () => mirror.removeEventListener('focus', takeFocusFromMirror),
+    () => mirror.removeEventListener(flushEvent, flush),
+    // An editor that goes away in the middle of a word leaves that word with the host.
+    () => editor.isComposing() && report(readText(), true),
+  );
+  return { receive, stop };
+}
