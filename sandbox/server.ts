@@ -155,6 +155,8 @@ export async function startSandbox({
       productGateway: address,
       makerGateway: address,
       arkBase: `${address}/ark/api/v3`,
+      arkOverseasBase: `${address}/ark-overseas/api/v3`,
+      dashScopeBase: `${address}/dashscope`,
       geminiBase: address,
       sandboxPage: `${address}/`,
       adminSite: address,

@@ -2,7 +2,7 @@ import type { SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
 import { forUser, publicUser, refuse, succeed } from '../site/access';
 import { codeRefusal, sendCode } from '../site/smsCodes';
-import { type SiteUser, secret } from '../site/state';
+import { addApiKey, type SiteUser, secret } from '../site/state';
 
 const hiddenKey = (key: string) => `${key.slice(0, 6)}**********${key.slice(-4)}`;
 
@@ -52,8 +52,7 @@ export function addAccountRoutes({ router, site }: SandboxContext): void {
   });
   on('POST /api/token/', (user, request) => {
     const { name = '', group = '' } = request.json<{ name?: string; group?: string }>();
-    const id = Math.max(0, ...site.apiKeys.map(key => key.id)) + 1;
-    site.apiKeys.push({ id, userId: user.id, name, group, key: secret('sk-') });
+    addApiKey(site, user.id, name, group);
     return succeed();
   });
   on('POST /api/token/:id/key', (user, request) => {

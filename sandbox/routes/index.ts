@@ -6,6 +6,7 @@ import { addArkAssetRoutes } from './arkAssets';
 import { addCloudStoreRoutes } from './cloudStore';
 import { addContactRoutes } from './contact';
 import { addCosUploadRoutes } from './cosUploads';
+import { addKeyProbeRoutes } from './keyProbes';
 import { addLoginRoutes } from './login';
 import { addMediaRoutes } from './media';
 import { addModelRoutes } from './models';
@@ -21,6 +22,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addAccountRoutes,
   addAccountPageRoutes,
   addContactRoutes,
+  addKeyProbeRoutes,
   addPaymentRoutes,
   addAdminRoutes,
   addProjectReportRoutes,

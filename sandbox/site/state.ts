@@ -80,6 +80,14 @@ export interface SiteState {
 
 export const secret = (prefix = '') => `${prefix}${randomBytes(24).toString('hex')}`;
 
+/** A key that the gateways, Ark and DashScope all take, for trying the pages where keys are typed. */
+export const practiceKey = 'sk-practice';
+
+export function addApiKey(state: SiteState, userId: number, name: string, group = ''): void {
+  const id = Math.max(0, ...state.apiKeys.map(key => key.id)) + 1;
+  state.apiKeys.push({ id, userId, name, group, key: secret('sk-') });
+}
+
 export function addUser(state: SiteState, given: Partial<SiteUser> = {}): SiteUser {
   const id = 1000 + state.users.length + 1;
   const user: SiteUser = {
@@ -99,6 +107,7 @@ export function addUser(state: SiteState, given: Partial<SiteUser> = {}): SiteUs
     ...given,
   };
   state.users.push(user);
+  addApiKey(state, id, '初始令牌');
   return user;
 }
 

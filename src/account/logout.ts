@@ -1,7 +1,7 @@
 import { TimeoutError, wait, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { credentialNames, readSetting, removeSetting, settingsKeys } from '@/common/settings';
+import { credentialNames, removeSetting, settingsKeys } from '@/common/settings';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { apiFetch } from '@/platform/apiFetch';
@@ -12,6 +12,7 @@ import { tokenRecoverer } from '@/platform/tokenRecoverer';
 import { refreshApiConfig } from './apiConfig';
 import { useAuthState } from './authState';
 import { forgetSession } from './desktopSession';
+import { isManualParloKey } from './keys/parloKey';
 import { neighbours } from './neighbours';
 import { keepLogin } from './webSession';
 
@@ -134,7 +135,8 @@ async function revokeSystemToken(): Promise<void> {
 /** A gateway key that the user typed in is theirs; one that came with the account goes with it. */
 async function forgetGatewayKeys(isDesktop: boolean): Promise<void> {
   await removeCredential(credentialNames.gatewayKey);
-  if (isDesktop && readSetting(settingsKeys.parloKeySource) === 'manual') return;
+  await removeCredential(credentialNames.legacyTokenList);
+  if (isDesktop && isManualParloKey()) return;
   await removeCredential(credentialNames.parloKey);
   removeSetting(settingsKeys.parloKeySource);
   removeSetting(settingsKeys.parloTokenList);

@@ -14,8 +14,6 @@ export interface AccountDataCounts {
 
 /** What the account room needs of later rooms. They hand it in at start-up. */
 export interface AccountNeighbours {
-  /** Runs once after every login, when the stored login is complete. */
-  afterLogin(): void;
   /** The folder that holds the user's media, as this page last knew it. */
   readStorageRoot(): string;
   /** The folder as the host knows it; a user who never chose one gets the default. */
@@ -36,7 +34,6 @@ export interface AccountNeighbours {
 
 /** A page without those rooms has nothing to lose. */
 const nobody: AccountNeighbours = {
-  afterLogin: () => {},
   readStorageRoot: () => '',
   resolveStorageRoot: async () => '',
   setStorageRoot: async () => {},

@@ -4,9 +4,10 @@ import { loadCredentials, readCredential } from '@/platform/credentials';
 import { onTokenUpdated, readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { recoverIdentityOnce, setSessionRecovery } from '@/platform/tokenRecoverer';
-import { refreshApiConfig, useApiConfigStore } from './apiConfig';
+import { getParloApiKey, refreshApiConfig, useApiConfigStore } from './apiConfig';
 import { startAuthState } from './authState';
 import { recoverTavrelSession, tellHostAccount } from './desktopSession';
+import { autoProvisionInitialToken } from './keys/provisioning';
 import { type AccountNeighbours, connectAccountNeighbours, neighbours } from './neighbours';
 
 const log = createLog('account');
@@ -29,7 +30,9 @@ export async function startAccount(given: Partial<AccountNeighbours> = {}): Prom
       .catch(error => log.error('同步存储配置失败:', error));
   }
   // The token of an earlier login could not be fetched then.
-  if (accountId && !readCredential(credentialNames.systemToken)) void recoverIdentityOnce(Date.now());
+  const hasToken = !accountId || readCredential(credentialNames.systemToken);
+  const recovered = hasToken ? Promise.resolve() : recoverIdentityOnce(Date.now());
+  if (accountId && !getParloApiKey()) void recovered.then(autoProvisionInitialToken);
   const stops = [startAuthState(), onTokenUpdated(refreshApiConfig)];
   return () => {
     for (const stop of stops) stop();

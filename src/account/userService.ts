@@ -12,9 +12,9 @@ import {
   recoverTavrelSession,
   storeDesktopLogin,
 } from './desktopSession';
+import { autoProvisionInitialToken } from './keys/provisioning';
 import { readLoginRecord, writeLoginRecord } from './loginRecord';
 import { logout } from './logout';
-import { neighbours } from './neighbours';
 import { describeLoginError, requestPasswordLogin } from './passwordLogin';
 import type { AccountUser, LoginAnswer, LoginUser } from './records';
 import { rememberedLogin } from './rememberedLogin';
@@ -46,7 +46,7 @@ async function persistLoginResult(
   refreshApiConfig();
   if (systemToken) emitTokenUpdated({ accountId: String(user.apiId), systemToken });
   void syncUserToAdmin(user);
-  neighbours.afterLogin();
+  void autoProvisionInitialToken();
   return { success: true, user };
 }
 

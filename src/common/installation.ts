@@ -11,6 +11,10 @@ export interface InstallationAddresses {
   makerGateway: string;
   /** Volcengine Ark, below which tasks and images are posted. */
   arkBase: string;
+  /** Ark's overseas edition, BytePlus. */
+  arkOverseasBase: string;
+  /** Alibaba DashScope, for speech. */
+  dashScopeBase: string;
   /** Google Gemini. */
   geminiBase: string;
   /** What the gateways call a model, where that isn't the name that the studio was built with. */
@@ -33,6 +37,8 @@ export function installationAddresses(): InstallationAddresses {
     productGateway: origin,
     makerGateway: origin,
     arkBase: `${origin}/ark/api/v3`,
+    arkOverseasBase: `${origin}/ark-overseas/api/v3`,
+    dashScopeBase: `${origin}/dashscope`,
     geminiBase: `${origin}/gemini`,
   };
 }

@@ -33,6 +33,8 @@ const configuration = z.strictObject({
   productGateway: address,
   makerGateway: address,
   arkBase: address,
+  arkOverseasBase: address.default('https://ark.ap-southeast.bytepluses.com/api/v3'),
+  dashScopeBase: address.default('https://dashscope.aliyuncs.com'),
   geminiBase: address,
   adminSite: address,
   adminSigningSecret: z.string().min(1),
@@ -91,6 +93,16 @@ export async function startPracticeServices(userData: string): Promise<PracticeS
 /** What pages may know of it. */
 export function pageAddresses(installation: Installation): InstallationAddresses {
   const { accountSite, productGateway, makerGateway, arkBase, geminiBase } = installation;
-  const { upstreamNames, sandboxPage } = installation;
-  return { accountSite, productGateway, makerGateway, arkBase, geminiBase, upstreamNames, sandboxPage };
+  const { arkOverseasBase, dashScopeBase, upstreamNames, sandboxPage } = installation;
+  return {
+    accountSite,
+    productGateway,
+    makerGateway,
+    arkBase,
+    arkOverseasBase,
+    dashScopeBase,
+    geminiBase,
+    upstreamNames,
+    sandboxPage,
+  };
 }

@@ -63,7 +63,9 @@ function kindOf({ type }: { type: string }): UploadKind {
 }
 
 const identityKey = () =>
-  platformHost.kind === 'web' ? '' : readCredential(credentialNames.gatewayKey) || undefined;
+  platformHost.kind === 'web'
+    ? ''
+    : readCredential(credentialNames.gatewayKey) || readCredential(credentialNames.parloKey) || undefined;
 
 /** A file of this machine that the host can read by itself. */
 export interface StoredFile {

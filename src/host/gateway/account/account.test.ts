@@ -39,7 +39,8 @@ describe('API keys', () => {
   test('are made, listed with their middle hidden, revealed and deleted', async () => {
     await call('apiProxyCreateToken', id, token, '工作室');
     const list = await call('apiProxyGetTokenList', id, token);
-    const [item] = (list.data as { items: { id: number; key: string; name: string; group: string }[] }).items;
+    const [, item] = (list.data as { items: { id: number; key: string; name: string; group: string }[] })
+      .items;
     expect(item).toMatchObject({ name: '工作室', group: expect.stringContaining('限时特价') });
     const revealed = await call('apiProxyGetTokenKey', id, token, item?.id ?? 0);
     expect(revealed).toMatchObject({ success: true, status: 200, data: { key: /^sk-\w+$/ } });
