@@ -1,6 +1,6 @@
 import { json, type SandboxReply, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
-import { createSiteState, type SiteState } from '../site/state';
+import { createSiteState, practiceKey, type SiteState } from '../site/state';
 import { settleOrder } from './payments';
 
 const escapeHtml = (value: unknown) =>
@@ -50,6 +50,7 @@ function overview(site: SiteState): string {
         : [],
       '没有账号，请重置练习环境',
     ),
+    section('火山方舟、阿里云百炼或手动输入的 Key', [`<code>${practiceKey}</code>`], ''),
     section(
       '短信验证码',
       code ? [`发往 ${escapeHtml(code.phone)}：<code>${code.code}</code>`] : [],

@@ -1,16 +1,20 @@
 import { lazy, Suspense, useEffect, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { userService } from '@/account/userService';
+import { onWindowEvent } from '@/common/windowEvents';
 import { LoadingOverlay } from '@/kit/status/LoadingOverlay';
 import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
 import { platformHost } from '@/platform/platformHost';
 import { useFlushOnBlur } from '@/projects/flushing';
-import { useOpenProject } from '@/projects/open/openProject';
+import { currentProject, useOpenProject } from '@/projects/open/openProject';
+import { projectActions } from '@/projects/services';
 import { useProjectActions } from '@/projects/useProjectActions';
 import { AppContent } from './AppContent';
 import { LostHostNotice } from './LostHostNotice';
 import { CloseGuard } from './leaving/CloseGuard';
 import { flushConversationsOnBlur } from './leaving/pendingWrites';
+import { saveBeforeLeaving } from './leaving/saveBeforeLeaving';
+import { SettingsHost } from './settings/SettingsHost';
 
 const loadEditor = () => import('./editor/EditorScreen');
 const loadLogin = () => import('./LoginScreen');
@@ -44,6 +48,15 @@ export function Root() {
   useFlushOnBlur();
   useEffect(flushConversationsOnBlur, []);
   useEffect(afterFirstFrame, []);
+  useEffect(
+    () =>
+      onWindowEvent('orvex_request_relogin', async () => {
+        if (!(await saveBeforeLeaving('不保存并重新登录'))) return;
+        if (currentProject()) projectActions.handleCloseProject();
+        setLoggingIn(true);
+      }),
+    [],
+  );
 
   function finishLogin() {
     setAuth(true, userService.getCurrentUser());
@@ -61,6 +74,7 @@ export function Root() {
         loading={isBootstrapping || isOpening || isExporting}
         message={isExporting ? '正在导出项目包…' : isOpening ? '正在打开项目…' : undefined}
       />
+      <SettingsHost />
       <CloseGuard />
       <LostHostNotice />
     </FeatureConfigProvider>

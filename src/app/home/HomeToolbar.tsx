@@ -1,13 +1,13 @@
 import { ArrowDown, ArrowUp, FolderInput, LayoutGrid, List, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { FileButton } from '@/kit/controls/FileButton';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Select } from '@/kit/overlays/Select';
 import { Badge } from '@/kit/status/Badge';
 import { platformHost } from '@/platform/platformHost';
-import { FileButton } from './FileButton';
 import type { HomeView } from './homeSettings';
 import { type HomeSort, type SortKey, sortRules } from './listing';
 import styles from './toolbar.module.css';

@@ -14,6 +14,7 @@ import { showImporting, useImporting } from './importing';
 import { NewProjectDialog } from './NewProjectDialog';
 import { ProjectGrid } from './projects/ProjectGrid';
 import { RecycleBinModal } from './recycleBin/RecycleBinModal';
+import { TranslatedRunNotice } from './TranslatedRunNotice';
 import { HomeTitleBar } from './titleBar/HomeTitleBar';
 import { useProjectHomeState } from './useProjectHomeState';
 
@@ -54,6 +55,7 @@ export function ProjectHome(props: ProjectHomeProps) {
       <HomeTitleBar onLogIn={props.onLogIn} />
       <main className={styles.page}>
         <div className={styles.content}>
+          <TranslatedRunNotice />
           <HomeHero
             folded={state.heroFolded}
             playIntro={playIntro}

@@ -323,6 +323,8 @@ export const stateColors: Record<ThemeFamily, Record<StateColor, string>> = {
   light: { '--ok': '#1f6b41', '--info': '#176490', '--err': '#b02a2d', '--rec': '#9c4700' },
 };
 
+export const themeGroupTitles = { base: '基础', dark: '暗色个性', light: '亮色个性' } as const;
+
 export const DEFAULT_THEME: SystemThemeId = 'dark';
 
 export const systemThemeIds = Object.keys(systemThemes) as SystemThemeId[];

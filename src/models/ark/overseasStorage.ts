@@ -1,7 +1,7 @@
 import type { TosConfig } from '@/common/bridge/objectStorageApi';
 import { isRecord } from '@/common/isRecord';
-import { credentialNames, readJsonSetting, settingsKeys } from '@/common/settings';
-import { readCredential } from '@/platform/credentials';
+import { credentialNames, readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { readCredential, saveCredential } from '@/platform/credentials';
 
 /** The user's own object storage, which the overseas platform can read. */
 export interface OverseasTosConfig extends Required<TosConfig> {
@@ -10,22 +10,36 @@ export interface OverseasTosConfig extends Required<TosConfig> {
   projectName: string;
 }
 
-const plainFields = [
-  'accessKeyId',
-  'bucket',
-  'region',
-  'endpoint',
-  'prefix',
-  'portraitGroupId',
-  'projectName',
-] as const;
+/** Every field as a text; what is missing is empty. */
+export function toOverseasTosConfig(given: Record<string, unknown>): OverseasTosConfig {
+  const text = (name: keyof OverseasTosConfig) => String(given[name] ?? '').trim();
+  return {
+    accessKeyId: text('accessKeyId'),
+    accessKeySecret: text('accessKeySecret'),
+    bucket: text('bucket'),
+    region: text('region'),
+    endpoint: text('endpoint'),
+    prefix: text('prefix'),
+    portraitGroupId: text('portraitGroupId'),
+    projectName: text('projectName'),
+  };
+}
 
 /** What is stored, complete or not. */
 export function readOverseasTosConfigDraft(): OverseasTosConfig {
   const stored = readJsonSetting(settingsKeys.overseasStorage, isRecord, {});
-  const texts = plainFields.map(name => [name, typeof stored[name] === 'string' ? stored[name] : '']);
-  const secret = readCredential(credentialNames.overseasStorageSecret) ?? '';
-  return { ...Object.fromEntries(texts), accessKeySecret: secret };
+  return toOverseasTosConfig({
+    ...stored,
+    accessKeySecret: readCredential(credentialNames.overseasStorageSecret),
+  });
+}
+
+export async function writeOverseasTosConfig({
+  accessKeySecret,
+  ...plain
+}: OverseasTosConfig): Promise<void> {
+  if (!writeJsonSetting(settingsKeys.overseasStorage, plain)) throw new Error('The settings store is full');
+  await saveCredential(credentialNames.overseasStorageSecret, accessKeySecret);
 }
 
 /** Nothing while a field that every upload needs is missing. */

@@ -1,5 +1,6 @@
 import { ImagePlus } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { FileButton } from '@/kit/controls/FileButton';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
 import { toast } from '@/kit/dialogs/toast';
 import { EmptyState } from '@/kit/status/EmptyState';
@@ -10,7 +11,6 @@ import { readAddressBlob } from '@/storage/media/assetBytes';
 import { smallPictureSide } from '@/storage/media/smallPictures';
 import { useSyncedMediaSource } from '@/storage/media/sync/useSyncedMediaSource';
 import { thumbnailManager } from '@/storage/services';
-import { FileButton } from '../FileButton';
 import { type CoverCandidate, coverCandidates } from './coverCandidates';
 import styles from './coverPicker.module.css';
 

@@ -1,7 +1,8 @@
-import { ChevronDown, Globe, MessagesSquare, Palette } from 'lucide-react';
+import { ChevronDown, Globe, MessagesSquare, Palette, Settings } from 'lucide-react';
 import { lazy, Suspense, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { accountSiteBaseUrl, registrationPage } from '@/account/site';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { BrandMark } from '@/kit/BrandMark';
 import { Button } from '@/kit/controls/Button';
 import { platformHost } from '@/platform/platformHost';
@@ -49,6 +50,15 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
         </Button>
         <span className="tb-space" />
         <ThemeEntry />
+        <Button
+          variant="ghost"
+          size="sm"
+          iconLeft={<Settings />}
+          title="系统设置"
+          onClick={() => sendWindowEvent('orvex_open_settings')}
+        >
+          设置
+        </Button>
         {currentUser ? (
           <AccountMenu user={currentUser} />
         ) : (

@@ -1,11 +1,9 @@
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { useCustomThemes, useTheme } from '@/kit/theme/themeStore';
-import { systemThemeIds, systemThemes } from '@/kit/theme/themes';
+import { systemThemeIds, systemThemes, themeGroupTitles } from '@/kit/theme/themes';
 import type { CustomTheme } from '@/kit/theme/themeTokens';
 import styles from './titleBar.module.css';
-
-const groupTitles = { base: '基础', dark: '暗色个性', light: '亮色个性' } as const;
 
 interface ThemeMenuProps {
   open: boolean;
@@ -34,7 +32,7 @@ export function ThemeMenu(popover: ThemeMenuProps) {
       : [{ key: `${key}-line`, separator: true }, { key, label: title, header: true }, ...choices];
 
   const items = [
-    ...Object.entries(groupTitles).flatMap(([key, title]) => {
+    ...Object.entries(themeGroupTitles).flatMap(([key, title]) => {
       const ids = systemThemeIds.filter(id => systemThemes[id].group === key);
       return group(
         key,

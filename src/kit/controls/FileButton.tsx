@@ -1,5 +1,5 @@
 import { type ChangeEvent, useRef } from 'react';
-import { Button, type ButtonProps } from '@/kit/controls/Button';
+import { Button, type ButtonProps } from './Button';
 
 interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
   accept: string;

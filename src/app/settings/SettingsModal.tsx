@@ -1,0 +1,97 @@
+import { AudioLines, History, Mountain, Settings, Sparkles } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { ApiProvider } from '@/account/apiConfig';
+import type { SettingsTab } from '@/account/events';
+import { GlobalModal } from '@/kit/dialogs/GlobalModal';
+import { useFeature } from '@/platform/features/FeatureConfigProvider';
+import { platformHost } from '@/platform/platformHost';
+import { ArkSettingsPage } from './ark/ArkSettingsPage';
+import { useArkSettings } from './ark/useArkSettings';
+import { DashScopeKeyPage } from './keys/DashScopeKeyPage';
+import { ParloKeyPage } from './keys/ParloKeyPage';
+import { TavrelKeyPage } from './keys/TavrelKeyPage';
+import { useParloTokens } from './keys/useParloTokens';
+import { useProviderCredentials } from './keys/useProviderCredentials';
+import { settingsGroups } from './pages';
+import styles from './settings.module.css';
+
+const settingsProviderList = [
+  { id: 'parlo', label: '官方 API', icon: <Sparkles /> },
+  { id: 'volcengine', label: '火山方舟', icon: <Mountain /> },
+  { id: 'alibaba', label: '阿里云百炼', icon: <AudioLines /> },
+  { id: 'tavrel', label: '旧版 API', icon: <History /> },
+] as const;
+
+export interface SettingsPlace {
+  tab: SettingsTab;
+  provider: ApiProvider;
+}
+
+interface SettingsModalProps {
+  open: boolean;
+  place: SettingsPlace;
+  onGoTo(place: Partial<SettingsPlace>): void;
+  onClose(): void;
+}
+
+/** What was typed into a key page stays while the user looks at another. */
+function useKeyPages(): Partial<Record<ApiProvider, ReactNode>> {
+  const { legacy, dashScope } = useProviderCredentials();
+  return {
+    parlo: <ParloKeyPage tokens={useParloTokens()} />,
+    volcengine: <ArkSettingsPage ark={useArkSettings()} />,
+    alibaba: <DashScopeKeyPage dashScope={dashScope} />,
+    tavrel: <TavrelKeyPage legacy={legacy} />,
+  };
+}
+
+export function SettingsModal({ open, place, onGoTo, onClose }: SettingsModalProps) {
+  const isWeb = platformHost.kind === 'web';
+  const allowed = useFeature('bottombar.providers.allowed');
+  const providers = settingsProviderList.filter(
+    ({ id }) => allowed.includes(id) && (!isWeb || id === 'parlo'),
+  );
+  const provider = isWeb ? 'parlo' : place.provider;
+  const keyPages = useKeyPages();
+  const Page = settingsGroups.flatMap(group => group.pages).find(page => page.tab === place.tab)?.Page;
+
+  const entry = (label: string, icon: ReactNode, isCurrent: boolean, target: Partial<SettingsPlace>) => (
+    <button
+      key={label}
+      type="button"
+      className={styles.entry}
+      aria-current={isCurrent}
+      onClick={() => onGoTo(target)}
+    >
+      {icon}
+      {label}
+    </button>
+  );
+  const nav = (
+    <>
+      <h4 className={styles.group}>API</h4>
+      {providers.map(({ id, label, icon }) =>
+        entry(label, icon, place.tab === 'api' && id === provider, { tab: 'api', provider: id }),
+      )}
+      {settingsGroups.map(({ title, pages }) => [
+        <h4 key={title} className={styles.group}>
+          {title}
+        </h4>,
+        ...pages.map(({ tab, label, icon }) => entry(label, icon, tab === place.tab, { tab })),
+      ])}
+    </>
+  );
+  const title = (
+    <span className={styles.title}>
+      <Settings aria-hidden />
+      系统设置
+    </span>
+  );
+  return (
+    <GlobalModal {...{ open, onClose, title, nav }} width={960} height={640} scrimClosable={false}>
+      <div key={place.tab === 'api' ? `api-${provider}` : place.tab} className={styles.page}>
+        {place.tab === 'api' ? keyPages[provider] : Page && <Page />}
+      </div>
+    </GlobalModal>
+  );
+}

@@ -1,0 +1,56 @@
+import { practiceKey } from '@sandbox/site/state';
+import { expect, test } from 'vitest';
+import { button, logIn, screenshot, setFault, switchTheme } from './steps';
+import { openStudio } from './studio';
+
+test('a login brings its key; a typed key is proven first, and outlives the next login', async () => {
+  const studio = await openStudio();
+  const { page } = studio;
+  const shows = (text: string) => page.getByText(text).first().waitFor();
+  async function logOut() {
+    await page.getByTitle('用户信息').click();
+    await page.getByRole('menuitem', { name: '退出登录' }).click();
+  }
+
+  await setFault(studio, { path: '/v1/models', kind: 'refuse', times: 1 });
+  await logIn(studio);
+  await button(studio, '立即配置').click();
+  await shows('尚未配置');
+  await page.keyboard.press('Escape');
+  await logOut();
+  await logIn(studio);
+  await button(studio, '设置').click();
+  await shows('当前使用：账户令牌「初始令牌」');
+  await screenshot(studio, 'settings-1');
+
+  await page.getByText('手动输入', { exact: true }).click();
+  await page.getByLabel('API Key').fill('sk-unknown');
+  await button(studio, '保存 Key').click();
+  await shows('无法保存');
+  await page.getByLabel('API Key').fill(practiceKey);
+  await button(studio, '保存 Key').click();
+  await shows('已保存并验证通过');
+
+  await button(studio, '火山方舟').click();
+  await page.getByText('海外（BytePlus）', { exact: true }).click();
+  await page.getByLabel('API Key').fill(practiceKey);
+  await button(studio, '测试').click();
+  await shows('已检测到 Seedance 能力');
+  await screenshot(studio, 'settings-2');
+  await switchTheme(studio, 'light');
+  await button(studio, '主题').click();
+  await screenshot(studio, 'settings-3');
+  await button(studio, '新建自定义主题').click();
+  await button(studio, '深色').click();
+  await screenshot(studio, 'settings-4');
+  await button(studio, '完成').click();
+  await button(studio, '官方 API').click();
+  await page.keyboard.press('Escape');
+
+  await logOut();
+  await studio.restart();
+  await logIn(studio);
+  await button(studio, '设置').click();
+  await shows('当前使用：手动 sk-…tice');
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(practiceKey);
+});
