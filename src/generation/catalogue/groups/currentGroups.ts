@@ -1,0 +1,43 @@
+import { getCurrentConfigs } from '@/platform/features/currentConfigs';
+import { applyModelGroupsPatch, isBuiltInGroupId, type PatchedGroups } from './applyPatch';
+import type { ShownGroup } from './builtInGroups';
+import { parseModelGroupsPatch } from './parsePatch';
+
+/** Where a model stands in the pickers. */
+export interface ModelGroupRef {
+  groupId: string;
+  label: string;
+  description?: string;
+  modelDescription?: string;
+  groupRank: number;
+  versionRank: number;
+}
+
+function indexGroups(groups: readonly ShownGroup[]): ReadonlyMap<string, ModelGroupRef> {
+  return new Map(
+    groups.flatMap(({ id: groupId, name: label, description, versions }, groupRank) =>
+      versions.map(({ id, description: modelDescription }, versionRank) => [
+        id,
+        { groupId, label, description, modelDescription, groupRank, versionRank },
+      ]),
+    ),
+  );
+}
+
+let current: (PatchedGroups & { from: unknown; index: ReadonlyMap<string, ModelGroupRef> }) | undefined;
+
+function patched() {
+  const from = getCurrentConfigs()['model.groups'];
+  if (!current || current.from !== from) {
+    const applied = applyModelGroupsPatch(parseModelGroupsPatch(from, isBuiltInGroupId));
+    current = { ...applied, from, index: indexGroups(applied.groups) };
+  }
+  return current;
+}
+
+/** The groups as the back end has arranged them: the same record until it delivers another patch. */
+export const getPatchedGroups = (): PatchedGroups => patched();
+
+export const getPatchHiddenModelIds = () => patched().hiddenModelIds;
+
+export const buildModelGroupIndex = () => patched().index;

@@ -1,0 +1,32 @@
+import { settingsKeys, writeJsonSetting } from '@/common/settings';
+import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { readUserHiddenModelIds } from '../settings/savedSettings';
+import { pickTexts } from '../settings/valuePickers';
+import { getPatchHiddenModelIds } from './currentGroups';
+
+/** What the user or the back end has hidden. */
+export const getHiddenModelIds = (): ReadonlySet<string> =>
+  new Set([...readUserHiddenModelIds(), ...getPatchHiddenModelIds()]);
+
+export const isModelVisible = (modelId: string, hiddenIds: ReadonlySet<string>) => !hiddenIds.has(modelId);
+
+export function writeUserHiddenModelIds(modelIds: readonly string[]): void {
+  const sorted = pickTexts(modelIds).sort();
+  writeJsonSetting(settingsKeys.hiddenModelIds, sorted);
+  sendWindowEvent('orvex:model-visibility-change', sorted);
+}
+
+/** Tells the user's hidden models whenever this window or another one changes them. Answers how to stop. */
+export function subscribeModelVisibility(listener: (hiddenIds: string[]) => void): () => void {
+  const stop = onWindowEvent('orvex:model-visibility-change', ids =>
+    listener(ids ? pickTexts(ids).sort() : readUserHiddenModelIds()),
+  );
+  const onStorage = ({ key }: StorageEvent) => {
+    if (key === null || key === settingsKeys.hiddenModelIds) listener(readUserHiddenModelIds());
+  };
+  window.addEventListener('storage', onStorage);
+  return () => {
+    stop();
+    window.removeEventListener('storage', onStorage);
+  };
+}

@@ -1,0 +1,73 @@
+/** Which model a node is judged by. */
+import { isSourceEditTask } from '@/canvas/model/newNodeData';
+import { type CanvasNodeData, isWorkbenchKind, type NodeMode } from '@/canvas/model/records';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { supportedParloModelIds } from '@/models/definitions/makerChannel';
+import { buildModelGroupIndex } from '../catalogue/groups/currentGroups';
+import { getHiddenModelIds } from '../catalogue/groups/visibility';
+import { type CatalogModel, generateModelsFromConfig, getCatalogModel } from '../catalogue/modelCatalog';
+import { type AcceptedKinds, contextOfModel, getModelAcceptedKinds } from './referenceLimits';
+
+/** A node that was generated, or that waits to be. */
+export const isGenerationNode = (data: CanvasNodeData): boolean =>
+  !isWorkbenchKind(data.nodeKind) &&
+  !!(data.configNode || data.workbenchHost || data.workbenchModel || data.apiModel);
+
+/** Nodes of earlier versions and uploads don't say their mode. */
+export function getNodeMode({ mode, video, audio, apiModel }: CanvasNodeData): NodeMode {
+  return mode ?? (video ? 'VIDEO' : audio ? 'AUDIO' : (getCatalogModel(apiModel)?.mode ?? 'IMAGE'));
+}
+
+/** The task of a node that was made to edit or extend one video. */
+export const getPinnedTaskType = ({ workbenchTaskType }: CanvasNodeData) =>
+  isSourceEditTask(workbenchTaskType) ? (workbenchTaskType as TaskType) : undefined;
+
+export interface RankOptions {
+  /** Only models that can do this; there may be none. */
+  pinnedTaskType?: TaskType;
+  /** Ignored where it would leave no model. */
+  allowedModelIds?: ReadonlySet<string>;
+  hiddenModelIds?: ReadonlySet<string>;
+}
+
+/** The filtered list, unless that is empty. */
+function preferring(models: CatalogModel[], isPreferred: (model: CatalogModel) => unknown) {
+  const preferred = models.filter(isPreferred);
+  return preferred.length > 0 ? preferred : models;
+}
+
+/** The models that a node of this mode is offered, in the order of the pickers. */
+export function rankModelsForMode(
+  mode: NodeMode,
+  models: readonly CatalogModel[],
+  { pinnedTaskType, allowedModelIds, hiddenModelIds = getHiddenModelIds() }: RankOptions = {},
+): CatalogModel[] {
+  const index = buildModelGroupIndex();
+  const offered = preferring(
+    models.filter(model => model.mode === mode && !model.config.hidden),
+    ({ id, providers }) =>
+      providers.parlo && (index.has(id) || supportedParloModelIds.has(id)) && !hiddenModelIds.has(id),
+  ).filter(({ capabilities }) => !pinnedTaskType || capabilities.includes(pinnedTaskType));
+  return preferring(offered, ({ id }) => allowedModelIds?.has(id)).sort((a, b) => {
+    const [first, second] = [index.get(a.id), index.get(b.id)];
+    if (!first || !second) return Number(!first) - Number(!second);
+    return first.groupRank - second.groupRank || first.versionRank - second.versionRank;
+  });
+}
+
+/** Where no model decides, no connection is refused. */
+const everyKind: AcceptedKinds = { image: true, video: true, audio: true };
+
+export function getNodeAcceptedKinds(data: CanvasNodeData): {
+  kinds: AcceptedKinds;
+  modelName: string | null;
+} {
+  const mode = getNodeMode(data);
+  const pinnedTaskType = getPinnedTaskType(data);
+  const ranked =
+    mode === 'TEXT' ? [] : rankModelsForMode(mode, generateModelsFromConfig(), { pinnedTaskType });
+  const own = getCatalogModel(data.workbenchModel || data.apiModel);
+  const model = ranked.find(({ id }) => id === own?.id) ?? ranked[0];
+  if (!model) return { kinds: everyKind, modelName: null };
+  return { kinds: getModelAcceptedKinds(model.capabilities, contextOfModel(model)), modelName: model.name };
+}
