@@ -43,6 +43,7 @@ export const settingsKeys = {
   installId: 'orvex_install_id',
   keepLogin: 'corvane_keep_login',
   login: 'corvane_auth',
+  mentionLayout: 'orvex_mention_layout',
   missedWrites: 'orvex_missed_writes',
   modelDurations: 'orvex_model_durations',
   modelSettingsSchema: 'corvane_bottom_bar_settings_schema',

@@ -1,4 +1,5 @@
 import { createSeams } from '@/common/seams';
+import type { LibraryFolders } from './mentions/records';
 
 export interface ClientPoint {
   clientX: number;
@@ -6,6 +7,8 @@ export interface ClientPoint {
 }
 
 interface ViewNeighbours {
+  /** The folders and custom categories of the asset library, for the mention picker. */
+  readLibraryFolders(): LibraryFolders;
   /** The console hears of every selection that the hand makes, and whether it adds to the one before. */
   updateControlPanelVisibility(additive: boolean, count: number): void;
   /** The card on top of a deck; for any other node, the node itself. */
@@ -25,6 +28,7 @@ interface ViewNeighbours {
 export const { neighbours: viewNeighbours, connect: connectViewNeighbours } = createSeams<ViewNeighbours>(
   'canvas/view',
   {
+    readLibraryFolders: () => ({ folders: [], folderAssignment: {}, categories: [], categoryAssignment: {} }),
     updateControlPanelVisibility() {},
     resolveDeckFaceNode: nodeId => nodeId,
     onPaneContextMenu() {},

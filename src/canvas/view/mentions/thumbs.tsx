@@ -1,0 +1,71 @@
+import { AudioLines, FileText, Image, Video } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { smallPictures } from '@/storage/media/smallPictures';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { thumbnailManager } from '@/storage/services';
+import styles from './picker.module.css';
+
+/** What `find` answers for the address: undefined while it looks. */
+function useFound(url: string | undefined, find: (url: string) => Promise<string | null>) {
+  const [found, setFound] = useState<{ url: string; value: string | null }>();
+  useEffect(() => {
+    if (!url) return;
+    let isCurrent = true;
+    void find(url)
+      .catch(() => null)
+      .then(value => isCurrent && setFound({ url, value }));
+    return () => {
+      isCurrent = false;
+    };
+  }, [url, find]);
+  if (!url) return null;
+  return found?.url === url ? found.value : undefined;
+}
+
+const findPoster = (url: string) => thumbnailManager.getThumbnail(url);
+
+export function useVideoPoster(url: string | undefined) {
+  const poster = useFound(url, findPoster);
+  if (poster) return { poster, status: 'ready' } as const;
+  return { poster: undefined, status: poster === null ? 'none' : 'loading' } as const;
+}
+
+export function AssetImageThumb({ url }: { url: string | undefined }) {
+  const small = useFound(url, smallPictures.find);
+  const src = useDisplayMediaUrl(small ?? (url && smallPictures.peek(url)));
+  const [failed, setFailed] = useState<string>();
+  if (!src || src === failed) return <Image className={styles.icon} />;
+  return <img className={styles.media} src={src} alt="" draggable={false} onError={() => setFailed(src)} />;
+}
+
+export function VideoThumb({ url }: { url: string | undefined }) {
+  const { poster, status } = useVideoPoster(url);
+  const src = useDisplayMediaUrl(status === 'none' ? url : undefined);
+  const [failed, setFailed] = useState<string>();
+  if (poster) return <img className={styles.media} src={poster} alt="" draggable={false} />;
+  if (!src || src === failed) return <Video className={styles.icon} />;
+  return (
+    <video
+      className={styles.media}
+      src={src}
+      muted
+      playsInline
+      preload="metadata"
+      // Metadata alone shows no frame.
+      onLoadedMetadata={({ currentTarget }) => {
+        currentTarget.currentTime = Math.min(0.1, currentTarget.duration);
+      }}
+      onError={() => setFailed(src)}
+    />
+  );
+}
+
+const pictureAddress = /^data:image\/|\.(png|jpe?g|webp|avif|gif)([?#]|$)/i;
+
+/** Fills its box with the medium, or with the icon of its kind. A video may be given by its poster. */
+export function MediaThumb({ kind, url }: { kind: string | undefined; url: string | undefined }) {
+  if (kind === 'audio') return <AudioLines className={styles.icon} />;
+  if (kind === 'text') return <FileText className={styles.icon} />;
+  const isFilm = kind === 'video' && !pictureAddress.test(url ?? '');
+  return isFilm ? <VideoThumb url={url} /> : <AssetImageThumb url={url} />;
+}

@@ -1,0 +1,164 @@
+import { type KeyboardEvent, useRef } from 'react';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { MentionPicker } from '@/canvas/view/mentions/MentionPicker';
+import type { MentionCanvasItem, PickerAsset } from '@/canvas/view/mentions/records';
+import { unnamedAsset } from '@/generation/shots/storyboard';
+import { CommandPicker } from '../commands/CommandPicker';
+import type { PickerCommand } from '../commands/commands';
+import { focusPromptAt, placePromptCaret } from '../editor/mirror';
+import { PromptRichEditor, type PromptRichEditorProps } from '../editor/PromptRichEditor';
+import {
+  movePromptToken,
+  type PromptEdit,
+  removePromptToken,
+  removeSlashCommand,
+  replaceRange,
+} from '../text/edits';
+import type { PromptToken } from '../text/tokens';
+import { findMentionTrigger, findSlashTrigger } from '../text/triggers';
+import { useMentionChips } from './mentionChips';
+import { usePickerCall } from './usePickerCall';
+
+export type MentionPick<Asset, Item> = { asset: Asset; item?: never } | { item: Item; asset?: never };
+
+export interface FieldMentions<Asset, Item> {
+  assets: readonly Asset[];
+  /** Those of the assets that the picker offers; all by default. */
+  pickerAssets?: readonly Asset[];
+  canvasItems?: readonly Item[];
+  /** When typing opens the picker. */
+  findTrigger?: typeof findMentionTrigger;
+  /** Asked before a pick enters the prompt. False refuses it. */
+  onPick?(pick: MentionPick<Asset, Item>, replaced: PromptToken | undefined): boolean;
+  /** How a pick is written; bound to its id by default. */
+  write?(name: string, id: string, alias?: string): string;
+}
+
+type EditorProps = Pick<
+  PromptRichEditorProps,
+  | 'prompt'
+  | 'tokens'
+  | 'label'
+  | 'placeholder'
+  | 'className'
+  | 'contentClassName'
+  | 'leadingChip'
+  | 'onContextMenu'
+>;
+
+interface PromptFieldProps<Asset, Item, Command> extends EditorProps {
+  inputRef?: PromptRichEditorProps['inputRef'];
+  /** Without them an at sign is only text. */
+  mentions?: FieldMentions<Asset, Item>;
+  /** Without them a slash is only text. */
+  commands?: readonly Command[];
+  singleLine?: boolean;
+  onChange(prompt: string): void;
+  onCommand?(command: Command): void;
+  /** Enter; Shift+Enter then breaks the line. */
+  onSubmit?(): void;
+  /** Backspace with nothing before the caret, where the leading chip stands. */
+  onRemoveLeading?(): void;
+}
+
+const none: readonly never[] = [];
+
+/** The prompt editor with its pickers and all that can be done to its chips. Its host only keeps the text. */
+export function PromptField<
+  Asset extends PickerAsset,
+  Item extends MentionCanvasItem,
+  Command extends PickerCommand,
+>(props: PromptFieldProps<Asset, Item, Command>) {
+  const { prompt, tokens, mentions, commands, singleLine, onChange, onSubmit } = props;
+  const ownRef = useRef<HTMLTextAreaElement>(null);
+  const inputRef = props.inputRef ?? ownRef;
+  const chips = useMentionChips(mentions?.assets ?? none, mentions?.canvasItems ?? none);
+  const { call, open, close, select } = usePickerCall(prompt, inputRef);
+
+  function type(typed: string, caret: number) {
+    const text = singleLine ? typed.replaceAll('\n', ' ') : typed;
+    onChange(text);
+    const command = commands && findSlashTrigger(text, caret);
+    const mention = mentions && (mentions.findTrigger ?? findMentionTrigger)(text, caret);
+    const trigger = command ?? mention;
+    // Only the sign itself opens a picker: after Escape the user writes on in peace, and Enter is Enter.
+    const isCalled =
+      trigger && (trigger.start === call?.start || trigger.start >= prompt.length - text.length + caret);
+    if (isCalled) open({ ...trigger, kind: command ? 'command' : 'mention', prompt: text });
+    else close();
+  }
+
+  function edit({ value, cursorPosition }: PromptEdit) {
+    close();
+    if (value === prompt) return focusPromptAt(inputRef.current, cursorPosition);
+    placePromptCaret(inputRef.current, cursorPosition);
+    onChange(value);
+  }
+
+  function mention(pick: MentionPick<Asset, Item>) {
+    if (!call || !mentions) return;
+    const replaced = tokens.find(token => token.isMention && token.start === call.start);
+    if (mentions.onPick?.(pick, replaced) === false) return close();
+    const { name, id } = pick.asset ?? pick.item;
+    const text = (mentions.write ?? boundMentionText)(name || unnamedAsset, id, call.alias);
+    const end = prompt[call.end] === ' ' ? call.end + 1 : call.end;
+    edit(replaceRange(prompt, { start: call.start, end }, `${text} `));
+  }
+
+  function exchangeMention({ start, end, mentionName = '', mentionAlias }: PromptToken) {
+    focusPromptAt(inputRef.current, end);
+    open({ kind: 'mention', prompt, start, end, filter: mentionName, alias: mentionAlias });
+  }
+
+  function moveMention(index: number, offset: number) {
+    const token = tokens.filter(({ isMention }) => isMention)[index];
+    if (token) edit(movePromptToken(prompt, token, offset));
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const isAtStart = inputRef.current?.selectionStart === 0 && getSelection()?.isCollapsed;
+    if (event.key === 'Backspace' && isAtStart && !event.repeat) props.onRemoveLeading?.();
+    const submits = onSubmit && !event.shiftKey;
+    if (event.key !== 'Enter' || !(submits || singleLine)) return;
+    event.preventDefault();
+    if (submits && !event.repeat) onSubmit();
+  }
+
+  const remove = (token: PromptToken) => edit(removePromptToken(prompt, token));
+  const picker = call && { ...call, onSelectedIndexChange: select, onClose: close };
+  return (
+    <>
+      <PromptRichEditor
+        {...props}
+        {...chips}
+        inputRef={inputRef}
+        pickerOpen={call !== undefined}
+        onPromptChange={type}
+        onKeyDown={onKeyDown}
+        onMentionClick={mentions && exchangeMention}
+        onMentionRemove={remove}
+        onCapsuleRemove={remove}
+        onMentionReorder={moveMention}
+      />
+      {mentions && picker?.kind === 'mention' && (
+        <MentionPicker
+          {...picker}
+          assets={mentions.pickerAssets ?? mentions.assets}
+          canvasItems={mentions.canvasItems}
+          onSelect={asset => mention({ asset })}
+          onCanvasSelect={item => mention({ item })}
+        />
+      )}
+      {commands && picker?.kind === 'command' && (
+        <CommandPicker
+          {...picker}
+          commands={commands}
+          onSelect={command => {
+            edit(removeSlashCommand(prompt, picker));
+            props.onCommand?.(command);
+          }}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,17 @@
+import { isComposingKey } from '@/kit/keys';
+
+/** Takes the keys of undo and redo that are pressed inside an element that matches `root`. Answers how to stop. */
+export function listenToUndoKeys(root: string, history: { undo(): void; redo(): void }): () => void {
+  function take(event: KeyboardEvent) {
+    const { target, ctrlKey, metaKey, altKey, shiftKey } = event;
+    if (event.defaultPrevented || isComposingKey(event) || !(ctrlKey || metaKey) || altKey) return;
+    const key = event.key.toLowerCase();
+    if ((key !== 'z' && key !== 'y') || !(target instanceof Element && target.closest(root))) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (key === 'z' && !shiftKey) history.undo();
+    else history.redo();
+  }
+  document.addEventListener('keydown', take, true);
+  return () => document.removeEventListener('keydown', take, true);
+}
