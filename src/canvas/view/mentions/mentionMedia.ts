@@ -13,5 +13,5 @@ export function getMentionMedia(data: Partial<CanvasNodeData>): MentionMedia {
   if (audio) return { kind: 'audio' };
   const imageUrl =
     images?.[selectedImageIndex] || images?.[0] || (image && (thumbnail || image)) || panoramaCover;
-  return imageUrl ? { kind: 'image', imageUrl } : { kind: 'other' };
+  return imageUrl && typeof imageUrl === 'string' ? { kind: 'image', imageUrl } : { kind: 'other' };
 }

@@ -19,7 +19,7 @@ import { findMentionTrigger, findSlashTrigger } from '../text/triggers';
 import { useMentionChips } from './mentionChips';
 import { usePickerCall } from './usePickerCall';
 
-export type MentionPick<Asset, Item> = { asset: Asset; item?: never } | { item: Item; asset?: never };
+export type MentionPick<Asset, Item> = { asset: Asset } | { item: Item };
 
 export interface FieldMentions<Asset, Item> {
   assets: readonly Asset[];
@@ -99,7 +99,7 @@ export function PromptField<
     if (!call || !mentions) return;
     const replaced = tokens.find(token => token.isMention && token.start === call.start);
     if (mentions.onPick?.(pick, replaced) === false) return close();
-    const { name, id } = pick.asset ?? pick.item;
+    const { name, id } = 'asset' in pick ? pick.asset : pick.item;
     const text = (mentions.write ?? boundMentionText)(name || unnamedAsset, id, call.alias);
     const end = prompt[call.end] === ' ' ? call.end + 1 : call.end;
     edit(replaceRange(prompt, { start: call.start, end }, `${text} `));
