@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import { quotaPerUnit } from '@/models/contract/quota';
 import { checkBody, Refusal } from './refusal';
 import { createRouter, json, type SandboxReply, type SandboxRequest } from './router';
 import type { SandboxContext } from './server';
@@ -41,7 +42,7 @@ async function readBody(request: SandboxRequest): Promise<unknown> {
  * Where model routes register their submissions. Key, body and references are checked the same way for all, and
  * `POST /v1/quote` prices each of them from the body that the run would send.
  */
-export function createSubmissions({ router, media, objects }: SandboxContext) {
+export function createSubmissions({ router, media, objects, site }: SandboxContext) {
   const quotes = createRouter();
 
   function checkReference(reference: string, place: number, { origin }: SandboxRequest) {
@@ -56,6 +57,16 @@ export function createSubmissions({ router, media, objects }: SandboxContext) {
       ? media.has(path.slice('/media/'.length))
       : objects.has(decodeURIComponent(path.replace(/^\/storage\//, '')));
     if (!found) throw new Refusal(`${name}: nothing stands at ${path}`);
+  }
+
+  /** Practice money never runs out: an empty account stays at nothing. A key without an account pays nothing. */
+  function charge(key: string, amount: number) {
+    const { userId } = site.apiKeys.find(known => known.key === key) ?? {};
+    const user = site.users.find(({ id }) => id === userId);
+    if (!user) return;
+    const quota = Math.round(amount * quotaPerUnit);
+    user.quota = Math.max(0, user.quota - quota);
+    user.used_quota += quota;
   }
 
   router.on('POST /v1/quote', async request => {
@@ -73,11 +84,13 @@ export function createSubmissions({ router, media, objects }: SandboxContext) {
       checkBody(typeof schema === 'function' ? schema(request) : schema, body);
 
     router.on(route, async request => {
-      requireKey(request, keyInQuery);
+      const key = requireKey(request, keyInQuery);
       const body = check(request, await readBody(request));
       const given = references?.(body).filter(reference => reference !== undefined) ?? [];
       for (const [place, reference] of given.entries()) checkReference(reference, place, request);
-      return answer(body, request);
+      const reply = await answer(body, request);
+      if ((reply.status ?? 200) < 400) charge(key, price(body, request));
+      return reply;
     });
     quotes.on(route, request => {
       const amount = price(check(request, request.json()), request);

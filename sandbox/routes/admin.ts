@@ -1,16 +1,22 @@
-import { defaultFeatureConfigs } from '@/platform/features/defaults';
+import { defaultFeatureConfigs, type FeatureConfigs } from '@/platform/features/defaults';
 import { json } from '../router';
 import type { SandboxContext } from '../server';
 import { isSignedAs } from '../signature';
 import { succeed } from '../site/access';
 import { adminFailure, createAdminAccess } from '../site/adminAccess';
 
+/** The sandbox offers every provider, and switches on whatever it can serve. */
+const switchedOn: Partial<FeatureConfigs> = {
+  'bottombar.providers.allowed': ['parlo', 'tavrel', 'volcengine', 'alibaba'],
+  'priceQuote.enabled': true,
+};
+
 /** The product's admin back end: feature configurations, users, and the reports of installations. */
 export function addAdminRoutes({ router, site }: SandboxContext): void {
   const { signed } = createAdminAccess(site);
 
   router.on('GET /api/feature-configs', () =>
-    json({ success: true, configs: { ...defaultFeatureConfigs, ...site.featureConfigs } }),
+    json({ success: true, configs: { ...defaultFeatureConfigs, ...switchedOn, ...site.featureConfigs } }),
   );
 
   for (const name of ['sync', 'update-email']) {

@@ -13,6 +13,7 @@ import { addModelRoutes } from './models';
 import { addObjectStorageRoutes } from './objectStorage';
 import { addPageRoutes } from './page';
 import { addPaymentRoutes } from './payments';
+import { addPriceRoutes } from './prices';
 import { addProjectReportRoutes } from './projectReports';
 
 /** Every group of routes; each service that the studio calls has its own module beside this one. */
@@ -24,6 +25,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addContactRoutes,
   addKeyProbeRoutes,
   addPaymentRoutes,
+  addPriceRoutes,
   addAdminRoutes,
   addProjectReportRoutes,
   addCloudStoreRoutes,

@@ -48,6 +48,8 @@ export interface GenerationNeighbours {
   settleNodeTaskTelemetry(resultId: string, outcome: TaskOutcome): void;
   /** Ends every open task of a node. */
   settleOwnerTaskTelemetry(nodeId: string, outcome: TaskOutcome): void;
+  /** Adds what the user did in a panel to the usage statistics. */
+  trackEvent(name: string, fields: Record<string, unknown>): void;
 
   /** Keeps a report that could not be delivered, to send it to this path of the admin back end later. */
   enqueueReport(path: string, report: { generation_ref: string }, failure: DeliveryFailure): void;
@@ -61,6 +63,7 @@ const nobody: GenerationNeighbours = {
   latestTaskUidFor: () => undefined,
   settleNodeTaskTelemetry: () => {},
   settleOwnerTaskTelemetry: () => {},
+  trackEvent: () => {},
   enqueueReport: () => {},
   refreshCreditsSilently: () => {},
 };

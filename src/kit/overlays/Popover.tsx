@@ -12,7 +12,7 @@ export interface PopoverProps {
   onClose: () => void;
   anchorEl: Element | null;
   placement?: Placement;
-  align?: 'start' | 'center';
+  align?: 'start' | 'center' | 'end';
   /** False draws the popover in place instead of in the document body. */
   portal?: boolean;
   zIndex?: number;

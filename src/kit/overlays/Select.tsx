@@ -26,7 +26,7 @@ export interface SelectProps<Value extends string = string> {
   id?: string;
   title?: string;
   placement?: Placement;
-  emptyLabel?: string;
+  emptyLabel?: ReactNode;
   popoverGroup?: string;
   zIndex?: number;
   'aria-label'?: string;

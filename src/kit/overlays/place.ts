@@ -35,9 +35,13 @@ export function placePopover(
     align,
     gap,
     bounds,
-  }: { placement: Placement; align: 'start' | 'center'; gap: number; bounds?: Edges },
+  }: { placement: Placement; align: 'start' | 'center' | 'end'; gap: number; bounds?: Edges },
 ): Position {
-  const alignedLeft = align === 'center' ? (anchor.left + anchor.right - width) / 2 : anchor.left;
+  const alignedLeft = {
+    start: anchor.left,
+    center: (anchor.left + anchor.right - width) / 2,
+    end: anchor.right - width,
+  }[align];
   const wanted = {
     bottom: { left: alignedLeft, top: anchor.bottom + gap },
     top: { left: alignedLeft, top: anchor.top - gap - height },

@@ -1,0 +1,37 @@
+import { Select, type SelectOption } from '@/kit/overlays/Select';
+import type { ChannelGroup } from '../catalogue/groups/imageModelLists';
+
+export interface ChannelPickerProps {
+  groups: readonly ChannelGroup[];
+  /** The selected model's id. */
+  value: string | undefined;
+  onChange: (modelId: string) => void;
+  className?: string;
+}
+
+const noModels = (
+  <>
+    暂无可用的图生图模型。
+    <br />
+    请到「设置 · 模型显示」检查全能图片G / 香蕉Pro 是否被隐藏。
+  </>
+);
+
+/** Where a tool lets the user choose the image model that it runs on. */
+export function ChannelPicker({ groups, ...field }: ChannelPickerProps) {
+  const options = groups
+    .filter(group => group.options.length > 0)
+    .flatMap(({ label, options }): SelectOption[] => [
+      { value: `group:${label}`, label, header: true },
+      ...options.map(({ id, name }) => ({ value: id, label: name, triggerLabel: `${label} · ${name}` })),
+    ]);
+  return (
+    <Select
+      {...field}
+      aria-label="生成通道"
+      options={options}
+      placeholder={options.length > 0 ? '选择生成通道' : '暂无可用模型'}
+      emptyLabel={noModels}
+    />
+  );
+}

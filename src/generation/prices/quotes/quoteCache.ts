@@ -1,0 +1,57 @@
+import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { isRecord } from '@/common/isRecord';
+import type { QuoteRequest } from '@/models/contract/videoAdapter';
+import type { Quote } from './records';
+import { type QuoteAnswer, requestPriceQuote } from './requestPriceQuote';
+
+const lifetimeMs = 5 * 60_000;
+const maxEntries = 200;
+
+/** The same text for equal requests, in whatever order their fields were set. */
+export const quoteRequestKey = (request: QuoteRequest): string =>
+  JSON.stringify(request, (_, value: unknown) =>
+    isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value,
+  );
+
+export interface QuoteCache {
+  /** Panels that price the same request share one call. */
+  lookUp(request: QuoteRequest): Promise<Quote | undefined>;
+  /** The final answer, when there is one: its `result` is missing where the gateway has no price. */
+  settled(request: QuoteRequest): QuoteAnswer | undefined;
+}
+
+export function createQuoteCache(
+  ask: (request: QuoteRequest) => Promise<QuoteAnswer>,
+  /** Who is asked, and as whom: another key or gateway has other prices. */
+  account: () => string,
+): QuoteCache {
+  const entries = new Map<string, { at: number; answer: Promise<QuoteAnswer>; settled?: QuoteAnswer }>();
+  const keyOf = (request: QuoteRequest) => `${account()}\n${quoteRequestKey(request)}`;
+
+  function fresh(key: string) {
+    const entry = entries.get(key);
+    if (entry && Date.now() - entry.at < lifetimeMs) return entry;
+    entries.delete(key);
+    return undefined;
+  }
+
+  return {
+    async lookUp(request) {
+      const key = keyOf(request);
+      const entry = fresh(key) ?? { at: Date.now(), answer: ask(request) };
+      entries.set(key, entry);
+      const [oldest = ''] = entries.keys();
+      if (entries.size > maxEntries) entries.delete(oldest);
+      const answer = await entry.answer;
+      if (answer.cacheable) entry.settled = answer;
+      else if (entries.get(key) === entry) entries.delete(key);
+      return answer.result;
+    },
+    settled: request => fresh(keyOf(request))?.settled,
+  };
+}
+
+export const quoteCache = createQuoteCache(
+  requestPriceQuote,
+  () => `${getParloEndpoint()}\n${getParloApiKey()}`,
+);
