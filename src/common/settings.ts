@@ -55,6 +55,7 @@ export const settingsKeys = {
   parloTokenList: 'parlo_token_list',
   priceTable: 'corvane_frame_price',
   projectsIndex: 'orvex_projects_index',
+  promptFocusWidth: 'orvex_prompt_focus_width',
   rememberedUsername: 'corvane_remember_username',
   storageSettings: 'corvane_settings',
   tavrelEndpoint: 'tavrel_api_endpoint',

@@ -1,10 +1,11 @@
-import { type KeyboardEvent, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { MentionPicker } from '@/canvas/view/mentions/MentionPicker';
 import type { MentionCanvasItem, PickerAsset } from '@/canvas/view/mentions/records';
 import { unnamedAsset } from '@/generation/shots/storyboard';
 import { CommandPicker } from '../commands/CommandPicker';
 import type { PickerCommand } from '../commands/commands';
+import { readSelectionOffsets } from '../editor/caret';
 import { focusPromptAt, placePromptCaret } from '../editor/mirror';
 import { PromptRichEditor, type PromptRichEditorProps } from '../editor/PromptRichEditor';
 import {
@@ -17,6 +18,7 @@ import {
 import type { PromptToken } from '../text/tokens';
 import { findMentionTrigger, findSlashTrigger } from '../text/triggers';
 import { useMentionChips } from './mentionChips';
+import { type MenuCall, PromptContextMenu } from './PromptContextMenu';
 import { usePickerCall } from './usePickerCall';
 
 export type MentionPick<Asset, Item> = { asset: Asset } | { item: Item };
@@ -36,14 +38,7 @@ export interface FieldMentions<Asset, Item> {
 
 type EditorProps = Pick<
   PromptRichEditorProps,
-  | 'prompt'
-  | 'tokens'
-  | 'label'
-  | 'placeholder'
-  | 'className'
-  | 'contentClassName'
-  | 'leadingChip'
-  | 'onContextMenu'
+  'prompt' | 'tokens' | 'label' | 'placeholder' | 'className' | 'contentClassName' | 'leadingChip'
 >;
 
 interface PromptFieldProps<Asset, Item, Command> extends EditorProps {
@@ -74,6 +69,7 @@ export function PromptField<
   const inputRef = props.inputRef ?? ownRef;
   const chips = useMentionChips(mentions?.assets ?? none, mentions?.canvasItems ?? none);
   const { call, open, close, select } = usePickerCall(prompt, inputRef);
+  const [menu, setMenu] = useState<MenuCall>();
 
   function type(typed: string, caret: number) {
     const text = singleLine ? typed.replaceAll('\n', ' ') : typed;
@@ -124,6 +120,16 @@ export function PromptField<
     if (submits && !event.repeat) onSubmit();
   }
 
+  function openMenu(event: MouseEvent) {
+    event.preventDefault();
+    event.stopPropagation();
+    const selection = readSelectionOffsets(event.currentTarget) ?? {
+      start: prompt.length,
+      end: prompt.length,
+    };
+    setMenu({ x: event.clientX, y: event.clientY, selection });
+  }
+
   const remove = (token: PromptToken) => edit(removePromptToken(prompt, token));
   const picker = call && { ...call, onSelectedIndexChange: select, onClose: close };
   return (
@@ -135,6 +141,7 @@ export function PromptField<
         pickerOpen={call !== undefined}
         onPromptChange={type}
         onKeyDown={onKeyDown}
+        onContextMenu={openMenu}
         onMentionClick={mentions && exchangeMention}
         onMentionRemove={remove}
         onCapsuleRemove={remove}
@@ -158,6 +165,9 @@ export function PromptField<
             props.onCommand?.(command);
           }}
         />
+      )}
+      {menu && (
+        <PromptContextMenu {...menu} prompt={prompt} onEdit={edit} onClose={() => setMenu(undefined)} />
       )}
     </>
   );

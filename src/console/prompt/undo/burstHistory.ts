@@ -1,4 +1,5 @@
 import type { UndoAvailability } from '@/canvas/model/events';
+import { isEqual } from '@/canvas/model/plainValues';
 
 export interface UndoStacks<Snapshot> {
   past: Snapshot[];
@@ -35,14 +36,6 @@ export interface BurstHistory extends Readonly<UndoAvailability> {
 const burstMs = 500;
 const mostSteps = 80;
 
-/** Equal whatever the order of keys, and whether a field is absent or undefined. */
-function isSame(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true;
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false;
-  const keys = new Set([...Object.keys(a), ...Object.keys(b)]);
-  return [...keys].every(key => isSame(Reflect.get(a, key), Reflect.get(b, key)));
-}
-
 /** Undo and redo over snapshots, in which changes that follow each other quickly make one step. */
 export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapshot>): BurstHistory {
   const { read, apply, stacks = { past: [], future: [] }, armMs = 600, settleMs = 0, onActivity } = options;
@@ -64,7 +57,7 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
   }
 
   function publish(action?: HistoryAction) {
-    if (!isSame(published, availability())) {
+    if (!isEqual(published, availability())) {
       published = availability();
       options.onAvailability?.(published);
     }
@@ -84,7 +77,7 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
 
   function commit() {
     if (burst === undefined) return;
-    if (!isSame(baseline, read())) {
+    if (!isEqual(baseline, read())) {
       push(stacks.past, baseline);
       stacks.future.length = 0;
     }
@@ -120,7 +113,7 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
       if (!isArmed || isApplying) return;
       if (Date.now() < settledAt) return rebase();
       const live = read();
-      if (isSame(lastSeen, live)) return;
+      if (isEqual(lastSeen, live)) return;
       lastSeen = live;
       const begins = burst === undefined;
       clearTimeout(burst);

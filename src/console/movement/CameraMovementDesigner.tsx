@@ -1,0 +1,92 @@
+import { Video } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { applyMovementSelection, movementSelectionOfShot } from '@/generation/shots/movementSelection';
+import { shotMovementText } from '@/generation/shots/movementText';
+import type { MovementSelection, StoryboardShot } from '@/generation/shots/records';
+import { createStoryboardShot } from '@/generation/shots/storyboard';
+import { TogglePill } from '@/kit/controls/TogglePill';
+import { toast } from '@/kit/dialogs/toast';
+import { MovementDialog } from './MovementDialog';
+import styles from './movement.module.css';
+import { countChoices, movementLabel, replaceMovementText } from './movementRules';
+
+interface CameraMovementDesignerProps {
+  visible: boolean;
+  shot: StoryboardShot | null;
+  prompt: string;
+  /** Follows the dialog choice by choice. */
+  onChange(shot: StoryboardShot | null): void;
+  /** Only the dialog's two buttons change the prompt. */
+  onPromptSync(prompt: string): void;
+}
+
+export function CameraMovementDesigner({
+  visible,
+  shot,
+  prompt,
+  onChange,
+  onPromptSync,
+}: CameraMovementDesignerProps) {
+  const [isOpen, setOpen] = useState(false);
+  const [working, setWorking] = useState<{ selection: MovementSelection; shot: StoryboardShot | null }>();
+  /** The movement that stands in the prompt, which the shot may long have left. */
+  const written = useRef('');
+  if (!visible) return null;
+
+  // An undo while the dialog is open brings another shot.
+  const selection = working?.shot === shot ? working.selection : movementSelectionOfShot(shot ?? {});
+  const count = countChoices(shot);
+
+  function open() {
+    if (!written.current || !prompt.includes(written.current)) written.current = shotMovementText(shot);
+    setWorking(undefined);
+    setOpen(true);
+  }
+
+  function change(next: MovementSelection) {
+    const moved = applyMovementSelection(shot ?? createStoryboardShot(0), next);
+    const nextShot = moved.movementPrompt ? moved : null;
+    setWorking({ selection: next, shot: nextShot });
+    onChange(nextShot);
+  }
+
+  function write(text: string) {
+    onPromptSync(replaceMovementText(prompt, written.current, text));
+    written.current = text;
+  }
+
+  function finish() {
+    const text = shotMovementText(shot);
+    if (text || written.current) write(text);
+    toast.success('运镜已应用（拼入生成 prompt）');
+    setOpen(false);
+  }
+
+  return (
+    <>
+      <TogglePill active={count > 0} title={movementLabel(shot)} onClick={open}>
+        <span className={styles.chip}>
+          <Video size={14} />
+          运镜
+          {count > 0 && (
+            <small key={count} className={styles.pop}>
+              已选{count}
+            </small>
+          )}
+        </span>
+      </TogglePill>
+      <MovementDialog
+        controlHistoryRoot
+        open={isOpen}
+        selection={selection}
+        onChange={change}
+        onClear={() => {
+          change(movementSelectionOfShot({}));
+          write('');
+        }}
+        onDone={finish}
+        onClose={() => setOpen(false)}
+      />
+    </>
+  );
+}

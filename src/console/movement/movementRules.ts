@@ -1,0 +1,52 @@
+import { findMovementOption, singleChoiceGroups } from '@/generation/shots/movementOptions';
+import { findMovementPreset, type MovementPreset } from '@/generation/shots/movementPresets';
+import { describeMovement } from '@/generation/shots/movementText';
+import { type MovementSelection, type ShotMovementFields, shotFieldOf } from '@/generation/shots/records';
+
+export const mostLensEffects = 2;
+
+/** Exchanges the movement text at the start or the end of a prompt. One in the middle is the user's own. */
+export function replaceMovementText(prompt: string, previous: string, next: string): string {
+  const rest = withoutMovementText(prompt.trim(), previous.trim())
+    .trim()
+    .replace(/[,，\s]+$/, '');
+  return [rest, next.trim()].filter(Boolean).join(', ');
+}
+
+function withoutMovementText(prompt: string, text: string): string {
+  if (!text) return prompt;
+  if (prompt === text) return '';
+  const ending = [`, ${text}`, `，${text}`].find(each => prompt.endsWith(each));
+  if (ending) return prompt.slice(0, -ending.length);
+  const beginning = [`${text}, `, `${text}，`].find(each => prompt.startsWith(each));
+  return prompt.slice(beginning?.length ?? 0);
+}
+
+export function movementLabel(shot: ShotMovementFields | null): string {
+  return (shot && (shot.movementSummary || describeMovement(shot))) || '选择运镜方案';
+}
+
+/** The shot's own choices, without those of its preset. */
+export function countChoices(shot: ShotMovementFields | null): number {
+  const singles = singleChoiceGroups.filter(group => shot?.[shotFieldOf[group]]);
+  return singles.length + (shot?.movementOptics?.length ?? 0);
+}
+
+/** How far the selection is from its preset, or from nothing. */
+export function countTweaks(selection: MovementSelection): number {
+  const preset = findMovementPreset(selection.presetId);
+  const singles = singleChoiceGroups.filter(group => selection[group] !== (preset?.[group] ?? ''));
+  const effects = preset
+    ? Number(selection.optics.join() !== (preset.optics ?? []).join())
+    : selection.optics.length;
+  return singles.length + effects;
+}
+
+export function describePresetChoices(preset: MovementPreset): string {
+  const singles = singleChoiceGroups.map(group => findMovementOption(group, preset[group]));
+  const effects = (preset.optics ?? []).map(id => findMovementOption('optics', id));
+  return [...singles, ...effects]
+    .flatMap(option => option?.label ?? [])
+    .slice(0, 4)
+    .join(' + ');
+}

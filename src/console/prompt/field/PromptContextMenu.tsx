@@ -1,0 +1,57 @@
+import { useState } from 'react';
+import { createPortal } from 'react-dom';
+import { toast } from '@/kit/dialogs/toast';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { zLayers } from '@/kit/zLayers';
+import { type PromptEdit, replaceRange, type TextRange } from '../text/edits';
+import { readablePromptText } from '../text/tokens';
+
+/** Where the menu was asked for, and what was selected before it took the focus. */
+export interface MenuCall {
+  x: number;
+  y: number;
+  selection: TextRange;
+}
+
+interface PromptContextMenuProps extends MenuCall {
+  prompt: string;
+  onEdit(edit: PromptEdit): void;
+  onClose(): void;
+}
+
+const menuHeight = 150;
+
+export function PromptContextMenu({ x, y, selection, prompt, onEdit, onClose }: PromptContextMenuProps) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const selected = prompt.slice(selection.start, selection.end);
+  const replace = (text: string) => onEdit(replaceRange(prompt, selection, text.replace(/\r\n?/g, '\n')));
+  const copy = () => navigator.clipboard.writeText(readablePromptText(selected));
+  const refused = () => toast.warning('无法访问剪贴板，请使用键盘快捷键');
+  const items = [
+    { key: 'copy', label: '复制', disabled: !selected, onSelect: () => copy().catch(refused) },
+    {
+      key: 'cut',
+      label: '剪切',
+      disabled: !selected,
+      onSelect: () => copy().then(() => replace(''), refused),
+    },
+    { key: 'paste', label: '粘贴', onSelect: () => navigator.clipboard.readText().then(replace, refused) },
+    { key: 'line', separator: true },
+    { key: 'clear', label: '清空', danger: true, onSelect: () => onEdit({ value: '', cursorPosition: 0 }) },
+  ];
+  return (
+    <>
+      {createPortal(<span ref={setAnchor} style={{ position: 'fixed', left: x, top: y }} />, document.body)}
+      <DropdownMenu
+        open
+        anchorEl={anchor}
+        items={items}
+        placement={y + menuHeight > innerHeight ? 'top' : 'bottom'}
+        gap={0}
+        minWidth={152}
+        zIndex={zLayers.MENU}
+        onClose={onClose}
+      />
+    </>
+  );
+}

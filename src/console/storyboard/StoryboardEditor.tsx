@@ -1,0 +1,137 @@
+import { Clapperboard, Plus } from 'lucide-react';
+import { useState } from 'react';
+import type { MentionCanvasItem } from '@/canvas/view/mentions/records';
+import { applyMovementSelection, movementSelectionOfShot } from '@/generation/shots/movementSelection';
+import type { MentionableAsset, MovementSelection, StoryboardShot } from '@/generation/shots/records';
+import {
+  composeStoryboardPrompt,
+  maxStoryboardShots,
+  resolveShots,
+  storyboardDuration,
+  storyboardQualifies,
+} from '@/generation/shots/storyboard';
+import { Button } from '@/kit/controls/Button';
+import { TogglePill } from '@/kit/controls/TogglePill';
+import { Modal } from '@/kit/overlays/Modal';
+import { MovementDialog } from '../movement/MovementDialog';
+import movementStyles from '../movement/movement.module.css';
+import { ShotCard } from './ShotCard';
+import { defaultDurations, judgeStoryboard, withNewShot, withoutShot } from './shotList';
+import styles from './storyboard.module.css';
+import { useWorkingShots } from './useWorkingShots';
+
+interface StoryboardEditorProps {
+  visible: boolean;
+  shots: readonly StoryboardShot[];
+  supportedDurations?: readonly number[];
+  mentionableAssets: readonly MentionableAsset[];
+  canvasMentionItems?: readonly MentionCanvasItem[];
+  /** Nothing is handed over before the user applies the storyboard. */
+  onChange(shots: StoryboardShot[]): void;
+  onDurationSync(seconds: number): void;
+  onPromptSync(prompt: string): void;
+}
+
+const noItems: readonly MentionCanvasItem[] = [];
+
+export function StoryboardEditor(props: StoryboardEditorProps) {
+  const { supportedDurations: durations = defaultDurations, mentionableAssets: assets } = props;
+  const { canvasMentionItems: canvasItems = noItems } = props;
+  const [isOpen, setOpen] = useState(false);
+  const [shots, change] = useWorkingShots(props.shots, isOpen, `.${styles.dialog}`);
+  const [movement, setMovement] = useState({
+    isOpen: false,
+    shotId: '',
+    selection: movementSelectionOfShot({}),
+  });
+  if (!props.visible) return null;
+
+  const verdict = judgeStoryboard(shots, durations);
+  const addShot = () => change(list => withNewShot(list, durations));
+  const changeShot = (id: string, changes: Partial<StoryboardShot>) =>
+    change(list => list.map(shot => (shot.id === id ? { ...shot, ...changes } : shot)));
+  const closeMovement = () => setMovement({ ...movement, isOpen: false });
+
+  function changeMovement(selection: MovementSelection) {
+    setMovement({ ...movement, selection });
+    changeShot(movement.shotId, applyMovementSelection({}, selection));
+  }
+
+  function apply() {
+    const applied = resolveShots(shots, assets);
+    props.onChange(applied);
+    if (storyboardQualifies(applied)) props.onDurationSync(storyboardDuration(applied));
+    props.onPromptSync(composeStoryboardPrompt(applied, applied.length > 1));
+    setOpen(false);
+  }
+
+  return (
+    <>
+      <TogglePill
+        active={props.shots.length > 0}
+        title="把视频拆成几个镜头分别描述"
+        onClick={() => {
+          if (shots.length === 0) addShot();
+          setOpen(true);
+        }}
+      >
+        <span className={movementStyles.chip}>
+          <Clapperboard size={14} />
+          分镜
+          {props.shots.length > 0 && <small>{props.shots.length}</small>}
+        </span>
+      </TogglePill>
+      <Modal
+        open={isOpen}
+        onClose={() => setOpen(false)}
+        title="分镜"
+        width={760}
+        initialFocus="[contenteditable]"
+        classNames={{ panel: styles.dialog }}
+        footer={
+          <>
+            <p role="status" className={styles.verdict} data-refused={verdict.isRefused || undefined}>
+              {verdict.text}
+            </p>
+            <Button
+              variant="secondary"
+              iconLeft={<Plus size={14} />}
+              disabled={shots.length >= maxStoryboardShots}
+              onClick={addShot}
+            >
+              添加分镜
+            </Button>
+            <Button disabled={verdict.isRefused || shots.length + props.shots.length === 0} onClick={apply}>
+              应用
+            </Button>
+          </>
+        }
+      >
+        {shots.map((shot, index) => (
+          <ShotCard
+            key={shot.id}
+            shot={shot}
+            number={index + 1}
+            durations={durations}
+            mentions={{ assets, canvasItems }}
+            onChange={changes => changeShot(shot.id, changes)}
+            onEditMovement={() =>
+              setMovement({ isOpen: true, shotId: shot.id, selection: movementSelectionOfShot(shot) })
+            }
+            onDelete={() => change(list => withoutShot(list, shot.id))}
+          />
+        ))}
+        {shots.length === 0 && <p className={styles.none}>没有分镜。应用后恢复为普通提示词。</p>}
+        <MovementDialog
+          sub
+          open={movement.isOpen}
+          selection={movement.selection}
+          onChange={changeMovement}
+          onClear={() => changeMovement(movementSelectionOfShot({}))}
+          onDone={closeMovement}
+          onClose={closeMovement}
+        />
+      </Modal>
+    </>
+  );
+}

@@ -1,0 +1,36 @@
+import type { StoryboardShot } from '@/generation/shots/records';
+import {
+  createStoryboardShot,
+  shotTitle,
+  storyboardDuration,
+  storyboardQualifies,
+} from '@/generation/shots/storyboard';
+
+export const focalLengths = ['14mm', '24mm', '35mm', '50mm', '85mm', '135mm', '200mm'];
+
+export const apertures = ['f/1.4', 'f/2', 'f/2.8', 'f/4', 'f/5.6', 'f/8', 'f/11', 'f/16'];
+
+export const defaultDurations = [5, 10];
+
+export function withNewShot(
+  shots: readonly StoryboardShot[],
+  durations: readonly number[],
+): StoryboardShot[] {
+  return [...shots, { ...createStoryboardShot(shots.length), duration: String(durations[0] ?? '') }];
+}
+
+export function withoutShot(shots: readonly StoryboardShot[], id: string): StoryboardShot[] {
+  return shots.filter(shot => shot.id !== id).map((shot, index) => ({ ...shot, title: shotTitle(index) }));
+}
+
+/** What a run will make of the shots, in words. The model must take the sum of their durations. */
+export function judgeStoryboard(shots: readonly StoryboardShot[], durations: readonly number[]) {
+  if (shots.length === 0) return { isRefused: false, text: '' };
+  if (!storyboardQualifies(shots)) {
+    return { isRefused: false, text: '将合成为一段提示词；两个以上分镜都填好内容和时长后逐镜生成' };
+  }
+  const seconds = storyboardDuration(shots);
+  if (durations.includes(seconds))
+    return { isRefused: false, text: `逐镜生成 ${shots.length} 个分镜，共 ${seconds} 秒` };
+  return { isRefused: true, text: `当前模型不支持总时长 ${seconds} 秒（最长 ${Math.max(...durations)} 秒）` };
+}
