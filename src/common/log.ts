@@ -17,6 +17,7 @@ export const logTags = [
   'GeminiImage',
   'GenTask',
   'GptImage',
+  'GrokVideo',
   'LowCostFallback',
   'InlinePromptEditor',
   'Midjourney',
@@ -74,6 +75,7 @@ export const logTags = [
   'resizeImage',
   'saveCurrentProject',
   'saveProject',
+  'seed-audio',
   'shell',
   'storage',
   'storageService',
@@ -83,10 +85,12 @@ export const logTags = [
   'useDownscaledImage',
   'useProjectActions',
   'window-lifecycle',
+  '恢复任务失败',
   '报价',
   '新建项目',
   '真人素材§4.8',
   '诊断/feature-config',
+  '重复下发拦截',
   '项目包导出',
 ] as const;
 

@@ -6,8 +6,8 @@ import { errorFields, workingFields } from './runFields';
 
 /** True while a node waits for a result that came at `savedAt`: it runs or failed, and wasn't started again since. */
 export function isMissedWriteTarget(data: unknown, savedAt: number): boolean {
-  const { status, loadingStartedAt = 0 } = (data ?? {}) as CanvasNodeData;
-  return (status === 'loading' || status === 'error') && loadingStartedAt <= savedAt;
+  const { status, slotsPending = false, loadingStartedAt = 0 } = (data ?? {}) as CanvasNodeData;
+  return (status === 'loading' || status === 'error' || slotsPending) && loadingStartedAt <= savedAt;
 }
 
 export function applyMissedWrites(nodes: CanvasNode[], writes: readonly MissedWrite[]): CanvasNode[] {

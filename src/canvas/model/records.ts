@@ -69,6 +69,8 @@ export interface NodeRunFields {
   generationTasks?: Record<string, unknown>;
   telemetryTaskUids?: unknown;
   mjActionPending?: boolean;
+  /** Images of this node are still being made, though it may show its first one already. Each keeps its slot. */
+  slotsPending?: boolean;
 }
 
 export interface NodeReference {

@@ -3,6 +3,7 @@ import type { MidjourneyResult, StartedTask } from '@/models/contract/generation
 import type { ProviderId } from '@/models/contract/modelConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { RunNodeData, UpdateNodeData } from '../records';
+import type { ResultOrigin } from '../results/resultHandler';
 import type { LowCostOutcome } from './lowCostFallback';
 
 export type ResultMediaType = 'image' | 'video';
@@ -52,7 +53,7 @@ export interface DispatchDeps {
     resultId: string,
     mediaUrl: string,
     mediaType: ResultMediaType,
-    runData: RunNodeData,
+    origin: ResultOrigin,
     apiKey: string,
   ): Promise<void>;
   /** Stores the audio that the node holds under this address. */

@@ -46,7 +46,7 @@ const isAddress = (value: unknown): value is string =>
 function cleanImages(data: CanvasNodeData): CanvasNodeData {
   const { images, selectedImageIndex: chosen, status } = data;
   if (!Array.isArray(images)) return data;
-  if (status === 'loading') {
+  if (status === 'loading' || data.slotsPending) {
     const isClean = images.every(image => image === '' || isAddress(image));
     return isClean ? data : { ...data, images: images.map(image => (isAddress(image) ? image : '')) };
   }

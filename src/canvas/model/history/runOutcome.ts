@@ -12,6 +12,7 @@ const outcomeFields = [
   'taskId',
   'taskType',
   'generationTasks',
+  'slotsPending',
   'selectedImageIndex',
   'localFilePath',
   'hash',
@@ -30,8 +31,8 @@ const outcomeFields = [
  * take away what the user has waited and paid for, nor leave a node that loads forever.
  */
 export function keepFinishedRun(restored: CanvasNode, current: CanvasNode | undefined): CanvasNode {
-  const hasEnded =
-    current && restored.data.status === 'loading' && current.data.status && current.data.status !== 'loading';
+  const wasRunning = restored.data.status === 'loading' || restored.data.slotsPending;
+  const hasEnded = current && wasRunning && current.data.status && current.data.status !== 'loading';
   if (!hasEnded) return restored;
   const now = current.data as CanvasNodeData;
   const outcome = Object.fromEntries(outcomeFields.map(field => [field, now[field]]));

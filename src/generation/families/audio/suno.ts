@@ -1,0 +1,114 @@
+import { isRecord } from '@/common/isRecord';
+import { makerBase } from '@/models/contract/endpoints';
+import type { GenerationParams } from '@/models/contract/generationParams';
+import { firstId, firstNumber, firstText, valueAt } from '@/models/tasks/readFields';
+import { pollUntilDone } from '@/models/tasks/schedule';
+import { getTaskJson } from '@/models/tasks/taskQuery';
+import { isFailureWord, isSuccessWord } from '@/models/tasks/taskWords';
+import { postPaid } from '@/models/transport/gateway';
+import type { AudioResult } from '../../records';
+
+type SunoSettings = Pick<
+  GenerationParams,
+  'prompt' | 'sunoMode' | 'sunoMv' | 'sunoInstrumental' | 'sunoTitle' | 'sunoTags' | 'sunoContinueAt' | 'audioSourceTrackIds'
+>;
+
+export const sunoMusicPath = '/suno/submit/music';
+export const sunoLyricsPath = '/suno/submit/lyrics';
+
+export const defaultSunoModelVersion = (mode: SunoSettings['sunoMode']): string =>
+  mode === 'custom' || mode === 'continue' ? 'chirp-v4' : 'chirp-v3-0';
+
+export function buildSunoMusicBody(settings: SunoSettings): Record<string, unknown> {
+  const { prompt, sunoMode: mode = 'inspiration', sunoMv, sunoTitle, sunoTags, sunoContinueAt } = settings;
+  const body = {
+    mv: sunoMv || defaultSunoModelVersion(mode),
+    make_instrumental: Boolean(settings.sunoInstrumental),
+    prompt,
+  };
+  if (mode === 'inspiration') return { ...body, gpt_description_prompt: prompt };
+  const tags = sunoTags?.trim();
+  const custom = { ...body, title: sunoTitle?.trim() || 'Untitled', ...(tags && { tags }) };
+  if (mode === 'custom') return custom;
+  const clipId = settings.audioSourceTrackIds?.find(Boolean);
+  if (!clipId) throw new Error('续写模式需要选中带 Suno clip_id 的音频节点');
+  return { ...custom, continue_clip_id: clipId, continue_at: sunoContinueAt ?? 0, task: 'extend' };
+}
+
+/** Asks through outages: one failed question must not cost a song that is paid for. */
+const ask = ({ apiKey, apiEndpoint }: GenerationParams, path: string, id: string): Promise<unknown> =>
+  getTaskJson(`${makerBase(apiEndpoint)}${path}/${encodeURIComponent(id)}`, apiKey);
+
+function pollSunoTask(params: GenerationParams, taskId: string): Promise<unknown> {
+  return pollUntilDone({
+    kind: 'audio',
+    attempts: 120,
+    interval: 3000,
+    timeoutText: 'Suno 任务超时，请稍后重试',
+    async ask() {
+      const reply = await ask(params, '/suno/fetch', taskId);
+      // Some gateways put the task into an envelope.
+      const task = firstText(reply, ['data.status']) ? valueAt(reply, 'data') : reply;
+      const status = firstText(task, ['status']);
+      if (isFailureWord(status)) throw new Error(firstText(task, ['fail_reason', 'error_message']) ?? 'Suno 任务失败');
+      const progress = Number.parseInt(String(valueAt(task, 'progress')), 10);
+      if (progress > 0) params.onProgress?.(progress);
+      return isSuccessWord(status) ? task : undefined;
+    },
+  });
+}
+
+async function runSunoTask(params: GenerationParams, path: string, body: object, kind: '音乐' | '歌词') {
+  const taskId = firstId(await postPaid(makerBase(params.apiEndpoint) + path, params, body), ['data']);
+  if (!taskId) throw new Error(`Suno ${kind}任务创建失败：未返回 task_id`);
+  params.onSubmitted?.();
+  return { taskId, task: await pollSunoTask(params, taskId) };
+}
+
+const songFields = ['audio_url', 'video_url', 'stream_audio_url', 'clip_id', 'image_url'];
+
+/** Gateways nest the songs as they please. */
+function firstSong(value: unknown): object | undefined {
+  if (isRecord(value) && songFields.some(field => field in value)) return value;
+  if (typeof value !== 'object' || value === null) return undefined;
+  return Object.values(value).map(firstSong).find(Boolean);
+}
+
+export async function extractSunoSong(task: unknown, params: GenerationParams): Promise<AudioResult> {
+  const song = firstSong(valueAt(task, 'data'));
+  if (!song) throw new Error('Suno 任务完成，但未返回歌曲数据');
+  const trackId = firstId(song, ['clip_id', 'id']);
+  const audioUrl =
+    firstText(song, ['audio_url', 'stream_audio_url', 'url']) ??
+    (trackId && firstText(await ask(params, '/suno/act/wav', trackId), ['data', 'url']));
+  if (!audioUrl) throw new Error('Suno 任务完成，但未返回音频地址');
+  return {
+    kind: 'music',
+    simulatedPrompt: firstText(task, ['gpt_description_prompt', 'prompt']) ?? 'Suno Music',
+    title: firstText(song, ['title']) ?? firstText(task, ['title']) ?? 'Suno Music',
+    lyrics: firstText(song, ['prompt', 'lyrics']) ?? firstText(task, ['prompt']),
+    duration: firstNumber(song, ['duration']),
+    coverUrl: firstText(song, ['image_url']),
+    taskId: firstId(task, ['task_id']),
+    trackId,
+    audioUrl,
+  };
+}
+
+export async function generateSunoMusic(params: GenerationParams): Promise<AudioResult> {
+  const { taskId, task } = await runSunoTask(params, sunoMusicPath, buildSunoMusicBody(params), '音乐');
+  const song = await extractSunoSong(task, params);
+  return { ...song, taskId: song.taskId ?? taskId };
+}
+
+export async function generateSunoLyrics(params: GenerationParams): Promise<AudioResult> {
+  const { prompt } = params;
+  const { taskId, task } = await runSunoTask(params, sunoLyricsPath, { prompt }, '歌词');
+  return {
+    kind: 'lyrics',
+    simulatedPrompt: `[Suno Lyrics] ${prompt}`.trim(),
+    text: firstText(task, ['data.text', 'text']) ?? (prompt.trim() || 'Suno 歌词草稿'),
+    title: firstText(task, ['data.title', 'title']) ?? 'Suno Lyrics',
+    taskId,
+  };
+}

@@ -1,0 +1,59 @@
+import { apiService } from '@/models/apiService/apiService';
+import type { GenerationParams } from '@/models/contract/generationParams';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
+import { resolveTextProtocol, stripParloPrefix } from '@/models/text/catalogue/models';
+import type { TextModelApi } from '@/platform/features/textModels';
+import { pick } from './pick';
+
+export interface TextRoute {
+  kind: 'chat' | 'gemini' | 'anthropic' | 'responses';
+  upstreamModel: string;
+  thinking: boolean;
+  noExtraBody?: boolean;
+  apiPath?: string;
+}
+
+const kinds: Partial<Record<TextModelApi, TextRoute['kind']>> = {
+  gemini: 'gemini',
+  anthropic: 'anthropic',
+  'openai-responses': 'responses',
+};
+
+const systemPrompt =
+  '你是一位影像创作助手，擅长撰写提示词、脚本和文案。请使用用户的语言，直接给出所需的内容，不要寒暄，也不要复述要求。';
+
+const maxTokens = 1000;
+
+export function resolveTextGenerationRoute(modelId: string, catalogue = getCurrentTextModelCatalog()): TextRoute {
+  const upstreamModel = stripParloPrefix(modelId);
+  // The Ark platform's address holds the API's version already, and it knows its models by other names.
+  const arkModel = getModelConfig(upstreamModel)?.providers?.volcengine?.apiModelId;
+  if (arkModel) return { kind: 'chat', upstreamModel: arkModel, thinking: false, apiPath: '/chat/completions' };
+  const { api, thinking, noExtraBody } = resolveTextProtocol(catalogue, upstreamModel);
+  const kind = kinds[api];
+  return kind ? { kind, upstreamModel, thinking } : { kind: 'chat', upstreamModel, thinking, noExtraBody };
+}
+
+/** Answers the whole text. `onUpdate` hears the text so far after every piece. */
+export function generateText(
+  params: GenerationParams,
+  { onUpdate }: { onUpdate?: (text: string) => void } = {},
+): Promise<string> {
+  const { kind, upstreamModel, thinking, noExtraBody, apiPath } = resolveTextGenerationRoute(params.model);
+  const call = {
+    ...pick(params, 'apiKey', 'apiEndpoint', 'debugResultId'),
+    model: upstreamModel,
+    messages: [
+      { role: 'system', content: systemPrompt },
+      { role: 'user', content: params.prompt },
+    ] as const,
+    stream: true,
+    onUpdate,
+  };
+  if (kind === 'gemini') return apiService.geminiGenerateContent(call);
+  const limited = { ...call, thinking, max_tokens: maxTokens };
+  if (kind === 'anthropic') return apiService.anthropicMessages(limited);
+  if (kind === 'responses') return apiService.openaiResponses(limited);
+  return apiService.chatCompletion({ ...limited, noExtraBody, temperature: 1, apiPath });
+}

@@ -1,0 +1,114 @@
+import type { GenerationParams } from '@/models/contract/generationParams';
+import { nonEmpty } from '@/models/contract/requestFields';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { canonicalModelId } from '@/models/definitions/modelFamilies';
+import type { ImageRequest } from '@/models/image/imageRequest';
+import { pick } from '../pick';
+
+export const videoRoute = (params: GenerationParams) =>
+  pick(params, 'apiKey', 'apiEndpoint', 'apiProvider', 'model', 'prompt', 'debugResultId', 'onPhase');
+
+const isDirectSeedance = (model: string) => /^(volcengine|parlo)-seedance-/.test(model);
+
+/** The first that fits holds. */
+const referenceCaps: readonly [models: RegExp, cap: number][] = [
+  [/^doubao-seedance-1-0-lite-i2v-250428$/, 4],
+  [/^parlo-wan-3-0$/, 10],
+  [/^parlo-wan-2-[67]$/, 5],
+  [/^parlo-(vidu|zorvik)-/, 7],
+  [/^parlo-(quillon-10|minimax-h3|minimax-h3-lp)$/, 9],
+];
+
+function referenceCap({ model, taskType }: GenerationParams): number {
+  const id = canonicalModelId(model);
+  const config = getModelConfig(id);
+  if (isDirectSeedance(id)) return config?.maxReferenceImages ?? 9;
+  const takesSeven = id.startsWith('viduq') && taskType === 'MULTI_REF';
+  const usual = referenceCaps.find(([models]) => models.test(id))?.[1] ?? (takesSeven ? 7 : 3);
+  // What the console has accepted, and the user has paid for, is sent.
+  return Math.max(usual, config?.maxReferenceImages ?? 0);
+}
+
+/** The places of the images that a run sends, in the order in which it sends them. */
+export function referenceIndexes(params: GenerationParams, cap: number): number[] {
+  const { taskType, resolvedImages, firstFrameIndex = 0, lastFrameIndex = 1 } = params;
+  if (taskType === 'FIRST_LAST_FRAME') return [firstFrameIndex, lastFrameIndex].filter(index => resolvedImages[index]);
+  return [...resolvedImages.keys()].slice(0, taskType === 'FIRST_FRAME' ? 1 : cap);
+}
+
+export const itemsAt = (items: readonly string[], indexes: readonly number[]): string[] =>
+  indexes.map(index => items[index] ?? '');
+
+function seedanceDuration({ model, duration }: GenerationParams): number | undefined {
+  if (!isDirectSeedance(model)) return duration;
+  const offered = getModelConfig(model)?.supportedDurations;
+  const longest = offered?.length ? Math.max(...offered) : 15;
+  return Math.min(longest, Math.max(4, Math.round(duration || 5)));
+}
+
+/** On, unless the user has said otherwise: a real face that skips the review is refused after the upload. */
+function resolveContainsFace(model: string, setting: boolean | undefined): boolean {
+  return Boolean(getModelConfig(model)?.supportsRealPersonFace) && setting !== false;
+}
+
+/** Everything that some family takes beside the common fields. */
+function familyFields(params: GenerationParams, images: readonly string[]) {
+  const { config, model } = params;
+  const hasSound = config?.klingSound === 'on';
+  return {
+    ...pick(params, 'taskType', 'seed', 'referenceVideos', 'referenceAudios'),
+    duration: seedanceDuration(params),
+    audio: model.startsWith('wan') ? config?.klingSound : hasSound,
+    sound: hasSound,
+    negativePrompt: config?.klingNegativePrompt,
+    voiceIds: config?.klingVoiceIds,
+    containsFace: resolveContainsFace(model, config?.seedanceContainsFace),
+    keepOriginalSound: config?.klingKeepOriginalSound === 'yes',
+    characterOrientation: config?.klingCharacterOrientation,
+    resolution: params.videoSize,
+    firstFrameImage: images[0],
+  };
+}
+
+type FamilyField = keyof ReturnType<typeof familyFields>;
+
+const timed = ['taskType', 'duration'] as const;
+const seeded = [...timed, 'seed'] as const;
+const clips = ['referenceVideos', 'referenceAudios'] as const;
+
+const families: readonly [models: RegExp, fields: readonly FamilyField[]][] = [
+  [/^(doubao|volcengine|parlo)-seedance-/, [...seeded, ...clips, 'audio', 'containsFace']],
+  [/^viduq/, [...seeded, 'audio', 'voiceIds']],
+  [/^wan/, ['duration', 'audio', 'resolution', 'negativePrompt', 'firstFrameImage']],
+  [/^parlo-wan-2-[67]$/, [...seeded, ...clips, 'negativePrompt']],
+  [/^parlo-wan-3-0$/, [...timed, ...clips, 'audio']],
+  [/^parlo-wan-lipsync$/, ['taskType', ...clips]],
+  [
+    /^parlo-kling-/,
+    [...seeded, 'negativePrompt', 'sound', 'referenceVideos', 'keepOriginalSound', 'characterOrientation'],
+  ],
+  [/^parlo-vidu-/, [...seeded, 'audio', 'referenceVideos']],
+  [/^parlo-rhart-v31/, [...seeded, 'audio', 'negativePrompt', 'referenceVideos']],
+  [/^parlo-zorvik-/, [...seeded, 'negativePrompt', 'referenceVideos']],
+  [/^parlo-omni-flash$/, timed],
+  [/^parlo-quillon-/, [...seeded, 'referenceVideos']],
+  [/^parlo-rh-video-tools$/, ['taskType', 'referenceVideos']],
+  [/^parlo-minimax-h3(-lp)?$/, [...timed, ...clips]],
+];
+
+/** The request of most video models. It has no side effects: prices are asked for with the same request. */
+export function buildVideoTaskRequest(params: GenerationParams): ImageRequest {
+  const { model, duration, aspectRatio, resolvedImages, referenceNames } = params;
+  const indexes = referenceIndexes(params, referenceCap(params));
+  const images = itemsAt(resolvedImages, indexes);
+  const fields = families.find(([models]) => models.test(canonicalModelId(model)))?.[1] ?? [];
+  return {
+    ...videoRoute(params),
+    ...pick(params, 'videoSize', 'aspectRatio'),
+    seconds: String(duration || 8),
+    size: aspectRatio === '9:16' ? '9x16' : '16x9',
+    referenceImages: nonEmpty(images),
+    referenceNames: referenceNames?.length ? nonEmpty(itemsAt(referenceNames, indexes)) : undefined,
+    ...pick(familyFields(params, images), ...fields),
+  };
+}

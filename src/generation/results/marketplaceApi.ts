@@ -1,0 +1,32 @@
+import type { AdminApiRequest } from '@/common/bridge/adminApi';
+import { errorMessage } from '@/common/errors';
+import { firstText } from '@/models/tasks/readFields';
+import { callAdminApi } from '@/platform/adminApi';
+import { readIdentity } from '@/platform/identity';
+
+interface Envelope<Data> {
+  success?: boolean;
+  data: Data;
+  error?: string;
+  code?: string;
+}
+
+const hostPrefix = '[adminApi] ';
+
+const failure = (message: string, code?: string) => Object.assign(new Error(message), { code });
+
+/** A call to the marketplace's back end in the account's name. Fails with a text for the user, and a `code`. */
+export async function callMarketplaceApi<Data = unknown>(
+  method: AdminApiRequest['method'],
+  path: string,
+  body: unknown = null,
+): Promise<Data> {
+  const { identitySource, authToken, apiId } = readIdentity();
+  const reply = await callAdminApi<Envelope<Data> | null>(method, path, body, identitySource, { authToken, apiId }).catch(error => {
+    const message = errorMessage(error);
+    throw message.startsWith(hostPrefix) ? failure(message.slice(hostPrefix.length), firstText(error, ['code'])) : error;
+  });
+  if (reply?.success === true) return reply.data;
+  const { error, code } = reply ?? {};
+  throw failure(error || `请求失败${code ? `（${code}）` : ''}`, code || 'MKT_BUSINESS_ERROR');
+}

@@ -1,0 +1,118 @@
+import { toAssetUrl } from '@/common/assetUrl';
+import { sha256Hex } from '@/common/contentHash';
+import { createLog } from '@/common/log';
+import { extensionOf } from '@/common/mediaTypes';
+import { mediaUrlToBlob } from '@/models/media/loadMedia';
+import { platformHost } from '@/platform/platformHost';
+import { fileStorageService } from '@/storage/fileStorage';
+import { resolveAssetDisplayUrl } from '@/storage/media/displayUrl';
+import { generateThumbnail } from '@/storage/media/offThreadThumbnail';
+import { platformMedia } from '@/storage/media/platformMedia';
+import { assetManager, thumbnailManager } from '@/storage/services';
+import { resolveStorageRoot } from '@/storage/storageRoot';
+import type { ResultMediaType } from '../runner/dispatchContract';
+import { resolveActualResultId, slotIndexOf } from '../runner/resultIds';
+import { captureVideoFrame } from './captureVideoFrame';
+
+const log = createLog('generation');
+
+/** What a node knows of the file behind its medium. */
+export interface FileFields {
+  localFilePath?: string;
+  hash?: string;
+  assetId?: string;
+  thumbnail?: string;
+}
+
+export type SavedResult = { success: true; assetUrl: string; localFilePath: string; hash?: string; assetId?: string };
+
+function resultFilename(resultId: string, mediaType: ResultMediaType): string {
+  const slot = slotIndexOf(resultId);
+  const name = resultId.replace(/[^\w-]/g, '_').slice(-24) + (slot === undefined ? '' : `_img${slot}`);
+  const random = Math.random().toString(36).slice(2, 8).padEnd(6, '0');
+  return `${Date.now()}_${name}_${random}.${mediaType === 'video' ? 'mp4' : 'png'}`;
+}
+
+/** Has the host download or decode a medium into the storage root. Never fails: a failure is an answer. */
+export async function saveToFileSystem(
+  resultId: string,
+  mediaUrl: string,
+  mediaType: ResultMediaType,
+  headers?: Record<string, string>,
+): Promise<SavedResult | { success: false; error?: string }> {
+  const save = mediaType === 'video' ? fileStorageService.saveVideo : fileStorageService.saveImage;
+  const file = await save(resolveActualResultId(resultId), resultFilename(resultId, mediaType), mediaUrl, headers);
+  const { path, hash, size, mimeType, error } = file;
+  if (!file.success || !path) {
+    log.error('保存到文件系统失败:', error);
+    return { success: false, error };
+  }
+  const saved: SavedResult = { success: true, assetUrl: toAssetUrl(path), localFilePath: path, hash };
+  if (mediaType !== 'video' || !hash || !size) return saved;
+  try {
+    const { assetId } = await assetManager.createOrGetAsset(path, hash, size, mimeType || 'video/mp4');
+    return { ...saved, assetId };
+  } catch (failure) {
+    log.error('视频资产元数据登记失败:', failure);
+    return saved;
+  }
+}
+
+interface StoredImage {
+  localFilePath: string;
+  hash: string;
+  size: number;
+  mimeType: string;
+  thumbnail?: string;
+}
+
+/** Answers the asset's id. */
+export async function registerImage({ localFilePath, hash, size, mimeType, thumbnail }: StoredImage): Promise<string> {
+  const { assetId } = await assetManager.createOrGetAsset(localFilePath, hash, size, mimeType);
+  if (thumbnail) await thumbnailManager.saveThumbnail(assetId, thumbnail);
+  return assetId;
+}
+
+/** The small picture of a stored medium; an image is registered with it. Nothing when that fails. */
+export async function generateAndSaveThumbnail(
+  mediaUrl: string,
+  localFilePath: string,
+  mediaType: ResultMediaType = 'image',
+  assetId?: string,
+): Promise<FileFields> {
+  try {
+    if (mediaType === 'video') {
+      const thumbnail = await captureVideoFrame(await resolveAssetDisplayUrl(mediaUrl));
+      if (thumbnail && assetId) await thumbnailManager.saveThumbnail(assetId, thumbnail);
+      return thumbnail ? { thumbnail } : {};
+    }
+    const image = await mediaUrlToBlob(mediaUrl);
+    const [hash, thumbnail] = await Promise.all([sha256Hex(image), generateThumbnail(image, 800)]);
+    const stored = { localFilePath, hash, size: image.size, mimeType: image.type, thumbnail };
+    return { thumbnail, hash, assetId: await registerImage(stored) };
+  } catch (error) {
+    log.error('生成缩略图失败:', error);
+    return {};
+  }
+}
+
+/** Audio plays from the asset cache. The copy is for the user, who looks for it beside the images and videos. */
+export async function copyAudioToStorageRoot(assetUrl: string): Promise<FileFields> {
+  const { getAssetCacheDir, saveAudioFromPath } = platformMedia();
+  if (platformHost.kind === 'web' || !getAssetCacheDir || !saveAudioFromPath) return {};
+  const cached = assetUrl.replace(/^asset:\/*/, '');
+  const hash = cached.replace(/\.\w+$/, '');
+  try {
+    const { cacheDir } = await getAssetCacheDir();
+    const copy = await saveAudioFromPath({
+      filename: `${Date.now()}_${hash.slice(-24)}.${extensionOf(cached) || 'mp3'}`,
+      sourcePath: `${cacheDir}/${cached}`,
+      rootPath: await resolveStorageRoot({ ensureDefault: true }),
+    });
+    if (!copy.success) throw new Error(copy.error);
+    return { localFilePath: copy.path, hash };
+  } catch (error) {
+    log.warn('[persistAudioToNode] 复制到存储根目录失败（缓存那份照样可播）', error);
+    return {};
+  }
+}

@@ -1,0 +1,84 @@
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { ledgerMediaKind } from '@/canvas/model/originality/nodeOriginality';
+import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { isContentHash } from '@/common/contentHash';
+import { createLog } from '@/common/log';
+import { takeRequestId } from '@/models/transport/requestIds';
+import { readAccountId } from '@/platform/identity';
+import { neighbours, type TaskOutcome } from '../neighbours';
+import { sendRebateReport, spendRecorder } from './reports';
+
+const log = createLog('generation');
+
+const maxReportedHashes = 50;
+
+const distinctTexts = (values: readonly unknown[]) => [
+  ...new Set(values.filter((value): value is string => typeof value === 'string' && value !== '')),
+];
+
+/** A result's data, then those of the nodes that it was made from. */
+function withSources(result: CanvasNodeData, nodes: CanvasNode[]): CanvasNodeData[] {
+  const { refNodeIds, refVideoNodeIds, refAudioNodeIds, audioSourceNodeIds, imageSourceNodeIds } = result;
+  const named = [...(result.references ?? []), ...(result.mentionedAssets ?? [])].map(item => item?.nodeId);
+  const ids = [refNodeIds, refVideoNodeIds, refAudioNodeIds, audioSourceNodeIds, imageSourceNodeIds, named].flat();
+  return [result, ...distinctTexts(ids).map(id => (nodesById(nodes).get(id)?.data ?? {}) as CanvasNodeData)];
+}
+
+export function collectTemplateIds(result: CanvasNodeData, nodes: CanvasNode[]): string[] {
+  const placed = withSources(result, nodes).map(data => data.fromTemplate === true && data.templateId);
+  return distinctTexts([result.mktTemplateIds, placed].flat());
+}
+
+export function collectAssetHashes(result: CanvasNodeData, nodes: CanvasNode[]): string[] | undefined {
+  const hashes = distinctTexts(withSources(result, nodes).map(({ hash }) => hash?.toLowerCase())).filter(isContentHash);
+  return hashes.length > 0 ? hashes.slice(0, maxReportedHashes) : undefined;
+}
+
+export interface GenerationSuccess {
+  resultNodeId: string;
+  getNodes(): CanvasNode[];
+  /** What was just written. For a node whose project is closed it is all that is known. */
+  data?: CanvasNodeData;
+  /** Of a task that an earlier page has submitted. */
+  requestId?: string;
+  systemId?: string;
+  settleExtra?: Partial<TaskOutcome>;
+}
+
+/** Reports what a result has cost, whose work went into it, and that its task has ended well. The user sees none of it. */
+export function settleGenerationSuccess(success: GenerationSuccess): void {
+  const { resultNodeId, getNodes, data, requestId, systemId = readAccountId(), settleExtra } = success;
+  const request = requestId ? { requestId, systemId } : takeRequestId(resultNodeId);
+  const resultData = (): CanvasNodeData => ({ ...nodesById(getNodes()).get(resultNodeId)?.data, ...data });
+
+  function recordSpend() {
+    if (!request?.systemId) return;
+    const result = resultData();
+    spendRecorder.record({
+      generation_ref: request.requestId,
+      system_id: request.systemId,
+      category: ledgerMediaKind(result) ?? 'other',
+      model_name: result.apiModel ?? '',
+      at: Date.now(),
+    });
+  }
+
+  function reportRebateAttribution() {
+    const templateIds = collectTemplateIds(resultData(), getNodes());
+    const hashes = collectAssetHashes(resultData(), getNodes());
+    if (templateIds.length === 0 && !hashes) return;
+    const report = { generation_ref: request?.requestId ?? resultNodeId, template_ids: templateIds, asset_hashes: hashes };
+    void sendRebateReport(report, request !== undefined);
+  }
+
+  const settleTelemetry = () =>
+    neighbours.settleNodeTaskTelemetry(resultNodeId, { ...settleExtra, status: 'success', generationRef: request?.requestId });
+
+  for (const report of [recordSpend, reportRebateAttribution, settleTelemetry]) {
+    try {
+      report();
+    } catch (error) {
+      log.warn(`settlement of ${resultNodeId} is incomplete:`, error);
+    }
+  }
+}

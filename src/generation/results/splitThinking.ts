@@ -1,0 +1,16 @@
+/** A reasoning that is still being written has no end yet; its tag may not even be complete. */
+const thinkingBlock = /<think[^>]*>(.*?)(<\/think>|$)|(<think[^>]*$)/gs;
+
+/** Takes a model's reasoning out of its answer. */
+export function splitThinking(text = ''): { reasoning: string; answer: string; hasThinking: boolean } {
+  const blocks = [...text.matchAll(thinkingBlock)];
+  const reasoning = blocks
+    .map(([, inside, , brokenTag]) => inside ?? brokenTag)
+    .join('')
+    .trim();
+  const answer = text
+    .replace(thinkingBlock, '')
+    .replace(/<\/think>/gi, '')
+    .trimStart();
+  return { reasoning, answer, hasThinking: reasoning !== '' || blocks.some(([, , end]) => !end) };
+}

@@ -1,0 +1,121 @@
+import type { NodeMode } from '@/canvas/model/records';
+import { isRecord } from '@/common/isRecord';
+import { createLog } from '@/common/log';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { isOutcomeUnknown, markOutcomeText } from '@/models/transport/deliveryOutcome';
+import { neighbours } from '../neighbours';
+import type { BatchResult, NodePatch, RunApiTask, RunNodeData } from '../records';
+import { buildNodeErrorState, clearedErrorFields, collectErrorMessages } from '../results/errors';
+import { generationProgress } from './generationProgress';
+import { slotResultId } from './resultIds';
+import type { RunNodes } from './runNodes';
+import { duplicateRunErrorCode, hasRunningTask, nodeRunEpochs } from './runTables';
+
+const log = createLog('generation');
+const duplicateLog = createLog('重复下发拦截');
+
+export interface BatchRunRequest {
+  batchResults: readonly BatchResult[];
+  nodeData: RunNodeData;
+  mode: NodeMode;
+  allRefImages: readonly string[];
+  effectiveTaskType?: TaskType;
+  /** With either of these all references go into each run, so only the first batch is run. */
+  isFirstLastFrameMode?: boolean;
+  enableMultiImageFusion?: boolean;
+}
+
+export interface SubtaskResult {
+  index: number;
+  /** Absent when the slot has failed. */
+  url?: string;
+  error?: unknown;
+}
+
+/** The last word on a node whose images were made one by one. */
+export function aggregateSubtaskResults(results: readonly SubtaskResult[], count: number): NodePatch {
+  const made = results.filter(({ url }) => url).map(({ index }) => index);
+  if (made.length > 0) {
+    const errorMessage = made.length < count ? `部分成功:生成了 ${made.length}/${count} 张图片` : undefined;
+    return { ...clearedErrorFields, status: 'success', progress: 100, selectedImageIndex: Math.min(...made), errorMessage };
+  }
+  const errors = results.map(({ error }) => error).filter(Boolean);
+  const text = '所有图片生成失败';
+  return {
+    ...buildNodeErrorState(errors[0] ?? text),
+    selectedImageIndex: 0,
+    errorMessage: errors.some(isOutcomeUnknown) ? markOutcomeText(text) : text,
+  };
+}
+
+interface Collaborators {
+  nodes: RunNodes;
+  runApiTask: RunApiTask;
+  saveSoon(): void;
+}
+
+export function createFanOut({ nodes, runApiTask, saveSoon }: Collaborators) {
+  async function runMultiImageSubtasks(nodeId: string, count: number, run: (resultId: string) => ReturnType<RunApiTask>) {
+    // A new token would silence the slots that are running, and the runner would refuse their successors.
+    if (hasRunningTask(nodeId)) throw Object.assign(new Error(`任务已在运行中: ${nodeId}`), { code: duplicateRunErrorCode });
+    const token = nodeRunEpochs.begin(nodeId);
+    const write = (patch: NodePatch) => nodeRunEpochs.isCurrent(nodeId, token) && nodes.write(nodeId, patch);
+    write({ slotsPending: true, images: Array.from({ length: count }, () => '') });
+
+    async function runSlot(index: number): Promise<SubtaskResult> {
+      const resultId = slotResultId(nodeId, index);
+      try {
+        return { index, url: await run(resultId) };
+      } catch (error) {
+        log.error(`多图子任务失败 [${resultId}]:`, error);
+        return { index, error };
+      }
+    }
+
+    const results = await Promise.all(Array.from({ length: count }, (_, index) => runSlot(index)));
+    neighbours.refreshCreditsSilently();
+    if (!nodeRunEpochs.isCurrent(nodeId, token)) return;
+    write({ ...aggregateSubtaskResults(results, count), slotsPending: undefined });
+    generationProgress.clearNode(nodeId);
+    nodeRunEpochs.end(nodeId, token);
+    saveSoon();
+  }
+
+  function reportFailure(resultId: string, error: unknown, kind: string, context: string) {
+    const message = collectErrorMessages(error);
+    if (isRecord(error) && error.code === duplicateRunErrorCode) {
+      return duplicateLog.warn(`${resultId}: ${message}`);
+    }
+    log.error(`${kind} task failed [${resultId}] ${context}: ${message}`);
+    log.info(`generate-fail ${context}`);
+    // The runner's own record says more.
+    if (nodes.read(resultId)?.status !== 'error') nodes.write(resultId, buildNodeErrorState(error));
+  }
+
+  /** Starts all results of a run at once, and ends when the last one has. A failure stays on its own node. */
+  return async function dispatchBatchRuns(request: BatchRunRequest): Promise<void> {
+    const { batchResults, nodeData, mode, allRefImages, effectiveTaskType } = request;
+    const context = `model=${nodeData.apiModel || '?'} feature=${effectiveTaskType ?? 'unresolved'}`;
+    const isFusion = batchResults[0]?.isFusion || request.enableMultiImageFusion || request.isFirstLastFrameMode;
+
+    function start({ sourceId, isMultiImageMode, imageCount }: BatchResult, resultId: string) {
+      const run = (id: string, batchImageCount?: number) =>
+        runApiTask(sourceId, id, nodeData, mode, allRefImages, effectiveTaskType, batchImageCount);
+      if (isFusion || mode === 'VIDEO' || !isMultiImageMode) return run(resultId);
+      const count = imageCount || 1;
+      const isOneRequest = getModelConfig(nodeData.apiModel)?.fixedImageCount === count;
+      return isOneRequest ? run(resultId, count) : runMultiImageSubtasks(resultId, count, run);
+    }
+
+    const runResult = (batch: BatchResult, resultId: string) =>
+      nodes.during(resultId, async () => {
+        await start(batch, resultId).catch(error => reportFailure(resultId, error, mode === 'VIDEO' ? 'Video' : 'Image', context));
+      });
+
+    log.info(`generate-start ${context} batches=${batchResults.length}`);
+    const batches = isFusion ? batchResults.slice(0, 1) : batchResults;
+    await Promise.all(batches.flatMap(batch => batch.resultIds.map(resultId => runResult(batch, resultId))));
+    log.info(`generate-done ${context} batches=${batchResults.length}`);
+  };
+}

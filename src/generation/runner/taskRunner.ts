@@ -1,0 +1,195 @@
+import type { NodeMode } from '@/canvas/model/records';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { takeRequestId } from '@/models/transport/requestIds';
+import { neighbours } from '../neighbours';
+import type { RunApiTask, RunNodeData } from '../records';
+import { buildNodeErrorState } from '../results/errors';
+import type { GenerationSuccess } from '../results/settlement';
+import type { DispatchDeps, DispatchedMedia, DispatchGeneration } from './dispatchContract';
+import { generationProgress } from './generationProgress';
+import { stillLoadingState } from './loadingState';
+import { routeRun } from './modelAccess';
+import { resolveReferenceAssets } from './referenceAssets';
+import { isVirtualResultId, resolveActualResultId } from './resultIds';
+import type { RunNodes } from './runNodes';
+import { duplicateRunErrorCode, nodeRunEpochs, runningTasks } from './runTables';
+import { beginRunTelemetry, featureKeyOf, type RunTelemetry } from './runTelemetry';
+import { noteSwitchToSpecialPrice } from './specialPrice';
+import { hasReconnectableTask, type TaskStates } from './taskState';
+
+const log = createLog('GenTask');
+
+export const interruptedText = '生成已中断，请重试';
+
+export interface RunnerCollaborators extends TaskStates, Pick<DispatchDeps, 'handleTaskResult' | 'persistAudioToNode'> {
+  nodes: RunNodes;
+  dispatch: DispatchGeneration;
+  /** Reports a success of this node. */
+  settleSuccess(success: Omit<GenerationSuccess, 'getNodes'>): void;
+  saveSoon(): void;
+}
+
+interface RunInput {
+  resultId: string;
+  data: RunNodeData;
+  mode: NodeMode;
+  images: readonly string[];
+  taskType?: TaskType;
+  batchImageCount?: number;
+}
+
+const missingKeyTexts: Record<string, string> = {
+  parlo: '尚未配置 API Key，请先登录，或在设置中填写后重试',
+  volcengine: '尚未配置火山方舟 API Key，请在设置中填写后重试',
+  tavrel: '尚未配置 Tavrel API Key，请在设置中填写，或更换模型后重试',
+};
+
+/** Carries one result from its route to its node's last status. */
+async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): Promise<string | undefined> {
+  const { nodes } = runner;
+  const { resultId, data, mode, images, taskType, batchImageCount } = input;
+  const nodeId = resolveActualResultId(resultId);
+  const isSlot = isVirtualResultId(resultId);
+  const model = data.apiModel?.trim() ?? '';
+  const startedAt = Date.now();
+  // A slot runs under the token of the fan-out that owns its node.
+  const token = isSlot ? nodeRunEpochs.current(nodeId) : nodeRunEpochs.begin(nodeId);
+  const isCurrent = () => nodeRunEpochs.isCurrent(nodeId, token);
+  let hasDroppedWrite = false;
+  let isTerminalWritten = false;
+  let persistedTaskId: string | undefined;
+  let telemetry: RunTelemetry | undefined;
+  let outcome = 'success';
+
+  /** The newest run of a node is its only writer. */
+  function mayWrite(): boolean {
+    if (isCurrent()) return true;
+    if (!hasDroppedWrite) log.warn(`stale-run-dropped result=${resultId}`);
+    hasDroppedWrite = true;
+    return false;
+  }
+
+  const write: DispatchDeps['updateNodeData'] = (id, patch) => void (mayWrite() && nodes.write(id, patch));
+  const keepLoading = () => write(nodeId, stillLoadingState(nodes.read(nodeId), Date.now()));
+  const deps: DispatchDeps = {
+    getNodeData: nodes.read,
+    updateNodeData: write,
+    beginLoadingState: keepLoading,
+    updateLoadingProgress(_, percent) {
+      generationProgress.noteServerPct(resultId, percent);
+      keepLoading();
+    },
+    persistTaskState(id, taskId, task) {
+      if (!mayWrite()) return;
+      persistedTaskId = taskId;
+      generationProgress.markAsync(id);
+      runner.persistTaskState(id, taskId, task);
+    },
+    handleTaskResult: async (...result) => (mayWrite() ? runner.handleTaskResult(...result) : undefined),
+    persistAudioToNode: async (...audio) => mayWrite() && runner.persistAudioToNode(...audio),
+    onLowCostFallback(...change) {
+      if (telemetry) noteSwitchToSpecialPrice({ ...deps, resultId, telemetry }, ...change);
+    },
+  };
+
+  async function generate(): Promise<DispatchedMedia | undefined> {
+    if (!model) throw new Error('未选择生成模型，请在工作台中选择模型后重试');
+    const { providerId, apiModelId, routed, own, used, keyProvider } = routeRun(model, mode);
+    write(nodeId, { keyProvider });
+    const featureKey = featureKeyOf(mode, taskType, images.length);
+    const task = { nodeId: resultId, ownerId: nodeId, featureKey, entry: 'bottombar', mode, taskType };
+    telemetry = beginRunTelemetry({ ...task, modelId: apiModelId, provider: providerId, refImageCount: images.length }, write);
+    if (!used.apiKey) throw new Error(missingKeyTexts[keyProvider ?? 'tavrel']);
+
+    const media = await runner.dispatch(deps, {
+      resultId,
+      actualResultId: nodeId,
+      data,
+      mode,
+      taskType,
+      batchImageCount,
+      apiImages: await resolveReferenceAssets(images, { routedProvider: providerId, mode }),
+      routedProvider: providerId,
+      routedApiModelId: apiModelId,
+      effectiveImageApiKey: routed.apiKey,
+      effectiveImageApiEndpoint: routed.apiEndpoint,
+      currentApiKey: own.apiKey,
+      currentApiEndpoint: own.apiEndpoint,
+      markTerminalStateWritten() {
+        isTerminalWritten = true;
+      },
+    });
+    if (isCurrent()) generationProgress[media?.mediaUrl === '' ? 'drop' : 'markDone'](resultId);
+    if (media?.mediaUrl) {
+      const { mediaUrl, mediaType, midjourney } = media;
+      await deps.handleTaskResult(resultId, mediaUrl, mediaType, { ...data, midjourney }, used.apiKey);
+    }
+    return media;
+  }
+
+  function settle(media: DispatchedMedia | undefined) {
+    const hasResult = media ? media.mediaUrl !== '' : nodes.read(nodeId)?.status === 'success';
+    if (!hasResult) neighbours.settleNodeTaskTelemetry(resultId, { status: 'failed', errorCode: 'EMPTY_RESULT' });
+    else if (isSlot) neighbours.settleNodeTaskTelemetry(resultId, { status: 'success' });
+    else runner.settleSuccess({ resultNodeId: nodeId, data: nodes.read(nodeId) });
+    takeRequestId(resultId);
+    if (isSlot) return;
+    neighbours.refreshCreditsSilently();
+    // A medium has the project saved when it is stored.
+    if (!media) runner.saveSoon();
+  }
+
+  function fail(error: unknown) {
+    // The task was paid for and may still end well: only the wait for it has failed.
+    const isPreserved = !isSlot && persistedTaskId !== undefined && hasReconnectableTask(nodes.read(nodeId));
+    const state = buildNodeErrorState(error, undefined, isPreserved ? {} : { nodeId: resultId });
+    if (!isPreserved) takeRequestId(resultId);
+    if (isSlot) return generationProgress.drop(resultId);
+    write(nodeId, { ...state, timeoutReconnectable: isPreserved || undefined });
+    isTerminalWritten = true;
+    if (isPreserved) log.info(`task-preserved-for-reconnect result=${resultId} taskId=${persistedTaskId}`);
+    else if (isCurrent()) runner.clearPersistedTaskState(resultId, false);
+    runner.saveSoon();
+  }
+
+  function finish() {
+    runningTasks.delete(resultId);
+    telemetry?.end();
+    log.info(`run-end result=${resultId} model=${model} elapsedMs=${Date.now() - startedAt} outcome=${outcome}`);
+    if (isSlot || token === undefined || !isCurrent()) return;
+    generationProgress.clearNode(nodeId);
+    if (!isTerminalWritten && nodes.read(nodeId)?.status === 'loading') {
+      log.warn(`stuck-finalized result=${nodeId} model=${model}`);
+      const options = { nodeId: resultId, errorCode: 'NO_TERMINAL_STATE' };
+      write(nodeId, buildNodeErrorState(new Error(interruptedText), undefined, options));
+    }
+    nodeRunEpochs.end(nodeId, token);
+  }
+
+  runningTasks.add(resultId);
+  log.info(`run-start result=${resultId} mode=${mode} model=${model} taskType=${taskType ?? ''}`);
+  try {
+    const media = await generate();
+    settle(media);
+    return isSlot ? (media?.mediaUrl ?? '') : undefined;
+  } catch (error) {
+    outcome = `error msg=${errorMessage(error).slice(0, 200)}`;
+    fail(error);
+    if (isCurrent()) throw error;
+    return undefined;
+  } finally {
+    finish();
+  }
+}
+
+export function createTaskRunner(runner: RunnerCollaborators): RunApiTask {
+  return async (_sourceId, resultId, data, mode, images, taskType, batchImageCount) => {
+    if (runningTasks.has(resultId)) {
+      throw Object.assign(new Error(`任务已在运行中: ${resultId}`), { code: duplicateRunErrorCode });
+    }
+    const input = { resultId, data, mode, images, taskType, batchImageCount };
+    return runner.nodes.during(resolveActualResultId(resultId), () => runGenerationTask(runner, input));
+  };
+}

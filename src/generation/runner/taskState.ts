@@ -1,0 +1,114 @@
+import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { isRecord } from '@/common/isRecord';
+import { createLog } from '@/common/log';
+import type { StartedTask } from '@/models/contract/generationParams';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { firstText } from '@/models/tasks/readFields';
+import { peekRequestId } from '@/models/transport/requestIds';
+import { getPageInstallId } from '@/platform/installId';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { neighbours } from '../neighbours';
+import type { GenerationTaskState } from '../records';
+import { isVirtualResultId, resolveActualResultId } from './resultIds';
+import type { RunNodes } from './runNodes';
+
+const log = createLog('GenTask');
+
+type PollType = GenerationTaskState['pollType'];
+
+const lipSyncModels = ['kling-advanced-lip-sync', 'parlo-wan-lipsync'];
+
+/** For tasks that earlier versions have stored without saying how to ask for them. */
+function pollTypeOf(model: string, taskType: TaskType | null): PollType {
+  if (model === 'grok-video-3') return 'grok-video';
+  if (model === 'kling-video-o1' || model === 'kling-v3-omni') return 'kling-omni-video';
+  // The gateway's own Kling models are tasks like all its others.
+  if (!model.includes('kling') || model.startsWith('parlo-')) return 'tavrel-video';
+  return taskType === 'TXT2VID' ? 'kling-text2video' : 'kling-image2video';
+}
+
+/** A stored task, completed from its node's own fields; null when it can't be asked for. */
+export function normalizePersistedTaskState(
+  raw: unknown,
+  data: CanvasNodeData | undefined,
+  { allowNonLoading = false } = {},
+): GenerationTaskState | null {
+  if (!data || (!allowNonLoading && data.status !== 'loading')) return null;
+  const own = (field: string) => firstText(raw, [field]);
+  const taskId = own('taskId') ?? firstText(data, ['taskId']);
+  const model = own('model') ?? firstText(data, ['apiModel']);
+  const taskType = (own('taskType') ?? firstText(data, ['taskType']) ?? null) as TaskType | null;
+  if (!taskId || !model || taskType === 'LIP_SYNC' || lipSyncModels.includes(model)) return null;
+  return withoutUndefined({
+    taskId,
+    pollType: (own('pollType') as PollType | undefined) ?? pollTypeOf(model, taskType),
+    taskType,
+    model,
+    apiEndpoint: own('apiEndpoint') ?? '',
+    mode: 'VIDEO' as const,
+    newapiRequestId: own('newapiRequestId'),
+    telemetryTaskUid: own('telemetryTaskUid'),
+    originDeviceId: own('originDeviceId'),
+  });
+}
+
+/** The node's own task, whatever its status. */
+export const reconnectableTaskOf = (data: CanvasNodeData | undefined): GenerationTaskState | null =>
+  normalizePersistedTaskState(data?.generationTask ?? data, data, { allowNonLoading: true });
+
+export const hasReconnectableTask = (data: CanvasNodeData | undefined): boolean => reconnectableTaskOf(data) !== null;
+
+/** The tasks that a loading node waits for, by result id. */
+export function collectResumableTasks(node: CanvasNode): Map<string, GenerationTaskState> {
+  const data = node.data as CanvasNodeData;
+  const tasks = new Map<string, GenerationTaskState>();
+  const stored = isRecord(data.generationTasks) ? Object.entries(data.generationTasks) : [];
+  for (const [resultId, raw] of [...stored, [node.id, data.generationTask ?? data] as const]) {
+    // An entry that names another node has come along with a copy; its result would land there.
+    const task = resolveActualResultId(resultId) === node.id && normalizePersistedTaskState(raw, data);
+    if (task && !tasks.has(resultId)) tasks.set(resultId, task);
+  }
+  return tasks;
+}
+
+/** Keeps running tasks in their nodes, and has the project saved at once: they are paid for. */
+export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSoon: () => void) {
+  return {
+    persistTaskState(resultId: string, taskId: string, task: StartedTask): void {
+      const nodeId = resolveActualResultId(resultId);
+      const { pollType, model, taskType = null, apiEndpoint = '' } = task;
+      const record: GenerationTaskState = withoutUndefined({
+        taskId,
+        pollType,
+        taskType,
+        model,
+        apiEndpoint,
+        mode: 'VIDEO' as const,
+        newapiRequestId: peekRequestId(nodeId)?.requestId,
+        telemetryTaskUid: neighbours.latestTaskUidFor(resultId),
+        originDeviceId: getPageInstallId(),
+      });
+      log.info(`task-persisted result=${resultId} taskId=${taskId} pollType=${pollType} model=${model}`);
+      const own = { taskId, ...(taskType && { taskType }), apiModel: model, mode: 'VIDEO', generationTask: record };
+      nodes.write(nodeId, {
+        generationTasks: { ...nodes.read(nodeId)?.generationTasks, [resultId]: record },
+        ...(!isVirtualResultId(resultId) && own),
+      });
+      saveSoon();
+    },
+
+    /** The task type stays: it is part of what the run was started with, and a retry needs it. */
+    clearPersistedTaskState(resultId: string, preserveMeta: boolean): void {
+      const nodeId = resolveActualResultId(resultId);
+      const { generationTasks, taskId = '' } = nodes.read(nodeId) ?? {};
+      if (!generationTasks && !taskId) return;
+      const { [resultId]: _, ...others } = generationTasks ?? {};
+      const clearsOwn = !preserveMeta && !isVirtualResultId(resultId);
+      nodes.write(nodeId, { generationTasks: others, ...(clearsOwn && { taskId: undefined, generationTask: undefined }) });
+      log.info(`task-cleared result=${resultId} preserveMeta=${preserveMeta} taskId=${taskId}`);
+      saveSoon();
+    },
+  };
+}
+
+export type TaskStates = ReturnType<typeof createTaskStates>;
