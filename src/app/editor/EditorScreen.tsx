@@ -6,6 +6,7 @@ import type { ProjectListEntry } from '@/storage/projects/records';
 import { saveBeforeLeaving } from '../leaving/saveBeforeLeaving';
 import { TitleBar } from '../titleBar/TitleBar';
 import styles from './editor.module.css';
+import './generation';
 import { PlainCanvas } from './plainCanvas/PlainCanvas';
 
 const save = () => void saveCurrentProject();

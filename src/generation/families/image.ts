@@ -41,11 +41,13 @@ export async function generateImage(
   const request = { ...imageRoute(params), ...pick(params, 'aspectRatio', 'imageSize'), referenceImages };
   if (seedreamOfficialModelIds.has(model)) return { url: await generateSeedreamOfficialImage(request) };
   if (model.startsWith('midjourney-')) {
-    const { imageUrl, taskId, buttons } = await apiService.generateMidjourneyImageWithButtons(request);
-    return { url: imageUrl, midjourneyData: { taskId, buttons: buttons ?? [] } };
+    const { url, taskId, buttons } = await apiService.generateMidjourneyImageWithButtons(request);
+    return { url, midjourneyData: { taskId, buttons: buttons ?? [] } };
   }
-  if (model.startsWith('gemini-')) return { url: await apiService.startGeminiImageTask(buildImageProviderRequest(params)) };
-  if (isPlainImageModel(model)) return { url: await apiService.startQwenImageEditTask(buildImageProviderRequest(params)) };
+  if (model.startsWith('gemini-'))
+    return { url: await apiService.startGeminiImageTask(buildImageProviderRequest(params)) };
+  if (isPlainImageModel(model))
+    return { url: await apiService.startQwenImageEditTask(buildImageProviderRequest(params)) };
   if (model.startsWith('grok-') && model.includes('image')) {
     const chat = { ...imageRoute(params), aspectRatio: params.aspectRatio, image: referenceImages?.[0] };
     return { url: await apiService.startTavrelChatImageTask(chat) };
@@ -57,7 +59,10 @@ export async function generateImage(
 }
 
 /** Several images for one request. */
-export async function generateImageBatch(params: GenerationParams, count: number): Promise<{ urls: string[] }> {
+export async function generateImageBatch(
+  params: GenerationParams,
+  count: number,
+): Promise<{ urls: string[] }> {
   const answers = await apiService.startGptImageBatchTask(buildImageBatchRequest(params, count));
   return { urls: isMjImagineModel(params.model) ? answers : answers.map(normalizeImageUrl).filter(Boolean) };
 }

@@ -17,7 +17,8 @@ const gptImageModelIds = new Set([
 ]);
 
 /** Models that take one plain request with the images in it. */
-export const isPlainImageModel = (model: string): boolean => /^(qwen-image|doubao-seedream|z-image|jimeng)-/.test(model);
+export const isPlainImageModel = (model: string): boolean =>
+  /^(qwen-image|doubao-seedream|z-image|jimeng)-/.test(model);
 
 export const imageRoute = (params: GenerationParams) =>
   pick(params, 'apiKey', 'apiEndpoint', 'apiProvider', 'model', 'prompt', 'debugResultId');

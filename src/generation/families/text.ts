@@ -25,11 +25,15 @@ const systemPrompt =
 
 const maxTokens = 1000;
 
-export function resolveTextGenerationRoute(modelId: string, catalogue = getCurrentTextModelCatalog()): TextRoute {
+export function resolveTextGenerationRoute(
+  modelId: string,
+  catalogue = getCurrentTextModelCatalog(),
+): TextRoute {
   const upstreamModel = stripParloPrefix(modelId);
   // The Ark platform's address holds the API's version already, and it knows its models by other names.
   const arkModel = getModelConfig(upstreamModel)?.providers?.volcengine?.apiModelId;
-  if (arkModel) return { kind: 'chat', upstreamModel: arkModel, thinking: false, apiPath: '/chat/completions' };
+  if (arkModel)
+    return { kind: 'chat', upstreamModel: arkModel, thinking: false, apiPath: '/chat/completions' };
   const { api, thinking, noExtraBody } = resolveTextProtocol(catalogue, upstreamModel);
   const kind = kinds[api];
   return kind ? { kind, upstreamModel, thinking } : { kind: 'chat', upstreamModel, thinking, noExtraBody };

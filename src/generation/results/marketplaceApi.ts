@@ -22,9 +22,14 @@ export async function callMarketplaceApi<Data = unknown>(
   body: unknown = null,
 ): Promise<Data> {
   const { identitySource, authToken, apiId } = readIdentity();
-  const reply = await callAdminApi<Envelope<Data> | null>(method, path, body, identitySource, { authToken, apiId }).catch(error => {
+  const reply = await callAdminApi<Envelope<Data> | null>(method, path, body, identitySource, {
+    authToken,
+    apiId,
+  }).catch(error => {
     const message = errorMessage(error);
-    throw message.startsWith(hostPrefix) ? failure(message.slice(hostPrefix.length), firstText(error, ['code'])) : error;
+    throw message.startsWith(hostPrefix)
+      ? failure(message.slice(hostPrefix.length), firstText(error, ['code']))
+      : error;
   });
   if (reply?.success === true) return reply.data;
   const { error, code } = reply ?? {};

@@ -24,7 +24,13 @@ export interface FileFields {
   thumbnail?: string;
 }
 
-export type SavedResult = { success: true; assetUrl: string; localFilePath: string; hash?: string; assetId?: string };
+export type SavedResult = {
+  success: true;
+  assetUrl: string;
+  localFilePath: string;
+  hash?: string;
+  assetId?: string;
+};
 
 function resultFilename(resultId: string, mediaType: ResultMediaType): string {
   const slot = slotIndexOf(resultId);
@@ -41,7 +47,12 @@ export async function saveToFileSystem(
   headers?: Record<string, string>,
 ): Promise<SavedResult | { success: false; error?: string }> {
   const save = mediaType === 'video' ? fileStorageService.saveVideo : fileStorageService.saveImage;
-  const file = await save(resolveActualResultId(resultId), resultFilename(resultId, mediaType), mediaUrl, headers);
+  const file = await save(
+    resolveActualResultId(resultId),
+    resultFilename(resultId, mediaType),
+    mediaUrl,
+    headers,
+  );
   const { path, hash, size, mimeType, error } = file;
   if (!file.success || !path) {
     log.error('保存到文件系统失败:', error);
@@ -67,7 +78,13 @@ interface StoredImage {
 }
 
 /** Answers the asset's id. */
-export async function registerImage({ localFilePath, hash, size, mimeType, thumbnail }: StoredImage): Promise<string> {
+export async function registerImage({
+  localFilePath,
+  hash,
+  size,
+  mimeType,
+  thumbnail,
+}: StoredImage): Promise<string> {
   const { assetId } = await assetManager.createOrGetAsset(localFilePath, hash, size, mimeType);
   if (thumbnail) await thumbnailManager.saveThumbnail(assetId, thumbnail);
   return assetId;

@@ -16,7 +16,12 @@ import type { RunNodes } from '../runner/runNodes';
 import type { TaskStates } from '../runner/taskState';
 import { captureVideoFrame } from './captureVideoFrame';
 import { buildNodeErrorState, clearedErrorFields } from './errors';
-import { copyAudioToStorageRoot, generateAndSaveThumbnail, registerImage, saveToFileSystem } from './mediaFiles';
+import {
+  copyAudioToStorageRoot,
+  generateAndSaveThumbnail,
+  registerImage,
+  saveToFileSystem,
+} from './mediaFiles';
 
 const log = createLog('generation');
 const geminiLog = createLog('GeminiImage');
@@ -49,11 +54,20 @@ const afterPaint = () =>
 /** These pictures take more roads than any other; the log tells which one a missing picture took. */
 function trace({ resultId, url, origin: { apiModel, imageSize = 'default' } }: Result, stage: string) {
   if (!apiModel.startsWith('gemini-')) return;
-  geminiLog.info('[NodeResult]', stage, { model: apiModel, resultId, imageSize, media: describeMediaForLog(url) });
+  geminiLog.info('[NodeResult]', stage, {
+    model: apiModel,
+    resultId,
+    imageSize,
+    media: describeMediaForLog(url),
+  });
 }
 
 /** The patch key under which a node holds an address now; nothing once it has been replaced. */
-export function fieldHolding(data: CanvasNodeData | undefined, url: string, field: 'images' | 'image' | 'video' | 'audio') {
+export function fieldHolding(
+  data: CanvasNodeData | undefined,
+  url: string,
+  field: 'images' | 'image' | 'video' | 'audio',
+) {
   if (field !== 'images') return data?.[field] === url ? field : undefined;
   // Saving closes up empty slots, so a picture may have moved.
   const slot = data?.images?.indexOf(url) ?? -1;
@@ -83,7 +97,11 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
    */
   function amend({ resultId, mediaType }: Result, held: string, fields: NodePatch, url = held) {
     const nodeId = resolveActualResultId(resultId);
-    const field = fieldHolding(nodes.read(nodeId), held, slotIndexOf(resultId) === undefined ? mediaType : 'images');
+    const field = fieldHolding(
+      nodes.read(nodeId),
+      held,
+      slotIndexOf(resultId) === undefined ? mediaType : 'images',
+    );
     if (field) nodes.write(nodeId, { [field]: url, ...fields });
   }
 
@@ -137,7 +155,13 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
 
   return {
     /** Ends when the medium shows; for a video, when it is stored too. Storing never fails a run. */
-    async handleTaskResult(resultId: string, url: string, mediaType: ResultMediaType, origin: ResultOrigin, apiKey: string): Promise<void> {
+    async handleTaskResult(
+      resultId: string,
+      url: string,
+      mediaType: ResultMediaType,
+      origin: ResultOrigin,
+      apiKey: string,
+    ): Promise<void> {
       const result = { resultId, url, mediaType, origin, apiKey };
       show(result);
       trace(result, 'preview-write');

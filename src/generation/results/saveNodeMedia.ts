@@ -34,12 +34,16 @@ interface Collaborators {
 }
 
 export function createNodeMediaSaver({ nodes, persistAudioToNode }: Collaborators) {
-  async function save(nodeId: string, { kind, url, slot }: RemoteMedium): Promise<{ success: boolean; error?: string }> {
+  async function save(
+    nodeId: string,
+    { kind, url, slot }: RemoteMedium,
+  ): Promise<{ success: boolean; error?: string }> {
     if (kind === 'audio') return { success: await persistAudioToNode(nodeId, url) };
     const saved = await saveToFileSystem(slot === undefined ? nodeId : slotResultId(nodeId, slot), url, kind);
     if (!saved.success) return saved;
     const { assetUrl, localFilePath, hash, assetId } = saved;
-    const cover = kind === 'video' ? await generateAndSaveThumbnail(assetUrl, localFilePath, kind, assetId) : {};
+    const cover =
+      kind === 'video' ? await generateAndSaveThumbnail(assetUrl, localFilePath, kind, assetId) : {};
     const data = nodes.read(nodeId);
     const field = fieldHolding(data, url, slot === undefined ? kind : 'images');
     if (!data || !field) return saved;
@@ -56,7 +60,11 @@ export function createNodeMediaSaver({ nodes, persistAudioToNode }: Collaborator
   }
 
   /** The node's command that fetches its remote media. True when all of them are stored. */
-  return function saveNodeMediaLocally(nodeId: string, data: CanvasNodeData, { silent = false } = {}): Promise<boolean> {
+  return function saveNodeMediaLocally(
+    nodeId: string,
+    data: CanvasNodeData,
+    { silent = false } = {},
+  ): Promise<boolean> {
     const { verb, place } = wording[platformHost.kind];
     const tell = (level: 'info' | 'success' | 'warning' | 'error', text: string) => {
       if (!silent) toast[level](text);
@@ -79,7 +87,10 @@ export function createNodeMediaSaver({ nodes, persistAudioToNode }: Collaborator
       if (saved === total) return tell('success', `已${doing}`);
       if (saved > 0) return tell('warning', `部分${verb}成功（${saved}/${total}），失败项可稍后重试`);
       const reason = failures.find(Boolean);
-      return tell('error', `${verb}到${place}失败${reason ? `：${reason}` : '，远程链接可能已过期，请检查网络后重试。'}`);
+      return tell(
+        'error',
+        `${verb}到${place}失败${reason ? `：${reason}` : '，远程链接可能已过期，请检查网络后重试。'}`,
+      );
     });
   };
 }

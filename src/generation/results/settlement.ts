@@ -20,7 +20,14 @@ const distinctTexts = (values: readonly unknown[]) => [
 function withSources(result: CanvasNodeData, nodes: CanvasNode[]): CanvasNodeData[] {
   const { refNodeIds, refVideoNodeIds, refAudioNodeIds, audioSourceNodeIds, imageSourceNodeIds } = result;
   const named = [...(result.references ?? []), ...(result.mentionedAssets ?? [])].map(item => item?.nodeId);
-  const ids = [refNodeIds, refVideoNodeIds, refAudioNodeIds, audioSourceNodeIds, imageSourceNodeIds, named].flat();
+  const ids = [
+    refNodeIds,
+    refVideoNodeIds,
+    refAudioNodeIds,
+    audioSourceNodeIds,
+    imageSourceNodeIds,
+    named,
+  ].flat();
   return [result, ...distinctTexts(ids).map(id => (nodesById(nodes).get(id)?.data ?? {}) as CanvasNodeData)];
 }
 
@@ -30,7 +37,9 @@ export function collectTemplateIds(result: CanvasNodeData, nodes: CanvasNode[]):
 }
 
 export function collectAssetHashes(result: CanvasNodeData, nodes: CanvasNode[]): string[] | undefined {
-  const hashes = distinctTexts(withSources(result, nodes).map(({ hash }) => hash?.toLowerCase())).filter(isContentHash);
+  const hashes = distinctTexts(withSources(result, nodes).map(({ hash }) => hash?.toLowerCase())).filter(
+    isContentHash,
+  );
   return hashes.length > 0 ? hashes.slice(0, maxReportedHashes) : undefined;
 }
 
@@ -67,12 +76,20 @@ export function settleGenerationSuccess(success: GenerationSuccess): void {
     const templateIds = collectTemplateIds(resultData(), getNodes());
     const hashes = collectAssetHashes(resultData(), getNodes());
     if (templateIds.length === 0 && !hashes) return;
-    const report = { generation_ref: request?.requestId ?? resultNodeId, template_ids: templateIds, asset_hashes: hashes };
+    const report = {
+      generation_ref: request?.requestId ?? resultNodeId,
+      template_ids: templateIds,
+      asset_hashes: hashes,
+    };
     void sendRebateReport(report, request !== undefined);
   }
 
   const settleTelemetry = () =>
-    neighbours.settleNodeTaskTelemetry(resultNodeId, { ...settleExtra, status: 'success', generationRef: request?.requestId });
+    neighbours.settleNodeTaskTelemetry(resultNodeId, {
+      ...settleExtra,
+      status: 'success',
+      generationRef: request?.requestId,
+    });
 
   for (const report of [recordSpend, reportRebateAttribution, settleTelemetry]) {
     try {

@@ -21,10 +21,10 @@ export interface DispatchRequest {
   apiImages: string[];
   routedProvider: ProviderId;
   routedApiModelId: string;
-  /** Of the routed provider: for images. */
+  /** Of the routed provider: for images and videos. */
   effectiveImageApiKey: string;
   effectiveImageApiEndpoint: string;
-  /** Of the model's key provider: for videos, texts and audio. */
+  /** Of the model's key provider: for texts and audio. */
   currentApiKey: string;
   currentApiEndpoint: string;
   /** The dispatcher has given the node its last status itself. */

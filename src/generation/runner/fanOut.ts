@@ -4,6 +4,7 @@ import { createLog } from '@/common/log';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { isOutcomeUnknown, markOutcomeText } from '@/models/transport/deliveryOutcome';
+import { platformHost } from '@/platform/platformHost';
 import { neighbours } from '../neighbours';
 import type { BatchResult, NodePatch, RunApiTask, RunNodeData } from '../records';
 import { buildNodeErrorState, clearedErrorFields, collectErrorMessages } from '../results/errors';
@@ -14,6 +15,10 @@ import { duplicateRunErrorCode, hasRunningTask, nodeRunEpochs } from './runTable
 
 const log = createLog('generation');
 const duplicateLog = createLog('重复下发拦截');
+
+/** For the report of a crash: what the page was doing before. */
+const leaveBreadcrumb = (kind: string, detail: string) =>
+  platformHost.shell.recordBreadcrumb?.({ kind, detail });
 
 export interface BatchRunRequest {
   batchResults: readonly BatchResult[];
@@ -38,7 +43,13 @@ export function aggregateSubtaskResults(results: readonly SubtaskResult[], count
   const made = results.filter(({ url }) => url).map(({ index }) => index);
   if (made.length > 0) {
     const errorMessage = made.length < count ? `部分成功:生成了 ${made.length}/${count} 张图片` : undefined;
-    return { ...clearedErrorFields, status: 'success', progress: 100, selectedImageIndex: Math.min(...made), errorMessage };
+    return {
+      ...clearedErrorFields,
+      status: 'success',
+      progress: 100,
+      selectedImageIndex: Math.min(...made),
+      errorMessage,
+    };
   }
   const errors = results.map(({ error }) => error).filter(Boolean);
   const text = '所有图片生成失败';
@@ -56,9 +67,14 @@ interface Collaborators {
 }
 
 export function createFanOut({ nodes, runApiTask, saveSoon }: Collaborators) {
-  async function runMultiImageSubtasks(nodeId: string, count: number, run: (resultId: string) => ReturnType<RunApiTask>) {
+  async function runMultiImageSubtasks(
+    nodeId: string,
+    count: number,
+    run: (resultId: string) => ReturnType<RunApiTask>,
+  ) {
     // A new token would silence the slots that are running, and the runner would refuse their successors.
-    if (hasRunningTask(nodeId)) throw Object.assign(new Error(`任务已在运行中: ${nodeId}`), { code: duplicateRunErrorCode });
+    if (hasRunningTask(nodeId))
+      throw Object.assign(new Error(`任务已在运行中: ${nodeId}`), { code: duplicateRunErrorCode });
     const token = nodeRunEpochs.begin(nodeId);
     const write = (patch: NodePatch) => nodeRunEpochs.isCurrent(nodeId, token) && nodes.write(nodeId, patch);
     write({ slotsPending: true, images: Array.from({ length: count }, () => '') });
@@ -88,7 +104,7 @@ export function createFanOut({ nodes, runApiTask, saveSoon }: Collaborators) {
       return duplicateLog.warn(`${resultId}: ${message}`);
     }
     log.error(`${kind} task failed [${resultId}] ${context}: ${message}`);
-    log.info(`generate-fail ${context}`);
+    leaveBreadcrumb('generate-fail', context);
     // The runner's own record says more.
     if (nodes.read(resultId)?.status !== 'error') nodes.write(resultId, buildNodeErrorState(error));
   }
@@ -97,7 +113,8 @@ export function createFanOut({ nodes, runApiTask, saveSoon }: Collaborators) {
   return async function dispatchBatchRuns(request: BatchRunRequest): Promise<void> {
     const { batchResults, nodeData, mode, allRefImages, effectiveTaskType } = request;
     const context = `model=${nodeData.apiModel || '?'} feature=${effectiveTaskType ?? 'unresolved'}`;
-    const isFusion = batchResults[0]?.isFusion || request.enableMultiImageFusion || request.isFirstLastFrameMode;
+    const isFusion =
+      batchResults[0]?.isFusion || request.enableMultiImageFusion || request.isFirstLastFrameMode;
 
     function start({ sourceId, isMultiImageMode, imageCount }: BatchResult, resultId: string) {
       const run = (id: string, batchImageCount?: number) =>
@@ -110,12 +127,14 @@ export function createFanOut({ nodes, runApiTask, saveSoon }: Collaborators) {
 
     const runResult = (batch: BatchResult, resultId: string) =>
       nodes.during(resultId, async () => {
-        await start(batch, resultId).catch(error => reportFailure(resultId, error, mode === 'VIDEO' ? 'Video' : 'Image', context));
+        await start(batch, resultId).catch(error =>
+          reportFailure(resultId, error, mode === 'VIDEO' ? 'Video' : 'Image', context),
+        );
       });
 
-    log.info(`generate-start ${context} batches=${batchResults.length}`);
+    leaveBreadcrumb('generate-start', `${context} batches=${batchResults.length}`);
     const batches = isFusion ? batchResults.slice(0, 1) : batchResults;
     await Promise.all(batches.flatMap(batch => batch.resultIds.map(resultId => runResult(batch, resultId))));
-    log.info(`generate-done ${context} batches=${batchResults.length}`);
+    leaveBreadcrumb('generate-done', `${context} batches=${batchResults.length}`);
   };
 }

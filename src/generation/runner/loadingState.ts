@@ -12,7 +12,8 @@ const defaultBudgets: Record<NodeMode, number> = {
   TEXT: 20 * minutes,
 };
 
-export const isValidTime = (ms: unknown): ms is number => typeof ms === 'number' && Number.isFinite(ms) && ms > 0;
+export const isValidTime = (ms: unknown): ms is number =>
+  typeof ms === 'number' && Number.isFinite(ms) && ms > 0;
 
 /** How long a node may load before the watchdog gives it up. */
 export function loadingBudgetFor(mode: NodeMode | undefined, ownBudgetMs?: number): number {

@@ -13,13 +13,18 @@ const providers = {
   tavrel: { key: 'tavrelApiKey', endpoint: 'tavrelApiEndpoint', base: productBase },
 } as const;
 
-const keyProviderOf = (id: ProviderId): KeyProvider => (id === 'parlo' || id === 'volcengine' ? id : 'tavrel');
+const keyProviderOf = (id: ProviderId): KeyProvider =>
+  id === 'parlo' || id === 'volcengine' ? id : 'tavrel';
 
-const hasSoraKey = (model: string, config: ApiConfig) => model.startsWith('sora-') && config.soraApiKey !== '';
+const hasSoraKey = (model: string, config: ApiConfig) =>
+  model.startsWith('sora-') && config.soraApiKey !== '';
 
 function accessOf(model: string, providerId: ProviderId, config: ApiConfig) {
   const { key, endpoint, base } = providers[keyProviderOf(providerId)];
-  return { apiKey: hasSoraKey(model, config) ? config.soraApiKey : config[key], apiEndpoint: base(config[endpoint]) };
+  return {
+    apiKey: hasSoraKey(model, config) ? config.soraApiKey : config[key],
+    apiEndpoint: base(config[endpoint]),
+  };
 }
 
 /** The key and the gateway that serve a model when no provider was chosen. */
@@ -31,14 +36,15 @@ export function routeRun(model: string, mode: NodeMode, config = readApiConfig()
   const { providerId, apiModelId } = resolveModelRoute(model, undefined, config.currentApiProvider);
   const routed = accessOf(model, providerId, config);
   const own = resolveAccessForModel(model, config);
-  // Only images follow the user's choice of a gateway; texts have no definition that a route could read.
-  const payer = mode === 'IMAGE' ? providerId : getKeyProviderForModel(model);
+  // Text models have no definition that a route could read, and audio has one gateway.
+  const isRouted = mode === 'IMAGE' || mode === 'VIDEO';
+  const payer = isRouted ? providerId : getKeyProviderForModel(model);
   return {
     providerId,
     apiModelId,
     routed,
     own,
-    used: mode === 'IMAGE' ? routed : own,
+    used: isRouted ? routed : own,
     keyProvider: hasSoraKey(model, config) ? undefined : keyProviderOf(payer),
   };
 }
@@ -63,7 +69,9 @@ export function downloadHeadersFor(
   const { routed, own } = routeRun(model, 'IMAGE', config);
   const isOwn = [routed, own].some(
     access =>
-      access.apiKey === apiKey && URL.canParse(access.apiEndpoint) && new URL(access.apiEndpoint).origin === new URL(url).origin,
+      access.apiKey === apiKey &&
+      URL.canParse(access.apiEndpoint) &&
+      new URL(access.apiEndpoint).origin === new URL(url).origin,
   );
   return isOwn ? { Authorization: `Bearer ${apiKey}` } : undefined;
 }

@@ -21,9 +21,22 @@ export function finalizeOrphan({ id, data }: ContentNode): NodePatch {
   }
   const firstImage = images.findIndex(Boolean);
   if (firstImage < 0 && !primaryMediaFields.some(field => data[field])) {
-    neighbours.settleOwnerTaskTelemetry(id, { status: 'failed', errorCode: 'USER_CANCELED', errorClass: 'UNKNOWN' });
-    return { ...buildNodeErrorState(new Error(interruptedText), undefined, { errorClass: 'UNKNOWN' }), ...noTask };
+    neighbours.settleOwnerTaskTelemetry(id, {
+      status: 'failed',
+      errorCode: 'USER_CANCELED',
+      errorClass: 'UNKNOWN',
+    });
+    return {
+      ...buildNodeErrorState(new Error(interruptedText), undefined, { errorClass: 'UNKNOWN' }),
+      ...noTask,
+    };
   }
   neighbours.settleOwnerTaskTelemetry(id, { status: 'success' });
-  return { status: 'success', progress: 100, ...(firstImage >= 0 && { selectedImageIndex: firstImage }), ...clearedErrorFields, ...noTask };
+  return {
+    status: 'success',
+    progress: 100,
+    ...(firstImage >= 0 && { selectedImageIndex: firstImage }),
+    ...clearedErrorFields,
+    ...noTask,
+  };
 }

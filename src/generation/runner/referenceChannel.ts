@@ -2,7 +2,7 @@ import { readSetting, settingsKeys } from '@/common/settings';
 import { arkBase } from '@/models/contract/endpoints';
 
 /** Models whose references are registered elsewhere than their family's. */
-const fixedLabels = new Map([['parlo-seedance-2-0-sp', 'parlo/sd-assets']]);
+const fixedLabels = new Map([['parlo-seedance-2-5-ht', 'parlo/sd-assets']]);
 
 /** The channel that holds a run's hosted references; they are worthless to any other. Nothing where any address will do. */
 export function getReferenceChannelLabel(

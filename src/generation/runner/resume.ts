@@ -3,7 +3,7 @@ import { type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model
 import { createLog } from '@/common/log';
 import { readAccountId } from '@/platform/identity';
 import { getPageInstallId } from '@/platform/installId';
-import type { pollVideoTask } from '../families/video/pollTask';
+import { pollVideoTask } from '../families/video/pollTask';
 import { neighbours } from '../neighbours';
 import type { GenerationTaskState } from '../records';
 import { buildNodeErrorState } from '../results/errors';
@@ -19,10 +19,10 @@ import { collectResumableTasks, reconnectableTaskOf } from './taskState';
 const log = createLog('GenTask');
 const failureLog = createLog('恢复任务失败');
 
-interface Collaborators extends Pick<RunnerCollaborators, 'nodes' | 'handleTaskResult' | 'settleSuccess' | 'saveSoon'> {
+interface Collaborators
+  extends Pick<RunnerCollaborators, 'nodes' | 'handleTaskResult' | 'settleSuccess' | 'saveSoon'> {
   document: Pick<DocumentStore, 'nodes'>;
   isReadonly(): boolean;
-  poll: typeof pollVideoTask;
   /** A node that began to load before this moment was left behind by an earlier page. */
   pageLoadedAt: number;
 }
@@ -37,9 +37,15 @@ export function shouldAdoptTask(
 
 /** Goes on waiting for videos that were paid for before this page, or before their wait failed. */
 export function createResumer(collaborators: Collaborators) {
-  const { document, nodes, isReadonly, poll, handleTaskResult, settleSuccess, saveSoon, pageLoadedAt } = collaborators;
+  const { document, nodes, isReadonly, handleTaskResult, settleSuccess, saveSoon, pageLoadedAt } =
+    collaborators;
 
-  async function deliver(nodeId: string, resultId: string, task: GenerationTaskState, isValid: () => boolean) {
+  async function deliver(
+    nodeId: string,
+    resultId: string,
+    task: GenerationTaskState,
+    isValid: () => boolean,
+  ) {
     const { taskId, pollType, model, telemetryTaskUid } = task;
     const { loadingStartedAt } = nodes.read(nodeId) ?? {};
     const startedAt = isValidTime(loadingStartedAt) ? loadingStartedAt : Date.now();
@@ -53,17 +59,32 @@ export function createResumer(collaborators: Collaborators) {
     const { apiKey } = resolveAccessForModel(model);
     if (!apiKey) throw new Error('缺少 API Key，无法恢复任务。请登录或在设置中填写后点击重新连接');
     const onProgress = (percent: number) => generationProgress.noteServerPct(resultId, percent);
-    const url = await poll(pollType, taskId, apiKey, trustedEndpoint(model, task.apiEndpoint), onProgress);
+    const url = await pollVideoTask(
+      pollType,
+      taskId,
+      apiKey,
+      trustedEndpoint(model, task.apiEndpoint),
+      onProgress,
+    );
     if (!url) {
       log.warn(`resume-empty-url node=${nodeId} taskId=${taskId} pollType=${pollType}`);
-      neighbours.settleNodeTaskTelemetry(resultId, { status: 'failed', errorCode: 'EMPTY_RESULT', errorClass: 'EMPTY_RESULT' });
+      neighbours.settleNodeTaskTelemetry(resultId, {
+        status: 'failed',
+        errorCode: 'EMPTY_RESULT',
+        errorClass: 'EMPTY_RESULT',
+      });
       return;
     }
     if (isValid()) {
       generationProgress.markDone(resultId);
       await handleTaskResult(resultId, url, 'video', { apiModel: model }, apiKey);
     }
-    settleSuccess({ resultNodeId: nodeId, data: { video: url, apiModel: model }, requestId: task.newapiRequestId, systemId });
+    settleSuccess({
+      resultNodeId: nodeId,
+      data: { video: url, apiModel: model },
+      requestId: task.newapiRequestId,
+      systemId,
+    });
   }
 
   async function resumePersistedTask(nodeId: string, resultId: string, task: GenerationTaskState) {
@@ -99,9 +120,15 @@ export function createResumer(collaborators: Collaborators) {
     });
   }
 
-  function isOwnTask({ originDeviceId }: GenerationTaskState, { loadingStartedAt = 0, loadingBudgetMs }: CanvasNodeData) {
+  function isOwnTask(
+    { originDeviceId }: GenerationTaskState,
+    { loadingStartedAt = 0, loadingBudgetMs }: CanvasNodeData,
+  ) {
     const budgetMs = loadingBudgetFor('VIDEO', loadingBudgetMs);
-    return shouldAdoptTask({ originDeviceId, startedAt: loadingStartedAt }, { deviceId: getPageInstallId(), now: Date.now(), budgetMs });
+    return shouldAdoptTask(
+      { originDeviceId, startedAt: loadingStartedAt },
+      { deviceId: getPageInstallId(), now: Date.now(), budgetMs },
+    );
   }
 
   function resumeNode(node: ContentNode) {
@@ -113,7 +140,8 @@ export function createResumer(collaborators: Collaborators) {
       if (isOwn) void resumePersistedTask(id, resultId, task);
     }
     const isLeftBehind = typeof data.loadingStartedAt === 'number' && data.loadingStartedAt < pageLoadedAt;
-    if (tasks.size === 0 && (isLeftBehind || data.status !== 'loading')) nodes.write(id, finalizeOrphan(node));
+    if (tasks.size === 0 && (isLeftBehind || data.status !== 'loading'))
+      nodes.write(id, finalizeOrphan(node));
   }
 
   return {
@@ -136,7 +164,8 @@ export function createResumer(collaborators: Collaborators) {
       if (!task) return blocked('no-task-state');
       const { taskId, pollType, model } = task;
       nodes.write(nodeId, freshLoadingState(Date.now()));
-      if (resumingTasks.has(nodeId)) return log.info(`reconnect-attached-existing node=${nodeId} taskId=${taskId}`);
+      if (resumingTasks.has(nodeId))
+        return log.info(`reconnect-attached-existing node=${nodeId} taskId=${taskId}`);
       log.info(`reconnect-start node=${nodeId} taskId=${taskId} pollType=${pollType} model=${model}`);
       void resumePersistedTask(nodeId, nodeId, task);
     },

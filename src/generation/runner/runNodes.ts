@@ -28,7 +28,8 @@ const isEmbedded = (value: unknown) => typeof value === 'string' && value.starts
 /** The journal lies in the settings store, which has no room for pictures. They follow once they are files. */
 function withoutEmbeddedMedia(fields: NodePatch): NodePatch {
   const entries = Object.entries(fields).filter(([, value]) => !isEmbedded(value));
-  const slots = (value: unknown) => (Array.isArray(value) ? value.map(item => (isEmbedded(item) ? '' : item)) : value);
+  const slots = (value: unknown) =>
+    Array.isArray(value) ? value.map(item => (isEmbedded(item) ? '' : item)) : value;
   return Object.fromEntries(entries.map(([field, value]) => [field, slots(value)]));
 }
 
@@ -39,7 +40,8 @@ function withoutEmbeddedMedia(fields: NodePatch): NodePatch {
 export function createRunNodes({ document, isReadonly, updateNodeData, saveSoon }: Collaborators) {
   const followed = new Map<string, FollowedNode>();
 
-  const writable = (nodeId: string) => (isReadonly() ? undefined : (document.node(nodeId)?.data as CanvasNodeData | undefined));
+  const writable = (nodeId: string) =>
+    isReadonly() ? undefined : (document.node(nodeId)?.data as CanvasNodeData | undefined);
   const writtenFields = ({ data, written }: FollowedNode) =>
     Object.fromEntries([...written].map(field => [field, data[field]]));
 

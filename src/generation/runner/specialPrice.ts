@@ -36,7 +36,12 @@ export function noteSwitchToSpecialPrice(
   neighbours.settleNodeTaskTelemetry(
     resultId,
     isLate
-      ? { status: 'timeout', errorCode: 'LOWCOST_FALLBACK_TIMEOUT', errorClass: 'TIMEOUT', waitedMs: lowCostWaitMs }
+      ? {
+          status: 'timeout',
+          errorCode: 'LOWCOST_FALLBACK_TIMEOUT',
+          errorClass: 'TIMEOUT',
+          waitedMs: lowCostWaitMs,
+        }
       : { status: 'failed', ...telemetryErrorFields(outcome.error, errorMessage(outcome.error)) },
   );
   telemetry.replaceWith(route.specialApiModelId);

@@ -23,7 +23,9 @@ const log = createLog('GenTask');
 
 export const interruptedText = '生成已中断，请重试';
 
-export interface RunnerCollaborators extends TaskStates, Pick<DispatchDeps, 'handleTaskResult' | 'persistAudioToNode'> {
+export interface RunnerCollaborators
+  extends TaskStates,
+    Pick<DispatchDeps, 'handleTaskResult' | 'persistAudioToNode'> {
   nodes: RunNodes;
   dispatch: DispatchGeneration;
   /** Reports a success of this node. */
@@ -100,7 +102,10 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     write(nodeId, { keyProvider });
     const featureKey = featureKeyOf(mode, taskType, images.length);
     const task = { nodeId: resultId, ownerId: nodeId, featureKey, entry: 'bottombar', mode, taskType };
-    telemetry = beginRunTelemetry({ ...task, modelId: apiModelId, provider: providerId, refImageCount: images.length }, write);
+    telemetry = beginRunTelemetry(
+      { ...task, modelId: apiModelId, provider: providerId, refImageCount: images.length },
+      write,
+    );
     if (!used.apiKey) throw new Error(missingKeyTexts[keyProvider ?? 'tavrel']);
 
     const media = await runner.dispatch(deps, {
@@ -131,7 +136,8 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
 
   function settle(media: DispatchedMedia | undefined) {
     const hasResult = media ? media.mediaUrl !== '' : nodes.read(nodeId)?.status === 'success';
-    if (!hasResult) neighbours.settleNodeTaskTelemetry(resultId, { status: 'failed', errorCode: 'EMPTY_RESULT' });
+    if (!hasResult)
+      neighbours.settleNodeTaskTelemetry(resultId, { status: 'failed', errorCode: 'EMPTY_RESULT' });
     else if (isSlot) neighbours.settleNodeTaskTelemetry(resultId, { status: 'success' });
     else runner.settleSuccess({ resultNodeId: nodeId, data: nodes.read(nodeId) });
     takeRequestId(resultId);
@@ -157,7 +163,9 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
   function finish() {
     runningTasks.delete(resultId);
     telemetry?.end();
-    log.info(`run-end result=${resultId} model=${model} elapsedMs=${Date.now() - startedAt} outcome=${outcome}`);
+    log.info(
+      `run-end result=${resultId} model=${model} elapsedMs=${Date.now() - startedAt} outcome=${outcome}`,
+    );
     if (isSlot || token === undefined || !isCurrent()) return;
     generationProgress.clearNode(nodeId);
     if (!isTerminalWritten && nodes.read(nodeId)?.status === 'loading') {

@@ -1,3 +1,4 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
@@ -6,7 +7,6 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import { firstText } from '@/models/tasks/readFields';
 import { peekRequestId } from '@/models/transport/requestIds';
 import { getPageInstallId } from '@/platform/installId';
-import { withoutUndefined } from '@/canvas/model/nodeData';
 import { neighbours } from '../neighbours';
 import type { GenerationTaskState } from '../records';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
@@ -56,7 +56,8 @@ export function normalizePersistedTaskState(
 export const reconnectableTaskOf = (data: CanvasNodeData | undefined): GenerationTaskState | null =>
   normalizePersistedTaskState(data?.generationTask ?? data, data, { allowNonLoading: true });
 
-export const hasReconnectableTask = (data: CanvasNodeData | undefined): boolean => reconnectableTaskOf(data) !== null;
+export const hasReconnectableTask = (data: CanvasNodeData | undefined): boolean =>
+  reconnectableTaskOf(data) !== null;
 
 /** The tasks that a loading node waits for, by result id. */
 export function collectResumableTasks(node: CanvasNode): Map<string, GenerationTaskState> {
@@ -89,7 +90,13 @@ export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSo
         originDeviceId: getPageInstallId(),
       });
       log.info(`task-persisted result=${resultId} taskId=${taskId} pollType=${pollType} model=${model}`);
-      const own = { taskId, ...(taskType && { taskType }), apiModel: model, mode: 'VIDEO', generationTask: record };
+      const own = {
+        taskId,
+        ...(taskType && { taskType }),
+        apiModel: model,
+        mode: 'VIDEO',
+        generationTask: record,
+      };
       nodes.write(nodeId, {
         generationTasks: { ...nodes.read(nodeId)?.generationTasks, [resultId]: record },
         ...(!isVirtualResultId(resultId) && own),
@@ -104,7 +111,10 @@ export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSo
       if (!generationTasks && !taskId) return;
       const { [resultId]: _, ...others } = generationTasks ?? {};
       const clearsOwn = !preserveMeta && !isVirtualResultId(resultId);
-      nodes.write(nodeId, { generationTasks: others, ...(clearsOwn && { taskId: undefined, generationTask: undefined }) });
+      nodes.write(nodeId, {
+        generationTasks: others,
+        ...(clearsOwn && { taskId: undefined, generationTask: undefined }),
+      });
       log.info(`task-cleared result=${resultId} preserveMeta=${preserveMeta} taskId=${taskId}`);
       saveSoon();
     },

@@ -25,14 +25,29 @@ function judge({ id, data }: ContentNode, now: number): NodePatch | undefined {
   generationProgress.clearNode(id);
   if (isReconnectable) {
     const errorMessage = '生成等待超时——任务可能仍在后台执行，可点击重新连接';
-    return { ...clearedErrorFields, status: 'error', progress: undefined, errorMessage, timeoutReconnectable: true };
+    return {
+      ...clearedErrorFields,
+      status: 'error',
+      progress: undefined,
+      errorMessage,
+      timeoutReconnectable: true,
+    };
   }
-  neighbours.settleOwnerTaskTelemetry(id, { status: 'timeout', errorCode: 'WATCHDOG_TIMEOUT', errorClass: 'TIMEOUT', waitedMs });
+  neighbours.settleOwnerTaskTelemetry(id, {
+    status: 'timeout',
+    errorCode: 'WATCHDOG_TIMEOUT',
+    errorClass: 'TIMEOUT',
+    waitedMs,
+  });
   return buildNodeErrorState(new Error('生成等待超时，请重试'), undefined, { errorClass: 'TIMEOUT' });
 }
 
 /** Gives up the nodes that have loaded for too long. Their runs go on: a late result replaces the error. */
-export function giveUpOverdueNodes(nodes: readonly CanvasNode[], write: UpdateNodeData, now = Date.now()): void {
+export function giveUpOverdueNodes(
+  nodes: readonly CanvasNode[],
+  write: UpdateNodeData,
+  now = Date.now(),
+): void {
   for (const node of nodes) {
     const patch = isContent(node) && node.data.status === 'loading' && judge(node, now);
     if (patch) write(node.id, patch);

@@ -43,7 +43,10 @@ export function checkKlingTtsText(text: string): SpeechCheck {
   if (!text.trim()) return { ok: false, error: '请输入要合成的文本' };
   const { length } = [...text];
   if (length <= klingTtsMaxCharacters) return { ok: true };
-  return { ok: false, error: `可灵语音的文本最多 ${klingTtsMaxCharacters} 字（当前 ${length} 字），请缩短后重试` };
+  return {
+    ok: false,
+    error: `可灵语音的文本最多 ${klingTtsMaxCharacters} 字（当前 ${length} 字），请缩短后重试`,
+  };
 }
 
 export function buildKlingTtsBody(request: SpeechRequest) {
@@ -60,7 +63,8 @@ export function buildKlingTtsBody(request: SpeechRequest) {
 }
 
 /** Each reading registers a voice of its own, under a name that nobody has used. */
-const newVoiceId = () => `RH${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`;
+const newVoiceId = () =>
+  `RH${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`;
 
 export function buildVoiceCloneBody(request: SpeechRequest, referenceUrl: string) {
   const { text, vcBaseModel, vcNoiseReduction, vcVolumeNormalization, vcAccuracy, vcLanguageBoost } = request;
@@ -88,7 +92,13 @@ interface SpeechTask {
 }
 
 /** Answers the audio's address. */
-export async function synthesizeGatewaySpeech({ baseUrl, apiKey, body, debugResultId, onProgress }: SpeechTask): Promise<string> {
+export async function synthesizeGatewaySpeech({
+  baseUrl,
+  apiKey,
+  body,
+  debugResultId,
+  onProgress,
+}: SpeechTask): Promise<string> {
   const taskId = await submitGatewayTask(baseUrl, apiKey, speechCategory, body, undefined, debugResultId);
   return pollGatewayTaskUrl(baseUrl, apiKey, taskId, 'audio', onProgress);
 }

@@ -4,23 +4,13 @@ import { markIfUnknown } from '../transport/deliveryOutcome';
 import { parseMasked } from '../transport/errors';
 import { gatewayFetch } from '../transport/gatewayFetch';
 import { captureRequestId } from '../transport/requestIds';
+import { normalizeSeedAudioFormat, seedAudioDefaults, seedAudioFormats } from './seedAudioFormats';
 
 export const seedAudioPath = '/v1/audio/generations';
 
-const mimeTypes = { mp3: 'audio/mpeg', wav: 'audio/wav', ogg_opus: 'audio/ogg' } as const;
-
-export type SeedAudioFormat = keyof typeof mimeTypes;
-
-export const seedAudioFormats = Object.keys(mimeTypes) as SeedAudioFormat[];
-export const seedAudioSampleRates = [16_000, 24_000, 32_000, 44_100, 48_000] as const;
-export const seedAudioDefaults = { voiceId: 'zh_female_warm', format: 'mp3', sampleRate: 24_000 } as const;
 export const seedAudioLimits = { characters: 3000, audios: 3, images: 1 } as const;
 
 export const isSeedAudioModel = (modelId: string | undefined): boolean => modelId === 'parlo-seed-audio';
-
-export function normalizeSeedAudioFormat(value: unknown): SeedAudioFormat {
-  return seedAudioFormats.find(format => format === String(value).toLowerCase()) ?? seedAudioDefaults.format;
-}
 
 export interface SeedAudioParams {
   text: string;
@@ -139,14 +129,16 @@ async function send({ baseUrl, apiKey, params, timeoutMs = 300_000, signal }: Se
 export async function synthesizeSeedAudio(call: SeedAudioCall): Promise<SeedAudioResult> {
   const { response, text } = await send(call);
   if (!response.ok) {
-    const message = firstText(parseMasked(text), ['error.message']) ?? `语音合成失败（HTTP ${response.status}）`;
+    const message =
+      firstText(parseMasked(text), ['error.message']) ?? `语音合成失败（HTTP ${response.status}）`;
     throw Object.assign(new Error(message), { status: response.status });
   }
   captureRequestId(call.debugResultId, Object.fromEntries(response.headers));
   const reply = parseJson(text);
   if (reply === undefined) throw new Error('语音合成返回内容无法解析，请重试');
   const audio = firstText(reply, ['audio']);
-  const dataUrl = audio && `data:${mimeTypes[normalizeSeedAudioFormat(call.params.format)]};base64,${audio}`;
+  const dataUrl =
+    audio && `data:${seedAudioFormats[normalizeSeedAudioFormat(call.params.format)]};base64,${audio}`;
   const audioUrl = firstText(reply, ['url']) ?? dataUrl;
   if (!audioUrl) throw new Error('语音合成成功但未返回音频数据，请重试');
   return {

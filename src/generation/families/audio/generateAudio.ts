@@ -18,10 +18,22 @@ import { generateSeedAudio } from './seedAudio';
 import { generateSunoLyrics, generateSunoMusic } from './suno';
 
 const speechOf = ({ prompt }: GenerationParams, kind = '语音合成') =>
-  ({ kind: 'music', simulatedPrompt: prompt, title: `${kind} ${[...prompt].slice(0, 12).join('')}`.trim() }) as const;
+  ({
+    kind: 'music',
+    simulatedPrompt: prompt,
+    title: `${kind} ${[...prompt].slice(0, 12).join('')}`.trim(),
+  }) as const;
 
-async function speak(params: GenerationParams, body: Record<string, unknown>, kind?: string): Promise<AudioResult> {
-  const task = { baseUrl: makerBase(params.apiEndpoint), ...pick(params, 'apiKey', 'debugResultId', 'onProgress'), body };
+async function speak(
+  params: GenerationParams,
+  body: Record<string, unknown>,
+  kind?: string,
+): Promise<AudioResult> {
+  const task = {
+    baseUrl: makerBase(params.apiEndpoint),
+    ...pick(params, 'apiKey', 'debugResultId', 'onProgress'),
+    body,
+  };
   return { ...speechOf(params, kind), audioUrl: await synthesizeGatewaySpeech(task) };
 }
 

@@ -28,12 +28,19 @@ export async function persistSeedAudio(
   return { audioUrl, persisted: false, error };
 }
 
-export async function generateSeedAudio(params: GenerationParams): Promise<{ audioUrl: string; duration: number }> {
+export async function generateSeedAudio(
+  params: GenerationParams,
+): Promise<{ audioUrl: string; duration: number }> {
   const { prompt: text, apiKey, apiEndpoint, debugResultId, onPhase } = params;
   const audios = params.audioSourceUrls?.filter(Boolean) ?? [];
   const images = params.imageSourceUrls?.filter(Boolean) ?? [];
   const speaker = audios.length + images.length === 0 ? params.seedAudioVoiceId : undefined;
-  const check = checkSeedAudioRequest({ text, audioCount: audios.length, imageCount: images.length, hasSpeaker: Boolean(speaker) });
+  const check = checkSeedAudioRequest({
+    text,
+    audioCount: audios.length,
+    imageCount: images.length,
+    hasSpeaker: Boolean(speaker),
+  });
   if (!check.ok) throw new Error(check.error);
 
   const host = (urls: string[], kind: 'audio' | 'image', oversizeMessage: string) =>

@@ -10,7 +10,14 @@ import type { AudioResult } from '../../records';
 
 type SunoSettings = Pick<
   GenerationParams,
-  'prompt' | 'sunoMode' | 'sunoMv' | 'sunoInstrumental' | 'sunoTitle' | 'sunoTags' | 'sunoContinueAt' | 'audioSourceTrackIds'
+  | 'prompt'
+  | 'sunoMode'
+  | 'sunoMv'
+  | 'sunoInstrumental'
+  | 'sunoTitle'
+  | 'sunoTags'
+  | 'sunoContinueAt'
+  | 'audioSourceTrackIds'
 >;
 
 export const sunoMusicPath = '/suno/submit/music';
@@ -50,7 +57,8 @@ function pollSunoTask(params: GenerationParams, taskId: string): Promise<unknown
       // Some gateways put the task into an envelope.
       const task = firstText(reply, ['data.status']) ? valueAt(reply, 'data') : reply;
       const status = firstText(task, ['status']);
-      if (isFailureWord(status)) throw new Error(firstText(task, ['fail_reason', 'error_message']) ?? 'Suno 任务失败');
+      if (isFailureWord(status))
+        throw new Error(firstText(task, ['fail_reason', 'error_message']) ?? 'Suno 任务失败');
       const progress = Number.parseInt(String(valueAt(task, 'progress')), 10);
       if (progress > 0) params.onProgress?.(progress);
       return isSuccessWord(status) ? task : undefined;

@@ -44,11 +44,13 @@ async function generateGrokVideo(params: GenerationParams): Promise<string> {
 async function generateHailuoVideo(params: GenerationParams): Promise<string> {
   const { model, taskType, resolvedImages: images, firstFrameIndex = 0, lastFrameIndex = 1 } = params;
   const firstFrameImage = images[firstFrameIndex] ?? images[0];
-  if (taskType === 'IMG2VID' && !firstFrameImage) throw new Error('MiniMax Hailuo 图生视频需要选择一张参考图');
+  if (taskType === 'IMG2VID' && !firstFrameImage)
+    throw new Error('MiniMax Hailuo 图生视频需要选择一张参考图');
   const hasBothFrames = taskType === 'FIRST_LAST_FRAME';
   const duration = params.duration && params.duration <= 6 ? 6 : 10;
   const wanted = params.videoSize || params.imageSize || '768P';
-  const hasOneSize = model === 'MiniMax-Hailuo-02' && (duration === 10 || (hasBothFrames && wanted === '512P'));
+  const hasOneSize =
+    model === 'MiniMax-Hailuo-02' && (duration === 10 || (hasBothFrames && wanted === '512P'));
   return apiService.generateMiniMaxHailuo({
     ...videoRoute(params),
     ...pick(params, 'aspectRatio', 'onProgress'),

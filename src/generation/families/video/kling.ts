@@ -1,7 +1,12 @@
 import { apiService } from '@/models/apiService/apiService';
 import type { GenerationParams } from '@/models/contract/generationParams';
-import { buildShotPrompt, shotDurationSeconds, storyboardDuration, storyboardQualifies } from '../../shots/storyboard';
 import type { StoryboardShot } from '../../shots/records';
+import {
+  buildShotPrompt,
+  shotDurationSeconds,
+  storyboardDuration,
+  storyboardQualifies,
+} from '../../shots/storyboard';
 import { pick } from '../pick';
 import { awaitVideoTask } from './pollTask';
 import { videoRoute } from './taskRequest';

@@ -3,6 +3,8 @@ import { nonEmpty } from '@/models/contract/requestFields';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { canonicalModelId } from '@/models/definitions/modelFamilies';
 import type { ImageRequest } from '@/models/image/imageRequest';
+import { getVideoModelFlags } from '../../rules/modelFlags';
+import { getReferenceLimits } from '../../rules/referenceLimits';
 import { pick } from '../pick';
 
 export const videoRoute = (params: GenerationParams) =>
@@ -25,14 +27,16 @@ function referenceCap({ model, taskType }: GenerationParams): number {
   if (isDirectSeedance(id)) return config?.maxReferenceImages ?? 9;
   const takesSeven = id.startsWith('viduq') && taskType === 'MULTI_REF';
   const usual = referenceCaps.find(([models]) => models.test(id))?.[1] ?? (takesSeven ? 7 : 3);
-  // What the console has accepted, and the user has paid for, is sent.
-  return Math.max(usual, config?.maxReferenceImages ?? 0);
+  // What the console has accepted, and the user pays for, is sent.
+  const context = { selectedModelId: id, config, modelDetectionFlags: getVideoModelFlags({ id, config }) };
+  return Math.max(usual, getReferenceLimits(taskType, context).maxImages);
 }
 
 /** The places of the images that a run sends, in the order in which it sends them. */
 export function referenceIndexes(params: GenerationParams, cap: number): number[] {
   const { taskType, resolvedImages, firstFrameIndex = 0, lastFrameIndex = 1 } = params;
-  if (taskType === 'FIRST_LAST_FRAME') return [firstFrameIndex, lastFrameIndex].filter(index => resolvedImages[index]);
+  if (taskType === 'FIRST_LAST_FRAME')
+    return [firstFrameIndex, lastFrameIndex].filter(index => resolvedImages[index]);
   return [...resolvedImages.keys()].slice(0, taskType === 'FIRST_FRAME' ? 1 : cap);
 }
 

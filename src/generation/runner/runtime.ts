@@ -1,0 +1,62 @@
+import type { DocumentStore } from '@/canvas/model/documentStore';
+import type { UpdateNodeData } from '../records';
+import { createResultHandler } from '../results/resultHandler';
+import { createNodeMediaSaver } from '../results/saveNodeMedia';
+import { type GenerationSuccess, settleGenerationSuccess } from '../results/settlement';
+import type { DispatchGeneration } from './dispatchContract';
+import { createFanOut } from './fanOut';
+import { createResumer } from './resume';
+import { createRunNodes } from './runNodes';
+import { createTaskRunner } from './taskRunner';
+import { createTaskStates } from './taskState';
+import { giveUpOverdueNodes } from './watchdog';
+
+export interface RuntimeCollaborators {
+  document: Pick<DocumentStore, 'node' | 'nodes' | 'subscribeNode'>;
+  isReadonly(): boolean;
+  updateNodeData: UpdateNodeData;
+  dispatch: DispatchGeneration;
+  /** Saves the open project. */
+  save(): void;
+  pageLoadedAt: number;
+}
+
+/** Long enough for the tasks of one batch to share a save. */
+const saveDelayMs = 100;
+
+/** Puts running, storing, resuming and watching together over one document. */
+export function createRuntime({
+  document,
+  isReadonly,
+  updateNodeData,
+  dispatch,
+  save,
+  pageLoadedAt,
+}: RuntimeCollaborators) {
+  let saveTimer: ReturnType<typeof setTimeout> | undefined;
+  // A later wish doesn't put the save off: under many runs it would never come.
+  function triggerTaskStateSave() {
+    saveTimer ??= setTimeout(() => {
+      saveTimer = undefined;
+      save();
+    }, saveDelayMs);
+  }
+
+  const nodes = createRunNodes({ document, isReadonly, updateNodeData, saveSoon: triggerTaskStateSave });
+  const common = { nodes, saveSoon: triggerTaskStateSave, ...createTaskStates(nodes, triggerTaskStateSave) };
+  const results = createResultHandler(common);
+  const settleSuccess = (success: Omit<GenerationSuccess, 'getNodes'>) =>
+    settleGenerationSuccess({ ...success, getNodes: () => document.nodes });
+  const runApiTask = createTaskRunner({ ...common, ...results, dispatch, settleSuccess });
+
+  return {
+    runApiTask,
+    dispatchBatchRuns: createFanOut({ ...common, runApiTask }),
+    persistAudioToNode: results.persistAudioToNode,
+    saveNodeMediaLocally: createNodeMediaSaver({ nodes, ...results }),
+    ...createResumer({ ...common, ...results, settleSuccess, document, isReadonly, pageLoadedAt }),
+    watchLoadingNodes(): void {
+      if (!isReadonly()) giveUpOverdueNodes(document.nodes, nodes.write);
+    },
+  };
+}

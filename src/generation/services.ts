@@ -1,0 +1,20 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { currentProject } from '@/projects/open/openProject';
+import { saveCurrentProject, updateNodeData } from '@/projects/services';
+import { neighbours } from './neighbours';
+import { createRuntime } from './runner/runtime';
+
+/** The page's one runner. Its runs go on whichever project is open, and while the home shows. */
+export const runtime = createRuntime({
+  document: openDocument,
+  isReadonly: peekCanvasReadonly,
+  updateNodeData,
+  dispatch: (deps, request) => neighbours.dispatchGenerationByMode(deps, request),
+  save() {
+    if (currentProject() && !peekCanvasReadonly()) void saveCurrentProject({ updateProjectListState: false });
+  },
+  pageLoadedAt: performance.timeOrigin,
+});
+
+export const { dispatchBatchRuns, runApiTask, persistAudioToNode, saveNodeMediaLocally } = runtime;

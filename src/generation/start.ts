@@ -1,0 +1,29 @@
+import { useApiConfigStore } from '@/account/apiConfig';
+import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { onWindowEvent } from '@/common/windowEvents';
+import { useOpenProject } from '@/projects/open/openProject';
+import './events';
+import { watchdogIntervalMs } from './runner/watchdog';
+import { runtime } from './services';
+
+/** Looks after the nodes that wait for a result, in whichever project is opened. Answers how to stop. */
+export function startGeneration(): () => void {
+  // A project's name is announced a moment before its nodes are there.
+  const resume = () => queueMicrotask(runtime.resumeOpenProject);
+  const watchdog = setInterval(runtime.watchLoadingNodes, watchdogIntervalMs);
+  const stops = [
+    () => clearInterval(watchdog),
+    useOpenProject.subscribe((now, before) => {
+      if (now.baseline !== before.baseline) resume();
+    }),
+    subscribeToReadonly(resume),
+    useApiConfigStore.subscribe(resume),
+    onWindowEvent('orvex_reconnect_task', ({ nodeId }) => {
+      if (nodeId && !peekCanvasReadonly()) runtime.reconnectTask(nodeId);
+    }),
+  ];
+  resume();
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
