@@ -155,7 +155,7 @@ export function createResumer(collaborators: Collaborators) {
       }
     },
 
-    reconnectTask(nodeId: string): void {
+    reconnectTask(nodeId: string) {
       const data = nodes.read(nodeId);
       const task = reconnectableTaskOf(data);
       const blocked = (reason: string) => log.warn(`reconnect-blocked node=${nodeId} reason=${reason}`);

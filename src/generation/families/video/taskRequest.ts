@@ -3,7 +3,7 @@ import { nonEmpty } from '@/models/contract/requestFields';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { canonicalModelId } from '@/models/definitions/modelFamilies';
 import type { ImageRequest } from '@/models/image/imageRequest';
-import { getVideoModelFlags } from '../../rules/modelFlags';
+import { isViduModel } from '../../rules/modelFlags';
 import { getReferenceLimits } from '../../rules/referenceLimits';
 import { pick } from '../pick';
 
@@ -25,11 +25,10 @@ function referenceCap({ model, taskType }: GenerationParams): number {
   const id = canonicalModelId(model);
   const config = getModelConfig(id);
   if (isDirectSeedance(id)) return config?.maxReferenceImages ?? 9;
-  const takesSeven = id.startsWith('viduq') && taskType === 'MULTI_REF';
+  const takesSeven = isViduModel(id) && taskType === 'MULTI_REF';
   const usual = referenceCaps.find(([models]) => models.test(id))?.[1] ?? (takesSeven ? 7 : 3);
   // What the console has accepted, and the user pays for, is sent.
-  const context = { selectedModelId: id, config, modelDetectionFlags: getVideoModelFlags({ id, config }) };
-  return Math.max(usual, getReferenceLimits(taskType, context).maxImages);
+  return Math.max(usual, getReferenceLimits(taskType, { selectedModelId: id, config }).maxImages);
 }
 
 /** The places of the images that a run sends, in the order in which it sends them. */
