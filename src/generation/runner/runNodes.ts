@@ -87,7 +87,10 @@ export function createRunNodes({ document, isReadonly, updateNodeData, saveSoon 
     if (changes.length === 0) return;
     const node = followed.get(nodeId);
     for (const key of changes) node?.written.add(key.replace(/\..*/s, ''));
-    if (!node || writable(nodeId)) return updateNodeData(nodeId, patch);
+    if (!node || writable(nodeId)) {
+      updateNodeData(nodeId, patch);
+      return;
+    }
     node.data = patchData(node.data, patch);
     node.isBehind = true;
     // A finished result is to outlive this page too.
