@@ -1,0 +1,176 @@
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { create } from 'zustand';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import type { PickerAsset } from '@/canvas/view/mentions/records';
+import { connectViewNeighbours } from '@/canvas/view/neighbours';
+import { flushPromptEditor } from '../editor/mirror';
+import { tokenizePrompt } from '../text/tokens';
+import { PromptField } from './PromptField';
+
+const cat = { id: 'cat', name: '猫', type: 'image', pinyinPrefix: 'm', category: '人物' };
+const dog = { id: 'dog', name: '狗', type: 'image', pinyinPrefix: 'g', category: '人物' };
+const [atCat, atDog] = [boundMentionText('猫', 'cat'), boundMentionText('狗', 'dog')];
+const commands = [{ id: 'grid', name: '九宫格', description: '九个机位' }];
+
+const field = () => page.getByRole('textbox', { name: '提示词' });
+const mirror = () => document.querySelector('textarea');
+const compose = (text: string) =>
+  cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+const confirm = (text: string) => cdp().send('Input.insertText', { text });
+const pressWhileComposing = (key: string) =>
+  cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code: key, windowsVirtualKeyCode: 229 });
+
+async function open(prompt = '', assets: PickerAsset[] = [cat, dog]) {
+  const useHost = create(() => ({ prompt, assets }));
+  const heard = { onChange: vi.fn(), onSubmit: vi.fn(), onCommand: vi.fn() };
+  function Host() {
+    const { prompt, assets } = useHost();
+    const context = { assetMentionsEnabled: true, canvasMentionItems: [], mentionedAssets: [] };
+    return (
+      <PromptField
+        {...heard}
+        prompt={prompt}
+        tokens={tokenizePrompt({ ...context, prompt, mentionableAssets: assets })}
+        placeholder="想要什么"
+        mentions={{ assets }}
+        commands={commands}
+        onChange={text => {
+          heard.onChange(text);
+          useHost.setState({ prompt: text.replaceAll('#', '') });
+        }}
+      />
+    );
+  }
+  const { unmount } = await render(<Host />);
+  mirror()?.focus();
+  const shows = (text: string) => expect.poll(() => useHost.getState().prompt).toBe(text);
+  return { ...heard, set: useHost.setState, shows, unmount };
+}
+
+afterEach(() => localStorage.clear());
+
+describe('an input method', () => {
+  test.each(['', atCat])('reports its word once, and its Enter does nothing, after %j', async start => {
+    const host = await open(start);
+    await compose('p');
+    await compose('pao');
+    await pressWhileComposing('Enter');
+    await expect.element(page.getByText('想要什么')).not.toBeInTheDocument();
+    expect(host.onChange).not.toHaveBeenCalled();
+    await confirm('跑');
+    await host.shows(`${start}跑`);
+    expect(host.onChange).toHaveBeenCalledOnce();
+    expect(host.onSubmit).not.toHaveBeenCalled();
+  });
+
+  test('neither picks nor closes a picker, and filters it with the finished word', async () => {
+    const host = await open('一只');
+    await confirm('＠');
+    await compose('gou');
+    await pressWhileComposing('Enter');
+    await pressWhileComposing('Escape');
+    await confirm('狗');
+    await expect.element(page.getByRole('option')).toHaveTextContent('狗');
+    await userEvent.keyboard('{Enter}x');
+    await host.shows(`一只${atDog} x`);
+    expect(host.onSubmit).not.toHaveBeenCalled();
+  });
+
+  test.each([
+    ['tokens', { assets: [cat] }, `${atCat} 在跑!`],
+    ['text', { prompt: `黄昏，${atCat} 在` }, `黄昏，${atCat} 在跑!`],
+  ])('keeps its word when the host changes the %s meanwhile', async (_, change, expected) => {
+    const host = await open(`${atCat} 在`, []);
+    await compose('pa');
+    host.set(change);
+    await compose('pao');
+    await confirm('跑');
+    await userEvent.keyboard('!');
+    await host.shows(expected);
+    await expect.element(field()).toHaveTextContent(/^(黄昏，)?@猫 在跑!$/);
+    expect(document.querySelector('[data-look=matched]') !== null).toBe('assets' in change);
+  });
+
+  test('leaves its unfinished word before a run, and when the field goes away', async () => {
+    const host = await open();
+    await compose('猫');
+    flushPromptEditor(mirror());
+    expect(host.onChange).toHaveBeenLastCalledWith('猫');
+    mirror()?.focus();
+    await compose('狗');
+    await host.unmount();
+    await host.shows('猫狗');
+  });
+});
+
+test('Enter submits once however long it is held, Shift+Enter breaks the line, a refused edit leaves the screen', async () => {
+  const host = await open();
+  await userEvent.keyboard('a{Shift>}{Enter}{/Shift}b#c{Enter>3/}');
+  await host.shows('a\nbc');
+  await expect.element(field()).toHaveTextContent('abc');
+  expect(host.onSubmit).toHaveBeenCalledOnce();
+});
+
+test('Backspace warns before it removes a mention that typing has moved; Delete does not', async () => {
+  const host = await open(`${atCat}，${atDog}`);
+  await userEvent.keyboard('{Home}ab{End}{Backspace}');
+  expect(document.querySelector('[data-look=armed]')).toHaveTextContent('@狗');
+  await userEvent.keyboard('{Backspace}');
+  await host.shows(`ab${atCat}，`);
+  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}{Delete}c');
+  await host.shows('abc，');
+});
+
+test('the mouse moves, exchanges and removes a mention', async () => {
+  const host = await open(`${atCat}=甲 追 ${atDog} 跑`, [cat, dog, { ...cat, id: 'tiger', name: '猫王' }]);
+  await userEvent.dragAndDrop(page.getByText('@猫=甲'), page.getByRole('button', { name: '移除 @狗' }));
+  await host.shows(`追 ${atDog} ${atCat}=甲 跑`);
+  await page.getByText('@猫=甲').click();
+  await page.getByRole('option', { name: '猫王' }).click();
+  await page.getByRole('button', { name: '移除 @狗' }).click();
+  await host.shows(`追 ${boundMentionText('猫王', 'tiger', '甲')} 跑`);
+});
+
+test('a copy reads as the screen does, and brings its chips back', async () => {
+  const host = await open(`${atCat}跑`);
+  const copied = vi.fn();
+  document.addEventListener('cut', event => copied(event.clipboardData?.getData('text/plain')), {
+    once: true,
+  });
+  await userEvent.keyboard('{Control>}axvv{/Control}');
+  await host.shows(`${atCat}跑${atCat}跑`);
+  await expect.element(field()).toHaveTextContent('@猫跑@猫跑');
+  expect(copied).toHaveBeenCalledWith('@猫跑');
+});
+
+test('a slash command leaves the prompt; a picker that was closed stays closed', async () => {
+  const host = await open('a ');
+  await userEvent.keyboard('/gr{Enter}@{Escape}m{Enter}');
+  await host.shows('a @m');
+  expect(host.onCommand).toHaveBeenCalledWith(commands[0]);
+  expect(host.onSubmit).toHaveBeenCalledOnce();
+});
+
+test('the keys lead through categories and folders and back', async () => {
+  connectViewNeighbours({
+    readLibraryFolders: () => ({
+      folders: [{ id: 'pets', name: '宠物', categoryId: '人物' }],
+      folderAssignment: { dog: 'pets' },
+      categories: [],
+      categoryAssignment: {},
+    }),
+  });
+  const host = await open();
+  const selected = page.getByRole('option', { selected: true });
+  await userEvent.keyboard('@');
+  await page.getByRole('button', { name: '切换为目录' }).click();
+  await expect.element(selected).toHaveTextContent('人物1 个文件夹 · 2 个资产');
+  await userEvent.keyboard('{ArrowRight}{Enter}');
+  await expect.element(selected).toHaveTextContent('狗');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(selected).toHaveTextContent('宠物');
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  await host.shows(`${atCat} `);
+});

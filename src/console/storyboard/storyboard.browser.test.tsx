@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { StoryboardEditor } from './StoryboardEditor';
+
+test('shots reach the console only when they are applied, and only with a length that the model takes', async () => {
+  await page.viewport(1000, 800);
+  const heard = { onChange: vi.fn(), onDurationSync: vi.fn(), onPromptSync: vi.fn() };
+  const assets = [{ id: 'cat', name: '猫', type: 'image', prompt: '橘色' }];
+  await render(
+    <StoryboardEditor visible shots={[]} supportedDurations={[3, 6]} mentionableAssets={assets} {...heard} />,
+  );
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const field = (number: number, name: string) =>
+    page.getByRole('region', { name: `分镜 ${number}` }).getByRole('textbox', { name });
+
+  await button('分镜').click();
+  await userEvent.type(field(1, '前景'), '@{Enter}run{Enter}');
+  for (const number of [2, 3]) {
+    await button('添加分镜').click();
+    await userEvent.type(field(number, '要求'), `take${number}`);
+  }
+  await expect.element(button('应用')).toBeDisabled();
+  await button('删除分镜2').click();
+  await userEvent.keyboard('{Escape}');
+  expect(heard.onChange).not.toHaveBeenCalled();
+
+  await button('分镜').click();
+  await button('应用').click();
+  expect(heard.onChange.mock.lastCall?.[0]).toMatchObject([
+    { title: '分镜1', foregroundResolved: '猫，橘色 run' },
+    { title: '分镜2', requirementResolved: 'take3' },
+  ]);
+  expect(heard.onDurationSync).toHaveBeenCalledWith(6);
+  expect(heard.onPromptSync.mock.lastCall?.[0]).toContain(
+    '【分镜1】 [前景] @猫 run [时长] 3s\n【分镜2】 [要求] take3 [时长] 3s',
+  );
+});
