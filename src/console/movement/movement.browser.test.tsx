@@ -17,19 +17,21 @@ test.each([
   expect(replaceMovementText(prompt, '推', next)).toBe(expected);
 });
 
+const useHost = create(() => ({
+  prompt: '猫, 缓慢推进（slow push in）',
+  shot: applyMovementSelection(createStoryboardShot(0), { presetId: 'slow_push' }) as StoryboardShot | null,
+}));
+
+const Host = () => (
+  <CameraMovementDesigner
+    visible
+    {...useHost()}
+    onChange={shot => useHost.setState({ shot })}
+    onPromptSync={prompt => useHost.setState({ prompt })}
+  />
+);
+
 test('a reused movement leaves the prompt, also after the dialog was closed in between', async () => {
-  const useHost = create(() => ({
-    prompt: '猫, 缓慢推进（slow push in）',
-    shot: applyMovementSelection(createStoryboardShot(0), { presetId: 'slow_push' }) as StoryboardShot | null,
-  }));
-  const Host = () => (
-    <CameraMovementDesigner
-      visible
-      {...useHost()}
-      onChange={shot => useHost.setState({ shot })}
-      onPromptSync={prompt => useHost.setState({ prompt })}
-    />
-  );
   await render(<Host />);
   const press = async (...names: (string | RegExp)[]) => {
     for (const name of names) await page.getByRole('button', { name }).click();

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, type Mock, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { create } from 'zustand';
@@ -22,28 +22,31 @@ const confirm = (text: string) => cdp().send('Input.insertText', { text });
 const pressWhileComposing = (key: string) =>
   cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code: key, windowsVirtualKeyCode: 229 });
 
+const useHost = create(() => ({ prompt: '', assets: [] as PickerAsset[] }));
+
+function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand', Mock>) {
+  const { prompt, assets } = useHost();
+  const context = { assetMentionsEnabled: true, canvasMentionItems: [], mentionedAssets: [] };
+  return (
+    <PromptField
+      {...heard}
+      prompt={prompt}
+      tokens={tokenizePrompt({ ...context, prompt, mentionableAssets: assets })}
+      placeholder="想要什么"
+      mentions={{ assets }}
+      commands={commands}
+      onChange={text => {
+        heard.onChange(text);
+        useHost.setState({ prompt: text.replaceAll('#', '') });
+      }}
+    />
+  );
+}
+
 async function open(prompt = '', assets: PickerAsset[] = [cat, dog]) {
-  const useHost = create(() => ({ prompt, assets }));
+  useHost.setState({ prompt, assets });
   const heard = { onChange: vi.fn(), onSubmit: vi.fn(), onCommand: vi.fn() };
-  function Host() {
-    const { prompt, assets } = useHost();
-    const context = { assetMentionsEnabled: true, canvasMentionItems: [], mentionedAssets: [] };
-    return (
-      <PromptField
-        {...heard}
-        prompt={prompt}
-        tokens={tokenizePrompt({ ...context, prompt, mentionableAssets: assets })}
-        placeholder="想要什么"
-        mentions={{ assets }}
-        commands={commands}
-        onChange={text => {
-          heard.onChange(text);
-          useHost.setState({ prompt: text.replaceAll('#', '') });
-        }}
-      />
-    );
-  }
-  const { unmount } = await render(<Host />);
+  const { unmount } = await render(<Host {...heard} />);
   mirror()?.focus();
   const shows = (text: string) => expect.poll(() => useHost.getState().prompt).toBe(text);
   return { ...heard, set: useHost.setState, shows, unmount };
