@@ -1,8 +1,11 @@
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
-import type { NodeMode, NodeReference } from '@/canvas/model/records';
+import type { NodeMode } from '@/canvas/model/records';
 import type { AudioSettings, KlingSettings } from '@/models/contract/generationConfig';
 import type { MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
 import type { TaskType } from '@/models/contract/taskTypes';
+import type { ImageReference } from './launch/references/records';
+import type { CameraSettings } from './prompt/records';
+import type { ShotMovementFields, StoryboardShot } from './shots/records';
 
 /**
  * Everything that a run was started with. Each result node gets a copy, and a request is built from this record alone:
@@ -24,6 +27,8 @@ export interface RunNodeData
   seed?: number;
   /** As requests take it: "16:9", or "auto". */
   aspectRatio?: string;
+  /** The parameters as the console worded them. */
+  paramsSummary?: string;
   /** The Midjourney task behind the result, and what can be done with it. */
   midjourney?: MidjourneyResult;
 }
@@ -31,13 +36,15 @@ export interface RunNodeData
 interface RunPromptFields {
   /** As it is sent upstream. */
   prompt: string;
+  /** What a text run sent: in its node the answer takes the place of `prompt`. */
+  sentPrompt?: string;
   /** As the user typed it. */
   originalPrompt?: string;
   mktTemplateIds?: string[];
-  mentionedAssets?: MentionedAsset[];
+  mentionedAssets?: Readonly<MentionedAsset>[];
   prefixPrompt?: string;
   suffixPrompt?: string;
-  cameraSettings?: { camera?: string; lens?: string; focalLength?: string; lensType?: string };
+  cameraSettings?: Partial<CameraSettings>;
   filmFilter?: string;
   filmFilterName?: string;
   style?: string;
@@ -54,7 +61,7 @@ interface RunReferenceFields {
   apiRefImages?: string[];
   apiReferenceNames?: string[];
   refNodeIds?: string[];
-  references?: NodeReference[];
+  references?: ImageReference[];
   refVideos?: string[];
   apiRefVideos?: string[];
   refVideoNodeIds?: string[];
@@ -105,8 +112,8 @@ interface RunVideoFields
   negativePrompt?: string;
   seedanceContainsFace?: boolean;
   multiImageFusion?: boolean;
-  videoMovementShot?: object;
-  omniStoryboardShots?: readonly object[];
+  videoMovementShot?: ShotMovementFields;
+  omniStoryboardShots?: readonly StoryboardShot[];
 }
 
 /** A video task as its node stores it, so that it can be asked for again after a restart or on another day. */

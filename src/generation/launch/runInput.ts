@@ -4,6 +4,7 @@ import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { LibraryItem } from '@/storage/library/records';
 import type { PrefixSuffix, PromptTables, StyleChoices } from '../prompt/records';
+import type { ShotMovementFields, StoryboardShot } from '../shots/records';
 import type { ImageReference, MediaEntry } from './references/records';
 
 /** What the console shows at the moment when the user presses run. What is left out counts as not chosen. */
@@ -22,8 +23,8 @@ export interface RunInput extends Omit<StyleChoices, 'movementPrompt'> {
   prefixSuffix?: Partial<PrefixSuffix>;
   /** The built-in tables when left out. */
   prompts?: PromptTables;
-  videoMovementShot?: object | null;
-  omniStoryboardShots?: readonly object[];
+  videoMovementShot?: ShotMovementFields | null;
+  omniStoryboardShots?: readonly StoryboardShot[];
 
   /** In the order of selection, groups included. */
   selectedNodes?: readonly CanvasNode[];

@@ -1,94 +1,137 @@
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
-import type { NodeMode } from '@/canvas/model/records';
-import type { AudioSettings, KlingSettings } from '@/models/contract/generationConfig';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import type { CanvasNode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
-import type { CameraSettings } from '../prompt/records';
-import type { AudioSourceFields, ImageReference } from './references/records';
+import type { PromptTables } from '../prompt/records';
+import { chosenViewMode, hasCameraSettings, lookUpOption } from '../prompt/stylePrompt';
+import { distinctIds } from '../prompt/templateIds';
+import type { RunNodeData } from '../records';
+import { getVideoModelFlags } from '../rules/modelFlags';
+import { getSnapshotParamFlags } from '../rules/modelParams';
+import { getReferenceChannelLabel } from 'CHANNELLABEL';
+import { snapshotModeParams } from './modeParams';
+import { createRealPersonReferenceResolver } from './references/realPerson';
+import type { AudioSourceFields, ImageReference, MediaEntry } from './references/records';
+import type { RunInput } from './runInput';
 
-/**
- * The recipe of a run, as each of its result nodes keeps it. A request is built from this record alone, so that the
- * node can run again whatever the console shows by then. What is empty is left out.
- */
-export type RunNodeData = PromptFields &
-  ReferenceFields &
-  Partial<AudioSourceFields> &
-  ModeParams & {
-    mode: NodeMode;
-    /** The internal model id. */
-    apiModel: string;
-    modelName?: string;
-    taskType?: TaskType;
-    seed?: number;
-    /** Positions in `refImages`. */
-    firstFrameIndex?: number;
-    lastFrameIndex?: number;
-    multiImageFusion?: boolean;
-    /** The parameters as the console's chip worded them. */
-    paramsSummary?: string;
+/** What goes into a run beside its prompt, each list in the order in which the prompt counts it. */
+export interface RunReferences {
+  images: readonly ImageReference[];
+  videos: readonly MediaEntry[];
+  audios: readonly MediaEntry[];
+  audioSources: AudioSourceFields;
+}
+
+const filled = <Item>(list: readonly Item[] | undefined) => (list?.length ? [...list] : undefined);
+
+const nodeIdsOf = (items: readonly { nodeId?: string }[]) => items.flatMap(({ nodeId }) => nodeId || []);
+
+export const referencedNodeIds = ({ images, videos, audios, audioSources }: RunReferences): string[] =>
+  distinctIds(nodeIdsOf([...images, ...videos, ...audios]), audioSources.audioSourceNodeIds, audioSources.imageSourceNodeIds);
+
+/** The reference fields of a record. Empty lists are undefined, so that they replace what a node held before. */
+export function buildReferenceFields(
+  { images, videos, audios, audioSources }: RunReferences,
+  modelId: string,
+  nodes: readonly CanvasNode[],
+) {
+  const registered = createRealPersonReferenceResolver({ modelId, getNodes: () => nodes });
+  const refImages = images.map(({ imageUrl }) => imageUrl);
+  const refVideos = videos.map(({ url }) => url);
+  const refAudios = filled(audios.map(({ url }) => url));
+  return {
+    references: filled(images),
+    refImage: refImages[0],
+    refImages: filled(refImages),
+    refNodeIds: filled(nodeIdsOf(images.filter(({ source }) => source === 'canvas-node'))),
+    apiRefImages: filled(registered.images(refImages, images)),
+    refVideos: filled(refVideos),
+    refVideoNodeIds: filled(nodeIdsOf(videos)),
+    apiRefVideos: filled(registered.videos(refVideos, nodeIdsOf(videos))),
+    klingReferenceVideoEnabled: videos.length > 0 || undefined,
+    refAudios,
+    refAudioNodeIds: filled(nodeIdsOf(audios)),
+    apiRefAudios: refAudios,
+    apiRefChannel: getReferenceChannelLabel(modelId),
+    audioSourceNodeIds: filled(audioSources.audioSourceNodeIds),
+    audioSourceUrls: filled(audioSources.audioSourceUrls),
+    audioSourceTrackIds: filled(audioSources.audioSourceTrackIds),
+    imageSourceNodeIds: filled(audioSources.imageSourceNodeIds),
+    imageSourceUrls: filled(audioSources.imageSourceUrls),
+  } satisfies Partial<RunNodeData>;
+}
+
+/** A console run once its prompt is composed and its task is settled. */
+export interface ComposedRun extends RunInput {
+  prompts: PromptTables;
+  finalPrompt: string;
+  modelName: string;
+  effectiveTaskType: TaskType | undefined;
+  references: RunReferences;
+  apiReferenceNames: readonly string[];
+  mentionedAssets: readonly MentionedAsset[];
+  promptSourceNodeIds: readonly string[];
+  promptTemplateIds: readonly string[];
+}
+
+/** These models have no size of their own to choose: the mode decides. */
+const sizedByKlingMode = ['kling-v2-5-turbo', 'kling-v2-6', 'kling-v3'];
+
+function decorationFields(run: ComposedRun) {
+  const { prompts, filmFilter, style } = run;
+  const viewMode = chosenViewMode(run.viewMode);
+  return {
+    prefixPrompt: run.prefixSuffix?.prefixPrompt || undefined,
+    suffixPrompt: run.prefixSuffix?.suffixPrompt || undefined,
+    cameraSettings: hasCameraSettings(run.cameraSettings) ? run.cameraSettings : undefined,
+    filmFilter: filmFilter || undefined,
+    filmFilterName: lookUpOption(prompts.FILM_FILTER_NAMES, filmFilter),
+    style: style || undefined,
+    styleName: lookUpOption(prompts.STYLE_NAMES, style),
+    viewMode,
+    viewModeName:
+      lookUpOption(prompts.VIEW_MODE_NAMES, viewMode) ?? prompts.VIEW_MODES?.find(({ id }) => id === viewMode)?.name,
+    mktTemplateIds: filled(
+      distinctIds(
+        run.reusedTemplateIds,
+        run.promptTemplateIds,
+        [
+          lookUpOption(prompts.FILM_FILTER_TEMPLATE_IDS, filmFilter),
+          lookUpOption(prompts.STYLE_TEMPLATE_IDS, style),
+          lookUpOption(prompts.VIEW_MODE_TEMPLATE_IDS, viewMode),
+        ],
+        run.mentionedAssets.map(asset => asset.sourceTemplateId),
+      ),
+    ),
   };
+}
 
-type PromptFields = {
-  /** As it is sent. In a text node the answer takes its place. */
-  prompt: string;
-  /** What a text run sent. */
-  sentPrompt?: string;
-  /** As the user typed it. */
-  originalPrompt?: string;
-  mentionedAssets?: Readonly<MentionedAsset>[];
-  /** The text nodes that the prompt came from. */
-  promptSourceNodeIds?: string[];
-  /** The marketplace templates that went into the run. */
-  mktTemplateIds?: string[];
-  prefixPrompt?: string;
-  suffixPrompt?: string;
-  cameraSettings?: Partial<CameraSettings>;
-  filmFilter?: string;
-  filmFilterName?: string;
-  style?: string;
-  styleName?: string;
-  viewMode?: string;
-  viewModeName?: string;
-  videoMovementShot?: object;
-  omniStoryboardShots?: readonly object[];
-};
-
-/** The lists that begin with "api" hold what is sent, where that isn't what is shown. */
-type ReferenceFields = {
-  references?: ImageReference[];
-  refImage?: string;
-  refImages?: string[];
-  refNodeIds?: string[];
-  apiRefImages?: string[];
-  apiReferenceNames?: string[];
-  refVideos?: string[];
-  refVideoNodeIds?: string[];
-  apiRefVideos?: string[];
-  refAudios?: string[];
-  refAudioNodeIds?: string[];
-  apiRefAudios?: string[];
-  /** The channel to which the hosted copies in those lists belong. */
-  apiRefChannel?: string;
-};
-
-/** The settings of a run, under the names that nodes use. */
-export type ModeParams = Partial<AudioSettings> &
-  Partial<Omit<KlingSettings, 'klingSound' | 'klingVoiceIds' | 'klingCfgScale' | 'klingNegativePrompt'>> & {
-    count?: number;
-    aspectRatio?: string;
-    imageSize?: string;
-    quality?: string;
-    hd?: boolean;
-    chaos?: number;
-    stylize?: number;
-    weird?: number;
-    loraStrength?: number;
-    width?: number;
-    height?: number;
-    duration?: number;
-    videoSize?: string;
-    sound?: KlingSettings['klingSound'];
-    voiceIds?: string[];
-    cfgScale?: number;
-    negativePrompt?: string;
-    seedanceContainsFace?: boolean;
-  };
+export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[]): RunNodeData {
+  const { activeMode: mode, selectedModelId: apiModel, effectiveTaskType: taskType, config } = run;
+  const sizeOfMode = config.klingMode === 'pro' ? '1080P' : '720P';
+  const videoSize = sizedByKlingMode.includes(apiModel) ? sizeOfMode : config.videoSize;
+  const hasFramePair = taskType === 'FIRST_LAST_FRAME';
+  const fusesImages = hasFramePair || getVideoModelFlags({ id: apiModel }).isVeo31Components;
+  return withoutUndefined({
+    ...snapshotModeParams(mode, { ...config, videoSize }, getSnapshotParamFlags(apiModel, taskType)),
+    ...decorationFields(run),
+    ...buildReferenceFields(run.references, apiModel, nodes),
+    mode,
+    apiModel,
+    modelName: run.modelName,
+    taskType,
+    count: config.count,
+    seed: config.seed === -1 ? undefined : config.seed,
+    paramsSummary: run.paramsSummary || undefined,
+    prompt: run.finalPrompt,
+    originalPrompt: run.prompt,
+    mentionedAssets: filled(run.mentionedAssets),
+    apiReferenceNames: filled(run.apiReferenceNames),
+    promptSourceNodeIds: filled(run.promptSourceNodeIds),
+    videoMovementShot: run.videoMovementShot ?? undefined,
+    omniStoryboardShots: filled(run.omniStoryboardShots),
+    firstFrameIndex: hasFramePair ? (run.firstFrameIndex ?? undefined) : undefined,
+    lastFrameIndex: hasFramePair ? (run.lastFrameIndex ?? undefined) : undefined,
+    multiImageFusion: (fusesImages && run.references.images.length > 1) || undefined,
+  });
+}

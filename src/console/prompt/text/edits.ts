@@ -1,3 +1,5 @@
+import { tidyPromptSpacing } from '@/generation/prompt/spacing';
+
 export interface TextRange {
   start: number;
   end: number;
@@ -7,15 +9,6 @@ export interface TextRange {
 export interface PromptEdit {
   value: string;
   cursorPosition: number;
-}
-
-/** Closes the holes that a cut leaves. */
-export function tidyPromptSpacing(text: string): string {
-  return text
-    .replace(/[ \t]{2,}/g, ' ')
-    .replace(/[ \t]*\n[ \t]*/g, '\n')
-    .replace(/^\n+/, '')
-    .replace(/ +([,，。?!])/g, '$1');
 }
 
 /** The range with the blanks and the one line break that follow it. */

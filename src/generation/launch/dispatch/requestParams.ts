@@ -1,0 +1,67 @@
+import type { GenerationCallbacks, GenerationParams } from '@/models/contract/generationParams';
+import { getKeyProviderForModel } from '@/models/definitions/modelRoutes';
+import type { DispatchRequest } from '../../runner/dispatchContract';
+import { generationProgress } from '../../runner/generationProgress';
+import { audioSettingsOf, configOfRecord } from '../modeParams';
+
+/** The request of each family, from the run's record alone: the console may show other settings by now. */
+
+function commonParams({ data, resultId, taskType, apiImages }: DispatchRequest) {
+  return { prompt: data.prompt, taskType, resultId, debugResultId: resultId, resolvedImages: apiImages };
+}
+
+function routedParams(request: DispatchRequest) {
+  const { effectiveImageApiKey: apiKey, effectiveImageApiEndpoint: apiEndpoint, routedProvider, data } = request;
+  const { aspectRatio, seed, apiReferenceNames: referenceNames } = data;
+  return { ...commonParams(request), apiKey, apiEndpoint, apiProvider: routedProvider, aspectRatio, seed, referenceNames };
+}
+
+export function imageParams(request: DispatchRequest): GenerationParams {
+  const { imageSize, quality, hd, chaos, stylize, weird, loraStrength, width, height } = request.data;
+  const settings = { imageSize, quality, hd, chaos, stylize, weird, loraStrength, width, height };
+  return { ...routedParams(request), ...settings, model: request.routedApiModelId };
+}
+
+export function videoParams(request: DispatchRequest): GenerationParams {
+  const { data } = request;
+  return {
+    ...routedParams(request),
+    model: data.apiModel,
+    config: configOfRecord(data),
+    videoSize: data.videoSize,
+    duration: data.duration,
+    negativePrompt: data.negativePrompt || undefined,
+    referenceVideos: data.apiRefVideos ?? data.refVideos,
+    referenceAudios: data.apiRefAudios ?? data.refAudios,
+    firstFrameIndex: data.firstFrameIndex ?? 0,
+    lastFrameIndex: data.lastFrameIndex ?? 1,
+    omniStoryboardShots: data.omniStoryboardShots,
+  };
+}
+
+/** Text models have no definition to be routed by: whose key they take decides. */
+export function textParams(request: DispatchRequest): GenerationParams {
+  const { data, currentApiKey: apiKey, currentApiEndpoint: apiEndpoint, routedApiModelId: apiModelId } = request;
+  const apiProvider = getKeyProviderForModel(data.apiModel);
+  return { ...commonParams(request), model: data.apiModel, apiModelId, apiKey, apiEndpoint, apiProvider };
+}
+
+export function audioParams(request: DispatchRequest): GenerationParams {
+  const { audioSourceUrls, audioSourceTrackIds, imageSourceUrls } = request.data;
+  const settings = audioSettingsOf(configOfRecord(request.data));
+  return { ...textParams(request), ...settings, audioSourceUrls, audioSourceTrackIds, imageSourceUrls };
+}
+
+/** Progress goes to the tracker and not into the document, so it redraws nothing but the node's own bar. */
+export function progressCallbacks(resultId: string, isAbandoned = () => false) {
+  const unlessAbandoned =
+    <Values extends unknown[]>(report: (id: string, ...values: Values) => void) =>
+    (...values: Values) => {
+      if (!isAbandoned()) report(resultId, ...values);
+    };
+  return {
+    onProgress: unlessAbandoned(generationProgress.noteServerPct),
+    onPhase: unlessAbandoned(generationProgress.setPhase),
+    onSubmitted: unlessAbandoned(generationProgress.markAsync),
+  } satisfies GenerationCallbacks;
+}

@@ -1,0 +1,45 @@
+import type { NodeMode } from '@/canvas/model/records';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { isSeedAudioModel } from 'SEEDAUDIO';
+import {
+  type AcceptedKinds,
+  getModelAcceptedKinds,
+  getReferenceLimits,
+  kindsWithin,
+  type ModelContext,
+} from '../../rules/referenceLimits';
+
+const imageOnlyVideoTasks: readonly TaskType[] = [
+  'TXT2VID',
+  'FIRST_FRAME',
+  'FIRST_LAST_FRAME',
+  'LAST_FRAME',
+  'MULTI_REF',
+];
+
+/** The tasks among which the console switches by the number of pictures. Image-to-video is one unless it takes clips. */
+export function isImageOnlyVideoTaskType(taskType: TaskType | null | undefined, context?: ModelContext): boolean {
+  if (taskType !== 'IMG2VID') return imageOnlyVideoTasks.some(other => other === taskType);
+  const { maxVideos = 0, maxAudios = 0 } = context ? getReferenceLimits(taskType, context) : {};
+  return maxVideos + maxAudios === 0;
+}
+
+export interface ReferenceSituation extends ModelContext {
+  activeMode: NodeMode;
+  activeTaskType?: TaskType | null;
+  capabilities?: readonly TaskType[];
+  tabLocked?: boolean;
+}
+
+/** The kinds of media that the console takes as references now. An unlocked task will follow the pictures. */
+export function getAcceptedReferenceKinds(situation: ReferenceSituation): AcceptedKinds {
+  const { activeMode, activeTaskType, tabLocked } = situation;
+  if (activeMode === 'TEXT') return { image: false, video: false, audio: false };
+  if (isSeedAudioModel(situation.selectedModelId)) return { image: true, video: true, audio: true };
+  const ofModel = getModelAcceptedKinds(situation.capabilities, situation);
+  if (!activeTaskType || (activeMode === 'IMAGE' && !tabLocked)) return ofModel;
+  if (activeMode === 'VIDEO' && !tabLocked && isImageOnlyVideoTaskType(activeTaskType, situation)) {
+    return { image: ofModel.image, video: false, audio: false };
+  }
+  return kindsWithin(getReferenceLimits(activeTaskType, situation));
+}

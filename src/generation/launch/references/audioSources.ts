@@ -1,0 +1,54 @@
+import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import type { CanvasConnection, CanvasNode, ContentNode, NodeMode } from '@/canvas/model/records';
+import { isSeedAudioModel, isVoiceCloneModel } from 'AUDIOMODELS';
+import { collectUpstreamSourceNodes } from './collectReferences';
+import type { AudioSourceFields } from './records';
+
+export interface AudioSources {
+  audioNodes: ContentNode[];
+  imageNodes: ContentNode[];
+}
+
+interface AudioRun {
+  activeMode: NodeMode;
+  selectedModelId: string;
+  sunoMode?: string;
+}
+
+export const isSunoContinue = ({ selectedModelId, sunoMode }: Omit<AudioRun, 'activeMode'>) =>
+  selectedModelId === 'suno_music' && sunoMode === 'continue';
+
+/** The sources that a speech or music model listens to or looks at. */
+export function selectAudioModeSources(sources: readonly ContentNode[], run: AudioRun): AudioSources {
+  const ofKind = (kind: string) =>
+    run.activeMode === 'AUDIO' ? sources.filter(({ data }) => getNodeMediaKind(data) === kind) : [];
+  const audioNodes = ofKind('audio');
+  if (isSeedAudioModel(run.selectedModelId)) return { audioNodes, imageNodes: ofKind('image') };
+  if (isVoiceCloneModel(run.selectedModelId)) return { audioNodes: audioNodes.slice(0, 1), imageNodes: [] };
+  const songs = isSunoContinue(run) ? audioNodes.filter(({ data }) => data.audioTrackId) : [];
+  return { audioNodes: songs.slice(0, 1), imageNodes: [] };
+}
+
+export function audioSourceFields({ audioNodes, imageNodes }: AudioSources): AudioSourceFields {
+  return {
+    audioSourceNodeIds: audioNodes.map(({ id }) => id),
+    audioSourceUrls: audioNodes.flatMap(({ data }) => data.audio || []),
+    audioSourceTrackIds: audioNodes.flatMap(({ data }) => data.audioTrackId || []),
+    imageSourceNodeIds: imageNodes.map(({ id }) => id),
+    imageSourceUrls: imageNodes.flatMap(({ data }) => getNodeMedia(data).image ?? []),
+  };
+}
+
+export function collectRegenerateAudioSources(run: {
+  mode: NodeMode;
+  targetNodeId: string;
+  nodes: readonly CanvasNode[];
+  edges: readonly CanvasConnection[];
+  modelId: string;
+  sunoMode?: string;
+}): AudioSourceFields {
+  const sources = collectUpstreamSourceNodes(run.targetNodeId, run.nodes, run.edges);
+  return audioSourceFields(
+    selectAudioModeSources(sources, { activeMode: run.mode, selectedModelId: run.modelId, sunoMode: run.sunoMode }),
+  );
+}
