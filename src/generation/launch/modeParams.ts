@@ -2,7 +2,10 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { NodeMode } from '@/canvas/model/records';
 import type { AudioSettings, GenerationConfig } from '@/models/contract/generationConfig';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
+import { getDefaultGenerationParams } from '../catalogue/settings/resolveModelParams';
 import { ratioFields } from '../catalogue/settings/valuePickers';
+import { getCatalogModel } from '../catalogue/modelCatalog';
+import { getVideoModelFlags } from '../rules/modelFlags';
 import type { RunNodeData } from '../records';
 import type { SnapshotParamFlags } from '../rules/modelParams';
 
@@ -72,19 +75,29 @@ export function snapshotModeParams(
   return { ...Object.fromEntries(params), count: mode === 'TEXT' ? 1 : config.count };
 }
 
-/** The settings that a record stands for; the defaults where it says nothing. */
+/** The settings that a record names. */
+export function settingsOfRecord(record: Partial<RunNodeData>): Partial<GenerationConfig> {
+  const names = { ...paramNames.IMAGE, ...paramNames.VIDEO, ...paramNames.AUDIO };
+  const settings = Object.entries(names).map(([name, setting]) => [setting, record[name as keyof RunNodeData]]);
+  return withoutUndefined({
+    ...Object.fromEntries(settings),
+    klingReferenceVideoEnabled: record.klingReferenceVideoEnabled,
+    enableCustomSize: record.width === undefined ? undefined : true,
+  });
+}
+
+/** The whole settings of a record's run: the defaults where it says nothing. */
 export function configOfRecord(record: RunNodeData): GenerationConfig {
-  const settings = Object.entries(paramNames[record.mode]).map(([name, setting]) => [
-    setting,
-    record[name as keyof RunNodeData],
-  ]);
-  const { count, seed, klingReferenceVideoEnabled } = record;
-  return {
-    ...defaultGenerationConfig,
-    ...withoutUndefined({ ...Object.fromEntries(settings), count, seed, klingReferenceVideoEnabled }),
-    ...ratioFields(record.aspectRatio ?? 'auto'),
-    enableCustomSize: record.width !== undefined,
-  };
+  const { count = 1, seed = -1, aspectRatio = 'auto', apiModel, mode } = record;
+  const defaults = { ...defaultGenerationConfig, ...getDefaultGenerationParams(apiModel, mode) };
+  return { ...defaults, ...settingsOfRecord(record), ...ratioFields(aspectRatio), count, seed };
+}
+
+/** Kling's own models have no size to choose: their mode decides. */
+export function videoResolutionOf(modelId: string, { klingMode, videoSize }: GenerationConfig): string {
+  const model = getCatalogModel(modelId);
+  if (!getVideoModelFlags(model).isKling || !model?.config.supportedModes?.length) return videoSize;
+  return klingMode === 'pro' ? '1080P' : '720P';
 }
 
 export function audioSettingsOf(config: GenerationConfig): Partial<AudioSettings> {

@@ -9,7 +9,7 @@ import type { RunNodeData } from '../records';
 import { getVideoModelFlags } from '../rules/modelFlags';
 import { getSnapshotParamFlags } from '../rules/modelParams';
 import { getReferenceChannelLabel } from 'CHANNELLABEL';
-import { snapshotModeParams } from './modeParams';
+import { snapshotModeParams, videoResolutionOf } from './modeParams';
 import { createRealPersonReferenceResolver } from './references/realPerson';
 import type { AudioSourceFields, ImageReference, MediaEntry } from './references/records';
 import type { RunInput } from './runInput';
@@ -74,9 +74,6 @@ export interface ComposedRun extends RunInput {
   promptTemplateIds: readonly string[];
 }
 
-/** These models have no size of their own to choose: the mode decides. */
-const sizedByKlingMode = ['kling-v2-5-turbo', 'kling-v2-6', 'kling-v3'];
-
 function decorationFields(run: ComposedRun) {
   const { prompts, filmFilter, style } = run;
   const viewMode = chosenViewMode(run.viewMode);
@@ -108,8 +105,7 @@ function decorationFields(run: ComposedRun) {
 
 export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[]): RunNodeData {
   const { activeMode: mode, selectedModelId: apiModel, effectiveTaskType: taskType, config } = run;
-  const sizeOfMode = config.klingMode === 'pro' ? '1080P' : '720P';
-  const videoSize = sizedByKlingMode.includes(apiModel) ? sizeOfMode : config.videoSize;
+  const videoSize = videoResolutionOf(apiModel, config);
   const hasFramePair = taskType === 'FIRST_LAST_FRAME';
   const fusesImages = hasFramePair || getVideoModelFlags({ id: apiModel }).isVeo31Components;
   return withoutUndefined({

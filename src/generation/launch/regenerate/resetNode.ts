@@ -1,0 +1,25 @@
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { errorFields } from '@/canvas/model/runFields';
+
+const resultFields = [
+  'image', 'images', 'selectedImageIndex', 'thumbnail', 'assetId', 'hash', 'localFilePath', 'sourceUrl', 'mediaMissing', 'mediaBox',
+  'originality', 'mktSubmission', 'markdown', 'sentPrompt', 'midjourney', 'video',
+  'audio', 'audioUrl', 'audioTitle', 'audioCover', 'audioDuration', 'audioLyrics', 'audioTrackId', 'audioTaskId',
+];
+
+/** With a stored task left, a restart would deliver the old video as the new one. */
+const taskFields = ['taskId', 'generationTask', 'generationTasks', 'loadingBudgetMs', 'lowCostFallbackReason'];
+
+const launcherFields = [
+  'configNode', 'workbenchHost', 'workbenchTaskType',
+  'reshootSourceVideo', 'reshootSourceNodeId', 'reshootClip', 'reshootClipRange',
+  'extendSourceVideo', 'extendSourceNodeId', 'extendSourceName', 'extendClip', 'extendClipRange',
+];
+
+const removedFields = new Set([...resultFields, ...taskFields, ...launcherFields, ...errorFields]);
+
+/** A node's data as its next run in place finds them. */
+export function resetNodeForRerun(data: CanvasNodeData, now: number): CanvasNodeData {
+  const kept = Object.entries(data).filter(([field]) => !removedFields.has(field));
+  return { ...Object.fromEntries(kept), status: 'loading', progress: 0, loadingStartedAt: now };
+}

@@ -1,0 +1,42 @@
+import { hasNodeContent } from '@/canvas/model/nodeContent';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { hasResumingTask, hasRunningTask } from '../../runner/runTables';
+
+const throttleMs = 2000;
+
+export const tooFastText = '点击过快，2s后可重试！';
+
+/** A failed node without media has nothing to lose: its retry needs no new node. */
+export const isInPlaceRerun = (runInPlace: boolean | undefined, data: CanvasNodeData): boolean =>
+  Boolean(runInPlace) || (data.status === 'error' && !hasNodeContent(data));
+
+/** Keeps a second request for the same node from being paid too. */
+export function createRunGuard(now = Date.now) {
+  const lastRunAt = new Map<string, number>();
+  const preparing = new Set<string>();
+  return {
+    /** For a run that makes new nodes. False when the last one from this node was a moment ago. */
+    passThrottle(nodeId: string): boolean {
+      for (const [id, at] of lastRunAt) if (now() - at >= throttleMs) lastRunAt.delete(id);
+      if (lastRunAt.has(nodeId)) return false;
+      lastRunAt.set(nodeId, now());
+      return true;
+    },
+    /** Why a node can't take a run now. */
+    describeBusy(nodeId: string): string | undefined {
+      if (preparing.has(nodeId)) return '正在准备上一次运行，请稍候';
+      if (openDocument.node(nodeId)?.data.status === 'loading') return '该节点正在生成中，请等本次跑完再运行';
+      const isWorking = hasRunningTask(nodeId) || hasResumingTask(nodeId);
+      return isWorking ? '该节点的上一次任务仍在后台执行，请稍候或点「重新连接」接回结果' : undefined;
+    },
+    async whilePreparing<Result>(nodeId: string, prepare: () => Promise<Result>): Promise<Result> {
+      preparing.add(nodeId);
+      try {
+        return await prepare();
+      } finally {
+        preparing.delete(nodeId);
+      }
+    },
+  };
+}

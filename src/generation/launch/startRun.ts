@@ -1,0 +1,19 @@
+import { updateNodeData } from '@/projects/services';
+import type { BatchResult, RunNodeData } from '../records';
+STARTIMPORTS
+import { isJimengWebRun, runJimengAutomation } from './jimengAutomation';
+
+/** A run whose nodes are on the canvas and whose tasks are under way. */
+export interface StartedRun {
+  resultIds: string[];
+  /** Never rejects: each failure stands on its node. */
+  finished: Promise<unknown>;
+}
+
+export function startRun(batchResults: BatchResult[], record: RunNodeData): StartedRun {
+  const resultIds = batchResults.flatMap(batch => batch.resultIds);
+  const finished = isJimengWebRun(record)
+    ? runJimengAutomation(record, resultIds, updateNodeData)
+    : STARTCALL;
+  return { resultIds, finished };
+}
