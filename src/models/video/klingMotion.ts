@@ -5,6 +5,12 @@ import { probeMediaSeconds } from '../media/probes';
 /** These follow a motion for 10 seconds only when the result keeps the picture's orientation. */
 const shortMotionModels = ['kling-motion-v3-pro', 'kling-v3.0-std-motion'];
 
+/** Of the character's picture and of the video whose motion it follows. */
+export const motionReferenceLimits = {
+  images: { minEdge: 300, maxEdge: 65_536, maxRatio: 2.5 },
+  videos: { minEdge: 340, maxEdge: 3850 },
+};
+
 /**
  * Refuses material that motion control would refuse, before anything is uploaded. Answers the seconds of the motion,
  * where they can be read.
@@ -25,7 +31,7 @@ export async function checkMotionMaterial(
     }
   }
   const [motion] = videos;
-  if (character) await checkImageSize(character, '角色图', { minEdge: 300, maxEdge: 65_536, maxRatio: 2.5 });
-  if (motion) await checkVideoSize(motion, '动作参考视频', { minEdge: 340, maxEdge: 3850 });
+  if (character) await checkImageSize(character, '角色图', motionReferenceLimits.images);
+  if (motion) await checkVideoSize(motion, '动作参考视频', motionReferenceLimits.videos);
   return durations[0];
 }

@@ -32,5 +32,6 @@ export function getPromptOnlyTemplatePrompt(chain: unknown): string | null {
   if (!isRecord(node) || node.id !== chain.rootNodeId || isFilled(assets)) return null;
   const { image, images, video, audio } = isRecord(node.output) ? node.output : {};
   if ([image, images, video, audio].some(isFilled)) return null;
-  return [node.prompt, node.originalPrompt].find(isUsableText)?.trim() ?? null;
+  const data = isRecord(node.data) ? node.data : {};
+  return [data.prompt, data.originalPrompt].find(isUsableText)?.trim() ?? null;
 }

@@ -1,0 +1,69 @@
+import { isNodeDescendantOf } from '@/canvas/model/geometry';
+import { isSourceEditTask } from '@/canvas/model/newNodeData';
+import { hasNodeContent } from '@/canvas/model/nodeContent';
+import { getNodeDisplayName } from 'DISPLAYNAME';
+import { type CanvasConnection, type CanvasNode, type ContentNode, isContent } from '@/canvas/model/records';
+import { modeOptions } from '../catalogue/choices';
+import { hasWorkbenchExtras, readNodePromptText } from '../prompt/workbenchPrompt';
+import { getNodeMode } from '../rules/nodeModels';
+import type { GroupRunClassification } from './records';
+
+export interface GroupCanvas {
+  nodes: readonly CanvasNode[];
+  connections: readonly CanvasConnection[];
+  /** The nodes of other group runs. */
+  busyNodeIds: ReadonlySet<string>;
+  /** Whether a node's card holds references that the document doesn't know of. */
+  hasSessionRefs(nodeId: string): boolean;
+}
+
+/** The content nodes below a group, at any depth. */
+export const groupDescendants = (groupId: string, nodes: readonly CanvasNode[]): ContentNode[] =>
+  nodes.filter(isContent).filter(node => node.parentId && isNodeDescendantOf(node.id, groupId, nodes));
+
+export function entryName({ data }: ContentNode): string {
+  return getNodeDisplayName(data) || modeOptions.find(({ id }) => id === data.mode)?.name || '节点';
+}
+
+/** A recipe that draws on the library or on a crop would run without them: connections bring only nodes. */
+const hasUnconnectedReferences = ({ data }: ContentNode) =>
+  Boolean(data.references?.some(({ nodeId }) => !nodeId) || data.mentionedAssets?.length || data.videoMovementShot || data.omniStoryboardShots);
+
+/** Why a node must be run by hand. */
+function manualReason(node: ContentNode, canvas: GroupCanvas): string | undefined {
+  const { id, data } = node;
+  if (data.nodeKind) return '专用节点';
+  if (getNodeMode(data) === 'AUDIO') return '音频节点';
+  if (hasWorkbenchExtras(data) || hasUnconnectedReferences(node) || canvas.hasSessionRefs(id)) return '带附加设置';
+  if (isSourceEditTask(data.workbenchTaskType || data.taskType)) return '需先选片段';
+  if (data.timeoutReconnectable) return '等待重新连接';
+  if (!data.workbenchModel && !data.apiModel) return '未选择生成通道';
+  const hasInput = readNodePromptText(data).trim() || canvas.connections.some(({ target }) => target === id);
+  return hasInput ? undefined : '未填写描述';
+}
+
+export function classifyGroupNodes(groupId: string, canvas: GroupCanvas): GroupRunClassification {
+  const found: GroupRunClassification = { runnable: [], rerunnable: [], manual: [], rerunManual: [], doneCount: 0, busyCount: 0 };
+  for (const node of groupDescendants(groupId, canvas.nodes)) {
+    const { id: nodeId, data } = node;
+    const isDone = hasNodeContent(data);
+    if (isDone) found.doneCount++;
+    if (data.status === 'loading' || canvas.busyNodeIds.has(nodeId)) {
+      if (!isDone) found.busyCount++;
+      continue;
+    }
+    // Uploads, library items and written texts are material, not work.
+    if (isDone && !data.workbenchModel && (!data.apiModel || data.apiModel === 'Asset')) continue;
+    const reason = manualReason(node, canvas);
+    if (reason) found[isDone ? 'rerunManual' : 'manual'].push({ nodeId, name: entryName(node), reason });
+    else found[isDone ? 'rerunnable' : 'runnable'].push(nodeId);
+  }
+  return found;
+}
+
+export function describeNothingToRun({ manual, busyCount, doneCount }: GroupRunClassification): string {
+  const [first] = manual;
+  if (first) return `组内没有可整组执行的节点：${manual.length} 个需手动执行（如「${first.name}」${first.reason}）`;
+  if (busyCount > 0) return '组内节点正在生成中';
+  return doneCount > 0 ? '组内节点均已有结果' : '组内没有可生成的节点';
+}

@@ -1,0 +1,94 @@
+import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { type CanvasConnection, type CanvasNode, isGroup } from '@/canvas/model/records';
+import { createLog } from '@/common/log';
+import { connectedSourceIds } from '../launch/references/collectReferences';
+import { groupDescendants } from './classify';
+import { groupRunStore } from './groupRunStore';
+import type { GroupRunTally } from './records';
+
+const log = createLog('整组执行');
+
+/** "skipped-done": it has got a result meanwhile, which serves those that wait for it. */
+export type LaunchOutcome = 'launched' | 'skipped-done' | 'skipped' | 'failed';
+
+export interface GroupRunSteps {
+  nodes: readonly CanvasNode[];
+  connections: readonly CanvasConnection[];
+  launch(nodeId: string): Promise<LaunchOutcome>;
+  /** Waits for the end of a launched node; true when it succeeded. */
+  settle(nodeId: string): Promise<boolean>;
+}
+
+/** For each chosen node, the chosen nodes that feed it: directly, or from a group or a fold stack. */
+function findDependencies({ nodes, connections }: GroupRunSteps, chosen: readonly string[]) {
+  const byId = nodesById(nodes);
+  const feeders = (source: CanvasNode) =>
+    isGroup(source) ? groupDescendants(source.id, nodes).map(({ id }) => id) : expandFoldMembers(source, byId);
+  const dependenciesOf = (nodeId: string) =>
+    connectedSourceIds(nodeId, connections)
+      .flatMap(id => byId.get(id) ?? [])
+      .flatMap(feeders)
+      .filter(id => id !== nodeId && chosen.includes(id));
+  return new Map(chosen.map(nodeId => [nodeId, dependenciesOf(nodeId)]));
+}
+
+/** Launches each node once all that feed it have succeeded, and follows them to their end. */
+export async function executeGroupRun(steps: GroupRunSteps, groupId: string, chosen: readonly string[]): Promise<GroupRunTally> {
+  const dependencies = findDependencies(steps, chosen);
+  const tally: GroupRunTally = { succeeded: 0, failed: 0, skipped: 0 };
+  const pending = new Set(chosen);
+  const isUsable = new Map<string, boolean>();
+  const settling = new Set<Promise<void>>();
+
+  function end(nodeId: string, counted: keyof GroupRunTally, usable = counted === 'succeeded') {
+    isUsable.set(nodeId, usable);
+    tally[counted]++;
+    groupRunStore.tick(groupId);
+  }
+
+  function follow(nodeId: string) {
+    const followed = steps
+      .settle(nodeId)
+      .catch(error => {
+        log.error(`节点 ${nodeId} 等待结果异常`, error);
+        return false;
+      })
+      .then(hasSucceeded => {
+        settling.delete(followed);
+        end(nodeId, hasSucceeded ? 'succeeded' : 'failed');
+      });
+    settling.add(followed);
+  }
+
+  async function launch(nodeId: string) {
+    const outcome = await steps.launch(nodeId).catch((error): LaunchOutcome => {
+      log.error(`节点 ${nodeId} 派发异常`, error);
+      return 'failed';
+    });
+    if (outcome === 'launched') follow(nodeId);
+    else end(nodeId, outcome === 'failed' ? 'failed' : 'skipped', outcome === 'skipped-done');
+  }
+
+  const sourcesOf = (nodeId: string) => (dependencies.get(nodeId) ?? []).map(id => isUsable.get(id));
+  const isBlocked = (nodeId: string) => groupRunStore.getProgress(groupId)?.stopping || sourcesOf(nodeId).includes(false);
+  const isReady = (nodeId: string) => sourcesOf(nodeId).every(Boolean);
+
+  groupRunStore.start(groupId, chosen);
+  try {
+    for (;;) {
+      const next = [...pending].find(nodeId => isBlocked(nodeId) || isReady(nodeId));
+      if (next !== undefined) {
+        pending.delete(next);
+        if (isBlocked(next)) end(next, 'skipped');
+        else await launch(next);
+      } else if (settling.size > 0) await Promise.race(settling);
+      else break;
+    }
+    // These wait for each other in a ring.
+    for (const nodeId of pending) end(nodeId, 'skipped');
+    return tally;
+  } finally {
+    groupRunStore.finish(groupId);
+  }
+}

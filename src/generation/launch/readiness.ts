@@ -1,0 +1,15 @@
+import { readApiConfig } from '@/account/apiConfig';
+import { useAuthState } from '@/account/authState';
+import { type ApiProviderId, apiProviderOptions } from '../catalogue/choices';
+
+/** The channel that a provider id stands for. Those that only serve single features count as the maker's gateway. */
+export const normalizeChannel = (provider: unknown): ApiProviderId =>
+  apiProviderOptions.find(({ id }) => id === provider)?.id ?? 'parlo';
+
+export const currentChannel = (): ApiProviderId => normalizeChannel(readApiConfig().currentApiProvider);
+
+/** Why no run on a channel can succeed now, for those who start several or aren't watching. */
+export function describeNotReady(channel: ApiProviderId): string | undefined {
+  if (!useAuthState.getState().isAuthenticated) return '请先登录后再执行';
+  return channel === 'parlo' && !readApiConfig().parloApiKey.trim() ? '请先配置Parlo API Key' : undefined;
+}

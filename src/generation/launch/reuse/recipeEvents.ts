@@ -1,0 +1,128 @@
+import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import { isUsableText } from '@/canvas/model/nodeContent';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { NodeMode } from '@/canvas/model/records';
+import { isRecord } from '@/common/isRecord';
+import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { getCatalogModel } from '../../catalogue/modelCatalog';
+import { ratioFields } from '../../catalogue/settings/valuePickers';
+import type { CameraSettings } from '../../prompt/records';
+import { rebuildMentionTokens } from '../../prompt/reusedPrompt';
+import type { StoryboardShot } from '../../shots/records';
+import { normalizeStoryboardShot } from '../../shots/storyboard';
+import type { ReusedRecipe } from '../events';
+import { mapReusedParams } from './reusedParams';
+import { findReusedSelection, hasReusedReferences } from './reusedSelection';
+import { pendingTemplatePrompt } from './templatePrompt';
+
+export const promptReverseVideoModel = 'parlo-seedance-2-0';
+
+/** What the console is to show from now on. What is left out stays as it is. */
+export interface ConsoleFill {
+  /** The provider and the mode follow the model. */
+  selectedModelId?: string;
+  activeMode?: NodeMode;
+  activeTaskType?: TaskType;
+  /** Laid over the settings that the model comes with. */
+  config?: Partial<GenerationConfig>;
+  firstFrameIndex?: number;
+  lastFrameIndex?: number;
+  prompt?: string;
+  mentionedAssets?: MentionedAsset[];
+  reusedTemplateIds?: string[];
+  cameraSettings?: CameraSettings;
+  filmFilter?: string;
+  style?: string;
+  viewMode?: string;
+  videoMovementShot?: StoryboardShot | null;
+  omniStoryboardShots?: StoryboardShot[];
+}
+
+export interface FillableConsole {
+  fill(values: ConsoleFill): void;
+  focusPrompt(): void;
+}
+
+function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
+  const { mentionedAssets = [], cameraSettings, videoMovementShot, apiModel } = recipe;
+  const prompt = [recipe.prompt, recipe.storedPrompt].find(isUsableText) ?? '';
+  return withoutUndefined({
+    prompt: rebuildMentionTokens(prompt, mentionedAssets),
+    mentionedAssets,
+    selectedModelId: apiModel,
+    activeMode: getCatalogModel(apiModel)?.mode ?? recipe.mode,
+    // With references, the console finds the task from those that are still there.
+    activeTaskType: hasReusedReferences(recipe) ? undefined : recipe.taskType,
+    config: mapReusedParams(recipe),
+    cameraSettings: cameraSettings && { camera: '', lens: '', focalLength: '', lensType: '', ...cameraSettings },
+    filmFilter: recipe.filmFilter ?? '',
+    style: recipe.style ?? '',
+    viewMode: recipe.viewMode || 'none',
+    reusedTemplateIds: recipe.mktTemplateIds ?? [],
+    videoMovementShot: isRecord(videoMovementShot) ? normalizeStoryboardShot(videoMovementShot) : null,
+    omniStoryboardShots: (recipe.omniStoryboardShots ?? []).map(normalizeStoryboardShot),
+  });
+}
+
+/** Lets nodes, templates and tools set the console up. Answers how to stop. */
+export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole): () => void {
+  const selectNode = (nodeId: string) => sendWindowEvent('orvex_select_nodes', { nodeIds: [nodeId] });
+
+  function reuse(recipe: ReusedRecipe) {
+    const nodeSelections = findReusedSelection(recipe, openDocument.nodes);
+    fill(fillOfRecipe(recipe));
+    if (nodeSelections.length > 0) {
+      const nodeIds = nodeSelections.map(({ nodeId }) => nodeId);
+      sendWindowEvent('orvex_select_nodes', { nodeIds, nodeSelections, exactOrder: true });
+    } else {
+      for (const nodeId of openDocument.selectedNodeIds) sendWindowEvent('orvex_deselect_node', { nodeId });
+    }
+    // After the selection, which starts the frames afresh.
+    const { taskType, firstFrameIndex, lastFrameIndex } = recipe;
+    if (taskType === 'FIRST_LAST_FRAME' && typeof firstFrameIndex === 'number' && typeof lastFrameIndex === 'number') {
+      fill({ firstFrameIndex, lastFrameIndex });
+    }
+    focusPrompt();
+  }
+
+  function prepareSuno({ action, nodeId }: WindowEvents['orvex_prepare_suno_audio_action']) {
+    if (!openDocument.node(nodeId)?.data.audio) return;
+    const continues = action === 'continue';
+    const config = continues ? ({ sunoMode: 'continue', sunoMv: 'chirp-v4' } as const) : {};
+    fill({ activeMode: 'AUDIO', selectedModelId: 'suno_music', config });
+    selectNode(nodeId);
+    if (continues) toast.success('已切换到 Suno 续写模式');
+  }
+
+  function prepareLipSync({ nodeId }: WindowEvents['orvex_prepare_lip_sync']) {
+    if (!openDocument.node(nodeId)?.data.video) return toast.error('请先选择一个视频节点');
+    fill({ activeMode: 'VIDEO', selectedModelId: 'kling-advanced-lip-sync', activeTaskType: 'LIP_SYNC' });
+    selectNode(nodeId);
+    toast.success('已切换到对口型中控台');
+  }
+
+  function fillReversedVideo({ prompt, durationSeconds = 0, aspectRatio }: WindowEvents['reverse-to-video-generation']) {
+    if (!isUsableText(prompt)) return;
+    const config = { ...(durationSeconds > 0 && { duration: durationSeconds }), ...(aspectRatio && ratioFields(aspectRatio)) };
+    fill({ activeMode: 'VIDEO', selectedModelId: promptReverseVideoModel, prompt, config });
+    toast.success('已填入中控台');
+  }
+
+  function takeTemplatePrompt() {
+    const { prompt, templateId } = pendingTemplatePrompt.take() ?? {};
+    if (prompt) fill({ prompt, reusedTemplateIds: templateId ? [templateId] : [] });
+  }
+
+  takeTemplatePrompt();
+  return onWindowEvents({
+    orvex_reuse_generation: reuse,
+    orvex_prepare_suno_audio_action: prepareSuno,
+    orvex_prepare_lip_sync: prepareLipSync,
+    'reverse-to-video-generation': fillReversedVideo,
+    'template-prompt-ready': takeTemplatePrompt,
+  });
+}
