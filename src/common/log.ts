@@ -86,6 +86,8 @@ export const logTags = [
   'useProjectActions',
   'window-lifecycle',
   '恢复任务失败',
+  '一键复用',
+  '整组执行',
   '报价',
   '新建项目',
   '真人素材§4.8',

@@ -1,6 +1,5 @@
 import type { NodeMode } from '@/canvas/model/records';
 import { createSeams } from '@/common/seams';
-import type { DispatchGeneration } from './runner/dispatchContract';
 
 /** A task as the usage statistics learn of it. */
 export interface TaskTelemetryStart {
@@ -56,8 +55,6 @@ export interface GenerationNeighbours {
   enqueueReport(path: string, report: { generation_ref: string }, failure: DeliveryFailure): void;
   /** A run has cost something. */
   refreshCreditsSilently(): void;
-  /** Builds and sends the request of one result. */
-  dispatchGenerationByMode: DispatchGeneration;
 }
 
 const nobody: GenerationNeighbours = {
@@ -69,7 +66,6 @@ const nobody: GenerationNeighbours = {
   trackEvent: () => {},
   enqueueReport: () => {},
   refreshCreditsSilently: () => {},
-  dispatchGenerationByMode: () => Promise.reject(new Error('当前版本无法生成')),
 };
 
 export const { neighbours, connect: connectGenerationNeighbours } = createSeams('generation', nobody);

@@ -2,7 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject, updateNodeData } from '@/projects/services';
-import { neighbours } from './neighbours';
+import { dispatchGenerationByMode } from './launch/dispatch/dispatchGeneration';
 import { createRuntime } from './runner/runtime';
 
 /** The page's one runner. Its runs go on whichever project is open, and while the home shows. */
@@ -10,7 +10,7 @@ export const runtime = createRuntime({
   document: openDocument,
   isReadonly: peekCanvasReadonly,
   updateNodeData,
-  dispatch: (deps, request) => neighbours.dispatchGenerationByMode(deps, request),
+  dispatch: dispatchGenerationByMode,
   save() {
     if (currentProject() && !peekCanvasReadonly()) void saveCurrentProject({ updateProjectListState: false });
   },

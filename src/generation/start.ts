@@ -3,6 +3,8 @@ import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonly
 import { onWindowEvent } from '@/common/windowEvents';
 import { useOpenProject } from '@/projects/open/openProject';
 import './events';
+import './launch/events';
+import { regenerate } from './launch/regenerate/regenerate';
 import { watchdogIntervalMs } from './runner/watchdog';
 import { runtime } from './services';
 
@@ -18,6 +20,7 @@ export function startGeneration(): () => void {
     }),
     subscribeToReadonly(resume),
     useApiConfigStore.subscribe(resume),
+    onWindowEvent('orvex_regenerate', regenerate),
     onWindowEvent('orvex_reconnect_task', ({ nodeId }) => {
       if (nodeId && !peekCanvasReadonly()) runtime.reconnectTask(nodeId);
     }),

@@ -1,7 +1,7 @@
 import { isNodeDescendantOf } from '@/canvas/model/geometry';
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
-import { getNodeDisplayName } from 'DISPLAYNAME';
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { type CanvasConnection, type CanvasNode, type ContentNode, isContent } from '@/canvas/model/records';
 import { modeOptions } from '../catalogue/choices';
 import { hasWorkbenchExtras, readNodePromptText } from '../prompt/workbenchPrompt';
@@ -27,14 +27,20 @@ export function entryName({ data }: ContentNode): string {
 
 /** A recipe that draws on the library or on a crop would run without them: connections bring only nodes. */
 const hasUnconnectedReferences = ({ data }: ContentNode) =>
-  Boolean(data.references?.some(({ nodeId }) => !nodeId) || data.mentionedAssets?.length || data.videoMovementShot || data.omniStoryboardShots);
+  Boolean(
+    data.references?.some(({ nodeId }) => !nodeId) ||
+      data.mentionedAssets?.length ||
+      data.videoMovementShot ||
+      data.omniStoryboardShots,
+  );
 
 /** Why a node must be run by hand. */
 function manualReason(node: ContentNode, canvas: GroupCanvas): string | undefined {
   const { id, data } = node;
   if (data.nodeKind) return '专用节点';
   if (getNodeMode(data) === 'AUDIO') return '音频节点';
-  if (hasWorkbenchExtras(data) || hasUnconnectedReferences(node) || canvas.hasSessionRefs(id)) return '带附加设置';
+  if (hasWorkbenchExtras(data) || hasUnconnectedReferences(node) || canvas.hasSessionRefs(id))
+    return '带附加设置';
   if (isSourceEditTask(data.workbenchTaskType || data.taskType)) return '需先选片段';
   if (data.timeoutReconnectable) return '等待重新连接';
   if (!data.workbenchModel && !data.apiModel) return '未选择生成通道';
@@ -43,7 +49,14 @@ function manualReason(node: ContentNode, canvas: GroupCanvas): string | undefine
 }
 
 export function classifyGroupNodes(groupId: string, canvas: GroupCanvas): GroupRunClassification {
-  const found: GroupRunClassification = { runnable: [], rerunnable: [], manual: [], rerunManual: [], doneCount: 0, busyCount: 0 };
+  const found: GroupRunClassification = {
+    runnable: [],
+    rerunnable: [],
+    manual: [],
+    rerunManual: [],
+    doneCount: 0,
+    busyCount: 0,
+  };
   for (const node of groupDescendants(groupId, canvas.nodes)) {
     const { id: nodeId, data } = node;
     const isDone = hasNodeContent(data);
@@ -63,7 +76,8 @@ export function classifyGroupNodes(groupId: string, canvas: GroupCanvas): GroupR
 
 export function describeNothingToRun({ manual, busyCount, doneCount }: GroupRunClassification): string {
   const [first] = manual;
-  if (first) return `组内没有可整组执行的节点：${manual.length} 个需手动执行（如「${first.name}」${first.reason}）`;
+  if (first)
+    return `组内没有可整组执行的节点：${manual.length} 个需手动执行（如「${first.name}」${first.reason}）`;
   if (busyCount > 0) return '组内节点正在生成中';
   return doneCount > 0 ? '组内节点均已有结果' : '组内没有可生成的节点';
 }

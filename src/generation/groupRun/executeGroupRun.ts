@@ -24,7 +24,9 @@ export interface GroupRunSteps {
 function findDependencies({ nodes, connections }: GroupRunSteps, chosen: readonly string[]) {
   const byId = nodesById(nodes);
   const feeders = (source: CanvasNode) =>
-    isGroup(source) ? groupDescendants(source.id, nodes).map(({ id }) => id) : expandFoldMembers(source, byId);
+    isGroup(source)
+      ? groupDescendants(source.id, nodes).map(({ id }) => id)
+      : expandFoldMembers(source, byId);
   const dependenciesOf = (nodeId: string) =>
     connectedSourceIds(nodeId, connections)
       .flatMap(id => byId.get(id) ?? [])
@@ -34,7 +36,11 @@ function findDependencies({ nodes, connections }: GroupRunSteps, chosen: readonl
 }
 
 /** Launches each node once all that feed it have succeeded, and follows them to their end. */
-export async function executeGroupRun(steps: GroupRunSteps, groupId: string, chosen: readonly string[]): Promise<GroupRunTally> {
+export async function executeGroupRun(
+  steps: GroupRunSteps,
+  groupId: string,
+  chosen: readonly string[],
+): Promise<GroupRunTally> {
   const dependencies = findDependencies(steps, chosen);
   const tally: GroupRunTally = { succeeded: 0, failed: 0, skipped: 0 };
   const pending = new Set(chosen);
@@ -71,7 +77,8 @@ export async function executeGroupRun(steps: GroupRunSteps, groupId: string, cho
   }
 
   const sourcesOf = (nodeId: string) => (dependencies.get(nodeId) ?? []).map(id => isUsable.get(id));
-  const isBlocked = (nodeId: string) => groupRunStore.getProgress(groupId)?.stopping || sourcesOf(nodeId).includes(false);
+  const isBlocked = (nodeId: string) =>
+    groupRunStore.getProgress(groupId)?.stopping || sourcesOf(nodeId).includes(false);
   const isReady = (nodeId: string) => sourcesOf(nodeId).every(Boolean);
 
   groupRunStore.start(groupId, chosen);

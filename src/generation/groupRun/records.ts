@@ -1,4 +1,4 @@
-import type { QuoteItem } from 'QUOTEITEM';
+import type { QuoteItem } from '../prices/quotes/records';
 
 /** A node that a group run leaves to the user. */
 export interface ManualEntry {

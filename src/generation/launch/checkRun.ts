@@ -1,5 +1,5 @@
 import type { NodeMode } from '@/canvas/model/records';
-import { confirmDialog } from '@/kit/dialogs/confirm';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
@@ -58,7 +58,10 @@ export function listMissingInputs({ mode, modelId, taskType, counts, ...inputs }
   }).missing;
 }
 
-type ReferenceLists = Pick<RunNodeData, 'refImages' | 'refVideos' | 'refAudios' | 'audioSourceUrls' | 'imageSourceUrls'>;
+type ReferenceLists = Pick<
+  RunNodeData,
+  'refImages' | 'refVideos' | 'refAudios' | 'audioSourceUrls' | 'imageSourceUrls'
+>;
 
 export const countReferences = (lists: ReferenceLists): TaskInputs['counts'] => ({
   images: lists.refImages?.length ?? 0,
@@ -107,10 +110,18 @@ export function refuseMissingInputs(record: RunNodeData, config: GenerationConfi
 }
 
 const askVideoCount = (count: number) =>
-  confirmDialog({ title: '批量生成视频', message: `将一次性生成 ${count} 个视频，确认继续？`, confirmLabel: '确认生成' });
+  confirmDialog({
+    title: '批量生成视频',
+    message: `将一次性生成 ${count} 个视频，确认继续？`,
+    confirmLabel: '确认生成',
+  });
 
 /** The checks that take time: the references are measured, and several videos are confirmed. */
-export async function approveRun(record: RunNodeData, count: number, confirmVideoCount = askVideoCount): Promise<boolean> {
+export async function approveRun(
+  record: RunNodeData,
+  count: number,
+  confirmVideoCount = askVideoCount,
+): Promise<boolean> {
   if (record.taskType === 'MOTION_CONTROL') {
     const media = { image: record.refImage, video: record.refVideos?.[0] };
     const problem = await checkReferenceMedia(media, motionReferenceLimits);

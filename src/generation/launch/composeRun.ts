@@ -18,7 +18,7 @@ import {
   resolveStoryboardMentions,
 } from './references/runReferences';
 import type { RunInput } from './runInput';
-import { referencedNodeIds, type RunReferences } from './runRecord';
+import { type RunReferences, referencedNodeIds } from './runRecord';
 
 const noLook = {
   cameraSettings: undefined,
@@ -52,17 +52,29 @@ export function composeRun(shown: RunInput, nodes: readonly CanvasNode[]) {
 
   const texts = (input.textNodes ?? []).filter(({ data }) => isUsableText(data.prompt));
   const typed = input.prompt.trim() || (shots.length > 0 ? composeStoryboardPrompt(shots) : '');
-  const rawCombinedPrompt = [...texts.map(({ data }) => String(data.prompt).trim()), typed].filter(Boolean).join('\n');
+  const rawCombinedPrompt = [...texts.map(({ data }) => String(data.prompt).trim()), typed]
+    .filter(Boolean)
+    .join('\n');
 
   // Read from the text once more: the console's list may hold a mention that was deleted a moment ago.
-  const inPrompt = resolveMentions(rawCombinedPrompt, libraryAssets, input.mentionedAssets, input.canvasMentionItems);
-  const everyMention = [...inPrompt.mentionedAssets, ...resolveStoryboardMentions(shots, libraryAssets).mentionedAssets];
+  const inPrompt = resolveMentions(
+    rawCombinedPrompt,
+    libraryAssets,
+    input.mentionedAssets,
+    input.canvasMentionItems,
+  );
+  const everyMention = [
+    ...inPrompt.mentionedAssets,
+    ...resolveStoryboardMentions(shots, libraryAssets).mentionedAssets,
+  ];
   const mentionedAssets = everyMention.filter(
     ({ assetId }, index) => everyMention.findIndex(other => other.assetId === assetId) === index,
   );
 
   const selectedSources = [
-    ...new Set(selectedNodes.flatMap(node => expandSource(nodesById(nodes).get(node.id) ?? node, nodes, false))),
+    ...new Set(
+      selectedNodes.flatMap(node => expandSource(nodesById(nodes).get(node.id) ?? node, nodes, false)),
+    ),
   ];
   const audioSources = selectAudioModeSources(selectedSources, { ...input, sunoMode: input.config.sunoMode });
   const mentionedMedia = activeMode === 'IMAGE' || activeMode === 'VIDEO' ? mentionedAssets : [];
@@ -106,6 +118,7 @@ export function composeRun(shown: RunInput, nodes: readonly CanvasNode[]) {
     selectedAudioNodes: selectedSources.filter(({ data }) => data.audio && !data.video),
     hasPromptText: rawCombinedPrompt !== '',
     hasSupplement:
-      hasPromptDecorations({ ...input, ...input.prefixSuffix, movementPrompt }) || isUsableText(input.functionPrompt),
+      hasPromptDecorations({ ...input, ...input.prefixSuffix, movementPrompt }) ||
+      isUsableText(input.functionPrompt),
   };
 }

@@ -66,5 +66,11 @@ export function onGenerateBatch(
   const sources = sourceIds.filter(id => openDocument.node(id));
   const connections = nodes.flatMap(node => sources.map(source => buildConnection(source, node.id, now)));
   if (!addToCanvas({ nodes, connections })) return [];
-  return [batchOf(sources[0] ?? '', nodes.map(({ id }) => id), imageCount)];
+  return [
+    batchOf(
+      sources[0] ?? '',
+      nodes.map(({ id }) => id),
+      imageCount,
+    ),
+  ];
 }

@@ -1,6 +1,12 @@
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { resolveNodeParamOverrides, seedParameters } from '@/canvas/model/nodeParameters';
-import { type CanvasConnection, type CanvasNode, type CanvasNodeData, isContent, type NodeMode } from '@/canvas/model/records';
+import {
+  type CanvasConnection,
+  type CanvasNode,
+  type CanvasNodeData,
+  isContent,
+  type NodeMode,
+} from '@/canvas/model/records';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
@@ -89,11 +95,16 @@ export function buildGenerationSnapshot(canvas: {
   const originalPrompt = readNodePromptText(data).trim();
   if (!originalPrompt && !refs.prefixPrompt) return { error: '未填写描述' };
 
-  const counts = { images: refs.references.length, videos: refs.refVideos.length, audios: refs.refAudios.length };
+  const counts = {
+    images: refs.references.length,
+    videos: refs.refVideos.length,
+    audios: refs.refAudios.length,
+  };
   const inputs = { mode, modelId, counts, hasPromptInput: true };
   const taskType = chooseTaskType(data, inputs);
   const [missing] = listMissingInputs({ ...inputs, taskType });
-  const error = missing ?? (taskType === 'VIDEO_EDIT' ? describeReshootProblem(modelId, counts.images) : undefined);
+  const error =
+    missing ?? (taskType === 'VIDEO_EDIT' ? describeReshootProblem(modelId, counts.images) : undefined);
   if (error) return { error };
 
   const overrides = { ...resolveNodeParamOverrides(data, modelId, mode).overrides, ...seedParameters(data) };
@@ -104,11 +115,16 @@ export function buildGenerationSnapshot(canvas: {
     activeModel: model,
     overrides,
   });
-  const config = { ...clampVideoConfigToModel(remembered, getTaskTypeOverride(model?.config, taskType)), count: 1 };
+  const config = {
+    ...clampVideoConfigToModel(remembered, getTaskTypeOverride(model?.config, taskType)),
+    count: 1,
+  };
   const videoSize = videoResolutionOf(modelId, config);
   const snapshot: Snapshot = {
     ...snapshotModeParams(mode, { ...config, videoSize }, getSnapshotParamFlags(modelId, taskType)),
-    prompt: joinPromptParts(resolvePromptMentions(originalPrompt, refs), { leadingPrompt: refs.prefixPrompt }),
+    prompt: joinPromptParts(resolvePromptMentions(originalPrompt, refs), {
+      leadingPrompt: refs.prefixPrompt,
+    }),
     originalPrompt,
     apiModel: modelId,
     workbenchModel: modelId,
@@ -127,7 +143,11 @@ export function buildGenerationSnapshot(canvas: {
 }
 
 /** Asks for a node to run in place with this recipe, and with what is connected into it. */
-export function inPlaceRequest(nodeId: string, snapshot: Snapshot, refs: CollectedReferences): RegenerateRequest {
+export function inPlaceRequest(
+  nodeId: string,
+  snapshot: Snapshot,
+  refs: CollectedReferences,
+): RegenerateRequest {
   const { references, refVideos, refVideoNodeIds, refAudios, refAudioNodeIds, textRefs } = refs;
   return {
     sourceNodeId: nodeId,

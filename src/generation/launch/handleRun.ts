@@ -19,7 +19,10 @@ let isPreparing = false;
 function prepareRecord(input: RunInput): { record: RunNodeData; sourceIds: string[] } | undefined {
   const { nodes } = openDocument;
   const { config, selectedModelId, activeTaskType } = input;
-  const run = { ...composeRun(input, nodes), modelName: getCatalogModel(selectedModelId)?.name ?? selectedModelId };
+  const run = {
+    ...composeRun(input, nodes),
+    modelName: getCatalogModel(selectedModelId)?.name ?? selectedModelId,
+  };
   if (!checkRunPromptPresence({ ...run, sunoMode: config.sunoMode })) return undefined;
 
   const asShown = buildRunNodeData({ ...run, effectiveTaskType: activeTaskType ?? undefined }, nodes);
@@ -27,7 +30,8 @@ function prepareRecord(input: RunInput): { record: RunNodeData; sourceIds: strin
   if (!task) return undefined;
   const record = buildRunNodeData({ ...run, ...task }, nodes);
   // Mentioned pictures may have turned it into another task, with limits of its own.
-  if (refuseMissingInputs(record, config) || (isJimengWebRun(record) && !hasJimengSession())) return undefined;
+  if (refuseMissingInputs(record, config) || (isJimengWebRun(record) && !hasJimengSession()))
+    return undefined;
   return { record, sourceIds: run.sourceIds };
 }
 

@@ -11,7 +11,8 @@ const log = createLog('generation');
 const websiteModes: Partial<Record<TaskType, string>> = { FIRST_LAST_FRAME: '首尾帧', MULTI_REF: '全能参考' };
 
 /** Jimeng's own video models are run on its website, with the user's session there. */
-export const isJimengWebRun = ({ mode, apiModel }: RunNodeData) => mode === 'VIDEO' && apiModel.startsWith('jimeng-');
+export const isJimengWebRun = ({ mode, apiModel }: RunNodeData) =>
+  mode === 'VIDEO' && apiModel.startsWith('jimeng-');
 
 export function hasJimengSession(): boolean {
   const hasSession = Boolean(readApiConfig().jimengSessionId);
@@ -36,7 +37,12 @@ export async function runJimengAutomation(
       referenceImages: record.refImages ?? [],
     });
     if (!answer?.success) throw new Error(answer?.error || '即梦自动化执行失败');
-    const handedOver = { status: 'success', errorMessage: undefined, provider: 'jimeng', generationMethod: 'automation' };
+    const handedOver = {
+      status: 'success',
+      errorMessage: undefined,
+      provider: 'jimeng',
+      generationMethod: 'automation',
+    };
     for (const id of resultIds) updateNodeData(id, handedOver);
     toast.success('即梦视频任务已提交\n请前往即梦官网查看生成结果。');
     return true;

@@ -1,12 +1,12 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { NodeMode } from '@/canvas/model/records';
 import type { AudioSettings, GenerationConfig } from '@/models/contract/generationConfig';
+import { getCatalogModel } from '../catalogue/modelCatalog';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
 import { getDefaultGenerationParams } from '../catalogue/settings/resolveModelParams';
 import { ratioFields } from '../catalogue/settings/valuePickers';
-import { getCatalogModel } from '../catalogue/modelCatalog';
-import { getVideoModelFlags } from '../rules/modelFlags';
 import type { RunNodeData } from '../records';
+import { getVideoModelFlags } from '../rules/modelFlags';
 import type { SnapshotParamFlags } from '../rules/modelParams';
 
 /** The way from the console's settings into a node's record, and back. Some settings have another name in nodes. */
@@ -17,11 +17,31 @@ const sameName = <const Name extends keyof RunNodeData & keyof GenerationConfig>
   Object.fromEntries(names.map(name => [name, name])) as Record<Name, Name>;
 
 const audioParams = sameName<keyof AudioSettings>(
-  'sunoMode', 'sunoMv', 'sunoInstrumental', 'sunoTitle', 'sunoTags', 'sunoContinueAt',
-  'ttsVoiceId', 'ttsEmotion', 'ttsSpeed', 'ttsVolume', 'ttsPitch',
-  'vcBaseModel', 'vcAccuracy', 'vcLanguageBoost', 'vcNoiseReduction', 'vcVolumeNormalization',
-  'klingTtsVoiceId', 'klingTtsVoiceLanguage', 'klingTtsVoiceSpeed',
-  'seedAudioVoiceId', 'seedAudioFormat', 'seedAudioSampleRate', 'seedAudioSpeechRate', 'seedAudioLoudnessRate', 'seedAudioPitchRate',
+  'sunoMode',
+  'sunoMv',
+  'sunoInstrumental',
+  'sunoTitle',
+  'sunoTags',
+  'sunoContinueAt',
+  'ttsVoiceId',
+  'ttsEmotion',
+  'ttsSpeed',
+  'ttsVolume',
+  'ttsPitch',
+  'vcBaseModel',
+  'vcAccuracy',
+  'vcLanguageBoost',
+  'vcNoiseReduction',
+  'vcVolumeNormalization',
+  'klingTtsVoiceId',
+  'klingTtsVoiceLanguage',
+  'klingTtsVoiceSpeed',
+  'seedAudioVoiceId',
+  'seedAudioFormat',
+  'seedAudioSampleRate',
+  'seedAudioSpeechRate',
+  'seedAudioLoudnessRate',
+  'seedAudioPitchRate',
 );
 
 /** For each mode: name in the node → name in the settings. */
@@ -78,7 +98,10 @@ export function snapshotModeParams(
 /** The settings that a record names. */
 export function settingsOfRecord(record: Partial<RunNodeData>): Partial<GenerationConfig> {
   const names = { ...paramNames.IMAGE, ...paramNames.VIDEO, ...paramNames.AUDIO };
-  const settings = Object.entries(names).map(([name, setting]) => [setting, record[name as keyof RunNodeData]]);
+  const settings = Object.entries(names).map(([name, setting]) => [
+    setting,
+    record[name as keyof RunNodeData],
+  ]);
   return withoutUndefined({
     ...Object.fromEntries(settings),
     klingReferenceVideoEnabled: record.klingReferenceVideoEnabled,

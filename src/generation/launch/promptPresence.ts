@@ -1,6 +1,6 @@
 import type { ContentNode } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
-import { isVoiceCloneModel } from 'VOICECLONE';
+import { isVoiceCloneModel } from '@/models/speech/gatewaySpeech';
 import { isSunoContinue } from './references/audioSources';
 import type { RunInput } from './runInput';
 
@@ -17,7 +17,8 @@ function describeMissingAudio(run: PromptPresence): string | undefined {
   const audios = run.selectedAudioNodes;
   if (isSunoContinue(run)) {
     if (audios.length === 0) return 'Suno 续写模式需要先选中一个音频节点';
-    if (!audios.some(({ data }) => data.audioTrackId)) return '当前选中的音频节点没有可用的 Suno clip_id，暂时不能续写';
+    if (!audios.some(({ data }) => data.audioTrackId))
+      return '当前选中的音频节点没有可用的 Suno clip_id，暂时不能续写';
   }
   const lacksVoice = isVoiceCloneModel(run.selectedModelId) && audios.length !== 1;
   return lacksVoice ? '声音克隆需要选中且仅选中 1 个音频节点作为参考音色' : undefined;

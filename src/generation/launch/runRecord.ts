@@ -8,7 +8,7 @@ import { distinctIds } from '../prompt/templateIds';
 import type { RunNodeData } from '../records';
 import { getVideoModelFlags } from '../rules/modelFlags';
 import { getSnapshotParamFlags } from '../rules/modelParams';
-import { getReferenceChannelLabel } from 'CHANNELLABEL';
+import { getReferenceChannelLabel } from '../runner/referenceChannel';
 import { snapshotModeParams, videoResolutionOf } from './modeParams';
 import { createRealPersonReferenceResolver } from './references/realPerson';
 import type { AudioSourceFields, ImageReference, MediaEntry } from './references/records';
@@ -27,7 +27,11 @@ const filled = <Item>(list: readonly Item[] | undefined) => (list?.length ? [...
 const nodeIdsOf = (items: readonly { nodeId?: string }[]) => items.flatMap(({ nodeId }) => nodeId || []);
 
 export const referencedNodeIds = ({ images, videos, audios, audioSources }: RunReferences): string[] =>
-  distinctIds(nodeIdsOf([...images, ...videos, ...audios]), audioSources.audioSourceNodeIds, audioSources.imageSourceNodeIds);
+  distinctIds(
+    nodeIdsOf([...images, ...videos, ...audios]),
+    audioSources.audioSourceNodeIds,
+    audioSources.imageSourceNodeIds,
+  );
 
 /** The reference fields of a record. Empty lists are undefined, so that they replace what a node held before. */
 export function buildReferenceFields(
@@ -87,7 +91,8 @@ function decorationFields(run: ComposedRun) {
     styleName: lookUpOption(prompts.STYLE_NAMES, style),
     viewMode,
     viewModeName:
-      lookUpOption(prompts.VIEW_MODE_NAMES, viewMode) ?? prompts.VIEW_MODES?.find(({ id }) => id === viewMode)?.name,
+      lookUpOption(prompts.VIEW_MODE_NAMES, viewMode) ??
+      prompts.VIEW_MODES?.find(({ id }) => id === viewMode)?.name,
     mktTemplateIds: filled(
       distinctIds(
         run.reusedTemplateIds,

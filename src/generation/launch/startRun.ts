@@ -1,6 +1,6 @@
 import { updateNodeData } from '@/projects/services';
 import type { BatchResult, RunNodeData } from '../records';
-STARTIMPORTS
+import { dispatchBatchRuns } from '../services';
 import { isJimengWebRun, runJimengAutomation } from './jimengAutomation';
 
 /** A run whose nodes are on the canvas and whose tasks are under way. */
@@ -14,6 +14,12 @@ export function startRun(batchResults: BatchResult[], record: RunNodeData): Star
   const resultIds = batchResults.flatMap(batch => batch.resultIds);
   const finished = isJimengWebRun(record)
     ? runJimengAutomation(record, resultIds, updateNodeData)
-    : STARTCALL;
+    : dispatchBatchRuns({
+        batchResults,
+        nodeData: record,
+        mode: record.mode,
+        allRefImages: record.apiRefImages ?? [],
+        effectiveTaskType: record.taskType,
+      });
   return { resultIds, finished };
 }

@@ -27,7 +27,9 @@ const policies = new Map<string, VideoQuotePolicy>([
 export function videoQuotePolicy(modelId: string): VideoQuotePolicy | null {
   if (isParloSeedanceModel(modelId)) return {};
   const jobs = klingModels[modelId];
-  return policies.get(modelId) ?? (jobs?.motion || jobs?.edit || isQuillonModel(modelId) ? { maxClips: 1 } : null);
+  return (
+    policies.get(modelId) ?? (jobs?.motion || jobs?.edit || isQuillonModel(modelId) ? { maxClips: 1 } : null)
+  );
 }
 
 type Measure = (url: string) => Promise<number | undefined>;
@@ -57,7 +59,10 @@ export async function measureVideoSeconds(
 }
 
 /** The seconds for a quote request. While they are `pending`, the quote is to be held. */
-export function useQuoteVideoSeconds(modelId: string, urls: readonly string[]): { seconds?: number; pending: boolean } {
+export function useQuoteVideoSeconds(
+  modelId: string,
+  urls: readonly string[],
+): { seconds?: number; pending: boolean } {
   const isQuoted = useFeature('priceQuote.enabled');
   const hasKey = useApiConfigStore(config => config.parloApiKey !== '');
   const policy = isQuoted && hasKey ? videoQuotePolicy(modelId) : null;

@@ -16,7 +16,10 @@ export function rebuildMentionTokens(prompt: string, mentionedAssets: readonly N
   const longestFirst = mentionedAssets.toSorted((a, b) => b.name.length - a.name.length);
   const names = longestFirst.map(({ name }) => literally(name)).join('|');
   // One pass: a second one would find a short name at the start of a longer one that is bound already.
-  const mention = new RegExp(`@(?:([^\\u2063@\\n]+)\\u2063assetId=([^\\u2063]+)\\u2063|(${names}))${aliasPattern}`, 'g');
+  const mention = new RegExp(
+    `@(?:([^\\u2063@\\n]+)\\u2063assetId=([^\\u2063]+)\\u2063|(${names}))${aliasPattern}`,
+    'g',
+  );
   const text = prompt
     .replace(mention, (written, boundName?: string, assetId?: string, plainName?: string) => {
       const asset = longestFirst.find(known =>
@@ -29,7 +32,9 @@ export function rebuildMentionTokens(prompt: string, mentionedAssets: readonly N
     .trim();
   const bound = new Set(parseMentions(text).map(({ assetId }) => assetId));
   const missing = new Map(
-    mentionedAssets.filter(({ assetId }) => !bound.has(assetId)).map(asset => [asset.assetId, buildMentionToken(asset)]),
+    mentionedAssets
+      .filter(({ assetId }) => !bound.has(assetId))
+      .map(asset => [asset.assetId, buildMentionToken(asset)]),
   );
   return [...missing.values(), text].filter(Boolean).join(' ');
 }

@@ -45,7 +45,10 @@ function indexNodes(nodes: readonly CanvasNode[]) {
 }
 
 /** The prompt that is sent, and what it calls each reference image. */
-export function composeRunPrompt(input: RunPromptInput): { finalPrompt: string; apiReferenceNames: string[] } {
+export function composeRunPrompt(input: RunPromptInput): {
+  finalPrompt: string;
+  apiReferenceNames: string[];
+} {
   const { owners, names } = indexNodes(input.nodes);
   const played = (kind: 'video' | 'audio') => (url: string) => {
     const nodeId = owners.get(url);
@@ -68,14 +71,21 @@ export function composeRunPrompt(input: RunPromptInput): { finalPrompt: string; 
   }
 
   const prompt = expandCapsules(
-    rewriteMentionsToReferenceTokens(input.rawCombinedPrompt, tokensByKey, input.mergedMentionedAssets, tokensByName),
+    rewriteMentionsToReferenceTokens(
+      input.rawCombinedPrompt,
+      tokensByKey,
+      input.mergedMentionedAssets,
+      tokensByName,
+    ),
   );
   const movement = input.movementPrompt?.trim() ?? '';
   const style = composeStylePrompt({ ...input, movementPrompt: prompt.includes(movement) ? '' : movement });
   const additionalPrompt = [style, input.focusCropDirective].filter(Boolean).join(', ');
   return {
     finalPrompt: joinPromptParts(prompt, { ...input.prefixSuffix, additionalPrompt }),
-    apiReferenceNames: references.filter(({ kind }) => kind === 'image').map(({ name, token }) => name ?? token),
+    apiReferenceNames: references
+      .filter(({ kind }) => kind === 'image')
+      .map(({ name, token }) => name ?? token),
   };
 }
 
@@ -97,7 +107,9 @@ export function rewriteMentionsToReferenceTokens(
 ): string {
   const mentions = parseMentions(prompt);
   if (mentions.length === 0) return prompt;
-  const libraryNames = new Set(mentionedAssets.filter(({ source }) => source === 'asset').map(({ name }) => name));
+  const libraryNames = new Set(
+    mentionedAssets.filter(({ source }) => source === 'asset').map(({ name }) => name),
+  );
 
   // Chinese has no blank after a name, so a plain mention takes in the words that follow it.
   function byNodeName(written: string): string | undefined {

@@ -14,12 +14,17 @@ export interface PromptLibrary {
 }
 
 /** The given ids in their order, each once, without the empty ones. */
-export function distinctIds(...lists: readonly (readonly (string | null | undefined)[] | undefined)[]): string[] {
+export function distinctIds(
+  ...lists: readonly (readonly (string | null | undefined)[] | undefined)[]
+): string[] {
   return [...new Set(lists.flatMap(list => list ?? []).filter(isUsableText))];
 }
 
 /** The marketplace templates whose words a prompt uses: their authors get a share of the run. */
-export function collectMarketplaceTemplateIds(prompt: string, { entries = [], favorites = [] }: PromptLibrary): string[] {
+export function collectMarketplaceTemplateIds(
+  prompt: string,
+  { entries = [], favorites = [] }: PromptLibrary,
+): string[] {
   const occurs = (body: unknown) => isUsableText(body) && prompt.includes(body.trim());
   return distinctIds(
     parseCapsules(prompt).map(({ id }) =>
@@ -27,7 +32,9 @@ export function collectMarketplaceTemplateIds(prompt: string, { entries = [], fa
         ? id.slice(marketplaceCapsulePrefix.length)
         : entries.find(entry => entry.id === id)?.sourceTemplateId,
     ),
-    entries.filter(entry => entry.sourceTemplateId && occurs(entry.prompt)).map(entry => entry.sourceTemplateId),
+    entries
+      .filter(entry => entry.sourceTemplateId && occurs(entry.prompt))
+      .map(entry => entry.sourceTemplateId),
     favorites
       .filter(favorite => promptSlugs.includes(favorite.type_slug ?? '') && occurs(favorite.prompt))
       .map(favorite => favorite.template_id),

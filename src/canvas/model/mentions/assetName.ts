@@ -13,6 +13,8 @@ const reservedNames = new Set(['节点', '分组', '图片节点', '视频节点
 
 const forbiddenCharacters = new RegExp(`[${nameEnds}\\u2064]`, 'g');
 
+export const withoutForbiddenCharacters = (text: string): string => text.replace(forbiddenCharacters, '');
+
 export function isAutoNumberName(name: string): boolean {
   return autoNamePattern.test(name);
 }
@@ -23,7 +25,7 @@ export type NameVerdict = { ok: true; name: string } | { ok: false; error: strin
 export function validateAssetName(input: string): NameVerdict {
   const reserved = { ok: false, error: '该名称格式被系统占用，请换一个名字' } as const;
   if (reservedPattern.test(input.trim())) return reserved;
-  const name = input.replace(forbiddenCharacters, '');
+  const name = withoutForbiddenCharacters(input);
   if (!name) return { ok: true, name };
   if (name.length > maxNameLength) return { ok: false, error: `名称最多 ${maxNameLength} 个字符` };
   if (reservedNames.has(name)) return reserved;

@@ -1,11 +1,20 @@
 import { getApiModelId } from '@/models/definitions/modelConfigs';
+import { generateAudio } from '../../families/audio/generateAudio';
+import { generateImage, generateImageBatch } from '../../families/image';
+import { generateText } from '../../families/text';
+import { generateVideo } from '../../families/video/generateVideo';
 import type { RunNodeData } from '../../records';
 import { clearedErrorFields } from '../../results/errors';
-import type { DispatchDeps, DispatchedMedia, DispatchGeneration, DispatchRequest } from '../../runner/dispatchContract';
+import type {
+  DispatchDeps,
+  DispatchedMedia,
+  DispatchGeneration,
+  DispatchRequest,
+} from '../../runner/dispatchContract';
+import { aggregateSubtaskResults } from '../../runner/fanOut';
 import { generationProgress } from '../../runner/generationProgress';
 import { runWithLowCostFallback } from '../../runner/lowCostFallback';
 import { slotResultId } from '../../runner/resultIds';
-FAMILIES
 import { specialPriceModelOf } from './lowCostPairs';
 import { audioParams, imageParams, progressCallbacks, textParams, videoParams } from './requestParams';
 
@@ -23,7 +32,10 @@ async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<D
   const { resultId, routedProvider } = request;
   const params = { ...imageParams(request), ...progressCallbacks(resultId) };
   const special = specialPriceModelOf(request.data.apiModel);
-  const route = special && { specialModelName: special.name, specialApiModelId: getApiModelId(special, routedProvider) };
+  const route = special && {
+    specialModelName: special.name,
+    specialApiModelId: getApiModelId(special, routedProvider),
+  };
   const result = await (route
     ? runWithLowCostFallback({
         runLow(onAccepted, isAbandoned) {
@@ -44,13 +56,18 @@ async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<D
 
 async function runImageBatch(deps: DispatchDeps, request: DispatchRequest, count: number) {
   const { actualResultId: nodeId, resultId, data, effectiveImageApiKey } = request;
-  const { urls } = await generateImageBatch({ ...imageParams(request), ...progressCallbacks(resultId) }, count);
+  const { urls } = await generateImageBatch(
+    { ...imageParams(request), ...progressCallbacks(resultId) },
+    count,
+  );
   if (urls.length === 0) throw new Error('所有图片生成失败');
   await Promise.all(
-    urls.map((url, index) => deps.handleTaskResult(slotResultId(nodeId, index), url, 'image', data, effectiveImageApiKey)),
+    urls.map((url, index) =>
+      deps.handleTaskResult(slotResultId(nodeId, index), url, 'image', data, effectiveImageApiKey),
+    ),
   );
-  const slots = urls.map((url, index) => ({ index, url, success: true }));
-  deps.updateNodeData(nodeId, { ...succeeded, ...aggregateSubtaskResults(slots, count) });
+  const slots = urls.map((url, index) => ({ index, url }));
+  deps.updateNodeData(nodeId, aggregateSubtaskResults(slots, count));
 }
 
 async function runVideo(deps: DispatchDeps, request: DispatchRequest): Promise<DispatchedMedia> {

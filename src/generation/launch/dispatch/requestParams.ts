@@ -11,9 +11,22 @@ function commonParams({ data, resultId, taskType, apiImages }: DispatchRequest) 
 }
 
 function routedParams(request: DispatchRequest) {
-  const { effectiveImageApiKey: apiKey, effectiveImageApiEndpoint: apiEndpoint, routedProvider, data } = request;
+  const {
+    effectiveImageApiKey: apiKey,
+    effectiveImageApiEndpoint: apiEndpoint,
+    routedProvider,
+    data,
+  } = request;
   const { aspectRatio, seed, apiReferenceNames: referenceNames } = data;
-  return { ...commonParams(request), apiKey, apiEndpoint, apiProvider: routedProvider, aspectRatio, seed, referenceNames };
+  return {
+    ...commonParams(request),
+    apiKey,
+    apiEndpoint,
+    apiProvider: routedProvider,
+    aspectRatio,
+    seed,
+    referenceNames,
+  };
 }
 
 export function imageParams(request: DispatchRequest): GenerationParams {
@@ -41,7 +54,12 @@ export function videoParams(request: DispatchRequest): GenerationParams {
 
 /** Text models have no definition to be routed by: whose key they take decides. */
 export function textParams(request: DispatchRequest): GenerationParams {
-  const { data, currentApiKey: apiKey, currentApiEndpoint: apiEndpoint, routedApiModelId: apiModelId } = request;
+  const {
+    data,
+    currentApiKey: apiKey,
+    currentApiEndpoint: apiEndpoint,
+    routedApiModelId: apiModelId,
+  } = request;
   const apiProvider = getKeyProviderForModel(data.apiModel);
   return { ...commonParams(request), model: data.apiModel, apiModelId, apiKey, apiEndpoint, apiProvider };
 }

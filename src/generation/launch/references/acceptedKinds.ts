@@ -1,6 +1,6 @@
 import type { NodeMode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
-import { isSeedAudioModel } from 'SEEDAUDIO';
+import { isSeedAudioModel } from '@/models/speech/seedAudio';
 import {
   type AcceptedKinds,
   getModelAcceptedKinds,
@@ -18,7 +18,10 @@ const imageOnlyVideoTasks: readonly TaskType[] = [
 ];
 
 /** The tasks among which the console switches by the number of pictures. Image-to-video is one unless it takes clips. */
-export function isImageOnlyVideoTaskType(taskType: TaskType | null | undefined, context?: ModelContext): boolean {
+export function isImageOnlyVideoTaskType(
+  taskType: TaskType | null | undefined,
+  context?: ModelContext,
+): boolean {
   if (taskType !== 'IMG2VID') return imageOnlyVideoTasks.some(other => other === taskType);
   const { maxVideos = 0, maxAudios = 0 } = context ? getReferenceLimits(taskType, context) : {};
   return maxVideos + maxAudios === 0;

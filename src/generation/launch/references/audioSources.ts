@@ -1,6 +1,7 @@
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import type { CanvasConnection, CanvasNode, ContentNode, NodeMode } from '@/canvas/model/records';
-import { isSeedAudioModel, isVoiceCloneModel } from 'AUDIOMODELS';
+import { isVoiceCloneModel } from '@/models/speech/gatewaySpeech';
+import { isSeedAudioModel } from '@/models/speech/seedAudio';
 import { collectUpstreamSourceNodes } from './collectReferences';
 import type { AudioSourceFields } from './records';
 
@@ -49,6 +50,10 @@ export function collectRegenerateAudioSources(run: {
 }): AudioSourceFields {
   const sources = collectUpstreamSourceNodes(run.targetNodeId, run.nodes, run.edges);
   return audioSourceFields(
-    selectAudioModeSources(sources, { activeMode: run.mode, selectedModelId: run.modelId, sunoMode: run.sunoMode }),
+    selectAudioModeSources(sources, {
+      activeMode: run.mode,
+      selectedModelId: run.modelId,
+      sunoMode: run.sunoMode,
+    }),
   );
 }

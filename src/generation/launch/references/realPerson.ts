@@ -14,7 +14,10 @@ export function createRealPersonReferenceResolver({
   modelId: string;
   getNodes: () => readonly CanvasNode[];
 }) {
-  function swap(urls: readonly string[], sources: readonly { nodeId?: string; imageUrl?: string }[]): string[] {
+  function swap(
+    urls: readonly string[],
+    sources: readonly { nodeId?: string; imageUrl?: string }[],
+  ): string[] {
     const registered = new Map<string | undefined, string>();
     for (const { nodeId = '', imageUrl } of acceptsRealPersonAssets(modelId) ? sources : []) {
       const node = nodesById(getNodes()).get(nodeId);
@@ -29,7 +32,14 @@ export function createRealPersonReferenceResolver({
 
   return {
     images: (urls: readonly string[], references: readonly ImageReference[]) =>
-      swap(urls, references.filter(({ source }) => source === 'canvas-node')),
-    videos: (urls: readonly string[], nodeIds: readonly string[]) => swap(urls, nodeIds.map(nodeId => ({ nodeId }))),
+      swap(
+        urls,
+        references.filter(({ source }) => source === 'canvas-node'),
+      ),
+    videos: (urls: readonly string[], nodeIds: readonly string[]) =>
+      swap(
+        urls,
+        nodeIds.map(nodeId => ({ nodeId })),
+      ),
   };
 }

@@ -11,7 +11,9 @@ import type { ImageReference, MediaEntry } from './records';
 function refreshImage(reference: ImageReference, data: CanvasNodeData): ImageReference {
   const shown = getNodeMedia(data).image;
   const slots = data.images ?? [];
-  const isStillThere = [shown, data.image, ...slots].some(url => url && isSameMediaUrl(url, reference.imageUrl));
+  const isStillThere = [shown, data.image, ...slots].some(
+    url => url && isSameMediaUrl(url, reference.imageUrl),
+  );
   if (!shown || isStillThere) return reference;
   const imageUrl = slots[reference.imageIndex ?? -1] || shown;
   const imageIndex = slots.filter(Boolean).length > 1 ? slots.indexOf(imageUrl) : undefined;

@@ -20,29 +20,37 @@ interface CroppedAsset {
 
 /** A crop comes after the image that it was cut from, so that the model sees the detail in its place. */
 export function expandMentionedAssetReferences(assets: readonly CroppedAsset[]): ImageReference[] {
-  return assets.flatMap(({ imageUrl, displayName = '', sourceNodeId: nodeId, sourceImageUrl }): ImageReference[] => {
-    const asset: ImageReference = { source: 'asset', imageUrl, displayName, referenceName: displayName };
-    if (!nodeId || !sourceImageUrl) return [asset];
-    const name = `${displayName}（原图）`;
-    return [{ source: 'canvas-node', nodeId, imageUrl: sourceImageUrl, displayName: name, referenceName: name }, asset];
-  });
+  return assets.flatMap(
+    ({ imageUrl, displayName = '', sourceNodeId: nodeId, sourceImageUrl }): ImageReference[] => {
+      const asset: ImageReference = { source: 'asset', imageUrl, displayName, referenceName: displayName };
+      if (!nodeId || !sourceImageUrl) return [asset];
+      const name = `${displayName}（原图）`;
+      return [
+        { source: 'canvas-node', nodeId, imageUrl: sourceImageUrl, displayName: name, referenceName: name },
+        asset,
+      ];
+    },
+  );
 }
 
-const isImageMention = ({ kind, imageUrl }: MentionedAsset) => Boolean(imageUrl) && kind !== 'video' && kind !== 'audio';
+const isImageMention = ({ kind, imageUrl }: MentionedAsset) =>
+  Boolean(imageUrl) && kind !== 'video' && kind !== 'audio';
 
 export function referencesFromMentions(mentioned: readonly MentionedAsset[]): ImageReference[] {
-  return mentioned.filter(isImageMention).map(({ name, assetId, nodeId, imageIndex, imageUrl = '', ...asset }) =>
-    withoutUndefined({
-      source: asset.source === 'canvas-node-image' ? 'canvas-node' : 'asset',
-      assetId,
-      mentionName: name,
-      referenceName: asset.referenceName || name,
-      nodeId,
-      imageIndex,
-      imageUrl,
-      displayName: asset.displayName || name,
-    }),
-  );
+  return mentioned
+    .filter(isImageMention)
+    .map(({ name, assetId, nodeId, imageIndex, imageUrl = '', ...asset }) =>
+      withoutUndefined({
+        source: asset.source === 'canvas-node-image' ? 'canvas-node' : 'asset',
+        assetId,
+        mentionName: name,
+        referenceName: asset.referenceName || name,
+        nodeId,
+        imageIndex,
+        imageUrl,
+        displayName: asset.displayName || name,
+      }),
+    );
 }
 
 /** The reference images of a run: those of the strip in its order, then the mentioned ones; no image twice. */
@@ -69,13 +77,15 @@ export function mergeReferenceImages(
       imageIndex: item.imageIndex,
       assetId: match?.assetId || item.assetId,
       mentionName: match?.name || item.mentionName,
-      referenceName: match?.referenceName || item.referenceName || match?.name || item.mentionName || item.displayName,
+      referenceName:
+        match?.referenceName || item.referenceName || match?.name || item.mentionName || item.displayName,
       displayName: match?.displayName || item.displayName,
     };
     merged.set(item.imageUrl, withoutUndefined(reference));
   }
   for (const reference of referencesFromMentions(mentioned)) {
-    if (!covered.has(reference.assetId) && !merged.has(reference.imageUrl)) merged.set(reference.imageUrl, reference);
+    if (!covered.has(reference.assetId) && !merged.has(reference.imageUrl))
+      merged.set(reference.imageUrl, reference);
   }
   return [...merged.values()];
 }
@@ -91,14 +101,20 @@ export function mergeMediaEntries(
     .filter(asset => asset.kind === kind)
     .map(({ nodeId, ...asset }) => {
       const node = nodesById(nodes).get(nodeId ?? '');
-      return { nodeId: node?.id, url: (node && isContent(node) && node.data[kind]) || asset[`${kind}Url`] || '' };
+      return {
+        nodeId: node?.id,
+        url: (node && isContent(node) && node.data[kind]) || asset[`${kind}Url`] || '',
+      };
     });
   const all = [...entries, ...fromMentions];
   const distinct = all.filter(({ url }, index) => url && all.findIndex(other => other.url === url) === index);
   return [...distinct.filter(({ nodeId }) => nodeId), ...distinct.filter(({ nodeId }) => !nodeId)];
 }
 
-export function resolveStoryboardMentions(shots: readonly StoryboardShot[], libraryAssets: readonly LibraryItem[]) {
+export function resolveStoryboardMentions(
+  shots: readonly StoryboardShot[],
+  libraryAssets: readonly LibraryItem[],
+) {
   const resolved = shots
     .flatMap(({ foreground, background, requirement }) => [foreground, background, requirement])
     .map(text => resolveMentions(text ?? '', libraryAssets));
@@ -126,10 +142,16 @@ export function orderRunSourceIds(sources: RunSources, nodes: readonly CanvasNod
   const kept = sources.candidateSourceIds.filter(id => {
     const node = byId.get(id);
     if (!node) return false;
-    const members = expandSource(node, nodes, true).filter(member => sources.referenceNodeIds.includes(member.id));
+    const members = expandSource(node, nodes, true).filter(member =>
+      sources.referenceNodeIds.includes(member.id),
+    );
     for (const member of members) represented.add(member.id);
     return members.length > 0 || (!isGroup(node) && used.includes(id));
   });
   const others = used.filter(id => byId.has(id) && !represented.has(id));
-  return distinctIds(kept, others, sources.cropSourceIds?.filter(id => byId.has(id)));
+  return distinctIds(
+    kept,
+    others,
+    sources.cropSourceIds?.filter(id => byId.has(id)),
+  );
 }

@@ -7,7 +7,14 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { referenceDefaultName } from '../../prompt/referenceTokens';
 import type { BatchResult, RunNodeData } from '../../records';
-import { approveRun, countReferences, inferTaskOf, listMissingInputs, refuseMissingInputs, settleTaskType } from '../checkRun';
+import {
+  approveRun,
+  countReferences,
+  inferTaskOf,
+  listMissingInputs,
+  refuseMissingInputs,
+  settleTaskType,
+} from '../checkRun';
 import type { RegenerateRequest } from '../events';
 import { batchOf, loadingFields, onGenerateBatch, outputCountOf } from '../generateBatch';
 import { configOfRecord } from '../modeParams';
@@ -56,11 +63,17 @@ function runInNode(nodeId: string, record: RunNodeData, imageCount: number): Bat
   const now = Date.now();
   const rerun = (data: CanvasNodeData) =>
     withoutUndefined({ ...resetNodeForRerun(data, now), ...record, ...loadingFields(imageCount, now) });
-  const nodes = openDocument.nodes.map(node => (node.id === nodeId && isContent(node) ? { ...node, data: rerun(node.data) } : node));
+  const nodes = openDocument.nodes.map(node =>
+    node.id === nodeId && isContent(node) ? { ...node, data: rerun(node.data) } : node,
+  );
   return changeNodes(nodes) ? [batchOf(nodeId, [nodeId], imageCount)] : [];
 }
 
-async function rerun(request: RegenerateRequest, data: CanvasNodeData, isInPlace: boolean): Promise<RegenerateOutcome> {
+async function rerun(
+  request: RegenerateRequest,
+  data: CanvasNodeData,
+  isInPlace: boolean,
+): Promise<RegenerateOutcome> {
   const { sourceNodeId: nodeId, runInPlace, overrideData } = request;
   const recipe = readRecipe(data, request);
   if (!recipe) return refuse('未选择生成模型，请在工作台中选择模型后重试');
@@ -90,7 +103,9 @@ async function rerun(request: RegenerateRequest, data: CanvasNodeData, isInPlace
       promptSourceNodeIds: record.promptSourceNodeIds,
       candidateSourceIds: connectedSourceIds(nodeId, connections),
     };
-    batches.push(...onGenerateBatch(orderRunSourceIds(sources, nodes), newCount, withoutUndefined(record), nodeId));
+    batches.push(
+      ...onGenerateBatch(orderRunSourceIds(sources, nodes), newCount, withoutUndefined(record), nodeId),
+    );
   }
   const [first] = batches;
   if (!first) return { started: false };

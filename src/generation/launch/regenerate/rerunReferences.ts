@@ -35,16 +35,32 @@ function storedImages({ references, refImages = [], refNodeIds = [] }: RunNodeDa
   if (references?.length) return references.filter(reference => reference?.imageUrl);
   const nodeIds = refNodeIds.length === refImages.length ? refNodeIds : [];
   return refImages.map((imageUrl, index) =>
-    nodeIds[index] ? { source: 'canvas-node', imageUrl, nodeId: nodeIds[index] } : { source: 'asset', imageUrl },
+    nodeIds[index]
+      ? { source: 'canvas-node', imageUrl, nodeId: nodeIds[index] }
+      : { source: 'asset', imageUrl },
   );
 }
 
 /** The references of a rerun: the stored ones as the canvas has them now. */
-export function collectRerunReferences({ nodeId, recipe, nodes, connections, followsConnections }: Rerun): RerunReferences {
+export function collectRerunReferences({
+  nodeId,
+  recipe,
+  nodes,
+  connections,
+  followsConnections,
+}: Rerun): RerunReferences {
   const { mode, apiModel: modelId, sunoMode } = recipe;
-  const audioSources = collectRegenerateAudioSources({ mode, modelId, sunoMode, targetNodeId: nodeId, nodes, edges: connections });
+  const audioSources = collectRegenerateAudioSources({
+    mode,
+    modelId,
+    sunoMode,
+    targetNodeId: nodeId,
+    nodes,
+    edges: connections,
+  });
   const notices = { lost: [] as string[], gained: [] as string[] };
-  if (mode === 'TEXT' || mode === 'AUDIO') return { images: [], videos: [], audios: [], audioSources, ...notices };
+  if (mode === 'TEXT' || mode === 'AUDIO')
+    return { images: [], videos: [], audios: [], audioSources, ...notices };
 
   const model = getCatalogModel(modelId);
   const accepted = model && getModelAcceptedKinds(model.capabilities, contextOfModel(model));
@@ -72,18 +88,33 @@ export function collectRerunReferences({ nodeId, recipe, nodes, connections, fol
   }
 
   function syncUrlsWithUpstream(key: 'video' | 'audio'): MediaEntry[] {
-    const [list, idList] = key === 'video' ? (['refVideos', 'refVideoNodeIds'] as const) : (['refAudios', 'refAudioNodeIds'] as const);
-    const { entries, dropped } = refreshUrlsFromNodes({ urls: recipe[list] ?? [], nodeIds: recipe[idList] ?? [], nodes, key });
+    const [list, idList] =
+      key === 'video'
+        ? (['refVideos', 'refVideoNodeIds'] as const)
+        : (['refAudios', 'refAudioNodeIds'] as const);
+    const { entries, dropped } = refreshUrlsFromNodes({
+      urls: recipe[list] ?? [],
+      nodeIds: recipe[idList] ?? [],
+      nodes,
+      key,
+    });
     // A clip that was cut for the task stands for the connected video that it came from.
-    const usesClip = key === 'video' && isSourceEditTask(recipe.taskType) && entries.some(entry => !entry.nodeId);
-    const connected = upstream[list].map((url, index): MediaEntry => ({ url, nodeId: upstream[idList][index] }));
+    const usesClip =
+      key === 'video' && isSourceEditTask(recipe.taskType) && entries.some(entry => !entry.nodeId);
+    const connected = upstream[list].map(
+      (url, index): MediaEntry => ({ url, nodeId: upstream[idList][index] }),
+    );
     return sync(key, { items: entries, dropped }, usesClip ? [] : connected);
   }
 
   const { references, dropped } = refreshReferenceImages(storedImages(recipe), nodes);
   const isMentioned = (reference: ImageReference) => Boolean(reference.mentionName);
   return {
-    images: sync('image', { items: references, dropped: dropped.length, pinned: isMentioned }, upstream.references),
+    images: sync(
+      'image',
+      { items: references, dropped: dropped.length, pinned: isMentioned },
+      upstream.references,
+    ),
     videos: syncUrlsWithUpstream('video'),
     audios: syncUrlsWithUpstream('audio'),
     audioSources,

@@ -2,18 +2,54 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { errorFields } from '@/canvas/model/runFields';
 
 const resultFields = [
-  'image', 'images', 'selectedImageIndex', 'thumbnail', 'assetId', 'hash', 'localFilePath', 'sourceUrl', 'mediaMissing', 'mediaBox',
-  'originality', 'mktSubmission', 'markdown', 'sentPrompt', 'midjourney', 'video',
-  'audio', 'audioUrl', 'audioTitle', 'audioCover', 'audioDuration', 'audioLyrics', 'audioTrackId', 'audioTaskId',
+  'image',
+  'images',
+  'selectedImageIndex',
+  'thumbnail',
+  'assetId',
+  'hash',
+  'localFilePath',
+  'sourceUrl',
+  'mediaMissing',
+  'mediaBox',
+  'originality',
+  'mktSubmission',
+  'markdown',
+  'sentPrompt',
+  'midjourney',
+  'video',
+  'audio',
+  'audioUrl',
+  'audioTitle',
+  'audioCover',
+  'audioDuration',
+  'audioLyrics',
+  'audioTrackId',
+  'audioTaskId',
 ];
 
 /** With a stored task left, a restart would deliver the old video as the new one. */
-const taskFields = ['taskId', 'generationTask', 'generationTasks', 'loadingBudgetMs', 'lowCostFallbackReason'];
+const taskFields = [
+  'taskId',
+  'generationTask',
+  'generationTasks',
+  'loadingBudgetMs',
+  'lowCostFallbackReason',
+];
 
 const launcherFields = [
-  'configNode', 'workbenchHost', 'workbenchTaskType',
-  'reshootSourceVideo', 'reshootSourceNodeId', 'reshootClip', 'reshootClipRange',
-  'extendSourceVideo', 'extendSourceNodeId', 'extendSourceName', 'extendClip', 'extendClipRange',
+  'configNode',
+  'workbenchHost',
+  'workbenchTaskType',
+  'reshootSourceVideo',
+  'reshootSourceNodeId',
+  'reshootClip',
+  'reshootClipRange',
+  'extendSourceVideo',
+  'extendSourceNodeId',
+  'extendSourceName',
+  'extendClip',
+  'extendClipRange',
 ];
 
 const removedFields = new Set([...resultFields, ...taskFields, ...launcherFields, ...errorFields]);

@@ -11,13 +11,39 @@ type Field = keyof RunNodeData;
 
 /** What only the console sets. A recipe from a node's card shows none of it, so none of it may be sent with one. */
 const consoleFields: Field[] = [
-  'seed', 'omniStoryboardShots', 'videoMovementShot', 'mentionedAssets', 'firstFrameIndex', 'lastFrameIndex', 'paramsSummary',
-  'prefixPrompt', 'suffixPrompt', 'cameraSettings', 'filmFilter', 'filmFilterName', 'style', 'styleName', 'viewMode', 'viewModeName',
+  'seed',
+  'omniStoryboardShots',
+  'videoMovementShot',
+  'mentionedAssets',
+  'firstFrameIndex',
+  'lastFrameIndex',
+  'paramsSummary',
+  'prefixPrompt',
+  'suffixPrompt',
+  'cameraSettings',
+  'filmFilter',
+  'filmFilterName',
+  'style',
+  'styleName',
+  'viewMode',
+  'viewModeName',
 ];
 
 const sharedFields: Field[] = [
-  'modelName', 'count', 'originalPrompt', 'promptSourceNodeIds', 'mktTemplateIds', 'multiImageFusion',
-  'references', 'refImages', 'refNodeIds', 'apiReferenceNames', 'refVideos', 'refVideoNodeIds', 'refAudios', 'refAudioNodeIds',
+  'modelName',
+  'count',
+  'originalPrompt',
+  'promptSourceNodeIds',
+  'mktTemplateIds',
+  'multiImageFusion',
+  'references',
+  'refImages',
+  'refNodeIds',
+  'apiReferenceNames',
+  'refVideos',
+  'refVideoNodeIds',
+  'refAudios',
+  'refAudioNodeIds',
 ];
 
 /**
@@ -31,7 +57,10 @@ export function readRecipe(data: CanvasNodeData, request: RegenerateRequest): Ru
   // A node of lyrics is a text, though a sound model made it.
   const mode = overrideData.mode ?? getCatalogModel(apiModel)?.mode ?? getNodeMode(data);
   const isNewRecipe = overrideData.apiModel !== undefined && overrideData.prompt !== undefined;
-  const own = [...consoleFields, ...modeParamNames(mode)].map(field => [field, isNewRecipe ? undefined : data[field]]);
+  const own = [...consoleFields, ...modeParamNames(mode)].map(field => [
+    field,
+    isNewRecipe ? undefined : data[field],
+  ]);
   // Who runs a node in place has just written its prompt; otherwise that may be the last run's answer.
   const sent = typeof data.sentPrompt === 'string' && !runInPlace ? data.sentPrompt : data.prompt;
   const { sourceNodeId, overrideData: _, runInPlace: __, ...lists } = request;

@@ -58,7 +58,13 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
     // With references, the console finds the task from those that are still there.
     activeTaskType: hasReusedReferences(recipe) ? undefined : recipe.taskType,
     config: mapReusedParams(recipe),
-    cameraSettings: cameraSettings && { camera: '', lens: '', focalLength: '', lensType: '', ...cameraSettings },
+    cameraSettings: cameraSettings && {
+      camera: '',
+      lens: '',
+      focalLength: '',
+      lensType: '',
+      ...cameraSettings,
+    },
     filmFilter: recipe.filmFilter ?? '',
     style: recipe.style ?? '',
     viewMode: recipe.viewMode || 'none',
@@ -83,7 +89,11 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
     }
     // After the selection, which starts the frames afresh.
     const { taskType, firstFrameIndex, lastFrameIndex } = recipe;
-    if (taskType === 'FIRST_LAST_FRAME' && typeof firstFrameIndex === 'number' && typeof lastFrameIndex === 'number') {
+    if (
+      taskType === 'FIRST_LAST_FRAME' &&
+      typeof firstFrameIndex === 'number' &&
+      typeof lastFrameIndex === 'number'
+    ) {
       fill({ firstFrameIndex, lastFrameIndex });
     }
     focusPrompt();
@@ -105,9 +115,16 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
     toast.success('已切换到对口型中控台');
   }
 
-  function fillReversedVideo({ prompt, durationSeconds = 0, aspectRatio }: WindowEvents['reverse-to-video-generation']) {
+  function fillReversedVideo({
+    prompt,
+    durationSeconds = 0,
+    aspectRatio,
+  }: WindowEvents['reverse-to-video-generation']) {
     if (!isUsableText(prompt)) return;
-    const config = { ...(durationSeconds > 0 && { duration: durationSeconds }), ...(aspectRatio && ratioFields(aspectRatio)) };
+    const config = {
+      ...(durationSeconds > 0 && { duration: durationSeconds }),
+      ...(aspectRatio && ratioFields(aspectRatio)),
+    };
     fill({ activeMode: 'VIDEO', selectedModelId: promptReverseVideoModel, prompt, config });
     toast.success('已填入中控台');
   }

@@ -19,10 +19,25 @@ const canvasReferences = (recipe: ReusedRecipe) =>
   validReferences(recipe).filter(({ source }) => source === 'canvas-node');
 
 export function hasReusedReferences(recipe: ReusedRecipe): boolean {
-  const { refNodeIds, refImages, refVideos, refAudios, refVideoNodeIds, refAudioNodeIds, audioSourceNodeIds } = recipe;
-  return [validReferences(recipe), refNodeIds, refImages, refVideos, refAudios, refVideoNodeIds, refAudioNodeIds, audioSourceNodeIds].some(
-    list => list?.length,
-  );
+  const {
+    refNodeIds,
+    refImages,
+    refVideos,
+    refAudios,
+    refVideoNodeIds,
+    refAudioNodeIds,
+    audioSourceNodeIds,
+  } = recipe;
+  return [
+    validReferences(recipe),
+    refNodeIds,
+    refImages,
+    refVideos,
+    refAudios,
+    refVideoNodeIds,
+    refAudioNodeIds,
+    audioSourceNodeIds,
+  ].some(list => list?.length);
 }
 
 /** The media of a recipe that came from the canvas. Those from the library return with their mentions. */
@@ -33,14 +48,19 @@ export function collectReuseMediaUrls(recipe: ReusedRecipe) {
   const fromCanvas = (urls: readonly string[] = []) => urls.filter(url => url && !fromLibrary.includes(url));
   const hasItems = validReferences(recipe).length > 0;
   return {
-    images: fromCanvas(hasItems ? canvasReferences(recipe).map(({ imageUrl }) => imageUrl) : recipe.refImages),
+    images: fromCanvas(
+      hasItems ? canvasReferences(recipe).map(({ imageUrl }) => imageUrl) : recipe.refImages,
+    ),
     videos: fromCanvas(recipe.refVideos),
     audios: fromCanvas(recipe.refAudios),
   };
 }
 
 /** The nodes that a recipe drew on, in its order. Where one is gone, another that holds the same medium stands in. */
-export function findReusedSelection(recipe: ReusedRecipe, nodes: readonly CanvasNode[]): ReferenceSelection[] {
+export function findReusedSelection(
+  recipe: ReusedRecipe,
+  nodes: readonly CanvasNode[],
+): ReferenceSelection[] {
   const references = canvasReferences(recipe);
   const named = distinctIds(
     references.map(({ nodeId }) => nodeId),
@@ -60,7 +80,8 @@ export function findReusedSelection(recipe: ReusedRecipe, nodes: readonly Canvas
 
   const slots = new Map<string, number | undefined>();
   function select(nodeId: string | undefined, slot = -1) {
-    if (nodeId && nodesById(nodes).has(nodeId)) slots.set(nodeId, slots.get(nodeId) ?? (slot < 0 ? undefined : slot));
+    if (nodeId && nodesById(nodes).has(nodeId))
+      slots.set(nodeId, slots.get(nodeId) ?? (slot < 0 ? undefined : slot));
   }
   for (const id of named) select(id);
   for (const { nodeId, imageIndex } of references) select(nodeId, imageIndex);

@@ -26,7 +26,8 @@ const isFilled = (value: unknown) => (Array.isArray(value) ? value.some(Boolean)
 
 /** The prompt of a recipe chain that holds nothing else: such a template needs no node. The chain is outside input. */
 export function getPromptOnlyTemplatePrompt(chain: unknown): string | null {
-  if (!isRecord(chain) || chain.version !== 1 || !Array.isArray(chain.nodes) || chain.nodes.length !== 1) return null;
+  if (!isRecord(chain) || chain.version !== 1 || !Array.isArray(chain.nodes) || chain.nodes.length !== 1)
+    return null;
   const [node] = chain.nodes;
   const assets = isRecord(chain.assets) ? Object.values(chain.assets) : chain.assets;
   if (!isRecord(node) || node.id !== chain.rootNodeId || isFilled(assets)) return null;

@@ -1,0 +1,36 @@
+import { maxNameLength, validateAssetName, withoutForbiddenCharacters } from './mentions/assetName';
+import { isUsableText } from './nodeContent';
+import type { CanvasNode, CanvasNodeData } from './records';
+
+/** What lists call a node; empty for one that has nothing to be called by. */
+export const getNodeDisplayName = ({ name, autoName, fileName, prompt }: CanvasNodeData): string =>
+  [name, autoName, fileName, prompt?.slice(0, 20)].find(isUsableText)?.trim() ?? '';
+
+/** Whole characters, never half of a pair. */
+function cutToLength(text: string, length: number): string {
+  let cut = '';
+  for (const character of text) {
+    if (cut.length + character.length > length) break;
+    cut += character;
+  }
+  return cut;
+}
+
+/** The name that can be made of any text; empty where the rules for names refuse it. */
+export function titleToNodeName(title: string): string {
+  const verdict = validateAssetName(cutToLength(withoutForbiddenCharacters(title), maxNameLength));
+  return verdict.ok ? verdict.name : '';
+}
+
+export const nameFromFileName = (fileName: string): string => titleToNodeName(fileName.replace(/\.\w+$/, ''));
+
+/** The name itself while no node has it, else with a number: "海报-2". */
+export function uniqueNodeName(base: string, nodes: readonly CanvasNode[]): string {
+  const taken = new Set(nodes.map(({ data }) => data.name));
+  let name = base;
+  for (let number = 2; name && taken.has(name); number++) {
+    const suffix = `-${number}`;
+    name = cutToLength(base, maxNameLength - suffix.length) + suffix;
+  }
+  return name;
+}

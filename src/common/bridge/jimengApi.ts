@@ -1,0 +1,20 @@
+import type { HostResult } from '../results';
+
+/** A video task for Jimeng's website, to be submitted with the user's own session there. */
+export interface JimengAutomationRequest {
+  sessionId: string;
+  prompt: string;
+  model: string;
+  mode: string;
+  ratio: string;
+  /** "5s". */
+  duration: string;
+  referenceImages: string[];
+}
+
+declare module './api' {
+  interface HostApi {
+    /** This host doesn't offer it. */
+    jimengExecuteAutomation?(request: JimengAutomationRequest): Promise<HostResult>;
+  }
+}
