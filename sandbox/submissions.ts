@@ -1,8 +1,8 @@
 import type { z } from 'zod';
-import { quotaPerUnit } from '@/models/contract/quota';
 import { checkBody, Refusal } from './refusal';
 import { createRouter, json, type SandboxReply, type SandboxRequest } from './router';
 import type { SandboxContext } from './server';
+import { charge } from './site/billing';
 
 /** A request that costs money: what the upstream takes, what it charges, and what it answers. */
 export interface Submission<Body> {
@@ -20,6 +20,12 @@ export function requireKey({ bearer, query }: SandboxRequest, inQuery = false): 
   const key = inQuery ? query.get('key') : bearer;
   if (!key) throw new Refusal('no API key was given', 401, 'invalid_api_key');
   return key;
+}
+
+/** What the consumption log calls the model of a request. */
+function modelOf(body: unknown, { params, path }: SandboxRequest): string {
+  const { model, model_name: name, mv } = body as Record<string, unknown>;
+  return String(model ?? name ?? mv ?? params.call?.split(':')[0] ?? path.slice(1));
 }
 
 async function readBody(request: SandboxRequest): Promise<unknown> {
@@ -59,16 +65,6 @@ export function createSubmissions({ router, media, objects, site }: SandboxConte
     if (!found) throw new Refusal(`${name}: nothing stands at ${path}`);
   }
 
-  /** Practice money never runs out: an empty account stays at nothing. A key without an account pays nothing. */
-  function charge(key: string, amount: number) {
-    const { userId } = site.apiKeys.find(known => known.key === key) ?? {};
-    const user = site.users.find(({ id }) => id === userId);
-    if (!user) return;
-    const quota = Math.round(amount * quotaPerUnit);
-    user.quota = Math.max(0, user.quota - quota);
-    user.used_quota += quota;
-  }
-
   router.on('POST /v1/quote', async request => {
     requireKey(request);
     const { path = '', method, body } = request.json<{ path?: string; method?: string; body?: unknown }>();
@@ -89,7 +85,7 @@ export function createSubmissions({ router, media, objects, site }: SandboxConte
       const given = references?.(body).filter(reference => reference !== undefined) ?? [];
       for (const [place, reference] of given.entries()) checkReference(reference, place, request);
       const reply = await answer(body, request);
-      if ((reply.status ?? 200) < 400) charge(key, price(body, request));
+      if ((reply.status ?? 200) < 400) charge(site, key, price(body, request), modelOf(body, request));
       return reply;
     });
     quotes.on(route, request => {

@@ -4,10 +4,18 @@ const rate = 24_000;
 /** Pentatonic, so that every text sounds bearable. */
 const notes = [196, 220, 262, 294, 330, 392];
 
+const syllableSeconds = 0.18;
+
+/** Nine minutes at most. */
+const syllablesOf = (text: string) => [...text.trim()].slice(0, 3000);
+
+export const speechSeconds = (text: string) =>
+  Number((Math.max(1, syllablesOf(text).length) * syllableSeconds).toFixed(2));
+
 /** One short hum for each character, with pauses at the punctuation. Mono, 16 bit. */
 function hum(text: string): Int16Array {
-  const samplesPerSyllable = Math.round(rate * 0.18);
-  const syllables = [...text.trim()].slice(0, 600);
+  const samplesPerSyllable = Math.round(rate * syllableSeconds);
+  const syllables = syllablesOf(text);
   const samples = new Int16Array(Math.max(1, syllables.length) * samplesPerSyllable);
   for (const [place, syllable] of syllables.entries()) {
     if (/[\s\p{P}]/u.test(syllable)) continue;
@@ -23,9 +31,14 @@ function hum(text: string): Int16Array {
 }
 
 /** Synthesised speech, as long as the text. */
-export function makeSpeech(text: string, format: 'mp3' | 'wav' = 'mp3'): Promise<Buffer> {
+export function makeSpeech(text: string, format: 'mp3' | 'wav' | 'ogg' = 'mp3'): Promise<Buffer> {
   const input = new Uint8Array(hum(text).buffer);
-  return runFfmpeg(['-f', 's16le', '-ar', String(rate), '-ac', '1', '-i', 'hum.raw'], `speech.${format}`, {
-    'hum.raw': input,
-  });
+  const codec = format === 'ogg' ? ['-c:a', 'libopus'] : [];
+  return runFfmpeg(
+    ['-f', 's16le', '-ar', String(rate), '-ac', '1', '-i', 'hum.raw', ...codec],
+    `speech.${format}`,
+    {
+      'hum.raw': input,
+    },
+  );
 }

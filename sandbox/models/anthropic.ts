@@ -3,6 +3,7 @@ import { dataEvent, eventStream } from '../eventStream';
 import { checkBody, Refusal } from '../refusal';
 import { json } from '../router';
 import type { SandboxContext } from '../server';
+import { charge, textPrice } from '../site/billing';
 import { requireKey } from '../submissions';
 import { answerInWords, lastQuestion, tokensOf } from './textAnswer';
 
@@ -43,13 +44,14 @@ const messagesRequest = z
 const named = (type: string, fields: object) => `event: ${type}\n${dataEvent({ type, ...fields })}`;
 
 /** The messages protocol, whole or streamed. */
-export function addAnthropicRoutes({ router }: SandboxContext): void {
+export function addAnthropicRoutes({ router, site }: SandboxContext): void {
   router.on('POST /v1/messages', request => {
-    requireKey(request);
+    const key = requireKey(request);
     if (request.headers['anthropic-version'] !== '2023-06-01') {
       throw new Refusal('anthropic-version: the header is missing');
     }
     const { model, messages, thinking, stream } = checkBody(messagesRequest, request.json());
+    charge(site, key, textPrice, model);
     const question = { model, ...lastQuestion(messages), thinking: thinking !== undefined };
     const { reasoning, text } = answerInWords(question);
     if (!stream) {

@@ -5,6 +5,7 @@ import { makePicture } from '../media/picture';
 import { checkBody } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
+import { charge, textPrice } from '../site/billing';
 import { requireKey } from '../submissions';
 import { answerInWords, lastQuestion, type TextAnswer, tokensOf } from './textAnswer';
 
@@ -44,7 +45,7 @@ const chatRequest = z.strictObject({
 type ChatRequest = z.output<typeof chatRequest>;
 
 /** Chat completions, whole or streamed. */
-export function addChatRoutes({ router, media }: SandboxContext): void {
+export function addChatRoutes({ router, media, site }: SandboxContext): void {
   /** Some models of this route make pictures, and give their addresses in the text. */
   function answerOf({ model, messages, thinking }: ChatRequest, { origin }: SandboxRequest): TextAnswer {
     const question = lastQuestion(messages);
@@ -56,9 +57,10 @@ export function addChatRoutes({ router, media }: SandboxContext): void {
   }
 
   const answer = (request: SandboxRequest) => {
-    requireKey(request);
+    const key = requireKey(request);
     const body = checkBody(chatRequest, request.json());
     const { model, stream } = body;
+    charge(site, key, textPrice, model);
     const { reasoning, text: content } = answerOf(body, request);
     if (!stream) {
       const message = { role: 'assistant', content, ...(reasoning && { reasoning_content: reasoning }) };

@@ -5,6 +5,7 @@ import { makePicture } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
+import { textPrice } from '../site/billing';
 import type { AddSubmission } from '../submissions';
 import { startPictures } from './imageResult';
 import { answerInWords, tokensOf } from './textAnswer';
@@ -121,7 +122,7 @@ export function addGeminiRoutes(context: SandboxContext, addSubmission: AddSubmi
   addSubmission<GeminiRequest>('POST /v1beta/models/:call', {
     keyInQuery: true,
     schema: schemaFor,
-    price: body => (isImageRequest(body) ? 0.05 : 0),
+    price: body => (isImageRequest(body) ? 0.05 : textPrice),
     answer: (body, request) =>
       isImageRequest(body) ? answerWithImage(body, request) : answerWithText(body, request),
   });

@@ -3,6 +3,7 @@ import { dataEvent, eventStream } from '../eventStream';
 import { checkBody } from '../refusal';
 import { json } from '../router';
 import type { SandboxContext } from '../server';
+import { charge, textPrice } from '../site/billing';
 import { requireKey } from '../submissions';
 import { answerInWords, lastQuestion, tokensOf } from './textAnswer';
 
@@ -30,10 +31,11 @@ const responsesRequest = z.strictObject({
 });
 
 /** The responses protocol, whole or streamed. */
-export function addResponsesRoutes({ router }: SandboxContext): void {
+export function addResponsesRoutes({ router, site }: SandboxContext): void {
   router.on('POST /v1/responses', request => {
-    requireKey(request);
+    const key = requireKey(request);
     const { model, input, reasoning: asked, stream } = checkBody(responsesRequest, request.json());
+    charge(site, key, textPrice, model);
     const answer = answerInWords({ model, ...lastQuestion(input), thinking: asked !== undefined });
     if (!stream) {
       const content = [{ type: 'output_text', text: answer.text }];

@@ -5,9 +5,6 @@ const noItems = { items: [], total: 0 };
 
 /** Paths that the studio's account pages read and that nothing has happened on yet, with their empty answers. */
 const emptyPages: Record<string, unknown> = {
-  '/api/log/self': noItems,
-  '/api/log/self/stat': { quota: 0, rpm: 0, tpm: 0 },
-  '/api/data/self': [],
   '/api/user/secret_code/list': noItems,
   '/api/user/secret_code/unread_count': { unread: 0 },
   '/api/user/invite_rebate/summary': { invitee_count: 0, total_rebate: 0, pending_rebate: 0 },

@@ -15,6 +15,7 @@ import { addPageRoutes } from './page';
 import { addPaymentRoutes } from './payments';
 import { addPriceRoutes } from './prices';
 import { addProjectReportRoutes } from './projectReports';
+import { addSpendingRoutes } from './spending';
 
 /** Every group of routes; each service that the studio calls has its own module beside this one. */
 export const routes: readonly ((context: SandboxContext) => void)[] = [
@@ -22,6 +23,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addLoginRoutes,
   addAccountRoutes,
   addAccountPageRoutes,
+  addSpendingRoutes,
   addContactRoutes,
   addKeyProbeRoutes,
   addPaymentRoutes,

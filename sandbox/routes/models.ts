@@ -8,6 +8,8 @@ import { addImageRoutes } from '../models/images';
 import { addKlingVoiceRoutes } from '../models/klingVoices';
 import { addMidjourneyRoutes } from '../models/midjourney';
 import { addResponsesRoutes } from '../models/responses';
+import { addSpeechRoutes } from '../models/speech';
+import { addSunoRoutes } from '../models/suno';
 import { addVideoCreateRoutes } from '../models/videoCreate';
 import { addVideoGenerationRoutes } from '../models/videoGenerations';
 import { addVideoMaterialRoutes } from '../models/videoMaterial';
@@ -32,6 +34,9 @@ export function addModelRoutes(context: SandboxContext): void {
   addArkTaskRoutes(context, addSubmission);
   addVideoMaterialRoutes(context);
   addKlingVoiceRoutes(context);
+  addSunoRoutes(context, addSubmission);
+  // Before the other tasks, whose route takes any category.
+  addSpeechRoutes(context, addSubmission);
   addGatewayTaskRoutes(context, addSubmission);
   // What was accepted and would have been charged, for tests that count it.
   context.router.on('GET /_sandbox/tasks', () => json(context.tasks.list()));

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import type { SpendingRow } from './billing';
 
 export interface SiteUser {
   id: number;
@@ -74,6 +75,8 @@ export interface SiteState {
   featureConfigs: Record<string, unknown>;
   /** How far the admin back end's clock runs ahead of this machine's. */
   adminClockOffsetSec: number;
+  /** What generations have cost, the newest last. */
+  spending: SpendingRow[];
   /** The newest telemetry reports. */
   reports: { path: string; report: unknown }[];
 }
@@ -126,6 +129,7 @@ export function createSiteState(): SiteState {
     checkins: [],
     featureConfigs: {},
     adminClockOffsetSec: 0,
+    spending: [],
     reports: [],
   };
   addUser(state, {

@@ -1,0 +1,107 @@
+import { z } from 'zod';
+import { makeSpeech, speechSeconds } from '../media/speech';
+import { json } from '../router';
+import type { SandboxContext } from '../server';
+import type { AddSubmission } from '../submissions';
+
+const text = (max: number) =>
+  z
+    .string()
+    .trim()
+    .min(1)
+    .refine(said => [...said].length <= max, `is longer than ${max}`);
+const name = z.string().min(1);
+
+const speechTask = z.discriminatedUnion('model', [
+  z.strictObject({
+    model: z.enum(['minimax-speech-2.8-hd', 'minimax-speech-2.8-turbo']),
+    text: text(10_000),
+    extra: z.strictObject({
+      voice_id: name,
+      emotion: name.optional(),
+      speed: z.number().min(0.5).max(2),
+      volume: z.number().positive().max(10),
+      pitch: z.number().int().min(-12).max(12),
+    }),
+  }),
+  z.strictObject({
+    model: z.literal('kling-tts'),
+    text: text(1000),
+    extra: z.strictObject({
+      voice_id: name,
+      voice_language: z.enum(['zh', 'en']),
+      voice_speed: z.number().min(0.8).max(2),
+    }),
+  }),
+  z.strictObject({
+    model: z.literal('minimax-voice-clone'),
+    text: text(10_000),
+    extra: z.strictObject({
+      audio: name,
+      custom_voice_id: z.string().regex(/^[A-Za-z][\w-]{7,}$/),
+      model: name,
+      need_noise_reduction: z.boolean(),
+      need_volume_normalization: z.boolean(),
+      accuracy: z.number().min(0).max(1).optional(),
+      language_boost: name.optional(),
+    }),
+  }),
+]);
+
+const seedAudioRequest = z.strictObject({
+  model: z.literal('seed-audio'),
+  text_prompt: text(3000),
+  audio_config: z.strictObject({
+    format: z.enum(['mp3', 'wav', 'ogg_opus']),
+    sample_rate: z.number().int().min(8000).max(48_000),
+    speech_rate: z.number().min(-50).max(100).optional(),
+    loudness_rate: z.number().min(-50).max(100).optional(),
+    pitch_rate: z.number().min(-12).max(12).optional(),
+    enable_subtitle: z.boolean().optional(),
+  }),
+  references: z
+    .union([
+      z.tuple([z.strictObject({ image_url: name })]),
+      z
+        .array(z.union([z.strictObject({ speaker: name }), z.strictObject({ audio_url: name })]))
+        .min(1)
+        .max(3),
+    ])
+    .optional(),
+});
+
+/** By the thousand characters, or part of it. */
+const priceOf = (said: string) => 0.05 * Math.ceil([...said].length / 1000);
+
+/** Speech of the maker's gateway: as tasks, and from the one model that answers at once. */
+export function addSpeechRoutes({ tasks, media }: SandboxContext, addSubmission: AddSubmission): void {
+  addSubmission('POST /runninghub/v1/text-to-audio', {
+    schema: speechTask,
+    references: ({ extra }) => ('audio' in extra ? [extra.audio] : []),
+    price: body => priceOf(body.text),
+    answer: (body, { origin, path }) =>
+      json({ data: tasks.start(path, body, media.add(origin, 'mp3', body.text, makeSpeech)).id }),
+  });
+
+  addSubmission('POST /v1/audio/generations', {
+    schema: seedAudioRequest,
+    references: ({ references = [] }) =>
+      references.flatMap(one => ('speaker' in one ? [] : Object.values(one))),
+    price: body => priceOf(body.text_prompt),
+    async answer(body, { origin, path }) {
+      const { text_prompt: said, audio_config: config } = body;
+      const format = config.format === 'ogg_opus' ? 'ogg' : config.format;
+      const audio = await makeSpeech(said, format);
+      const { url } = tasks.start(
+        path,
+        body,
+        media.add(origin, format, said, async () => audio),
+      );
+      const duration = speechSeconds(said);
+      const subtitle = config.enable_subtitle
+        ? { sentences: [{ text: said, start_time: 0, end_time: duration * 1000 }] }
+        : undefined;
+      return json({ url, audio: audio.toString('base64'), duration, original_duration: duration, subtitle });
+    },
+  });
+}

@@ -1,0 +1,84 @@
+import { z } from 'zod';
+import type { SandboxRequest } from '../router';
+import type { SandboxContext } from '../server';
+import { forUser, succeed } from '../site/access';
+import { adminFailure, createAdminAccess } from '../site/adminAccess';
+import type { SiteUser } from '../site/state';
+
+const reference = z.string().min(1);
+
+const spendRecord = z.strictObject({
+  generation_ref: reference,
+  system_id: reference,
+  category: z.enum(['image', 'video', 'audio', 'other']),
+  model_name: z.string(),
+  at: z.number().int(),
+});
+
+const reports = {
+  '/api/spend/records': z.strictObject({ records: z.array(spendRecord).min(1).max(10) }),
+  '/api/rebate/attributions': z.strictObject({
+    generation_ref: reference,
+    template_ids: z.array(reference),
+    asset_hashes: z.array(z.hash('sha256')).min(1).max(50).optional(),
+  }),
+};
+
+/** What an account has spent on generations, and what the studio reports about each of them. */
+export function addSpendingRoutes({ router, site }: SandboxContext): void {
+  /** The newest first. */
+  function rowsOf(user: SiteUser, { query }: SandboxRequest) {
+    const from = Number(query.get('start_timestamp'));
+    const until = Number(query.get('end_timestamp')) || Infinity;
+    const fits = (name: string, value: string | number) =>
+      ['', '0', String(value)].includes(query.get(name) ?? '');
+    return site.spending
+      .filter(row => row.userId === user.id && row.created_at >= from && row.created_at <= until)
+      .filter(
+        row =>
+          fits('type', row.type) && fits('model_name', row.model_name) && fits('token_name', row.token_name),
+      )
+      .map(({ userId: _, ...row }) => row)
+      .reverse();
+  }
+  const on = (path: string, answer: (rows: ReturnType<typeof rowsOf>, query: URLSearchParams) => unknown) =>
+    router.on(
+      `GET ${path}`,
+      forUser(site, (user, request) => succeed(answer(rowsOf(user, request), request.query))),
+    );
+
+  on('/api/log/self', (rows, query) => {
+    const size = Number(query.get('page_size')) || 20;
+    const first = (Math.max(1, Number(query.get('p'))) - 1) * size;
+    return { items: rows.slice(first, first + size), total: rows.length };
+  });
+  on('/api/log/self/stat', rows => ({
+    quota: rows.reduce((sum, row) => sum + row.quota, 0),
+    rpm: 0,
+    tpm: 0,
+  }));
+  on('/api/data/self', rows => {
+    const buckets = new Map<
+      string,
+      { created_at: number; model_name: string; count: number; quota: number }
+    >();
+    for (const { created_at: at, model_name, quota } of rows.toReversed()) {
+      const hour = at - (at % 3600);
+      const key = `${hour} ${model_name}`;
+      const { count = 0, quota: spent = 0 } = buckets.get(key) ?? {};
+      buckets.set(key, { created_at: hour, model_name, count: count + 1, quota: spent + quota });
+    }
+    return [...buckets.values()];
+  });
+
+  const { forAccount } = createAdminAccess(site);
+  for (const [path, schema] of Object.entries(reports)) {
+    const answer = forAccount((_, request) => {
+      const { data: report, error } = schema.safeParse(request.json());
+      if (error) return adminFailure(400, 'INVALID_PARAMS', z.prettifyError(error));
+      site.reports = [...site.reports.slice(-99), { path, report }];
+      return succeed();
+    });
+    router.on(`POST ${path}`, answer);
+  }
+}

@@ -1,0 +1,53 @@
+import { quotaPerUnit } from '@/models/contract/quota';
+import type { SiteState } from './state';
+
+/** A row of the consumption log. */
+export interface SpendingRow {
+  id: number;
+  userId: number;
+  /** 2 is a generation's spending. */
+  type: 2;
+  /** Unix seconds. */
+  created_at: number;
+  model_name: string;
+  token_name: string;
+  channel_name: string;
+  quota: number;
+  content: string;
+  prompt_tokens: number;
+  completion_tokens: number;
+  use_time: number;
+}
+
+const keptRows = 1000;
+
+/** What one answer of a text model costs. */
+export const textPrice = 0.002;
+
+/**
+ * Takes the price of a run from the account whose key was used, and notes it in that account's log. Practice money never
+ * runs out: an empty account stays at nothing. A key without an account pays nothing.
+ */
+export function charge(site: SiteState, key: string, amount: number, model: string): void {
+  const token = site.apiKeys.find(known => known.key === key);
+  const user = site.users.find(({ id }) => id === token?.userId);
+  if (!token || !user) return;
+  const quota = Math.round(amount * quotaPerUnit);
+  user.quota = Math.max(0, user.quota - quota);
+  user.used_quota += quota;
+  const row: SpendingRow = {
+    id: (site.spending.at(-1)?.id ?? 0) + 1,
+    userId: user.id,
+    type: 2,
+    created_at: Math.floor(Date.now() / 1000),
+    model_name: model,
+    token_name: token.name,
+    channel_name: '练习渠道',
+    quota,
+    content: '练习环境，未产生真实费用',
+    prompt_tokens: 0,
+    completion_tokens: 0,
+    use_time: 0,
+  };
+  site.spending = [...site.spending.slice(1 - keptRows), row];
+}
