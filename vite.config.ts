@@ -2,7 +2,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { alias } from './build.shared.ts';
 
-/** The pages: the studio itself and the widget gallery. */
+/** The studio's page. The widget gallery is for those who work on it: the development server has it. */
 export default defineConfig({
   plugins: [react()],
   resolve: { alias },
@@ -11,7 +11,9 @@ export default defineConfig({
     target: 'chrome120',
     chunkSizeWarningLimit: 1500,
     rollupOptions: {
-      input: { index: 'index.html', gallery: 'gallery.html' },
+      input: { index: 'index.html' },
+      // What the home needs comes as one script and one style sheet, however many screens share parts of it.
+      output: { codeSplitting: { groups: [{ name: 'home', tags: ['$initial'] }] } },
       // Directives to a compiler that has done its work already.
       onwarn: (warning, warn) => warning.code !== 'MODULE_LEVEL_DIRECTIVE' && warn(warning),
     },

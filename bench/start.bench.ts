@@ -17,6 +17,9 @@ async function openStudio(): Promise<number> {
   const host = startHost([], {
     TAVREL_USER_DATA: join(folder, 'studio'),
     TAVREL_BROWSER_SWITCHES: headless,
+    // Build machines name their whole store of certificates here, and Node parses it before it runs any code:
+    // 60 ms that are neither the studio's nor a user's.
+    NODE_EXTRA_CA_CERTS: '',
   });
   await host.waitForLine(/ready-to-show/);
   const time = performance.now() - started;

@@ -17,7 +17,13 @@ export interface RequestFault extends FaultTarget {
     | 'refuse'
     | 'hang'
     | 'drop-before-answer'
+    /** The connection ends after the first piece of the request's body. */
+    | 'drop-in-upload'
     | 'drop-after-accept'
+    | 'reset-after-accept'
+    /** The request is accepted, and answered with the fault's status and headers: a time-out, a redirect. */
+    | 'status-after-accept'
+    | 'drop-in-headers'
     | 'drop-in-body'
     /** A streamed answer begins, and never goes on. */
     | 'stall'
@@ -82,12 +88,24 @@ export async function playFault(
     case 'nonsense':
       return { status: fault.status ?? 200, headers: { 'content-type': 'text/html' }, body: '<html>oops' };
     case 'refuse':
+    case 'drop-in-upload':
     case 'drop-before-answer':
       response.destroy();
       return undefined;
     case 'drop-after-accept':
       await accept();
       response.destroy();
+      return undefined;
+    case 'reset-after-accept':
+      await accept();
+      response.socket?.resetAndDestroy();
+      return undefined;
+    case 'status-after-accept':
+      await accept();
+      return playFault({ ...fault, kind: 'status' }, response, accept);
+    case 'drop-in-headers':
+      await accept();
+      response.socket?.end('HTTP/1.1 200 OK\r\ncontent-ty');
       return undefined;
     case 'drop-in-body':
       await accept();

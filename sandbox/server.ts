@@ -118,6 +118,7 @@ export async function startSandbox({
       const found = router.find(raw.method ?? 'GET', pathname);
       const fault = pathname.startsWith('/_sandbox') ? undefined : faults.takeForRequest(pathname);
       if (fault?.kind === 'refuse') return void raw.destroy();
+      if (fault?.kind === 'drop-in-upload') return void raw.once('data', () => raw.destroy());
       const request = await readRequest(raw, found?.params ?? {});
       const accept = async () => {
         if (!found) return json({ success: false, message: `no such route: ${raw.method} ${pathname}` }, 404);

@@ -81,7 +81,7 @@ export function buildStudio() {
   const shared = ['src', 'public', 'package-lock.json', 'build.shared.ts'];
   whenChanged(
     'pages',
-    [...shared, 'index.html', 'gallery.html', 'vite.config.ts'],
+    [...shared, 'index.html', 'vite.config.ts'],
     () => existsSync(join(projectRoot, 'dist', 'pages', 'index.html')),
     () => runTool('vite', 'build', '--logLevel', 'warn'),
   );

@@ -44,7 +44,7 @@ const nobody: AccountNeighbours = {
   flushAccountData: async () => {},
   clearAccountCaches: () => {},
   stopRecordSync: async () => {},
-  reloadPage: () => location.reload(),
+  reloadPage: () => {},
 };
 
 export const { neighbours, connect: connectAccountNeighbours } = createSeams('account', nobody);

@@ -21,6 +21,9 @@ const loadLogin = () => import('./LoginScreen');
 const EditorScreen = lazy(async () => ({ default: (await loadEditor()).EditorScreen }));
 const LoginScreen = lazy(async () => ({ default: (await loadLogin()).LoginScreen }));
 
+/** The editor is much code, and reading it holds the page: the home draws and settles first. */
+const preloadAfterMs = 300;
+
 /** What can wait until the user sees something. The host watches whether a page comes to draw. */
 function afterFirstFrame(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -28,7 +31,7 @@ function afterFirstFrame(): () => void {
     timer = setTimeout(() => {
       platformHost.shell.notifyRendererAlive();
       // Where it fails now, it is tried again when the screen is needed.
-      void Promise.all([loadEditor(), loadLogin()]).catch(() => {});
+      timer = setTimeout(() => Promise.all([loadEditor(), loadLogin()]).catch(() => {}), preloadAfterMs);
     });
   });
   return () => {

@@ -11,11 +11,13 @@ import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/stor
 import { offerDeveloperTools } from './developer';
 import { autosave, viewports } from './editor/services';
 import { startUnloadGuard } from './editor/unloadGuard';
+import { saveOnHostRequest } from './leaving/saveOnRequest';
 
 /** Puts the rooms together. To be awaited before the first screen: from then on the login and its keys are known. */
 export async function startStudio(): Promise<void> {
   startTheme();
   offerDeveloperTools();
+  saveOnHostRequest();
   connectProjectNeighbours({ resetEditor: viewports.restore });
   startNodePatchEvents(updateNodeData);
   startSelectionRequests();
@@ -33,6 +35,7 @@ export async function startStudio(): Promise<void> {
       if (!success) throw new Error(error);
     },
     flushAccountData: indexMirror.flushProjectsIndexNow,
+    reloadPage: () => location.reload(),
     clearAccountCaches: indexMirror.resetProjectsIndexMirror,
   });
 }

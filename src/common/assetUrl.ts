@@ -22,6 +22,7 @@ export function toAssetUrl(path: string): string {
 
 /** Percent-decoded; a text that doesn't decode, such as "100%", stands as it is. */
 export function decodeAssetText(text: string): string {
+  if (!text.includes('%')) return text;
   try {
     return decodeURIComponent(text);
   } catch {

@@ -7,6 +7,8 @@ export interface Application {
   markClosing(): void;
   /** What has to be stopped before the process ends. */
   onQuit(stop: () => unknown): void;
+  /** What has to be done while everything still runs, when the system ends the process. It must not take long. */
+  onSignal(work: () => Promise<void>): void;
   quit(): void;
 }
 
@@ -30,7 +32,17 @@ export function createApplication(): Application {
     process.exit();
   }
   process.on('exit', code => mainLog('info', 'lifecycle', `quit exitCode=${code}`));
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
 
-  return { isClosing: () => isClosing, markClosing, onQuit: stop => stops.push(stop), quit };
+  const lastWork: (() => Promise<void>)[] = [];
+  // A second signal finds nothing left to wait for.
+  const endOnSignal = () => Promise.allSettled(lastWork.splice(0).map(work => work())).then(quit);
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, endOnSignal);
+
+  return {
+    isClosing: () => isClosing,
+    markClosing,
+    onQuit: stop => stops.push(stop),
+    onSignal: work => lastWork.push(work),
+    quit,
+  };
 }

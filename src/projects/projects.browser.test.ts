@@ -297,3 +297,10 @@ test('a page that has forgotten everything finds the projects on the disk and fo
   expect(readProjectsList().map(({ name }) => name)).toEqual(['新', '留', '旧']);
   expect(useProjectLists.getState().trashed).toMatchObject([{ id: trashed }]);
 });
+
+test('a new project’s file is on the disk before the index names it', async () => {
+  const id = await handleCreateProject('新');
+  await indexMirror.flushProjectsIndexNow();
+  const written = [...disk.files.keys()].filter(path => disk.text(path).includes('"新"'));
+  expect(written).toEqual([expect.stringContaining(`${id}`), '/root/index.json']);
+});

@@ -6,6 +6,7 @@ import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { clearProjectUnsynced, markProjectUnsynced } from '@/storage/projects/unsyncedMarks';
 import type { LocalBodies } from './bodies/localBodies';
 import type { ProjectMirror } from './bodies/projectMirror';
+import { readProjectsList } from './lists/projectLists';
 import type { ProjectContent, StudioProject } from './records';
 import type { PersistEmbeddedMedia, PersistedMedia } from './saving/embeddedMedia';
 import { prepareProjectForSave } from './saving/prepareProject';
@@ -44,6 +45,12 @@ export interface ProjectPlaces {
 const isWeb = () => platformHost.kind === 'web';
 
 export function createProjectSaver({ bodies, mirror, persistMedia }: ProjectPlaces): ProjectSaver {
+  async function mirrorOnDisk(projectId: string, record: StudioProject) {
+    mirror.schedule(projectId, record);
+    // The index on the disk is about to name a new project, and must not name one whose file isn't there.
+    if (!readProjectsList().some(({ id }) => id === projectId)) await mirror.flushProjectMirrorNow();
+  }
+
   async function saveProjectLocal(
     projectId: string,
     { nodes, connections, projectName, originality }: ProjectContent,
@@ -70,7 +77,7 @@ export function createProjectSaver({ bodies, mirror, persistMedia }: ProjectPlac
       throw toProjectSaveError(error, () => prepared.getSizeEstimate().totalBytes, migratedMediaCount);
     }
     if (isWeb()) markProjectUnsynced(projectId, projectData.timestamp);
-    else mirror.schedule(projectId, projectData);
+    else await mirrorOnDisk(projectId, projectData);
     return { migratedMediaCount, mediaWriteback: prepared.base64ToPersistedMedia, projectData };
   }
 

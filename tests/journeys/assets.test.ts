@@ -107,7 +107,7 @@ test('pages read back what they wrote, and may use the pixels', async () => {
 });
 
 test('requests see the file’s bytes, ranges and true failures', async () => {
-  const text = join(folder, 'text.txt');
+  const text = join(folder, 'digits.png');
   await writeFile(text, '0123456789');
   const found = await page.evaluate(async address => {
     const part = await fetch(address, { headers: { Range: 'bytes=2-4' } });

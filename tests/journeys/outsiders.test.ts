@@ -2,14 +2,15 @@ import { request as httpRequest } from 'node:http';
 import { expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { encodeMessage, type HostMessage } from '@/common/bridge/wire';
+import { newPicture } from './mediaFiles';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
 
 const { origin, host, port } = new URL(studio.page.url());
-const [cookie] = await studio.context.cookies();
-const secret = `${cookie?.name}=${cookie?.value}`;
-const ownHeaders = { Host: host, Cookie: secret };
+const key = new URL(await studio.host.address()).searchParams.get('key');
+const secret = `Basic ${btoa(`tavrel:${key}`)}`;
+const ownHeaders = { Host: host, Authorization: secret };
 
 /** A request as any program on this machine can make it: the path and the headers are sent as they are written. */
 function get(path: string, headers: Record<string, string>): Promise<number> {
@@ -21,16 +22,18 @@ function get(path: string, headers: Record<string, string>): Promise<number> {
   });
 }
 
-const asset = '/~asset?/etc/hostname';
+const asset = `/~asset?${(await newPicture(studio, 'a')).path}`;
 
 test.each<[string, string, Record<string, string>, number]>([
   ['the window’s own request', '/', ownHeaders, 200],
   ['a file of this machine, asked by the window', asset, ownHeaders, 200],
   ['no secret', asset, { Host: host }, 403],
-  ['a wrong secret', asset, { Host: host, Cookie: secret.replace(/.$/, '!') }, 403],
+  ['a wrong secret', asset, { Host: host, Authorization: secret.replace(/.$/, '!') }, 403],
   ['another name for this machine', asset, { ...ownHeaders, Host: `127.0.0.1:${port}` }, 403],
   ['another web site', asset, { ...ownHeaders, Origin: 'http://evil.example' }, 403],
   ['another port of the same name', asset, { ...ownHeaders, 'Sec-Fetch-Site': 'same-site' }, 403],
+  ['a wrong cookie', asset, { Host: host, Cookie: 'tavrel=guess' }, 403],
+  ['the door, without the login', '/~enter', { Host: host }, 401],
   ['a wrong key in the address', '/?key=guess', { Host: host }, 403],
   ['a picture whose address calls the host', '/~ask?app:quit', ownHeaders, 404],
   ['a path that climbs', '/../../package.json', ownHeaders, 404],
@@ -39,7 +42,10 @@ test.each<[string, string, Record<string, string>, number]>([
   expect(await get(path, headers)).toBe(status);
 });
 
-function connect(headers: Record<string, string> = { Cookie: secret }, from = origin): Promise<WebSocket> {
+function connect(
+  headers: Record<string, string> = { Authorization: secret },
+  from = origin,
+): Promise<WebSocket> {
   return new Promise((resolve, reject) => {
     const address = `ws://127.0.0.1:${port}/~bridge`;
     const socket = new WebSocket(address, { origin: from, headers: { Host: host, ...headers } });

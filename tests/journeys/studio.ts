@@ -111,3 +111,17 @@ export async function openStudio(sandbox?: Sandbox): Promise<Studio> {
   await studio.page.goto(await host.address());
   return studio;
 }
+
+/** The studio in its own window, which needs no screen here and lets the journey look in. */
+export async function openWindow(device: Device): Promise<{ page: Page; host: HostProcess }> {
+  const port = await freePort();
+  const host = device.startHost([], {
+    TAVREL_BROWSER_SWITCHES: `--headless=new --remote-debugging-port=${port}`,
+  });
+  await host.waitForLine(/ready-to-show/);
+  const [context] = (await chromium.connectOverCDP(`http://127.0.0.1:${port}`)).contexts();
+  const [page] = context?.pages() ?? [];
+  if (!page) throw new Error('no window');
+  watchForErrors(page.context());
+  return { page, host };
+}

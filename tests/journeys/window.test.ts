@@ -1,34 +1,16 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { freePort } from './freePort';
-import type { HostProcess } from './hostProcess';
-import { newDevice, watchForErrors } from './studio';
+import { newDevice, openWindow } from './studio';
 
-const { folder, startHost } = await newDevice();
-let host: HostProcess | undefined;
-
-/** The studio in its own window, which needs no screen here and lets the test look in. */
-async function openWindow(): Promise<Page> {
-  const port = await freePort();
-  host = startHost([], {
-    TAVREL_BROWSER_SWITCHES: `--headless=new --remote-debugging-port=${port}`,
-  });
-  await host.waitForLine(/ready-to-show/);
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const [page] = browser.contexts()[0]?.pages() ?? [];
-  if (!page) throw new Error('no window');
-  watchForErrors(page.context());
-  return page;
-}
+const device = await newDevice();
 
 test('the window keeps its databases over a restart, knows files by their path, and asks before it closes', async () => {
-  let page = await openWindow();
+  let { page, host } = await openWindow(device);
   expect(page.url()).toMatch(/^http:\/\/tavrel\.localhost\//);
   await page.evaluate(() => localStorage.setItem('journey', 'kept'));
 
-  const file = join(folder, '图 1.txt');
+  const file = join(device.folder, '图 1.txt');
   await writeFile(file, 'x');
   // Playwright would hand over the file's bytes instead.
   const session = await page.context().newCDPSession(page);
@@ -64,9 +46,9 @@ test('the window keeps its databases over a restart, knows files by their path, 
     .getByRole('button', { name: '保存并关闭' })
     .click()
     .catch(() => {});
-  await host?.ended;
+  await host.ended;
 
-  page = await openWindow();
+  ({ page } = await openWindow(device));
   expect(await page.evaluate(() => localStorage.getItem('journey'))).toBe('kept');
   await page.getByRole('listitem', { name: '未命名项目' }).click();
   await page.getByText('最后一笔').waitFor();

@@ -82,13 +82,13 @@ it('saves once what loading has mended', async () => {
   expect(canvas.saves).toEqual([2]);
 });
 
-it('leaves an edit that a selection follows to the regular check', async () => {
+it('lets a selection neither cancel nor put off the save of an edit', async () => {
   const canvas = openCanvas();
   canvas.edit();
   await canvas.until(1);
   canvas.select();
   await canvas.until(59);
-  expect(canvas.saves).toEqual([30]);
+  expect(canvas.saves).toEqual([2]);
 });
 
 it('waits for the drop, and up to ten seconds for the end of a gesture', async () => {

@@ -54,7 +54,9 @@ export function startAutosave({
 }: AutosaveOptions): Autosave {
   let seen: (Content & { baseline: LoadBaseline | null }) | undefined;
   let saved: Content | undefined;
-  let cancelSoon = () => {};
+  /** A change has been seen, and its save has not begun. */
+  let isDue = false;
+  let cancelSoon: (() => void) | undefined;
   let cancelMissed = () => {};
 
   function currentContent(): Content | undefined {
@@ -76,7 +78,10 @@ export function startAutosave({
   function saveSoon() {
     let cancelDeferred = () => {};
     const timer = setTimeout(() => {
-      cancelDeferred = deferWhileGesturing(saveNow);
+      cancelDeferred = deferWhileGesturing(() => {
+        isDue = false;
+        return saveNow();
+      });
     }, pauseMs);
     return () => {
       clearTimeout(timer);
@@ -98,18 +103,27 @@ export function startAutosave({
       baseline.nodes === content.nodes &&
       baseline.connections === content.connections;
     saved = isAsLoaded ? content : undefined;
+    isDue = false;
     return !isAsLoaded;
   }
 
   function look() {
     if (isStopped) return;
     isLookDue = false;
-    cancelSoon();
     const content = currentContent();
     if (!content) seen = undefined;
-    // The drop makes a change of its own.
-    if (!content || isReadonly() || content.nodes.some(node => node.dragging)) return;
-    if (takeNote(content)) cancelSoon = saveSoon();
+    // Dragging goes on for a while: the drop is looked at.
+    if (!content || isReadonly() || content.nodes.some(node => node.dragging)) return stopWaiting();
+    const isNew = takeNote(content);
+    // What changes nothing, such as a selection, leaves a waiting save alone.
+    if (isNew || !isDue) stopWaiting();
+    isDue ||= isNew;
+    if (isDue) cancelSoon ??= saveSoon();
+  }
+
+  function stopWaiting() {
+    cancelSoon?.();
+    cancelSoon = undefined;
   }
 
   /** Once for all that changes together: a project comes with its canvas. */
@@ -137,7 +151,7 @@ export function startAutosave({
     document.subscribe('connections', lookSoon),
     openProject.subscribe(noticeOpening),
     () => clearInterval(timer),
-    () => cancelSoon(),
+    stopWaiting,
     () => cancelMissed(),
   ];
   lookSoon();

@@ -56,6 +56,8 @@ function coordinate(value: unknown): number {
   return typeof value === 'number' && Number.isFinite(value) ? value : 0;
 }
 
+const groupDataOf = ({ isCollapsed, ...kept }: CanvasNodeData) => kept;
+
 /** Makes a consistent canvas of a stored node list, whatever the project was in the middle of when it was saved. */
 export function normalizeLoadedNodes(stored: unknown, lookups: LoadLookups): CanvasNode[] {
   const entries = Array.isArray(stored) ? stored.filter(isStoredNode) : [];
@@ -64,7 +66,6 @@ export function normalizeLoadedNodes(stored: unknown, lookups: LoadLookups): Can
   const nodes = entries.map(({ hidden, dragHandle, extent, parentId, ...entry }) => {
     const data: CanvasNodeData = isFields(entry.data) ? dropMalformedFolds(entry.data) : {};
     const isGroup = entry.type === 'group';
-    const { isCollapsed, ...groupData } = data;
     const hasParent = typeof parentId === 'string' && groupIds.has(parentId);
     return {
       ...entry,
@@ -72,7 +73,7 @@ export function normalizeLoadedNodes(stored: unknown, lookups: LoadLookups): Can
       position: { x: coordinate(entry.position.x), y: coordinate(entry.position.y) },
       ...(dragHandle !== undefined && !wholeNodeDrags.includes(data.nodeKind) && { dragHandle }),
       ...(parentId ? { parentId: hasParent ? parentId : null } : extent !== undefined && { extent }),
-      data: isGroup ? groupData : settleInterruptedWork(entry.id, data, lookups),
+      data: isGroup ? groupDataOf(data) : settleInterruptedWork(entry.id, data, lookups),
     } as CanvasNode;
   });
   return normalizeFoldState(normalizeParentNodeOrder(nodes));
@@ -93,7 +94,10 @@ export function normalizeLoadedConnections(
     const own = typeof entry.id === 'string' && !ids.has(entry.id) ? entry.id : `c-${source}-${target}`;
     if (ids.has(own)) continue;
     ids.add(own);
-    connections.push({ ...entry, id: own, type: 'custom' } as CanvasConnection);
+    const isSound = entry.id === own && entry.type === 'custom';
+    connections.push(
+      (isSound ? entry : { ...entry, id: own, type: 'custom' }) as unknown as CanvasConnection,
+    );
   }
   return connections;
 }

@@ -18,6 +18,9 @@ declare module './api' {
     /** Closes the window for good. Save before. */
     confirmClose(): void;
     cancelClose(): void;
+    /** The system is ending the host, which waits a few seconds for the page to save and say so. */
+    onSaveRequest(listener: () => void): Unsubscribe;
+    ackSaveRequest(): void;
     /** The close button of the page's own title bar. */
     closeWindow(): void;
     minimizeWindow(): Promise<HostResult>;

@@ -32,7 +32,11 @@ const call = callHost(channels =>
     adminApi: createApi(),
     account,
     version: '1.2.3',
-    storage: { getStorageRoot: () => root, findAssetFileByHash: async () => undefined },
+    storage: {
+      getStorageRoot: () => root,
+      places: () => ({ rootPath: root, cacheDir: join(folder, 'cache') }),
+      findAssetFileByHash: async () => undefined,
+    },
   } as unknown as HostServices),
 );
 

@@ -8,12 +8,13 @@ import { assetExtensions } from '@/common/mediaTypes';
 import type { AccountIdentity } from '@/common/results';
 import { hashFile } from '../storage/fileHash';
 import type { HostStorage } from '../storage/hostStorage';
+import { requireReadableMedium } from '../storage/readableMedia';
 import { replaceFile } from '../storage/replaceFile';
 import type { WithAccountObjects } from './accountObjects';
 import { cloudFailure, type StorageApi } from './storageApi';
 
 export interface CloudMediaOptions {
-  storage: Pick<HostStorage, 'getStorageRoot'>;
+  storage: Pick<HostStorage, 'getStorageRoot' | 'places'>;
   callStorageApi: StorageApi['callStorageApi'];
   withObjects: WithAccountObjects;
 }
@@ -25,6 +26,7 @@ export function createCloudMedia({ storage, callStorageApi, withObjects }: Cloud
   async function upload(request: CloudMediaUpload): Promise<CloudResult<{ registered: boolean }>> {
     const { filePath, hash, ext, mime, identity } = request;
     let { size } = await stat(filePath);
+    await requireReadableMedium(filePath, storage.places());
     const prepared = await callStorageApi<{ registered: boolean; key: string; ext: string }>(identity, {
       method: 'POST',
       path: '/api/storage/media/prepare',

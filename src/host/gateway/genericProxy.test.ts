@@ -44,6 +44,14 @@ test('sends the headers that hold something', async () => {
 });
 
 describe('a request that fails', () => {
+  test.each(['headers', 'fields', 'files'])('is never sent with a text as its %s', async name => {
+    await using site = await startService(() => undefined);
+    const request = { url: site.address, [name]: 'text' } as never;
+    const failure = await call('apiProxyPostMultipart', request).then(({ error }) => error, String);
+    expect(failure).toContain('格式无效');
+    expect(site.requests).toEqual([]);
+  });
+
   test('tells a request that never arrived from a lost answer', async () => {
     const refused = await call('apiProxyPost', await closedAddress(), {}, '{}');
     expect(refused).toEqual({ success: false, error: expect.stringContaining('ECONNREFUSED') });

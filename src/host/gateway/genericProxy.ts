@@ -1,5 +1,6 @@
 import { fetch, Headers, type Response } from 'undici';
 import type { ProxyHeaders } from '@/common/bridge/gatewayApi';
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { redactUrl } from '@/common/redact';
 import type { ProxyResponse } from '@/common/results';
@@ -64,6 +65,7 @@ export function checkedAddress(address: string): URL {
 }
 
 export function usableHeaders(given: ProxyHeaders | undefined, contentType?: string): Headers {
+  if (given && !isRecord(given)) throw new Error('请求头格式无效');
   const headers = new Headers({ 'User-Agent': userAgent });
   for (const [name, value] of Object.entries(given ?? {})) {
     if (typeof value !== 'string' || !value.trim()) continue;
@@ -90,6 +92,12 @@ interface ProxyRequest {
   timeoutMs?: unknown;
 }
 
+/**
+ * The service has answered with a redirect, so it had the request and may be at work. Whatever went wrong afterwards
+ * must not read as a request that never arrived or was refused: callers would pay for it again.
+ */
+const lostAfterRedirect = 'ECONNABORTED 服务已收到请求，但没能从它转去的地址取得结果';
+
 /** One request to any address. The first of answer, time-out and failure decides; nothing comes after it. */
 async function proxy(
   kind: Kind,
@@ -100,17 +108,24 @@ async function proxy(
   const giveUp = new AbortController();
   const timer = setTimeout(() => giveUp.abort(), ms);
   let head: Pick<ProxyResponse, 'statusCode' | 'headers'> | undefined;
+  /** Of the request itself, and of each redirect that was followed. */
+  const methods: string[] = [];
+  const dispatcher = connections.compose(dispatch => (request, handler) => {
+    methods.push(request.method);
+    return dispatch(request, handler);
+  });
   try {
     const response = await fetch(checkedAddress(address), {
       method: kind.method,
       headers: usableHeaders(headers, contentType),
       body,
       signal: giveUp.signal,
-      dispatcher: connections,
+      dispatcher,
     });
     head = { statusCode: response.status, headers: headersOf(response) };
     const data = await response.text();
     if (kind.logsAnswers) log[response.ok ? 'info' : 'warn'](`${place} -> ${response.status}`);
+    if (!response.ok && methods.at(-1) !== kind.method) return { success: false, error: lostAfterRedirect };
     return { success: response.ok, ...head, data };
   } catch (error) {
     if (giveUp.signal.aborted) {
@@ -123,7 +138,8 @@ async function proxy(
       return { success: false, ...head, error: text };
     }
     if (kind.logsErrors) log.warn(`${place} 请求错误: ${text}`);
-    return { success: false, error: await describeNetworkFailure(address, text) };
+    const reason = methods.length > 1 ? lostAfterRedirect : text;
+    return { success: false, error: await describeNetworkFailure(address, reason) };
   } finally {
     clearTimeout(timer);
   }

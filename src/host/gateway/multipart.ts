@@ -1,4 +1,5 @@
 import type { MultipartFile } from '@/common/bridge/gatewayApi';
+import { isRecord } from '@/common/isRecord';
 import { bytesFromPayload } from '../bytesFromPayload';
 
 const escapes: Record<string, string> = { '"': '%22', '\r': '%0D', '\n': '%0A' };
@@ -13,6 +14,8 @@ export function multipartBody(
   fields: Record<string, string> | undefined,
   files: readonly MultipartFile[] = [],
 ) {
+  // A text would be taken apart into its characters, each a field or file of its own.
+  if ((fields && !isRecord(fields)) || !Array.isArray(files)) throw new Error('表单格式无效');
   const boundary = `${boundaryPrefix}${Date.now().toString(16)}`;
   const pieces: Buffer[] = [];
   const add = (lines: string[], content: string | Buffer) =>

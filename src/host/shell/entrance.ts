@@ -14,9 +14,12 @@ export interface Entrance {
   stop(): Promise<void>;
 }
 
-/** The pages' own name and those of the gateway's road lead to whatever port the host got. */
+/**
+ * The pages' own name and those of the gateway's road lead to whatever port the host got. They do so with any port in
+ * the address, so that the window's cookie can reach nobody else.
+ */
 const mapTo = (port: number) =>
-  [studioHost, `*.${studioHost}`].map(name => `MAP ${name}:80 127.0.0.1:${port}`).join(',');
+  [studioHost, `*.${studioHost}`].map(name => `MAP ${name} 127.0.0.1:${port}`).join(',');
 
 /**
  * Opens the studio's port and starts its browser at once. A browser takes longer to start than the rest of the host;

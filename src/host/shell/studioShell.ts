@@ -3,6 +3,7 @@ import type { Channels } from '../channels';
 import { type Installation, pageAddresses } from '../installation';
 import type { AssetRequestHandler } from '../storage/assetProtocol';
 import type { Entrance } from './entrance';
+import { registerLastSave } from './lastSave';
 import { createBridgeSocket, type OpenPages } from './server/bridgeSocket';
 import { createGatewayRoad } from './server/gatewayRoad';
 import { createPageFiles, type PageSource } from './server/pageFiles';
@@ -28,6 +29,7 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
   const { access, server, browser, isFrameless } = entrance;
   const { application, pages, installation, channels, answerAsset } = options;
   const bridge = createBridgeSocket(channels);
+  application.onSignal(registerLastSave(channels, bridge));
   const gateway = gatewayPlaces(installation);
   const gatewayRoad = createGatewayRoad(access.origin, gateway);
   const scripts = isFrameless.then(answer =>

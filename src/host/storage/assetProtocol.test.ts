@@ -1,4 +1,4 @@
-import { chmod, truncate } from 'node:fs/promises';
+import { chmod, symlink, truncate } from 'node:fs/promises';
 import { createServer, get } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -66,12 +66,14 @@ test('each form of an address finds its file', async () => {
   expect(texts).toEqual(['by hash', 'by hash', 'shipped', 'moved', 'encoded', '']);
 });
 
-test('nothing but media leaves the user-data folder, and no address climbs', async () => {
+test('outside the studio’s own stores only media are served, and no address climbs', async () => {
   const { put, read, folder } = await openAssets();
   await put('root/secret.txt');
   await put('root/images/a..b.png');
   const targets = [
     await put('userData/credentials.json'),
+    await put('root/projects/other.json'),
+    await put('documents/notes.txt'),
     await put('userData/browser/Default/Cookies'),
     `${folder}/root/images/../secret.txt`,
     `${folder}/root/images/%2e%2e/secret.txt`,
@@ -181,3 +183,23 @@ test('a film of several gigabytes is served in ranges with little memory', async
   expect(received).toBe(0.75 * gigabyte);
   expect((highest - before) / 1024 ** 2).toBeLessThan(200);
 }, 60_000);
+
+test('any file that was imported is read, and media anywhere; a link counts as what it leads to', async () => {
+  const { put, read, storage, root } = await openAssets();
+  const link = join(root, 'assets', 'link.png');
+  const files = [
+    await put('root/assets/notes.txt'),
+    await put('documents/a.PNG'),
+    await put('documents/b.flv'),
+    link,
+  ];
+  await symlink(await put('documents/id_rsa'), link);
+  const outcomes = files.map(async path => [
+    (await read(path)).status,
+    await storage.resolveLocalMediaPath(path),
+  ]);
+  expect(await Promise.all(outcomes)).toEqual([
+    ...files.slice(0, 3).map(path => [200, path]),
+    [404, undefined],
+  ]);
+});

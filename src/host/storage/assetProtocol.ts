@@ -13,6 +13,7 @@ import type { HostStorage } from './hostStorage';
 import { mimeTypeForPath } from './mediaFolders';
 import { isCacheName, rebaseOntoStorageRoot } from './mediaReferences';
 import { isInsideFolder } from './paths';
+import { isReadableMedium } from './readableMedia';
 
 export interface AssetAnswer {
   status: number;
@@ -44,25 +45,22 @@ const refusal = (status: number, headers = {}): AssetAnswer => ({
 
 /** The handler of `asset:` addresses. Whoever routes requests to it has tested who sent them. */
 export function registerAssetProtocol(
-  { pages, userData }: Pick<HostPaths, 'pages' | 'userData'>,
+  { pages }: Pick<HostPaths, 'pages'>,
   storage: HostStorage,
 ): AssetRequestHandler {
   const { assetCacheDir: cacheDir, findAssetFileByHash } = storage;
   const places = { platform: process.platform, pages, cacheDir, findAssetFileByHash };
 
-  /** Databases, conversations and credentials lie in the user-data folder; of what is there only media is served. */
-  const isPrivate = (path: string) =>
-    isInsideFolder(userData, path) &&
-    !isInsideFolder(cacheDir, path) &&
-    ['other', undefined].includes(mediaKindOf(path));
+  const mayServe = async (path: string) =>
+    isInsideFolder(pages, path) || (await isReadableMedium(path, storage.places()));
 
   async function find(target: string) {
     const path = await pathOfAssetAddress(target, places);
-    if (!path || isPrivate(path)) return undefined;
+    if (!path) return undefined;
     const rootPath = storage.getStorageRoot();
     const rebased = rebaseOntoStorageRoot(path, rootPath);
     const found = (await fileAt(path)) ?? (await fileAt(rebased));
-    if (found) return found;
+    if (found) return (await mayServe(found.path)) ? found : undefined;
     const findTrashed = (lost: string | undefined) =>
       lost && storage.collection?.findTrashedCopy(lost, rootPath, cacheDir);
     const trashed = await fileAt(findTrashed(path) ?? findTrashed(rebased));

@@ -12,6 +12,7 @@ import {
   rebaseOntoStorageRoot,
 } from './mediaReferences';
 import { isFile, isInsideFolder } from './paths';
+import { isReadableMedium } from './readableMedia';
 import { writeTextFile } from './textFiles';
 
 /** The user's choice of storage root, as its file holds it. */
@@ -52,6 +53,8 @@ export interface HostStorage {
   /** The file of a content hash, in the storage root or the cache. */
   findAssetFileByHash(hash: string): Promise<string | undefined>;
   /** The file behind an `asset:` or `file:` address or a path; nothing when it isn't on this machine. */
+  findLocalFile(address: unknown): Promise<string | undefined>;
+  /** The same for whoever reads the file: nothing too when a document has no business naming it. */
   resolveLocalMediaPath(address: unknown): Promise<string | undefined>;
   readonly collection?: MediaCollection;
 }
@@ -89,6 +92,15 @@ export function createHostStorage(
     return undefined;
   }
 
+  async function findLocalFile(address: unknown) {
+    const hash = hashOfAddress(address);
+    if (hash) return findAssetFileByHash(hash);
+    const path = mapMediaReferenceToPath(address, places());
+    if (!path || (await isFile(path))) return path;
+    const rebased = rebaseOntoStorageRoot(path, getStorageRoot());
+    return rebased && (await isFile(rebased)) ? rebased : undefined;
+  }
+
   return {
     load() {
       try {
@@ -111,13 +123,10 @@ export function createHostStorage(
     assetCacheDir,
     places,
     findAssetFileByHash,
+    findLocalFile,
     async resolveLocalMediaPath(address) {
-      const hash = hashOfAddress(address);
-      if (hash) return findAssetFileByHash(hash);
-      const path = mapMediaReferenceToPath(address, places());
-      if (!path || (await isFile(path))) return path;
-      const rebased = rebaseOntoStorageRoot(path, getStorageRoot());
-      return rebased && (await isFile(rebased)) ? rebased : undefined;
+      const path = await findLocalFile(address);
+      return path && (await isReadableMedium(path, places())) ? path : undefined;
     },
     collection,
   };

@@ -12,6 +12,7 @@ import { remuxFaststart } from './faststart';
 import { hashFile } from './fileHash';
 import { plainFileName } from './fileNames';
 import { type MediaFolder, sidecarPath } from './mediaFolders';
+import { requireReadableMedium } from './readableMedia';
 import { copyContent, replaceFile, writeWholeFile } from './replaceFile';
 import { writeTextFile } from './textFiles';
 import { usableRoot } from './usableRoot';
@@ -108,6 +109,7 @@ export function createMediaSaver({
       sourcePath,
       rootPath,
     }: Request<'saveAudioFromPath'>): Promise<{ path: string }> {
+      await requireReadableMedium(sourcePath, storage.places());
       const path = await targetPath('audio', filename, rootPath);
       await replaceFile(path, part => copyContent(sourcePath, part));
       log.info('✅ 音频文件复制成功:', sourcePath, path);

@@ -13,7 +13,7 @@ export async function openOutside(
 ): Promise<void> {
   const { protocol, href } = new URL(address);
   if (openSchemes.includes(protocol)) return desktop.openAddress(href);
-  const path = protocol === 'asset:' ? await storage.resolveLocalMediaPath(address) : undefined;
+  const path = protocol === 'asset:' ? await storage.findLocalFile(address) : undefined;
   if (!path) throw new Error(`不支持打开此类链接: ${protocol}`);
   const kind = mediaKindOf(path);
   const hasPlayer = kind === 'image' || kind === 'video' || kind === 'audio';

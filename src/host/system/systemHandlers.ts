@@ -9,6 +9,7 @@ import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { hashFile } from '../storage/fileHash';
 import { isFile, isInsideFolder } from '../storage/paths';
+import { requireReadableMedium } from '../storage/readableMedia';
 import { writeTextFile } from '../storage/textFiles';
 import { isTranslated } from './isTranslated';
 import { openOutside } from './openOutside';
@@ -60,7 +61,7 @@ export function registerSystemHandlers(
   channels.handle(
     'readBinaryFileAsBase64',
     resultOf(async path => ({
-      data: await readFile(await requireFile(path), 'base64'),
+      data: await readFile(await requireReadableMedium(await requireFile(path), storage.places()), 'base64'),
       mimeType: audioTypes[extname(path).toLowerCase()] ?? 'audio/mpeg',
     })),
   );

@@ -42,6 +42,7 @@ it.each([
   ['HTTP 504: \n', '渠道错误：请求超时，请稍后重试'],
   ['HTTP 401: \n', /^密钥错误：登录令牌无效/],
   ['429 slow down', /^渠道错误：系统繁忙/],
+  ['too odd at file:///app/a.js:10:5 at run (file:///app/b.js:3:1)', 'too odd'],
   ['too odd, status code: 429', 'too odd'],
   ['error at https://api.runninghub.test/v1: 模型正在维护，请明天再来', '模型正在维护，请明天再来'],
   ['Unexpected token < in JSON: internal server error', '渠道错误：服务繁忙，请稍后重试'],
@@ -103,7 +104,13 @@ describe('delivered rules', () => {
     const many = Array.from({ length: 201 }, (_, index) => rule(`r${index}`));
     const { rules } = mergeRuleTable({
       version: 1,
-      rules: [rule('bad', { match: '(a+)+$' }), null, ...many],
+      rules: [
+        ...[{ match: '(a+)+$' }, { flags: 5 }, { category: { toString: 1 } }].map(fault =>
+          rule('bad', fault),
+        ),
+        null,
+        ...many,
+      ],
     });
     expect(rules.filter(({ id }) => /^r\d+$/.test(id))).toHaveLength(200);
     expect(rules.some(({ id }) => id === 'bad')).toBe(false);
@@ -115,6 +122,10 @@ describe('delivered rules', () => {
     ['(?:x|x)*', true],
     ['((b*)c)d', false],
     ['a(?:(\\w+)+)b', true],
+    ['^((\\w+)|\\s)+$', true],
+    ['((a+))+$', true],
+    ['(?:(a|a))+$', true],
+    ['(?:(?:rate|limit) )+', false],
     ['(?:rate|limit)+ed?', false],
     ['([+*])+', false],
   ])('%s looks catastrophic: %s', (source, danger) => expect(looksCatastrophic(source)).toBe(danger));

@@ -2,7 +2,7 @@ import { maskChannelText } from './maskChannel';
 import type { ParsedUpstreamError } from './parseUpstreamError';
 import type { CompiledRule, MergedRuleTable } from './ruleTable';
 
-const stackLocation = / at [^\s:]+:\d+:\d+/i;
+const stackLocation = / at (?:[\w$.]+ \()?\S+:\d+:\d+\)?/i;
 
 /** The best readable Chinese sentence of several pieces; nothing when none is worth showing. */
 export function pickReadableSegment(segments: readonly string[]): string | undefined {

@@ -32,6 +32,8 @@ function endOfAtom(source: string, start: number): number {
 const quantifier = /^(?:[*+?]|\{\d+(?:,\d*)?\})/;
 const isQuantified = (source: string, end: number) => quantifier.test(source.slice(end, end + 12));
 const groupPrefix = /^\((?:\?(?:[:=!]|<[=!]|<\w+>))?/;
+const groupBody = (source: string, start: number, end: number) =>
+  source.slice(start, end - 1).replace(groupPrefix, '');
 
 /**
  * Repeated groups whose body repeats too, or offers one alternative twice: on such expressions a hostile text keeps the
@@ -41,8 +43,8 @@ export function looksCatastrophic(source: string): boolean {
   for (let start = 0; start < source.length; ) {
     const end = endOfAtom(source, start);
     if (source[start] === '(') {
-      const body = source.slice(start, end - 1).replace(groupPrefix, '');
-      if (isQuantified(source, end) && (repeatsInside(body) || hasTwinAlternatives(body))) return true;
+      const body = groupBody(source, start, end);
+      if (isQuantified(source, end) && isAmbiguous(body)) return true;
       if (looksCatastrophic(body)) return true;
     }
     start = end;
@@ -50,10 +52,13 @@ export function looksCatastrophic(source: string): boolean {
   return false;
 }
 
-function repeatsInside(body: string): boolean {
+/** At any depth: one more pair of brackets changes nothing. */
+function isAmbiguous(body: string): boolean {
+  if (hasTwinAlternatives(body)) return true;
   for (let start = 0; start < body.length; ) {
     const end = endOfAtom(body, start);
     if (isQuantified(body, end)) return true;
+    if (body[start] === '(' && isAmbiguous(groupBody(body, start, end))) return true;
     start = end;
   }
   return false;
@@ -108,14 +113,16 @@ export function validateErrorRule(raw: unknown, builtInIds: ReadonlySet<string>)
     return refuse(`${id}: 内置 id 部分补丁既无 message 也无 solution/sample，丢弃`);
   }
   if (match.length > 200) return refuse(`${id}: match 超过 200 字符，丢弃`);
-  const flags = typeof given.flags === 'string' ? given.flags : undefined;
-  if (flags !== undefined && !allowedFlags.test(flags)) return refuse(`${id}: flags "${flags}" 不允许，丢弃`);
+  const flags = given.flags ?? undefined;
+  if (flags !== undefined && (typeof flags !== 'string' || !allowedFlags.test(flags))) {
+    return refuse(`${id}: flags ${JSON.stringify(flags)} 不允许，丢弃`);
+  }
   if (!compiles(match, flags ?? 'i')) return refuse(`${id}: 正则不可编译，丢弃`);
   if (looksCatastrophic(match)) {
     return refuse(`${id}: match 形似灾难性回溯正则（嵌套量词或重复交替分支），丢弃：${match}`);
   }
   const { category, on, generic, skipWhenClientError, disabled } = given;
-  if (!isErrorCategory(category)) return refuse(`${id}: 类别 "${category}" 非法，丢弃`);
+  if (!isErrorCategory(category)) return refuse(`${id}: 类别 ${JSON.stringify(category)} 非法，丢弃`);
   if (!message) return refuse(`${id}: message 为空，丢弃`);
   return {
     id,

@@ -52,6 +52,8 @@ export async function sendFromPage(
       ...(timeoutMs > 0 && { signal: AbortSignal.timeout(timeoutMs) }),
     });
     const { ok, status, statusText } = response;
+    // The gateway had the request. A refusal from the place that it named says nothing about the task.
+    if (!ok && response.redirected && method === 'POST') throw new Error(`HTTP ${status} after a redirect`);
     const text = await response.text().catch(error => {
       if (ok) throw error;
       return ''; // The status of a refusal says enough.

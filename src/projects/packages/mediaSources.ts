@@ -72,15 +72,18 @@ async function sourceOfFile(source: string): Promise<MediaSource> {
   if (!found.success || !hashed.success) {
     throw new Error(found.error || hashed.error || `Unable to read local asset: ${source}`);
   }
+  async function read(method: 'GET' | 'HEAD') {
+    const answer = await fetch(isAssetReference(source) ? source : toAssetUrl(source), { method });
+    if (!answer.ok) throw new Error(`Unable to read local asset: ${source}`);
+    return answer;
+  }
+  // Not every file that the host finds is served. Once the package is being written, it is too late to leave one out.
+  await read('HEAD');
   return {
     hash: hashed.hash,
     size: found.size,
     ...describe(source, ''),
-    async open() {
-      const { ok, body } = await fetch(isAssetReference(source) ? source : toAssetUrl(source));
-      if (!ok || !body) throw new Error(`Unable to read local asset: ${source}`);
-      return body;
-    },
+    open: async () => (await read('GET')).body ?? new Blob().stream(),
   };
 }
 

@@ -19,7 +19,11 @@ const omitted = Symbol('omitted');
 export type FileOfMedium = (dataUrl: string, field: string) => PersistedMedia | undefined;
 
 export function isEmbeddedMedia(value: unknown): value is string {
-  return typeof value === 'string' && /^data:(image|video|audio)\/[a-z\d.+-]+;base64,/i.test(value);
+  return (
+    typeof value === 'string' &&
+    value[4] === ':' &&
+    /^data:(image|video|audio)\/[a-z\d.+-]+;base64,/i.test(value)
+  );
 }
 
 function cleanText(text: string, field: string, fileOf: FileOfMedium): string {
@@ -42,7 +46,8 @@ function cleanList(list: unknown[], field: string, depth: number, fileOf: FileOf
 
 function cleanRecord(record: object, depth: number, fileOf: FileOfMedium): object {
   let copy: Record<string, unknown> | undefined;
-  for (const [key, item] of Object.entries(record)) {
+  for (const key of Object.keys(record)) {
+    const item = (record as Record<string, unknown>)[key];
     const cleaned = unsafeKeys.has(key) ? omitted : clean(item, key, depth + 1, fileOf);
     if (cleaned === item) continue;
     copy ??= { ...record };
@@ -55,9 +60,10 @@ function cleanRecord(record: object, depth: number, fileOf: FileOfMedium): objec
 function clean(value: unknown, field: string, depth: number, fileOf: FileOfMedium): unknown {
   if (depth > deepest) return omitted;
   if (typeof value === 'string') return cleanText(value, field, fileOf);
-  if (['function', 'symbol', 'bigint'].includes(typeof value)) return omitted;
+  if (typeof value === 'function' || typeof value === 'symbol' || typeof value === 'bigint') return omitted;
   if (value === null || typeof value !== 'object') return value;
   if (Array.isArray(value)) return cleanList(value, field, depth, fileOf);
+  if (Object.getPrototypeOf(value) === Object.prototype) return cleanRecord(value, depth, fileOf);
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? omitted : value.toISOString();
   if (value instanceof Blob || (typeof Node !== 'undefined' && value instanceof Node)) return omitted;
   return cleanRecord(value, depth, fileOf);

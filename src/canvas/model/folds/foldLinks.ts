@@ -107,6 +107,7 @@ export function normalizeFoldState(nodes: CanvasNode[]): CanvasNode[] {
 
 /** Drops fold records that a damaged file left without their lists or places, which every operation relies on. */
 export function dropMalformedFolds(data: CanvasNodeData): CanvasNodeData {
+  if (!data.foldStack && !data.foldGroup) return data;
   const { foldStack, foldGroup, ...rest } = data;
   const isStackSound = Array.isArray(foldStack?.memberIds) && isPoint(foldStack.anchor);
   const isGroupSound = Array.isArray(foldGroup?.deckIds) && isPoint(foldGroup.anchor);

@@ -79,7 +79,12 @@ export function startBrowser(options: BrowserOptions): RunningBrowser {
       ...switches,
       ...extraSwitches(),
     ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: { ...process.env, ...chineseTexts } },
+    {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      env: { ...process.env, ...chineseTexts },
+      // A terminal signals its whole group of processes, and the page must live until it has saved.
+      detached: process.platform !== 'win32',
+    },
   );
   const pipe = openBrowserPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
   const ended = endOf(browser);

@@ -7,10 +7,15 @@ export const studioHost = 'tavrel.localhost';
 export const cookieName = 'tavrel';
 
 const keyPath = '/?key=';
+const loginPath = '/~enter';
+const loginName = 'tavrel';
 
 /**
  * Who may talk to the host. Any program and any web site on this machine can reach a loopback port, so every request
  * must name the studio's own origin and carry the secret of this start.
+ *
+ * Browsers send a cookie to every port of its host name. Only the studio's own window gets one, since no other port
+ * exists for it. Any other browser holds the secret as an HTTP login, which it sends to this very origin only.
  */
 export interface Access {
   readonly origin: string;
@@ -19,7 +24,7 @@ export interface Access {
   readonly address: string;
   /** Why the request is refused, or nothing when it may pass. */
   refusal(request: IncomingMessage): string | undefined;
-  /** Takes the request for that address; false for any other. */
+  /** Takes the requests by which that address lets it in; false for any other. */
   admit(request: IncomingMessage, response: ServerResponse): boolean;
 }
 
@@ -36,6 +41,7 @@ function cookieOf(request: IncomingMessage): string | undefined {
 /** `host` is the Host header of the studio's own pages: the name, and the port unless it is 80. */
 export function createAccess(host: string, secret = randomBytes(32).toString('hex')): Access {
   const origin = `http://${host}`;
+  const login = `Basic ${btoa(`${loginName}:${secret}`)}`;
 
   /** A page of another origin, the same name on another port included, or a name that only resolves to this machine. */
   function isForeign({ headers }: IncomingMessage): boolean {
@@ -50,17 +56,22 @@ export function createAccess(host: string, secret = randomBytes(32).toString('he
     address: origin + keyPath + secret,
     refusal(request) {
       if (isForeign(request)) return 'Only the studio’s own pages are answered here.';
-      if (!isSame(cookieOf(request), secret))
+      if (!isSame(cookieOf(request), secret) && !isSame(request.headers.authorization, login))
         return '这个地址已失效。请打开 Tavrel 最近一次启动时给出的地址。';
       return undefined;
     },
     admit({ url = '', headers }, response) {
-      const isKey = url.startsWith(keyPath) && isSame(url.slice(keyPath.length), secret);
-      if (!isKey || headers.host !== host) return false;
-      response.writeHead(303, {
-        Location: '/',
-        'Set-Cookie': `${cookieName}=${secret}; Path=/; HttpOnly; SameSite=Strict`,
-      });
+      if (headers.host !== host) return false;
+      if (url.startsWith(keyPath) && isSame(url.slice(keyPath.length), secret)) {
+        response.writeHead(303, { Location: `http://${loginName}:${secret}@${host}${loginPath}` });
+      } else if (url !== loginPath) {
+        return false;
+      } else if (isSame(headers.authorization, login)) {
+        response.writeHead(303, { Location: `${origin}/` });
+      } else {
+        // The browser answers with the login in its address, and keeps it.
+        response.writeHead(401, { 'WWW-Authenticate': 'Basic realm="Tavrel"' });
+      }
       response.end();
       return true;
     },

@@ -1,4 +1,4 @@
-import { createServer, type RequestListener } from 'node:http';
+import { createServer, get, type IncomingMessage, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, expect, test } from 'vitest';
 import { createGatewayRoad } from './gatewayRoad';
@@ -37,8 +37,9 @@ const road = createGatewayRoad(origin, { domain: '', origins: [gateway] });
 const host = await serve((request, response) => {
   if (!road.accept(request, response)) response.writeHead(404).end();
 });
+const byRoad = (address: string) => road.prefix.replace('http://r*.tavrel.localhost', host) + address;
 const fetchByRoad = (address: string, init: RequestInit = {}, from = origin) =>
-  fetch(road.prefix.replace('http://r*.tavrel.localhost', host) + address, {
+  fetch(byRoad(address), {
     ...init,
     headers: { Origin: from, ...init.headers },
   });
@@ -59,8 +60,11 @@ test('an answer arrives piece by piece, open to the page', async () => {
 test('a redirect stays on the road, and a lost connection fails the request', async () => {
   const moved = await fetchByRoad(`${gateway}/moved`, { redirect: 'manual' });
   expect(moved.headers.get('location')).toMatch(new RegExp(`^/~gateway/.*\\?${gateway}/text$`));
-  const cut = await fetchByRoad(`${gateway}/cut`);
-  await expect(cut.text()).rejects.toThrow();
+  // Node's `fetch` takes any end of a connection that isn't kept for the end of the answer.
+  const cut = await new Promise<IncomingMessage>(resolve =>
+    get(byRoad(`${gateway}/cut`), { headers: { origin } }, resolve),
+  );
+  await expect(cut.toArray()).rejects.toThrow();
 });
 
 test('the road leads nowhere else, and other pages don’t find it', async () => {

@@ -66,8 +66,10 @@ export function createGatewayRoad(origin: string, gateway: GatewayPlaces): Gatew
       await pipeline(answer, response);
     } catch (error) {
       if (!abort.signal.aborted) log.warn(`${page.method} ${redactUrl(address)}:`, error);
-      // The page's request fails as it would without the host between.
-      response.destroy();
+      // The page's request fails as it would without the host between, since this answer isn't open to it. To a
+      // connection that ends without any answer, the browser would send the request again.
+      if (response.headersSent) response.destroy();
+      else response.writeHead(502).end();
     }
   }
 
@@ -77,6 +79,8 @@ export function createGatewayRoad(origin: string, gateway: GatewayPlaces): Gatew
       const { url = '', method, headers } = request;
       if (!url.startsWith(path) || headers.origin !== origin) return false;
       const address = url.slice(path.length);
+      // On a connection that it has used before, a browser repeats some requests by itself, paid or not.
+      response.setHeader('Connection', 'close');
       if (method === 'OPTIONS') {
         response.writeHead(204, {
           ...open,

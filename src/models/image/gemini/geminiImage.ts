@@ -10,6 +10,7 @@ import type { QuoteRequest } from '../../contract/videoAdapter';
 import { imageToBase64Downscaled } from '../../media/encodeImage';
 import { describeMediaForLog } from '../../media/imageText';
 import { markOutcomeUnknown } from '../../transport/deliveryOutcome';
+import { statusOf } from '../../transport/errors';
 import { captureRequestId } from '../../transport/requestIds';
 import { isSuccess } from '../../transport/sendRequest';
 import { type ImageRequest, referenceImagesOf } from '../imageRequest';
@@ -113,6 +114,9 @@ async function askFromPage(url: string, body: object, request: ImageRequest): Pr
   return parseAnswer(text, request, 'response body parse failed');
 }
 
+/** The gateway gave up waiting for its upstream, or has the result elsewhere: the image may be made and charged. */
+const mayStillWork = (status = 0) => status === 408 || status === 504 || (status >= 300 && status < 400);
+
 /** Makes an image with a model of the Gemini family. Sent once: whatever may have been accepted is never repeated. */
 export async function submitGeminiImageRequest(request: ImageRequest): Promise<GeminiImageAnswer> {
   const references = referenceImagesOf(request);
@@ -128,7 +132,11 @@ export async function submitGeminiImageRequest(request: ImageRequest): Promise<G
     hasImageConfig: 'imageConfig' in body.generationConfig,
   });
   const url = `${productBase(request.apiEndpoint)}${pathOf(request.model)}?key=${encodeURIComponent(request.apiKey)}`;
-  return (await askHost(url, body, request)) ?? askFromPage(url, body, request);
+  try {
+    return (await askHost(url, body, request)) ?? (await askFromPage(url, body, request));
+  } catch (error) {
+    throw mayStillWork(statusOf(error)) ? markOutcomeUnknown(error) : error;
+  }
 }
 
 /** The image's address; fails when the model answered in words. */

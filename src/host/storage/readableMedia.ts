@@ -1,0 +1,36 @@
+import { realpath } from 'node:fs/promises';
+import { dirname, extname, join } from 'node:path';
+import { mediaKindForExtension } from '@/common/mediaTypes';
+import { mediaFolders } from './mediaFolders';
+import type { MediaPlaces } from './mediaReferences';
+
+/** Media that the store doesn't keep as they are, but that users bring along to have them converted. */
+const foreignMedia = new Set(
+  '3gp aif aiff amr exr flv hdr heif jfif m2ts mpeg mpg mxf oga ogv psd tif wma wmv'.split(' '),
+);
+
+function isMediumName(path: string): boolean {
+  const extension = extname(path).slice(1).toLowerCase();
+  return (mediaKindForExtension(extension) ?? 'other') !== 'other' || foreignMedia.has(extension);
+}
+
+const realPathOf = (path: string) => realpath(path).catch(() => undefined);
+
+/**
+ * Whether a file that a document names may be read. Documents come from other people too, and what they name is
+ * shown, packed and uploaded: so media are read wherever they lie, and other files only where the studio keeps what was
+ * imported. Links are followed first, since a link can have any name and lie anywhere.
+ */
+export async function isReadableMedium(path: string, { rootPath, cacheDir }: MediaPlaces): Promise<boolean> {
+  const real = await realPathOf(path);
+  if (!real) return false;
+  if (isMediumName(real)) return true;
+  const stores = [cacheDir, ...(rootPath ? mediaFolders.map(name => join(rootPath, name)) : [])];
+  return (await Promise.all(stores.map(realPathOf))).includes(dirname(real));
+}
+
+/** For members that are given a plain path. */
+export async function requireReadableMedium(path: string, places: MediaPlaces): Promise<string> {
+  if (await isReadableMedium(path, places)) return path;
+  throw new Error(`文件不存在，或不是媒体文件: ${path}`);
+}

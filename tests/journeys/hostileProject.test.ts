@@ -1,0 +1,94 @@
+import { readFile, symlink, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import { join } from 'node:path';
+import { node } from '@tests/builders/canvas';
+import { BlobReader, TextWriter, ZipReader } from '@zip.js/zip.js';
+import { expect, onTestFinished, test } from 'vitest';
+import { toAssetUrl } from '@/common/assetUrl';
+import { freePort } from './freePort';
+import { newPicture } from './mediaFiles';
+import { button, logIn, openProjectWith, sandboxRequests } from './steps';
+import { newDevice, openStudio, openWindow } from './studio';
+
+const studio = await openStudio();
+const { page, folder, userData } = studio;
+
+/** What somebody else's project could name. */
+async function privateFiles(): Promise<string[]> {
+  const key = join(folder, 'id_rsa');
+  await writeFile(key, 'PRIVATE');
+  await symlink(key, join(folder, 'disguised.png'));
+  await symlink(userData, join(folder, 'shortcut'));
+  const paths = [key, join(folder, 'disguised.png'), join(folder, 'shortcut/credentials.json')];
+  return [...paths.map(toAssetUrl), key];
+}
+
+async function exportedEntries(): Promise<Record<string, string>> {
+  const download = page.waitForEvent('download');
+  await button(studio, '导出项目包').click();
+  const zip = new ZipReader(new BlobReader(new Blob([await readFile(await (await download).path())])));
+  const files = (await zip.getEntries()).filter(entry => !entry.directory);
+  return Object.fromEntries(
+    await Promise.all(files.map(async file => [file.filename, await file.getData(new TextWriter())])),
+  );
+}
+
+test('a project names private files: none is shown, packed or uploaded, and its real picture is', async () => {
+  await logIn(studio);
+  const secrets = await privateFiles();
+  const [picture, refused] = [await newPicture(studio, '海边'), await newPicture(studio, 'a..b')];
+  const urls = [picture.url, refused.url, ...secrets];
+  await openProjectWith(studio, { nodes: [node('a', { image: picture.url, refImages: urls })] });
+
+  const entries = await exportedEntries();
+  expect(Object.keys(entries).filter(name => name.startsWith('assets/'))).toEqual([
+    expect.stringMatching(/\.png$/),
+  ]);
+  expect(Object.values(entries).join()).not.toContain('PRIVATE');
+  await page.getByText(`有 ${urls.length - 1} 个素材未能打包`).waitFor();
+
+  const waysOut = (address: string) =>
+    page.evaluate(async data => {
+      const upload = {
+        data,
+        apiKey: 'sk-practice-0123456789abcdef',
+        filename: 'a.png',
+        mimeType: 'image/png',
+      };
+      return {
+        served: (await fetch(data)).ok,
+        read: (await DesktopBridge?.readAssetFile?.(data))?.success,
+        uploaded: (
+          await DesktopBridge?.uploadToCos?.({ ...upload, fileType: 'image', category: 'reference' })
+        )?.success,
+      };
+    }, address);
+  for (const secret of secrets) {
+    expect(await waysOut(secret), secret).toEqual({ served: false, read: false, uploaded: false });
+  }
+  expect(await sandboxRequests(studio, '/storage/')).toEqual([]);
+  expect(await waysOut(picture.url)).toEqual({ served: true, read: true, uploaded: true });
+});
+
+test.each([
+  ['a browser of the user’s', async () => page, 2],
+  // No other port exists for it.
+  ['the studio’s own window', async () => (await openWindow(await newDevice(studio.sandbox))).page, 0],
+])('in %s, no other port learns the secret', async (_, open, visits) => {
+  const heard: object[] = [];
+  const listener = createServer(({ headers: { cookie, authorization } }, response) => {
+    heard.push({ cookie, authorization });
+    response.writeHead(404).end();
+  });
+  const port = await freePort();
+  listener.listen(port, '127.0.0.1');
+  onTestFinished(() => void listener.close());
+
+  await (await open()).evaluate(async address => {
+    await Object.assign(new Image(), { src: `${address}/a.png` })
+      .decode()
+      .catch(() => {});
+    await fetch(address, { mode: 'no-cors', credentials: 'include' }).catch(() => {});
+  }, `http://tavrel.localhost:${port}`);
+  expect(heard).toEqual(Array(visits).fill({}));
+});

@@ -1,0 +1,99 @@
+/** Only a real browser shows this: it repeats requests and follows redirects by itself. */
+import type { RequestFault } from '@sandbox/faults';
+import { modelRun } from '@tests/builders/modelRuns';
+import { beforeAll, expect, test } from 'vitest';
+import { getModelProviderIds, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
+import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { getVideoAdapter } from '@/models/video/registry';
+import { freePort } from './freePort';
+import { clearFaults, sandboxRequests, setFault } from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const apiKey = 'sk-practice-0123456789abcdef';
+
+type Call =
+  | 'startTavrelVideoTask'
+  | 'generateImage'
+  | 'startGptImageBatchTask'
+  | 'chatCompletion'
+  | 'callGeminiNative'
+  | 'streamTextCompletion';
+type Wish = [name: string, Call, request: object];
+
+/** Every model that works from words alone, on each gateway that serves it. */
+const mediaWishes = Object.values(MODEL_CONFIGS).flatMap(config => {
+  const type = config.capabilities?.find(one => one === 'TXT2IMG' || one === 'TXT2VID');
+  const isVideo = config.mode === 'VIDEO';
+  if (!type || (isVideo && !getVideoAdapter(config.id))) return [];
+  const imageCall = config.fixedImageCount ? 'startGptImageBatchTask' : 'generateImage';
+  return getModelProviderIds(config)
+    .filter(provider => provider !== 'volcengine')
+    .map(
+      (provider): Wish => [
+        `${config.id} on ${provider}`,
+        isVideo ? 'startTavrelVideoTask' : imageCall,
+        modelRun(config, type, 0, provider),
+      ],
+    );
+});
+const messages = [{ role: 'user', content: '你好' }];
+const wishes: Wish[] = [
+  ...mediaWishes,
+  ['a text', 'chatCompletion', { model: 'deepseek-v3.2', messages }],
+  ['a Gemini text', 'callGeminiNative', { model: 'gemini-3-flash-preview', messages }],
+  ['a streamed text', 'streamTextCompletion', { model: 'gpt-5.4', messages }],
+];
+
+/** The message of its failure; nothing when it succeeds. */
+const send = ([, call, request]: Wish) =>
+  studio.page.evaluate(
+    async ({ call, wish }) => {
+      const models = await TavrelDeveloper?.models();
+      const { signal } = new AbortController();
+      const answer =
+        call === 'streamTextCompletion'
+          ? new Promise((resolve, reject) => {
+              models?.[call](wish.messages, wish, signal, () => {}, resolve, reject);
+            })
+          : models?.[call](wish as never);
+      return answer?.then(
+        () => undefined,
+        error => String(error.message),
+      );
+    },
+    { call, wish: { ...request, apiKey } as { apiKey: string; model: string; messages: never[] } },
+  );
+
+const submissions = async () => (await sandboxRequests(studio)).filter(({ method }) => method === 'POST');
+
+// What the page asks for by itself at its start must not meet the faults.
+beforeAll(() => studio.page.waitForLoadState('networkidle'));
+
+const nowhere = `http://127.0.0.1:${await freePort()}/`;
+const redirect = (status: number, location: string) =>
+  ({ kind: 'status-after-accept', status, headers: { location } }) as const;
+
+test.each<[string, Omit<RequestFault, 'path'>, accepted: number]>([
+  ['cut during the upload', { kind: 'drop-in-upload' }, 0],
+  ['closed after acceptance', { kind: 'drop-after-accept' }, 1],
+  ['reset after acceptance', { kind: 'reset-after-accept' }, 1],
+  ['cut inside the headers', { kind: 'drop-in-headers' }, 1],
+  ['cut inside the body', { kind: 'drop-in-body' }, 1],
+  ['answered with 504', { kind: 'status-after-accept', status: 504 }, 1],
+  ['answered with 408', { kind: 'status-after-accept', status: 408 }, 1],
+  ['sent on to a dead address', redirect(303, nowhere), 1],
+  ['sent anew to a dead address', redirect(307, nowhere), 1],
+  ['sent on to a page that is missing', redirect(303, '/missing'), 1],
+])('no wish is paid twice, or taken for a success, when its request is %s', async (_, fault, accepted) => {
+  for (const wish of wishes) {
+    const [name] = wish;
+    const before = (await submissions()).length;
+    await clearFaults(studio);
+    await setFault(studio, { ...fault, path: '/', times: 1 });
+    const failure = await send(wish);
+    expect.soft((await submissions()).length - before, name).toBe(accepted);
+    expect.soft(failure, name).toBeDefined();
+    if (mediaWishes.includes(wish)) expect.soft(isOutcomeUnknown(failure), `${name}: ${failure}`).toBe(true);
+  }
+});
