@@ -2,10 +2,15 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { buildStudio, installPackages, projectRoot } from './prepare.mjs';
+import { secondTryMark } from './second-tries.mjs';
 import { ensureSystemPrograms } from './system-programs.mjs';
 
 ensureSystemPrograms();
 installPackages();
+
+/** @type {string[]} */
+const secondTries = [];
+const runTests = ['vitest', 'run', '--reporter=default', '--reporter=./scripts/second-tries.mjs'];
 
 /** @param {string} name @param {...string} words @returns {Promise<boolean>} */
 function check(name, ...words) {
@@ -24,6 +29,7 @@ function check(name, ...words) {
     child.on('close', code => {
       const seconds = Math.round((Date.now() - started) / 1000);
       console.log(`\n── ${name}: ${code === 0 ? 'ok' : 'FAILED'} (${seconds} s)\n${output.trim()}`);
+      secondTries.push(...output.split('\n').filter(line => line.startsWith(secondTryMark)));
       resolve(code === 0);
     });
   });
@@ -33,13 +39,14 @@ const results = await Promise.all([
   check('types', 'tsc', '--noEmit'),
   check('style', 'biome', 'check', '.', '--diagnostic-level=error'),
   check('rooms', 'tsx', 'scripts/check-rooms.ts'),
-  check('unit tests', 'vitest', 'run', '--project', 'logic', '--project', 'page'),
+  check('unit tests', ...runTests, '--project', 'logic', '--project', 'page'),
 ]);
 
 // Journeys act as a user does: a machine that is busy with other checks would make them wait.
 buildStudio();
-results.push(await check('journeys', 'vitest', 'run', '--project', 'journeys'));
+results.push(await check('journeys', ...runTests, '--project', 'journeys'));
 
 const passed = results.filter(Boolean).length;
+console.log(`\n${secondTries.join('\n') || 'No test needed a second try.'}`);
 console.log(`\nChecks:\n${passed} passed, ${results.length - passed} failed`);
 process.exit(passed === results.length ? 0 : 1);

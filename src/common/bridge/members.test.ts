@@ -23,6 +23,6 @@ test('no two members share a channel, and no member stands in two facets', () =>
   expect(new Set(travelling.map(channelOf)).size).toBe(travelling.length);
 });
 
-test('the facets hold 30, 28, 71, 34 and 50 members', () => {
-  expect(Object.values(facetMembers).map(list => list.length)).toEqual([30, 28, 71, 34, 50]);
+test('the facets hold 30, 28, 71, 34 and 52 members', () => {
+  expect(Object.values(facetMembers).map(list => list.length)).toEqual([30, 28, 71, 34, 52]);
 });

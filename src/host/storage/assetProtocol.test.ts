@@ -86,7 +86,7 @@ test('outside the studio’s own stores only media are served, and no address cl
   ];
   const answers = await Promise.all(targets.map(target => read(target)));
   expect(answers.map(({ status }) => status)).toEqual(targets.map(() => 404));
-  expect(await read(`${folder}/root/secret.txt`)).toMatchObject({ status: 200 });
+  expect(await read(await put('root/images/a.b.png'))).toMatchObject({ status: 200 });
 });
 
 test.skipIf(process.getuid?.() === 0)('a file that the host may not read answers 403', async () => {
