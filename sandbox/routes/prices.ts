@@ -28,8 +28,15 @@ function videoPrice({ videoSupplier, supportedDurations = [] }: ModelConfig) {
   return { ...priced('秒', least, most), tiers };
 }
 
+/** The one offered model without a definition. */
+const klingLipSync: ModelConfig = {
+  id: 'kling-advanced-lip-sync',
+  name: 'Kling Advanced Lip Sync',
+  mode: 'VIDEO',
+};
+
 /** Approximate, as a published table is: what a run really costs, its route says in a quote. */
-const data = Object.values(MODEL_CONFIGS).flatMap(model => {
+const data = [...Object.values(MODEL_CONFIGS), klingLipSync].flatMap(model => {
   const { id, name, mode, providers } = model;
   // With a key of their own, users pay Ark and not this site.
   if (mode === 'TEXT' || providers?.volcengine) return [];

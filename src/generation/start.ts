@@ -5,10 +5,14 @@ import { useOpenProject } from '@/projects/open/openProject';
 import './events';
 import './launch/events';
 import { regenerate } from './launch/regenerate/regenerate';
+import { startPriceSync } from './prices/table/priceTableStore';
 import { watchdogIntervalMs } from './runner/watchdog';
 import { runtime } from './services';
 
-/** Looks after the nodes that wait for a result, in whichever project is opened. Answers how to stop. */
+/**
+ * Looks after the nodes that wait for a result, in whichever project is opened, and keeps the prices fresh. Answers how
+ * to stop.
+ */
 export function startGeneration(): () => void {
   // A project's name is announced a moment before its nodes are there.
   const resume = () => queueMicrotask(runtime.resumeOpenProject);
@@ -18,6 +22,7 @@ export function startGeneration(): () => void {
     useOpenProject.subscribe((now, before) => {
       if (now.baseline !== before.baseline) resume();
     }),
+    startPriceSync(),
     subscribeToReadonly(resume),
     useApiConfigStore.subscribe(resume),
     onWindowEvent('orvex_regenerate', regenerate),

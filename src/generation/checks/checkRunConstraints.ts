@@ -2,6 +2,8 @@ import type { NodeMode } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { checkKlingTtsText, isKlingTtsModel } from '@/models/speech/gatewaySpeech';
+import { checkSeedAudioRequest, isSeedAudioModel } from '@/models/speech/seedAudio';
 import type { CatalogModel } from '../catalogue/modelCatalog';
 import { resolveEffectiveTaskType } from '../rules/inferTaskType';
 import {
@@ -139,6 +141,20 @@ const relayedModel: Check = run => {
   return centred(checkVideoModelConstraints({ ...request, ...clips, duration, resolution: videoSize }));
 };
 
+const speech: Check = run => {
+  const { selectedModelId: id, finalPrompt: text, selectedAudioNodes = [], seedAudioRefImages = [] } = run;
+  if (isKlingTtsModel(id)) return centred(checkKlingTtsText(text));
+  if (!isSeedAudioModel(id)) return undefined;
+  // A preset voice is sent only when there are no references, so it can't clash with them.
+  return centred(
+    checkSeedAudioRequest({
+      text,
+      audioCount: selectedAudioNodes.length,
+      imageCount: seedAudioRefImages.length,
+    }),
+  );
+};
+
 const checks: readonly Check[] = [
   arkSeedance,
   multiReference,
@@ -146,6 +162,7 @@ const checks: readonly Check[] = [
   klingOmni,
   parloSeedance,
   relayedModel,
+  speech,
 ];
 
 /** The last check before anything is paid. Tells the user why it refuses; else answers the task that will really run. */

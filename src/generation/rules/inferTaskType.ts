@@ -60,7 +60,13 @@ function inferVideoTask(situation: TaskTypeSituation): TaskType {
   if (images === 0) return first(active === 'MULTI_REF' && active) ?? 'TXT2VID';
   const fromOne = isSeedance || id === 'parlo-minimax-h3' ? 'IMG2VID' : 'FIRST_FRAME';
   return (
-    first(images === 1 && fromOne, images === 2 && 'FIRST_LAST_FRAME', 'MULTI_REF', 'IMG2VID') ?? 'TXT2VID'
+    first(
+      images === 1 && fromOne,
+      images === 2 && 'FIRST_LAST_FRAME',
+      'MULTI_REF',
+      'IMG2VID',
+      'MULTIMODAL',
+    ) ?? 'TXT2VID'
   );
 }
 

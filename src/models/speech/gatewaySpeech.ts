@@ -37,7 +37,7 @@ export function buildGatewayTtsBody(request: SpeechRequest) {
   };
 }
 
-const klingTtsMaxCharacters = 1000;
+export const klingTtsMaxCharacters = 1000;
 
 export function checkKlingTtsText(text: string): SpeechCheck {
   if (!text.trim()) return { ok: false, error: '请输入要合成的文本' };

@@ -1,0 +1,145 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { readSetting, settingsKeys, writeJsonSetting, writeSetting } from '@/common/settings';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { type CatalogModel, getCatalogModel } from '../modelCatalog';
+import { createGenerationConfigStore } from './generationConfigStore';
+import { normalizeToolbarSettings, normalizeVideoModelSettings } from './normalizeSettings';
+import { resolveModelParams } from './resolveModelParams';
+import { readVideoModelSettings } from './savedSettings';
+
+beforeEach(() => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+});
+
+describe('stored settings', () => {
+  it.each([
+    [
+      { modelId: 'gone', mode: 'VIDEO', apiProvider: 'x' },
+      { modelId: 'nano-banana-pro', mode: 'VIDEO', apiProvider: 'parlo' },
+    ],
+    [
+      { modelId: 'sora-2', mode: 'IMAGE', apiProvider: 'parlo' },
+      { mode: 'VIDEO', apiProvider: 'tavrel' },
+    ],
+    [{ modelId: 'parlo-rader-15-o' }, { modelId: 'parlo-zorvik-15-o' }],
+    [
+      { count: 400, klingMode: 'ultra', tabLocked: 1 },
+      { count: 1, klingMode: 'std', tabLocked: false },
+    ],
+  ])('of the console are repaired: %j', (saved, repaired) => {
+    expect(normalizeToolbarSettings(saved)).toMatchObject(repaired);
+  });
+
+  it('of models are brought into their lists, and dropped with their model', () => {
+    const saved = {
+      duration: 10.8,
+      videoSize: '720p',
+      aspectRatioValue: '5:1',
+      klingMode: 'ultra',
+      klingSound: 'on',
+    };
+    const entries = {
+      'kling-v2-5-turbo': saved,
+      'parlo-seedance-2-0': {},
+      'nano-banana-pro': saved,
+      'sora-2': 3,
+    };
+    expect(normalizeVideoModelSettings(entries)).toEqual({
+      'kling-v2-5-turbo': expect.objectContaining({
+        duration: 10,
+        videoSize: '720P',
+        aspectRatio: '16:9',
+        klingMode: 'pro',
+        klingSound: 'off',
+      }),
+      'parlo-seedance-2-0': expect.objectContaining({ duration: 5, seedanceContainsFace: true }),
+    });
+    expect(
+      resolveModelParams('parlo-youchuan-v82-sp', 'IMAGE', null, { count: 1, youchuanWeird: 9 }),
+    ).toMatchObject({
+      count: 4,
+      youchuanWeird: 0,
+    });
+  });
+
+  it.each([
+    ['2', '2K'],
+    ['3', '1K'],
+  ])('of schema %s are migrated at the first read', async (schema, imageSize) => {
+    writeSetting(settingsKeys.modelSettingsSchema, schema);
+    writeJsonSetting(settingsKeys.toolbarSettings, { modelId: 'sora-2' });
+    writeJsonSetting(settingsKeys.hiddenModelIds, ['viduq3', 'sora-2', 'gone', ' veo3.1 ', 'viduq3', 7]);
+    writeJsonSetting(settingsKeys.imageModelSettings, { 'doubao-seedream-5-0-pro-o': { imageSize: '1K' } });
+    writeSetting(settingsKeys.videoModelSettings, '{broken');
+    vi.resetModules();
+    const { readImageModelSettings } = await import('./savedSettings');
+    expect(readImageModelSettings()['doubao-seedream-5-0-pro-o']).toMatchObject({ imageSize });
+    expect(readSetting(settingsKeys.hiddenModelIds)).toBe('["veo3.1","viduq3"]');
+    expect(readSetting(settingsKeys.videoModelSettings)).toBeNull();
+    expect(readSetting(settingsKeys.modelSettingsSchema)).toBe('3');
+  });
+});
+
+describe('the generation config', () => {
+  const selection = (selectedModelId: string, activeTaskType?: TaskType) => ({
+    selectedModelId,
+    activeMode: (getCatalogModel(selectedModelId) as CatalogModel).mode,
+    activeTaskType,
+  });
+
+  it('is remembered for each model, and four pictures never become four videos', () => {
+    const store = createGenerationConfigStore(selection('parlo-image-2-lp'));
+    store.update({ count: 4, imageSize: '4K' });
+    store.select(selection('parlo-seedance-2-0', 'TXT2VID'));
+    expect(store.config()).toMatchObject({
+      count: 1,
+      duration: 5,
+      videoSize: '720p',
+      seedanceContainsFace: true,
+    });
+    expect(createGenerationConfigStore(selection('parlo-image-2-lp')).config()).toMatchObject({
+      count: 4,
+      imageSize: '4K',
+    });
+    store.select(selection('parlo-image-2-lp'), { imageSize: '2K' });
+    expect(store.config()).toMatchObject({ count: 4, imageSize: '2K' });
+  });
+
+  it('holds the ratio back while the picture decides it', () => {
+    const store = createGenerationConfigStore(selection('MiniMax-Hailuo-02', 'TXT2VID'));
+    store.update({ aspectRatioValue: '16:9' });
+    store.select(selection('MiniMax-Hailuo-02', 'IMG2VID'));
+    store.update({ aspectRatioValue: '1:1' });
+    expect(store.config().aspectRatio).toBe('Auto');
+    expect(readVideoModelSettings()['MiniMax-Hailuo-02']?.aspectRatioValue).toBe('16:9');
+    store.select(selection('MiniMax-Hailuo-02', 'TXT2VID'));
+    expect(store.config().aspectRatio).toBe('16:9');
+  });
+
+  it("keeps a node's own values out of the model's memory until the user changes them", () => {
+    const saved = () => readVideoModelSettings().viduq3;
+    const store = createGenerationConfigStore(selection('viduq3'), () => ({
+      duration: 12,
+      aspectRatioValue: '1:1',
+    }));
+    store.update({ videoSize: '1080p' });
+    expect(store.config()).toMatchObject({ duration: 12, aspectRatio: '1:1' });
+    expect(saved()).toMatchObject({ duration: 5, aspectRatio: 'Auto', videoSize: '1080p' });
+    store.update({ duration: 8 });
+    expect(saved()?.duration).toBe(8);
+  });
+
+  it('edits a video once, unless the user asks for more', () => {
+    writeJsonSetting(settingsKeys.videoModelSettings, { 'parlo-wan-2-7': { count: 4 } });
+    const store = createGenerationConfigStore(selection('parlo-wan-2-7', 'VIDEO_EDIT'));
+    expect(store.config().count).toBe(1);
+    store.update({ count: 3 });
+    store.select(selection('parlo-wan-2-7', 'VIDEO_EXTEND'));
+    expect(store.config().count).toBe(3);
+  });
+});
