@@ -5,9 +5,9 @@ import { projectActions, saveCurrentProject } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { saveBeforeLeaving } from '../leaving/saveBeforeLeaving';
 import { TitleBar } from '../titleBar/TitleBar';
+import { CanvasEditor } from './CanvasEditor';
 import styles from './editor.module.css';
 import './generation';
-import { PlainCanvas } from './plainCanvas/PlainCanvas';
 
 const save = () => void saveCurrentProject();
 
@@ -42,7 +42,7 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
           <Package />
         </IconButton>
       </nav>
-      <PlainCanvas key={project.id} projectId={project.id} onSave={save} />
+      <CanvasEditor key={project.id} projectId={project.id} />
     </div>
   );
 }

@@ -4,10 +4,10 @@ import { useOpenNode } from '@/canvas/model/hooks';
 import { getNodePreview } from '@/canvas/model/nodePreview';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import { type ContentNode, type GroupNode, isContent, isGroup } from '@/canvas/model/records';
+import { type ContentNode, isContent } from '@/canvas/model/records';
 import { LazyImage } from '@/kit/status/LazyImage';
-import { canvasCommands } from './commands';
-import styles from './plainCanvas.module.css';
+import { updateNodeData } from '@/projects/services';
+import styles from './basics.module.css';
 
 export function NodeCard({ id }: { id: string }) {
   const node = useOpenNode(id);
@@ -35,7 +35,7 @@ function TextBody({ id, text }: { id: string; text: string }) {
     // What is typed without leaving the field is one step.
     if (!isRecorded.current) undoRouter.recordCanvasHistory();
     isRecorded.current = true;
-    canvasCommands.writeText(id, next);
+    updateNodeData(id, { prompt: next });
   };
   return (
     <textarea
@@ -49,12 +49,5 @@ function TextBody({ id, text }: { id: string; text: string }) {
         isRecorded.current = false;
       }}
     />
-  );
-}
-
-export function GroupFrame({ id }: { id: string }) {
-  const node = useOpenNode(id);
-  return (
-    <section className={styles.group}>{node && isGroup(node) && (node as GroupNode).data.label}</section>
   );
 }

@@ -1,0 +1,21 @@
+import { useLayoutEffect, useState } from 'react';
+import { CanvasView } from '@/canvas/view/flow/CanvasView';
+import { BasicTools } from './basics/BasicTools';
+import { GroupFrame } from './basics/GroupFrame';
+import { NodeCard } from './basics/NodeCard';
+import { startCanvasServices } from './canvasServices';
+import { readViewport } from './viewportPersistence';
+
+const nodeTypes = { UNIVERSAL: NodeCard, group: GroupFrame };
+
+/** The canvas of the open project, with the bars, menus and layers that other rooms put on it. */
+export function CanvasEditor({ projectId }: { projectId: string }) {
+  const [isFirstLook] = useState(() => readViewport(projectId) === undefined);
+  // Before the view draws: it shows only the controls whose neighbours are connected.
+  useLayoutEffect(startCanvasServices, []);
+  return (
+    <CanvasView nodeTypes={nodeTypes} fitsAtStart={isFirstLook}>
+      <BasicTools />
+    </CanvasView>
+  );
+}

@@ -1,0 +1,27 @@
+import { deleteSelection } from '@/canvas/model/commands/deleteNodes';
+import { undoRouter } from '@/canvas/model/openHistory';
+import { handleGroupSelected, handleUngroup } from '@/canvas/view/flow/grouping/groupCommands';
+import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isAnyModalOpen } from '@/kit/overlays/overlayStack';
+import { saveCurrentProject } from '@/projects/services';
+
+function commandFor({ key, ctrlKey, metaKey, shiftKey, target }: KeyboardEvent): (() => unknown) | undefined {
+  const chord = ctrlKey || metaKey ? key.toLowerCase() : undefined;
+  if (chord === 's') return saveCurrentProject;
+  if (isTypingTarget(target) || isAnyModalOpen()) return undefined;
+  if (chord === 'z') return shiftKey ? undoRouter.handleRedo : undoRouter.handleUndo;
+  if (chord === 'y') return undoRouter.handleRedo;
+  if (chord === 'g') return shiftKey ? handleUngroup : handleGroupSelected;
+  return key === 'Delete' || key === 'Backspace' ? deleteSelection : undefined;
+}
+
+export function listenToCanvasKeys(): () => void {
+  function handleKey(event: KeyboardEvent) {
+    const command = !isComposingKey(event) && commandFor(event);
+    if (!command) return;
+    event.preventDefault();
+    command();
+  }
+  window.addEventListener('keydown', handleKey);
+  return () => window.removeEventListener('keydown', handleKey);
+}

@@ -1,0 +1,16 @@
+import { undoRouter } from '@/canvas/model/openHistory';
+import { connectViewNeighbours } from '@/canvas/view/neighbours';
+import { updateControlPanelVisibility } from '@/console/shell/visibility';
+import { listenToCanvasKeys } from './basics/keys';
+
+/** What runs while a project's canvas is on screen, and has nothing to draw. Answers how to stop. */
+export function startCanvasServices(): () => void {
+  const stops = [
+    undoRouter.connect(),
+    connectViewNeighbours({ updateControlPanelVisibility }),
+    listenToCanvasKeys(),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

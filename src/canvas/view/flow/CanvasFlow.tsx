@@ -1,0 +1,140 @@
+import {
+  Background,
+  type NodeTypes,
+  ReactFlow,
+  type ReactFlowProps,
+  useOptionsStore,
+  useReactFlowStoreApi,
+} from '@xyflow/react';
+import '@xyflow/react/dist/base.css';
+import { type MouseEvent, useEffect, useSyncExternalStore } from 'react';
+import { selectConnection, selectIfNeeded } from '@/canvas/model/commands/selectNodes';
+import type { CanvasViewport } from '@/canvas/model/records';
+import { platformHost } from '@/platform/platformHost';
+import { viewNeighbours } from '../neighbours';
+import { CanvasEdge } from './edges/CanvasEdge';
+import { onConnect, onConnectEnd, onConnectStart } from './edges/connectionHandlers';
+import { isValidConnection } from './edges/connectionRules';
+import { startHoverHalo } from './gestures/hoverHalo';
+import { startInteractionFlags } from './gestures/interactionFlags';
+import { onNodesChange } from './moving/nodeChanges';
+import { endNodeDrag, startNodeDrag } from './moving/nodeDrag';
+import { openMediaPreview } from './preview/mediaPreview';
+import {
+  handleNodeClick,
+  handlePaneClick,
+  isAdditive,
+  isCanvasFocusTarget,
+  selectPressedNode,
+} from './selecting/clicks';
+import { followMarquee } from './selecting/marquee';
+import { useSelectionModifierKeys } from './selecting/useSelectionModifierKeys';
+import { startCanvasFocus } from './viewport/canvasFocus';
+import { canvasViewport } from './viewport/canvasViewport';
+import { connectKit, rememberViewport } from './viewport/connectKit';
+import { zoomLimits } from './viewport/viewMath';
+import { startWheelZoom } from './viewport/wheelZoom';
+
+const isOnControl = ({ currentTarget, target }: MouseEvent) => !isCanvasFocusTarget(currentTarget, target);
+
+/** None of this ever changes, so the kit's tree is drawn once. Its lists come through `connectKit`. */
+const settings = {
+  edgeTypes: { custom: CanvasEdge },
+  minZoom: zoomLimits.smallest,
+  maxZoom: zoomLimits.largest,
+  onlyRenderVisibleElements: true,
+  panOnScroll: true,
+  panOnScrollSpeed: 1,
+  connectionRadius: 36,
+  connectOnClick: false,
+  nodeDragThreshold: 2,
+  paneDragThreshold: 3,
+  proOptions: { hideAttribution: true },
+  // What the kit would do by itself here would pass the history by, or is done by our own keys and wheel.
+  deleteKeyCode: null,
+  zoomActivationKeyCode: null,
+  panActivationKeyCode: null,
+  disableKeyboardA11y: true,
+  nodesFocusable: false,
+  edgesFocusable: false,
+  zoomOnDoubleClick: false,
+
+  onNodesChange,
+  onConnect,
+  onConnectStart,
+  onConnectEnd,
+  isValidConnection,
+  onMoveEnd: rememberViewport,
+  onPaneClick: handlePaneClick,
+  onEdgeClick: (_, { id }) => selectConnection(id),
+  onNodeClick: (event, { id }) =>
+    handleNodeClick(id, { additive: isAdditive(event), isOnControl: isOnControl(event) }),
+  onNodeDragStart(event, { id }) {
+    selectPressedNode(id, isAdditive(event));
+    canvasViewport.element()?.focus({ preventScroll: true });
+    startNodeDrag(id);
+  },
+  onNodeDragStop: () => endNodeDrag(),
+  onNodeDoubleClick(event, { id }) {
+    if (!isOnControl(event) && !(event.target as Element).closest('[data-no-preview]')) openMediaPreview(id);
+  },
+  onDoubleClick(event) {
+    if ((event.target as Element).matches('.react-flow__pane')) viewNeighbours.onPaneDoubleClick(event);
+  },
+  onPaneContextMenu(event) {
+    event.preventDefault();
+    viewNeighbours.onPaneContextMenu(event);
+  },
+  onNodeContextMenu(event, { id }) {
+    event.preventDefault();
+    selectIfNeeded(id);
+    viewNeighbours.onNodeContextMenu(event, id);
+  },
+} satisfies ReactFlowProps;
+
+interface CanvasFlowProps {
+  /** The canvas's root. */
+  element: HTMLElement;
+  nodeTypes: NodeTypes;
+  initialViewport: CanvasViewport;
+}
+
+/** The node-graph kit, set up for this canvas. */
+export function CanvasFlow({ element, nodeTypes, initialViewport }: CanvasFlowProps) {
+  const kit = useReactFlowStoreApi();
+  const keys = useSelectionModifierKeys(platformHost.shell.platform === 'darwin' ? 'Meta' : 'Control');
+  const isReady = useOptionsStore(state => state.panZoom !== null);
+
+  useEffect(() => {
+    if (!isReady) return;
+    const stops = [
+      () => endNodeDrag({ isCancelled: true }),
+      connectKit(kit, element),
+      startWheelZoom(element),
+      startHoverHalo(element),
+      startCanvasFocus(),
+      startInteractionFlags(),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [kit, element, isReady]);
+
+  return (
+    <ReactFlow
+      {...settings}
+      {...keys}
+      nodeTypes={nodeTypes}
+      defaultViewport={initialViewport}
+      onSelectionStart={event => followMarquee(kit, isAdditive(event))}
+    >
+      <Grid />
+    </ReactFlow>
+  );
+}
+
+/** From far away the dots would run together. */
+function Grid() {
+  const isNear = useSyncExternalStore(canvasViewport.subscribe, () => canvasViewport.current().zoom >= 0.4);
+  return isNear && <Background gap={24} size={1.5} />;
+}

@@ -1,0 +1,48 @@
+import type { Box } from '@/canvas/model/geometry';
+import type { Point } from '@/canvas/model/records';
+
+export const centreOf = ({ x, y, width, height }: Box): Point => ({ x: x + width / 2, y: y + height / 2 });
+
+export const squaredDistance = (a: Point, b: Point) => (a.x - b.x) ** 2 + (a.y - b.y) ** 2;
+
+/** Boxes that only touch don't overlap. */
+export function overlaps(a: Box, b: Box): boolean {
+  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+}
+
+export function encloses(outer: Box, inner: Box): boolean {
+  return (
+    holdsPoint(outer, inner) && holdsPoint(outer, { x: inner.x + inner.width, y: inner.y + inner.height })
+  );
+}
+
+export function holdsPoint(box: Box, { x, y }: Point, margin = 0): boolean {
+  return (
+    x >= box.x - margin &&
+    x <= box.x + box.width + margin &&
+    y >= box.y - margin &&
+    y <= box.y + box.height + margin
+  );
+}
+
+/** The box with a share of its size added on every side. */
+export function grown({ x, y, width, height }: Box, share: number): Box {
+  const [dx, dy] = [width * share, height * share];
+  return { x: x - dx, y: y - dy, width: width + 2 * dx, height: height + 2 * dy };
+}
+
+/** Nothing around no boxes. */
+export function boxAround(boxes: Iterable<Box>): Box | undefined {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { x, y, width, height } of boxes) {
+    left = Math.min(left, x);
+    top = Math.min(top, y);
+    right = Math.max(right, x + width);
+    bottom = Math.max(bottom, y + height);
+  }
+  return left > right ? undefined : { x: left, y: top, width: right - left, height: bottom - top };
+}
+
+/** Where the limits cross, the lower one holds. */
+export const clamp = (value: number, lowest: number, highest: number) =>
+  Math.max(lowest, Math.min(highest, value));

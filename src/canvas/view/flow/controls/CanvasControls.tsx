@@ -1,0 +1,83 @@
+import { ChevronLeft, ChevronRight, ListTree, Map as MapIcon } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { readSetting, type SettingsKey, settingsKeys, writeSetting } from '@/common/settings';
+import { IconButton } from '@/kit/controls/IconButton';
+import { useIconMagnifier } from '@/kit/controls/useIconMagnifier';
+import { zLayers } from '@/kit/zLayers';
+import { viewNeighbours } from '../../neighbours';
+import { canvasViewport } from '../viewport/canvasViewport';
+import { barBaseLeft, dockedPanelPosition } from './barPlacement';
+import styles from './controls.module.css';
+import { MiniMap, mapSize } from './MiniMap';
+import { pressOrDrag } from './pressOrDrag';
+import { useBarPlacement } from './useBarPlacement';
+import { ZoomMenu } from './ZoomMenu';
+
+const barHeight = 36;
+
+function useStoredFlag(key: SettingsKey): [isOn: boolean, toggle: () => void] {
+  const [isOn, setOn] = useState(() => readSetting(key) === 'true');
+  function toggle() {
+    writeSetting(key, String(!isOn));
+    setOn(!isOn);
+  }
+  return [isOn, toggle];
+}
+
+/** The small bar at the lower left: zoom, minimap and directory. Collapsed, it takes the minimap with it. */
+export function CanvasControls() {
+  const bar = useRef<HTMLDivElement>(null);
+  const [isCollapsed, toggleCollapsed] = useStoredFlag(settingsKeys.canvasControlsCollapsed);
+  const [showMiniMap, toggleMiniMap] = useStoredFlag(settingsKeys.canvasMiniMap);
+  const { offset, bottom, isDragging, startDrag } = useBarPlacement(bar, isCollapsed);
+  useIconMagnifier(bar, '.ctl-body > button', 'x');
+  const place = { left: barBaseLeft + offset, bottom, height: barHeight };
+  const { openNodeSearch } = viewNeighbours;
+  const toggleLabel = isCollapsed ? '展开画布控件' : '收起画布控件';
+
+  return (
+    <>
+      <div
+        ref={bar}
+        role="toolbar"
+        aria-label="画布控件"
+        className={styles.bar}
+        style={{ ...place, zIndex: zLayers.CHROME }}
+      >
+        <IconButton
+          label={toggleLabel}
+          title={`${toggleLabel}（按住可拖动）`}
+          className="ctl-toggle"
+          active={isDragging}
+          onMouseDown={pressOrDrag({ onPress: toggleCollapsed, onDragStart: startDrag })}
+          // Only the keyboard clicks without a press.
+          onClick={({ detail }) => detail === 0 && toggleCollapsed()}
+        >
+          {isCollapsed ? <ChevronRight /> : <ChevronLeft />}
+        </IconButton>
+        {!isCollapsed && (
+          <div className={`ctl-body ${styles.body}`}>
+            <IconButton
+              label="小地图"
+              title="小地图"
+              active={showMiniMap}
+              aria-pressed={showMiniMap}
+              onClick={toggleMiniMap}
+            >
+              <MapIcon />
+            </IconButton>
+            {openNodeSearch && (
+              <IconButton label="节点目录" title="节点目录" onClick={openNodeSearch}>
+                <ListTree />
+              </IconButton>
+            )}
+            <ZoomMenu />
+          </div>
+        )}
+      </div>
+      {showMiniMap && !isCollapsed && (
+        <MiniMap {...dockedPanelPosition(place, mapSize, canvasViewport.size())} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,63 @@
+import { useState, useSyncExternalStore } from 'react';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import type { MenuItem } from '@/kit/overlays/MenuList';
+import { useHoverOpenState } from '@/kit/overlays/useHoverOpenState';
+import { zLayers } from '@/kit/zLayers';
+import { viewNeighbours } from '../../neighbours';
+import { canvasViewport } from '../viewport/canvasViewport';
+import styles from './controls.module.css';
+
+const percentages = [25, 50, 100, 200];
+
+const readPercent = () => Math.round(canvasViewport.current().zoom * 100);
+
+function zoomItems(shown: number): MenuItem[] {
+  const { labelWithShortcut } = viewNeighbours;
+  const items: MenuItem[] = [
+    { key: 'zoom-in', label: labelWithShortcut('放大', 'zoomIn'), onSelect: canvasViewport.zoomIn },
+    { key: 'zoom-out', label: labelWithShortcut('缩小', 'zoomOut'), onSelect: canvasViewport.zoomOut },
+    { key: 'fit', label: labelWithShortcut('适配视图', 'fitView'), onSelect: () => canvasViewport.fitView() },
+    { key: 'sep', separator: true },
+    ...percentages.map(percent => ({
+      key: String(percent),
+      label: `${percent}%`,
+      selected: percent === shown,
+      onSelect: () => canvasViewport.zoomTo(percent / 100),
+    })),
+  ];
+  return items.map(item => ({ ...item, keepOpen: true }));
+}
+
+export function ZoomMenu() {
+  const percent = useSyncExternalStore(canvasViewport.subscribe, readPercent);
+  const [button, setButton] = useState<HTMLElement | null>(null);
+  const { open, openNow, closeNow, triggerProps, contentProps } = useHoverOpenState();
+  return (
+    <>
+      <button
+        ref={setButton}
+        type="button"
+        className={`ctl-zoom ${open ? 'on ' : ''}${styles.zoom}`}
+        aria-label={`当前缩放 ${percent}%，点击调整缩放`}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={openNow}
+        {...triggerProps}
+      >
+        {percent}%
+      </button>
+      <DropdownMenu
+        open={open}
+        onClose={closeNow}
+        anchorEl={button}
+        placement="top"
+        gap={10}
+        zIndex={zLayers.MENU}
+        minWidth={168}
+        items={zoomItems(percent)}
+        onContentMouseEnter={contentProps.onPointerEnter}
+        onContentMouseLeave={contentProps.onPointerLeave}
+      />
+    </>
+  );
+}

@@ -1,0 +1,82 @@
+import {
+  type MouseEvent as ReactMouseEvent,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useState,
+} from 'react';
+import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { coveringConsoleRect, findConsoleBar, watchConsoleBar } from '../viewport/consoleBar';
+import { clampBarOffset, defaultBarBottom } from './barPlacement';
+
+const readOffset = () => Number.parseInt(readSetting(settingsKeys.canvasControlsOffset) ?? '', 10) || 0;
+const storeOffset = (offset: number) => writeSetting(settingsKeys.canvasControlsOffset, String(offset));
+
+function allowedOffset(requested: number, bar: HTMLElement): number {
+  const canvas = bar.offsetParent?.getBoundingClientRect();
+  if (!canvas) return requested;
+  const [own, other] = [bar.getBoundingClientRect(), coveringConsoleRect()];
+  const isInBand = other && other.top < own.bottom && own.top < other.bottom;
+  const offset = clampBarOffset(requested, {
+    canvasWidth: canvas.width,
+    barWidth: own.width,
+    toggleWidth: bar.querySelector<HTMLElement>('.ctl-toggle')?.offsetWidth ?? 0,
+    dock: isInBand ? { left: other.left - canvas.left, right: other.right - canvas.left } : undefined,
+  });
+  return Math.round(offset);
+}
+
+/** The bar's lower edge lines up with the console's. */
+function bottomOffset(canvas: Element): number {
+  const other = findConsoleBar();
+  if (!other?.offsetHeight || other.dataset.bottombarDocked === 'left') return defaultBarBottom;
+  return Math.max(
+    24,
+    Math.round(canvas.getBoundingClientRect().bottom - other.getBoundingClientRect().bottom),
+  );
+}
+
+/** Where the control bar stands. The user drags it sideways, and finds it there again. */
+export function useBarPlacement(bar: RefObject<HTMLElement | null>, isCollapsed: boolean) {
+  const [offset, setOffset] = useState(readOffset);
+  const [bottom, setBottom] = useState(defaultBarBottom);
+  const [dragStart, setDragStart] = useState<{ x: number; offset: number }>();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: collapsing changes the bar's width
+  useLayoutEffect(() => {
+    const element = bar.current;
+    const canvas = element?.offsetParent;
+    if (!element || !canvas) return;
+    storeOffset(allowedOffset(readOffset(), element));
+    return watchConsoleBar(canvas, () => {
+      setBottom(bottomOffset(canvas));
+      setOffset(allowedOffset(readOffset(), element));
+    });
+  }, [bar, isCollapsed]);
+
+  useEffect(() => {
+    const element = bar.current;
+    if (!dragStart || !element) return;
+    const start = dragStart;
+    let last = start.offset;
+    const follow = ({ clientX }: MouseEvent) => {
+      last = allowedOffset(start.offset + clientX - start.x, element);
+      setOffset(last);
+    };
+    const listening = new AbortController();
+    const { signal } = listening;
+    window.addEventListener('mousemove', follow, { signal });
+    for (const end of ['mouseup', 'blur'])
+      window.addEventListener(end, () => setDragStart(undefined), { signal });
+    const { cursor, userSelect } = document.body.style;
+    Object.assign(document.body.style, { cursor: 'grabbing', userSelect: 'none' });
+    return () => {
+      listening.abort();
+      Object.assign(document.body.style, { cursor, userSelect });
+      storeOffset(last);
+    };
+  }, [bar, dragStart]);
+
+  const startDrag = ({ clientX }: ReactMouseEvent) => setDragStart({ x: clientX, offset });
+  return { offset, bottom, isDragging: dragStart !== undefined, startDrag };
+}

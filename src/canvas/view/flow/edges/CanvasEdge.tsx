@@ -1,0 +1,99 @@
+import { type EdgeProps, getBezierPath, type InternalNode, useReactFlowStoreApi } from '@xyflow/react';
+import { Scissors } from 'lucide-react';
+import { type MouseEvent, memo, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { handleEdgeDelete } from '@/canvas/model/commands/edges';
+import { renderQualityStore } from '@/canvas/model/quality/renderQuality';
+import { usePrefersReducedMotion } from '@/kit/reducedMotion';
+import type { FlowEdge } from '../projection/flowItems';
+import styles from './edges.module.css';
+
+/** From the faint tail to the bright head, in hundredths of the path. */
+const lightLayers = [
+  { length: 24, width: 2, opacity: 0.3 },
+  { length: 12, width: 2.5, opacity: 0.55 },
+  { length: 4, width: 3, opacity: 1 },
+];
+const lightSeconds = 3.75;
+/** Lights run along a path at this distance. */
+const lightPeriod = 50;
+
+const isLite = () => renderQualityStore.getSnapshot() !== 'none';
+
+/** A line ends at the node's frame, wherever its handle is drawn. */
+function nodeSideCoordinate(node: InternalNode | undefined, side: 'left' | 'right'): number | undefined {
+  return node && node.internals.positionAbsolute.x + (side === 'right' ? (node.measured.width ?? 0) : 0);
+}
+
+export const CanvasEdge = memo(function CanvasEdge(props: EdgeProps<FlowEdge>) {
+  const { id, source, target, selected, data: { emphasis = 'none', animated = false } = {} } = props;
+  const { nodeLookup } = useReactFlowStoreApi().nodesStore.getState();
+  const [isHovered, setHovered] = useState(false);
+  const isStill = [
+    usePrefersReducedMotion(),
+    useSyncExternalStore(renderQualityStore.subscribe, isLite),
+  ].includes(true);
+  const isActive = isHovered || Boolean(selected) || emphasis !== 'none';
+  const hasLight = !isStill && (isHovered || emphasis === 'lit');
+  const isFlowing = animated && !isActive && !isStill;
+
+  const group = useRef<SVGGElement>(null);
+  useLayoutEffect(() => {
+    if (!hasLight && !isFlowing) return;
+    // Counted from the same moment, the lights and dashes of all connections run in step.
+    for (const animation of group.current?.getAnimations({ subtree: true }) ?? []) animation.startTime = 0;
+  }, [hasLight, isFlowing]);
+
+  const sourceX = nodeSideCoordinate(nodeLookup.get(source), 'right') ?? props.sourceX;
+  const targetX = nodeSideCoordinate(nodeLookup.get(target), 'left') ?? props.targetX;
+  if (![sourceX, targetX, props.sourceY, props.targetY].every(Number.isFinite)) return null;
+  const [path, middleX, middleY] = getBezierPath({ ...props, sourceX, targetX });
+
+  function cut(event: MouseEvent) {
+    event.preventDefault();
+    event.stopPropagation();
+    handleEdgeDelete(id);
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard selects a connection and presses Delete
+    <g
+      ref={group}
+      onPointerEnter={() => setHovered(true)}
+      onPointerLeave={() => setHovered(false)}
+      onDoubleClick={cut}
+    >
+      <path
+        d={path}
+        className={`edge ${styles.line}`}
+        data-active={isActive || undefined}
+        data-dimmed={hasLight || undefined}
+        data-dashed={animated ? (isFlowing ? 'flowing' : 'still') : undefined}
+      />
+      <path d={path} className={styles.hitArea} />
+      {hasLight && <Light path={path} />}
+      {selected && (
+        <foreignObject x={middleX - 20} y={middleY - 20} width={40} height={40} className={styles.cutFrame}>
+          <button type="button" className={styles.cut} aria-label="删除连线" onClick={cut}>
+            <Scissors size={16} />
+          </button>
+        </foreignObject>
+      )}
+    </g>
+  );
+});
+
+function Light({ path }: { path: string }) {
+  return lightLayers.map(({ length, width, opacity }) => (
+    <path
+      key={length}
+      d={path}
+      pathLength={100}
+      className={styles.light}
+      strokeWidth={width}
+      strokeOpacity={opacity}
+      strokeDasharray={`${length} ${lightPeriod - length}`}
+      // A shorter layer runs ahead, so that all heads meet.
+      style={{ animationDelay: `${((length - 100) / 100) * lightSeconds}s` }}
+    />
+  ));
+}

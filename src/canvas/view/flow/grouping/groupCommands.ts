@@ -1,0 +1,120 @@
+import { changeNodes } from '@/canvas/model/commands/changeNodes';
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { clearSelection } from '@/canvas/model/commands/selectNodes';
+import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
+import { isFoldMember } from '@/canvas/model/folds/foldLinks';
+import { type Box, nodeAbsoluteBox, normalizeParentNodeOrder, parentsOf } from '@/canvas/model/geometry';
+import { mapList } from '@/canvas/model/lists';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { type CanvasNode, type GroupNode, isGroup, type Point } from '@/canvas/model/records';
+import { toast } from '@/kit/dialogs/toast';
+import { nextGroupLabel } from '../../groups/groupLabel';
+import { boxAround, centreOf, squaredDistance } from '../boxes';
+import { moveInto } from '../moving/reparent';
+
+/** The room between a group's frame and its members is the sum of both. */
+export const groupEdgePadding = 40;
+export const groupBorderInset = 10;
+
+const headerHeight = 90;
+const emptyGroupSize = { width: 400, height: 300 };
+const farthestGroup = 500;
+
+function frameAround({ x, y, width, height }: Box): Box {
+  return {
+    x: x - groupEdgePadding - groupBorderInset,
+    y: y - headerHeight - groupBorderInset,
+    width: width + 100,
+    height: height + headerHeight + groupEdgePadding + 20,
+  };
+}
+
+/** The innermost group that holds all of these nodes. */
+function sharedGroupId(members: readonly CanvasNode[], nodes: CanvasNode[]): string | undefined {
+  const [first = [], ...others] = members.map(member => parentsOf(member, nodes));
+  return first.find(group => others.every(parents => parents.includes(group)))?.id;
+}
+
+/** A group around the given nodes, or an empty one at the position. Answers its id. */
+export function handleCreateGroup(position: Point, nodeIds: readonly string[] = []): string | undefined {
+  const { nodes } = openDocument;
+  const ids = new Set(nodeIds);
+  // A member that is named together with its group comes along inside it.
+  const isMember = (node: CanvasNode) =>
+    ids.has(node.id) && !parentsOf(node, nodes).some(({ id }) => ids.has(id));
+  const members = nodes.filter(isMember);
+  const bounds = boxAround(
+    withCollapsedFoldHostSize(nodes)
+      .filter(isMember)
+      .map(node => nodeAbsoluteBox(node, nodes)),
+  );
+  const { x, y, width, height } = bounds ? frameAround(bounds) : { ...position, ...emptyGroupSize };
+  const free: GroupNode = {
+    id: createNewNodeId().replace('node', 'group'),
+    type: 'group',
+    position: { x, y },
+    style: { width, height },
+    zIndex: 0,
+    data: { label: nextGroupLabel(nodes, members), colorIndex: 0 },
+  };
+  const homeId = sharedGroupId(members, nodes);
+  const group = homeId ? moveInto(free, homeId, nodes) : free;
+  const withGroup = nodes.toSpliced(members[0] ? nodes.indexOf(members[0]) : nodes.length, 0, group);
+  const grouped = withGroup.map(node =>
+    isMember(node) ? { ...moveInto(node, group.id, withGroup), selected: false } : node,
+  );
+  if (!changeNodes(normalizeParentNodeOrder(grouped))) return undefined;
+  if (members.length > 0) clearSelection();
+  return group.id;
+}
+
+export function handleGroupSelected(nodeIds: readonly string[] = openDocument.selectedNodeIds): void {
+  const first = nodeIds.map(openDocument.node).find(Boolean);
+  if (first) handleCreateGroup(first.position, nodeIds);
+}
+
+/** Dissolves the groups among the nodes. Where there is none, the nodes leave the groups that they are in. */
+export function handleUngroup(nodeIds: readonly string[] = openDocument.selectedNodeIds): void {
+  const { nodes } = openDocument;
+  const ids = new Set(nodeIds);
+  const groupIds = new Set(nodes.filter(node => ids.has(node.id) && isGroup(node)).map(({ id }) => id));
+  const freed = mapList(nodes, node => {
+    const leaves = node.parentId && (groupIds.size > 0 ? groupIds.has(node.parentId) : ids.has(node.id));
+    if (!leaves) return node;
+    const home = groupIds.size > 0 ? parentsOf(node, nodes).find(({ id }) => !groupIds.has(id)) : undefined;
+    // A card stays in its deck.
+    return { ...moveInto(node, home?.id ?? null, nodes), hidden: isFoldMember(node), selected: false };
+  });
+  if (changeNodes(groupIds.size > 0 ? freed.filter(({ id }) => !groupIds.has(id)) : freed)) clearSelection();
+}
+
+function nearestGroup(
+  node: CanvasNode,
+  groups: readonly CanvasNode[],
+  nodes: CanvasNode[],
+): CanvasNode | undefined {
+  const centre = (of: CanvasNode) => centreOf(nodeAbsoluteBox(of, nodes));
+  const distance = (group: CanvasNode) => Math.sqrt(squaredDistance(centre(group), centre(node)));
+  const [nearest] = groups.toSorted((a, b) => distance(a) - distance(b));
+  if (nearest && distance(nearest) < farthestGroup) return nearest;
+  toast.warning('距离最近的分组太远，请将节点移动到分组附近');
+  return undefined;
+}
+
+/** Puts a node into the named group, or into the nearest. */
+export function handleAddNodeToGroup(nodeId: string, groupId?: string): void {
+  const { nodes } = openDocument;
+  const node = openDocument.node(nodeId);
+  if (!node || isGroup(node) || isCanvasReadonly()) return;
+  const groups = nodes.filter(isGroup);
+  if (groups.length === 0) {
+    toast.warning('没有可用的分组，请先创建分组');
+    return;
+  }
+  const group = groupId ? groups.find(({ id }) => id === groupId) : nearestGroup(node, groups, nodes);
+  if (!group || group.id === node.parentId) return;
+  changeNodes(
+    normalizeParentNodeOrder(nodes.map(other => (other === node ? moveInto(node, group.id, nodes) : other))),
+  );
+}

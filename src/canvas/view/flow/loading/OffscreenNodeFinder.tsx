@@ -1,0 +1,68 @@
+import { X } from 'lucide-react';
+import { useEffect, useLayoutEffect, useState } from 'react';
+import type { Point } from '@/canvas/model/records';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { zLayers } from '@/kit/zLayers';
+import { clamp } from '../boxes';
+import { projection } from '../projection/projection';
+import { canvasViewport } from '../viewport/canvasViewport';
+import { coveringConsoleRect, watchConsoleBar } from '../viewport/consoleBar';
+import { findNearestNode } from './findNearestNode';
+import styles from './notices.module.css';
+
+const restMs = 180;
+
+/** Leads a user who has lost all nodes from view back to the nearest. */
+export function OffscreenNodeFinder() {
+  const [nearest, setNearest] = useState<Point | null>(null);
+  const [isDismissed, setDismissed] = useState(false);
+
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    function look() {
+      const { hasVisible, nearestCenter } = findNearestNode(
+        projection.layout().placed,
+        canvasViewport.visibleBox(),
+      );
+      setNearest(nearestCenter);
+      if (hasVisible) setDismissed(false);
+    }
+    function lookAtRest() {
+      clearTimeout(timer);
+      timer = setTimeout(look, restMs);
+    }
+    const stops = [projection.subscribe(lookAtRest), canvasViewport.subscribe(lookAtRest)];
+    lookAtRest();
+    return () => {
+      clearTimeout(timer);
+      for (const stop of stops) stop();
+    };
+  }, []);
+
+  return nearest && !isDismissed && <FinderBar nearest={nearest} onDismiss={() => setDismissed(true)} />;
+}
+
+function distanceFromBottom(canvas: Element): number {
+  const [{ bottom, height }, top] = [canvas.getBoundingClientRect(), coveringConsoleRect()?.top];
+  return Math.round(clamp(top === undefined ? 80 : bottom - top + 12, 24, height - 64));
+}
+
+function FinderBar({ nearest, onDismiss }: { nearest: Point; onDismiss: () => void }) {
+  const [bottom, setBottom] = useState(80);
+  useLayoutEffect(() => {
+    const canvas = canvasViewport.element();
+    return canvas && watchConsoleBar(canvas, () => setBottom(distanceFromBottom(canvas)));
+  }, []);
+  return (
+    <div role="status" className={styles.finder} style={{ bottom, zIndex: zLayers.CHROME }}>
+      当前视窗没有节点
+      <Button size="sm" onClick={() => canvasViewport.centreOn(nearest)}>
+        返回节点
+      </Button>
+      <IconButton size="sm" label="关闭提示" onClick={onDismiss}>
+        <X />
+      </IconButton>
+    </div>
+  );
+}

@@ -1,0 +1,16 @@
+import type { Box } from '@/canvas/model/geometry';
+import type { Point } from '@/canvas/model/records';
+import { centreOf, overlaps, squaredDistance } from '../boxes';
+
+/** Whether any node is in view; when none is, the centre of the nearest. */
+export function findNearestNode(placed: readonly { box: Box }[], view: Box) {
+  const centre = centreOf(view);
+  let nearestCenter: Point | null = null;
+  for (const { box } of placed) {
+    if (overlaps(box, view)) return { hasVisible: true, nearestCenter: null };
+    const other = centreOf(box);
+    if (!nearestCenter || squaredDistance(other, centre) < squaredDistance(nearestCenter, centre))
+      nearestCenter = other;
+  }
+  return { hasVisible: false, nearestCenter };
+}

@@ -1,0 +1,86 @@
+import { X } from 'lucide-react';
+import { type PointerEvent, useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { IconButton } from '@/kit/controls/IconButton';
+import { useModalStack, usePopoverStack } from '@/kit/overlays/overlayStack';
+import { zLayers } from '@/kit/zLayers';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { clamp } from '../boxes';
+import { setPreviewMedia, useMediaPreview } from './mediaPreview';
+import styles from './preview.module.css';
+
+const close = () => setPreviewMedia(null);
+
+export function MediaPreview() {
+  const request = useMediaPreview(state => state.previewMedia);
+  useEffect(() => close, []);
+  return request && <MediaPreviewModal key={request.url} {...request} onClose={close} />;
+}
+
+interface MediaPreviewModalProps {
+  url: string;
+  isVideo: boolean;
+  onClose(): void;
+  zIndex?: number;
+}
+
+/** A picture or a film over the whole window, zoomed by the wheel and moved by dragging. */
+export function MediaPreviewModal({
+  url,
+  isVideo,
+  onClose,
+  zIndex = zLayers.LIGHTBOX,
+}: MediaPreviewModalProps) {
+  const src = useDisplayMediaUrl(url);
+  const [zoom, setZoom] = useState(1);
+  const [offset, setOffset] = useState({ x: 0, y: 0 });
+  const [grip, setGrip] = useState<{ x: number; y: number }>();
+  // As a dialog it holds the canvas's keys back; as a popover it has Escape before anybody else.
+  useModalStack(true, onClose);
+  usePopoverStack(true, onClose);
+
+  const letGo = () => setGrip(undefined);
+  const mediaProps = {
+    src,
+    className: styles.media,
+    style: { transform: `translate(${offset.x}px, ${offset.y}px) scale(${zoom})` },
+    onPointerDown: ({ clientX, clientY }: PointerEvent) =>
+      setGrip({ x: clientX - offset.x, y: clientY - offset.y }),
+    onPointerMove({ clientX, clientY, buttons }: PointerEvent) {
+      // A video's own controls keep the release to themselves.
+      if (grip && buttons) setOffset({ x: clientX - grip.x, y: clientY - grip.y });
+    },
+    onPointerUp: letGo,
+    onPointerLeave: letGo,
+  };
+
+  return createPortal(
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape closes it too
+    <div
+      role="dialog"
+      aria-modal
+      aria-label="预览"
+      className={styles.backdrop}
+      style={{ zIndex }}
+      onClick={({ target, currentTarget }) => target === currentTarget && onClose()}
+      onWheel={({ deltaY }) => setZoom(last => clamp(last * (deltaY > 0 ? 0.9 : 1.1), 0.5, 10))}
+    >
+      {isVideo ? (
+        <video {...mediaProps} autoPlay controls controlsList="nodownload" disablePictureInPicture />
+      ) : (
+        <img {...mediaProps} alt="" draggable={false} />
+      )}
+      <IconButton
+        size="lg"
+        label="关闭预览 (ESC)"
+        title="关闭预览 (ESC)"
+        className={styles.close}
+        onClick={onClose}
+      >
+        <X />
+      </IconButton>
+      <footer className={styles.hint}>滚轮缩放 • 拖拽移动 • ESC关闭 • {Math.round(zoom * 100)}%</footer>
+    </div>,
+    document.body,
+  );
+}

@@ -1,0 +1,45 @@
+import { type Edge, type Node, Position } from '@xyflow/react';
+import { type CanvasConnection, isGroup, type Point } from '@/canvas/model/records';
+import type { Placed } from './layout';
+
+/** How a connection stands to the selection. A "lit" one touches it, and so few do that each may carry a light. */
+export type EdgeEmphasis = 'none' | 'linked' | 'lit';
+
+export type FlowEdge = Edge<{ emphasis: EdgeEmphasis; animated: boolean }, 'custom'>;
+
+/** Nodes read what they hold from the document, so the kit never hears of it. */
+const noData = {};
+
+/** A node as the node-graph kit takes it; the earlier object when that still tells the truth. */
+export function toFlowNode({ id, node, box, ancestorIds }: Placed, position: Point, earlier?: Node): Node {
+  const { width, height } = box;
+  const { type, dragHandle, zIndex = isGroup(node) ? 0 : 1 } = node;
+  const frame = { type, position, width, height, parentId: ancestorIds[0], selected: Boolean(node.selected) };
+  const fields = { ...frame, zIndex, dragHandle };
+  const keys = Object.keys(fields) as (keyof typeof fields)[];
+  if (earlier && keys.every(key => earlier[key] === fields[key])) return earlier;
+
+  // With its size and handles known, the kit needn't mount a node to learn where it is.
+  const handle = { y: height / 2, width: 0, height: 0 };
+  return {
+    id,
+    ...fields,
+    data: noData,
+    measured: { width, height },
+    handles: [
+      { ...handle, type: 'target', position: Position.Left, x: 0 },
+      { ...handle, type: 'source', position: Position.Right, x: width },
+    ],
+  };
+}
+
+const flowEdges = new WeakMap<CanvasConnection, FlowEdge>();
+
+export function toFlowEdge(connection: CanvasConnection, emphasis: EdgeEmphasis): FlowEdge {
+  const earlier = flowEdges.get(connection);
+  if (earlier?.data?.emphasis === emphasis) return earlier;
+  const { id, source, target, selected, animated = false } = connection;
+  const edge: FlowEdge = { id, source, target, selected, type: 'custom', data: { emphasis, animated } };
+  flowEdges.set(connection, edge);
+  return edge;
+}

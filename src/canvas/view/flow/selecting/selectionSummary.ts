@@ -1,0 +1,70 @@
+import { useSyncExternalStore } from 'react';
+import { isFoldable } from '@/canvas/model/folds/candidates';
+import { isCollapsedFoldHost } from '@/canvas/model/folds/foldLinks';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isEqual } from '@/canvas/model/plainValues';
+import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { toast } from '@/kit/dialogs/toast';
+import { hasMedia } from './nodeTraits';
+
+/** What the selection's bars need to know of a node. */
+export interface SelectedToolbarNode {
+  id: string;
+  type: CanvasNode['type'];
+  parentId: string | null;
+  hasVideo: boolean;
+  hasMedia: boolean;
+  videoUrl: string | undefined;
+  /** Folding is offered when this holds for any selected node. */
+  canFold: boolean;
+}
+
+const selectedNodes = () => openDocument.selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);
+
+function summarise(node: CanvasNode): SelectedToolbarNode {
+  const videoUrl = isContent(node) ? node.data.video : undefined;
+  return {
+    id: node.id,
+    type: node.type,
+    parentId: node.parentId ?? null,
+    hasVideo: Boolean(videoUrl),
+    hasMedia: hasMedia(node),
+    videoUrl,
+    canFold: isFoldable(node) || isCollapsedFoldHost(node, nodesById(openDocument.nodes)),
+  };
+}
+
+let summary: SelectedToolbarNode[] = [];
+
+function readSummary(): SelectedToolbarNode[] {
+  const next = selectedNodes().map(summarise);
+  if (!isEqual(next, summary)) summary = next;
+  return summary;
+}
+
+function subscribe(listener: () => void) {
+  const stops = [
+    openDocument.subscribe('nodes', listener),
+    openDocument.subscribe('selectedNodeIds', listener),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** In the order of selection. The list stays the same object while all that it tells does. */
+export function useSelectedToolbarNodes(): SelectedToolbarNode[] {
+  return useSyncExternalStore(subscribe, readSummary);
+}
+
+/** Hands the selected pictures and films to the collage. */
+export function handleBatchCollage(onBatchCollage: (nodeIds: string[]) => void): void {
+  const nodes = selectedNodes();
+  const ids = nodes
+    .filter(isContent)
+    .filter(({ data }) => data.image || data.video || data.images?.length)
+    .map(({ id }) => id);
+  if (ids.length > 0) onBatchCollage(ids);
+  else if (nodes.length > 0) toast.warning('请先选择包含图片或视频的节点');
+}

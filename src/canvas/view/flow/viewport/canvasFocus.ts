@@ -1,0 +1,61 @@
+import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
+import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
+import { openDocument } from '@/canvas/model/openDocument';
+import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { centreOf } from '../boxes';
+import type { Placed } from '../projection/layout';
+import { projection } from '../projection/projection';
+import { canvasViewport } from './canvasViewport';
+import { pulseNode } from './pulse';
+import { revealing } from './viewMath';
+
+const durationMs = 500;
+
+/** A folded card is seen in its deck. */
+function seenAs(nodeId: string): Placed | undefined {
+  const { byId } = projection.layout();
+  return byId.get(nodeId) ?? byId.get(resolveFoldHosts([nodeId], openDocument.nodes)[0] ?? '');
+}
+
+/** Moves the view to what other parts of the studio want to show. Answers how to stop. */
+export function startCanvasFocus(): () => void {
+  let stopPulse = () => {};
+
+  function pulse(nodeId: string) {
+    stopPulse();
+    projection.hold(nodeId);
+    projection.release(nodeId);
+    stopPulse = pulseNode(nodeId);
+  }
+
+  function fit(ids: readonly string[], padding: number) {
+    const nodeIds = ids.flatMap(id => seenAs(id)?.id ?? []);
+    if (!nodeIds[0]) return;
+    canvasViewport.fitView({ nodeIds, padding, durationMs });
+    pulse(nodeIds[0]);
+  }
+
+  const firstFrame = requestAnimationFrame(() => fit(pendingFocusQueue.consume(), 0.25));
+  const stopListening = onWindowEvents({
+    orvex_focus_node({ nodeId }) {
+      const seen = seenAs(nodeId);
+      if (!seen) return false;
+      sendWindowEvent('orvex_focus_node_applied', { nodeId });
+      canvasViewport.centreOn(centreOf(seen.box), durationMs);
+      pulse(seen.id);
+      return true;
+    },
+    orvex_fit_group: ({ groupId }) => fit([groupId], 0.2),
+    orvex_reveal_rect(box) {
+      if (![box.x, box.y, box.width, box.height].every(Number.isFinite)) return;
+      const viewport = canvasViewport.current();
+      const next = revealing(box, viewport, canvasViewport.freeSize());
+      if (next.x !== viewport.x || next.y !== viewport.y) canvasViewport.moveTo(next, durationMs);
+    },
+  });
+  return () => {
+    cancelAnimationFrame(firstFrame);
+    stopListening();
+    stopPulse();
+  };
+}

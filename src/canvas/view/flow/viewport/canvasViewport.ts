@@ -1,0 +1,109 @@
+import type { Box } from '@/canvas/model/geometry';
+import { createListeners } from '@/canvas/model/listeners';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasViewport, Point, Size } from '@/canvas/model/records';
+import { markOperation } from '@/common/recentOperations';
+import { boxAround, clamp } from '../boxes';
+import { projection } from '../projection/projection';
+import { coveringConsoleRect } from './consoleBar';
+import { centredOn, type FitOptions, fitted, visibleBox, zoomedAt, zoomLimits } from './viewMath';
+
+/** The canvas that is on screen. */
+export interface Pane {
+  element: HTMLElement;
+  size(): Size;
+  viewport(): CanvasViewport;
+  moveTo(viewport: CanvasViewport, durationMs: number): void;
+}
+
+const zoomStep = 1.2;
+const stepMs = 300;
+
+let pane: Pane | undefined;
+const listeners = createListeners();
+
+/** Answers how to tell that the view has changed, and how to take the pane away. */
+export function attachPane(attached: Pane) {
+  pane = attached;
+  return {
+    announce: listeners.call,
+    detach() {
+      if (pane === attached) pane = undefined;
+    },
+  };
+}
+
+const current = () => pane?.viewport() ?? openDocument.viewport;
+const size = () => pane?.size() ?? { width: window.innerWidth, height: window.innerHeight };
+const corner = (): Point => pane?.element.getBoundingClientRect() ?? { x: 0, y: 0 };
+
+function freeSize(): Size {
+  const { width, height } = size();
+  const top = coveringConsoleRect()?.top;
+  return { width, height: top === undefined ? height : clamp(top - corner().y, 0, height) };
+}
+
+function moveTo(viewport: CanvasViewport, durationMs = 0) {
+  if (durationMs > 0) markOperation('viewport-anim');
+  pane?.moveTo(viewport, durationMs);
+}
+
+function allowedZoom(zoom: number): number {
+  const { bounds } = projection.layout();
+  const wholeCanvas = bounds ? fitted(bounds, size()).zoom : 1;
+  return clamp(zoom, Math.min(zoomLimits.usual, wholeCanvas, current().zoom), zoomLimits.largest);
+}
+
+function zoomTo(zoom: number) {
+  const { width, height } = size();
+  moveTo(zoomedAt(current(), { x: width / 2, y: height / 2 }, allowedZoom(zoom)), stepMs);
+}
+
+/** Where some nodes are seen, all together. */
+function boundsOf(nodeIds: readonly string[]): Box | undefined {
+  const { byId } = projection.layout();
+  return boxAround(nodeIds.flatMap(id => byId.get(id) ?? []).map(projection.boxOf));
+}
+
+/**
+ * What the user sees of the canvas, frame by frame; the document has the viewport only once the view rests. Ask here and
+ * not the node-graph kit, which knows only the nodes near the view.
+ */
+export const canvasViewport = {
+  /** Hears of every frame of a pan or zoom, and of another size. */
+  subscribe: listeners.add,
+  current,
+  size,
+  /** The size of the part above the console. */
+  freeSize,
+  /** The element that takes the canvas's keys, drops and pastes; nothing while no canvas is on screen. */
+  element: () => pane?.element,
+  visibleBox: () => visibleBox(current(), size()),
+  boundsOf,
+
+  screenToFlow({ clientX, clientY }: { clientX: number; clientY: number }): Point {
+    const [origin, { x, y, zoom }] = [corner(), current()];
+    return { x: (clientX - origin.x - x) / zoom, y: (clientY - origin.y - y) / zoom };
+  },
+
+  moveTo,
+  allowedZoom,
+  zoomTo,
+  zoomIn: () => zoomTo(current().zoom * zoomStep),
+  zoomOut: () => zoomTo(current().zoom / zoomStep),
+  centreOn(point: Point, durationMs = stepMs, zoom = current().zoom) {
+    moveTo(centredOn(point, zoom, freeSize()), durationMs);
+  },
+  /** Shows the given nodes, or all. */
+  fitView({
+    nodeIds,
+    durationMs = stepMs,
+    ...fit
+  }: FitOptions & { nodeIds?: string[]; durationMs?: number } = {}) {
+    const box = nodeIds ? boundsOf(nodeIds) : projection.layout().bounds;
+    if (box) moveTo(fitted(box, freeSize(), fit), durationMs);
+  },
+};
+
+/** Where the pointer is in the window; nothing while it is not over the canvas. */
+export const canvasPointer: { current: Point | null } = { current: null };

@@ -1,0 +1,87 @@
+import type { useReactFlowStoreApi } from '@xyflow/react';
+import { openDocument } from '@/canvas/model/openDocument';
+import { provideVisibleArea } from '@/canvas/model/placement/placeNearAnchor';
+import type { CanvasViewport } from '@/canvas/model/records';
+import { canvasLodStore } from '../../modes/levelOfDetail';
+import { setGesture } from '../gestures/interactionFlags';
+import { projection } from '../projection/projection';
+import { attachPane, canvasViewport } from './canvasViewport';
+import { visibleBox } from './viewMath';
+
+export type Kit = ReturnType<typeof useReactFlowStoreApi>;
+
+/** Wheels and animations don't tell when they end: a view that has stood this long is at rest. */
+const restMs = 100;
+
+const isSameViewport = (a: CanvasViewport, b: CanvasViewport) =>
+  a.x === b.x && a.y === b.y && a.zoom === b.zoom;
+
+/** The kit gets its lists past React, so a drag frame draws the nodes that move and nothing around them. */
+function feed(kit: Kit) {
+  const { nodes, edges } = projection.getSnapshot();
+  const { setNodes, setEdges } = kit.optionsStore.getState();
+  if (nodes !== kit.nodesStore.getState().nodes) setNodes(nodes);
+  if (edges !== kit.edgesStore.getState().edges) setEdges(edges);
+}
+
+export function rememberViewport(): void {
+  const viewport = canvasViewport.current();
+  if (!isSameViewport(viewport, openDocument.viewport)) openDocument.setViewport(viewport);
+}
+
+/** Joins the mounted node-graph kit to the projection and to the document's viewport. Answers how to part them. */
+export function connectKit(kit: Kit, element: HTMLElement): () => void {
+  let resting: ReturnType<typeof setTimeout> | undefined;
+  const pane = attachPane({
+    element,
+    size() {
+      const { width, height } = kit.viewportStore.getState();
+      return { width: width || element.clientWidth, height: height || element.clientHeight };
+    },
+    viewport() {
+      const [x, y, zoom] = kit.viewportStore.getState().transform;
+      return { x, y, zoom };
+    },
+    moveTo(viewport, duration) {
+      void kit.optionsStore.getState().panZoom?.setViewport(viewport, { duration, interpolate: 'linear' });
+    },
+  });
+
+  function followView(hasMoved: boolean) {
+    const { zoom } = canvasViewport.current();
+    if (hasMoved) {
+      setGesture('move', true);
+      clearTimeout(resting);
+      resting = setTimeout(() => {
+        setGesture('move', false);
+        rememberViewport();
+      }, restMs);
+    }
+    canvasLodStore.applyZoom(zoom);
+    projection.lookAt(canvasViewport.visibleBox(), zoom);
+    pane.announce();
+  }
+
+  const { zoom } = canvasViewport.current();
+  canvasLodStore.applyZoom(zoom);
+  const stops = [
+    projection.subscribe(() => feed(kit)),
+    projection.start(canvasViewport.visibleBox(), zoom),
+    kit.viewportStore.subscribe((now, before) => followView(now.transform !== before.transform)),
+    openDocument.subscribe('viewport', () => {
+      const { viewport } = openDocument;
+      if (!isSameViewport(viewport, canvasViewport.current())) canvasViewport.moveTo(viewport);
+    }),
+    provideVisibleArea(() => {
+      const { x, y, width, height } = visibleBox(canvasViewport.current(), canvasViewport.freeSize());
+      return { left: x, top: y, width, height };
+    }),
+    pane.detach,
+  ];
+  pane.announce();
+  return () => {
+    clearTimeout(resting);
+    for (const stop of stops) stop();
+    canvasLodStore.reset();
+  };
+}

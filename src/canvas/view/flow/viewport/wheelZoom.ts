@@ -1,0 +1,86 @@
+import { renderQualityStore } from '@/canvas/model/quality/renderQuality';
+import { isTypingTarget } from '@/kit/keys';
+import { clamp } from '../boxes';
+import { createEnterExitGate, gestureExitDelay } from '../gestures/enterExitGate';
+import { setGesture } from '../gestures/interactionFlags';
+import { canvasViewport } from './canvasViewport';
+import { zoomedAt } from './viewMath';
+
+/** By the wheel's unit: pixels, lines, pages. */
+const steps = [0.0012, 0.03, 0.24];
+const mostPerEvent = 0.11;
+const mostPerFrame = 0.18;
+
+function hasRoom(overflow: string, delta: number, position: number, range: number): boolean {
+  if (delta === 0 || range <= 1 || !['auto', 'scroll', 'overlay'].includes(overflow)) return false;
+  return delta < 0 ? position > 1 : position < range - 1;
+}
+
+export function canScrollFurther(element: Element, deltaX: number, deltaY: number): boolean {
+  const { overflowX, overflowY } = getComputedStyle(element);
+  return (
+    hasRoom(overflowY, deltaY, element.scrollTop, element.scrollHeight - element.clientHeight) ||
+    hasRoom(overflowX, deltaX, element.scrollLeft, element.scrollWidth - element.clientWidth)
+  );
+}
+
+/** A list or a text inside a node scrolls before the canvas pans. */
+function isForContent({ target, deltaX, deltaY }: WheelEvent): boolean {
+  const node = target instanceof Element && target.closest('.react-flow__node');
+  if (!node) return false;
+  for (let element: Element | null = target; element && element !== node; element = element.parentElement) {
+    if (isTypingTarget(element) && element === document.activeElement) return true;
+    if (canScrollFurther(element, deltaX, deltaY)) return true;
+  }
+  return false;
+}
+
+/** Ctrl or Cmd with the wheel, and a pinch, zoom around the pointer, once a frame. Answers how to stop. */
+export function startWheelZoom(canvas: HTMLElement): () => void {
+  let corner = { x: 0, y: 0 };
+  let pointer = corner;
+  let sum = 0;
+  let frame = 0;
+
+  function setZooming(isZooming: boolean) {
+    if (isZooming) corner = canvas.getBoundingClientRect();
+    canvas.classList.toggle('canvas-zoom-mode', isZooming);
+    setGesture('wheelZoom', isZooming);
+  }
+  const gate = createEnterExitGate({
+    enter: () => setZooming(true),
+    exit: () => setZooming(false),
+    getExitDelayMs: () => gestureExitDelay(renderQualityStore.getSnapshot(), 180),
+  });
+
+  function zoom() {
+    const viewport = canvasViewport.current();
+    const next = canvasViewport.allowedZoom(
+      viewport.zoom * Math.exp(clamp(sum, -mostPerFrame, mostPerFrame)),
+    );
+    sum = frame = 0;
+    if (Math.abs(next - viewport.zoom) >= 0.0001) canvasViewport.moveTo(zoomedAt(viewport, pointer, next));
+  }
+
+  function handleWheel(event: WheelEvent) {
+    if (!event.ctrlKey && !event.metaKey) {
+      // The kit would take it for a pan.
+      if (isForContent(event)) event.stopPropagation();
+      return;
+    }
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    gate.start();
+    gate.end();
+    pointer = { x: event.clientX - corner.x, y: event.clientY - corner.y };
+    sum += clamp(-event.deltaY * (steps[event.deltaMode] ?? 0), -mostPerEvent, mostPerEvent);
+    frame ||= requestAnimationFrame(zoom);
+  }
+
+  canvas.addEventListener('wheel', handleWheel, { capture: true, passive: false });
+  return () => {
+    canvas.removeEventListener('wheel', handleWheel, { capture: true });
+    cancelAnimationFrame(frame);
+    gate.flush();
+  };
+}
