@@ -18,6 +18,7 @@ export const settingsKeys = {
   canvasQuality: 'orvex_canvas_quality',
   consoleDock: 'orvex_console_dock',
   consoleDockWidth: 'orvex_console_dock_width',
+  consoleLastModels: 'orvex_console_last_models',
   consoleLock: 'orvex_console_lock',
   consoleScale: 'orvex_console_scale',
   conversations: 'orvex_chat_conversations',

@@ -1,4 +1,15 @@
-export {};
+/** Asks for the mode in which the user frames a region of a picture. */
+export interface FocusEditorRequest {
+  /** Who gets the region: the console, or the card of a node. */
+  target: 'control' | 'workbench';
+  workbenchNodeId?: string;
+  /** Empty without a source. */
+  sourceNodeId: string;
+  sourceName?: string;
+  sourceImageUrl: string;
+  allReferenceImages: { nodeId: string; imageUrl: string; displayName: string }[];
+  currentIndex: number;
+}
 
 declare module '@/common/windowEvents' {
   /** Requests to the console. */
@@ -8,5 +19,9 @@ declare module '@/common/windowEvents' {
     orvex_clear_candidate_pool: undefined;
     /** A prompt card of the chat: its prompt replaces the console's, and runs. */
     orvex_chat_generate_node: { prompt: string };
+
+    orvex_open_focus_editor: FocusEditorRequest;
+    /** The user has pressed something of a node's card. */
+    orvex_workbench_interact: undefined;
   }
 }

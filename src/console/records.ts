@@ -1,12 +1,11 @@
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import type { NodeMode } from '@/canvas/model/records';
 import type { FocusCrop } from '@/canvas/nodes/focus/focusCropPool';
+import type { ApiProviderId } from '@/generation/catalogue/choices';
 import type { CameraSettings, PrefixSuffix } from '@/generation/prompt/records';
 import type { StoryboardShot } from '@/generation/shots/records';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
-
-export type ConsoleProvider = 'parlo' | 'tavrel' | 'volcengine';
 
 /** What the user is composing. Undo takes back any of it, and nothing in it is changed in place. */
 export interface PromptBarSnapshot {
@@ -16,7 +15,7 @@ export interface PromptBarSnapshot {
   /** The chosen slash command. */
   activeQuickFunctionId: string | null;
 
-  selectedApiProvider: ConsoleProvider;
+  selectedApiProvider: ApiProviderId;
   activeMode: NodeMode;
   selectedModelId: string;
   activeTaskType: TaskType | null;

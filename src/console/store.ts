@@ -1,4 +1,6 @@
+import type { RefObject } from 'react';
 import { create } from 'zustand';
+import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
 import { DEFAULT_IMAGE_MODEL } from '@/models/definitions/modelLists';
 import type { ConsoleMenu, ConsoleState } from './records';
 
@@ -24,59 +26,7 @@ export function freshConsole(): ConsoleState {
     activeTaskType: null,
     firstFrameIndex: 0,
     lastFrameIndex: 1,
-    config: {
-      count: 1,
-      imageSize: '1K',
-      videoSize: '720P',
-      aspectRatio: 'Auto',
-      aspectRatioValue: 'auto',
-      duration: 10,
-      seed: -1,
-      quality: 'auto',
-      seedanceContainsFace: true,
-      enable2k: false,
-      youchuanChaos: 0,
-      youchuanStylize: 0,
-      youchuanWeird: 0,
-      loraStrength: 0,
-      enableCustomSize: false,
-      customWidth: 1024,
-      customHeight: 1024,
-      klingMode: 'pro',
-      klingSound: 'off',
-      klingVoiceIds: [],
-      klingCfgScale: 0.5,
-      klingNegativePrompt: '',
-      klingReferenceVideoEnabled: false,
-      klingReferenceVideoType: 'feature',
-      klingKeepOriginalSound: 'no',
-      klingCharacterOrientation: 'video',
-      sunoMode: 'inspiration',
-      sunoMv: 'chirp-v3-0',
-      sunoInstrumental: false,
-      sunoTitle: '',
-      sunoTags: '',
-      sunoContinueAt: 0,
-      ttsVoiceId: 'Wise_Woman',
-      ttsEmotion: 'happy',
-      ttsSpeed: 1,
-      ttsVolume: 1,
-      ttsPitch: 0,
-      vcBaseModel: 'speech-02-hd',
-      vcAccuracy: 0.7,
-      vcLanguageBoost: '',
-      vcNoiseReduction: false,
-      vcVolumeNormalization: false,
-      klingTtsVoiceId: 'genshin_klee2',
-      klingTtsVoiceLanguage: 'zh',
-      klingTtsVoiceSpeed: 1,
-      seedAudioVoiceId: '',
-      seedAudioFormat: 'mp3',
-      seedAudioSampleRate: 24000,
-      seedAudioSpeechRate: 0,
-      seedAudioLoudnessRate: 0,
-      seedAudioPitchRate: 0,
-    },
+    config: defaultGenerationConfig,
     ...noOptions,
     omniStoryboardShots: [],
     focusCrops: [],
@@ -93,4 +43,18 @@ export function freshConsole(): ConsoleState {
  */
 export const useConsole = create<ConsoleState>(freshConsole);
 
-export const setActiveMenu = (activeMenu: ConsoleMenu | null): void => useConsole.setState({ activeMenu });
+/** The prompt's input while the console is on screen. */
+export const promptInputRef: RefObject<HTMLTextAreaElement | null> = { current: null };
+
+/** One of the control row's menus. Opening it closes the others. */
+export function useConsoleMenu(menu: ConsoleMenu) {
+  const open = useConsole(state => state.activeMenu === menu);
+  function onOpenChange(shouldOpen: boolean) {
+    if (shouldOpen || useConsole.getState().activeMenu === menu) useConsole.setState({ activeMenu: shouldOpen ? menu : null });
+  }
+  return { open, onOpenChange };
+}
+
+/** The size that the mode goes by. */
+export const currentResolutionOf = ({ activeMode, config }: Pick<ConsoleState, 'activeMode' | 'config'>): string =>
+  activeMode === 'VIDEO' ? config.videoSize : config.imageSize;

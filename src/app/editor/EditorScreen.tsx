@@ -1,4 +1,6 @@
 import { House, Package } from 'lucide-react';
+import { Fragment } from 'react';
+import { GenerationConsole } from '@/console/GenerationConsole';
 import { IconButton } from '@/kit/controls/IconButton';
 import { type SaveStatus, useOpenProject } from '@/projects/open/openProject';
 import { projectActions, saveCurrentProject } from '@/projects/services';
@@ -42,7 +44,10 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
           <Package />
         </IconButton>
       </nav>
-      <CanvasEditor key={project.id} projectId={project.id} />
+      <Fragment key={project.id}>
+<CanvasEditor projectId={project.id} />
+<GenerationConsole />
+</Fragment>
     </div>
   );
 }

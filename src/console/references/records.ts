@@ -10,6 +10,8 @@ export interface ConsoleReferenceItem {
   /** What its thumbnail shows: a small picture, or else the medium itself. */
   previewUrl: string;
   displayName: string;
+  /** Given by the user. */
+  customName?: string;
   /** Which picture of a node that holds several. */
   imageIndex: number;
   /** False for what comes with a selected group or fold stack. */
@@ -33,3 +35,5 @@ export interface MentionSources {
   mentionPickerAssets: LibraryItem[];
   canvasMentionItems: ReferenceMentionItem[];
 }
+
+export type ByKind<Value> = Record<MediaKind, Value>;

@@ -1,10 +1,39 @@
 import { create } from 'zustand';
-import type { MentionSources } from './records';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isEqual } from '@/canvas/model/plainValues';
+import { useConsole } from '../store';
+import { deriveReferences, type ReferenceInputs, type References } from './derive';
+import { emptyPool } from './pool/rules';
 
-/** What follows from the console's settings and the canvas's selection. A list that didn't change keeps its identity. */
-export const useReferences = create<MentionSources>(() => ({
-  assetMentionsEnabled: true,
-  mentionableAssets: [],
-  mentionPickerAssets: [],
-  canvasMentionItems: [],
+type Candidates = Pick<
+  ReferenceInputs,
+  'backupCandidateIds' | 'pinnedBackupIds' | 'recentClickIds' | 'manualOrder' | 'libraryAssets'
+> & {
+  /** The references of the last run, until the user wants to hear no more of them. */
+  lastRunNodeIds: string[];
+};
+
+/** Where references come from beside the canvas's selection. None of it outlives the open project. */
+export const useCandidates = create<Candidates>(() => ({
+  ...emptyPool,
+  recentClickIds: [],
+  manualOrder: null,
+  libraryAssets: [],
+  lastRunNodeIds: [],
 }));
+
+export function currentReferenceInputs(): ReferenceInputs {
+  const state = useConsole.getState();
+  const { nodes, selectedNodeIds } = openDocument;
+  return { ...state, ...useCandidates.getState(), sunoMode: state.config.sunoMode, nodes, selectedNodeIds };
+}
+
+/** What follows from the console's settings and the canvas's selection. */
+export const useReferences = create<References>(() => deriveReferences(currentReferenceInputs()));
+
+/** A field that is equal to what it was keeps its identity, so that its readers rest. */
+export function publishReferences(next: References): void {
+  const current = useReferences.getState();
+  const changed = Object.entries(next).filter(([field, value]) => !isEqual(value, current[field as keyof References]));
+  if (changed.length > 0) useReferences.setState(Object.fromEntries(changed));
+}

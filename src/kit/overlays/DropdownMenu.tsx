@@ -2,7 +2,7 @@ import { useId } from 'react';
 import { type MenuItem, MenuList } from './MenuList';
 import { Popover, type PopoverProps } from './Popover';
 
-export interface DropdownMenuProps extends Omit<PopoverProps, 'children' | 'boundary' | 'className'> {
+export interface DropdownMenuProps extends Omit<PopoverProps, 'children' | 'boundary'> {
   items: readonly MenuItem[];
   /** The item that gets the focus in place of the first one. */
   startKey?: string;

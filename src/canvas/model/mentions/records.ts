@@ -7,6 +7,8 @@ export interface ReferenceMentionItem {
   nodeId: string;
   imageIndex: number;
   imageUrl: string;
+  /** A small picture of it, where there is one. */
+  previewUrl?: string;
   displayName: string;
   /** Lower case. */
   searchText: string;

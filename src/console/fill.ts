@@ -1,0 +1,23 @@
+import type { ConsoleFill } from '@/generation/launch/reuse/recipeEvents';
+import { choiceOfModel, handleModeSelect, updateConfig } from './model/modelState';
+import { keepTaskTypeOnce, settleReferences } from './references/settle';
+import { engageConsole } from './shell/visibility';
+import { promptInputRef, useConsole } from './store';
+
+/** Takes over what a node, a template or a tool has sent to the console. */
+export function fillConsole({ selectedModelId, activeMode, config, ...fields }: ConsoleFill): void {
+  // A selection that was just made starts the frames afresh: given ones come after that.
+  settleReferences();
+  const choice = choiceOfModel(selectedModelId);
+  if (!choice && activeMode) handleModeSelect(activeMode);
+  if (fields.activeTaskType) keepTaskTypeOnce();
+  useConsole.setState({ ...fields, ...choice });
+  if (config) updateConfig(config);
+  // After the selection that may follow, which would hand over to a node's card.
+  queueMicrotask(engageConsole);
+}
+
+/** Waits until a collapsed console has come back: what is hidden takes no focus. */
+export function focusPrompt(): void {
+  requestAnimationFrame(() => requestAnimationFrame(() => promptInputRef.current?.focus({ preventScroll: true })));
+}

@@ -1,0 +1,43 @@
+import { ArrowUpRight, ZoomIn } from 'lucide-react';
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { cycleCount } from '../model/modelState';
+import { handleOpenPricing } from '../run/price';
+import { ControlChip } from '../shell/ControlChip';
+import { handleBottomBarScaleCycle, useConsoleLayout } from '../shell/layout';
+import { useConsole } from '../store';
+import styles from './advancedTray.module.css';
+
+/** Under the control row: what is set less often. */
+export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
+  const open = useConsole(state => state.advOpen);
+  const count = useConsole(state => state.config.count);
+  const hideCount = useConsole(
+    state => state.activeTaskType === 'LIP_SYNC' || !!getCatalogModel(state.selectedModelId)?.config.fixedImageCount,
+  );
+  const scale = useConsoleLayout(layout => layout.bottomBarScale);
+  return (
+    <div className={styles.tray} data-adv-open={open} inert={!open}>
+      <div>
+        <div className={styles.content}>
+          <span className={styles.trailing}>
+            {!hideCount && (
+              <ControlChip title="每次运行生成数量：点击循环 1/2/4" onClick={cycleCount}>
+                数量 <b>×{count}</b>
+              </ControlChip>
+            )}
+            {!dockedLeft && (
+              <ControlChip title="底栏缩放，点击循环" onClick={handleBottomBarScaleCycle}>
+                <ZoomIn aria-hidden />
+                {Math.round(scale * 100)}%
+              </ControlChip>
+            )}
+            <ControlChip title="价格与功能对照的选用指南（外链）" onClick={handleOpenPricing}>
+              价格功能 选用指南
+              <ArrowUpRight aria-hidden />
+            </ControlChip>
+          </span>
+        </div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,45 @@
+import { consoleCropTarget, focusCropPool, getFocusCrops, setFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
+import { createLog } from '@/common/log';
+import { onWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { libraryManager } from '@/storage/services';
+import { useConsole } from '../store';
+import { useCandidates, useReferences } from './store';
+
+const log = createLog('generation');
+
+/** Offers the library's assets for mentions. */
+export function followLibrary(): () => void {
+  let latest = 0;
+  async function load() {
+    const turn = ++latest;
+    try {
+      const libraryAssets = await libraryManager.getLibraryAssets();
+      if (turn === latest) useCandidates.setState({ libraryAssets });
+    } catch (error) {
+      log.warn('读取资产库失败:', error);
+    }
+  }
+  void load();
+  return onWindowEvent('orvex_library_changed', () => void load());
+}
+
+/** The focus editor puts crops into its pool; the console keeps them with what undo takes back. */
+export function followFocusCrops(): () => void {
+  const share = () => setFocusCrops(consoleCropTarget, useConsole.getState().focusCrops);
+  share();
+  const stopSharing = useConsole.subscribe((now, before) => now.focusCrops !== before.focusCrops && share());
+  const stopTaking = focusCropPool.subscribe(() => useConsole.setState({ focusCrops: getFocusCrops(consoleCropTarget) }));
+  return () => {
+    stopSharing();
+    stopTaking();
+  };
+}
+
+/** Tells once when cards of a selected fold stack were left out. */
+export function tellOfLeftOutCards(): () => void {
+  return useReferences.subscribe(({ dropped, skipped }, before) => {
+    if (dropped.key !== before.dropped.key && dropped.text) toast.warning(dropped.text);
+    else if (skipped.key !== before.skipped.key && skipped.text) toast.info(skipped.text);
+  });
+}

@@ -1,0 +1,39 @@
+import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
+import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
+import { numberReferenceTokens } from '@/generation/prompt/referenceTokens';
+import type { TaskType } from '@/models/contract/taskTypes';
+import type { ConsoleReferenceItem } from './records';
+
+function mentionItem(item: ConsoleReferenceItem, name: string, label: string): ReferenceMentionItem {
+  const { nodeId, imageIndex, kind, displayName } = item;
+  const isImage = kind === 'image';
+  return {
+    id: nodeImageKey(nodeId, imageIndex),
+    name,
+    nodeId,
+    imageIndex,
+    imageUrl: isImage ? item.url : '',
+    previewUrl: isImage || item.previewUrl !== item.url ? item.previewUrl : '',
+    displayName,
+    searchText: `${name} ${label} ${displayName}`.toLowerCase(),
+    kind,
+  };
+}
+
+/** The references under the names by which the prompt mentions them: the node's own, else 图1 or, among several kinds, 图片1. */
+export function buildReferenceMentionItems(
+  items: readonly ConsoleReferenceItem[],
+  taskType: TaskType | null,
+): ReferenceMentionItem[] {
+  const isMixed =
+    taskType === 'MULTIMODAL' || taskType === 'MOTION_CONTROL' || items.some(item => item.kind !== 'image');
+  return numberReferenceTokens(items).map((item, index) => {
+    const label = isMixed ? item.token : `图${index + 1}`;
+    return mentionItem(item, item.customName ?? label, label);
+  });
+}
+
+/** The seed-audio model knows its references by their numbers only. */
+export function buildSeedAudioMentionItems(items: readonly ConsoleReferenceItem[]): ReferenceMentionItem[] {
+  return numberReferenceTokens(items).map(item => mentionItem(item, item.token, item.token));
+}

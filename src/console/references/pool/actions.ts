@@ -1,0 +1,103 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import type { ConsoleReferenceItem } from '../records';
+import { buildReferenceItem } from '../selection/items';
+import { reordered } from '../selection/slots';
+import { useCandidates, useReferences } from '../store';
+import { emptyPool, pinnedPool, poolWithout, swapWithSelection, without, withRecentClick } from './rules';
+
+let isOwnRequest = false;
+
+/** Asks the canvas for a selection. Unlike one that anybody else asks for, it doesn't end the pool. */
+export function requestSelection(nodeIds: string[]): void {
+  isOwnRequest = true;
+  try {
+    sendWindowEvent('orvex_select_nodes', { nodeIds, exactOrder: true });
+  } finally {
+    isOwnRequest = false;
+  }
+}
+
+export const deselectNode = (nodeId: string): void => sendWindowEvent('orvex_deselect_node', { nodeId });
+
+export const focusNode = (nodeId: string): void => sendWindowEvent('orvex_focus_node', { nodeId });
+
+export function handleAddNodeToSelection(nodeId: string): void {
+  const { selectedNodeIds } = openDocument;
+  if (!selectedNodeIds.includes(nodeId)) requestSelection([...selectedNodeIds, nodeId]);
+}
+
+export function handleRemoveRefMedia(nodeId: string): void {
+  useCandidates.setState(pool => poolWithout(pool, [nodeId]));
+  deselectNode(nodeId);
+}
+
+export function handleReorderWithUnpin(fromNodeId: string, toNodeId: string): void {
+  const { candidateItems } = useReferences.getState();
+  useCandidates.setState(({ pinnedBackupIds, manualOrder }) => ({
+    pinnedBackupIds: without(pinnedBackupIds, [fromNodeId]),
+    manualOrder: reordered(candidateItems, manualOrder, fromNodeId, toNodeId),
+  }));
+}
+
+/** An item that is selected already waits for a slot: it takes the last one of its kind. */
+export function promoteBackupItem({ nodeId, kind }: ConsoleReferenceItem): void {
+  const { regionNodeIds, mediaItems } = useReferences.getState();
+  const last = mediaItems.findLast(item => item.kind === kind);
+  if (last && regionNodeIds.includes(nodeId)) handleReorderWithUnpin(nodeId, last.nodeId);
+  else handleAddNodeToSelection(nodeId);
+}
+
+export function handleReplaceAllBackup(): void {
+  const { selection, pool } = swapWithSelection(useCandidates.getState(), useReferences.getState());
+  if (selection.length === 0) return;
+  useCandidates.setState(pool);
+  requestSelection(selection);
+  toast.success('已替换：池 ⇄ 选中区');
+}
+
+export function handleAddAllBackup(): void {
+  const { addedIds, nextSelectionIds } = useReferences.getState().backupAddPlan;
+  if (addedIds.length === 0) return;
+  requestSelection(nextSelectionIds);
+  toast.success('备选池已并入选中区（备选在前）');
+}
+
+export function clearBackupPool(): void {
+  useCandidates.setState(emptyPool);
+  // What is selected without a slot shows in the pool too, and would stay there.
+  const waiting = useReferences.getState().backupItems.filter(item => item.removable);
+  const kept = without(openDocument.selectedNodeIds, waiting.map(item => item.nodeId));
+  if (kept.length > 0 && kept !== openDocument.selectedNodeIds) requestSelection(kept);
+  else if (kept.length === 0) openDocument.selectedNodeIds.forEach(deselectNode);
+  toast.info('备选池已清空（画布节点保留）');
+}
+
+export function clearRecentClicks(): void {
+  useCandidates.setState({ recentClickIds: [] });
+  toast.info('已清除点击历史（不影响备选池）');
+}
+
+function setAside(nodeIds: readonly string[]): void {
+  const { supportedKinds } = useReferences.getState();
+  const accepted = nodeIds.filter(id => {
+    const item = buildReferenceItem(openDocument.node(id));
+    return id && (!item || supportedKinds[item.kind]);
+  });
+  if (accepted.length > 0) useCandidates.setState(pinnedPool(accepted));
+}
+
+export function startBackupPool(): () => void {
+  return onWindowEvents({
+    orvex_record_recent_click: ({ nodeId }) =>
+      useCandidates.setState(({ recentClickIds }) => ({ recentClickIds: withRecentClick(recentClickIds, nodeId) })),
+    orvex_add_backup_candidate: ({ nodeId }) => setAside([nodeId]),
+    orvex_move_selection_to_backup: ({ nodeIds }) => setAside(nodeIds),
+    orvex_clear_candidate_pool: clearBackupPool,
+    orvex_select_nodes({ nodeIds = [] }) {
+      const isIgnoredByCanvas = nodeIds.length > 0 && !nodeIds.some(id => openDocument.node(id));
+      if (!isOwnRequest && !isIgnoredByCanvas) useCandidates.setState(emptyPool);
+    },
+  });
+}

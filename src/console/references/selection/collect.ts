@@ -1,0 +1,47 @@
+import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { type CanvasNode, isGroup } from '@/canvas/model/records';
+import { expandSource } from '@/generation/launch/references/collectReferences';
+import type { ConsoleReferenceItem } from '../records';
+import { buildReferenceItem } from './items';
+
+export interface CollectedSelection {
+  /** One for each medium, in the order in which they were found. */
+  items: ConsoleReferenceItem[];
+  /** The cards of selected fold stacks that hold no medium. */
+  foldSkippedNodeIds: string[];
+}
+
+/** The media that a selection stands for. Only the stacks among `foldRootIds` count with all their cards. */
+export function collectReferenceNodes(
+  selected: readonly CanvasNode[],
+  nodes: readonly CanvasNode[],
+  foldRootIds?: ReadonlySet<string>,
+): CollectedSelection {
+  const byId = nodesById(nodes);
+  const items = new Map<string, ConsoleReferenceItem>();
+  const skipped = new Set<string>();
+
+  function add(node: CanvasNode | undefined, marks?: Partial<ConsoleReferenceItem>): boolean {
+    const item = buildReferenceItem(node);
+    if (!item) return false;
+    // What is also selected by itself keeps its place, but deselecting it wouldn't take it away.
+    if (marks || !items.has(item.nodeId)) items.set(item.nodeId, marks ? { ...item, ...marks } : item);
+    return true;
+  }
+
+  for (const node of selected) {
+    if (isGroup(node)) {
+      for (const member of expandSource(node, nodes, false)) add(member, { removable: false });
+      continue;
+    }
+    const cards = (foldRootIds?.has(node.id) ?? true) ? expandFoldMembers(node, byId) : [];
+    if (cards.length <= 1) add(node);
+    else {
+      for (const id of cards) {
+        if (!add(byId.get(id), { removable: false, dropOnOverflow: true })) skipped.add(id);
+      }
+    }
+  }
+  return { items: [...items.values()], foldSkippedNodeIds: [...skipped] };
+}

@@ -1,0 +1,52 @@
+import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
+import { hasSeveralImages, isUsableText, shownImageIndex } from '@/canvas/model/nodeContent';
+import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import { type CanvasNode, type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
+import type { ConsoleReferenceItem } from '../records';
+
+/** The name that the user gave to a node; nothing for a number that the canvas gave. */
+export function customNameOf({ name }: CanvasNodeData): string | undefined {
+  const trimmed = name?.trim();
+  return trimmed && !isAutoNumberName(trimmed) ? trimmed : undefined;
+}
+
+const getNodeDisplayName = ({ name, autoName, fileName, prompt }: CanvasNodeData): string =>
+  [name, autoName, fileName, prompt?.slice(0, 20)].find(isUsableText)?.trim() ?? '未命名节点';
+
+function describe({ id, data }: ContentNode): ConsoleReferenceItem | undefined {
+  const kind = getNodeMediaKind(data);
+  const url = kind && getNodeMedia(data)[kind];
+  if (!kind || !url) return undefined;
+  // The thumbnail of a node with several images may show another one than is sent.
+  const thumbnail = kind === 'image' && hasSeveralImages(data) ? undefined : data.thumbnail;
+  return {
+    kind,
+    nodeId: id,
+    url,
+    previewUrl: thumbnail || url,
+    displayName: getNodeDisplayName(data),
+    customName: customNameOf(data),
+    imageIndex: kind === 'image' ? shownImageIndex(data) : 0,
+    removable: true,
+  };
+}
+
+const described = new WeakMap<CanvasNodeData, ConsoleReferenceItem | undefined>();
+
+/** Nothing for a node without a medium. Moving or selecting a node leaves its item the same object. */
+export function buildReferenceItem(node: CanvasNode | undefined): ConsoleReferenceItem | undefined {
+  if (!node || !isContent(node)) return undefined;
+  const known = described.get(node.data);
+  if (known?.nodeId === node.id) return known;
+  const item = describe(node);
+  described.set(node.data, item);
+  return item;
+}
+
+/** A node that a run reads as text. */
+export function isPromptOnlyTextNode(node: CanvasNode): node is ContentNode {
+  if (!isContent(node)) return false;
+  const { prompt, status, nodeKind, images } = node.data;
+  const isSettled = status !== 'error' && status !== 'loading';
+  return isUsableText(prompt) && isSettled && nodeKind !== 'panorama' && !images?.length && !getNodeMediaKind(node.data);
+}

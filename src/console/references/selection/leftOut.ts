@@ -1,0 +1,35 @@
+import type { ByKind, ConsoleReferenceItem } from '../records';
+import type { CollectedSelection } from './collect';
+import { nodeIdsOf } from './kinds';
+import type { SortedReferences } from './slots';
+
+/** Something to tell once: again only when its key is another. */
+export interface LeftOutNotice {
+  key: string;
+  text?: string;
+}
+
+const isFoldCard = (item: ConsoleReferenceItem) => item.dropOnOverflow;
+
+/** The cards of a fold stack that found no free slot. */
+export function droppedNotice({ droppedItems }: SortedReferences, slots: ByKind<number>): LeftOutNotice {
+  const key = nodeIdsOf(droppedItems).join('|');
+  const counted = droppedItems.filter(item => slots[item.kind] > 0);
+  const [first] = counted;
+  if (!first) return { key };
+  const text = counted.every(item => item.kind === first.kind)
+    ? `参数已达上限 ${slots[first.kind]}，${counted.length} 张未加入`
+    : `参数已达上限，${counted.length} 项未加入`;
+  return { key, text };
+}
+
+/** The cards of a fold stack that the model can't use. */
+export function skippedNotice(collected: CollectedSelection, { rejectedItems }: SortedReferences): LeftOutNotice {
+  const skipped = [...collected.foldSkippedNodeIds, ...nodeIdsOf(rejectedItems.filter(isFoldCard))];
+  const total = collected.foldSkippedNodeIds.length + collected.items.filter(isFoldCard).length;
+  const key = skipped.join('|');
+  if (skipped.length === 0) return { key };
+  const text =
+    skipped.length >= total ? '折叠堆里没有当前模型支持的节点' : `已跳过 ${skipped.length} 个当前模型不支持的节点`;
+  return { key, text };
+}

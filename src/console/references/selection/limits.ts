@@ -1,0 +1,62 @@
+import { type CatalogModelConfig, getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { getAcceptedReferenceKinds, isImageOnlyVideoTaskType } from '@/generation/launch/references/acceptedKinds';
+import { isSeedAudioModel } from '@/models/speech/seedAudio';
+import {
+  getModelAcceptedKinds,
+  getReferenceLimits,
+  type ReferenceLimits,
+  seedanceReferenceLimits,
+} from '@/generation/rules/referenceLimits';
+import type { TaskType } from '@/models/contract/taskTypes';
+import type { ConsoleState } from '../../records';
+import type { ByKind } from '../records';
+import { byKind } from './kinds';
+
+export type TaskChoice = Pick<ConsoleState, 'activeMode' | 'selectedModelId' | 'activeTaskType' | 'tabLocked'>;
+
+export const noKinds = byKind(() => false);
+
+const perKind = ({ maxImages, maxVideos, maxAudios }: ReferenceLimits): ByKind<number> => ({
+  image: maxImages,
+  video: maxVideos,
+  audio: maxAudios,
+});
+
+const contextOf = (selectedModelId: string) => ({ selectedModelId, config: getCatalogModel(selectedModelId)?.config });
+
+/** How many references of each kind a task of a model takes. */
+export const slotsOf = (taskType: TaskType | null, modelId: string): ByKind<number> =>
+  perKind(getReferenceLimits(taskType, contextOf(modelId)));
+
+export const multimodalLimitsOf = (config: CatalogModelConfig | undefined): ByKind<number> =>
+  perKind(seedanceReferenceLimits(config));
+
+/** What any task of the model takes. */
+export function supportedReferenceKinds({ activeMode, selectedModelId: id }: TaskChoice): ByKind<boolean> {
+  return activeMode === 'TEXT' ? noKinds : getModelAcceptedKinds(getCatalogModel(id)?.capabilities, contextOf(id));
+}
+
+/** Sound and lip-sync runs have no slots: they work on the selected nodes themselves. */
+export const readsSelectionItself = ({ activeMode, activeTaskType }: TaskChoice): boolean =>
+  activeMode === 'AUDIO' || activeTaskType === 'LIP_SYNC';
+
+/** Among these tasks, the number of images decides which one is meant. */
+export const isImageDrivenVideoTask = ({ activeTaskType, selectedModelId }: TaskChoice): boolean =>
+  isImageOnlyVideoTaskType(activeTaskType, contextOf(selectedModelId));
+
+/** One more image may lead to another task. */
+export const imagesChooseTask = (choice: TaskChoice): boolean =>
+  choice.activeMode === 'IMAGE' || isImageDrivenVideoTask(choice);
+
+export const isSeedAudioActive = ({ activeMode, selectedModelId }: TaskChoice): boolean =>
+  activeMode === 'AUDIO' && isSeedAudioModel(selectedModelId);
+
+/** The kinds of media that the prompt may mention. */
+export function mentionableKinds(choice: TaskChoice): ByKind<boolean> {
+  if (choice.activeMode === 'AUDIO' && !isSeedAudioActive(choice)) return noKinds;
+  const { capabilities, config } = getCatalogModel(choice.selectedModelId) ?? {};
+  return getAcceptedReferenceKinds({ ...choice, capabilities, config });
+}
+
+export const areAssetMentionsAllowed = (choice: TaskChoice): boolean =>
+  Object.values(mentionableKinds(choice)).includes(true);

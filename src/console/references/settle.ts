@@ -1,0 +1,151 @@
+import { shallow } from 'zustand/shallow';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isGroup } from '@/canvas/model/records';
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { createTaskTypeFollower } from '@/generation/rules/autoTaskType';
+import type { ConsoleState } from '../records';
+import { currentResolutionOf, useConsole } from '../store';
+import { deriveReferences, type References } from './derive';
+import { requestSelection } from './pool/actions';
+import { joiningMembers, poolWithout } from './pool/rules';
+import { ofKind } from './selection/kinds';
+import { areAssetMentionsAllowed, isImageDrivenVideoTask } from './selection/limits';
+import { orderKeyOf } from './selection/slots';
+import { currentReferenceInputs, publishReferences, useCandidates, useReferences } from './store';
+
+/*
+ * Selection, pool and task type feed each other. They are brought to rest together, after all that one gesture changes
+ * and before the next paint; only the outcome is published.
+ */
+
+let follower = createTaskTypeFollower();
+let isDue = false;
+let isSettling = false;
+/** The type that the last pass left. Any other one was given from outside, and holds over the inferred one. */
+let settledTaskType: ConsoleState['activeTaskType'] = null;
+let watchedNodes: unknown[] = [];
+
+/** A change of task can free a slot, and a filled slot can change the task. After that nothing is left to change. */
+const maxPasses = 4;
+
+const derive = () => deriveReferences(currentReferenceInputs());
+
+function followTaskType({ regionNodeIds, offeredCounts }: References): boolean {
+  const state = useConsole.getState();
+  if (state.activeTaskType !== settledTaskType) follower.suppressOnce();
+  settledTaskType = follower.chooseAutoTaskType({
+    ...state,
+    activeModel: getCatalogModel(state.selectedModelId),
+    currentResolution: currentResolutionOf(state),
+    selectedNodeIds: regionNodeIds,
+    selectedImageCount: offeredCounts.image,
+    selectedVideoCount: offeredCounts.video,
+    selectedAudioCount: offeredCounts.audio,
+    focusCropCount: state.focusCrops.length,
+    mentionImageCount: offeredCounts.image,
+  });
+  if (settledTaskType === state.activeTaskType) return false;
+  useConsole.setState({ activeTaskType: settledTaskType });
+  return true;
+}
+
+function dropUnusableCrops({ supportedKinds }: References): boolean {
+  const state = useConsole.getState();
+  if (state.focusCrops.length === 0 || (supportedKinds.image && areAssetMentionsAllowed(state))) return false;
+  useConsole.setState({ focusCrops: [] });
+  return true;
+}
+
+function selectJoiningMembers(references: References): boolean {
+  // Selecting a picture would count it, and so choose another of these tasks than the user has just picked.
+  if (isImageDrivenVideoTask(useConsole.getState())) return false;
+  const { selectedNodeIds } = openDocument;
+  const joining = joiningMembers(selectedNodeIds, references);
+  if (joining.length === 0) return false;
+  follower.suppressOnce();
+  requestSelection([...selectedNodeIds, ...joining]);
+  return openDocument.selectedNodeIds !== selectedNodeIds;
+}
+
+/** The data of the nodes that the references depend on. Moving a node or running another one changes none of it. */
+function fingerprint(): unknown[] {
+  const { backupCandidateIds, recentClickIds } = useCandidates.getState();
+  const shownIds = useReferences.getState().candidateItems.map(item => item.nodeId);
+  const nodes = [...openDocument.selectedNodeIds, ...backupCandidateIds, ...recentClickIds, ...shownIds].map(id =>
+    openDocument.node(id),
+  );
+  const members = nodes.some(node => node && isGroup(node)) ? openDocument.nodes.filter(node => node.parentId) : [];
+  return [...nodes, ...members].flatMap(node => [node?.data, node?.parentId]);
+}
+
+const imageUrlsOf = ({ mediaItems }: References) => ofKind(mediaItems, 'image').map(item => item.url);
+
+function settle(): void {
+  let references = useReferences.getState();
+  const imagesBefore = imageUrlsOf(references);
+  for (let pass = 0; pass < maxPasses; pass++) {
+    useCandidates.setState(pool => poolWithout(pool, openDocument.selectedNodeIds));
+    references = derive();
+    if (!followTaskType(references) && !dropUnusableCrops(references) && !selectJoiningMembers(references)) break;
+  }
+  if (useCandidates.getState().manualOrder?.key !== orderKeyOf(references.candidateItems)) {
+    useCandidates.setState({ manualOrder: null });
+  }
+  if (!shallow(imagesBefore, imageUrlsOf(references))) useConsole.setState({ firstFrameIndex: 0, lastFrameIndex: 1 });
+  isDue = false;
+  publishReferences(references);
+  watchedNodes = fingerprint();
+}
+
+/** Brings the references up to date at once. For whoever has changed something and can't wait for that to happen. */
+export function settleReferences(): void {
+  if (!isDue || isSettling) return;
+  isSettling = true;
+  try {
+    settle();
+  } finally {
+    isSettling = false;
+  }
+}
+
+/** What changes in the console meanwhile follows from something else, and is no step of the user's. */
+export const isSettlingReferences = (): boolean => isSettling;
+
+function settleSoon(): void {
+  if (isDue) return;
+  isDue = true;
+  queueMicrotask(settleReferences);
+}
+
+/** The task type that is set together with the next change holds, even when it is the one that is active already. */
+export function keepTaskTypeOnce(): void {
+  follower.suppressOnce();
+  settleSoon();
+}
+
+const inputsOf = (state: ConsoleState) => [
+  state.activeMode,
+  state.selectedModelId,
+  state.activeTaskType,
+  state.tabLocked,
+  state.mentionedAssets,
+  state.focusCrops,
+  state.config.sunoMode,
+  currentResolutionOf(state),
+];
+
+export function startSettling(): () => void {
+  follower = createTaskTypeFollower();
+  settledTaskType = useConsole.getState().activeTaskType;
+  const stops = [
+    useConsole.subscribe((now, before) => shallow(inputsOf(now), inputsOf(before)) || settleSoon()),
+    useCandidates.subscribe(settleSoon),
+    openDocument.subscribe('selectedNodeIds', settleSoon),
+    openDocument.subscribe('nodes', () => isDue || shallow(fingerprint(), watchedNodes) || settleSoon()),
+  ];
+  settleSoon();
+  settleReferences();
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

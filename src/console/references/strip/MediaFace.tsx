@@ -1,0 +1,43 @@
+import { AudioLines, Image, type LucideIcon, Video } from 'lucide-react';
+import { type SyntheticEvent, useState } from 'react';
+import { mediaKindWords } from '@/generation/prompt/referenceTokens';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import type { ByKind, ConsoleReferenceItem } from '../records';
+import styles from './thumb.module.css';
+
+export const kindIcons: ByKind<LucideIcon> = { image: Image, video: Video, audio: AudioLines };
+
+export const describeItem = ({ kind, displayName }: ConsoleReferenceItem): string =>
+  `${mediaKindWords[kind]} · ${displayName}`;
+
+/** Some videos stay blank until they have been moved. */
+function showFirstFrame({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
+  if (video.currentTime === 0) video.currentTime = Math.min(0.1, video.duration);
+}
+
+/** Fills a thumbnail with a medium's picture, or else with the icon of its kind. */
+export function MediaFace({ item }: { item: Pick<ConsoleReferenceItem, 'kind' | 'url' | 'previewUrl'> }) {
+  const { kind, url, previewUrl } = item;
+  const isPicture = kind === 'image' || previewUrl !== url;
+  const src = useDisplayMediaUrl(isPicture || kind === 'video' ? previewUrl : undefined);
+  const [failedSrc, setFailedSrc] = useState<string>();
+  const Icon = kindIcons[kind];
+  if (!src || src === failedSrc) {
+    return (
+      <span className={styles.face} data-waiting={(isPicture && !src) || undefined}>
+        <Icon size={18} aria-hidden />
+      </span>
+    );
+  }
+  const media = { src, onError: () => setFailedSrc(src) };
+  return (
+    <span className={styles.face}>
+      {isPicture ? (
+        <img {...media} alt="" loading="lazy" decoding="async" draggable={false} />
+      ) : (
+        <video {...media} muted preload="metadata" onLoadedMetadata={showFirstFrame} />
+      )}
+      {kind !== 'image' && <Icon className={styles.kind} aria-hidden />}
+    </span>
+  );
+}

@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { useDragKind } from '../drag/dragData';
+import type { ConsoleReferenceItem } from '../records';
+import { describeItem } from './MediaFace';
+import styles from './thumb.module.css';
+
+function LargePreview({ item }: { item: ConsoleReferenceItem }) {
+  const src = useDisplayMediaUrl(item.previewUrl);
+  return (
+    <span className={styles.preview}>
+      {src && <img src={src} alt="" />}
+      <span>{item.displayName}</span>
+    </span>
+  );
+}
+
+/** Names the medium under the pointer, and shows a picture larger. */
+export function MediaTip({ item, children }: { item: ConsoleReferenceItem; children: ReactNode }) {
+  const isDragging = useDragKind() !== undefined;
+  const content = item.kind === 'image' ? <LargePreview item={item} /> : describeItem(item);
+  return (
+    <Tooltip delay={300} content={isDragging ? null : content}>
+      {children}
+    </Tooltip>
+  );
+}

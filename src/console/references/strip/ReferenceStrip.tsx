@@ -1,0 +1,63 @@
+import { horizontalListSortingStrategy, SortableContext } from '@dnd-kit/sortable';
+import { ArrowLeftRight } from 'lucide-react';
+import { useElementWidth } from '../../shell/useElementWidth';
+import { useConsole } from '../../store';
+import type { ConsoleReferenceItem, PromptSourceItem } from '../records';
+import { ofKind } from '../selection/kinds';
+import { useReferences } from '../store';
+import { PromptSourceThumb } from './PromptSourceThumb';
+import { ReferenceOverflow } from './ReferenceOverflow';
+import { ReferenceThumb } from './ReferenceThumb';
+import styles from './strip.module.css';
+import { numberItems, takesFramePair, visibleReferenceCount } from './stripRules';
+import thumbStyles from './thumb.module.css';
+
+interface ReferenceStripProps {
+  items: ConsoleReferenceItem[];
+  promptSourceItems: PromptSourceItem[];
+  /** Shows every reference with its name, and scrolls sideways. */
+  scrollRow: boolean;
+}
+
+const swapFrames = () =>
+  useConsole.setState(now => ({ firstFrameIndex: now.lastFrameIndex, lastFrameIndex: now.firstFrameIndex }));
+
+export function ReferenceStrip({ items, promptSourceItems, scrollRow }: ReferenceStripProps) {
+  const [measure, width] = useElementWidth();
+  const firstFrameIndex = useConsole(state => state.firstFrameIndex);
+  const isFramePair = useConsole(takesFramePair) && ofKind(items, 'image').length === 2;
+  const isMultimodal = useConsole(state => state.activeTaskType === 'MULTIMODAL');
+  const limits = useReferences(references => (isMultimodal ? references.slots : undefined));
+
+  const numbered = numberItems(items, limits, isFramePair ? firstFrameIndex : undefined);
+  const otherTiles = promptSourceItems.length + (isFramePair ? 2 : 0);
+  const shown = scrollRow ? numbered : numbered.slice(0, visibleReferenceCount(items.length, width, otherTiles));
+  const hiddenCount = items.length - shown.length;
+  const hasOverflow = !scrollRow && (hiddenCount > 0 || numbered.some(item => item.isOverLimit));
+  return (
+    <ul ref={measure} className={styles.strip} aria-label="参考素材" data-internal-drag="true">
+      {promptSourceItems.map((source, index) => (
+        <PromptSourceThumb key={source.nodeId} source={source} number={index + 1} />
+      ))}
+      {isFramePair && (
+        <li>
+          <button
+            type="button"
+            className={`${thumbStyles.tile} ${styles.swap}`}
+            title="点击调换首尾帧顺序"
+            onClick={swapFrames}
+          >
+            <ArrowLeftRight size={14} aria-hidden />
+            {firstFrameIndex === 0 ? '首1 → 尾2' : '首2 → 尾1'}
+          </button>
+        </li>
+      )}
+      <SortableContext items={shown.map(({ item }) => item.nodeId)} strategy={horizontalListSortingStrategy}>
+        {shown.map(thumb => (
+          <ReferenceThumb key={thumb.item.nodeId} {...thumb} named={scrollRow} />
+        ))}
+      </SortableContext>
+      {hasOverflow && <ReferenceOverflow items={numbered} hiddenCount={hiddenCount} limits={limits} />}
+    </ul>
+  );
+}

@@ -1,0 +1,50 @@
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { isKlingOmniModel } from '@/generation/rules/modelFlags';
+import type { ConsoleState } from '../../records';
+import type { ByKind, ConsoleReferenceItem } from '../records';
+import { byKind } from '../selection/kinds';
+import type { NumberedItem } from './ReferenceThumb';
+
+const frameReferenceTypes: readonly unknown[] = ['singleOrFirstLast', 'firstLast', 'multiRefOrFirstLast'];
+
+/** Whether two reference images would be the video's first and last frame. */
+export function takesFramePair(state: Pick<ConsoleState, 'selectedModelId' | 'activeTaskType' | 'config'>): boolean {
+  const { selectedModelId, activeTaskType, config } = state;
+  if (isKlingOmniModel(selectedModelId)) {
+    const editsVideo = config.klingReferenceVideoEnabled && config.klingReferenceVideoType === 'base';
+    return activeTaskType === 'IMG2VID' && !editsVideo;
+  }
+  const referenceType = getCatalogModel(selectedModelId)?.config.referenceImageType;
+  return activeTaskType === 'FIRST_LAST_FRAME' && frameReferenceTypes.includes(referenceType);
+}
+
+/** Numbers each kind apart. `firstFrameIndex` is given while the two images are first and last frame. */
+export function numberItems(
+  items: readonly ConsoleReferenceItem[],
+  limits: ByKind<number> | undefined,
+  firstFrameIndex: number | undefined,
+): NumberedItem[] {
+  const counts = byKind(() => 0);
+  return items.map(item => {
+    const index = counts[item.kind]++;
+    const isFrame = item.kind === 'image' && firstFrameIndex !== undefined;
+    return {
+      item,
+      number: index + 1,
+      frame: isFrame ? (index === firstFrameIndex ? '首' : '尾') : undefined,
+      isOverLimit: limits !== undefined && index >= limits[item.kind],
+    };
+  });
+}
+
+const thumbPx = 44;
+const gapPx = 6;
+
+/** How many thumbnails fit beside the other tiles. Once some don't, one place goes to the button that shows them all. */
+export function visibleReferenceCount(count: number, width: number | undefined, otherTiles: number): number {
+  if (width === undefined) return Math.min(count, 4);
+  const step = thumbPx + gapPx;
+  const room = width - otherTiles * step;
+  if (Math.floor((room + gapPx) / step) >= count) return count;
+  return Math.max(0, Math.min(Math.floor((room - thumbPx) / step), count - 1));
+}

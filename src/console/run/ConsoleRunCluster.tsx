@@ -1,0 +1,28 @@
+import { getTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
+import { modeOptions } from '@/generation/catalogue/choices';
+import { useReferences } from '../references/store';
+import { promptInputRef, useConsole } from '../store';
+import { useConsolePrice } from './price';
+import { handlePrimaryRun, usePrimaryRun } from './primaryRun';
+import { RunCluster } from './RunCluster';
+import { evaluateRun } from './runChecks';
+
+export function ConsoleRunCluster() {
+  const references = useReferences();
+  const runStatus = useConsole(state => evaluateRun(state, references).status);
+  const taskType = useConsole(state => state.activeTaskType);
+  const mode = useConsole(state => state.activeMode);
+  const count = useConsole(state => state.config.count);
+  const loading = usePrimaryRun(state => state.loading);
+  const price = useConsolePrice();
+  return (
+    <RunCluster
+      {...{ count, loading, runStatus }}
+      {...price}
+      modeLabel={taskType ? getTaskTypeLabel(taskType) : modeOptions.find(({ id }) => id === mode)?.name}
+      showCountSelector={taskType !== 'LIP_SYNC'}
+      inputRef={promptInputRef}
+      onRun={() => void handlePrimaryRun()}
+    />
+  );
+}

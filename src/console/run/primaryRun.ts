@@ -1,0 +1,71 @@
+import { create } from 'zustand';
+import { useAuthState } from '@/account/authState';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { createLog } from '@/common/log';
+import { onWindowEvent } from '@/common/windowEvents';
+import { handleRun } from '@/generation/launch/handleRun';
+import { tooFastText } from '@/generation/launch/regenerate/runGuard';
+import { toast } from '@/kit/dialogs/toast';
+import { consoleNeighbours } from '../neighbours';
+import { nodeIdsOf } from '../references/selection/kinds';
+import { settleReferences } from '../references/settle';
+import { useCandidates, useReferences } from '../references/store';
+import { leavePromptViews } from '../shell/layout';
+import { promptInputRef, useConsole } from '../store';
+import { flushPromptEditor } from '../prompt/editor/mirror';
+import { describeReferenceDrift } from './driftLog';
+import { currentRunEvaluation } from './runChecks';
+import { currentRunInput } from './runInput';
+
+const throttleMs = 2000;
+
+/** `loading` lasts from the press until the result nodes are on the canvas. */
+export const usePrimaryRun = create(() => ({ loading: false, lastRunAt: -Infinity }));
+
+async function run(): Promise<void> {
+  const { runLipSync } = consoleNeighbours;
+  if (useConsole.getState().activeTaskType === 'LIP_SYNC' && runLipSync) return runLipSync();
+  const lastRunNodeIds = nodeIdsOf(useReferences.getState().statusBarItems);
+  if (await handleRun(currentRunInput())) useCandidates.setState({ lastRunNodeIds });
+}
+
+/** The run button and Enter. */
+export async function handlePrimaryRun(): Promise<void> {
+  if (isCanvasReadonly()) return;
+  if (!useAuthState.getState().isAuthenticated) return toast.warning('请先登录后再生成', { position: 'center' });
+  flushPromptEditor(promptInputRef.current);
+  settleReferences();
+  const { missing } = currentRunEvaluation();
+  if (missing.length > 0) return toast.warning(missing.join('\n'), { position: 'center' });
+  const now = performance.now();
+  const { loading, lastRunAt } = usePrimaryRun.getState();
+  if (loading || now - lastRunAt < throttleMs) return toast.warning(tooFastText, { duration: 1000, position: 'center' });
+
+  usePrimaryRun.setState({ loading: true, lastRunAt: now });
+  leavePromptViews();
+  try {
+    await run();
+  } finally {
+    usePrimaryRun.setState({ loading: false });
+  }
+}
+
+const driftLog = createLog('参考素材漂移');
+
+export function startPrimaryRun(): () => void {
+  usePrimaryRun.setState(usePrimaryRun.getInitialState());
+  const stopChat = onWindowEvent('orvex_chat_generate_node', ({ prompt }) => {
+    if (!prompt.trim()) return;
+    useConsole.setState({ prompt: prompt.trim(), mentionedAssets: [] });
+    void handlePrimaryRun();
+  });
+  const stopDrift = useReferences.subscribe((now, before) => {
+    const sinceRunMs = performance.now() - usePrimaryRun.getState().lastRunAt;
+    const drift = describeReferenceDrift(before.mediaItems, now.mediaItems, sinceRunMs);
+    if (drift) driftLog.warn(drift);
+  });
+  return () => {
+    stopChat();
+    stopDrift();
+  };
+}

@@ -1,0 +1,86 @@
+import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import { type RunEvaluation, validateRunInputs } from '@/generation/checks/validateRunInputs';
+import { hasPromptDecorations } from '@/generation/prompt/stylePrompt';
+import { isFirstLastFrameBlocked } from '@/generation/rules/autoTaskType';
+import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
+import { shotMovementText } from '@/generation/shots/movementText';
+import { toast } from '@/kit/dialogs/toast';
+import type { ConsoleState } from '../records';
+import { deriveReferences, type References, sentCounts, taskTypeFor } from '../references/derive';
+import { imagesChooseTask, slotsOf } from '../references/selection/limits';
+import { settleReferences } from '../references/settle';
+import { currentReferenceInputs, useReferences } from '../references/store';
+import { currentResolutionOf, useConsole } from '../store';
+
+/** Something is set in the advanced tray. A sound takes none of it, nor does lip-sync. */
+export function hasActiveSettings(state: ConsoleState): boolean {
+  if (state.activeMode === 'AUDIO' || state.activeTaskType === 'LIP_SYNC') return false;
+  const movementPrompt = state.activeMode === 'VIDEO' ? shotMovementText(state.videoMovementShot) : '';
+  return hasPromptDecorations({ ...state, ...state.prefixSuffix, movementPrompt });
+}
+
+const hasPromptInput = (state: ConsoleState, references: References): boolean =>
+  /\S/.test(state.prompt) ||
+  references.promptSourceItems.length > 0 ||
+  state.omniStoryboardShots.length > 0 ||
+  state.activeQuickFunctionId !== null ||
+  hasActiveSettings(state);
+
+/** Whether the references and the prompt suit the task. */
+export function evaluateRun(state: ConsoleState, references: References): RunEvaluation {
+  const { activeTaskType, selectedModelId } = state;
+  const { activeCounts, mentionCounts, slots } = references;
+  return validateRunInputs({
+    activeTaskType,
+    taskTypeLabel: getModelTaskTypeLabel(activeTaskType, state),
+    activeImageCount: sentCounts(references).image,
+    activeVideoCount: activeCounts.video,
+    activeAudioCount: activeCounts.audio,
+    mentionVideoCount: mentionCounts.video,
+    mentionAudioCount: mentionCounts.audio,
+    selectedAudioCount: references.selectedCounts.audio,
+    hasPromptInput: hasPromptInput(state, references),
+    firstLastFrameResolutionBlocked: isFirstLastFrameBlocked(selectedModelId, currentResolutionOf(state)),
+    maxImageCount: slots.image,
+    maxVideoCount: slots.video,
+    maxAudioCount: slots.audio,
+  });
+}
+
+export const currentRunEvaluation = (): RunEvaluation => evaluateRun(useConsole.getState(), useReferences.getState());
+
+/** Why the prompt can't mention one more image; nothing when it can. */
+export function guardImageMention(asset: MentionedAsset): string | undefined {
+  settleReferences();
+  const inputs = currentReferenceInputs();
+  const before = useReferences.getState();
+  const after = deriveReferences({ ...inputs, mentionedAssets: [...inputs.mentionedAssets, asset] });
+  const count = sentCounts(before).image;
+  if (sentCounts(after).image === count) return undefined;
+
+  const follows = !inputs.tabLocked && imagesChooseTask(inputs);
+  const taskType = follows ? taskTypeFor(inputs, after.offeredCounts) : inputs.activeTaskType;
+  const limit = slotsOf(taskType, inputs.selectedModelId).image;
+  if (count < limit) return undefined;
+  const label = getModelTaskTypeLabel(taskType, inputs);
+  return limit === 0 ? `${label}不支持参考图` : `${label}最多 ${limit} 张参考图，已有 ${count} 张，无法再添加`;
+}
+
+const overLimitDelayMs = 400;
+
+/** Warns once of too many references, when they have stayed too many for a moment. */
+export function startOverLimitWarning(): () => void {
+  let waiting: string | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const stop = useReferences.subscribe(() => {
+    const message = currentRunEvaluation().overLimitMessage;
+    if (message === waiting) return;
+    waiting = message;
+    clearTimeout(timer);
+    if (message) timer = setTimeout(() => toast.warning(message, { position: 'center' }), overLimitDelayMs);
+  });
+  return () => {
+    stop();
+    clearTimeout(timer);
+  };
+}

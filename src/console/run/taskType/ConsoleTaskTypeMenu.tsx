@@ -1,0 +1,29 @@
+import { useShallow } from 'zustand/shallow';
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { sentCounts } from '../../references/derive';
+import { readsSelectionItself } from '../../references/selection/limits';
+import { useReferences } from '../../references/store';
+import { currentResolutionOf, useConsole, useConsoleMenu } from '../../store';
+import { TaskTypeMenu } from './TaskTypeMenu';
+import { handleTaskTypeTabChange, toggleTabLock } from './tabChange';
+
+export function ConsoleTaskTypeMenu() {
+  const model = getCatalogModel(useConsole(state => state.selectedModelId));
+  const activeTaskType = useConsole(state => state.activeTaskType);
+  const tabLocked = useConsole(state => state.tabLocked);
+  const currentResolution = useConsole(currentResolutionOf);
+  const countsSelection = useConsole(readsSelectionItself);
+  const counts = useReferences(
+    useShallow(references => (countsSelection ? references.selectedCounts : sentCounts(references))),
+  );
+  const menu = useConsoleMenu('tasktype');
+  if (!model) return null;
+  return (
+    <TaskTypeMenu
+      {...{ model, activeTaskType, tabLocked, currentResolution, counts }}
+      {...menu}
+      onPick={handleTaskTypeTabChange}
+      onToggleTabLock={toggleTabLock}
+    />
+  );
+}

@@ -1,0 +1,111 @@
+import { ChevronDown, Lock, LockOpen } from 'lucide-react';
+import { useState } from 'react';
+import { modelIcon } from '@/generation/catalogue/icons';
+import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
+import { taskTypeTable } from '@/generation/catalogue/taskTypeTable';
+import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import type { MenuItem } from '@/kit/overlays/MenuList';
+import type { TaskType } from '@/models/contract/taskTypes';
+import type { ByKind } from '../../references/records';
+import { ControlChip } from '../../shell/ControlChip';
+import { type TaskTypeContext, taskTypeContext } from './context';
+import styles from './taskTypeMenu.module.css';
+import { getTaskTypeUnmetText } from './unmetText';
+import { getTaskTypeCountBadge, getTaskTypeValidity } from './validity';
+
+export interface TaskTypeMenuProps {
+  model: Pick<CatalogModel, 'id' | 'capabilities' | 'config'>;
+  activeTaskType: TaskType | null;
+  onPick(taskType: TaskType): void;
+  /** The references, with those that mentions name. */
+  counts: ByKind<number>;
+  currentResolution?: string;
+  tabLocked?: boolean;
+  /** Without it the menu has no lock. */
+  onToggleTabLock?(): void;
+  open: boolean;
+  onOpenChange(open: boolean): void;
+}
+
+const title = '选择功能';
+
+function TaskIcon({ type }: { type: TaskType }) {
+  const Icon = modelIcon(taskTypeTable[type].icon);
+  return <Icon aria-hidden />;
+}
+
+function TaskName({ type, context }: { type: TaskType; context: TaskTypeContext }) {
+  const badge = getTaskTypeCountBadge(type, context);
+  const isBad = getTaskTypeValidity(type, context).imageCountStatus === 'invalid';
+  return (
+    <>
+      {getModelTaskTypeLabel(type, { selectedModelId: context.modelId })}
+      {badge && <span className={`${styles.badge} ${isBad ? styles.bad : ''}`}>{badge}</span>}
+    </>
+  );
+}
+
+const subLine = (text: string) =>
+  text && (
+    <small className={styles.subLine} title={text}>
+      {text}
+    </small>
+  );
+
+/** The tasks that a model can do, each with whether the references fit it. */
+export function TaskTypeMenu(props: TaskTypeMenuProps) {
+  const { model, activeTaskType, tabLocked = false, onToggleTabLock, open, onOpenChange } = props;
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  if (model.capabilities.length === 0) return null;
+  const context = taskTypeContext(model, props.counts, props.currentResolution);
+
+  const rows = model.capabilities.map(
+    (type): MenuItem => ({
+      key: type,
+      icon: <TaskIcon type={type} />,
+      label: (
+        <>
+          <TaskName type={type} context={context} />
+          {subLine(getTaskTypeUnmetText(type, taskTypeTable[type].label, context))}
+        </>
+      ),
+      selected: type === activeTaskType,
+      onSelect: () => props.onPick(type),
+    }),
+  );
+  const lock: MenuItem = {
+    key: 'lock',
+    icon: tabLocked ? <Lock /> : <LockOpen />,
+    label: <>锁定功能标签{subLine(tabLocked ? '已锁定：只能手动切换功能' : '当前随选中节点自动切换功能')}</>,
+    selected: tabLocked,
+    onSelect: onToggleTabLock,
+  };
+  const items: MenuItem[] = [
+    { key: 'title', header: true, label: title },
+    ...rows,
+    ...(onToggleTabLock ? [{ key: 'line', separator: true }, lock] : []),
+  ];
+  return (
+    <>
+      <ControlChip ref={setAnchor} title={title} aria-haspopup="menu" aria-expanded={open} onClick={() => onOpenChange(!open)}>
+        {activeTaskType && <TaskIcon type={activeTaskType} />}
+        <span>{activeTaskType ? <TaskName type={activeTaskType} context={context} /> : title}</span>
+        {tabLocked && <Lock className={styles.lock} aria-label="已锁定" />}
+        <ChevronDown data-chevron aria-hidden />
+      </ControlChip>
+      <DropdownMenu
+        open={open}
+        onClose={() => onOpenChange(false)}
+        anchorEl={anchor}
+        placement="top"
+        gap={10}
+        minWidth={240}
+        className={styles.menu}
+        aria-label={title}
+        items={items}
+        startKey={activeTaskType ?? undefined}
+      />
+    </>
+  );
+}

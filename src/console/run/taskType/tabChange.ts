@@ -1,0 +1,54 @@
+import type { TaskType } from '@/models/contract/taskTypes';
+import { removePromptTokens } from '../../prompt/text/edits';
+import { tokenizePrompt } from '../../prompt/text/tokens';
+import { without } from '../../references/pool/rules';
+import type { MentionSources } from '../../references/records';
+import { slotsOf } from '../../references/selection/limits';
+import { keepTaskTypeOnce, settleReferences } from '../../references/settle';
+import { useCandidates, useReferences } from '../../references/store';
+import { engageConsole } from '../../shell/visibility';
+import { useConsole } from '../../store';
+
+/** The user picks a task by hand. The last thing that was set aside and suits the task comes back. */
+export function handleTaskTypeTabChange(activeTaskType: TaskType): void {
+  keepTaskTypeOnce();
+  useConsole.setState({ activeTaskType });
+  engageConsole();
+  const slots = slotsOf(activeTaskType, useConsole.getState().selectedModelId);
+  const usable = useReferences.getState().backupItems.filter(item => slots[item.kind] > 0);
+  const { pinnedBackupIds } = useCandidates.getState();
+  const returning = pinnedBackupIds.findLast(id => usable.some(item => item.nodeId === id));
+  if (returning) useCandidates.setState({ pinnedBackupIds: without(pinnedBackupIds, [returning]) });
+}
+
+export const toggleTabLock = (): void => useConsole.setState(({ tabLocked }) => ({ tabLocked: !tabLocked }));
+
+function stripMentions(sources: MentionSources): void {
+  const { prompt, mentionedAssets } = useConsole.getState();
+  const tokens = tokenizePrompt({ ...sources, assetMentionsEnabled: true, prompt, mentionedAssets });
+  const mentions = tokens.filter(token => token.isMention);
+  if (mentions.length + mentionedAssets.length === 0) return;
+  // The picture that the mention stood for is gone with it, which must not undo the user's pick.
+  keepTaskTypeOnce();
+  useConsole.setState({ prompt: removePromptTokens(prompt, mentions).value, mentionedAssets: [] });
+}
+
+/** While the task takes no references, the prompt holds no mentions: their hidden ids would reach the model. */
+export function startMentionStripping(): () => void {
+  const stopReferences = useReferences.subscribe((now, before) => {
+    if (!now.assetMentionsEnabled && before.assetMentionsEnabled) stripMentions(before);
+  });
+  const stopPrompt = useConsole.subscribe((now, before) => {
+    if (now.prompt === before.prompt || useReferences.getState().assetMentionsEnabled) return;
+    // The prompt may have come with a model that takes its mentions.
+    queueMicrotask(() => {
+      settleReferences();
+      const sources = useReferences.getState();
+      if (!sources.assetMentionsEnabled) stripMentions(sources);
+    });
+  });
+  return () => {
+    stopReferences();
+    stopPrompt();
+  };
+}

@@ -1,0 +1,101 @@
+import { type CSSProperties, type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react';
+import { zLayers } from '@/kit/zLayers';
+import { ReferenceDragContext } from '../references/drag/ReferenceDragContext';
+import { CollapsedConsoleHandle, ConsoleLockBadge, DockResizeHandle } from './handles';
+import { focusOffsetOf, isDockedLeft, useConsoleLayout } from './layout';
+import { BackupPoolPanel } from './mediaStrip/BackupPoolPanel';
+import { MediaStrip } from './mediaStrip/MediaStrip';
+import { computeMiniMapDodge } from './miniMapDodge';
+import styles from './shell.module.css';
+import { useElementWidth } from './useElementWidth';
+import { isConsoleCollapsed, useConsoleVisibility } from './visibility';
+
+function onWindowResize(listener: () => void) {
+  window.addEventListener('resize', listener);
+  return () => window.removeEventListener('resize', listener);
+}
+
+const shake = { translate: ['0', '-6px', '5px', '-3px', '2px', '0'] };
+
+/** Shakes the element whenever the lock refuses a change. */
+function useShake() {
+  const ref = useRef<HTMLDivElement>(null);
+  useEffect(
+    () =>
+      useConsoleVisibility.subscribe((now, before) => {
+        if (now.shakes !== before.shakes) ref.current?.animate(shake, 450);
+      }),
+    [],
+  );
+  return ref;
+}
+
+interface ConsoleShellProps {
+  /** The lip-sync panel needs less room than a prompt with its parameters. */
+  narrow: boolean;
+  children: ReactNode;
+}
+
+/** The console's frame: a bar that floats at the bottom, or a column at the left. Collapsed, its content stays mounted. */
+export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
+  const layout = useConsoleLayout();
+  const collapsed = useConsoleVisibility(isConsoleCollapsed);
+  const stripShown = !useConsoleVisibility(state => state.stripHidden) || !collapsed;
+  const viewportWidth = useSyncExternalStore(onWindowResize, () => window.innerWidth);
+  const [measure, barWidth = 0] = useElementWidth();
+  const root = useShake();
+
+  const dockedLeft = isDockedLeft(layout);
+  const focusOffsetPx = focusOffsetOf(layout);
+  const dodge = computeMiniMapDodge({
+    miniMapRect: layout.miniMapRect,
+    viewportWidth,
+    focusOffsetPx,
+    barVisualWidth: barWidth * layout.bottomBarScale,
+    collapsed,
+  });
+  const geometry = {
+    zIndex: zLayers.CHROME,
+    '--dock-width': `${layout.dockWidthPx}px`,
+    '--bar-scale': layout.bottomBarScale,
+    '--bar-shift': `${dodge - focusOffsetPx}px`,
+    '--focus-offset': `${focusOffsetPx}px`,
+  } as CSSProperties;
+
+  return (
+    <div
+      ref={root}
+      className={dockedLeft ? styles.docked : styles.floating}
+      style={geometry}
+      data-control-history-root="true"
+      data-collapsed={collapsed || undefined}
+    >
+      <ReferenceDragContext>
+        <div ref={measure} className={styles.frame} data-narrow={narrow || undefined}>
+          <div className={styles.shelf} inert={!stripShown}>
+            {!collapsed && <BackupPoolPanel />}
+            <MediaStrip />
+          </div>
+          <section
+            className={styles.bar}
+            aria-label="中控台"
+            inert={collapsed}
+            data-bottombar-bar="true"
+            data-bottombar-docked={layout.barDock}
+            data-bottombar-collapsed={collapsed || undefined}
+          >
+            <header>
+              {dockedLeft && <h2>中控台</h2>}
+              <ConsoleLockBadge dockedLeft={dockedLeft} />
+            </header>
+            {children}
+            {dockedLeft && <DockResizeHandle />}
+          </section>
+        </div>
+      </ReferenceDragContext>
+      <div className={styles.handle} inert={!collapsed}>
+        <CollapsedConsoleHandle />
+      </div>
+    </div>
+  );
+}

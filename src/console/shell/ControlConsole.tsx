@@ -1,0 +1,39 @@
+import { SlidersHorizontal } from 'lucide-react';
+import { ModelParamsRow } from '../model/ModelParamsRow';
+import { AdvancedTray } from '../options/AdvancedTray';
+import { ConsoleRunCluster } from '../run/ConsoleRunCluster';
+import { hasActiveSettings } from '../run/runChecks';
+import { ConsoleTaskTypeMenu } from '../run/taskType/ConsoleTaskTypeMenu';
+import { useConsole } from '../store';
+import styles from './body.module.css';
+import { ControlChip } from './ControlChip';
+
+function AdvancedToggle() {
+  const advOpen = useConsole(state => state.advOpen);
+  const isMarked = useConsole(hasActiveSettings);
+  return (
+    <ControlChip
+      aria-expanded={advOpen}
+      data-marked={isMarked || undefined}
+      onClick={() => useConsole.setState({ advOpen: !advOpen })}
+    >
+      <SlidersHorizontal aria-hidden />
+      高级
+    </ControlChip>
+  );
+}
+
+/** Under the prompt: with which model, how, and for what price. */
+export function ControlConsole({ dockedLeft }: { dockedLeft: boolean }) {
+  return (
+    <div className={styles.controls}>
+      <div className={styles.row}>
+        <ModelParamsRow taskTypeSlot={<ConsoleTaskTypeMenu />} />
+        <AdvancedToggle />
+        {!dockedLeft && <ConsoleRunCluster />}
+      </div>
+      <AdvancedTray dockedLeft={dockedLeft} />
+      {dockedLeft && <ConsoleRunCluster />}
+    </div>
+  );
+}

@@ -1,0 +1,38 @@
+import { startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
+import { fillConsole, focusPrompt } from './fill';
+import { startModelState } from './model/modelState';
+import { followFocusCrops, followLibrary, tellOfLeftOutCards } from './references/follow';
+import { startBackupPool } from './references/pool/actions';
+import { startSettling } from './references/settle';
+import { useCandidates } from './references/store';
+import { startPrimaryRun } from './run/primaryRun';
+import { startOverLimitWarning } from './run/runChecks';
+import { startMentionStripping } from './run/taskType/tabChange';
+import { startConsoleLayout } from './shell/layout';
+import { startCanvasMedia } from './shell/mediaStrip/canvasMedia';
+import { resetConsoleVisibility } from './shell/visibility';
+import { freshConsole, useConsole } from './store';
+
+/** Gives the open project a fresh console. It works without being drawn. Answers how to stop. */
+export function startConsole(): () => void {
+  useConsole.setState(freshConsole());
+  useCandidates.setState(useCandidates.getInitialState());
+  resetConsoleVisibility();
+  const stops = [
+    startModelState(),
+    followFocusCrops(),
+    followLibrary(),
+    startBackupPool(),
+    startSettling(),
+    tellOfLeftOutCards(),
+    startMentionStripping(),
+    startOverLimitWarning(),
+    startPrimaryRun(),
+    startConsoleLayout(),
+    startCanvasMedia(),
+    startConsoleRecipeEvents({ fill: fillConsole, focusPrompt }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,43 @@
+import { getParloApiKey } from '@/account/apiConfig';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
+import type { QuoteRequest } from '@/models/contract/videoAdapter';
+import {
+  buildGatewayTtsBody,
+  buildKlingTtsBody,
+  checkKlingTtsText,
+  isGatewayTtsModel,
+  isKlingTtsModel,
+  speechCategory,
+} from '@/models/speech/gatewaySpeech';
+import { buildSeedAudioBody, checkSeedAudioRequest, isSeedAudioModel, seedAudioPath } from '@/models/speech/seedAudio';
+import { gatewayTaskQuoteRequest } from '@/models/tasks/gatewayTask';
+import type { QuoteItem } from './records';
+
+export interface SpeechQuoteInput {
+  modelId: string;
+  /** Speech is priced by its text. */
+  text: string;
+  config: GenerationConfig;
+}
+
+function buildSeedAudioQuoteRequest({ text, config }: SpeechQuoteInput): QuoteRequest | undefined {
+  if (!checkSeedAudioRequest({ text }).ok) return undefined;
+  const { seedAudioVoiceId: speaker, seedAudioFormat: format, seedAudioSampleRate: sampleRate } = config;
+  const body = buildSeedAudioBody({ text, speaker, format, sampleRate, speechRate: config.seedAudioSpeechRate });
+  return { path: seedAudioPath, method: 'POST', body };
+}
+
+function buildSpeechQuoteRequest({ modelId: model, text, config }: SpeechQuoteInput): QuoteRequest | undefined {
+  const request = { ...config, model, text };
+  if (isGatewayTtsModel(model)) return gatewayTaskQuoteRequest(speechCategory, buildGatewayTtsBody(request));
+  if (!isKlingTtsModel(model) || !checkKlingTtsText(text).ok) return undefined;
+  return gatewayTaskQuoteRequest(speechCategory, buildKlingTtsBody(request));
+}
+
+/** Nothing for a text that the run would refuse, and for the models that the gateway gives no price for. */
+export function buildConsoleAudioQuoteRequest(input: SpeechQuoteInput): QuoteItem | undefined {
+  const { modelId, text, config } = input;
+  if (!getParloApiKey() || !text.trim()) return undefined;
+  const request = isSeedAudioModel(modelId) ? buildSeedAudioQuoteRequest(input) : buildSpeechQuoteRequest(input);
+  return request && { modelId, request, multiplier: config.count, unit: '段' };
+}
