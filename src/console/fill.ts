@@ -19,5 +19,7 @@ export function fillConsole({ selectedModelId, activeMode, config, ...fields }: 
 
 /** Waits until a collapsed console has come back: what is hidden takes no focus. */
 export function focusPrompt(): void {
-  requestAnimationFrame(() => requestAnimationFrame(() => promptInputRef.current?.focus({ preventScroll: true })));
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => promptInputRef.current?.focus({ preventScroll: true })),
+  );
 }

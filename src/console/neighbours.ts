@@ -8,7 +8,5 @@ interface ConsoleNeighbours {
 }
 
 /** What the console needs of later rooms. */
-export const { neighbours: consoleNeighbours, connect: connectConsoleNeighbours } = createSeams<ConsoleNeighbours>(
-  'console',
-  { prepareFocusEditor: null, runLipSync: null },
-);
+export const { neighbours: consoleNeighbours, connect: connectConsoleNeighbours } =
+  createSeams<ConsoleNeighbours>('console', { prepareFocusEditor: null, runLipSync: null });

@@ -50,11 +50,15 @@ export const promptInputRef: RefObject<HTMLTextAreaElement | null> = { current: 
 export function useConsoleMenu(menu: ConsoleMenu) {
   const open = useConsole(state => state.activeMenu === menu);
   function onOpenChange(shouldOpen: boolean) {
-    if (shouldOpen || useConsole.getState().activeMenu === menu) useConsole.setState({ activeMenu: shouldOpen ? menu : null });
+    if (shouldOpen || useConsole.getState().activeMenu === menu)
+      useConsole.setState({ activeMenu: shouldOpen ? menu : null });
   }
   return { open, onOpenChange };
 }
 
 /** The size that the mode goes by. */
-export const currentResolutionOf = ({ activeMode, config }: Pick<ConsoleState, 'activeMode' | 'config'>): string =>
+export const currentResolutionOf = ({
+  activeMode,
+  config,
+}: Pick<ConsoleState, 'activeMode' | 'config'>): string =>
   activeMode === 'VIDEO' ? config.videoSize : config.imageSize;

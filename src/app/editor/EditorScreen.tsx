@@ -45,9 +45,9 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
         </IconButton>
       </nav>
       <Fragment key={project.id}>
-<CanvasEditor projectId={project.id} />
-<GenerationConsole />
-</Fragment>
+        <CanvasEditor projectId={project.id} />
+        <GenerationConsole />
+      </Fragment>
     </div>
   );
 }

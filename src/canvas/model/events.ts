@@ -75,6 +75,7 @@ declare module '@/common/windowEvents' {
     orvex_update_node_data: { nodeId: string; data: Partial<CanvasNodeData>; recordHistory?: boolean };
     orvex_node_resize: { id: string; width?: number; height?: number };
     orvex_deselect_node: { nodeId: string };
+    orvex_edit_node_name: { nodeId: string; newName: string };
     orvex_select_nodes: {
       nodeIds?: string[];
       nodeSelections?: { nodeId: string; selectedImageIndex?: number }[];

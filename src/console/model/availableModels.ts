@@ -40,7 +40,9 @@ function byBrand(models: CatalogModel[]): ModelMenuEntry[] {
     const [first, second] = versions;
     if (!name || !first) return [];
     const { icon, color } = first;
-    return [second ? { isGroup: true, id: `text-group-${name.toLowerCase()}`, name, icon, color, versions } : first];
+    return [
+      second ? { isGroup: true, id: `text-group-${name.toLowerCase()}`, name, icon, color, versions } : first,
+    ];
   });
   return [...branded, ...(brands.get(undefined) ?? [])];
 }
@@ -76,7 +78,9 @@ export function availableModels(provider: ApiProviderId, mode: NodeMode): ModelM
 }
 
 export const availableModelIds = (provider: ApiProviderId, mode: NodeMode): string[] =>
-  availableModels(provider, mode).flatMap(entry => (entry.isGroup ? entry.versions.map(({ id }) => id) : entry.id));
+  availableModels(provider, mode).flatMap(entry =>
+    entry.isGroup ? entry.versions.map(({ id }) => id) : entry.id,
+  );
 
 /** Those that the back end allows, and the one in use. */
 export function visibleApiProviders(current: ApiProviderId) {

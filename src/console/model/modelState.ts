@@ -25,10 +25,16 @@ let configs: GenerationConfigStore | undefined;
 const readLastModels = () => readJsonSetting(settingsKeys.consoleLastModels, isRecord, {});
 
 /** The model that was last used in the mode if the provider lists it, else its first one. */
-function choiceIn(selectedApiProvider: ApiProviderId, activeMode: NodeMode, wanted?: string): ModelChoice | undefined {
+function choiceIn(
+  selectedApiProvider: ApiProviderId,
+  activeMode: NodeMode,
+  wanted?: string,
+): ModelChoice | undefined {
   const ids = availableModelIds(selectedApiProvider, activeMode);
   const selectedModelId = [wanted, readLastModels()[activeMode], ids[0]].find(id => ids.includes(String(id)));
-  return selectedModelId ? { selectedApiProvider, activeMode, selectedModelId: String(selectedModelId) } : undefined;
+  return selectedModelId
+    ? { selectedApiProvider, activeMode, selectedModelId: String(selectedModelId) }
+    : undefined;
 }
 
 /** Stays with the provider where it has a model of that mode. */
@@ -50,7 +56,8 @@ function choose(choice: ModelChoice | undefined): void {
   if (choice) useConsole.setState(choice);
 }
 
-export const selectModel = (modelId: string, provider?: ApiProviderId): void => choose(choiceOfModel(modelId, provider));
+export const selectModel = (modelId: string, provider?: ApiProviderId): void =>
+  choose(choiceOfModel(modelId, provider));
 
 export function handleModeSelect(mode: NodeMode): void {
   const { activeMode, selectedApiProvider } = useConsole.getState();
@@ -73,11 +80,15 @@ export function updateConfig(update: ConfigUpdate): void {
 
 const counts = [1, 2, 4];
 
-export const cycleCount = (): void => updateConfig(({ count }) => ({ count: counts.find(next => next > count) ?? 1 }));
+export const cycleCount = (): void =>
+  updateConfig(({ count }) => ({ count: counts.find(next => next > count) ?? 1 }));
 
 function save({ selectedApiProvider, activeMode, selectedModelId, config, tabLocked }: ConsoleState): void {
   const choice = { apiProvider: selectedApiProvider, mode: activeMode, modelId: selectedModelId };
-  writeJsonSetting(settingsKeys.toolbarSettings, normalizeToolbarSettings({ ...config, ...choice, tabLocked }));
+  writeJsonSetting(
+    settingsKeys.toolbarSettings,
+    normalizeToolbarSettings({ ...config, ...choice, tabLocked }),
+  );
   writeJsonSetting(settingsKeys.consoleLastModels, { ...readLastModels(), [activeMode]: selectedModelId });
   const account = useApiConfigStore.getState();
   if (account.currentApiProvider !== selectedApiProvider) account.setCurrentApiProvider(selectedApiProvider);
@@ -102,7 +113,14 @@ export function startModelState(): () => void {
   useConsole.setState({ config: store.config() });
   save(useConsole.getState());
 
-  const fields = ['selectedApiProvider', 'activeMode', 'selectedModelId', 'activeTaskType', 'config', 'tabLocked'] as const;
+  const fields = [
+    'selectedApiProvider',
+    'activeMode',
+    'selectedModelId',
+    'activeTaskType',
+    'config',
+    'tabLocked',
+  ] as const;
   const stop = useConsole.subscribe((now, before) => {
     if (fields.every(field => now[field] === before[field])) return;
     const given: GenerationConfig | undefined = now.config === store.config() ? undefined : now.config;

@@ -12,7 +12,8 @@ export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
   const open = useConsole(state => state.advOpen);
   const count = useConsole(state => state.config.count);
   const hideCount = useConsole(
-    state => state.activeTaskType === 'LIP_SYNC' || !!getCatalogModel(state.selectedModelId)?.config.fixedImageCount,
+    state =>
+      state.activeTaskType === 'LIP_SYNC' || !!getCatalogModel(state.selectedModelId)?.config.fixedImageCount,
   );
   const scale = useConsoleLayout(layout => layout.bottomBarScale);
   return (

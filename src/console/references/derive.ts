@@ -16,9 +16,9 @@ import { byKind, countByKind, ofKind } from './selection/kinds';
 import { droppedNotice, skippedNotice } from './selection/leftOut';
 import {
   areAssetMentionsAllowed,
-  mentionableKinds,
   imagesChooseTask,
   isSeedAudioActive,
+  mentionableKinds,
   noKinds,
   readsSelectionItself,
   slotsOf,
@@ -28,7 +28,10 @@ import {
 import { inManualOrder, type ManualOrder, sortIntoSlots } from './selection/slots';
 
 /** All that the references of the next run follow from. */
-export interface ReferenceInputs extends TaskChoice, Pool, Pick<ConsoleState, 'mentionedAssets' | 'focusCrops'> {
+export interface ReferenceInputs
+  extends TaskChoice,
+    Pool,
+    Pick<ConsoleState, 'mentionedAssets' | 'focusCrops'> {
   sunoMode?: string;
   nodes: readonly CanvasNode[];
   selectedNodeIds: readonly string[];
@@ -77,7 +80,12 @@ function audioModeItems(selected: readonly CanvasNode[], inputs: ReferenceInputs
 
 function mentionSources(shown: readonly ConsoleReferenceItem[], inputs: ReferenceInputs): MentionSources {
   const assetMentionsEnabled = areAssetMentionsAllowed(inputs);
-  const closed = { assetMentionsEnabled, mentionableAssets: [], mentionPickerAssets: [], canvasMentionItems: [] };
+  const closed = {
+    assetMentionsEnabled,
+    mentionableAssets: [],
+    mentionPickerAssets: [],
+    canvasMentionItems: [],
+  };
   if (!assetMentionsEnabled) return closed;
   if (isSeedAudioActive(inputs)) return { ...closed, canvasMentionItems: buildSeedAudioMentionItems(shown) };
   const accepted = mentionableKinds(inputs);
@@ -110,12 +118,16 @@ export function deriveReferences(inputs: ReferenceInputs) {
 
   const selectedCounts = countByKind(region);
   const offered = additionsTo(region, inputs);
-  const offeredImages = selectedCounts.image + offered.crops + (imagesChooseTask(inputs) ? offered.mentions.image : 0);
+  const offeredImages =
+    selectedCounts.image + offered.crops + (imagesChooseTask(inputs) ? offered.mentions.image : 0);
   const added = additionsTo(statusBarItems, inputs);
   const activeCounts = byKind(kind => ofKind(mediaItems, kind).length + (kind === 'image' ? added.crops : 0));
 
   const withPool = byKind(kind => selectedCounts[kind] + ofKind(backupItems, kind).length);
-  const mergedSlots = slotsOf(inputs.tabLocked ? inputs.activeTaskType : taskTypeFor(inputs, withPool), selectedModelId);
+  const mergedSlots = slotsOf(
+    inputs.tabLocked ? inputs.activeTaskType : taskTypeFor(inputs, withPool),
+    selectedModelId,
+  );
   const freeSlots = byKind(kind => mergedSlots[kind] - activeCounts[kind]);
 
   return {

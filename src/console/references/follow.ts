@@ -1,4 +1,9 @@
-import { consoleCropTarget, focusCropPool, getFocusCrops, setFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
+import {
+  consoleCropTarget,
+  focusCropPool,
+  getFocusCrops,
+  setFocusCrops,
+} from '@/canvas/nodes/focus/focusCropPool';
 import { createLog } from '@/common/log';
 import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -29,7 +34,9 @@ export function followFocusCrops(): () => void {
   const share = () => setFocusCrops(consoleCropTarget, useConsole.getState().focusCrops);
   share();
   const stopSharing = useConsole.subscribe((now, before) => now.focusCrops !== before.focusCrops && share());
-  const stopTaking = focusCropPool.subscribe(() => useConsole.setState({ focusCrops: getFocusCrops(consoleCropTarget) }));
+  const stopTaking = focusCropPool.subscribe(() =>
+    useConsole.setState({ focusCrops: getFocusCrops(consoleCropTarget) }),
+  );
   return () => {
     stopSharing();
     stopTaking();

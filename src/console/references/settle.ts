@@ -71,10 +71,12 @@ function selectJoiningMembers(references: References): boolean {
 function fingerprint(): unknown[] {
   const { backupCandidateIds, recentClickIds } = useCandidates.getState();
   const shownIds = useReferences.getState().candidateItems.map(item => item.nodeId);
-  const nodes = [...openDocument.selectedNodeIds, ...backupCandidateIds, ...recentClickIds, ...shownIds].map(id =>
-    openDocument.node(id),
+  const nodes = [...openDocument.selectedNodeIds, ...backupCandidateIds, ...recentClickIds, ...shownIds].map(
+    id => openDocument.node(id),
   );
-  const members = nodes.some(node => node && isGroup(node)) ? openDocument.nodes.filter(node => node.parentId) : [];
+  const members = nodes.some(node => node && isGroup(node))
+    ? openDocument.nodes.filter(node => node.parentId)
+    : [];
   return [...nodes, ...members].flatMap(node => [node?.data, node?.parentId]);
 }
 
@@ -86,12 +88,14 @@ function settle(): void {
   for (let pass = 0; pass < maxPasses; pass++) {
     useCandidates.setState(pool => poolWithout(pool, openDocument.selectedNodeIds));
     references = derive();
-    if (!followTaskType(references) && !dropUnusableCrops(references) && !selectJoiningMembers(references)) break;
+    if (!followTaskType(references) && !dropUnusableCrops(references) && !selectJoiningMembers(references))
+      break;
   }
   if (useCandidates.getState().manualOrder?.key !== orderKeyOf(references.candidateItems)) {
     useCandidates.setState({ manualOrder: null });
   }
-  if (!shallow(imagesBefore, imageUrlsOf(references))) useConsole.setState({ firstFrameIndex: 0, lastFrameIndex: 1 });
+  if (!shallow(imagesBefore, imageUrlsOf(references)))
+    useConsole.setState({ firstFrameIndex: 0, lastFrameIndex: 1 });
   isDue = false;
   publishReferences(references);
   watchedNodes = fingerprint();

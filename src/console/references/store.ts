@@ -34,6 +34,8 @@ export const useReferences = create<References>(() => deriveReferences(currentRe
 /** A field that is equal to what it was keeps its identity, so that its readers rest. */
 export function publishReferences(next: References): void {
   const current = useReferences.getState();
-  const changed = Object.entries(next).filter(([field, value]) => !isEqual(value, current[field as keyof References]));
+  const changed = Object.entries(next).filter(
+    ([field, value]) => !isEqual(value, current[field as keyof References]),
+  );
   if (changed.length > 0) useReferences.setState(Object.fromEntries(changed));
 }

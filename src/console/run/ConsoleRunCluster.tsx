@@ -1,5 +1,5 @@
-import { getTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
 import { modeOptions } from '@/generation/catalogue/choices';
+import { getTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
 import { useReferences } from '../references/store';
 import { promptInputRef, useConsole } from '../store';
 import { useConsolePrice } from './price';

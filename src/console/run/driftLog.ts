@@ -7,7 +7,11 @@ const watchedMs = 60_000;
 const summary = (items: Snapshot) => items.map(({ kind, nodeId }) => `${kind}:${nodeId}`).join(' ');
 
 /** A line for the log when references change soon after a run: it helps to tell what a surprising result was made of. */
-export function describeReferenceDrift(before: Snapshot, after: Snapshot, sinceRunMs: number): string | undefined {
+export function describeReferenceDrift(
+  before: Snapshot,
+  after: Snapshot,
+  sinceRunMs: number,
+): string | undefined {
   if (sinceRunMs > watchedMs) return undefined;
   const missingIn = (others: Snapshot) => (item: Snapshot[number]) =>
     !others.some(other => other.nodeId === item.nodeId);

@@ -22,7 +22,13 @@ import { currentResolutionOf, useConsole } from '../store';
 import type { RunClusterProps } from './RunCluster';
 
 /** Only a sound's price depends on the prompt: in the other modes, typing asks for nothing. */
-const pricedSettings = ({ selectedApiProvider, selectedModelId, activeMode, activeTaskType, ...state }: ConsoleState) => ({
+const pricedSettings = ({
+  selectedApiProvider,
+  selectedModelId,
+  activeMode,
+  activeTaskType,
+  ...state
+}: ConsoleState) => ({
   selectedApiProvider,
   selectedModelId,
   activeMode,
@@ -75,7 +81,12 @@ export function useConsolePrice(): Pick<RunClusterProps, 'priceSlot' | 'priceKey
     resolution: currentResolutionOf(settings),
     quality: mode === 'IMAGE' ? config.quality : undefined,
   };
-  const display = computePriceDisplay({ table, modelId, altModelId: resolveModelRoute(modelId).apiModelId, matchParams });
+  const display = computePriceDisplay({
+    table,
+    modelId,
+    altModelId: resolveModelRoute(modelId).apiModelId,
+    matchParams,
+  });
   const recommend = table?.recommend;
   const fallback = display && <PricePill display={display} recommend={recommend} />;
   const hasPrice = display || state.status === 'ok' || state.status === 'loading';
@@ -90,6 +101,7 @@ export function useConsolePrice(): Pick<RunClusterProps, 'priceSlot' | 'priceKey
 /** Opens the gateway's public price page at the model in use. */
 export function handleOpenPricing(): void {
   const { selectedApiProvider, selectedModelId } = useConsole.getState();
-  const base = selectedApiProvider === 'parlo' ? getParloEndpoint() : useApiConfigStore.getState().tavrelApiEndpoint;
+  const base =
+    selectedApiProvider === 'parlo' ? getParloEndpoint() : useApiConfigStore.getState().tavrelApiEndpoint;
   void platformHost.shell.openExternal(`${base}/frame_price?keyword=${encodeURIComponent(selectedModelId)}`);
 }

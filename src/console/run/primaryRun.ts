@@ -7,12 +7,12 @@ import { handleRun } from '@/generation/launch/handleRun';
 import { tooFastText } from '@/generation/launch/regenerate/runGuard';
 import { toast } from '@/kit/dialogs/toast';
 import { consoleNeighbours } from '../neighbours';
+import { flushPromptEditor } from '../prompt/editor/mirror';
 import { nodeIdsOf } from '../references/selection/kinds';
 import { settleReferences } from '../references/settle';
 import { useCandidates, useReferences } from '../references/store';
 import { leavePromptViews } from '../shell/layout';
 import { promptInputRef, useConsole } from '../store';
-import { flushPromptEditor } from '../prompt/editor/mirror';
 import { describeReferenceDrift } from './driftLog';
 import { currentRunEvaluation } from './runChecks';
 import { currentRunInput } from './runInput';
@@ -32,14 +32,16 @@ async function run(): Promise<void> {
 /** The run button and Enter. */
 export async function handlePrimaryRun(): Promise<void> {
   if (isCanvasReadonly()) return;
-  if (!useAuthState.getState().isAuthenticated) return toast.warning('请先登录后再生成', { position: 'center' });
+  if (!useAuthState.getState().isAuthenticated)
+    return toast.warning('请先登录后再生成', { position: 'center' });
   flushPromptEditor(promptInputRef.current);
   settleReferences();
   const { missing } = currentRunEvaluation();
   if (missing.length > 0) return toast.warning(missing.join('\n'), { position: 'center' });
   const now = performance.now();
   const { loading, lastRunAt } = usePrimaryRun.getState();
-  if (loading || now - lastRunAt < throttleMs) return toast.warning(tooFastText, { duration: 1000, position: 'center' });
+  if (loading || now - lastRunAt < throttleMs)
+    return toast.warning(tooFastText, { duration: 1000, position: 'center' });
 
   usePrimaryRun.setState({ loading: true, lastRunAt: now });
   leavePromptViews();

@@ -47,7 +47,8 @@ export function evaluateRun(state: ConsoleState, references: References): RunEva
   });
 }
 
-export const currentRunEvaluation = (): RunEvaluation => evaluateRun(useConsole.getState(), useReferences.getState());
+export const currentRunEvaluation = (): RunEvaluation =>
+  evaluateRun(useConsole.getState(), useReferences.getState());
 
 /** Why the prompt can't mention one more image; nothing when it can. */
 export function guardImageMention(asset: MentionedAsset): string | undefined {
@@ -63,7 +64,9 @@ export function guardImageMention(asset: MentionedAsset): string | undefined {
   const limit = slotsOf(taskType, inputs.selectedModelId).image;
   if (count < limit) return undefined;
   const label = getModelTaskTypeLabel(taskType, inputs);
-  return limit === 0 ? `${label}不支持参考图` : `${label}最多 ${limit} 张参考图，已有 ${count} 张，无法再添加`;
+  return limit === 0
+    ? `${label}不支持参考图`
+    : `${label}最多 ${limit} 张参考图，已有 ${count} 张，无法再添加`;
 }
 
 const overLimitDelayMs = 400;

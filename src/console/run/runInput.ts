@@ -16,7 +16,9 @@ const imageReference = ({ nodeId, url, imageIndex, displayName }: ConsoleReferen
   displayName,
 });
 
-function focusCropFields({ focusCrops }: ConsoleState): Pick<RunInput, 'focusCropSourceNodeIds' | 'focusCropDirective'> {
+function focusCropFields({
+  focusCrops,
+}: ConsoleState): Pick<RunInput, 'focusCropSourceNodeIds' | 'focusCropDirective'> {
   if (focusCrops.length === 0) return {};
   return {
     focusCropSourceNodeIds: focusCrops.flatMap(crop => crop.sourceNodeId ?? []),
@@ -29,7 +31,8 @@ export function currentRunInput(): RunInput {
   const state = useConsole.getState();
   const { mediaItems, promptSourceItems, canvasMentionItems, mentionableAssets } = useReferences.getState();
   const nodesOf = (ids: readonly string[]) => ids.flatMap(id => openDocument.node(id) ?? []);
-  const entriesOf = (kind: 'video' | 'audio') => ofKind(mediaItems, kind).map(({ url, nodeId }) => ({ url, nodeId }));
+  const entriesOf = (kind: 'video' | 'audio') =>
+    ofKind(mediaItems, kind).map(({ url, nodeId }) => ({ url, nodeId }));
   const savedPrompts = useCandidates.getState().libraryAssets.filter(asset => asset.type === 'text');
   return {
     ...state,

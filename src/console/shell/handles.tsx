@@ -2,7 +2,13 @@ import { ChevronDown, ChevronLeft, ChevronUp, GalleryHorizontal, Lock, LockOpen 
 import { type ButtonHTMLAttributes, type PointerEvent, useState } from 'react';
 import styles from './handles.module.css';
 import { resetDockWidth, resizeDock, storeDockWidth, useConsoleLayout } from './layout';
-import { collapseConsole, expandConsole, toggleConsoleLock, toggleStrip, useConsoleVisibility } from './visibility';
+import {
+  collapseConsole,
+  expandConsole,
+  toggleConsoleLock,
+  toggleStrip,
+  useConsoleVisibility,
+} from './visibility';
 
 function HandleButton({ title, ...button }: ButtonHTMLAttributes<HTMLButtonElement>) {
   return <button {...button} type="button" title={title} aria-label={title} />;

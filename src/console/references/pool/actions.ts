@@ -68,7 +68,10 @@ export function clearBackupPool(): void {
   useCandidates.setState(emptyPool);
   // What is selected without a slot shows in the pool too, and would stay there.
   const waiting = useReferences.getState().backupItems.filter(item => item.removable);
-  const kept = without(openDocument.selectedNodeIds, waiting.map(item => item.nodeId));
+  const kept = without(
+    openDocument.selectedNodeIds,
+    waiting.map(item => item.nodeId),
+  );
   if (kept.length > 0 && kept !== openDocument.selectedNodeIds) requestSelection(kept);
   else if (kept.length === 0) openDocument.selectedNodeIds.forEach(deselectNode);
   toast.info('备选池已清空（画布节点保留）');
@@ -91,7 +94,9 @@ function setAside(nodeIds: readonly string[]): void {
 export function startBackupPool(): () => void {
   return onWindowEvents({
     orvex_record_recent_click: ({ nodeId }) =>
-      useCandidates.setState(({ recentClickIds }) => ({ recentClickIds: withRecentClick(recentClickIds, nodeId) })),
+      useCandidates.setState(({ recentClickIds }) => ({
+        recentClickIds: withRecentClick(recentClickIds, nodeId),
+      })),
     orvex_add_backup_candidate: ({ nodeId }) => setAside([nodeId]),
     orvex_move_selection_to_backup: ({ nodeIds }) => setAside(nodeIds),
     orvex_clear_candidate_pool: clearBackupPool,

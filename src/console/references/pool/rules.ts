@@ -27,7 +27,8 @@ export const poolWithout = (pool: Pool, gone: readonly string[]): Pool => ({
 
 type Zones = Pick<SortedReferences, 'mediaItems' | 'backupItems'>;
 
-const removableIds = (items: readonly ConsoleReferenceItem[]) => nodeIdsOf(items.filter(item => item.removable));
+const removableIds = (items: readonly ConsoleReferenceItem[]) =>
+  nodeIdsOf(items.filter(item => item.removable));
 
 /** The members that have taken a free slot: they leave the pool and join the selection. */
 export const joiningMembers = (selectedIds: readonly string[], { mediaItems }: Zones): string[] =>
@@ -40,7 +41,10 @@ export function swapWithSelection(pool: Pool, { mediaItems, backupItems }: Zones
   const refilled = (ids: string[]) => [...without(ids, [...selection, ...demoted]), ...demoted];
   return {
     selection,
-    pool: { backupCandidateIds: refilled(pool.backupCandidateIds), pinnedBackupIds: refilled(pool.pinnedBackupIds) },
+    pool: {
+      backupCandidateIds: refilled(pool.backupCandidateIds),
+      pinnedBackupIds: refilled(pool.pinnedBackupIds),
+    },
   };
 }
 
@@ -59,7 +63,10 @@ export function planBackupAdd(
   const free = { ...freeSlots };
   const selected = new Set(selectedIds);
   const planned = nodeIdsOf(backupItems.filter(item => selected.has(item.nodeId) || free[item.kind]-- > 0));
-  return { nextSelectionIds: [...new Set([...planned, ...selectedIds])], addedIds: without(planned, selectedIds) };
+  return {
+    nextSelectionIds: [...new Set([...planned, ...selectedIds])],
+    addedIds: without(planned, selectedIds),
+  };
 }
 
 const maxRecentClicks = 20;

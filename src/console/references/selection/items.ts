@@ -48,5 +48,11 @@ export function isPromptOnlyTextNode(node: CanvasNode): node is ContentNode {
   if (!isContent(node)) return false;
   const { prompt, status, nodeKind, images } = node.data;
   const isSettled = status !== 'error' && status !== 'loading';
-  return isUsableText(prompt) && isSettled && nodeKind !== 'panorama' && !images?.length && !getNodeMediaKind(node.data);
+  return (
+    isUsableText(prompt) &&
+    isSettled &&
+    nodeKind !== 'panorama' &&
+    !images?.length &&
+    !getNodeMediaKind(node.data)
+  );
 }

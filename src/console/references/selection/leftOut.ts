@@ -24,12 +24,17 @@ export function droppedNotice({ droppedItems }: SortedReferences, slots: ByKind<
 }
 
 /** The cards of a fold stack that the model can't use. */
-export function skippedNotice(collected: CollectedSelection, { rejectedItems }: SortedReferences): LeftOutNotice {
+export function skippedNotice(
+  collected: CollectedSelection,
+  { rejectedItems }: SortedReferences,
+): LeftOutNotice {
   const skipped = [...collected.foldSkippedNodeIds, ...nodeIdsOf(rejectedItems.filter(isFoldCard))];
   const total = collected.foldSkippedNodeIds.length + collected.items.filter(isFoldCard).length;
   const key = skipped.join('|');
   if (skipped.length === 0) return { key };
   const text =
-    skipped.length >= total ? '折叠堆里没有当前模型支持的节点' : `已跳过 ${skipped.length} 个当前模型不支持的节点`;
+    skipped.length >= total
+      ? '折叠堆里没有当前模型支持的节点'
+      : `已跳过 ${skipped.length} 个当前模型不支持的节点`;
   return { key, text };
 }

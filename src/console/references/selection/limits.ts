@@ -1,6 +1,8 @@
 import { type CatalogModelConfig, getCatalogModel } from '@/generation/catalogue/modelCatalog';
-import { getAcceptedReferenceKinds, isImageOnlyVideoTaskType } from '@/generation/launch/references/acceptedKinds';
-import { isSeedAudioModel } from '@/models/speech/seedAudio';
+import {
+  getAcceptedReferenceKinds,
+  isImageOnlyVideoTaskType,
+} from '@/generation/launch/references/acceptedKinds';
 import {
   getModelAcceptedKinds,
   getReferenceLimits,
@@ -8,11 +10,15 @@ import {
   seedanceReferenceLimits,
 } from '@/generation/rules/referenceLimits';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { isSeedAudioModel } from '@/models/speech/seedAudio';
 import type { ConsoleState } from '../../records';
 import type { ByKind } from '../records';
 import { byKind } from './kinds';
 
-export type TaskChoice = Pick<ConsoleState, 'activeMode' | 'selectedModelId' | 'activeTaskType' | 'tabLocked'>;
+export type TaskChoice = Pick<
+  ConsoleState,
+  'activeMode' | 'selectedModelId' | 'activeTaskType' | 'tabLocked'
+>;
 
 export const noKinds = byKind(() => false);
 
@@ -22,7 +28,10 @@ const perKind = ({ maxImages, maxVideos, maxAudios }: ReferenceLimits): ByKind<n
   audio: maxAudios,
 });
 
-const contextOf = (selectedModelId: string) => ({ selectedModelId, config: getCatalogModel(selectedModelId)?.config });
+const contextOf = (selectedModelId: string) => ({
+  selectedModelId,
+  config: getCatalogModel(selectedModelId)?.config,
+});
 
 /** How many references of each kind a task of a model takes. */
 export const slotsOf = (taskType: TaskType | null, modelId: string): ByKind<number> =>
@@ -33,7 +42,9 @@ export const multimodalLimitsOf = (config: CatalogModelConfig | undefined): ByKi
 
 /** What any task of the model takes. */
 export function supportedReferenceKinds({ activeMode, selectedModelId: id }: TaskChoice): ByKind<boolean> {
-  return activeMode === 'TEXT' ? noKinds : getModelAcceptedKinds(getCatalogModel(id)?.capabilities, contextOf(id));
+  return activeMode === 'TEXT'
+    ? noKinds
+    : getModelAcceptedKinds(getCatalogModel(id)?.capabilities, contextOf(id));
 }
 
 /** Sound and lip-sync runs have no slots: they work on the selected nodes themselves. */

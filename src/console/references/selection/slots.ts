@@ -9,7 +9,10 @@ export interface ManualOrder {
 
 export const orderKeyOf = (items: readonly ConsoleReferenceItem[]): string => nodeIdsOf(items).join('|');
 
-export function inManualOrder(items: ConsoleReferenceItem[], order: ManualOrder | null): ConsoleReferenceItem[] {
+export function inManualOrder(
+  items: ConsoleReferenceItem[],
+  order: ManualOrder | null,
+): ConsoleReferenceItem[] {
   if (order?.key !== orderKeyOf(items)) return items;
   const byNodeId = new Map(items.map(item => [item.nodeId, item]));
   return order.nodeIds.flatMap(id => byNodeId.get(id) ?? []);
@@ -26,7 +29,10 @@ export function reordered(
   const from = current.findIndex(item => item.nodeId === fromNodeId);
   const to = current.findIndex(item => item.nodeId === toNodeId);
   if (from < 0 || from === to || current[from]?.kind !== current[to]?.kind) return order;
-  return { key: orderKeyOf(items), nodeIds: nodeIdsOf(current).toSpliced(from, 1).toSpliced(to, 0, fromNodeId) };
+  return {
+    key: orderKeyOf(items),
+    nodeIds: nodeIdsOf(current).toSpliced(from, 1).toSpliced(to, 0, fromNodeId),
+  };
 }
 
 export interface SortedReferences {

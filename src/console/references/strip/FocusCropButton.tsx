@@ -12,7 +12,12 @@ interface FocusCropTarget
   source?: { nodeId: string; name?: string; imageUrl: string };
 }
 
-export function openFocusEditor({ source, allReferenceImages = [], currentIndex = 0, ...target }: FocusCropTarget) {
+export function openFocusEditor({
+  source,
+  allReferenceImages = [],
+  currentIndex = 0,
+  ...target
+}: FocusCropTarget) {
   consoleNeighbours.prepareFocusEditor?.();
   if (target.target === 'workbench') sendWindowEvent('orvex_workbench_interact');
   sendWindowEvent('orvex_open_focus_editor', {

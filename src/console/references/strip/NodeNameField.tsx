@@ -13,7 +13,12 @@ export function NodeNameField({ nodeId, name }: { nodeId: string; name: string }
   if (draft === null) {
     const shown = name || '未命名';
     return (
-      <button type="button" className={styles.name} title={`${shown}（点击改名）`} onClick={() => setDraft(name)}>
+      <button
+        type="button"
+        className={styles.name}
+        title={`${shown}（点击改名）`}
+        onClick={() => setDraft(name)}
+      >
         {shown}
       </button>
     );

@@ -17,7 +17,12 @@ export function PromptSourceThumb({ source, number }: { source: PromptSourceItem
   return (
     <li className={styles.cell}>
       <Tooltip delay={300} content={peek}>
-        <button type="button" className={styles.thumb} aria-label={title} onClick={() => focusNode(source.nodeId)}>
+        <button
+          type="button"
+          className={styles.thumb}
+          aria-label={title}
+          onClick={() => focusNode(source.nodeId)}
+        >
           <span className={styles.face}>
             <Text size={18} aria-hidden />
           </span>

@@ -26,7 +26,10 @@ function KindGroup({ word, items, limit }: { word: string; items: NumberedItem[]
         {excess > 0 && <em>超出上限，提交前请移除 {excess} 个</em>}
       </header>
       <ul>
-        <SortableContext items={items.map(({ item }) => idPrefix + item.nodeId)} strategy={rectSortingStrategy}>
+        <SortableContext
+          items={items.map(({ item }) => idPrefix + item.nodeId)}
+          strategy={rectSortingStrategy}
+        >
           {items.map(numbered => (
             <ReferenceThumb key={numbered.item.nodeId} {...numbered} idPrefix={idPrefix} />
           ))}
@@ -47,7 +50,9 @@ export function ReferenceOverflow({ items, hiddenCount, limits }: ReferenceOverf
         type="button"
         className={thumbStyles.tile}
         title={hiddenCount > 0 ? '查看全部参考素材' : '有素材超出上限，点击查看'}
-        aria-label={hiddenCount > 0 ? `还有 ${hiddenCount} 个参考素材，点击查看全部` : '有参考素材超出上限，点击查看'}
+        aria-label={
+          hiddenCount > 0 ? `还有 ${hiddenCount} 个参考素材，点击查看全部` : '有参考素材超出上限，点击查看'
+        }
         aria-expanded={isOpen}
         data-over-limit={items.some(item => item.isOverLimit) || undefined}
         onClick={() => setOpen(!isOpen)}
@@ -59,7 +64,9 @@ export function ReferenceOverflow({ items, hiddenCount, limits }: ReferenceOverf
           {mediaKinds.map(kind => {
             const own = items.filter(({ item }) => item.kind === kind);
             return (
-              own.length > 0 && <KindGroup key={kind} word={mediaKindWords[kind]} items={own} limit={limits?.[kind]} />
+              own.length > 0 && (
+                <KindGroup key={kind} word={mediaKindWords[kind]} items={own} limit={limits?.[kind]} />
+              )
             );
           })}
         </div>

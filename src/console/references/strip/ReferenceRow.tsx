@@ -26,9 +26,15 @@ export function ReferenceRow({ dockedLeft }: { dockedLeft: boolean }) {
   const showsNotice = takesMedia && !isOffered && restorableIds.length > 0;
   if (!showsFocus && !showsStrip && !isOffered && !showsNotice) return null;
   return (
-    <div ref={setNodeRef} className={styles.row} data-drop={isOffered ? (isOver ? 'over' : 'offered') : undefined}>
+    <div
+      ref={setNodeRef}
+      className={styles.row}
+      data-drop={isOffered ? (isOver ? 'over' : 'offered') : undefined}
+    >
       {showsFocus && <FocusArea />}
-      {showsStrip && <ReferenceStrip items={items} promptSourceItems={promptSourceItems} scrollRow={dockedLeft} />}
+      {showsStrip && (
+        <ReferenceStrip items={items} promptSourceItems={promptSourceItems} scrollRow={dockedLeft} />
+      )}
       {isOffered && items.length === 0 && <p className={styles.dropBox}>拖到此处作为生成引用</p>}
       {showsNotice && <RestoreNotice nodeIds={restorableIds} />}
     </div>

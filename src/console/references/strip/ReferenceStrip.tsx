@@ -31,7 +31,9 @@ export function ReferenceStrip({ items, promptSourceItems, scrollRow }: Referenc
 
   const numbered = numberItems(items, limits, isFramePair ? firstFrameIndex : undefined);
   const otherTiles = promptSourceItems.length + (isFramePair ? 2 : 0);
-  const shown = scrollRow ? numbered : numbered.slice(0, visibleReferenceCount(items.length, width, otherTiles));
+  const shown = scrollRow
+    ? numbered
+    : numbered.slice(0, visibleReferenceCount(items.length, width, otherTiles));
   const hiddenCount = items.length - shown.length;
   const hasOverflow = !scrollRow && (hiddenCount > 0 || numbered.some(item => item.isOverLimit));
   return (

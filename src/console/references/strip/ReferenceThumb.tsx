@@ -28,9 +28,19 @@ interface ReferenceThumbProps extends NumberedItem {
 
 const leaveMs = 150;
 
-export function ReferenceThumb({ item, number, frame, isOverLimit, named, idPrefix = '' }: ReferenceThumbProps) {
+export function ReferenceThumb({
+  item,
+  number,
+  frame,
+  isOverLimit,
+  named,
+  idPrefix = '',
+}: ReferenceThumbProps) {
   const data: DragData = { dragKind: 'active', item };
-  const { setNodeRef, listeners, transform, transition, isDragging } = useSortable({ id: idPrefix + item.nodeId, data });
+  const { setNodeRef, listeners, transform, transition, isDragging } = useSortable({
+    id: idPrefix + item.nodeId,
+    data,
+  });
   const [isLeaving, setLeaving] = useState(false);
 
   function remove() {
@@ -65,7 +75,9 @@ export function ReferenceThumb({ item, number, frame, isOverLimit, named, idPref
           {(frame || isOverLimit) && <span className={styles.mark}>{frame ?? '超出'}</span>}
         </button>
       </MediaTip>
-      {item.removable && <RemoveButton title={item.kind === 'image' ? '移除此图片' : '移除此素材'} onRemove={remove} />}
+      {item.removable && (
+        <RemoveButton title={item.kind === 'image' ? '移除此图片' : '移除此素材'} onRemove={remove} />
+      )}
       {named && <NodeNameField nodeId={item.nodeId} name={item.customName ?? ''} />}
     </li>
   );

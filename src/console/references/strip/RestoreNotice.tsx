@@ -13,7 +13,10 @@ export function useRestorableIds(): string[] {
 
 export function RestoreNotice({ nodeIds }: { nodeIds: string[] }) {
   return (
-    <Chip onSelect={() => requestSelection(nodeIds)} onRemove={() => useCandidates.setState({ lastRunNodeIds: [] })}>
+    <Chip
+      onSelect={() => requestSelection(nodeIds)}
+      onRemove={() => useCandidates.setState({ lastRunNodeIds: [] })}
+    >
       <History size={13} aria-hidden />
       恢复上次的 {nodeIds.length} 个参考
     </Chip>

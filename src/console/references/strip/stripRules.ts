@@ -8,7 +8,9 @@ import type { NumberedItem } from './ReferenceThumb';
 const frameReferenceTypes: readonly unknown[] = ['singleOrFirstLast', 'firstLast', 'multiRefOrFirstLast'];
 
 /** Whether two reference images would be the video's first and last frame. */
-export function takesFramePair(state: Pick<ConsoleState, 'selectedModelId' | 'activeTaskType' | 'config'>): boolean {
+export function takesFramePair(
+  state: Pick<ConsoleState, 'selectedModelId' | 'activeTaskType' | 'config'>,
+): boolean {
   const { selectedModelId, activeTaskType, config } = state;
   if (isKlingOmniModel(selectedModelId)) {
     const editsVideo = config.klingReferenceVideoEnabled && config.klingReferenceVideoType === 'base';

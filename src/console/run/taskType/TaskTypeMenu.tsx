@@ -88,7 +88,13 @@ export function TaskTypeMenu(props: TaskTypeMenuProps) {
   ];
   return (
     <>
-      <ControlChip ref={setAnchor} title={title} aria-haspopup="menu" aria-expanded={open} onClick={() => onOpenChange(!open)}>
+      <ControlChip
+        ref={setAnchor}
+        title={title}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={() => onOpenChange(!open)}
+      >
         {activeTaskType && <TaskIcon type={activeTaskType} />}
         <span>{activeTaskType ? <TaskName type={activeTaskType} context={context} /> : title}</span>
         {tabLocked && <Lock className={styles.lock} aria-label="已锁定" />}

@@ -1,5 +1,5 @@
 import type { TaskType } from '@/models/contract/taskTypes';
-import { type ModelFamily, type TaskTypeContext } from './context';
+import type { ModelFamily, TaskTypeContext } from './context';
 
 /** From the fewest to the most references of a kind. */
 type Range = readonly [min: number, max: number];
@@ -55,7 +55,9 @@ function imageNeeds({ family, maxOr, img2VidMax }: TaskTypeContext): Partial<Rec
 }
 
 function exceedsMultimodalLimits({ images, videos, audios, multimodalLimits }: TaskTypeContext): boolean {
-  return images > multimodalLimits.image || videos > multimodalLimits.video || audios > multimodalLimits.audio;
+  return (
+    images > multimodalLimits.image || videos > multimodalLimits.video || audios > multimodalLimits.audio
+  );
 }
 
 const maxExtendVideos = ({ family }: TaskTypeContext) => (family === 'parloSeedance' ? 10 : 1);
@@ -63,7 +65,9 @@ const maxExtendVideos = ({ family }: TaskTypeContext) => (family === 'parloSeeda
 function exceedsVideoEdit(context: TaskTypeContext): boolean {
   const { family, images, videos, audios, multimodalLimits, videoEditImages } = context;
   if (images > videoEditImages.max) return true;
-  return family === 'parloSeedance' ? videos > multimodalLimits.video || audios > multimodalLimits.audio : videos > 1;
+  return family === 'parloSeedance'
+    ? videos > multimodalLimits.video || audios > multimodalLimits.audio
+    : videos > 1;
 }
 
 function referencesFit(type: TaskType, context: TaskTypeContext): boolean {

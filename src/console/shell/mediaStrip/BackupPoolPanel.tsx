@@ -23,7 +23,13 @@ export function BackupPoolPanel() {
   return (
     <section className={styles.pool} aria-label="备选池">
       <h3 title="不参与本次生成，点击缩略图提升入选中区">备选</h3>
-      <ThumbList items={items} size={36} dragKind="backup" labelOf={promotionLabel} onPick={promoteBackupItem} />
+      <ThumbList
+        items={items}
+        size={36}
+        dragKind="backup"
+        labelOf={promotionLabel}
+        onPick={promoteBackupItem}
+      />
       <div className={styles.actions}>
         <IconButton size="sm" {...named('全部加入选中区')} disabled={!canAdd} onClick={handleAddAllBackup}>
           <ListPlus />

@@ -18,7 +18,12 @@ export function MediaStrip() {
   const [openId, setOpenId] = useState<string | null>(null);
   const tabs = [
     { id: 'backup', label: '最近', Icon: History, items: recent },
-    ...mediaKinds.map(kind => ({ id: kind, label: mediaKindWords[kind], Icon: kindIcons[kind], items: media[kind] })),
+    ...mediaKinds.map(kind => ({
+      id: kind,
+      label: mediaKindWords[kind],
+      Icon: kindIcons[kind],
+      items: media[kind],
+    })),
   ].filter(tab => tab.items.length > 0);
   const open = tabs.find(tab => tab.id === openId);
   if (openId && !open) setOpenId(null);

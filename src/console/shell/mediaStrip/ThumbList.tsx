@@ -14,7 +14,12 @@ interface ThumbProps {
   onPick: (item: ConsoleReferenceItem) => void;
 }
 
-function StripThumb({ item, dragKind, labelOf = describeItem, onPick }: ThumbProps & { item: ConsoleReferenceItem }) {
+function StripThumb({
+  item,
+  dragKind,
+  labelOf = describeItem,
+  onPick,
+}: ThumbProps & { item: ConsoleReferenceItem }) {
   const data: DragData = { dragKind, item };
   const { setNodeRef, listeners, isDragging } = useDraggable({ id: `${dragKind}:${item.nodeId}`, data });
   return (
@@ -41,7 +46,11 @@ function scrollSideways({ currentTarget, deltaY }: WheelEvent) {
 }
 
 /** A row of thumbnails to click or to drag into the console. Only those in view exist. */
-export function ThumbList({ items, size, ...thumb }: ThumbProps & { items: ConsoleReferenceItem[]; size: number }) {
+export function ThumbList({
+  items,
+  size,
+  ...thumb
+}: ThumbProps & { items: ConsoleReferenceItem[]; size: number }) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const list = useVirtualizer({
     horizontal: true,

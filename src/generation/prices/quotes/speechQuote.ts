@@ -9,7 +9,12 @@ import {
   isKlingTtsModel,
   speechCategory,
 } from '@/models/speech/gatewaySpeech';
-import { buildSeedAudioBody, checkSeedAudioRequest, isSeedAudioModel, seedAudioPath } from '@/models/speech/seedAudio';
+import {
+  buildSeedAudioBody,
+  checkSeedAudioRequest,
+  isSeedAudioModel,
+  seedAudioPath,
+} from '@/models/speech/seedAudio';
 import { gatewayTaskQuoteRequest } from '@/models/tasks/gatewayTask';
 import type { QuoteItem } from './records';
 
@@ -23,11 +28,21 @@ export interface SpeechQuoteInput {
 function buildSeedAudioQuoteRequest({ text, config }: SpeechQuoteInput): QuoteRequest | undefined {
   if (!checkSeedAudioRequest({ text }).ok) return undefined;
   const { seedAudioVoiceId: speaker, seedAudioFormat: format, seedAudioSampleRate: sampleRate } = config;
-  const body = buildSeedAudioBody({ text, speaker, format, sampleRate, speechRate: config.seedAudioSpeechRate });
+  const body = buildSeedAudioBody({
+    text,
+    speaker,
+    format,
+    sampleRate,
+    speechRate: config.seedAudioSpeechRate,
+  });
   return { path: seedAudioPath, method: 'POST', body };
 }
 
-function buildSpeechQuoteRequest({ modelId: model, text, config }: SpeechQuoteInput): QuoteRequest | undefined {
+function buildSpeechQuoteRequest({
+  modelId: model,
+  text,
+  config,
+}: SpeechQuoteInput): QuoteRequest | undefined {
   const request = { ...config, model, text };
   if (isGatewayTtsModel(model)) return gatewayTaskQuoteRequest(speechCategory, buildGatewayTtsBody(request));
   if (!isKlingTtsModel(model) || !checkKlingTtsText(text).ok) return undefined;
@@ -38,6 +53,8 @@ function buildSpeechQuoteRequest({ modelId: model, text, config }: SpeechQuoteIn
 export function buildConsoleAudioQuoteRequest(input: SpeechQuoteInput): QuoteItem | undefined {
   const { modelId, text, config } = input;
   if (!getParloApiKey() || !text.trim()) return undefined;
-  const request = isSeedAudioModel(modelId) ? buildSeedAudioQuoteRequest(input) : buildSpeechQuoteRequest(input);
+  const request = isSeedAudioModel(modelId)
+    ? buildSeedAudioQuoteRequest(input)
+    : buildSpeechQuoteRequest(input);
   return request && { modelId, request, multiplier: config.count, unit: '段' };
 }
