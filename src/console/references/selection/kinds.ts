@@ -3,8 +3,8 @@ import type { ByKind } from '../records';
 
 export const mediaKinds: readonly MediaKind[] = ['image', 'video', 'audio'];
 
-export function byKind<Value>(valueOf: (kind: MediaKind) => Value): ByKind<Value> {
-  return { image: valueOf('image'), video: valueOf('video'), audio: valueOf('audio') };
+export function byKind<Value>(answer: (kind: MediaKind) => Value): ByKind<Value> {
+  return { image: answer('image'), video: answer('video'), audio: answer('audio') };
 }
 
 export function ofKind<Item extends { kind: MediaKind }>(items: readonly Item[], kind: MediaKind): Item[] {
