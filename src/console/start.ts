@@ -1,6 +1,8 @@
 import { startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
 import { fillConsole, focusPrompt } from './fill';
 import { startModelState } from './model/modelState';
+import { followMentions } from './prompt/controller';
+import { startPromptBarHistory } from './prompt/undo/promptBarHistory';
 import { followFocusCrops, followLibrary, tellOfLeftOutCards } from './references/follow';
 import { startBackupPool } from './references/pool/actions';
 import { startSettling } from './references/settle';
@@ -26,11 +28,13 @@ export function startConsole(): () => void {
     startSettling(),
     tellOfLeftOutCards(),
     startMentionStripping(),
+    followMentions(),
     startOverLimitWarning(),
     startPrimaryRun(),
     startConsoleLayout(),
     startCanvasMedia(),
     startConsoleRecipeEvents({ fill: fillConsole, focusPrompt }),
+    startPromptBarHistory(),
   ];
   return () => {
     for (const stop of stops) stop();

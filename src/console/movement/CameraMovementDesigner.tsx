@@ -4,8 +4,8 @@ import { applyMovementSelection, movementSelectionOfShot } from '@/generation/sh
 import { shotMovementText } from '@/generation/shots/movementText';
 import type { MovementSelection, StoryboardShot } from '@/generation/shots/records';
 import { createStoryboardShot } from '@/generation/shots/storyboard';
-import { TogglePill } from '@/kit/controls/TogglePill';
 import { toast } from '@/kit/dialogs/toast';
+import { ControlChip } from '../shell/ControlChip';
 import { MovementDialog } from './MovementDialog';
 import styles from './movement.module.css';
 import { countChoices, movementLabel, replaceMovementText } from './movementRules';
@@ -64,17 +64,15 @@ export function CameraMovementDesigner({
 
   return (
     <>
-      <TogglePill active={count > 0} title={movementLabel(shot)} onClick={open}>
-        <span className={styles.chip}>
-          <Video size={14} />
-          运镜
-          {count > 0 && (
-            <small key={count} className={styles.pop}>
-              已选{count}
-            </small>
-          )}
-        </span>
-      </TogglePill>
+      <ControlChip aria-pressed={count > 0} title={movementLabel(shot)} onClick={open}>
+        <Video aria-hidden />
+        运镜
+        {count > 0 && (
+          <b key={count} className={styles.pop}>
+            已选{count}
+          </b>
+        )}
+      </ControlChip>
       <MovementDialog
         controlHistoryRoot
         open={isOpen}

@@ -5,6 +5,7 @@ import { handleOpenPricing } from '../run/price';
 import { ControlChip } from '../shell/ControlChip';
 import { handleBottomBarScaleCycle, useConsoleLayout } from '../shell/layout';
 import { useConsole } from '../store';
+import { ShotActions } from '../storyboard/ShotActions';
 import styles from './advancedTray.module.css';
 
 /** Under the control row: what is set less often. */
@@ -20,6 +21,7 @@ export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
     <div className={styles.tray} data-adv-open={open} inert={!open}>
       <div>
         <div className={styles.content}>
+          <ShotActions />
           <span className={styles.trailing}>
             {!hideCount && (
               <ControlChip title="每次运行生成数量：点击循环 1/2/4" onClick={cycleCount}>

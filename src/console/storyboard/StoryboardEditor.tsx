@@ -11,10 +11,9 @@ import {
   storyboardQualifies,
 } from '@/generation/shots/storyboard';
 import { Button } from '@/kit/controls/Button';
-import { TogglePill } from '@/kit/controls/TogglePill';
 import { Modal } from '@/kit/overlays/Modal';
 import { MovementDialog } from '../movement/MovementDialog';
-import movementStyles from '../movement/movement.module.css';
+import { ControlChip } from '../shell/ControlChip';
 import { ShotCard } from './ShotCard';
 import { defaultDurations, judgeStoryboard, withNewShot, withoutShot } from './shotList';
 import styles from './storyboard.module.css';
@@ -67,20 +66,18 @@ export function StoryboardEditor(props: StoryboardEditorProps) {
 
   return (
     <>
-      <TogglePill
-        active={props.shots.length > 0}
+      <ControlChip
+        aria-pressed={props.shots.length > 0}
         title="把视频拆成几个镜头分别描述"
         onClick={() => {
           if (shots.length === 0) addShot();
           setOpen(true);
         }}
       >
-        <span className={movementStyles.chip}>
-          <Clapperboard size={14} />
-          分镜
-          {props.shots.length > 0 && <small>{props.shots.length}</small>}
-        </span>
-      </TogglePill>
+        <Clapperboard aria-hidden />
+        分镜
+        {props.shots.length > 0 && <b>{props.shots.length}</b>}
+      </ControlChip>
       <Modal
         open={isOpen}
         onClose={() => setOpen(false)}

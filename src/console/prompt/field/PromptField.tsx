@@ -21,7 +21,7 @@ import { useMentionChips } from './mentionChips';
 import { type MenuCall, PromptContextMenu } from './PromptContextMenu';
 import { usePickerCall } from './usePickerCall';
 
-export type MentionPick<Asset, Item> = { asset: Asset } | { item: Item };
+export type MentionPick<Asset = PickerAsset, Item = MentionCanvasItem> = { asset: Asset } | { item: Item };
 
 export interface FieldMentions<Asset, Item> {
   assets: readonly Asset[];

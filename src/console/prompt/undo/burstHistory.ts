@@ -26,6 +26,8 @@ interface BurstHistoryOptions<Snapshot> {
 export interface BurstHistory extends Readonly<UndoAvailability> {
   /** Tells that the live state may have changed. */
   notice(): void;
+  /** Tells of a change that the user didn't make: it joins the open burst, or else the last step. */
+  adopt(): void;
   undo(): void;
   redo(): void;
   clear(): void;
@@ -119,6 +121,9 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
       clearTimeout(burst);
       burst = setTimeout(commit, burstMs);
       if (begins) publish('record');
+    },
+    adopt() {
+      if (burst === undefined) rebase();
     },
     undo: () => step('undo', stacks.past, stacks.future),
     redo: () => step('redo', stacks.future, stacks.past),

@@ -1,0 +1,136 @@
+import { useEffect, useMemo, useRef } from 'react';
+import { useShallow } from 'zustand/shallow';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import type { NodeMode } from '@/canvas/model/records';
+import { toast } from '@/kit/dialogs/toast';
+import type { References } from '../references/derive';
+import { useReferences } from '../references/store';
+import { handlePrimaryRun } from '../run/primaryRun';
+import { guardImageMention } from '../run/runChecks';
+import { isDockedLeft, setFocusPanelWidth, togglePromptFocusMode, useConsoleLayout } from '../shell/layout';
+import { promptInputRef, useConsole } from '../store';
+import { QuickFunctionChip } from './commands/QuickFunctionChip';
+import { useSlashCommands } from './commands/slashCommands';
+import { mentionedIn, setPrompt } from './controller';
+import { PromptFocusDock } from './dock/PromptFocusDock';
+import { type MentionPick, PromptField } from './field/PromptField';
+import { PromptCounter, PromptHint } from './PromptNotes';
+import { PromptTools } from './PromptTools';
+import styles from './prompt.module.css';
+import { type PromptToken, readablePromptText, tokenizePrompt } from './text/tokens';
+
+/** The console's prompt with its tools: in the bar, or in the focus dock. */
+export function ConsolePrompt() {
+  const isInDock = useConsoleLayout(layout => layout.promptFocusMode);
+  const size = useConsoleLayout(
+    layout => (isDockedLeft(layout) && 'docked') || (layout.promptExpanded && 'expanded'),
+  );
+
+  // The writing goes on where the editor has moved to.
+  const wasInDock = useRef(isInDock);
+  useEffect(() => {
+    if (wasInDock.current !== isInDock) promptInputRef.current?.focus();
+    wasInDock.current = isInDock;
+  }, [isInDock]);
+
+  return (
+    <div className={styles.prompt} data-size={(!isInDock && size) || undefined}>
+      <div className={styles.text}>
+        {isInDock ? <DockedField /> : <ConsoleField />}
+        <PromptHint />
+      </div>
+      <div className={styles.side}>
+        <PromptTools />
+        <PromptCounter />
+      </div>
+    </div>
+  );
+}
+
+function DockedField() {
+  const text = useConsole(state => readablePromptText(state.prompt));
+  return (
+    <>
+      <button type="button" className={styles.away} onClick={() => promptInputRef.current?.focus()}>
+        正在右侧面板编辑提示词
+      </button>
+      <PromptFocusDock
+        charCount={text.length}
+        onWidthChange={setFocusPanelWidth}
+        onClose={togglePromptFocusMode}
+      >
+        <ConsoleField />
+      </PromptFocusDock>
+    </>
+  );
+}
+
+const wishes: Record<NodeMode, string> = {
+  IMAGE: '描述你想要的画面',
+  VIDEO: '描述你想要的镜头和动作',
+  AUDIO: '输入要朗读的文字，或描述你想要的声音',
+  TEXT: '写下你的问题或写作要求',
+};
+
+const mentionSourcesOf = (references: References) => {
+  const { assetMentionsEnabled, mentionableAssets, mentionPickerAssets, canvasMentionItems } = references;
+  return { assetMentionsEnabled, mentionableAssets, mentionPickerAssets, canvasMentionItems };
+};
+
+const setQuickFunction = (activeQuickFunctionId: string | null) =>
+  useConsole.setState({ activeQuickFunctionId });
+
+/** One more image needs a free slot; one in the place of another has it. */
+function admitMention(pick: MentionPick, replaced: PromptToken | undefined): boolean {
+  const { id, name } = 'asset' in pick ? pick.asset : pick.item;
+  const [candidate] = mentionedIn(boundMentionText(name, id));
+  const refusal = candidate?.kind === 'image' && !replaced?.matched && guardImageMention(candidate);
+  if (refusal) toast.warning(refusal);
+  return !refusal;
+}
+
+function ConsoleField() {
+  const { prompt, mentionedAssets, activeMode, activeQuickFunctionId } = useConsole(
+    useShallow(({ prompt, mentionedAssets, activeMode, activeQuickFunctionId }) => ({
+      prompt,
+      mentionedAssets,
+      activeMode,
+      activeQuickFunctionId,
+    })),
+  );
+  const sources = useReferences(useShallow(mentionSourcesOf));
+  const tokens = useMemo(
+    () => tokenizePrompt({ ...sources, prompt, mentionedAssets }),
+    [sources, prompt, mentionedAssets],
+  );
+  // Quick functions describe pictures; a run of text or sound takes none.
+  const commands = useSlashCommands(all =>
+    activeMode === 'IMAGE' || activeMode === 'VIDEO' ? all.commands : undefined,
+  );
+  const quickFunction = commands?.find(({ id }) => id === activeQuickFunctionId);
+
+  const tips = [sources.assetMentionsEnabled && '@ 引用素材', commands && '/ 快捷功能'].filter(Boolean);
+  const mentions = {
+    assets: sources.mentionableAssets,
+    pickerAssets: sources.mentionPickerAssets,
+    canvasItems: sources.canvasMentionItems,
+    onPick: admitMention,
+  };
+  return (
+    <PromptField
+      prompt={prompt}
+      tokens={tokens}
+      inputRef={promptInputRef}
+      placeholder={[wishes[activeMode], ...tips].join('，')}
+      mentions={sources.assetMentionsEnabled ? mentions : undefined}
+      commands={commands}
+      leadingChip={
+        quickFunction && <QuickFunctionChip {...quickFunction} onClear={() => setQuickFunction(null)} />
+      }
+      onChange={setPrompt}
+      onCommand={({ id }) => setQuickFunction(id)}
+      onRemoveLeading={quickFunction && (() => setQuickFunction(null))}
+      onSubmit={handlePrimaryRun}
+    />
+  );
+}

@@ -1,0 +1,49 @@
+import { isKlingOmniModel } from '@/generation/rules/modelFlags';
+import { getPromptMaxLength } from '@/generation/rules/promptLimit';
+import { storyboardQualifies } from '@/generation/shots/storyboard';
+import type { ConsoleState } from '../records';
+import { sentCounts } from '../references/derive';
+import { useReferences } from '../references/store';
+import { useConsole } from '../store';
+import styles from './prompt.module.css';
+import { readablePromptText } from './text/tokens';
+
+/** Prefix and suffix count too: the model gets them with the prompt. */
+function lengthOf({ prompt, prefixSuffix, activeMode }: ConsoleState): number {
+  const extra = activeMode === 'AUDIO' ? '' : prefixSuffix.prefixPrompt + prefixSuffix.suffixPrompt;
+  return readablePromptText(prompt).length + extra.length;
+}
+
+/** Over the limit it warns; nothing is ever cut. */
+export function PromptCounter() {
+  const length = useConsole(lengthOf);
+  const imageCount = useReferences(references => sentCounts(references).image);
+  const limit = useConsole(({ selectedModelId: modelId, activeTaskType }) =>
+    getPromptMaxLength({ modelId, taskType: activeTaskType ?? undefined, imageCount }),
+  );
+  const isOver = length > limit;
+  return (
+    <span
+      className={styles.counter}
+      data-over={isOver || undefined}
+      title={isOver ? `超出 ${length - limit} 字` : undefined}
+    >
+      {length > 0 && `${length} / ${limit}`}
+    </span>
+  );
+}
+
+function hintOf({ selectedModelId, config, omniStoryboardShots: shots }: ConsoleState): string {
+  if (isKlingOmniModel(selectedModelId) && storyboardQualifies(shots)) {
+    return `将按已应用的 ${shots.length} 个分镜生成，修改内容请打开「分镜」`;
+  }
+  const voices = selectedModelId === 'kling-v2-6' ? (config.klingVoiceIds ?? []) : [];
+  const marks = voices.map((_, index) => `<<<voice_${index + 1}>>>`);
+  return marks.length > 0 ? `在台词前写 ${marks.join(' 或 ')} 指定音色` : '';
+}
+
+/** What the user must know about the way in which this model reads the prompt. */
+export function PromptHint() {
+  const hint = useConsole(hintOf);
+  return hint && <p className={styles.hint}>{hint}</p>;
+}

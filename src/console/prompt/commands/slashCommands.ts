@@ -1,0 +1,29 @@
+import { create } from 'zustand';
+import { builtInPromptTables } from '@/generation/prompt/builtInOptions';
+import type { PromptOption } from '@/generation/prompt/records';
+import type { PickerCommand } from './commands';
+
+export interface SlashCommand extends PickerCommand {
+  /** What a run adds for it. */
+  prompt: string;
+}
+
+/** The options of the function panel as commands. One without a prompt would do nothing. */
+export function toSlashCommands(
+  options: readonly PromptOption[],
+  prompts: Readonly<Record<string, string>>,
+): SlashCommand[] {
+  return options.flatMap(({ id, name, description }) => {
+    const prompt = prompts[id];
+    return prompt ? { id, name, description: description || prompt, prompt } : [];
+  });
+}
+
+/** What a slash offers. Whoever loads other function options sets them here. */
+export const useSlashCommands = create(() => ({
+  commands: toSlashCommands(builtInPromptTables.VIEW_MODES, builtInPromptTables.VIEW_MODE_PROMPTS),
+}));
+
+export function findSlashCommand(id: string | null): SlashCommand | undefined {
+  return useSlashCommands.getState().commands.find(command => command.id === id);
+}

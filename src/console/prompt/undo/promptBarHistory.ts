@@ -1,0 +1,56 @@
+import { create } from 'zustand';
+import type { UndoAvailability } from '@/canvas/model/events';
+import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import type { PromptBarSnapshot } from '../../records';
+import { isSettlingReferences, keepTaskTypeOnce, settleReferences } from '../../references/settle';
+import { useConsole } from '../../store';
+import { startBurstHistory } from './burstHistory';
+import { listenToUndoKeys } from './undoKeys';
+
+const noSteps: UndoAvailability = { canUndo: false, canRedo: false };
+
+/** What the console's own undo and redo can do. */
+export const usePromptBarHistory = create(() => noSteps);
+
+function readSnapshot(): PromptBarSnapshot {
+  const { tabLocked, activeMenu, advOpen, reusedTemplateIds, ...snapshot } = useConsole.getState();
+  return snapshot;
+}
+
+/** In one step, so that no model is ever seen with the settings of another. */
+function applySnapshot(snapshot: PromptBarSnapshot) {
+  useConsole.setState(snapshot);
+  keepTaskTypeOnce();
+  settleReferences();
+}
+
+/** Records what the user composes, for the keys inside the console and for the undo router. Answers how to stop. */
+export function startPromptBarHistory(): () => void {
+  function publish(availability: UndoAvailability) {
+    usePromptBarHistory.setState(availability);
+    sendWindowEvent('orvex_control_history_state', availability);
+  }
+  const history = startBurstHistory({
+    read: readSnapshot,
+    apply: applySnapshot,
+    onAvailability: publish,
+    onActivity: action => sendWindowEvent('orvex_control_history_activity', { action }),
+  });
+  publish(noSteps);
+  const stops = [
+    // What follows from the canvas is no step. Else the undo after deleting a selected picture would bring back
+    // the task type, and not the picture.
+    useConsole.subscribe(() => (isSettlingReferences() ? history.adopt() : history.notice())),
+    listenToUndoKeys('[data-control-history-root]', history),
+    onWindowEvents({
+      orvex_control_history_undo: history.undo,
+      orvex_control_history_redo: history.redo,
+      orvex_control_history_clear: history.clear,
+    }),
+    history.stop,
+    () => publish(noSteps),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

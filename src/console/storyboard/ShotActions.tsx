@@ -1,0 +1,47 @@
+import { isKlingOmniModel } from '@/generation/rules/modelFlags';
+import { MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
+import { CameraMovementDesigner } from '../movement/CameraMovementDesigner';
+import { setPrompt } from '../prompt/controller';
+import { useReferences } from '../references/store';
+import { useConsole } from '../store';
+import { StoryboardEditor } from './StoryboardEditor';
+
+function ConsoleMovement() {
+  return (
+    <CameraMovementDesigner
+      visible
+      shot={useConsole(state => state.videoMovementShot)}
+      prompt={useConsole(state => state.prompt)}
+      onChange={videoMovementShot => useConsole.setState({ videoMovementShot })}
+      onPromptSync={setPrompt}
+    />
+  );
+}
+
+function ConsoleStoryboard() {
+  return (
+    <StoryboardEditor
+      visible
+      shots={useConsole(state => state.omniStoryboardShots)}
+      supportedDurations={useConsole(state => MODEL_CONFIGS[state.selectedModelId]?.supportedDurations)}
+      mentionableAssets={useReferences(references => references.mentionPickerAssets)}
+      canvasMentionItems={useReferences(references => references.canvasMentionItems)}
+      onChange={omniStoryboardShots => useConsole.setState({ omniStoryboardShots })}
+      onDurationSync={duration => useConsole.setState(({ config }) => ({ config: { ...config, duration } }))}
+      onPromptSync={setPrompt}
+    />
+  );
+}
+
+/** The console's chips for the camera of a video: its movement, and its shots where the model takes several. */
+export function ShotActions() {
+  const isVideo = useConsole(state => state.activeMode === 'VIDEO' && state.activeTaskType !== 'LIP_SYNC');
+  const takesShots = useConsole(state => isKlingOmniModel(state.selectedModelId));
+  if (!isVideo) return null;
+  return (
+    <>
+      <ConsoleMovement />
+      {takesShots && <ConsoleStoryboard />}
+    </>
+  );
+}
