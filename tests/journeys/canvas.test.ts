@@ -1,0 +1,123 @@
+import { connect, group, node } from '@tests/builders/canvas';
+import { expect, test } from 'vitest';
+import { newPicture } from './mediaFiles';
+import { button, drag, nodeOnCanvas, openProjectWith, patience, readDocument, screenshot } from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page } = studio;
+const { url: image } = await newPicture(studio, '山谷', { width: 400, height: 400 });
+
+const picture = (id: string, x: number, y: number) => node(id, { image, status: 'success' }, { at: [x, y] });
+const viewport = { x: 60, y: 80, zoom: 0.5 };
+
+/** Opens a project, with its pictures drawn, at a place where the whole scene is in view. */
+async function open(project: Parameters<typeof openProjectWith>[1], place = viewport) {
+  await openProjectWith(studio, project);
+  await page.evaluate(given => TavrelDeveloper?.document.setViewport(given), place);
+}
+
+/** Where a point of the canvas is in the window. */
+async function at(x: number, y: number): Promise<[number, number]> {
+  const pane = await page.locator('.react-flow').boundingBox();
+  const { viewport: view } = await readDocument(studio);
+  return [(pane?.x ?? 0) + view.x + x * view.zoom, (pane?.y ?? 0) + view.y + y * view.zoom];
+}
+
+const documentNode = async (id: string) => (await readDocument(studio)).nodes.find(other => other.id === id);
+const selection = async () => (await readDocument(studio)).selectedNodeIds;
+const links = async () =>
+  (await readDocument(studio)).connections.map(({ source, target }) => `${source}→${target}`);
+
+async function holding(key: string, act: () => Promise<void>) {
+  await page.keyboard.down(key);
+  await act();
+  await page.keyboard.up(key);
+}
+
+test('a dragged node snaps to its neighbour, joins the group that it is dropped in, and comes back by one undo', async () => {
+  const frame = group('g', { at: [1200, 0], style: { width: 900, height: 700 } });
+  await open({ nodes: [frame, picture('a', 0, 100), picture('b', 500, 600)] });
+  await page.mouse.move(...(await at(650, 700)));
+  await page.mouse.down();
+  await page.mouse.move(...(await at(650, 690)));
+  await page.mouse.move(...(await at(1577, 196)), { steps: 6 });
+  await page.locator('[data-guide=y]').first().waitFor({ state: 'attached' });
+  await screenshot(studio, 'canvas-guides');
+  await page.mouse.up();
+  expect(await documentNode('b')).toMatchObject({ parentId: 'g', position: { y: 100 } });
+  expect(await page.locator('[data-guide]').count()).toBe(0);
+
+  await page.keyboard.press('Control+z');
+  const back = await documentNode('b');
+  expect([back?.parentId ?? null, back?.position]).toEqual([null, { x: 500, y: 600 }]);
+});
+
+test('clicks and a marquee select in order; the selection moves, groups and is deleted together', async () => {
+  await open({
+    nodes: [picture('a', 0, 0), picture('b', 500, 0), picture('c', 1000, 0), picture('d', 1500, 500)],
+  });
+  await page.mouse.click(...(await at(1150, 150)));
+  await holding('Control', async () => drag(studio, await at(-60, 420), await at(600, 200)));
+  expect(await selection()).toEqual(['c', 'a', 'b']);
+  await holding('Control', async () => page.mouse.click(...(await at(150, 150))));
+  expect(await selection()).toEqual(['c', 'b']);
+
+  await drag(studio, await at(650, 150), await at(650, 1150));
+  const [b, c] = [await documentNode('b'), await documentNode('c')];
+  expect(b?.position.y).toBeGreaterThan(700);
+  expect(c?.position).toEqual({ x: 1000, y: b?.position.y });
+
+  await page.keyboard.press('Control+g');
+  await page.getByText('图片组 1').waitFor();
+  await page.mouse.click(...(await at(1650, 650)));
+  await page.keyboard.press('Delete');
+  await nodeOnCanvas(studio, 'd').waitFor({ state: 'detached' });
+});
+
+test('a line dropped anywhere on a node connects it once, and is cut by its button', async () => {
+  await open({ nodes: [picture('a', 0, 0), picture('b', 900, 200)] });
+  async function drawLine() {
+    await page.mouse.move(...(await at(280, 150)));
+    await nodeOnCanvas(studio, 'a').locator('.react-flow__handle.source').hover();
+    await page.mouse.down();
+    await page.mouse.move(...(await at(1060, 260)), { steps: 5 });
+  }
+  await drawLine();
+  await page.mouse.up();
+  expect(await links()).toEqual(['a→b']);
+  await drawLine();
+  await page.locator('body.connection-refused').waitFor();
+  await page.mouse.up();
+  expect(await links()).toEqual(['a→b']);
+
+  await page.mouse.click(...(await at(600, 250)));
+  await screenshot(studio, 'canvas-connection');
+  await button(studio, '删除连线').click();
+  expect(await links()).toEqual([]);
+  await page.keyboard.press('Control+z');
+  expect(await links()).toEqual(['a→b']);
+});
+
+test('among thousands of nodes one is picked from far away, found again by the finder and the minimap', async () => {
+  const nodes = Array.from({ length: 2000 }, (_, index) =>
+    picture(`n${index}`, (index % 50) * 400, Math.floor(index / 50) * 400),
+  );
+  const connections = nodes.slice(1, 1000).map(({ id }, index) => connect(`n${index}`, id));
+  await open({ nodes, connections }, { x: 200, y: 40, zoom: 0.04 });
+  await page.locator('[data-overview]').waitFor();
+  await page.mouse.click(...(await at(10 * 400 + 150, 5 * 400 + 150)));
+  expect(await selection()).toEqual(['n260']);
+  expect(await page.locator('.react-flow__node').count()).toBeLessThan(5);
+  await button(studio, '小地图').click();
+  await screenshot(studio, 'canvas-overview');
+
+  await page.getByRole('img', { name: '小地图' }).dblclick();
+  await button(studio, '当前缩放 100%，点击调整缩放').waitFor();
+  expect(await page.locator('[data-overview]').isVisible()).toBe(false);
+  await page.mouse.move(700, 300);
+  await page.mouse.wheel(0, 40_000);
+  await button(studio, '返回节点').click();
+  await expect.poll(() => page.locator('.react-flow__node').count(), patience).toBeGreaterThan(0);
+  await page.getByText('当前视窗没有节点').waitFor({ state: 'hidden' });
+});
