@@ -136,5 +136,5 @@ export function CanvasFlow({ element, nodeTypes, initialViewport }: CanvasFlowPr
 /** From far away the dots would run together. */
 function Grid() {
   const isNear = useSyncExternalStore(canvasViewport.subscribe, () => canvasViewport.current().zoom >= 0.4);
-  return isNear && <Background gap={24} size={1.5} />;
+  return isNear && <Background gap={24} size={2.5} />;
 }
