@@ -11,6 +11,7 @@ import { sandboxSigningSecret } from './signature';
 import { adminNow } from './site/adminAccess';
 import { openSite } from './site/siteFile';
 import type { SiteState } from './site/state';
+import { type SocketRoutes, serveSockets } from './sockets';
 import { createStorageGrants, type StorageGrants } from './storage/grants';
 import { createTaskBook, type TaskBook } from './tasks';
 
@@ -25,6 +26,7 @@ export interface AcceptedRequest {
 /** What the route modules share: one state for the whole sandbox, and how to make more of it. */
 export interface SandboxContext {
   router: Router;
+  sockets: SocketRoutes;
   /** Requests that the sandbox has accepted, newest last, for tests that count them. */
   log: AcceptedRequest[];
   /** Users, logins, keys and orders. */
@@ -85,6 +87,7 @@ export async function startSandbox({
   const { site, save } = openSite(siteFile);
   const context: SandboxContext = {
     router,
+    sockets: new Map(),
     log: [],
     site,
     objects: createObjectStore(),
@@ -142,6 +145,7 @@ export async function startSandbox({
     }
   });
   server.requestTimeout = 0;
+  const endSockets = serveSockets(server, context.sockets, site);
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, '127.0.0.1', resolve);
@@ -172,6 +176,7 @@ export async function startSandbox({
       new Promise(resolve => {
         server.close(() => resolve());
         server.closeAllConnections();
+        endSockets();
       }),
   };
 }

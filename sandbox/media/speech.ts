@@ -13,7 +13,7 @@ export const speechSeconds = (text: string) =>
   Number((Math.max(1, syllablesOf(text).length) * syllableSeconds).toFixed(2));
 
 /** One short hum for each character, with pauses at the punctuation. Mono, 16 bit. */
-function hum(text: string): Int16Array {
+export function speechSamples(text: string): Int16Array {
   const samplesPerSyllable = Math.round(rate * syllableSeconds);
   const syllables = syllablesOf(text);
   const samples = new Int16Array(Math.max(1, syllables.length) * samplesPerSyllable);
@@ -32,7 +32,7 @@ function hum(text: string): Int16Array {
 
 /** Synthesised speech, as long as the text. */
 export function makeSpeech(text: string, format: 'mp3' | 'wav' | 'ogg' = 'mp3'): Promise<Buffer> {
-  const input = new Uint8Array(hum(text).buffer);
+  const input = new Uint8Array(speechSamples(text).buffer);
   const codec = format === 'ogg' ? ['-c:a', 'libopus'] : [];
   return runFfmpeg(
     ['-f', 's16le', '-ar', String(rate), '-ac', '1', '-i', 'hum.raw', ...codec],

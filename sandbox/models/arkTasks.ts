@@ -1,30 +1,71 @@
 import { z } from 'zod';
-import { parloSeedanceModels } from '@/models/video/upstreamModels';
+import { arkSeedanceModels, doubaoSeedanceModels, parloSeedanceModels } from '@/models/video/upstreamModels';
 import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
-import { json } from '../router';
+import { json, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
-import { type AddSubmission, requireKey } from '../submissions';
+import type { AddSubmission, Submission } from '../submissions';
 import { arkContent, arkSettings, checkRoles, mediaOf } from './arkContent';
-import { startVideoTask } from './videoResult';
+import { findTask, startVideoTask } from './videoResult';
 
-const arkRequest = z
+const arkRequestFor = (model: z.ZodType<string>) =>
+  z
+    .strictObject({ model, content: arkContent, ...arkSettings })
+    .refine(({ content }) => content[0]?.type === 'text', 'content: the text stands first')
+    .superRefine(({ content }, check) => checkRoles(content, check));
+
+type ArkRequest = z.output<ReturnType<typeof arkRequestFor>>;
+
+const picture = z.strictObject({
+  type: z.literal('image_url'),
+  image_url: z.strictObject({ url: z.string().min(1) }),
+  role: z.enum(['first_frame', 'last_frame', 'reference_image']).default('first_frame'),
+});
+
+/** The older models read their settings as flags behind the prompt. */
+const doubaoRequest = z
   .strictObject({
-    model: z.enum(Object.values(parloSeedanceModels)),
-    content: arkContent,
-    ...arkSettings,
+    model: z.enum(doubaoSeedanceModels),
+    content: z.tuple([z.strictObject({ type: z.literal('text'), text: z.string().min(1) })], picture),
+    generate_audio: z.boolean().default(false),
   })
-  .refine(({ content }) => content[0]?.type === 'text', 'content: the text stands first')
-  .superRefine(({ content }, check) => checkRoles(content, check));
+  .transform((body): unknown => {
+    const flag = (name: string) => new RegExp(`--${name} (\\S+)`).exec(body.content[0].text)?.[1];
+    return {
+      ...body,
+      watermark: false,
+      resolution: flag('resolution'),
+      ratio: flag('ratio'),
+      duration: Number(flag('duration') ?? 5),
+    };
+  })
+  .pipe(arkRequestFor(z.string()));
 
-type ArkRequest = z.output<typeof arkRequest>;
+const relayedRequest = arkRequestFor(z.enum(Object.values(parloSeedanceModels)));
 
-const path = '/volc/v1/contents/generations/tasks';
-
-/** The Ark platform's tasks, as the gateway relays them. */
+/** The Ark platform's tasks: as the gateways relay them, and on its own two addresses. */
 export function addArkTaskRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
+  const models = Object.values(arkSeedanceModels);
+  // A practice account knows each domestic model under its last name only, as some real ones do.
+  const domestic = z.enum(models.flatMap(({ domestic }) => domestic.slice(-1)));
+  const overseas = z.enum(models.flatMap(({ overseas }) => overseas)).or(z.string().startsWith('ep-'));
+  const isDoubao = (request: SandboxRequest) => doubaoSeedanceModels.includes(String(request.json().model));
+  addTasks(context, addSubmission, '/volc/v1', request =>
+    isDoubao(request) ? doubaoRequest : relayedRequest,
+  );
+  addTasks(context, addSubmission, '/ark/api/v3', arkRequestFor(domestic));
+  addTasks(context, addSubmission, '/ark-overseas/api/v3', arkRequestFor(overseas));
+}
+
+function addTasks(
+  context: SandboxContext,
+  addSubmission: AddSubmission,
+  base: string,
+  schema: Submission<ArkRequest>['schema'],
+) {
+  const path = `${base}/contents/generations/tasks`;
   addSubmission<ArkRequest>(`POST ${path}`, {
-    schema: arkRequest,
+    schema,
     references: ({ content }) => mediaOf(content),
     price: ({ duration = 5 }) => 0.08 * Math.abs(duration),
     answer: (
@@ -50,10 +91,7 @@ export function addArkTaskRoutes(context: SandboxContext, addSubmission: AddSubm
   });
 
   context.router.on(`GET ${path}/:id`, request => {
-    requireKey(request);
-    const state = context.tasks.look(request.params.id ?? '');
-    if (!state) throw new Refusal('id: the task is unknown', 404, 'task_not_found');
-    const { task, phase, failure } = state;
+    const { task, phase, failure } = findTask(context, request);
     return json({
       id: task.id,
       status: phase,

@@ -80,4 +80,5 @@ export function addChatRoutes({ router, media, site }: SandboxContext): void {
   router.on('POST /chat/completions', answer);
   // The Ark platform itself, below the base address that the installation names.
   router.on('POST /ark/api/v3/chat/completions', answer);
+  router.on('POST /ark-overseas/api/v3/chat/completions', answer);
 }

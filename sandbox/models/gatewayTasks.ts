@@ -1,11 +1,13 @@
 import { z } from 'zod';
 import { extensionOf } from '@/common/mediaTypes';
+import { klingLipSyncModels } from '@/models/video/upstreamModels';
 import { frameOf } from '../media/frame';
-import type { PictureWish } from '../media/picture';
+import { makePicture, type PictureWish } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
+import type { SandboxTask } from '../tasks';
 import { startPictures } from './imageResult';
 import { taskModels } from './taskModels';
 import { startVideoTask } from './videoResult';
@@ -17,7 +19,8 @@ const addresses = z.array(address).nonempty();
 const common = z.looseObject({
   model: z.string(),
   prompt: z.string().optional(),
-  duration: z.number().positive().optional(),
+  /** A few models take it as text; the others say so themselves. */
+  duration: z.number().positive().or(z.string()).optional(),
   resolution: z.string().optional(),
   aspect_ratio: z.string().optional(),
   image_url: address.optional(),
@@ -42,6 +45,7 @@ const required: Record<string, (keyof TaskBody)[]> = {
   'video-edit': ['video_url'],
   'video-extend': ['video_url'],
   'motion-control': ['image_url', 'video_url'],
+  'audio-to-video': ['audio_url'],
   'video-tools': ['video_url'],
   'text-to-image': ['prompt'],
   'image-to-image': ['prompt'],
@@ -90,7 +94,7 @@ function clipOf(body: TaskBody) {
   const ratio = body.aspect_ratio ?? String(extra.aspectRatio ?? '16:9');
   return {
     ...frameOf(body.resolution, ratio),
-    seconds: body.duration ?? (Number(extra.duration) || 5),
+    seconds: Number(body.duration ?? extra.duration) || 5,
     sound: ![false, 'false', 'off'].includes((extra.sound ?? extra.audio ?? true) as never),
     prompt: body.prompt ?? '',
     references: references(body).filter(Boolean).length,
@@ -111,6 +115,12 @@ function pictureOf(body: TaskBody): PictureWish {
     prompt,
     references: references(body).filter(Boolean).length,
   };
+}
+
+/** Every video shows one face, from its beginning to its end. */
+function facesIn(task: SandboxTask, faceImage: string) {
+  const face = { face_id: 0, face_image: faceImage, start_time: 0, end_time: 5000 };
+  return [{ session_id: `session-${task.id}` }, face].map(found => ({ text: JSON.stringify(found) }));
 }
 
 const words = { queued: 'QUEUED', running: 'RUNNING', succeeded: 'SUCCESS', failed: 'FAILED' };
@@ -135,6 +145,15 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
     if (!state) throw new Refusal('task: is unknown', 404, 'task_not_found');
     const { task, phase, progress, failure } = state;
     const done = phase === 'succeeded';
+    if (done && (task.body as TaskBody).model === klingLipSyncModels.identify) {
+      const faceImage = context.media.add(
+        request.origin,
+        'png',
+        { width: 256, height: 256, prompt: '人脸', references: 0 },
+        makePicture,
+      );
+      return json({ data: { status: words[phase], results: facesIn(task, faceImage) } });
+    }
     return json({
       data: {
         status: words[phase],

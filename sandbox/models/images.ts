@@ -47,10 +47,12 @@ export function addImageRoutes(context: SandboxContext, addSubmission: AddSubmis
     answer,
   });
   // The Ark platform itself, below the base address that the installation names.
-  addSubmission<z.output<typeof seedreamRequest>>('POST /ark/api/v3/images/generations', {
-    schema: seedreamRequest,
-    references: addressesIn,
-    price,
-    answer,
-  });
+  for (const platform of ['ark', 'ark-overseas']) {
+    addSubmission<z.output<typeof seedreamRequest>>(`POST /${platform}/api/v3/images/generations`, {
+      schema: seedreamRequest,
+      references: addressesIn,
+      price,
+      answer,
+    });
+  }
 }

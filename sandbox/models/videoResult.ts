@@ -1,6 +1,8 @@
 import { type ClipWish, makeClip } from '../media/clip';
+import { Refusal } from '../refusal';
 import type { SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
+import { requireKey } from '../submissions';
 
 /** Starts a task that makes a clip. `body` is what the caller was charged for. */
 export function startVideoTask(
@@ -11,4 +13,16 @@ export function startVideoTask(
   idPrefix?: string,
 ) {
   return tasks.start(request.path, body, media.add(request.origin, 'mp4', wish, makeClip), idPrefix);
+}
+
+/** The task that a caller with a key asks about. */
+export function findTask(
+  { tasks }: SandboxContext,
+  request: SandboxRequest,
+  id: string | null | undefined = request.params.id,
+) {
+  requireKey(request);
+  const state = tasks.look(id ?? '');
+  if (!state) throw new Refusal('id: the task is unknown', 404, 'task_not_found');
+  return state;
 }

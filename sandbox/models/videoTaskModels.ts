@@ -1,11 +1,19 @@
 import { z } from 'zod';
 import {
   type JobModels,
+  klingLipSyncModels,
   klingModels,
   minimaxH3LowPriceModels,
+  omniFlashModels,
+  quillonModels,
   taskCategories,
   type VideoJob,
+  varentaModels,
+  videoToolModels,
+  viduModels,
+  wanLipSyncModels,
   wanModels,
+  zorvikModels,
 } from '@/models/video/upstreamModels';
 import type { TaskModel } from './taskModels';
 
@@ -72,6 +80,58 @@ const minimaxH3Body = z.looseObject({
   reference_audios: z.array(text).max(3).optional(),
 });
 
+const size = z.enum(['720p', '1080p']);
+const pictures = (most: number) => z.array(text).min(1).max(most);
+
+/** What each job can't do without, on the models that take no more than that into account. */
+const needs = (job: VideoJob, mostPictures: number) => ({
+  ...((job === 'i2v' || job === 'se') && { image_url: text }),
+  ...(job === 'r2v' && { reference_images: pictures(mostPictures) }),
+});
+
+const viduBody = (model: string, job: VideoJob) =>
+  z.looseObject({
+    ...needs(job, 7),
+    resolution: size,
+    duration: whole(1, model.startsWith('vidu-q2') ? 10 : 16),
+    extra: z.looseObject(job === 'se' ? { firstImageUrl: text, lastImageUrl: text } : {}),
+  });
+
+const varentaBody = (_: string, job: VideoJob) =>
+  z.looseObject({ ...needs(job, 3), resolution: size, duration: z.literal(8).optional() });
+
+const zorvikBody = (_: string, job: VideoJob) =>
+  z.looseObject({
+    ...needs(job, 7),
+    extra: z.looseObject(job === 'edit' ? {} : { duration: z.enum(['6', '10']) }),
+  });
+
+const omniFlashBody = (_: string, job: VideoJob) =>
+  z.looseObject({
+    duration: z.literal('10'),
+    aspectRatio: z.enum(['16:9', '9:16']),
+    resolution: size,
+    ...(job === 'i2v' && { images: pictures(3) }),
+  });
+
+const quillonBody = (_: string, job: VideoJob) =>
+  z.looseObject({
+    ...needs(job, 9),
+    resolution: size,
+    duration: job === 'edit' ? z.undefined().optional() : whole(3, 15),
+  });
+
+const klingLipSyncBody = z.looseObject({
+  image_url: text,
+  extra: z.looseObject({
+    sessionId: text,
+    faceId: text,
+    soundStartTime: z.int(),
+    soundEndTime: z.int(),
+    soundInsertTime: z.int(),
+  }),
+});
+
 function modelsOf(
   table: Record<string, JobModels>,
   bodyOf: (model: string, job: VideoJob) => z.ZodType | undefined,
@@ -88,5 +148,14 @@ function modelsOf(
 export const videoTaskModels: Record<string, TaskModel> = Object.fromEntries([
   ...modelsOf(klingModels, klingBody),
   ...modelsOf(wanModels, wanBody),
+  ...modelsOf(viduModels, viduBody),
+  ...modelsOf(varentaModels, varentaBody),
+  ...modelsOf(zorvikModels, zorvikBody),
+  ...modelsOf(omniFlashModels, omniFlashBody),
+  ...modelsOf(quillonModels, quillonBody),
+  ...modelsOf(videoToolModels, () => z.looseObject({ duration: z.int().min(5).optional() })),
+  ...modelsOf(wanLipSyncModels, () => z.looseObject({ video_url: text })),
+  [klingLipSyncModels.identify, { categories: ['video-tools'] }],
+  [klingLipSyncModels.lipsync, { categories: ['audio-to-video'], body: klingLipSyncBody }],
   ...modelsOf(minimaxH3LowPriceModels, () => minimaxH3Body),
 ]);

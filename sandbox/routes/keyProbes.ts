@@ -1,11 +1,11 @@
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
-import { practiceKey, type SiteState } from '../site/state';
+import { isKnownKey, type SiteState } from '../site/state';
 
 /** Only an account's keys pass, and the one that the practice page lists for typing. */
 export function requireKnownKey(site: SiteState, { bearer }: SandboxRequest): void {
-  if (bearer === practiceKey || site.apiKeys.some(({ key }) => key === bearer)) return;
+  if (isKnownKey(site, bearer)) return;
   throw new Refusal('the API key is not valid', 401, 'invalid_api_key');
 }
 

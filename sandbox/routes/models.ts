@@ -1,12 +1,15 @@
 import { addAnthropicRoutes } from '../models/anthropic';
 import { addArkTaskRoutes } from '../models/arkTasks';
 import { addChatRoutes } from '../models/chat';
+import { addDashScopeRoutes } from '../models/dashScope';
 import { addDrawRoutes } from '../models/drawTasks';
 import { addGatewayTaskRoutes } from '../models/gatewayTasks';
 import { addGeminiRoutes } from '../models/gemini';
 import { addImageRoutes } from '../models/images';
+import { addKlingVideoRoutes } from '../models/klingVideos';
 import { addKlingVoiceRoutes } from '../models/klingVoices';
 import { addMidjourneyRoutes } from '../models/midjourney';
+import { addRelayedVideoRoutes } from '../models/relayedVideos';
 import { addResponsesRoutes } from '../models/responses';
 import { addSpeechRoutes } from '../models/speech';
 import { addSunoRoutes } from '../models/suno';
@@ -34,6 +37,9 @@ export function addModelRoutes(context: SandboxContext): void {
   addArkTaskRoutes(context, addSubmission);
   addVideoMaterialRoutes(context);
   addKlingVoiceRoutes(context);
+  addKlingVideoRoutes(context, addSubmission);
+  addRelayedVideoRoutes(context, addSubmission);
+  addDashScopeRoutes(context);
   addSunoRoutes(context, addSubmission);
   // Before the other tasks, whose route takes any category.
   addSpeechRoutes(context, addSubmission);

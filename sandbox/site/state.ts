@@ -67,6 +67,8 @@ export interface SiteState {
   scans: Record<string, Scan>;
   oauthStates: Record<string, string>;
   orders: Record<string, Order>;
+  /** The voices that users made at DashScope, each with the model that made it. */
+  dashScopeVoices: Record<string, string>;
   /** The newest last. */
   smsCodes: SmsCode[];
   /** Days on which users checked in, as "userId YYYY-MM-DD". */
@@ -85,6 +87,9 @@ export const secret = (prefix = '') => `${prefix}${randomBytes(24).toString('hex
 
 /** A key that the gateways, Ark and DashScope all take, for trying the pages where keys are typed. */
 export const practiceKey = 'sk-practice';
+
+export const isKnownKey = (state: SiteState, given: string | undefined) =>
+  given === practiceKey || state.apiKeys.some(({ key }) => key === given);
 
 export function addApiKey(state: SiteState, userId: number, name: string, group = ''): void {
   const id = Math.max(0, ...state.apiKeys.map(key => key.id)) + 1;
@@ -125,6 +130,7 @@ export function createSiteState(): SiteState {
     scans: {},
     oauthStates: {},
     orders: {},
+    dashScopeVoices: {},
     smsCodes: [],
     checkins: [],
     featureConfigs: {},

@@ -6,6 +6,7 @@ export const settingsKeys = {
   accountId: 'tavrel_account_id',
   agentRiskAccepted: 'orvex_qel_risk_accepted',
   arkModeration: 'orvex_ark_moderation',
+  arkPortraitAssets: 'orvex_ark_portrait_assets',
   arkUnmoderatedModels: 'orvex_ark_unmoderated_models',
   autoLogin: 'corvane_auto_login',
   balance: 'tavrel_balance',

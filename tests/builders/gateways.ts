@@ -9,16 +9,28 @@ import { createChannels } from '@/host/channels';
 import { createSignedAdminApi } from '@/host/cloud/signedAdminApi';
 import { registerGeminiImageHandler } from '@/host/gateway/geminiImage';
 import { registerGenericProxyHandlers } from '@/host/gateway/genericProxy';
+import { registerSpeechSocketHandlers } from '@/host/gateway/speech/speechHandlers';
+import { registerArkAssetHandler } from '@/host/objectStorage/arkAssets';
 import { registerCosUploadHandler } from '@/host/objectStorage/cosUpload';
+import { registerTosUploadHandler } from '@/host/objectStorage/tosUpload';
 import { createHostStorage } from '@/host/storage/hostStorage';
 import { replacePause } from '@/models/transport/pause';
 import { loadCredentials, saveCredential } from '@/platform/credentials';
 import { enterDesktop } from './desktopBridge';
 import { NodeFileReader } from './fileReader';
+import { stubSettingsStore } from './settingsStore';
 
 type HostMembers = Pick<
   DesktopBridge,
-  'apiProxyPost' | 'apiProxyGet' | 'apiProxyPostMultipart' | 'geminiImageGenerate' | 'uploadToCos'
+  | 'apiProxyPost'
+  | 'apiProxyGet'
+  | 'apiProxyPostMultipart'
+  | 'geminiImageGenerate'
+  | 'uploadToCos'
+  | 'ttsWebSocketSynthesize'
+  | 'cosyvoiceWebSocketSynthesize'
+  | 'uploadToTos'
+  | 'arkAssetCall'
 >;
 
 /** The host's own requests and uploads, without a window between it and the page. */
@@ -26,9 +38,12 @@ function hostMembers({ installation }: Sandbox): HostMembers {
   const channels = createChannels();
   registerGenericProxyHandlers(channels);
   registerGeminiImageHandler(channels);
+  registerSpeechSocketHandlers(channels, () => installation.dashScopeBase);
   const adminApi = createSignedAdminApi({ installation, userData: '' });
   const storage = createHostStorage({ userData: '', install: '' });
   registerCosUploadHandler(channels, { installation, adminApi, storage });
+  registerTosUploadHandler(channels, { installation });
+  registerArkAssetHandler(channels, { installation });
   const caller = { id: 'test', push() {} };
   const member =
     (name: HostMember) =>
@@ -40,6 +55,10 @@ function hostMembers({ installation }: Sandbox): HostMembers {
     apiProxyPostMultipart: member('apiProxyPostMultipart'),
     geminiImageGenerate: member('geminiImageGenerate'),
     uploadToCos: member('uploadToCos'),
+    ttsWebSocketSynthesize: member('ttsWebSocketSynthesize'),
+    cosyvoiceWebSocketSynthesize: member('cosyvoiceWebSocketSynthesize'),
+    uploadToTos: member('uploadToTos'),
+    arkAssetCall: member('arkAssetCall'),
   };
 }
 
@@ -57,6 +76,7 @@ export function startGateways({ taskSeconds = 0.03 } = {}) {
     sandbox = await startSandbox({ taskSeconds });
     globalThis.TavrelInstallation = sandbox.installation;
     globalThis.FileReader ??= NodeFileReader as never;
+    stubSettingsStore();
     const desktop = enterDesktop(hostMembers(sandbox));
     await loadCredentials();
     await saveCredential(credentialNames.gatewayKey, gateways.key);

@@ -1,6 +1,7 @@
 import type { GenerationParams } from '@/models/contract/generationParams';
 import type { ModelConfig } from '@/models/contract/modelConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { isZorvikModel } from '@/models/definitions/modelFamilies';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 
 export type ReferenceCounts = readonly [images: number, videos: number, audios: number];
@@ -16,9 +17,15 @@ const needs: Partial<Record<TaskType, ReferenceCounts>> = {
   VIDEO_EDIT: [1, 1, 0],
   VIDEO_EXTEND: [0, 2, 0],
   MOTION_CONTROL: [1, 1, 0],
+  LIP_SYNC: [0, 1, 1],
+  VIDEO_UPSCALE: [0, 1, 0],
+  VIDEO_FPS: [0, 1, 0],
 };
 
 export function referencesFor(config: ModelConfig, type: TaskType): ReferenceCounts {
+  // Only Seedance joins several videos, and Zorvik edits by words alone.
+  if (type === 'VIDEO_EXTEND' && !config.id.includes('seedance')) return [0, 1, 0];
+  if (type === 'VIDEO_EDIT' && isZorvikModel(config.id)) return [0, 1, 0];
   const [images, videos, audios] = needs[type] ?? [0, 0, 0];
   const { maxReferenceImages = images, maxReferenceVideos = videos, maxReferenceAudios = audios } = config;
   return [

@@ -1,6 +1,6 @@
 import { practiceKey } from '@sandbox/site/state';
 import { expect, test } from 'vitest';
-import { button, logIn, screenshot, setFault, switchTheme } from './steps';
+import { button, logIn, setFault } from './steps';
 import { openStudio } from './studio';
 
 test('a login brings its key; a typed key is proven first, and outlives the next login', async () => {
@@ -10,6 +10,7 @@ test('a login brings its key; a typed key is proven first, and outlives the next
   async function logOut() {
     await page.getByTitle('用户信息').click();
     await page.getByRole('menuitem', { name: '退出登录' }).click();
+    await button(studio, '登录').waitFor();
   }
 
   await setFault(studio, { path: '/v1/models', kind: 'refuse', times: 1 });
@@ -21,7 +22,6 @@ test('a login brings its key; a typed key is proven first, and outlives the next
   await logIn(studio);
   await button(studio, '设置').click();
   await shows('当前使用：账户令牌「初始令牌」');
-  await screenshot(studio, 'settings-1');
 
   await page.getByText('手动输入', { exact: true }).click();
   await page.getByLabel('API Key').fill('sk-unknown');
@@ -36,13 +36,9 @@ test('a login brings its key; a typed key is proven first, and outlives the next
   await page.getByLabel('API Key').fill(practiceKey);
   await button(studio, '测试').click();
   await shows('已检测到 Seedance 能力');
-  await screenshot(studio, 'settings-2');
-  await switchTheme(studio, 'light');
   await button(studio, '主题').click();
-  await screenshot(studio, 'settings-3');
   await button(studio, '新建自定义主题').click();
   await button(studio, '深色').click();
-  await screenshot(studio, 'settings-4');
   await button(studio, '完成').click();
   await button(studio, '官方 API').click();
   await page.keyboard.press('Escape');

@@ -12,6 +12,7 @@ import { registerGenericProxyHandlers } from './genericProxy';
 import { registerSmsHandlers } from './signIn/sms';
 import { registerWechatOAuthHandler } from './signIn/wechatOAuth';
 import { registerWechatScanHandlers } from './signIn/wechatScan';
+import { registerSpeechSocketHandlers } from './speech/speechHandlers';
 
 /** Every call that the host makes to the gateway and the account site on a page's behalf. */
 export function registerGatewayFamily(channels: ChannelRegistry, services: HostServices): void {
@@ -20,6 +21,7 @@ export function registerGatewayFamily(channels: ChannelRegistry, services: HostS
   registerGatewayAccountProxyHandlers(channels, gateway);
   registerGenericProxyHandlers(channels);
   registerGeminiImageHandler(channels);
+  registerSpeechSocketHandlers(channels, () => services.installation.dashScopeBase);
   registerWechatOAuthHandler(channels, gateway, services.desktop);
   registerWechatScanHandlers(channels, gateway);
   registerSmsHandlers(channels, gateway);

@@ -1,13 +1,15 @@
+import { practiceKeys } from '@sandbox/storage/volcengineSignature';
 import { startGateways } from '@tests/builders/gateways';
 import { modelRun, referencesFor } from '@tests/builders/modelRuns';
 import { describe, expect, it, vi } from 'vitest';
+import { toOverseasTosConfig, writeOverseasTosConfig } from '../ark/overseasStorage';
 import type { ModelConfig } from '../contract/modelConfig';
 import type { TaskType } from '../contract/taskTypes';
 import { getModelProviderIds, MODEL_CONFIGS } from '../definitions/modelConfigs';
 import { generateSeedreamOfficialImage } from '../image/seedream/officialSeedream';
 import { hostReferenceMedia } from '../media/hosting';
+import { isWebAddress } from '../media/loadMedia';
 import { parloProvider } from '../providers/registry';
-import { getVideoAdapter } from '../video/registry';
 import { apiService } from './apiService';
 
 vi.mock('../media/probes', () => import('@tests/builders/mediaProbes'));
@@ -15,7 +17,7 @@ vi.mock('../media/probes', () => import('@tests/builders/mediaProbes'));
 const gateways = startGateways();
 
 const models = Object.values(MODEL_CONFIGS);
-const videos = models.filter(({ id }) => getVideoAdapter(id));
+const videos = models.filter(({ mode }) => mode === 'VIDEO');
 const images = models.filter(({ mode }) => mode === 'IMAGE');
 
 /** Every task type of every model, on each gateway that serves it. */
@@ -28,7 +30,9 @@ const casesOf = (configs: readonly ModelConfig[]) =>
 
 /** The references that an upstream was given, in their order: by their addresses, or in the body itself. */
 async function deliveredTo(body: unknown): Promise<string[]> {
-  const found = JSON.stringify(body).matchAll(/"(https?:[^"]+)"|(?:;base64,|"data":")([\w+/=]+)"/g);
+  const found = JSON.stringify(body).matchAll(
+    /"(https?:[^"]+)"|(?:;base64,|"(?:data|image|image_tail)":")([\w+/=]+)"/g,
+  );
   const texts = [...found].map(([, url, base64 = '']) =>
     url ? fetch(url).then(reply => reply.text()) : atob(base64),
   );
@@ -47,16 +51,35 @@ async function expectReferences(config: ModelConfig, type: TaskType): Promise<vo
   }
 }
 
+async function goOverseas(): Promise<string> {
+  const storage = {
+    ...practiceKeys,
+    bucket: 'storage',
+    region: 'ap-southeast-1',
+    endpoint: gateways.address,
+  };
+  await writeOverseasTosConfig(toOverseasTosConfig(storage));
+  return `${gateways.address}/ark-overseas/api/v3`;
+}
+
 describe('every model does what it offers, with the references in their order', () => {
   it.each(casesOf(videos))('%s on %s: %s', async (model, provider, type, turn, config) => {
     const run = { ...modelRun(config, type, turn, provider), apiKey: gateways.key };
     // Its caller uploads the frames.
     if (model.startsWith('grok-')) run.images = await hostReferenceMedia(run.referenceImages ?? []);
-    const taskId = await apiService.startTavrelVideoTask(run);
-    await expectReferences(config, type);
+    // These take their frames by name.
+    const [first, last] = run.referenceImages ?? [];
+    if (/^kling-v[\d-]+(turbo)?$/.test(model)) Object.assign(run, { image: first, imageTail: last });
+    if (model.startsWith('MiniMax-')) Object.assign(run, { firstFrameImage: first, lastFrameImage: last });
+    if (model === 'volcengine-seedance-2-5') run.apiEndpoint = await goOverseas();
 
     const progress: number[] = [];
-    const url = await apiService.pollResult(taskId, gateways.key, '', percent => progress.push(percent));
+    const onProgress = (percent: number) => progress.push(percent);
+    const started = await apiService.startTavrelVideoTask({ ...run, onProgress });
+    await expectReferences(config, type);
+    const url = isWebAddress(started)
+      ? started
+      : await apiService.pollResult(started, gateways.key, run.apiEndpoint, onProgress);
     expect(url).toMatch(/\/media\/.+\.mp4$|\/content$/);
     expect(progress.at(-1)).toBe(100);
   });

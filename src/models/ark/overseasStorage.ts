@@ -1,7 +1,9 @@
 import type { TosConfig } from '@/common/bridge/objectStorageApi';
 import { isRecord } from '@/common/isRecord';
+import { extensionForMimeType } from '@/common/mediaTypes';
 import { credentialNames, readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { readCredential, saveCredential } from '@/platform/credentials';
+import { platformHost } from '@/platform/platformHost';
 
 /** The user's own object storage, which the overseas platform can read. */
 export interface OverseasTosConfig extends Required<TosConfig> {
@@ -60,4 +62,38 @@ export function isInOverseasBucket(url: string, { bucket, endpoint }: OverseasTo
   const { host, pathname } = new URL(url);
   const place = endpoint.replace(/^https?:\/\//, '').replace(/\/.*$/, '');
   return host === `${bucket}.${place}` || (host === place && pathname.startsWith(`/${bucket}/`));
+}
+
+const requiredLabels = {
+  accessKeyId: 'Access Key ID',
+  accessKeySecret: 'Access Key Secret',
+  bucket: 'Bucket',
+  region: 'Region',
+  endpoint: 'Endpoint',
+} as const;
+
+/** What the user has to fill in before references can reach the overseas platform. */
+export function describeOverseasTosConfigGap(values = readOverseasTosConfigDraft()): string {
+  const fields = Object.keys(requiredLabels) as (keyof typeof requiredLabels)[];
+  const missing = fields.filter(field => !values[field]).map(field => requiredLabels[field]);
+  return missing.length === 0 || missing.length === fields.length
+    ? '海外域名下使用参考素材需先在设置中配置 TOS 对象存储（设置 → 火山方舟）'
+    : `海外 TOS 配置不完整，缺少：${missing.join('、')}（设置 → 火山方舟）`;
+}
+
+/** Answers the object's public address. */
+export async function uploadToOverseasTos(blob: Blob, config: OverseasTosConfig): Promise<string> {
+  if (platformHost.kind === 'web') throw new Error('海外 TOS 上传需要在桌面应用中进行');
+  const answer = await platformHost.http.uploadToTos({
+    filename: `reference.${extensionForMimeType(blob.type) || 'bin'}`,
+    mimeType: blob.type || 'application/octet-stream',
+    data: new Uint8Array(await blob.arrayBuffer()),
+    config: { ...config, prefix: config.prefix || 'volcengine-refs' },
+  });
+  if (answer.success && answer.url) return answer.url;
+  const reason = answer.error || '未知错误';
+  const hint = /access key id|invalidaccesskeyid|signaturedoesnotmatch/i.test(reason)
+    ? '。请确认填写的是 BytePlus（海外）控制台的 AccessKey，而非国内火山引擎的，并检查有无多余字符'
+    : '';
+  throw new Error(`海外 TOS 上传失败: ${reason}${hint}`);
 }

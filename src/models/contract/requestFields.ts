@@ -73,3 +73,9 @@ export function nonEmpty<Item>(list: readonly Item[], limit = list.length): Item
 export function inputSecondsHeader(seconds: number | undefined): Record<string, string> | undefined {
   return seconds !== undefined && seconds > 0 ? { 'X-Input-Video-Seconds': String(seconds) } : undefined;
 }
+
+/** What a body can't do without; `missing` is what the user reads. */
+export function required<Value>(value: Value | undefined, missing: string): Value {
+  if (!value) throw new Error(missing);
+  return value;
+}

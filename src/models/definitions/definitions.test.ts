@@ -8,6 +8,7 @@ import {
   tavrelProvider,
 } from '../providers/registry';
 import { getVideoAdapter, videoAdapters } from '../video/registry';
+import { wanRelayModels } from '../video/upstreamModels';
 import { parloImageSizeFor, supportedParloModelIds } from './makerChannel';
 import { getModelConfig, getModelProviderIds, listModelConfigsByMode, MODEL_CONFIGS } from './modelConfigs';
 import { isQuillonModel, isZorvikModel } from './modelFamilies';
@@ -16,10 +17,6 @@ import { DEFAULT_IMAGE_MODEL, hiddenByDefaultModelIds } from './modelLists';
 import { getKeyProviderForModel, resolveModelRoute } from './modelRoutes';
 
 const configs = Object.values(MODEL_CONFIGS);
-
-/** Families whose adapters the studio doesn't have yet. */
-const withoutAdapter =
-  /^(parlo-(wan|vidu|rhart|zorvik|omni|quillon|rh)-|volcengine-|doubao-seedance-1-|viduq|kling-|MiniMax-)/;
 
 /** What a definition says that can't be true. */
 function contradictionsOf(config: ModelConfig): string[] {
@@ -54,9 +51,7 @@ function contradictionsOf(config: ModelConfig): string[] {
       problems.push(`${provider} knows it as ${apiModelId}, which is a model that ${provider} doesn't serve`);
     }
   }
-  if (config.mode === 'VIDEO' && !withoutAdapter.test(id) !== (getVideoAdapter(id) !== undefined)) {
-    problems.push('its adapter is missing, or stands in the list of the missing ones');
-  }
+  if (config.mode === 'VIDEO' && !getVideoAdapter(id)) problems.push('its adapter is missing');
   return problems;
 }
 
@@ -67,7 +62,8 @@ describe('the model definitions', () => {
     );
     expect(problems).toEqual([]);
     const served = videoAdapters.flatMap(({ modelIds }) => modelIds);
-    expect(served.filter(id => !getModelConfig(id))).toEqual([]);
+    // No menu offers the relayed Wan any more; nodes of earlier versions name it.
+    expect(served.filter(id => !getModelConfig(id))).toEqual(wanRelayModels);
   });
 
   it('offer what the Ark platform has', () => {

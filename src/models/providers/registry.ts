@@ -1,7 +1,9 @@
 import { resolveModelRoute } from '../definitions/modelRoutes';
 import type { GeminiImageAnswer } from '../image/gemini/parseReply';
 import type { ImageRequest } from '../image/imageRequest';
-import { BaseProvider } from './baseProvider';
+import { CosyVoiceTTSProvider } from '../speech/cosyVoiceTts';
+import { QwenTTSProvider } from '../speech/qwenTts';
+import type { BaseProvider } from './baseProvider';
 import { MidjourneyProvider } from './midjourneyProvider';
 import { ParloProvider } from './parloProvider';
 import { TavrelProvider } from './tavrelProvider';
@@ -9,12 +11,9 @@ import { TavrelProvider } from './tavrelProvider';
 export const tavrelProvider = new TavrelProvider();
 export const parloProvider = new ParloProvider();
 export const midjourneyProvider = new MidjourneyProvider();
-/** Answers for the speech models, which none of the operations below can run. */
-export const qwenTTSProvider = new BaseProvider({
-  providerId: 'qwen-tts',
-  name: 'Qwen-TTS (阿里云)',
-  baseUrl: '',
-});
+/** The speech providers run none of the operations below. */
+export const qwenTTSProvider = new QwenTTSProvider();
+export const cosyVoiceProvider = new CosyVoiceTTSProvider();
 
 /** What a provider may be asked for; each has some of it. */
 export interface ProviderOperations {

@@ -1,9 +1,12 @@
 import type { RequestFault } from '@sandbox/faults';
 import { startGateways } from '@tests/builders/gateways';
+import { modelRun } from '@tests/builders/modelRuns';
 import { describe, expect, it, vi } from 'vitest';
 import { installationAddresses } from '@/common/installation';
 import type { GenerationParams } from '../contract/generationParams';
+import { referencesOf } from '../contract/requestFields';
 import type { TaskType } from '../contract/taskTypes';
+import { getModelConfig } from '../definitions/modelConfigs';
 import { humanizeErrorText } from '../errors/errorText';
 import { isOutcomeUnknown } from '../transport/deliveryOutcome';
 import { getAdapterForTask, getVideoAdapter, videoAdapters } from './registry';
@@ -36,29 +39,51 @@ function run(model: string, taskType?: TaskType, [images, videos, audios]: Count
 }
 
 /** Each family has its own road to the gateway and back. */
-describe.each(videoAdapters.map(({ modelIds: [model = ''] }) => model))('the road of %s', model => {
-  const submit = () => getVideoAdapter(model)?.callApi(run(model, 'TXT2VID')) as Promise<string>;
-  const poll = (taskId: string) =>
-    getAdapterForTask(taskId)?.pollResult?.(taskId, gateways.key, gateways.address) as Promise<string>;
+describe.each(videoAdapters.map(adapter => [adapter.modelIds[0] ?? '', adapter] as const))(
+  'the road of %s',
+  (model, adapter) => {
+    const endpoint = () => (model.startsWith('volcengine-') ? `${gateways.address}/ark-overseas/api/v3` : '');
+    function submit() {
+      const config = getModelConfig(model);
+      const request = config
+        ? modelRun(config, config.capabilities?.[0] ?? 'TXT2VID')
+        : run(model, 'IMG2VID', [1]);
+      // With references at an address, the submission is the only request.
+      const [referenceImages, referenceVideos, referenceAudios] = Object.values(referencesOf(request)).map(
+        list => list.map(() => 'https://a.test/reference'),
+      );
+      return adapter.callApi({
+        ...request,
+        referenceImages,
+        referenceVideos,
+        referenceAudios,
+        apiEndpoint: endpoint(),
+        apiKey: gateways.key,
+      });
+    }
+    const poll = (taskId: string) =>
+      getAdapterForTask(taskId)?.pollResult?.(taskId, gateways.key, endpoint()) as Promise<string>;
 
-  it('never sends a wish twice that may have been accepted', async () => {
-    const before = (await gateways.tasks()).length;
-    await gateways.fail({ path: '/', kind: 'drop-after-accept', times: 1 });
-    expect(isOutcomeUnknown(await submit().catch(error => error))).toBe(true);
-    expect(await gateways.tasks()).toHaveLength(before + 1);
-  });
+    it('never sends a wish twice that may have been accepted', async () => {
+      const before = (await gateways.tasks()).length;
+      await gateways.fail({ path: '/', kind: 'drop-after-accept', times: 1 });
+      expect(isOutcomeUnknown(await submit().catch(error => error))).toBe(true);
+      expect(await gateways.tasks()).toHaveLength(before + 1);
+    });
 
-  it('ends at once when the login is refused, and with the upstream’s words when the task fails', async () => {
-    await gateways.fail({ path: '/', kind: 'task-fails', message: '素材不合规', times: 1 });
-    const taskId = await submit();
-    const body = { error: { message: 'invalid token', code: 'invalid_api_key' } };
-    await gateways.fail({ path: '/v', kind: 'status', status: 401, body, times: 1 });
-    await gateways.fail({ path: '/runninghub', kind: 'status', status: 401, body, times: 1 });
-    const refused = await poll(taskId).catch(error => error);
-    expect(humanizeErrorText(refused.message)).toMatch(/^密钥错误：登录令牌无效/);
-    await expect(poll(taskId)).rejects.toThrow('素材不合规');
-  });
-});
+    it('ends at once when the login is refused, and with the upstream’s words when the task fails', async () => {
+      await gateways.fail({ path: '/', kind: 'task-fails', message: '素材不合规', times: 1 });
+      // One family waits for its video within the submission.
+      if (!adapter.pollResult) return expect(submit()).rejects.toThrow('素材不合规');
+      const taskId = await submit();
+      const body = { error: { message: 'invalid token', code: 'invalid_api_key' } };
+      await gateways.fail({ path: '/', kind: 'status', status: 401, body, times: 1 });
+      const refused = await poll(taskId).catch(error => error);
+      expect(humanizeErrorText(refused.message)).toMatch(/^密钥错误：登录令牌无效/);
+      await expect(poll(taskId)).rejects.toThrow('素材不合规');
+    });
+  },
+);
 
 describe('the video form', () => {
   it.each<[Partial<GenerationParams> & { model: string }, string, number, object]>([

@@ -1,6 +1,7 @@
-import type { GenerationPhase, OnPhase } from '../contract/generationParams';
-import type { ReferenceLists } from '../contract/requestFields';
+import type { GenerationParams, GenerationPhase, OnPhase } from '../contract/generationParams';
+import { type ReferenceLists, referencesOf } from '../contract/requestFields';
 import { type HostingOptions, hostReferenceMedia } from '../media/hosting';
+import { probeMediaSeconds } from '../media/probes';
 
 type UploadPhase = Extract<GenerationPhase, { kind: 'upload' }>;
 
@@ -36,4 +37,23 @@ export async function hostReferences(
     hostReferenceMedia(audios, { ...limits.audios, kind: 'audio', onPhase: nextPart() }),
   ]);
   return { images: hostedImages, videos: hostedVideos, audios: hostedAudios };
+}
+
+/** Also measures the first video, for routes that bill or send its seconds. */
+export async function hostAndMeasureSource(...hosting: Parameters<typeof hostReferences>) {
+  const [source] = hosting[0].videos;
+  const [references, sourceSeconds] = await Promise.all([
+    hostReferences(...hosting),
+    source ? probeMediaSeconds(source, 'video') : undefined,
+  ]);
+  return { references, sourceSeconds };
+}
+
+/** The request, for an upstream that takes only pictures. */
+export async function withHostedImages(request: GenerationParams): Promise<GenerationParams> {
+  const { images } = referencesOf(request);
+  return {
+    ...request,
+    referenceImages: await hostReferenceMedia(images, { kind: 'image', onPhase: request.onPhase }),
+  };
 }

@@ -37,6 +37,7 @@ export function routeByTask(
   imageCount: number,
 ): JobRoute {
   const offered = modelsOf(table, model);
+  if (taskType === 'FIRST_LAST_FRAME' && offered.se) return jobRoute(table, model, 'se');
   const named = taskType && jobOfTask[taskType];
   if (named && offered[named]) return jobRoute(table, model, named);
   if (imageCount > 1 && offered.r2v) return jobRoute(table, model, 'r2v');

@@ -1,8 +1,7 @@
 import type { GenerationParams } from '../contract/generationParams';
 import { type ReferenceLists, referencesOf } from '../contract/requestFields';
-import { probeMediaSeconds } from '../media/probes';
 import { createGatewayTaskAdapter } from './gatewayTaskAdapter';
-import { atMost, hostReferences } from './hostReferences';
+import { atMost, hostAndMeasureSource, hostReferences } from './hostReferences';
 import { type JobRoute, routeByTask } from './jobRoute';
 import { buildKlingGatewayTaskBody } from './klingBody';
 import { checkMotionMaterial } from './klingMotion';
@@ -22,16 +21,11 @@ export const kling = createGatewayTaskAdapter<JobRoute>({
   body: buildKlingGatewayTaskBody,
   async prepare(request, references, { job, model }) {
     const { onPhase } = request;
-    const [source] = references.videos;
     if (job === 'motion') {
       const connected = referencesOf(request).videos;
       const sourceSeconds = await checkMotionMaterial(request, model, references.images, connected);
       return { references: await hostReferences(references, onPhase, motionLimits), sourceSeconds };
     }
-    const [hosted, sourceSeconds] = await Promise.all([
-      hostReferences(references, onPhase),
-      source ? probeMediaSeconds(source, 'video') : undefined,
-    ]);
-    return { references: hosted, sourceSeconds };
+    return hostAndMeasureSource(references, onPhase);
   },
 });

@@ -4,10 +4,23 @@ import { grokVideo } from './grok';
 import { kling } from './kling';
 import { minimaxH3 } from './minimaxH3';
 import { minimaxH3LowPrice } from './minimaxH3LowPrice';
+import { doubaoSeedance } from './relays/doubao';
+import { hailuo } from './relays/hailuo';
+import { klingOfficial, klingOmni } from './relays/klingOfficial';
+import { viduRelay } from './relays/viduRelay';
+import { wanRelay } from './relays/wanRelay';
+import { arkSeedance } from './seedance/arkSeedance';
 import { parloSeedance } from './seedance/parloSeedance';
 import { sdSeedance } from './seedance/sdSeedance';
 import { seedanceSpecial } from './seedance/seedanceSpecial';
 import { sora } from './sora';
+import { omniFlash } from './tasks/omniFlash';
+import { quillon } from './tasks/quillon';
+import { varenta } from './tasks/varenta';
+import { videoTools } from './tasks/videoTools';
+import { vidu } from './tasks/vidu';
+import { wan26, wan27, wan30, wanLipSync } from './tasks/wan';
+import { zorvik } from './tasks/zorvik';
 import { veoForm } from './veoForm';
 import { veoUnified } from './veoUnified';
 
@@ -26,6 +39,23 @@ export const videoAdapters: readonly VideoAdapter[] = [
   kling,
   minimaxH3,
   minimaxH3LowPrice,
+  doubaoSeedance,
+  hailuo,
+  klingOfficial,
+  klingOmni,
+  viduRelay,
+  wanRelay,
+  arkSeedance,
+  omniFlash,
+  quillon,
+  varenta,
+  videoTools,
+  vidu,
+  wan26,
+  wan27,
+  wan30,
+  wanLipSync,
+  zorvik,
 ];
 
 const mapBy = (keysOf: (adapter: VideoAdapter) => readonly string[]) =>

@@ -4,16 +4,21 @@
  */
 
 /** What a model of the gateway's task API is asked to do; many have another upstream name for each. */
-export type VideoJob = 't2v' | 'i2v' | 'r2v' | 'edit' | 'extend' | 'motion';
+export type VideoJob =
+  't2v' | 'i2v' | 'se' | 'r2v' | 'edit' | 'extend' | 'motion' | 'lipsync' | 'upscale' | 'fps';
 
 /** The category of the task API that takes each job. */
 export const taskCategories: Record<VideoJob, string> = {
   t2v: 'text-to-video',
   i2v: 'image-to-video',
+  se: 'image-to-video',
   r2v: 'reference-to-video',
   edit: 'video-edit',
   extend: 'video-extend',
   motion: 'motion-control',
+  lipsync: 'audio-to-video',
+  upscale: 'video-tools',
+  fps: 'video-tools',
 };
 
 export type JobModels = Partial<Record<VideoJob, string>>;
@@ -85,3 +90,98 @@ export const veoFormModels: Record<string, string> = {
 export const soraModels = ['sora-2', 'sora-2-pro'];
 export const grokVideoModels = ['grok-video-3'];
 export const seedanceSpecialModels = ['doubao-seedance-2-0-special'];
+
+/** First and last frame have a model of their own, `se`. */
+export const viduModels: Record<string, JobModels> = {
+  'parlo-vidu-q3-pro': {
+    t2v: 'vidu-q3-pro-t2v',
+    i2v: 'vidu-q3-pro-i2v',
+    se: 'vidu-q3-pro-se',
+    r2v: 'vidu-q3-r2v',
+  },
+  'parlo-vidu-q3-turbo': {
+    t2v: 'vidu-q3-turbo-t2v',
+    i2v: 'vidu-q3-turbo-i2v',
+    se: 'vidu-q3-turbo-se',
+    r2v: 'vidu-q3-turbo-r2v',
+  },
+  'parlo-vidu-q2-pro': {
+    t2v: 'vidu-q2-t2v',
+    i2v: 'vidu-q2-pro-i2v',
+    se: 'vidu-q2-pro-se',
+    r2v: 'vidu-q2-pro-r2v',
+  },
+};
+
+/** Here and in Zorvik's table, bodies take another form where a name contains "-official", "-se-" or "-i2v-lowcost". */
+export const varentaModels: Record<string, JobModels> = {
+  'parlo-rhart-v31-pro-o': {
+    t2v: 'rhart-v3.1-pro-official-t2v',
+    i2v: 'rhart-v3.1-pro-official-i2v',
+    se: 'rhart-v3.1-pro-se-official',
+    r2v: 'rhart-v3.1-pro-official-r2v',
+    extend: 'rhart-v3.1-pro-official-extend',
+  },
+};
+
+export const zorvikModels: Record<string, JobModels> = {
+  'parlo-zorvik-15-o': {
+    t2v: 'zorvik-1.5-official-t2v',
+    i2v: 'zorvik-1.5-official-i2v',
+    r2v: 'zorvik-1.5-official-r2v',
+    edit: 'zorvik-1.5-official-edit',
+    extend: 'zorvik-1.5-official-extend',
+  },
+};
+
+export const omniFlashModels: Record<string, JobModels> = {
+  'parlo-omni-flash': { t2v: 'omni-flash-t2v', i2v: 'omni-flash-i2v' },
+};
+
+export const quillonModels: Record<string, JobModels> = {
+  'parlo-quillon-10': {
+    t2v: 'quillon-1.0-t2v',
+    i2v: 'quillon-1.0-i2v',
+    r2v: 'quillon-1.0-r2v',
+    edit: 'quillon-1.0-edit',
+  },
+};
+
+export const videoToolModels: Record<string, JobModels> = {
+  'parlo-rh-video-tools': { upscale: 'rh-video-upscaler', fps: 'rh-video-fps-increaser' },
+};
+
+export const wanLipSyncModels: Record<string, JobModels> = {
+  'parlo-wan-lipsync': { lipsync: 'wan-lipsync' },
+};
+
+export const klingLipSyncModels = { identify: 'kling-lipsync-identify-face', lipsync: 'kling-lipsync' };
+
+/** An Ark account knows a model under one of several names: they are tried in this order. */
+export const arkSeedanceModels: Record<string, { domestic: string[]; overseas: string[] }> = {
+  'volcengine-seedance-2': {
+    domestic: ['doubao-seedance-2-0-260128', 'doubao-seedance-2-0'],
+    overseas: ['dreamina-seedance-2-0-260128'],
+  },
+  'volcengine-seedance-2-fast': {
+    domestic: ['doubao-seedance-2-0-fast-260128', 'doubao-seedance-2-0-fast'],
+    overseas: ['dreamina-seedance-2-0-fast-260128'],
+  },
+  'volcengine-seedance-2-mini': {
+    domestic: ['doubao-seedance-2-0-mini'],
+    overseas: ['dreamina-seedance-2-0-mini'],
+  },
+  'volcengine-seedance-2-5': { domestic: [], overseas: ['dreamina-seedance-2-5'] },
+};
+
+export const doubaoSeedanceModels = [
+  'doubao-seedance-1-0-lite-i2v-250428',
+  'doubao-seedance-1-0-pro-250528',
+  'doubao-seedance-1-0-pro-fast-251015',
+  'doubao-seedance-1-5-pro-251215',
+];
+export const viduRelayModels = ['viduq2', 'viduq2-pro', 'viduq3', 'viduq3-mix'];
+export const wanRelayModels = ['wan2.5-i2v-preview'];
+export const hailuoModels = ['MiniMax-Hailuo-02', 'MiniMax-Hailuo-2.3'];
+export const klingOfficialModels = ['kling-v3', 'kling-v2-6', 'kling-v2-5-turbo'];
+export const klingOmniModels = ['kling-v3-omni', 'kling-video-o1'];

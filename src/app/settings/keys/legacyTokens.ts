@@ -8,6 +8,9 @@ import { readCredential, saveCredential } from '@/platform/credentials';
 import { platformHost } from '@/platform/platformHost';
 
 const generalTokenName = '通用令牌';
+/** The gateway's channel groups that it may use. */
+const generalTokenGroups =
+  '限时特价,gemini-cli,MJ慢速,特价kling,特价vidu,优质banana,default,优质gemini,逆向,纯AZ,官转gemini,官转';
 
 /** The legacy list holds the keys themselves, so it lies in the credential store. */
 export function readLegacyTokens(): GatewayTokenEntry[] {
@@ -70,9 +73,8 @@ export async function createGeneralToken(onTokens: (tokens: GatewayTokenEntry[])
     if (!(await succeeds('删除旧令牌失败: ', platformHost.auth.apiProxyDeleteToken(...account, id))))
       return false;
   }
-  // The host knows the channel groups that a general-purpose token may use.
   const created = platformHost.auth
-    .apiProxyCreateToken(...account, generalTokenName)
+    .apiProxyCreateToken(...account, generalTokenName, generalTokenGroups)
     .then(reply => ({ ...reply, success: reply.success || Boolean(reply.data) }));
   const isMade = await succeeds('创建令牌失败: ', created);
   if (isMade) toast.success('通用令牌创建成功');

@@ -1,5 +1,6 @@
 import { apiService } from '@/models/apiService/apiService';
 import type { GenerationParams } from '@/models/contract/generationParams';
+import { klingDurationFor } from '@/models/video/relays/klingOfficial';
 import type { StoryboardShot } from '../../shots/records';
 import {
   buildShotPrompt,
@@ -12,14 +13,6 @@ import { awaitVideoTask } from './pollTask';
 import { videoRoute } from './taskRequest';
 
 /** The models that take any whole number of seconds from 3 on. */
-const longestSeconds: Record<string, number> = { 'kling-v3': 15, 'kling-v3-omni': 15, 'kling-video-o1': 10 };
-
-export function klingDurationFor(model: string, duration?: number): number {
-  const longest = longestSeconds[model];
-  if (!longest) return duration === 10 ? 10 : 5;
-  return Math.min(longest, Math.max(3, Math.round(duration || 5)));
-}
-
 const commonFields = (params: GenerationParams, duration = params.duration) => ({
   ...videoRoute(params),
   aspectRatio: params.aspectRatio,

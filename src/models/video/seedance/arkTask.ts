@@ -1,9 +1,6 @@
 import type { OnProgress } from '../../contract/generationParams';
-import { firstText, pathsOf } from '../../tasks/readFields';
-import { pollUntilDone } from '../../tasks/schedule';
-import { getTaskJson, isTransientOrUnknownTask } from '../../tasks/taskQuery';
-import { readTaskFailure, readTaskMediaUrl, readTaskProgress, readTaskStatus } from '../../tasks/taskReply';
-import { isFailureWord, isSuccessWord, progressOfStage } from '../../tasks/taskWords';
+import { pathsOf } from '../../tasks/readFields';
+import { pollRelayedTask } from '../../tasks/relayPoll';
 
 const videoPaths = pathsOf(['content', 'data.content'], ['video_url']);
 
@@ -14,20 +11,5 @@ export function pollArkTask(
   apiKey: string,
   onProgress?: OnProgress,
 ): Promise<string> {
-  const url = `${tasksUrl}/${encodeURIComponent(taskId)}`;
-  return pollUntilDone({
-    kind: 'video',
-    timeoutText: '生成超时，请检查后端',
-    async ask() {
-      const reply = await getTaskJson(url, apiKey, { isTransient: isTransientOrUnknownTask });
-      const status = readTaskStatus(reply);
-      if (isFailureWord(status)) throw new Error(`生成失败: ${readTaskFailure(reply)}`);
-      const progress = readTaskProgress(reply) ?? progressOfStage(status);
-      if (progress !== undefined) onProgress?.(progress);
-      if (!isSuccessWord(status)) return undefined;
-      const video = firstText(reply, videoPaths) ?? readTaskMediaUrl(reply);
-      if (!video) throw new Error('任务已成功，但未返回媒体 URL');
-      return video;
-    },
-  });
+  return pollRelayedTask(`${tasksUrl}/${encodeURIComponent(taskId)}`, apiKey, onProgress, { videoPaths });
 }

@@ -1,0 +1,125 @@
+import type { WebSocket } from 'ws';
+import { z } from 'zod';
+import { cosyVoiceVoices } from '@/models/speech/cosyVoices';
+import { qwenTtsVoices } from '@/models/speech/qwenVoices';
+import { makeSpeech, speechSamples } from '../media/speech';
+import { checkBody } from '../refusal';
+import { fingerprint, json } from '../router';
+import { requireKnownKey } from '../routes/keyProbes';
+import type { SandboxContext } from '../server';
+
+const text = z.string().min(1);
+const synthesis = z.object({ model: text, input: z.object({ text: text.max(600), voice: text }) });
+const management = z.object({
+  model: z.enum(['qwen-voice-design', 'qwen-voice-enrollment', 'voice-enrollment']),
+  input: z.looseObject({
+    action: text,
+    voice: text.optional(),
+    voice_id: text.optional(),
+    prefix: text.optional(),
+  }),
+});
+
+const voicePrefixes = {
+  'qwen-voice-design': 'qwen-tts-vd',
+  'qwen-voice-enrollment': 'qwen-tts-vc',
+  'voice-enrollment': 'cosyvoice',
+};
+const noSuchVoice = { code: 'VoiceNotFound', message: 'no such voice' };
+
+/** Hears a socket's JSON messages; answers how to send one. */
+// biome-ignore lint/suspicious/noExplicitAny: each protocol reads the fields that it knows
+function talk(socket: WebSocket, onMessage: (message: any) => unknown) {
+  socket.on('message', async data => {
+    try {
+      await onMessage(JSON.parse(String(data)));
+    } catch {
+      socket.close(1007);
+    }
+  });
+  return (message: object) => socket.send(JSON.stringify(message));
+}
+
+/** DashScope's speech: ready-made voices, the user's own, and the two sockets. */
+export function addDashScopeRoutes({ router, sockets, media, site }: SandboxContext): void {
+  const isVoice = (id: string) =>
+    id in site.dashScopeVoices || [...qwenTtsVoices, ...cosyVoiceVoices].some(voice => voice.id === id);
+
+  router.on('POST /dashscope/api/v1/services/aigc/multimodal-generation/generation', request => {
+    requireKnownKey(site, request);
+    const { input } = checkBody(synthesis, request.json());
+    if (!isVoice(input.voice)) return json(noSuchVoice, 400);
+    return json({
+      output: {
+        audio: { url: media.add(request.origin, 'wav', input.text, words => makeSpeech(words, 'wav')) },
+      },
+    });
+  });
+
+  router.on('POST /dashscope/api/v1/services/audio/tts/customization', async request => {
+    requireKnownKey(site, request);
+    const { model, input } = checkBody(management, request.json());
+    const voices = site.dashScopeVoices;
+    const entry = (id: string) => ({ [model === 'voice-enrollment' ? 'voice_id' : 'voice']: id });
+    const name = `${voicePrefixes[model]}-${input.prefix ?? input.preferred_name ?? ''}`;
+    const action = input.action.replace(/_voice$/, '');
+    if (action === 'create') {
+      const id = `${name}-${fingerprint(input, Date.now()).slice(0, 8)}`;
+      voices[id] = model;
+      const preview = input.preview_text ? await makeSpeech(String(input.preview_text), 'wav') : undefined;
+      return json({
+        output: {
+          ...entry(id),
+          target_model: input.target_model,
+          preview_audio: preview && { data: preview.toString('base64') },
+        },
+      });
+    }
+    if (action === 'list')
+      return json({
+        output: {
+          voice_list: Object.keys(voices)
+            .filter(id => id.startsWith(name))
+            .map(entry),
+        },
+      });
+    const id = input.voice_id ?? input.voice ?? '';
+    if (voices[id] !== model) return json(noSuchVoice, 400);
+    if (action === 'delete') delete voices[id];
+    return json({ output: { ...entry(id), status: 'OK' } });
+  });
+
+  sockets.set('/dashscope/api-ws/v1/realtime', socket => {
+    const send = talk(socket, ({ type, session, text: words }) => {
+      if (type === 'session.update')
+        send(isVoice(session.voice) ? { type: 'session.updated' } : { type: 'error', error: noSuchVoice });
+      if (type === 'session.finish') send({ type: 'session.finished' });
+      if (type !== 'input_text_buffer.append') return;
+      send({ type: 'input_text_buffer.committed' });
+      send({
+        type: 'response.audio.delta',
+        delta: Buffer.from(speechSamples(words).buffer).toString('base64'),
+      });
+    });
+    send({ type: 'session.created', session: { id: `sess_${Date.now()}` } });
+  });
+
+  sockets.set('/dashscope/api-ws/v1/inference', socket => {
+    let words = '';
+    let format: 'mp3' | 'wav' = 'mp3';
+    const send = talk(socket, async ({ header: { action }, payload: { parameters, input } }) => {
+      if (action === 'continue-task') words += input.text;
+      if (action === 'run-task') {
+        if (parameters.format === 'wav') format = 'wav';
+        send({
+          header: isVoice(parameters.voice)
+            ? { event: 'task-started' }
+            : { event: 'task-failed', error_message: noSuchVoice.message },
+        });
+      }
+      if (action !== 'finish-task') return;
+      socket.send(await makeSpeech(words, format));
+      send({ header: { event: 'task-finished' } });
+    });
+  });
+}

@@ -1,0 +1,34 @@
+import type { ResultWith } from '../results';
+
+interface SpeechRequest {
+  model: string;
+  apiKey: string;
+  voice: string;
+  text: string;
+}
+
+export interface RealtimeSpeechRequest extends SpeechRequest {
+  languageType?: string;
+}
+
+export interface CosyVoiceRequest extends SpeechRequest {
+  format?: string;
+  sampleRate?: number;
+  volume?: number;
+  rate?: number;
+  pitch?: number;
+  enableSsml?: boolean;
+  languageHints?: string[];
+  enableTimestamp?: boolean;
+  instruction?: string;
+}
+
+/** `audioUrl` is a data address of the whole sound. */
+export type SpeechAnswer = ResultWith<{ audioUrl: string; sessionId?: string; taskId?: string }>;
+
+declare module './api' {
+  interface HostApi {
+    ttsWebSocketSynthesize(request: RealtimeSpeechRequest): Promise<SpeechAnswer>;
+    cosyvoiceWebSocketSynthesize(request: CosyVoiceRequest): Promise<SpeechAnswer>;
+  }
+}

@@ -1,0 +1,70 @@
+import { randomUUID } from 'node:crypto';
+import type { CosyVoiceRequest, SpeechAnswer } from '@/common/bridge/speechApi';
+import { createLog } from '@/common/log';
+import { audioDataUrl, runSpeechSocket } from './speechSocket';
+
+export function synthesizeCosyVoice(base: string, request: CosyVoiceRequest): Promise<SpeechAnswer> {
+  const {
+    model,
+    apiKey,
+    voice,
+    text,
+    format = 'mp3',
+    sampleRate = 24_000,
+    volume = 50,
+    rate = 1,
+    pitch = 1,
+  } = request;
+  const taskId = randomUUID();
+  const message = (action: string, payload: object) => ({
+    header: { action, task_id: taskId, streaming: 'duplex' },
+    payload,
+  });
+  const parameters = {
+    text_type: 'PlainText',
+    voice,
+    format,
+    sample_rate: sampleRate,
+    volume,
+    rate,
+    pitch,
+    enable_ssml: request.enableSsml ?? false,
+    enable_word_timestamp: request.enableTimestamp,
+    language_hints: request.languageHints,
+    instruction: request.instruction || undefined,
+  };
+  const task = {
+    task_group: 'audio',
+    task: 'tts',
+    function: 'SpeechSynthesizer',
+    model,
+    parameters,
+    input: {},
+  };
+
+  return runSpeechSocket({
+    url: `${base}/api-ws/v1/inference`,
+    headers: { Authorization: `Bearer ${apiKey}`, 'X-DashScope-DataInspection': 'enable' },
+    timeoutSeconds: 60,
+    log: createLog('CosyVoice WebSocket'),
+    onOpen: session => session.send(message('run-task', task)),
+    onEvent({ header }, session) {
+      switch (header?.event) {
+        case 'task-started':
+          session.send(message('continue-task', { input: { text } }));
+          return session.send(message('finish-task', { input: {} }));
+        case 'task-failed':
+          return session.fail(header.error_message || 'Task failed');
+        case 'task-finished': {
+          if (session.audio.length === 0) return session.fail('No audio data received');
+          const mimeType = format === 'wav' || format === 'pcm' ? `audio/${format}` : 'audio/mpeg';
+          return session.end({
+            success: true,
+            audioUrl: audioDataUrl(mimeType, Buffer.concat(session.audio)),
+            taskId,
+          });
+        }
+      }
+    },
+  });
+}

@@ -1,0 +1,70 @@
+import { WebSocket } from 'ws';
+import type { SpeechAnswer } from '@/common/bridge/speechApi';
+import type { Log } from '@/common/log';
+
+/** What a protocol can do while its socket is open. */
+export interface SpeechSession {
+  /** The pieces of sound so far. */
+  audio: Buffer[];
+  send(message: object): void;
+  /** The first outcome counts, and closes the socket. */
+  end(answer: SpeechAnswer): void;
+  fail(error: string): void;
+}
+
+interface SpeechProtocol {
+  url: string;
+  headers: Record<string, string>;
+  timeoutSeconds: number;
+  log: Log;
+  onOpen?(session: SpeechSession): void;
+  // biome-ignore lint/suspicious/noExplicitAny: each protocol reads the fields that it knows
+  onEvent(event: any, session: SpeechSession): void;
+}
+
+export const audioDataUrl = (mimeType: string, sound: Buffer) =>
+  `data:${mimeType};base64,${sound.toString('base64')}`;
+
+/** One synthesis on a socket of its own. Never rejects. */
+export function runSpeechSocket({
+  url,
+  headers,
+  timeoutSeconds,
+  log,
+  onOpen,
+  onEvent,
+}: SpeechProtocol): Promise<SpeechAnswer> {
+  return new Promise<SpeechAnswer>(resolve => {
+    const socket = new WebSocket(url.replace(/^http/, 'ws'), { headers });
+    const timer = setTimeout(() => session.fail(`Timeout (${timeoutSeconds}s)`), timeoutSeconds * 1000);
+    const session: SpeechSession = {
+      audio: [],
+      send: message => socket.send(JSON.stringify(message)),
+      end(answer) {
+        clearTimeout(timer);
+        resolve(answer);
+        socket.close();
+      },
+      fail: error => session.end({ success: false, error }),
+    };
+    socket.on('open', () => onOpen?.(session));
+    socket.on('message', (data: Buffer, isBinary) => {
+      // Sound may well begin with the byte of "{": only the frame's type tells it from an event.
+      if (isBinary) return void session.audio.push(data);
+      try {
+        onEvent(JSON.parse(data.toString('utf8')), session);
+      } catch (error) {
+        log.error('Parse error:', error);
+      }
+    });
+    socket.on('error', error => session.fail(error.message || 'WebSocket connection failed'));
+    socket.on('close', code => {
+      const pieces = session.audio.length;
+      session.fail(
+        pieces === 0
+          ? `Connection closed without audio data (code: ${code})`
+          : `连接在音频传输完成前关闭（已收 ${pieces} 段，code: ${code}）`,
+      );
+    });
+  }).catch(error => ({ success: false, error: error.message }));
+}

@@ -1,0 +1,77 @@
+import type { SpeechAnswer } from '@/common/bridge/speechApi';
+import { errorMessage } from '@/common/errors';
+import { installationAddresses } from '@/common/installation';
+import { isRecord } from '@/common/isRecord';
+import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
+import { parseJson } from '../tasks/readFields';
+import type { GatewayReply } from '../transport/gateway';
+
+const log = createLog('QwenTTS');
+
+export const dashScopePaths = {
+  synthesis: '/api/v1/services/aigc/multimodal-generation/generation',
+  voices: '/api/v1/services/audio/tts/customization',
+  inference: '/api-ws/v1/inference',
+};
+
+export const dashScopeUrl = (service: keyof typeof dashScopePaths) =>
+  installationAddresses().dashScopeBase + dashScopePaths[service];
+
+export function requireDesktop(what: string): void {
+  if (platformHost.kind === 'web')
+    throw new Error(`${what}需要在桌面应用中使用：阿里云百炼不接受浏览器直接调用`);
+}
+
+/** DashScope's own word for a refusal, with the status by which callers tell a bad key. */
+function describeRefusal(failure: string, text = ''): string {
+  const reply = parseJson(text);
+  if (!isRecord(reply) || !(reply.message || reply.code)) return [failure, text].filter(Boolean).join(' | ');
+  return `${reply.code ?? 'Error'}: ${reply.message ?? reply.detail ?? text}（${failure.split(':')[0]}）`;
+}
+
+export async function httpClientDashscope(url: string, key: string, body: object): Promise<GatewayReply> {
+  requireDesktop('语音合成');
+  const headers = { Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' };
+  try {
+    const { success, data, error, statusCode } = await platformHost.http.apiProxyPost(
+      url,
+      headers,
+      JSON.stringify(body),
+    );
+    if (success && data) return JSON.parse(data);
+    log.error('代理错误详情:', { statusCode, error });
+    throw new Error(describeRefusal(error || `HTTP ${statusCode ?? 'Unknown'}`, data));
+  } catch (cause) {
+    throw new Error(`语音服务调用失败: ${errorMessage(cause, '未知错误')}`, { cause });
+  }
+}
+
+/** The failures that have a text of their own wherever they are looked for. */
+const knownFailures = {
+  key: { pattern: /API Key|\b40[13]\b/, text: 'API Key 无效或已过期，请检查配置' },
+  quota: { pattern: /quota|\b429\b/, text: 'API 额度不足，请充值后重试' },
+};
+
+/** For `catch`: logs a failure, and throws it on in the user's words. */
+export const failAs =
+  (lead: string, ...known: (keyof typeof knownFailures)[]) =>
+  (cause: unknown): never => {
+    const message = errorMessage(cause, '未知错误');
+    log.error(lead, message);
+    const own = known.map(name => knownFailures[name]).find(({ pattern }) => pattern.test(message));
+    throw new Error(own?.text ?? lead + message, { cause });
+  };
+
+/** A voice's details, or null when DashScope doesn't know it. */
+export function voiceDetails(asked: Promise<GatewayReply>): Promise<Record<string, unknown> | null> {
+  return asked.then(
+    reply => (reply.code === 'VoiceNotFound' ? null : reply.output),
+    error => (errorMessage(error).includes('VoiceNotFound') ? null : failAs('查询音色详情失败: ')(error)),
+  );
+}
+
+export function audioOf(answer: SpeechAnswer): string {
+  if (!answer.success || !answer.audioUrl) throw new Error(answer.error || 'WebSocket 语音合成失败');
+  return answer.audioUrl;
+}

@@ -1,0 +1,152 @@
+import { platformHost } from '@/platform/platformHost';
+import { required } from '../contract/requestFields';
+import { firstText } from '../tasks/readFields';
+import {
+  audioOf,
+  dashScopeUrl,
+  failAs,
+  httpClientDashscope,
+  requireDesktop,
+  voiceDetails,
+} from './dashScope';
+import { type QwenVoice, qwenTtsVoices } from './qwenVoices';
+import { type SpeechParams, type SpeechResult, TTSProvider } from './ttsProvider';
+
+const clonedVoiceModel = 'qwen3-tts-vc-realtime-2026-01-15';
+const designedVoiceModel = 'qwen3-tts-vd-2026-01-26';
+
+interface QwenSpeechParams extends SpeechParams {
+  languageType?: string;
+  instructions?: string;
+  optimizeInstructions?: boolean;
+}
+
+interface VoiceDesign {
+  apiKey: string;
+  voicePrompt: string;
+  previewText: string;
+  preferredName: string;
+  language?: string;
+}
+
+const manageVoices = (apiKey: string, model: string, input: object, parameters?: object) =>
+  httpClientDashscope(dashScopeUrl('voices'), apiKey, { model, input, parameters });
+
+export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
+  readonly voices = qwenTtsVoices;
+  readonly maxTextLength = 600;
+
+  constructor() {
+    super({ providerId: 'qwen-tts', name: 'Qwen-TTS (阿里云)', baseUrl: dashScopeUrl('synthesis') });
+  }
+
+  async generateSpeech(params: QwenSpeechParams): Promise<SpeechResult> {
+    this.validateTextLength(params.text);
+    return params.voiceId?.startsWith('qwen-tts-vc-')
+      ? this.generateSpeechWebSocket(params)
+      : this.generateSpeechHTTP(params);
+  }
+
+  private async generateSpeechHTTP({
+    text,
+    apiKey,
+    languageType = 'Chinese',
+    ...params
+  }: QwenSpeechParams): Promise<SpeechResult> {
+    const model = params.model || 'qwen3-tts-flash';
+    const voice = params.voiceId || 'Cherry';
+    const takesInstructions = model === 'qwen3-tts-instruct-flash';
+    const input = {
+      text,
+      voice,
+      // A designed voice has its language.
+      language_type: voice.startsWith('qwen-tts-vd-') ? undefined : languageType,
+      instructions: (takesInstructions && params.instructions) || undefined,
+    };
+    const body = {
+      model,
+      input,
+      optimize_instructions: takesInstructions ? params.optimizeInstructions !== false : undefined,
+    };
+    const reply = await httpClientDashscope(dashScopeUrl('synthesis'), apiKey, body).catch(
+      failAs('', 'key', 'quota'),
+    );
+    const audioUrl = required(firstText(reply, ['output.audio.url']), 'TTS 生成失败：未返回音频 URL');
+    return { audioUrl, duration: 0, format: 'wav', provider: 'qwen-tts' };
+  }
+
+  private async generateSpeechWebSocket({
+    text,
+    apiKey,
+    voiceId = '',
+    languageType,
+  }: QwenSpeechParams): Promise<SpeechResult> {
+    requireDesktop('复刻音色');
+    const audioUrl = await platformHost.process
+      .ttsWebSocketSynthesize({ model: clonedVoiceModel, apiKey, voice: voiceId, text, languageType })
+      .then(audioOf)
+      .catch(failAs('WebSocket 语音合成失败: '));
+    return { audioUrl, duration: 0, format: 'wav', provider: 'qwen-tts-websocket' };
+  }
+
+  async designVoice({ apiKey, voicePrompt, previewText, preferredName, language }: VoiceDesign) {
+    const input = {
+      action: 'create',
+      target_model: designedVoiceModel,
+      voice_prompt: voicePrompt,
+      preview_text: previewText,
+      preferred_name: preferredName,
+      language,
+    };
+    const { output } = await manageVoices(apiKey, 'qwen-voice-design', input, {
+      sample_rate: 24_000,
+      response_format: 'wav',
+    }).catch(failAs('声音设计失败: ', 'key', 'quota'));
+    const [voice, preview, targetModel = designedVoiceModel] = [
+      'voice',
+      'preview_audio.data',
+      'target_model',
+    ].map(path => firstText(output, [path]));
+    if (!voice || !preview) throw new Error('声音设计失败：未返回音色 ID 或预览音频');
+    return { voice, previewAudio: `data:audio/wav;base64,${preview}`, targetModel };
+  }
+
+  /** Answers the new voice's id. */
+  async cloneVoice(
+    audio: string,
+    preferredName: string,
+    apiKey: string,
+    { targetModel = clonedVoiceModel, text = '', language = '' } = {},
+  ): Promise<string> {
+    const enroll = async () =>
+      manageVoices(apiKey, 'qwen-voice-enrollment', {
+        action: 'create',
+        target_model: targetModel,
+        preferred_name: preferredName,
+        audio: { data: audio.startsWith('data:') ? audio : await this.downloadAudioToBase64(audio) },
+        text: text || undefined,
+        language: language || undefined,
+      });
+    const reply = await enroll().catch(failAs('音色克隆失败: ', 'key', 'quota'));
+    return required(firstText(reply, ['output.voice']), '音色克隆失败：未返回音色 ID');
+  }
+
+  async listVoices(
+    model: string,
+    apiKey: string,
+    pageSize = 100,
+    pageIndex = 0,
+  ): Promise<{ voice: string }[]> {
+    const input = { action: 'list', page_size: pageSize, page_index: pageIndex };
+    const reply = await manageVoices(apiKey, model, input).catch(failAs('查询音色列表失败: '));
+    return reply.output?.voice_list ?? [];
+  }
+
+  queryVoice(voice: string, model: string, apiKey: string) {
+    return voiceDetails(manageVoices(apiKey, model, { action: 'query', voice }));
+  }
+
+  async deleteVoice(voice: string, model: string, apiKey: string): Promise<void> {
+    await manageVoices(apiKey, model, { action: 'delete', voice }).catch(failAs('删除音色失败: ', 'key'));
+  }
+}

@@ -1,0 +1,44 @@
+import { errorMessage } from '@/common/errors';
+import { mediaUrlToBlob } from '../media/loadMedia';
+import { runMediaJob } from '../media/runMediaJob';
+import { BaseProvider } from '../providers/baseProvider';
+
+export interface SpeechParams {
+  text: string;
+  apiKey: string;
+  voiceId?: string;
+  model?: string;
+}
+
+export interface SpeechResult {
+  audioUrl: string;
+  /** Always 0: DashScope doesn't tell. */
+  duration: number;
+  format: string;
+  provider: 'qwen-tts' | 'qwen-tts-websocket' | 'cosyvoice-tts';
+}
+
+/** What DashScope's two speech services share. The user's own key comes with every call. */
+export abstract class TTSProvider<Voice, Params extends SpeechParams> extends BaseProvider {
+  abstract readonly voices: readonly Voice[];
+  abstract readonly maxTextLength: number;
+  abstract generateSpeech(params: Params): Promise<SpeechResult>;
+
+  validateTextLength(text: string): void {
+    if (!text.trim()) throw new Error('请输入要转换的文本内容');
+    if (text.length > this.maxTextLength)
+      throw new Error(`文本长度超过限制（当前 ${text.length}/${this.maxTextLength} 字符）`);
+  }
+
+  async downloadAudioToBase64(url: string): Promise<string> {
+    try {
+      const blob = await mediaUrlToBlob(url);
+      return await runMediaJob(
+        'dataUrl',
+        blob.type.startsWith('audio/') ? blob : new Blob([blob], { type: 'audio/mpeg' }),
+      );
+    } catch (cause) {
+      throw new Error(`音频下载失败: ${errorMessage(cause)}`, { cause });
+    }
+  }
+}

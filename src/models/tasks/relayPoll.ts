@@ -1,0 +1,40 @@
+import type { OnProgress } from '../contract/generationParams';
+import type { GatewayReply } from '../transport/gateway';
+import { firstText } from './readFields';
+import { pollUntilDone } from './schedule';
+import { getTaskJson, isTransientOrUnknownTask } from './taskQuery';
+import { readTaskFailure, readTaskMediaUrl, readTaskProgress, readTaskStatus } from './taskReply';
+import { isFailureWord, isSuccessWord, progressOfStage } from './taskWords';
+
+/** Where a vendor's own API says what the usual places don't. */
+interface ReplyForm {
+  videoPaths?: readonly string[];
+  failurePaths?: readonly string[];
+  /** For an API whose finished task names its video only indirectly. */
+  findVideo?(reply: GatewayReply): Promise<string | undefined>;
+}
+
+/** Polls a task of a vendor's own API until its video is there. */
+export function pollRelayedTask(
+  url: string,
+  apiKey: string,
+  onProgress?: OnProgress,
+  { videoPaths = [], failurePaths = [], findVideo }: ReplyForm = {},
+): Promise<string> {
+  return pollUntilDone({
+    kind: 'video',
+    timeoutText: '生成超时，请检查后端',
+    async ask() {
+      const reply = await getTaskJson(url, apiKey, { isTransient: isTransientOrUnknownTask });
+      const status = readTaskStatus(reply);
+      if (isFailureWord(status))
+        throw new Error(`生成失败: ${firstText(reply, failurePaths) ?? readTaskFailure(reply)}`);
+      const progress = isSuccessWord(status) ? 100 : (readTaskProgress(reply) ?? progressOfStage(status));
+      if (progress !== undefined) onProgress?.(progress);
+      if (!isSuccessWord(status)) return undefined;
+      const video = (await findVideo?.(reply)) ?? firstText(reply, videoPaths) ?? readTaskMediaUrl(reply);
+      if (!video) throw new Error('任务已成功，但未返回媒体 URL');
+      return video;
+    },
+  });
+}

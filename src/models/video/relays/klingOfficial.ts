@@ -1,0 +1,131 @@
+import { productBase } from '../../contract/endpoints';
+import type { GenerationParams } from '../../contract/generationParams';
+import { durationWithin, nonEmpty, ratioOf, referencesOf, required } from '../../contract/requestFields';
+import { stripTaskScope, taskScopeOf } from '../../contract/taskIds';
+import { upstreamName } from '../../contract/upstreamName';
+import type { VideoAdapter } from '../../contract/videoAdapter';
+import { isWebAddress } from '../../media/loadMedia';
+import { pollRelayedTask } from '../../tasks/relayPoll';
+import { hostReferences } from '../hostReferences';
+import { submitVideo } from '../submitVideo';
+import { klingOfficialModels, klingOmniModels } from '../upstreamModels';
+import { encodeKlingFrames } from './klingFrames';
+
+const longestSeconds: Record<string, number> = { 'kling-v3': 15, 'kling-v3-omni': 15, 'kling-video-o1': 10 };
+
+/** The length that a model of Kling's own routes can make, next to the asked one. */
+export function klingDurationFor(model: string, duration: number | undefined): number {
+  const longest = longestSeconds[model];
+  if (longest) return durationWithin(duration || undefined, [3, longest]);
+  return duration === 10 ? 10 : 5;
+}
+
+/** A task's scope is "kling-" and the route that made it, which is also the one to ask. */
+type Route = 'text2video' | 'image2video' | 'omni-video';
+
+const routeUrl = (endpoint: string | undefined, route: string) =>
+  `${productBase(endpoint)}/kling/v1/videos/${route}`;
+
+function submit(route: Route, request: GenerationParams, fields: object): Promise<string> {
+  const { model, mode = 'std', duration } = request;
+  const body = {
+    model_name: upstreamName(model),
+    mode,
+    duration: String(klingDurationFor(model, duration)),
+    multi_shot: false,
+    callback_url: '',
+    external_task_id: '',
+    ...fields,
+  };
+  return submitVideo(request, { url: routeUrl(request.apiEndpoint, route), body, scope: `kling-${route}` });
+}
+
+const poll: VideoAdapter['pollResult'] = (taskId, apiKey, endpoint, onProgress) => {
+  const url = routeUrl(endpoint, taskScopeOf(taskId).replace('kling-', ''));
+  return pollRelayedTask(`${url}/${encodeURIComponent(stripTaskScope(taskId))}`, apiKey, onProgress, {
+    failurePaths: ['data.task_status_msg'],
+  });
+};
+
+const soundOf = ({ sound }: GenerationParams) => (sound === 'on' ? 'on' : 'off');
+
+const wording = ({ model, prompt, negativePrompt = '', cfgScale }: GenerationParams) => ({
+  prompt,
+  negative_prompt: negativePrompt,
+  cfg_scale: model.includes('v2') ? undefined : cfgScale,
+});
+
+const startKlingText2Video = (request: GenerationParams) =>
+  submit('text2video', request, {
+    ...wording(request),
+    sound: soundOf(request),
+    aspect_ratio: ratioOf(request.aspectRatio),
+  });
+
+async function startKlingImage2Video(request: GenerationParams): Promise<string> {
+  const { model, image, imageTail, voiceIds = [] } = request;
+  const first = required([image].flat()[0], 'Kling 图生视频需要选择一张参考图');
+  const hasSound = model.includes('v2-6') || model === 'kling-v3';
+  return submit('image2video', request, {
+    ...wording(request),
+    ...(await encodeKlingFrames(first, imageTail)),
+    static_mask: '',
+    ...(hasSound && {
+      sound: soundOf(request),
+      voice_list: nonEmpty(voiceIds.map(voice_id => ({ voice_id }))),
+    }),
+  });
+}
+
+async function startKlingOmni(request: GenerationParams): Promise<string> {
+  const {
+    prompt,
+    multiShot = false,
+    multiPrompt,
+    referenceVideoType = 'feature',
+    keepOriginalSound = 'no',
+  } = request;
+  const given = referencesOf({ ...request, referenceImages: request.referenceImages ?? request.images });
+  const sent = {
+    ...given,
+    videos: referenceVideoType === 'base' ? given.videos.slice(0, 1) : given.videos,
+    audios: [],
+  };
+  const { images, videos } = await hostReferences(sent, request.onPhase);
+  if (!videos.every(isWebAddress)) throw new Error('Kling Omni 的参考视频必须是可直接访问的 http(s) URL');
+  const asReference = (video_url: string) => ({
+    video_url,
+    refer_type: referenceVideoType,
+    keep_original_sound: keepOriginalSound,
+  });
+  return submit('omni-video', request, {
+    multi_shot: multiShot,
+    ...(multiShot && multiPrompt?.length
+      ? { shot_type: 'customize', multi_prompt: multiPrompt }
+      : { prompt }),
+    sound: request.sound === 'on' ? 'on' : undefined,
+    aspect_ratio: ratioOf(request.aspectRatio),
+    image_list: nonEmpty(images.map(image_url => ({ image_url }))),
+    video_list: nonEmpty(videos.map(asReference)),
+  });
+}
+
+/** Kling's own routes, as the product's gateway relays them. */
+export const klingOfficial: VideoAdapter = {
+  modelIds: klingOfficialModels,
+  taskScopes: ['kling-text2video', 'kling-image2video'],
+  callApi: request => (request.image ? startKlingImage2Video : startKlingText2Video)(request),
+  startText2Video: startKlingText2Video,
+  startImage2Video: startKlingImage2Video,
+  pollResult: poll,
+  pollText2Video: poll,
+  pollImage2Video: poll,
+};
+
+export const klingOmni: VideoAdapter = {
+  modelIds: klingOmniModels,
+  taskScopes: ['kling-omni-video'],
+  callApi: startKlingOmni,
+  startImage2Video: startKlingOmni,
+  pollResult: poll,
+};

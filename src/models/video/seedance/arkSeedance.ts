@@ -1,0 +1,118 @@
+import { errorMessage } from '@/common/errors';
+import { arkModelForModeration, isContentModerationOn } from '../../ark/moderation';
+import {
+  describeOverseasTosConfigGap,
+  isInOverseasBucket,
+  readOverseasTosConfig,
+  uploadToOverseasTos,
+} from '../../ark/overseasStorage';
+import { ensurePortraitAsset } from '../../ark/portraitAssets';
+import { arkBase } from '../../contract/endpoints';
+import type { GenerationParams } from '../../contract/generationParams';
+import { nonEmpty, type ReferenceLists, referencesOf, required } from '../../contract/requestFields';
+import { stripTaskScope } from '../../contract/taskIds';
+import { upstreamName } from '../../contract/upstreamName';
+import type { VideoAdapter } from '../../contract/videoAdapter';
+import { isGatewayAsset } from '../../media/hosting';
+import { mediaUrlToBlob } from '../../media/loadMedia';
+import { validateArkMedia } from '../../media/mediaLimits';
+import type { UploadKind } from '../../media/uploadService';
+import { classifyDeliveryOutcome } from '../../transport/deliveryOutcome';
+import { hostReferences } from '../hostReferences';
+import { submitVideo } from '../submitVideo';
+import { arkSeedanceModels } from '../upstreamModels';
+import { pollArkTask } from './arkTask';
+import { buildArkSeedanceBody } from './bodies';
+
+const scope = 'volcengine';
+const assetTypes = { image: 'Image', video: 'Video', audio: 'Audio' } as const;
+
+const tasksUrl = (endpoint?: string) => `${arkBase(endpoint)}/contents/generations/tasks`;
+const isOverseas = ({ apiEndpoint }: GenerationParams) => arkBase(apiEndpoint) !== arkBase();
+
+/** The overseas platform reads only the user's own bucket, and real faces only from its portrait library. */
+async function hostOverseas({ containsFace, onPhase }: GenerationParams, references: ReferenceLists) {
+  if (Object.values(references).every(list => list.length === 0)) return references;
+  const tosConfig = required(readOverseasTosConfig(), describeOverseasTosConfigGap());
+  const upload = (blob: Blob) => uploadToOverseasTos(blob, tosConfig);
+  const portrait = containsFace && {
+    groupId: required(
+      tosConfig.portraitGroupId,
+      '开启「含人脸」后，海外域名需在设置中配置 TOS 对象存储与虚拟人像资产组 ID（设置 → 火山方舟）',
+    ),
+    tosConfig,
+    skipModeration: !isContentModerationOn(),
+  };
+  if (portrait) onPhase?.({ kind: 'review' });
+
+  async function host(url: string, kind: UploadKind): Promise<string> {
+    if (isGatewayAsset(url) || (!portrait && isInOverseasBucket(url, tosConfig))) return url;
+    const blob = await mediaUrlToBlob(url);
+    if (!portrait) return upload(blob);
+    await validateArkMedia(url, blob, kind);
+    return ensurePortraitAsset(blob, portrait, upload, assetTypes[kind]);
+  }
+  const hostAll = (urls: string[], kind: UploadKind) => Promise.all(urls.map(url => host(url, kind)));
+  const [images, videos, audios] = await Promise.all([
+    hostAll(references.images, 'image'),
+    hostAll(references.videos, 'video'),
+    hostAll(references.audios, 'audio'),
+  ]);
+  return { images, videos, audios };
+}
+
+function candidatesFor(request: GenerationParams): string[] {
+  const { domestic, overseas } = arkSeedanceModels[request.model] ?? {
+    domestic: [request.model],
+    overseas: [request.model],
+  };
+  if (isOverseas(request)) return overseas.map(name => arkModelForModeration(upstreamName(name)));
+  return required(nonEmpty(domestic), '该模型仅海外服务域名可用，请切换服务域名（设置 → 火山方舟）').map(
+    upstreamName,
+  );
+}
+
+/** Only a refusal leads to the next name: after any other failure the task may be running. */
+async function submitArkSeedanceWithFallback(
+  request: GenerationParams,
+  candidates: string[],
+): Promise<string> {
+  const refusals: string[] = [];
+  for (const candidate of candidates) {
+    const body = buildArkSeedanceBody(request, candidate);
+    try {
+      const noTaskText = '火山方舟 Seedance 未返回任务 ID';
+      return await submitVideo(request, {
+        url: tasksUrl(request.apiEndpoint),
+        body,
+        scope,
+        idPaths: ['id', 'task_id'],
+        noTaskText,
+      });
+    } catch (error) {
+      if (classifyDeliveryOutcome(error) !== 'rejected') throw error;
+      if (refusals.push(`${candidate}: ${errorMessage(error)}`) < candidates.length) continue;
+      throw Object.assign(error as Error, { message: `火山方舟 Seedance 提交失败: ${refusals.join(' | ')}` });
+    }
+  }
+  throw new Error('火山方舟 Seedance 提交失败');
+}
+
+/** Seedance on the Ark platform itself, with the user's own key. */
+export const arkSeedance: VideoAdapter = {
+  modelIds: Object.keys(arkSeedanceModels),
+  taskScopes: [scope],
+  async callApi(request) {
+    const candidates = candidatesFor(request);
+    const given = referencesOf(request);
+    const { images, videos, audios } = await (isOverseas(request)
+      ? hostOverseas(request, given)
+      : hostReferences(given, request.onPhase));
+    return submitArkSeedanceWithFallback(
+      { ...request, referenceImages: images, referenceVideos: videos, referenceAudios: audios },
+      candidates,
+    );
+  },
+  pollResult: (taskId, apiKey, endpoint, onProgress) =>
+    pollArkTask(tasksUrl(endpoint), stripTaskScope(taskId), apiKey, onProgress),
+};

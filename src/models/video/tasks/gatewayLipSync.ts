@@ -1,0 +1,107 @@
+import { errorMessage } from '@/common/errors';
+import { isRecord } from '@/common/isRecord';
+import { makerBase } from '../../contract/endpoints';
+import type { OnPhase, OnProgress } from '../../contract/generationParams';
+import { upstreamName } from '../../contract/upstreamName';
+import { hostReferenceMedia } from '../../media/hosting';
+import { pollGatewayTask, pollGatewayTaskUrl, submitGatewayTask } from '../../tasks/gatewayTask';
+import { firstText, parseJson } from '../../tasks/readFields';
+import { atMost } from '../hostReferences';
+import { klingLipSyncModels, taskCategories } from '../upstreamModels';
+
+interface Call {
+  apiKey: string;
+  apiEndpoint?: string;
+  debugResultId?: string;
+  onPhase?: OnPhase;
+}
+
+interface LipSyncOrder extends Call {
+  audioUrl: string;
+  faceImageUrl: string;
+  sessionId: string;
+  faceId: string;
+  /** Milliseconds. */
+  soundStartTime: number;
+  soundEndTime: number;
+  soundInsertTime: number;
+  soundVolume: number;
+  originalAudioVolume: number;
+}
+
+async function asResult<Value extends object>(work: () => Promise<Value>) {
+  try {
+    return { success: true as const, ...(await work()) };
+  } catch (error) {
+    return { success: false as const, error: errorMessage(error) };
+  }
+}
+
+const submit = (
+  { apiEndpoint, apiKey, debugResultId }: Call,
+  category: string,
+  body: Record<string, unknown>,
+) => submitGatewayTask(makerBase(apiEndpoint), apiKey, category, body, undefined, debugResultId);
+
+/** Kling's lip-sync on the maker's gateway: first the faces of a video are found, then one of them speaks. Never throws. */
+export const GatewayLipSyncClient = {
+  identifyFace: (call: Call & { videoUrl: string }) =>
+    asResult(async () => {
+      const hosting = {
+        ...atMost(100, '对口型视频不能超过 100MB'),
+        kind: 'video' as const,
+        onPhase: call.onPhase,
+      };
+      const [video_url] = await hostReferenceMedia([call.videoUrl], hosting);
+      const taskId = await submit(call, 'video-tools', {
+        model: upstreamName(klingLipSyncModels.identify),
+        video_url,
+      });
+      const { results = [] } = await pollGatewayTask(
+        makerBase(call.apiEndpoint),
+        call.apiKey,
+        taskId,
+        'video',
+      );
+      const found = results.map(({ text = '' }) => parseJson(text)).filter(isRecord);
+      const session_id = found.map(one => firstText(one, ['session_id'])).find(Boolean);
+      if (!session_id) throw new Error('网关未返回识脸数据（缺少 session_id）');
+      const faces = found
+        .filter(({ face_id }) => face_id !== undefined && face_id !== null)
+        .map(face => ({
+          face_id: String(face.face_id),
+          face_image: String(face.face_image ?? ''),
+          start_time: Number(face.start_time) || 0,
+          end_time: Number(face.end_time) || 0,
+        }));
+      return { session_id, faces };
+    }),
+
+  createLipSync: (order: LipSyncOrder) =>
+    asResult(async () => {
+      const { sessionId, faceId, soundVolume, originalAudioVolume, onPhase } = order;
+      const hosting = { ...atMost(5, '对口型音频不能超过 5MB'), kind: 'audio' as const, onPhase };
+      const [audio_url] = await hostReferenceMedia([order.audioUrl], hosting);
+      const extra = {
+        sessionId,
+        faceId,
+        soundStartTime: Math.round(order.soundStartTime),
+        soundEndTime: Math.round(order.soundEndTime),
+        soundInsertTime: Math.round(order.soundInsertTime),
+        soundVolume,
+        originalAudioVolume,
+      };
+      const body = {
+        model: upstreamName(klingLipSyncModels.lipsync),
+        image_url: order.faceImageUrl,
+        audio_url,
+        extra,
+      };
+      return { task_id: await submit(order, taskCategories.lipsync, body) };
+    }),
+
+  pollLipSyncResult: (taskId: string, apiKey: string, apiEndpoint?: string, onProgress?: OnProgress) =>
+    asResult(async () => ({
+      videoUrl: await pollGatewayTaskUrl(makerBase(apiEndpoint), apiKey, taskId, 'video', onProgress),
+    })),
+};

@@ -1,0 +1,12 @@
+import { vi } from 'vitest';
+
+/** Gives a test in Node an empty settings store. Answers its entries. */
+export function stubSettingsStore(): Map<string, string> {
+  const entries = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => entries.get(key) ?? null,
+    setItem: (key: string, value: string) => entries.set(key, value),
+    removeItem: (key: string) => entries.delete(key),
+  });
+  return entries;
+}
