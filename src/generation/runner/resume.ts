@@ -57,7 +57,7 @@ export function createResumer(collaborators: Collaborators) {
     generationProgress.markAsync(resultId);
 
     const { apiKey } = resolveAccessForModel(model);
-    if (!apiKey) throw new Error('缺少 API Key，无法恢复任务。请登录或在设置中填写后点击重新连接');
+    if (!apiKey) throw new Error('Missing API key, cannot resume task');
     const onProgress = (percent: number) => generationProgress.noteServerPct(resultId, percent);
     const url = await pollVideoTask(
       pollType,

@@ -43,9 +43,9 @@ interface RunInput {
 }
 
 const missingKeyTexts: Record<string, string> = {
-  parlo: '尚未配置 API Key，请先登录，或在设置中填写后重试',
-  volcengine: '尚未配置火山方舟 API Key，请在设置中填写后重试',
-  tavrel: '尚未配置 Tavrel API Key，请在设置中填写，或更换模型后重试',
+  parlo: '还没有可用的密钥，请先登录，或在设置中填写后重试',
+  volcengine: '还没有火山方舟的密钥，请在设置中填写后重试',
+  tavrel: '还没有 Tavrel 的密钥，请在设置中填写，或更换模型后重试',
 };
 
 /** Carries one result from its route to its node's last status. */

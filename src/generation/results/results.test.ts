@@ -1,0 +1,84 @@
+import { node } from '@tests/builders/canvas';
+import { describe, expect, it, vi } from 'vitest';
+import { connectGenerationNeighbours } from '../neighbours';
+import { buildNodeErrorState } from './errors';
+import { isSameMediaUrl } from './mediaUrls';
+import { createSpendBatcher } from './reports';
+import { collectAssetHashes, collectTemplateIds } from './settlement';
+import { splitThinking } from './splitThinking';
+
+describe('the error of a node', () => {
+  it.each<[string, unknown, object]>([
+    ['nothing', undefined, { errorMessage: '生成失败', errorClass: 'UNKNOWN' }],
+    ['a text', '磁盘已满', { errorMessage: '磁盘已满', errorRawMessage: undefined }],
+    [
+      'a reply',
+      { status: 429, data: { message: 'slow down' } },
+      { errorRawMessage: 'slow down', errorClass: 'RATE_LIMIT' },
+    ],
+    ['a review', new Error('真人素材未通过'), { errorMessage: expect.stringMatching(/（素材送审时）$/) }],
+    ['a lost poll', new Error('查询任务失败：无法连接服务'), { errorStage: '查询任务' }],
+  ])('is made of %s', (_, error, expected) => {
+    expect(buildNodeErrorState(error)).toMatchObject({ status: 'error', ...expected });
+  });
+
+  it('holds no key, and ends the task only when it is named', () => {
+    const settleNodeTaskTelemetry = vi.fn();
+    const disconnect = connectGenerationNeighbours({ settleNodeTaskTelemetry });
+    const key = 'sk-0123456789abcdef';
+    const error = Object.assign(new Error(`bad ${key}`), { status: 401, data: { sent: `Bearer ${key}` } });
+    const states = [buildNodeErrorState(error), buildNodeErrorState(error, undefined, { nodeId: 'n' })];
+    disconnect();
+    expect(settleNodeTaskTelemetry.mock.calls).toMatchObject([
+      ['n', { status: 'failed', errorCode: 'HTTP_401' }],
+    ]);
+    expect(JSON.stringify([states, settleNodeTaskTelemetry.mock.calls])).not.toContain(key);
+  });
+});
+
+const hash = 'a'.repeat(64);
+
+it.each([
+  [`asset://${hash}.png`, `asset://${hash}.jpg`, true],
+  ['asset:///home/li.wei/a.png', 'asset:///home/li.wei/b.png', false],
+  [`data:image/png;base64,${'A'.repeat(200)}B`, `data:image/png;base64,${'A'.repeat(200)}C`, false],
+])('compares %s', (a, b, isSame) => expect(isSameMediaUrl(a, b)).toBe(isSame));
+
+it.each([
+  ['<think>plan</think> answer', 'plan', 'answer', true],
+  ['a<think x>1</think>b<think>2', '12', 'ab', true],
+  ['a<think', '<think', 'a', true],
+  ['<think>', '', '', true],
+  ['answer</THINK>', '', 'answer', false],
+])('splits %s', (text, reasoning, answer, hasThinking) => {
+  expect(splitThinking(text)).toEqual({ reasoning, answer, hasThinking });
+});
+
+it('names the templates and assets behind a result, each once', () => {
+  const nodes = [
+    node('a', { fromTemplate: true, templateId: 't2', hash: hash.toUpperCase() }),
+    node('b', { templateId: 'not placed', hash }),
+    node('c', { hash: 'short' }),
+  ];
+  const result = {
+    mktTemplateIds: ['t1'],
+    refNodeIds: ['a', 'gone'],
+    references: [{ nodeId: 'b' }, { nodeId: 'c' }],
+  };
+  expect(collectTemplateIds(result, nodes)).toEqual(['t1', 't2']);
+  expect(collectAssetHashes(result, nodes)).toEqual([hash]);
+  expect(collectAssetHashes({}, nodes)).toBeUndefined();
+});
+
+it('sends ten spend records at once and the rest later, and keeps what did not arrive', async () => {
+  vi.useFakeTimers();
+  const send = vi.fn().mockResolvedValueOnce(undefined).mockRejectedValue({ code: 'NETWORK_ERROR' });
+  const enqueue = vi.fn();
+  const { record } = createSpendBatcher({ send, enqueue });
+  for (let at = 0; at < 11; at++)
+    record({ generation_ref: `r${at}`, system_id: '1', category: 'image', model_name: 'm', at });
+  expect(send.mock.calls.map(([records]) => records.length)).toEqual([10]);
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  expect(enqueue.mock.calls).toMatchObject([[{ generation_ref: 'r10' }, 'transient']]);
+});

@@ -1,0 +1,40 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { createProgressTracker } from './generationProgress';
+import { runWithLowCostFallback } from './lowCostFallback';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it('gives the low price ten minutes from the moment its task was accepted', async () => {
+  const onFallback = vi.fn();
+  const run = runWithLowCostFallback({
+    runLow: onAccepted => new Promise(() => setTimeout(onAccepted, 60_000)),
+    runSpecial: async () => 'special',
+    onFallback,
+  });
+  await vi.advanceTimersByTimeAsync(659_000);
+  expect(onFallback).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await run).toBe('special');
+  expect(onFallback.mock.calls).toEqual([['低价 10 分钟内无结果', { kind: 'timeout' }]]);
+});
+
+it('shows one progress for the slots of a node, which never goes back, and learns how long the model takes', () => {
+  const progress = createProgressTracker(() => Date.now());
+  for (const id of ['n-idx-0', 'n-idx-1']) progress.begin(id, 'image', { model: 'm' });
+  progress.setPhase('n-idx-0', { kind: 'upload', done: 1, total: 2 });
+  expect(progress.readNode('n')).toEqual({ pct: 0, label: '上传参考素材 1/2' });
+  expect(progress.readNode('n')).toBe(progress.readNode('n'));
+  progress.noteServerPct('n-idx-0', 80);
+  progress.drop('n-idx-1');
+  expect(progress.readNode('n')?.pct).toBe(80);
+
+  vi.advanceTimersByTime(90_000);
+  progress.markDone('n-idx-0');
+  progress.clearNode('n');
+  expect(progress.readNode('n')).toBeUndefined();
+  progress.begin('n', 'image', { model: 'm' });
+  expect(progress.readNode('n')?.eta).toBe('预计还需 ~1 分 30 秒');
+  vi.advanceTimersByTime(3_600_000);
+  expect(progress.readNode('n')).toMatchObject({ pct: 95, eta: '已超预计，仍在等待' });
+});
