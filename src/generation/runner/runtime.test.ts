@@ -232,7 +232,7 @@ describe('a video', () => {
   /** The node of a video whose wait has failed after it was paid for. */
   async function interruptedVideo() {
     await gateways.fail({ kind: 'status', status: 403, path: '/runninghub/v1/tasks', times: 1 });
-    const page = openPage(video);
+    const page = openPage({ ...video });
     const run = page.run(video);
     // Both the task and the failure come while the project is closed.
     const { comeBack } = page.leave();

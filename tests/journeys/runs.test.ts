@@ -1,0 +1,91 @@
+/** Runs with the real host and its disk: what was paid for arrives, wherever the user and the studio are by then. */
+import { execFile } from 'node:child_process';
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { node } from '@tests/builders/canvas';
+import { beforeAll, expect, test } from 'vitest';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { toPlatformFilePath } from '@/common/assetUrl';
+import { clearFaults, goHome, logIn, openProject, openProjectWith, patience, readDocument, sandboxTasks, setFault } from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+beforeAll(() => logIn(studio));
+
+const send = (name: string, detail: object) =>
+  studio.page.evaluate(event => window.dispatchEvent(new CustomEvent(event.name, event)), { name, detail });
+
+/** Runs a node of this recipe in a project of its own. Answers the project's name. */
+async function runInProject(id: string, recipe: CanvasNodeData): Promise<string> {
+  const name = await openProjectWith(studio, { nodes: [node(id, { prompt: '海边的猫', ...recipe })] });
+  await send('orvex_regenerate', { sourceNodeId: id, runInPlace: true });
+  return name;
+}
+
+const result = async () => (await readDocument(studio)).nodes[0]?.data as CanvasNodeData;
+const paidTasks = async () => (await sandboxTasks(studio)).length;
+const stored = expect.stringMatching(/^asset:/);
+const pathOf = (url = '') => toPlatformFilePath(url, process.platform);
+
+/** Whether a project's file holds this text. */
+async function isOnDisk(text: string): Promise<boolean> {
+  const files = (await readdir(studio.userData, { recursive: true })).filter(file => /projects.*\.json$/.test(file));
+  const contents = await Promise.all(files.map(file => readFile(join(studio.userData, file), 'utf8')));
+  return contents.some(content => content.includes(text));
+}
+
+async function secondsOf(path = ''): Promise<number> {
+  const format = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0'];
+  return Number((await promisify(execFile)('ffprobe', [...format, path])).stdout);
+}
+
+test('four pictures find their slots while the user is in another project, and the failed one is told of', async () => {
+  await setFault(studio, { kind: 'task-fails', path: '/runninghub', times: 1 });
+  const name = await runInProject('four', { apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG', count: 4 });
+  await expect.poll(paidTasks, patience).toBe(4);
+  await openProjectWith(studio, { nodes: [node('other')] });
+  const journal = () => studio.page.evaluate(() => localStorage.getItem('orvex_missed_writes') ?? '');
+  await expect.poll(async () => (await journal()).match(/"asset:/g)?.length, patience).toBe(3);
+
+  await goHome(studio);
+  await openProject(studio, name);
+  await expect.poll(result, patience).toMatchObject({ status: 'success', errorMessage: '部分成功:生成了 3/4 张图片' });
+  const { images = [], selectedImageIndex = -1 } = await result();
+  expect(images.filter(Boolean)).toHaveLength(3);
+  expect(images[selectedImageIndex]).toEqual(stored);
+  for (const [slot, image] of images.entries()) if (image) expect(image).toContain(`_img${slot}_`);
+});
+
+test('a video outlives a killed studio and a start without its gateway, and is paid once', async () => {
+  const before = await paidTasks();
+  await setFault(studio, { kind: 'hang', path: '/runninghub/v1/tasks' });
+  const recipe = { mode: 'VIDEO', apiModel: 'parlo-kling-pro', taskType: 'TXT2VID', duration: 5 } as const;
+  const name = await runInProject('film', { ...recipe, aspectRatio: '16:9' });
+  await expect.poll(result, patience).toHaveProperty('taskId');
+  await expect.poll(() => isOnDisk('generationTask'), patience).toBe(true);
+
+  await studio.host.stop('SIGKILL');
+  await clearFaults(studio);
+  await setFault(studio, { kind: 'status', status: 403, path: '/runninghub/v1/tasks' });
+  await studio.restart();
+  await openProject(studio, name);
+  await expect.poll(result, patience).toMatchObject({ status: 'error', timeoutReconnectable: true });
+
+  await clearFaults(studio);
+  await send('orvex_reconnect_task', { nodeId: 'film' });
+  await expect.poll(result, patience).toMatchObject({ status: 'success', video: stored, thumbnail: expect.any(String) });
+  expect(await secondsOf(pathOf((await result()).video))).toBeCloseTo(5, 0);
+  expect(await paidTasks()).toBe(before + 1);
+  await expect.poll(() => JSON.stringify(studio.sandbox.site.reports), patience).toContain('"category":"video"');
+});
+
+test('a song is stored beside the user’s other media, and its price stands in the account’s log', async () => {
+  await runInProject('song', { mode: 'AUDIO', apiModel: 'suno_music' });
+  await expect.poll(result, patience).toMatchObject({ status: 'success', audio: stored, audioTrackId: expect.any(String) });
+  const { localFilePath, audioDuration } = await result();
+  expect(await secondsOf(localFilePath)).toBeCloseTo(Number(audioDuration), 0);
+  const { spending, users } = studio.sandbox.site;
+  expect(spending.at(-1)).toMatchObject({ type: 2, model_name: expect.stringMatching(/^chirp/) });
+  expect(users[0]?.used_quota).toBe(spending.reduce((sum, { quota }) => sum + quota, 0));
+});
