@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { startSandbox } from '@sandbox/server';
-import { chromium, type Page } from 'playwright';
+import { chromium } from 'playwright';
 import sharp from 'sharp';
 import { createServer } from 'vite';
-import { wait } from '@/common/async';
 import { findChromium } from '../scripts/system-programs.mjs';
+import { busyShare } from './busyShare';
 import { longestTask } from './longestTask';
 import { measureInTurns, median, printVerdict } from './measure';
 
@@ -19,22 +19,6 @@ async function photograph(address: string, place: number): Promise<string> {
   const body = new Uint8Array(await image.jpeg({ quality: 90 }).toBuffer());
   await fetch(url, { method: 'PUT', headers: { 'content-type': 'image/jpeg' }, body });
   return url;
-}
-
-/** How much of the time the page's main thread was at work, in percent. */
-async function busyShare(page: Page, ms: number): Promise<number> {
-  const session = await page.context().newCDPSession(page);
-  // In time of the thread itself, so that a busy machine changes nothing.
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const read = async () => {
-    const { metrics } = await session.send('Performance.getMetrics');
-    const of = (name: string) => metrics.find(metric => metric.name === name)?.value ?? 0;
-    return { worked: of('TaskDuration'), at: of('Timestamp') };
-  };
-  const before = await read();
-  await wait(ms);
-  const after = await read();
-  return (100 * (after.worked - before.worked)) / (after.at - before.at);
 }
 
 // The tasks must outlive the measurement.

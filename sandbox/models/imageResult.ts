@@ -1,6 +1,6 @@
 import { frameOf } from '../media/frame';
 import { makePicture, type PictureWish } from '../media/picture';
-import type { SandboxRequest } from '../router';
+import { fingerprint, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
 
 /**
@@ -14,7 +14,10 @@ export function startPictures(
   wish: PictureWish,
   count = 1,
 ) {
-  const wishes = Array.from({ length: count }, (_, index) => ({ ...wish, index }));
+  // A model never paints the same picture twice.
+  const asked = fingerprint(body);
+  const earlier = tasks.list().filter(task => task.wish === asked).length * count;
+  const wishes = Array.from({ length: count }, (_, index) => ({ ...wish, index: earlier + index }));
   const urls = wishes.map(one => media.add(request.origin, one.format ?? 'png', one, makePicture));
   return { task: tasks.start(request.path, body, urls[0] ?? ''), wishes, urls };
 }

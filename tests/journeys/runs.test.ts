@@ -7,7 +7,17 @@ import { node } from '@tests/builders/canvas';
 import { beforeAll, expect, test } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { toPlatformFilePath } from '@/common/assetUrl';
-import { clearFaults, goHome, logIn, openProject, openProjectWith, patience, readDocument, sandboxTasks, setFault } from './steps';
+import {
+  clearFaults,
+  goHome,
+  logIn,
+  openProject,
+  openProjectWith,
+  patience,
+  readDocument,
+  sandboxTasks,
+  setFault,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -30,7 +40,9 @@ const pathOf = (url = '') => toPlatformFilePath(url, process.platform);
 
 /** Whether a project's file holds this text. */
 async function isOnDisk(text: string): Promise<boolean> {
-  const files = (await readdir(studio.userData, { recursive: true })).filter(file => /projects.*\.json$/.test(file));
+  const files = (await readdir(studio.userData, { recursive: true })).filter(file =>
+    /projects.*\.json$/.test(file),
+  );
   const contents = await Promise.all(files.map(file => readFile(join(studio.userData, file), 'utf8')));
   return contents.some(content => content.includes(text));
 }
@@ -50,7 +62,9 @@ test('four pictures find their slots while the user is in another project, and t
 
   await goHome(studio);
   await openProject(studio, name);
-  await expect.poll(result, patience).toMatchObject({ status: 'success', errorMessage: '部分成功:生成了 3/4 张图片' });
+  await expect
+    .poll(result, patience)
+    .toMatchObject({ status: 'success', errorMessage: '部分成功:生成了 3/4 张图片' });
   const { images = [], selectedImageIndex = -1 } = await result();
   expect(images.filter(Boolean)).toHaveLength(3);
   expect(images[selectedImageIndex]).toEqual(stored);
@@ -74,15 +88,21 @@ test('a video outlives a killed studio and a start without its gateway, and is p
 
   await clearFaults(studio);
   await send('orvex_reconnect_task', { nodeId: 'film' });
-  await expect.poll(result, patience).toMatchObject({ status: 'success', video: stored, thumbnail: expect.any(String) });
+  await expect
+    .poll(result, patience)
+    .toMatchObject({ status: 'success', video: stored, thumbnail: expect.any(String) });
   expect(await secondsOf(pathOf((await result()).video))).toBeCloseTo(5, 0);
   expect(await paidTasks()).toBe(before + 1);
-  await expect.poll(() => JSON.stringify(studio.sandbox.site.reports), patience).toContain('"category":"video"');
+  await expect
+    .poll(() => JSON.stringify(studio.sandbox.site.reports), patience)
+    .toContain('"category":"video"');
 });
 
 test('a song is stored beside the user’s other media, and its price stands in the account’s log', async () => {
   await runInProject('song', { mode: 'AUDIO', apiModel: 'suno_music' });
-  await expect.poll(result, patience).toMatchObject({ status: 'success', audio: stored, audioTrackId: expect.any(String) });
+  await expect
+    .poll(result, patience)
+    .toMatchObject({ status: 'success', audio: stored, audioTrackId: expect.any(String) });
   const { localFilePath, audioDuration } = await result();
   expect(await secondsOf(localFilePath)).toBeCloseTo(Number(audioDuration), 0);
   const { spending, users } = studio.sandbox.site;

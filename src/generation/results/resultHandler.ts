@@ -66,12 +66,14 @@ function trace({ resultId, url, origin: { apiModel, imageSize = 'default' } }: R
 export function fieldHolding(
   data: CanvasNodeData | undefined,
   url: string,
-  field: 'images' | 'image' | 'video' | 'audio',
+  kind: 'image' | 'video' | 'audio',
+  slot?: number,
 ) {
-  if (field !== 'images') return data?.[field] === url ? field : undefined;
+  if (slot === undefined) return data?.[kind] === url ? kind : undefined;
+  const images = data?.images ?? [];
   // Saving closes up empty slots, so a picture may have moved.
-  const slot = data?.images?.indexOf(url) ?? -1;
-  return slot < 0 ? undefined : `images.${slot}`;
+  const place = images[slot] === url ? slot : images.indexOf(url);
+  return place < 0 ? undefined : `images.${place}`;
 }
 
 /** Shows a finished medium at once, and moves it into the storage root afterwards. */
@@ -97,11 +99,7 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
    */
   function amend({ resultId, mediaType }: Result, held: string, fields: NodePatch, url = held) {
     const nodeId = resolveActualResultId(resultId);
-    const field = fieldHolding(
-      nodes.read(nodeId),
-      held,
-      slotIndexOf(resultId) === undefined ? mediaType : 'images',
-    );
+    const field = fieldHolding(nodes.read(nodeId), held, mediaType, slotIndexOf(resultId));
     if (field) nodes.write(nodeId, { [field]: url, ...fields });
   }
 

@@ -45,7 +45,7 @@ export function createNodeMediaSaver({ nodes, persistAudioToNode }: Collaborator
     const cover =
       kind === 'video' ? await generateAndSaveThumbnail(assetUrl, localFilePath, kind, assetId) : {};
     const data = nodes.read(nodeId);
-    const field = fieldHolding(data, url, slot === undefined ? kind : 'images');
+    const field = fieldHolding(data, url, kind, slot);
     if (!data || !field) return saved;
     const originality = originalityAfterPersist(nodeId, data);
     nodes.write(nodeId, {
