@@ -1,0 +1,59 @@
+import { autoNameSource, buildAutoName } from '@/canvas/model/commands/autoName';
+import { createConfigNodeData } from '@/canvas/model/newNodeData';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
+import { TimeoutError, wait, withTimeout } from '@/common/async';
+import type { ApiProviderId } from '../catalogue/choices';
+import { inPlaceRequest } from '../launch/generationSnapshot';
+import { describeNotReady } from '../launch/readiness';
+import { collectNodeReferences } from '../launch/references/collectReferences';
+import { regenerate } from '../launch/regenerate/regenerate';
+import { joinPromptParts } from '../prompt/joinPromptParts';
+import type { RunNodeData } from '../records';
+import { placeAgentNode } from './addNodes';
+import { findCommandNode, rejected } from './args';
+import { CanvasCommandError, type ModelChoice } from './records';
+
+const launchWindowMs = 8000;
+
+/** A run that fails this soon is reported with the command, so that the agent needn't ask. */
+const earlyFailureMs = 100;
+
+export function checkReadiness(channel: ApiProviderId): void {
+  const obstacle = describeNotReady(channel);
+  if (obstacle) throw rejected(`${obstacle}。请如实告诉用户，不要重试。`);
+}
+
+interface Launch {
+  mode: NodeMode;
+  model: ModelChoice;
+  prompt: string;
+  settings: Partial<RunNodeData>;
+  refs: readonly string[];
+  /** Names the node. */
+  feature: string;
+  extraData?: CanvasNodeData;
+}
+
+/** Makes an ordinary node for the run and runs it in place, as a user would. A node that can't start stays as it is. */
+export async function launchNode({ mode, model, prompt, settings, refs, feature, extraData }: Launch): Promise<string> {
+  const recipe = { ...settings, mode, apiModel: model.id, workbenchModel: model.id, modelName: model.name, prompt, originalPrompt: prompt };
+  const [anchor] = refs.map(findCommandNode);
+  const autoName = buildAutoName({ feature, source: autoNameSource(anchor?.data) });
+  const data = withoutUndefined({ ...createConfigNodeData(mode), autoName, ...extraData, ...recipe });
+  const nodeId = placeAgentNode(data, anchor?.id, refs);
+
+  const collected = collectNodeReferences(nodeId, openDocument.nodes, openDocument.connections);
+  const snapshot = { ...recipe, prompt: joinPromptParts(prompt, { leadingPrompt: collected.prefixPrompt }) };
+  const late = `画布 ${launchWindowMs / 1000} 秒内未确认开始生成，它可能已在生成；若画布上有提示（未登录、模型不可用等）请按提示处理`;
+  const outcome = await withTimeout(regenerate(inPlaceRequest(nodeId, snapshot, collected)), launchWindowMs, late).catch(error => {
+    throw error instanceof TimeoutError ? new CanvasCommandError('TIMEOUT', late, { nodeId, guided: true }) : error;
+  });
+  if (!outcome.started) throw rejected(outcome.reason ?? '画布未开始生成，请按画布上的提示处理', { nodeId, guided: true });
+
+  await Promise.race([outcome.finished, wait(earlyFailureMs)]);
+  const { status, errorMessage } = openDocument.node(nodeId)?.data ?? {};
+  if (status === 'error') throw rejected(String(errorMessage || '生成失败'), { nodeId, terminal: true });
+  return nodeId;
+}

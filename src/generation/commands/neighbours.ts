@@ -1,0 +1,37 @@
+import type { CanvasNode } from '@/canvas/model/records';
+import { createSeams } from '@/common/seams';
+
+export interface EmotionPreset {
+  key: string;
+  label: string;
+  row: number;
+  col: number;
+  text: string;
+}
+
+/** The image tools' vocabulary and prompts, so that the agent asks for just what their panels would. */
+export interface ImageToolPrompts {
+  /** With "front". */
+  lightDirections: readonly string[];
+  buildLightingPrompt(light: { direction: string; brightness: number; colorTemp: number; rimLight: boolean }): string;
+  /** With "中景". */
+  shotNames: readonly string[];
+  buildMultiAnglePrompt(camera: { rotation: number; tilt: number; shot: string; wideAngle: boolean }): string;
+  emotionPresets: readonly EmotionPreset[];
+  /** With the texts that the site has configured, where it has. */
+  buildEmotionPrompt(preset: EmotionPreset, output: { width: number; height: number }): Promise<string>;
+  /** The expression's cell of the atlas, as a data URL. */
+  cropEmotionFrame(row: number, col: number): Promise<string>;
+}
+
+/** What the agent's commands need of the workbenches. */
+export interface CommandNeighbours {
+  loadImageTools(): Promise<ImageToolPrompts | undefined>;
+  /** The newest failed prompt-reverse result of a source that can go on from a checkpoint. */
+  findResumableReverseNode(nodes: readonly CanvasNode[], sourceId: string): string | undefined;
+}
+
+export const { neighbours, connect: connectCommandNeighbours } = createSeams<CommandNeighbours>('generation/commands', {
+  loadImageTools: async () => undefined,
+  findResumableReverseNode: () => undefined,
+});

@@ -1,0 +1,37 @@
+import type { CanvasCommandErrorCode } from '@/common/canvasCommands';
+import type { ApiProviderId } from '../catalogue/choices';
+
+/** What a command needs to know beside the open document, which it reads afresh at every step. */
+export interface CanvasCommandContext {
+  projectId: string;
+  /** The channel that the console has chosen. */
+  apiProvider: ApiProviderId;
+  layerSplitEnabled: boolean;
+}
+
+export type CommandArgs = Readonly<Record<string, unknown>>;
+
+export type CommandHandler = (args: CommandArgs, context: CanvasCommandContext) => unknown;
+
+/** Its message is addressed to the agent, and says what to do next. */
+export class CanvasCommandError extends Error {
+  constructor(
+    readonly code: CanvasCommandErrorCode,
+    message: string,
+    readonly data?: unknown,
+  ) {
+    super(message);
+  }
+}
+
+export interface ModelChoice {
+  id: string;
+  name: string;
+  group: string;
+}
+
+/** What the agent may offer the user, in the order of the pickers. */
+export interface ModelChoiceList {
+  default: string | undefined;
+  options: ModelChoice[];
+}

@@ -1,0 +1,128 @@
+import { hasNodeContent } from '@/canvas/model/nodeContent';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { isContent } from '@/canvas/model/records';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { useOpenProject } from '@/projects/open/openProject';
+import { buildGenerationSnapshot, inPlaceRequest, loadModelMemory, quoteOfSnapshot } from '../launch/generationSnapshot';
+import { currentChannel, describeNotReady } from '../launch/readiness';
+import { regenerate } from '../launch/regenerate/regenerate';
+import { neighbours } from '../neighbours';
+import { getPriceTable } from '../prices/table/priceTableStore';
+import { classifyGroupNodes, describeNothingToRun, entryName } from './classify';
+import { executeGroupRun, type LaunchOutcome } from './executeGroupRun';
+import { groupRunStore } from './groupRunStore';
+import { buildGroupRunOptions } from './options';
+import type { GroupRunClassification, GroupRunOption } from './records';
+
+const log = createLog('整组执行');
+
+const snapshotOf = (nodeId: string, loadMemory = loadModelMemory) =>
+  buildGenerationSnapshot({ nodeId, nodes: openDocument.nodes, connections: openDocument.connections, loadMemory });
+
+function optionsFor(classification: GroupRunClassification): GroupRunOption[] {
+  const memories = new Map<string, ReturnType<typeof loadModelMemory>>();
+  const remembered: typeof loadModelMemory = (mode, modelId) => {
+    const memory = memories.get(modelId) ?? loadModelMemory(mode, modelId);
+    memories.set(modelId, memory);
+    return memory;
+  };
+  const runs = new Map(
+    [...classification.runnable, ...classification.rerunnable].map(nodeId => {
+      const run = snapshotOf(nodeId, remembered);
+      return [nodeId, 'error' in run ? undefined : run];
+    }),
+  );
+  return buildGroupRunOptions({
+    classification,
+    costOf: nodeId => runs.get(nodeId)?.cost,
+    quoteOf(nodeId) {
+      const run = runs.get(nodeId);
+      return run && quoteOfSnapshot(run, currentChannel());
+    },
+    frameData: getPriceTable(),
+  });
+}
+
+/** Runs the chosen nodes, and tells the user how that went: with the first reason, where not all succeeded. */
+async function runNodes(groupId: string, nodeIds: readonly string[], reruns: ReadonlySet<string>) {
+  const ends = new Map<string, Promise<unknown>>();
+  let firstFailure = '';
+
+  function noteFailure(nodeId: string, reason: string | undefined) {
+    const node = openDocument.node(nodeId);
+    if (node && isContent(node) && reason) firstFailure ||= `\n「${entryName(node)}」${reason}`;
+  }
+
+  async function launch(nodeId: string): Promise<LaunchOutcome> {
+    const node = openDocument.node(nodeId);
+    if (!node || !isContent(node) || node.data.status === 'loading') return 'skipped';
+    if (hasNodeContent(node.data) && !reruns.has(nodeId)) return 'skipped-done';
+    const run = snapshotOf(nodeId);
+    const outcome =
+      'error' in run
+        ? ({ started: false, reason: run.error } as const)
+        : await regenerate(inPlaceRequest(nodeId, run.snapshot, run.refs));
+    if (outcome.started) ends.set(nodeId, outcome.finished);
+    else noteFailure(nodeId, outcome.reason);
+    return outcome.started ? 'launched' : 'failed';
+  }
+
+  async function settle(nodeId: string): Promise<boolean> {
+    await ends.get(nodeId);
+    const { status, errorMessage } = openDocument.node(nodeId)?.data ?? {};
+    if (status === 'error') noteFailure(nodeId, String(errorMessage ?? '生成失败'));
+    return status === 'success';
+  }
+
+  const { nodes, connections } = openDocument;
+  const { succeeded, failed, skipped } = await executeGroupRun({ nodes, connections, launch, settle }, groupId, nodeIds);
+  // In another project the tally would be wrong, and about nothing that the user sees.
+  if (!nodeIds.some(id => openDocument.node(id))) return;
+  const tally = `整组执行完成：成功 ${succeeded} 个，失败 ${failed} 个，跳过 ${skipped} 个`;
+  if (failed + skipped === 0) toast.success(tally);
+  else toast.warning(tally + firstFailure, 8000);
+}
+
+/** "整组执行": asks once, then launches all that a group has ready, in the order of its connections. */
+export async function runGroup(groupId: string): Promise<void> {
+  if (groupRunStore.getProgress(groupId) || isCanvasReadonly()) return;
+  try {
+    const classification = classifyGroupNodes(groupId, {
+      nodes: openDocument.nodes,
+      connections: openDocument.connections,
+      busyNodeIds: groupRunStore.busyNodeIds(),
+      hasSessionRefs: neighbours.hasSessionRefs,
+    });
+    const { runnable, rerunnable } = classification;
+    const obstacle =
+      runnable.length + rerunnable.length === 0 ? describeNothingToRun(classification) : describeNotReady(currentChannel());
+    if (obstacle) return toast.warning(obstacle);
+
+    const options = optionsFor(classification);
+    const scope = await groupRunStore.openConfirm({ groupId, options });
+    const nodeIds = options.find(option => option.scope === scope)?.nodeIds ?? [];
+    if (nodeIds.length > 0) await runNodes(groupId, nodeIds, new Set(scope === 'all' ? rerunnable : []));
+  } catch (error) {
+    log.error('派发器异常', error);
+    toast.error('整组执行中断，请检查画布后重试');
+  }
+}
+
+/** Takes the requests of group toolbars. Leaving a project stops its runs. Answers how to stop. */
+export function startGroupRunner(): () => void {
+  function stopRuns() {
+    groupRunStore.resolveConfirm();
+    groupRunStore.stopAll();
+  }
+  groupRunStore.setRequestHandler(runGroup);
+  const stopWatching = useOpenProject.subscribe((now, before) => {
+    if (now.project?.id !== before.project?.id) stopRuns();
+  });
+  return () => {
+    stopWatching();
+    groupRunStore.setRequestHandler(undefined);
+    stopRuns();
+  };
+}

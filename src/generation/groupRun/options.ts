@@ -1,0 +1,56 @@
+import type { CostKey } from '../launch/generationSnapshot';
+import { formatPriceRange } from '../prices/formatPrice';
+import { quoteRequestKey } from '../prices/quotes/quoteCache';
+import type { QuoteItem } from '../prices/quotes/records';
+import { computePriceDisplay } from '../prices/table/priceDisplay';
+import type { PriceTable } from '../prices/table/priceTable';
+import type { GroupRunClassification, GroupRunOption } from './records';
+
+/** Each distinct request is a call to the gateway. */
+const maxDistinctQuotes = 20;
+
+/** What one run costs by the table; nothing where it doesn't say. */
+function priceOf(cost: CostKey | undefined, table: PriceTable | undefined) {
+  const display = cost && computePriceDisplay({ table, ...cost, matchParams: cost });
+  if (!display) return undefined;
+  const { entry, matchedTierIndex } = display;
+  const { min, max, unit } = entry.tiers[matchedTierIndex] ?? entry;
+  const times = new Map([['张', 1], ['次', 1], ['秒', cost.duration]]).get(unit || entry.unit);
+  return times ? { min: min * times, max: max * times, currency: entry.currency } : undefined;
+}
+
+function estimateCost(costs: readonly (CostKey | undefined)[], table: PriceTable | undefined): string {
+  const prices = costs.flatMap(cost => priceOf(cost, table) ?? []);
+  const currency = prices[0]?.currency;
+  if (!currency) return costs.length > 0 ? '暂无价格信息' : '';
+  const priced = prices.filter(price => price.currency === currency);
+  const sum = (end: 'min' | 'max') => priced.reduce((total, price) => total + price[end], 0);
+  const unpriced = costs.length - priced.length;
+  const range = formatPriceRange({ min: sum('min'), max: sum('max'), currency, unit: '' });
+  return `约 ${range}${unpriced > 0 ? `（另有 ${unpriced} 个节点暂无价格）` : ''}`;
+}
+
+/** The choices of the confirm dialog, each with its price. */
+export function buildGroupRunOptions(sources: {
+  classification: GroupRunClassification;
+  costOf(nodeId: string): CostKey | undefined;
+  quoteOf(nodeId: string): QuoteItem | undefined;
+  frameData: PriceTable | undefined;
+}): GroupRunOption[] {
+  const { runnable, rerunnable, manual, rerunManual } = sources.classification;
+  const everyId = [...runnable, ...rerunnable];
+  if (everyId.length === 0) return [];
+  const costs = everyId.map(sources.costOf);
+  const quotes = everyId.map(sources.quoteOf);
+
+  function optionOf(scope: GroupRunOption['scope'], nodeIds: string[], byHand: GroupRunOption['manual']): GroupRunOption {
+    const items = quotes.slice(0, nodeIds.length).flatMap(item => item ?? []);
+    const distinct = new Set(items.map(({ request }) => quoteRequestKey(request))).size;
+    const isQuoted = items.length === nodeIds.length && distinct > 0 && distinct <= maxDistinctQuotes;
+    const costText = estimateCost(costs.slice(0, nodeIds.length), sources.frameData);
+    return { scope, nodeIds, manual: byHand, costText, ...(isQuoted && { quotes: items }) };
+  }
+
+  const pending = optionOf('pending', runnable, manual);
+  return rerunnable.length > 0 ? [pending, optionOf('all', everyId, [...manual, ...rerunManual])] : [pending];
+}

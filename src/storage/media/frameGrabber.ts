@@ -1,0 +1,108 @@
+import { createSerialQueue, withTimeout } from '@/common/async';
+import { scaleToFit } from './drawing';
+import { loadVideoMetadata } from './videos';
+
+export type FrameTarget = 'first' | 'last' | { at: number };
+
+export interface GrabOptions {
+  maxWidth?: number;
+  maxEdge?: number;
+  mime?: string;
+  quality?: number;
+}
+
+export interface GrabbedFrame {
+  /** A data URL. */
+  frameData: string;
+  timestamp: number;
+  /** Of the video. */
+  width: number;
+  height: number;
+  durationSec: number;
+  /** Of the picture in `frameData`. */
+  imageWidth: number;
+  imageHeight: number;
+}
+
+export interface VideoFrameGrabber {
+  grab(target: FrameTarget, options?: GrabOptions): Promise<GrabbedFrame>;
+  /** Frees the decoder. */
+  close(): void;
+}
+
+const closedText = '抽帧器已关闭';
+
+/** At its very end a video shows nothing. */
+function timeOf(target: FrameTarget, duration: number): number {
+  const last = Math.max(0, duration - 0.05);
+  if (typeof target === 'string') return target === 'last' ? last : 0;
+  const asked = Number.isFinite(target.at) ? Math.max(0, target.at) : 0;
+  return duration > 0 ? Math.min(asked, last) : asked;
+}
+
+async function seek(video: HTMLVideoElement, time: number): Promise<void> {
+  const listening = new AbortController();
+  const arrival = new Promise<void>((resolve, reject) => {
+    const on = (event: string, listener: () => void) => video.addEventListener(event, listener, listening);
+    function check() {
+      const hasFrame = !video.seeking && video.readyState >= video.HAVE_CURRENT_DATA;
+      if (hasFrame && Math.abs(video.currentTime - time) <= 0.5) resolve();
+    }
+    for (const event of ['seeked', 'loadeddata', 'canplay']) on(event, check);
+    on('error', () => reject(new Error('视频加载失败')));
+    on('emptied', () => reject(new Error(closedText)));
+    video.currentTime = time;
+    check();
+  });
+  await withTimeout(arrival, 10_000, '抽帧超时').finally(() => listening.abort());
+}
+
+function draw(video: HTMLVideoElement, { maxWidth, maxEdge = Infinity, mime = 'image/png', quality }: GrabOptions) {
+  const { videoWidth: width, videoHeight: height } = video;
+  if (!width || !height) throw new Error('未能解出视频画面');
+  const scale = maxWidth ? Math.min(1, maxWidth / width) : scaleToFit(width, height, maxEdge);
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round(width * scale));
+  canvas.height = Math.max(1, Math.round(height * scale));
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('画布不可用');
+  context.drawImage(video, 0, 0, canvas.width, canvas.height);
+  return { frameData: canvas.toDataURL(mime, quality), width, height, imageWidth: canvas.width, imageHeight: canvas.height };
+}
+
+/** A hidden player that draws frames of one video, for one caller at a time. */
+export async function createVideoFrameGrabber(videoUrl: string): Promise<VideoFrameGrabber> {
+  if (!videoUrl) throw new Error('缺少视频地址');
+  const video = Object.assign(document.createElement('video'), { muted: true, playsInline: true, preload: 'auto' });
+  const enqueue = createSerialQueue<HTMLVideoElement>();
+  let release: (() => void) | undefined;
+  let isClosed = false;
+
+  function close() {
+    if (isClosed) return;
+    isClosed = true;
+    video.removeAttribute('src');
+    video.load();
+    release?.();
+  }
+
+  async function grab(target: FrameTarget, options: GrabOptions): Promise<GrabbedFrame> {
+    if (isClosed) throw new Error(closedText);
+    const durationSec = Number.isFinite(video.duration) ? video.duration : 0;
+    await seek(video, timeOf(target, durationSec));
+    return { ...draw(video, options), timestamp: video.currentTime, durationSec };
+  }
+
+  try {
+    release = await loadVideoMetadata(video, videoUrl);
+  } catch (error) {
+    close();
+    throw error;
+  }
+  return { grab: (target, options = {}) => enqueue(video, () => grab(target, options)), close };
+}
+
+export async function grabVideoFrame(videoUrl: string, target: FrameTarget, options?: GrabOptions): Promise<GrabbedFrame> {
+  const grabber = await createVideoFrameGrabber(videoUrl);
+  return grabber.grab(target, options).finally(grabber.close);
+}
