@@ -21,8 +21,8 @@ export type CanvasCommandErrorCode =
 
 export type CanvasCommandReply = { v: 1; id: string } & (
   | { ok: true; result: unknown }
-  | { ok: false; code: CanvasCommandErrorCode; message: string; data?: unknown }
+  | { ok: false; error: { code: CanvasCommandErrorCode; message: string; data?: unknown } }
 );
 
 /** Accepts the ids that the canvas gives to nodes and groups, and nothing that could pass for a path. */
-export const canvasNodeIdPattern = /^(node|group)-\d+(-[\w-]{1,64})?$/;
+export const canvasNodeIdPattern = /^(node|group)-[\w-]{1,80}$/;

@@ -4,6 +4,7 @@
  */
 export const settingsKeys = {
   accountId: 'tavrel_account_id',
+  agentCanvasAllowed: 'tq_qel_canvas_allowed',
   agentRiskAccepted: 'orvex_qel_risk_accepted',
   arkModeration: 'orvex_ark_moderation',
   arkPortraitAssets: 'orvex_ark_portrait_assets',

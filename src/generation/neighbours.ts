@@ -55,6 +55,8 @@ export interface GenerationNeighbours {
   enqueueReport(path: string, report: { generation_ref: string }, failure: DeliveryFailure): void;
   /** A run has cost something. */
   refreshCreditsSilently(): void;
+  /** Whether a node's card holds crops or library images that the document doesn't know of. */
+  hasSessionRefs(nodeId: string): boolean;
 }
 
 const nobody: GenerationNeighbours = {
@@ -66,6 +68,7 @@ const nobody: GenerationNeighbours = {
   trackEvent: () => {},
   enqueueReport: () => {},
   refreshCreditsSilently: () => {},
+  hasSessionRefs: () => false,
 };
 
 export const { neighbours, connect: connectGenerationNeighbours } = createSeams('generation', nobody);

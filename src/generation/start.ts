@@ -2,7 +2,9 @@ import { useApiConfigStore } from '@/account/apiConfig';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { onWindowEvent } from '@/common/windowEvents';
 import { useOpenProject } from '@/projects/open/openProject';
+import { startCanvasCommands } from './commands/listen';
 import './events';
+import { startGroupRunner } from './groupRun/groupRunner';
 import './launch/events';
 import { regenerate } from './launch/regenerate/regenerate';
 import { startPriceSync } from './prices/table/priceTableStore';
@@ -25,6 +27,8 @@ export function startGeneration(): () => void {
     startPriceSync(),
     subscribeToReadonly(resume),
     useApiConfigStore.subscribe(resume),
+    startGroupRunner(),
+    startCanvasCommands(),
     onWindowEvent('orvex_regenerate', regenerate),
     onWindowEvent('orvex_reconnect_task', ({ nodeId }) => {
       if (nodeId && !peekCanvasReadonly()) runtime.reconnectTask(nodeId);

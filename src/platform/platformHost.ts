@@ -1,5 +1,6 @@
 import type { DesktopBridge, HostApi } from '@/common/bridge/api';
 import type { FacetMember, FacetName, GroupName } from '@/common/bridge/members';
+import type { CanvasCommand, CanvasCommandReply } from '@/common/canvasCommands';
 import { createBrowserHost } from './browserHost';
 import { createDesktopHost } from './desktopHost';
 
@@ -42,6 +43,9 @@ export type ShellFacet = Facet<'shell'>;
 /** The agent runtime's object. Its own room knows what else it offers. */
 export interface QelFacet {
   stop?(): Promise<unknown>;
+  /** Answers how to stop listening. */
+  onCanvasCommand?(listener: (command: CanvasCommand) => void): () => void;
+  replyCanvasCommand?(reply: CanvasCommandReply): unknown;
 }
 
 /** The page's single road to everything outside the page. Both editions have this shape. */

@@ -21,7 +21,11 @@ const imageExtensions = new Map([
 ]);
 
 /** Puts a node where the user sees it, connected from the given sources. */
-export function placeAgentNode(data: CanvasNodeData, anchorId?: string, sourceIds: readonly string[] = []): string {
+export function placeAgentNode(
+  data: CanvasNodeData,
+  anchorId?: string,
+  sourceIds: readonly string[] = [],
+): string {
   const position = placeInView({ nodes: openDocument.nodes, anchorId, block: newNodeSize });
   const nodeId = onNodeDrop('UNIVERSAL', position, data, sourceIds);
   if (!nodeId) throw new Error('onNodeDrop 未返回节点 id');
@@ -38,21 +42,30 @@ export const addText: CommandHandler = args => {
   if (typeof title !== 'string' || title.length > 40) throw invalid('title 必须是不超过 40 字的字符串');
   if (nearNodeId) findCommandNode(nearNodeId);
   const name = named(titleToNodeName(title));
-  const nodeId = placeAgentNode({ mode: 'TEXT', prompt: text, status: 'success', textOrigin: 'ai', ...name }, nearNodeId);
+  const nodeId = placeAgentNode(
+    { mode: 'TEXT', prompt: text, status: 'success', textOrigin: 'ai', ...name },
+    nearNodeId,
+  );
   return { nodeId, ...name };
 };
 
 /** The stored copy of a file. A picture that is stored already isn't copied again. */
 async function importImage(sourcePath: string, extension: string, projectId: string) {
   const { media, capabilities } = platformHost;
-  if (!capabilities.localFiles || !media.hashFile || !media.copyFileToProject) throw new Error('当前环境不能导入本地图片');
+  if (!capabilities.localFiles || !media.hashFile || !media.copyFileToProject)
+    throw new Error('当前环境不能导入本地图片');
   const hashed = await media.hashFile(sourcePath);
   if (!hashed.success) throw new Error(`读取聊天图片失败：${hashed.error || '未知错误'}`);
   const { hash } = hashed;
   const known = await assetManager.findByHash(hash);
   if (known && (await media.checkFileExists(known.filePath))) return { hash, filePath: known.filePath };
   const rootPath = await resolveStorageRoot({ ensureDefault: true });
-  const copy = await media.copyFileToProject({ projectId, sourcePath, filename: `${hash}.${extension}`, rootPath });
+  const copy = await media.copyFileToProject({
+    projectId,
+    sourcePath,
+    filename: `${hash}.${extension}`,
+    rootPath,
+  });
   if (!copy.success) throw new Error(`图片复制进项目失败：${copy.error || '未知错误'}`);
   return { hash, filePath: copy.path };
 }
@@ -69,9 +82,16 @@ export const addImage: CommandHandler = async (args, { projectId }) => {
   if (nearNodeId) findCommandNode(nearNodeId);
 
   const { hash, filePath } = await importImage(localPath, extension, projectId);
-  if (currentProject()?.id !== projectId) throw new CanvasCommandError('CANVAS_NOT_READY', '用户已离开原项目，图片未添加');
+  if (currentProject()?.id !== projectId)
+    throw new CanvasCommandError('CANVAS_NOT_READY', '用户已离开原项目，图片未添加');
   await assetManager.createOrGetAsset(filePath, hash, bytes, mediaType);
   const fileName = name || `聊天图片.${extension}`;
-  const data = { image: toAssetUrl(filePath), fileName, localFilePath: filePath, hash, ...named(nameFromFileName(fileName)) };
+  const data = {
+    image: toAssetUrl(filePath),
+    fileName,
+    localFilePath: filePath,
+    hash,
+    ...named(nameFromFileName(fileName)),
+  };
   return { nodeId: placeAgentNode(tagOriginalityChannel('upload', { mode: 'IMAGE', ...data }), nearNodeId) };
 };

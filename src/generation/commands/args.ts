@@ -8,7 +8,8 @@ import { CanvasCommandError, type CommandArgs } from './records';
 
 export const invalid = (message: string) => new CanvasCommandError('INVALID_ARGS', message);
 
-export const rejected = (message: string, data?: unknown) => new CanvasCommandError('REJECTED', message, data);
+export const rejected = (message: string, data?: unknown) =>
+  new CanvasCommandError('REJECTED', message, data);
 
 export function requireArgsObject(value: unknown, name = 'args'): CommandArgs {
   if (!isRecord(value) || Array.isArray(value)) throw invalid(`${name} 必须是对象`);
@@ -17,7 +18,8 @@ export function requireArgsObject(value: unknown, name = 'args'): CommandArgs {
 
 export const readParams = ({ params = {} }: CommandArgs): CommandArgs => requireArgsObject(params, 'params');
 
-export const isNodeId = (value: unknown): value is string => typeof value === 'string' && canvasNodeIdPattern.test(value);
+export const isNodeId = (value: unknown): value is string =>
+  typeof value === 'string' && canvasNodeIdPattern.test(value);
 
 export const isIntegerIn = (value: unknown, min: number, max: number): value is number =>
   Number.isInteger(value) && Number(value) >= min && Number(value) <= max;
@@ -29,7 +31,8 @@ export interface CommandNode {
 
 export function findCommandNode(id: string): CommandNode {
   const node = openDocument.node(id);
-  if (!node) throw new CanvasCommandError('NODE_NOT_FOUND', `画布上没有节点 ${id}，请先用 tq_canvas_list 确认`);
+  if (!node)
+    throw new CanvasCommandError('NODE_NOT_FOUND', `画布上没有节点 ${id}，请先用 tq_canvas_list 确认`);
   return { id, data: node.data as CanvasNodeData };
 }
 

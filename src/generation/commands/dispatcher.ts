@@ -19,7 +19,18 @@ import { CanvasCommandError, type CommandHandler } from './records';
 const log = createLog('qel画布');
 
 const canvasCommandRegistry = new Map<string, CommandHandler>(
-  Object.entries({ snapshot, readNode, focus, models, generate, status, nodeAction, addText, addImage, thumbnail }),
+  Object.entries({
+    snapshot,
+    readNode,
+    focus,
+    models,
+    generate,
+    status,
+    nodeAction,
+    addText,
+    addImage,
+    thumbnail,
+  }),
 );
 
 /** These cost money. */
@@ -34,12 +45,16 @@ const isQelCanvasUserAllowed = () => readSetting(settingsKeys.agentCanvasAllowed
 function withoutInternalKeys(value: unknown): unknown {
   if (!isRecord(value) || Array.isArray(value)) return value;
   const entries = Object.entries(value).filter(([key]) => !key.startsWith('__'));
-  return Object.fromEntries(entries.map(([key, inner]) => [key, key === 'params' ? withoutInternalKeys(inner) : inner]));
+  return Object.fromEntries(
+    entries.map(([key, inner]) => [key, key === 'params' ? withoutInternalKeys(inner) : inner]),
+  );
 }
 
 function checkPermission() {
   if (!isQelCanvasRemoteEnabled()) {
-    throw rejected('AI 助手在画布上生成的功能目前已统一关闭（查看画布、添加文字和图片不受影响）。请如实告诉用户，不要重试。');
+    throw rejected(
+      'AI 助手在画布上生成的功能目前已统一关闭（查看画布、添加文字和图片不受影响）。请如实告诉用户，不要重试。',
+    );
   }
   if (!isQelCanvasUserAllowed()) {
     throw rejected(
@@ -51,19 +66,30 @@ function checkPermission() {
 function execute({ name, args = {} }: CanvasCommand): unknown {
   if (qelCanvasGatedCommands.includes(name)) checkPermission();
   const projectId = currentProject()?.id;
-  if (!projectId) throw new CanvasCommandError('CANVAS_NOT_READY', '当前没有打开的项目，请先在Tavrel里打开一个画布');
+  if (!projectId)
+    throw new CanvasCommandError('CANVAS_NOT_READY', '当前没有打开的项目，请先在Tavrel里打开一个画布');
   if (writingCommands.includes(name) && peekCanvasReadonly()) {
     throw rejected('当前项目在Tavrel里是只读查看（另一个标签页或设备正在编辑），不能生成或修改画布');
   }
   const handler = canvasCommandRegistry.get(name);
   if (!handler) throw new CanvasCommandError('UNKNOWN_COMMAND', `未知画布命令：${name}`);
   const layerSplitEnabled = getCurrentConfigs()['layerSplit.enabled'];
-  return handler(requireArgsObject(withoutInternalKeys(args)), { projectId, apiProvider: currentChannel(), layerSplitEnabled });
+  return handler(requireArgsObject(withoutInternalKeys(args)), {
+    projectId,
+    apiProvider: currentChannel(),
+    layerSplitEnabled,
+  });
 }
 
 function failureReply(id: string, error: unknown): CanvasCommandReply {
-  const { code, data } = error instanceof CanvasCommandError ? error : { code: 'INTERNAL' as const, data: undefined };
-  return { v: 1, id, ok: false, code, message: errorMessage(error), ...(data !== undefined && { data }) };
+  const { code, data } =
+    error instanceof CanvasCommandError ? error : { code: 'INTERNAL' as const, data: undefined };
+  return {
+    v: 1,
+    id,
+    ok: false,
+    error: { code, message: errorMessage(error), ...(data !== undefined && { data }) },
+  };
 }
 
 /** The one reply to a command, whatever its handler does. */
@@ -75,7 +101,10 @@ export async function runCanvasCommand(command: CanvasCommand): Promise<CanvasCo
   }
 }
 
-export async function answerCanvasCommand(command: CanvasCommand, send: (reply: CanvasCommandReply) => unknown): Promise<void> {
+export async function answerCanvasCommand(
+  command: CanvasCommand,
+  send: (reply: CanvasCommandReply) => unknown,
+): Promise<void> {
   try {
     await send(await runCanvasCommand(command));
   } catch (error) {

@@ -15,7 +15,12 @@ declare module '@/common/windowEvents' {
     orvex_multi_angle_request: ImageToolRequest;
     orvex_emotion_request: ImageToolRequest;
     orvex_layer_split_request: { nodeId: string; imageUrl: string; maxLayers?: number; prompt?: string };
-    orvex_add_slice_grid_to_canvas: { sourceNodeId: string; source: Size & { src: string }; rows: number; cols: number };
+    orvex_add_slice_grid_to_canvas: {
+      sourceNodeId: string;
+      source: Size & { src: string };
+      rows: number;
+      cols: number;
+    };
 
     orvex_submit_video_tools_task: {
       sourceNodeId: string;

@@ -46,12 +46,18 @@ export const generate: CommandHandler = async (args, { projectId, apiProvider })
   const { mode, prompt, refs, params, ...named } = parseGenerateArgs(args);
   checkReadiness(apiProvider);
   const list = choiceListOf(listChannelModels(apiProvider, mode));
-  const model = chooseModel(named.model, list, { ask: '请选择生成模型', unknown: '不在当前渠道的可用清单内' });
+  const model = chooseModel(named.model, list, {
+    ask: '请选择生成模型',
+    unknown: '不在当前渠道的可用清单内',
+  });
 
   const inputs = { mode, modelId: model.id, counts: countReferences(refs, model.id), hasPromptInput: true };
   const taskType = inferTaskOf({ ...inputs, taskType: undefined }) ?? undefined;
   const [missing] = listMissingInputs({ ...inputs, taskType });
   if (missing) throw rejected(missing);
   const settings = { ...checkGenerateParams(params, model, mode, taskType), taskType };
-  return { nodeId: await launchNode({ mode, model, prompt, settings, refs, feature: 'AI 助手生成' }), projectId };
+  return {
+    nodeId: await launchNode({ mode, model, prompt, settings, refs, feature: 'AI 助手生成' }),
+    projectId,
+  };
 };

@@ -16,7 +16,10 @@ const labels = { aspectRatio: '画面比例', imageSize: '清晰度', videoSize:
 type ListedParam = keyof typeof labels;
 
 /** For each parameter that a run of this model and task carries, the values that it may have. */
-export function modelParamPolicy(modelId: string, taskType: TaskType | undefined): Partial<Record<ListedParam, readonly Value[]>> {
+export function modelParamPolicy(
+  modelId: string,
+  taskType: TaskType | undefined,
+): Partial<Record<ListedParam, readonly Value[]>> {
   const flags = getSnapshotParamFlags(modelId, taskType);
   const lists = getEffectiveLists(getCatalogModel(modelId)?.config, taskType);
   return {
@@ -30,8 +33,10 @@ export function modelParamPolicy(modelId: string, taskType: TaskType | undefined
 const comparable = (value: unknown) => String(value).normalize('NFKC').replace(/\s+/g, '').toLowerCase();
 
 /** The value as the list writes it: "1080p" is "1080P", "5" is 5. */
-export const matchListed = <Item extends Value>(value: unknown, list: readonly Item[] = []): Item | undefined =>
-  list.find(item => comparable(item) === comparable(value));
+export const matchListed = <Item extends Value>(
+  value: unknown,
+  list: readonly Item[] = [],
+): Item | undefined => list.find(item => comparable(item) === comparable(value));
 
 /** Only a run's own settings are taken: they are written into the node, beside its state and its references. */
 export function refuseReservedParams(params: CommandArgs, mode: Mode): void {
@@ -41,15 +46,33 @@ export function refuseReservedParams(params: CommandArgs, mode: Mode): void {
 }
 
 /** The user's last choice with this model, else the model's own default, else the first. */
-function defaultOf(key: ListedParam, options: readonly Value[], modelId: string, mode: Mode, taskType?: TaskType) {
+function defaultOf(
+  key: ListedParam,
+  options: readonly Value[],
+  modelId: string,
+  mode: Mode,
+  taskType?: TaskType,
+) {
   const config = getCatalogModel(modelId)?.config;
-  const usual = getDefaultGenerationParams(modelId, mode, { config: { ...config, ...getTaskTypeOverride(config, taskType) } });
-  const read = (settings: Record<string, unknown> = {}) => settings[key === 'aspectRatio' ? 'aspectRatioValue' : key];
-  return matchListed(read({ ...readModelSettings(modelId, mode) }), options) ?? matchListed(read(usual), options) ?? options[0];
+  const usual = getDefaultGenerationParams(modelId, mode, {
+    config: { ...config, ...getTaskTypeOverride(config, taskType) },
+  });
+  const read = (settings: Record<string, unknown> = {}) =>
+    settings[key === 'aspectRatio' ? 'aspectRatioValue' : key];
+  return (
+    matchListed(read({ ...readModelSettings(modelId, mode) }), options) ??
+    matchListed(read(usual), options) ??
+    options[0]
+  );
 }
 
 /** The settings of the run that the agent asks for. Every choice that changes the price must have been made. */
-export function checkGenerateParams(params: CommandArgs, model: ModelChoice, mode: Mode, taskType: TaskType | undefined) {
+export function checkGenerateParams(
+  params: CommandArgs,
+  model: ModelChoice,
+  mode: Mode,
+  taskType: TaskType | undefined,
+) {
   const policy = modelParamPolicy(model.id, taskType);
   const chosen: Record<string, unknown> = {};
   const open: { key: ListedParam; label: string; options: readonly Value[]; default?: Value }[] = [];
@@ -62,12 +85,23 @@ export function checkGenerateParams(params: CommandArgs, model: ModelChoice, mod
       throw invalid(`该模型 ${key} 只支持 ${options.join(' / ')}${unit}，请改用其中之一`);
     }
     if (!isGiven && options.length > 1) {
-      open.push({ key, label: labels[key], options, default: defaultOf(key, options, model.id, mode, taskType) });
+      open.push({
+        key,
+        label: labels[key],
+        options,
+        default: defaultOf(key, options, model.id, mode, taskType),
+      });
     }
   }
   if (open.length > 0) {
-    const choices = open.map(({ key, label, options }) => `${label}（${key}：${options.join(' / ')}）`).join('、');
-    throw new CanvasCommandError('NEED_PARAMS', `请确认生成参数：${choices}`, { model: model.id, modelName: model.name, params: open });
+    const choices = open
+      .map(({ key, label, options }) => `${label}（${key}：${options.join(' / ')}）`)
+      .join('、');
+    throw new CanvasCommandError('NEED_PARAMS', `请确认生成参数：${choices}`, {
+      model: model.id,
+      modelName: model.name,
+      params: open,
+    });
   }
 
   const usual = configOfRecord({ mode, apiModel: model.id, prompt: '' });
@@ -75,12 +109,15 @@ export function checkGenerateParams(params: CommandArgs, model: ModelChoice, mod
   const everySetting: CommandArgs = snapshotModeParams(mode, { ...usual, enableCustomSize: true }, flags);
   for (const [key, value] of Object.entries(params)) {
     if (key in labels) continue;
-    const isOfItsKind = typeof value === typeof everySetting[key] && Array.isArray(value) === Array.isArray(everySetting[key]);
-    if (!isOfItsKind) throw invalid(`params.${key} 的类型不对，应与 ${JSON.stringify(everySetting[key])} 同类`);
+    const isOfItsKind =
+      typeof value === typeof everySetting[key] && Array.isArray(value) === Array.isArray(everySetting[key]);
+    if (!isOfItsKind)
+      throw invalid(`params.${key} 的类型不对，应与 ${JSON.stringify(everySetting[key])} 同类`);
     chosen[key] = value;
   }
   // The command answers one node, and several videos would wait for a confirmation that the agent can't give.
   const counts = mode === 'IMAGE' ? [1, 2, 3, 4] : [1];
-  if (!matchListed(chosen.count ?? 1, counts)) throw invalid(`该模型 count 只支持 ${counts.join(' / ')}，请改用其中之一`);
+  if (!matchListed(chosen.count ?? 1, counts))
+    throw invalid(`该模型 count 只支持 ${counts.join(' / ')}，请改用其中之一`);
   return { ...snapshotModeParams(mode, usual, flags), ...chosen } as Partial<RunNodeData>;
 }

@@ -37,8 +37,24 @@ interface Launch {
 }
 
 /** Makes an ordinary node for the run and runs it in place, as a user would. A node that can't start stays as it is. */
-export async function launchNode({ mode, model, prompt, settings, refs, feature, extraData }: Launch): Promise<string> {
-  const recipe = { ...settings, mode, apiModel: model.id, workbenchModel: model.id, modelName: model.name, prompt, originalPrompt: prompt };
+export async function launchNode({
+  mode,
+  model,
+  prompt,
+  settings,
+  refs,
+  feature,
+  extraData,
+}: Launch): Promise<string> {
+  const recipe = {
+    ...settings,
+    mode,
+    apiModel: model.id,
+    workbenchModel: model.id,
+    modelName: model.name,
+    prompt,
+    originalPrompt: prompt,
+  };
   const [anchor] = refs.map(findCommandNode);
   const autoName = buildAutoName({ feature, source: autoNameSource(anchor?.data) });
   const data = withoutUndefined({ ...createConfigNodeData(mode), autoName, ...extraData, ...recipe });
@@ -47,10 +63,17 @@ export async function launchNode({ mode, model, prompt, settings, refs, feature,
   const collected = collectNodeReferences(nodeId, openDocument.nodes, openDocument.connections);
   const snapshot = { ...recipe, prompt: joinPromptParts(prompt, { leadingPrompt: collected.prefixPrompt }) };
   const late = `画布 ${launchWindowMs / 1000} 秒内未确认开始生成，它可能已在生成；若画布上有提示（未登录、模型不可用等）请按提示处理`;
-  const outcome = await withTimeout(regenerate(inPlaceRequest(nodeId, snapshot, collected)), launchWindowMs, late).catch(error => {
-    throw error instanceof TimeoutError ? new CanvasCommandError('TIMEOUT', late, { nodeId, guided: true }) : error;
+  const outcome = await withTimeout(
+    regenerate(inPlaceRequest(nodeId, snapshot, collected)),
+    launchWindowMs,
+    late,
+  ).catch(error => {
+    throw error instanceof TimeoutError
+      ? new CanvasCommandError('TIMEOUT', late, { nodeId, guided: true })
+      : error;
   });
-  if (!outcome.started) throw rejected(outcome.reason ?? '画布未开始生成，请按画布上的提示处理', { nodeId, guided: true });
+  if (!outcome.started)
+    throw rejected(outcome.reason ?? '画布未开始生成，请按画布上的提示处理', { nodeId, guided: true });
 
   await Promise.race([outcome.finished, wait(earlyFailureMs)]);
   const { status, errorMessage } = openDocument.node(nodeId)?.data ?? {};

@@ -13,7 +13,12 @@ export interface EmotionPreset {
 export interface ImageToolPrompts {
   /** With "front". */
   lightDirections: readonly string[];
-  buildLightingPrompt(light: { direction: string; brightness: number; colorTemp: number; rimLight: boolean }): string;
+  buildLightingPrompt(light: {
+    direction: string;
+    brightness: number;
+    colorTemp: number;
+    rimLight: boolean;
+  }): string;
   /** With "中景". */
   shotNames: readonly string[];
   buildMultiAnglePrompt(camera: { rotation: number; tilt: number; shot: string; wideAngle: boolean }): string;
@@ -31,7 +36,10 @@ export interface CommandNeighbours {
   findResumableReverseNode(nodes: readonly CanvasNode[], sourceId: string): string | undefined;
 }
 
-export const { neighbours, connect: connectCommandNeighbours } = createSeams<CommandNeighbours>('generation/commands', {
-  loadImageTools: async () => undefined,
-  findResumableReverseNode: () => undefined,
-});
+export const { neighbours, connect: connectCommandNeighbours } = createSeams<CommandNeighbours>(
+  'generation/commands',
+  {
+    loadImageTools: async () => undefined,
+    findResumableReverseNode: () => undefined,
+  },
+);

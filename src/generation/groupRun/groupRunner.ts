@@ -5,7 +5,12 @@ import { isContent } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { useOpenProject } from '@/projects/open/openProject';
-import { buildGenerationSnapshot, inPlaceRequest, loadModelMemory, quoteOfSnapshot } from '../launch/generationSnapshot';
+import {
+  buildGenerationSnapshot,
+  inPlaceRequest,
+  loadModelMemory,
+  quoteOfSnapshot,
+} from '../launch/generationSnapshot';
 import { currentChannel, describeNotReady } from '../launch/readiness';
 import { regenerate } from '../launch/regenerate/regenerate';
 import { neighbours } from '../neighbours';
@@ -19,7 +24,12 @@ import type { GroupRunClassification, GroupRunOption } from './records';
 const log = createLog('整组执行');
 
 const snapshotOf = (nodeId: string, loadMemory = loadModelMemory) =>
-  buildGenerationSnapshot({ nodeId, nodes: openDocument.nodes, connections: openDocument.connections, loadMemory });
+  buildGenerationSnapshot({
+    nodeId,
+    nodes: openDocument.nodes,
+    connections: openDocument.connections,
+    loadMemory,
+  });
 
 function optionsFor(classification: GroupRunClassification): GroupRunOption[] {
   const memories = new Map<string, ReturnType<typeof loadModelMemory>>();
@@ -77,7 +87,11 @@ async function runNodes(groupId: string, nodeIds: readonly string[], reruns: Rea
   }
 
   const { nodes, connections } = openDocument;
-  const { succeeded, failed, skipped } = await executeGroupRun({ nodes, connections, launch, settle }, groupId, nodeIds);
+  const { succeeded, failed, skipped } = await executeGroupRun(
+    { nodes, connections, launch, settle },
+    groupId,
+    nodeIds,
+  );
   // In another project the tally would be wrong, and about nothing that the user sees.
   if (!nodeIds.some(id => openDocument.node(id))) return;
   const tally = `整组执行完成：成功 ${succeeded} 个，失败 ${failed} 个，跳过 ${skipped} 个`;
@@ -97,7 +111,9 @@ export async function runGroup(groupId: string): Promise<void> {
     });
     const { runnable, rerunnable } = classification;
     const obstacle =
-      runnable.length + rerunnable.length === 0 ? describeNothingToRun(classification) : describeNotReady(currentChannel());
+      runnable.length + rerunnable.length === 0
+        ? describeNothingToRun(classification)
+        : describeNotReady(currentChannel());
     if (obstacle) return toast.warning(obstacle);
 
     const options = optionsFor(classification);

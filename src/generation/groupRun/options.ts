@@ -15,7 +15,11 @@ function priceOf(cost: CostKey | undefined, table: PriceTable | undefined) {
   if (!display) return undefined;
   const { entry, matchedTierIndex } = display;
   const { min, max, unit } = entry.tiers[matchedTierIndex] ?? entry;
-  const times = new Map([['张', 1], ['次', 1], ['秒', cost.duration]]).get(unit || entry.unit);
+  const times = new Map([
+    ['张', 1],
+    ['次', 1],
+    ['秒', cost.duration],
+  ]).get(unit || entry.unit);
   return times ? { min: min * times, max: max * times, currency: entry.currency } : undefined;
 }
 
@@ -43,7 +47,11 @@ export function buildGroupRunOptions(sources: {
   const costs = everyId.map(sources.costOf);
   const quotes = everyId.map(sources.quoteOf);
 
-  function optionOf(scope: GroupRunOption['scope'], nodeIds: string[], byHand: GroupRunOption['manual']): GroupRunOption {
+  function optionOf(
+    scope: GroupRunOption['scope'],
+    nodeIds: string[],
+    byHand: GroupRunOption['manual'],
+  ): GroupRunOption {
     const items = quotes.slice(0, nodeIds.length).flatMap(item => item ?? []);
     const distinct = new Set(items.map(({ request }) => quoteRequestKey(request))).size;
     const isQuoted = items.length === nodeIds.length && distinct > 0 && distinct <= maxDistinctQuotes;

@@ -13,6 +13,8 @@ import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import { getCatalogModel } from '../catalogue/modelCatalog';
 import { buildGenerationConfig, type ConfigSources } from '../catalogue/settings/buildGenerationConfig';
 import { readModelSettings, readToolbarSettings } from '../catalogue/settings/savedSettings';
+import { buildConsoleQuoteRequest } from '../prices/quotes/buildQuoteItem';
+import type { QuoteItem } from '../prices/quotes/records';
 import { joinPromptParts } from '../prompt/joinPromptParts';
 import { resolvePromptMentions } from '../prompt/workbenchMentions';
 import { readNodePromptText } from '../prompt/workbenchPrompt';
@@ -24,6 +26,7 @@ import type { RegenerateRequest } from './events';
 import { snapshotModeParams, videoResolutionOf } from './modeParams';
 import { collectNodeReferences } from './references/collectReferences';
 import type { CollectedReferences } from './references/records';
+import { videoQuotePolicy } from './videoSeconds';
 
 type Snapshot = NonNullable<RegenerateRequest['overrideData']>;
 
@@ -58,6 +61,12 @@ export const loadModelMemory = (mode: NodeMode, modelId: string): ModelMemory =>
 export function restoreSnapshotTaskType(data: CanvasNodeData, modelId: string): TaskType | undefined {
   return getCatalogModel(modelId)?.capabilities.find(taskType => taskType === data.taskType);
 }
+
+const countsOf = ({ references, refVideos, refAudios }: CollectedReferences) => ({
+  images: references.length,
+  videos: refVideos.length,
+  audios: refAudios.length,
+});
 
 function chooseTaskType(data: CanvasNodeData, inputs: Omit<TaskInputs, 'taskType'>): TaskType | undefined {
   if (inputs.mode === 'TEXT') return undefined;
@@ -95,11 +104,7 @@ export function buildGenerationSnapshot(canvas: {
   const originalPrompt = readNodePromptText(data).trim();
   if (!originalPrompt && !refs.prefixPrompt) return { error: '未填写描述' };
 
-  const counts = {
-    images: refs.references.length,
-    videos: refs.refVideos.length,
-    audios: refs.refAudios.length,
-  };
+  const counts = countsOf(refs);
   const inputs = { mode, modelId, counts, hasPromptInput: true };
   const taskType = chooseTaskType(data, inputs);
   const [missing] = listMissingInputs({ ...inputs, taskType });
@@ -140,6 +145,25 @@ export function buildGenerationSnapshot(canvas: {
     ...(mode === 'IMAGE' && { resolution: config.imageSize, quality: config.quality }),
   };
   return { snapshot, refs, config, cost };
+}
+
+/** For the live price. None where that depends on the seconds of videos, which would have to be measured first. */
+export function quoteOfSnapshot(
+  { snapshot, refs, config, cost }: RunnableNode,
+  apiProvider: string,
+): QuoteItem | undefined {
+  const { mode } = snapshot;
+  if (mode !== 'IMAGE' && mode !== 'VIDEO') return undefined;
+  if (refs.refVideos.length > 0 && videoQuotePolicy(cost.modelId)) return undefined;
+  const videoResolution = mode === 'VIDEO' ? cost.resolution : undefined;
+  return buildConsoleQuoteRequest({
+    ...cost,
+    mode,
+    config,
+    apiProvider,
+    videoResolution,
+    refCounts: countsOf(refs),
+  });
 }
 
 /** Asks for a node to run in place with this recipe, and with what is connected into it. */

@@ -57,7 +57,10 @@ async function seek(video: HTMLVideoElement, time: number): Promise<void> {
   await withTimeout(arrival, 10_000, '抽帧超时').finally(() => listening.abort());
 }
 
-function draw(video: HTMLVideoElement, { maxWidth, maxEdge = Infinity, mime = 'image/png', quality }: GrabOptions) {
+function draw(
+  video: HTMLVideoElement,
+  { maxWidth, maxEdge = Infinity, mime = 'image/png', quality }: GrabOptions,
+) {
   const { videoWidth: width, videoHeight: height } = video;
   if (!width || !height) throw new Error('未能解出视频画面');
   const scale = maxWidth ? Math.min(1, maxWidth / width) : scaleToFit(width, height, maxEdge);
@@ -67,13 +70,23 @@ function draw(video: HTMLVideoElement, { maxWidth, maxEdge = Infinity, mime = 'i
   const context = canvas.getContext('2d');
   if (!context) throw new Error('画布不可用');
   context.drawImage(video, 0, 0, canvas.width, canvas.height);
-  return { frameData: canvas.toDataURL(mime, quality), width, height, imageWidth: canvas.width, imageHeight: canvas.height };
+  return {
+    frameData: canvas.toDataURL(mime, quality),
+    width,
+    height,
+    imageWidth: canvas.width,
+    imageHeight: canvas.height,
+  };
 }
 
 /** A hidden player that draws frames of one video, for one caller at a time. */
 export async function createVideoFrameGrabber(videoUrl: string): Promise<VideoFrameGrabber> {
   if (!videoUrl) throw new Error('缺少视频地址');
-  const video = Object.assign(document.createElement('video'), { muted: true, playsInline: true, preload: 'auto' });
+  const video = Object.assign(document.createElement('video'), {
+    muted: true,
+    playsInline: true,
+    preload: 'auto',
+  });
   const enqueue = createSerialQueue<HTMLVideoElement>();
   let release: (() => void) | undefined;
   let isClosed = false;
@@ -102,7 +115,11 @@ export async function createVideoFrameGrabber(videoUrl: string): Promise<VideoFr
   return { grab: (target, options = {}) => enqueue(video, () => grab(target, options)), close };
 }
 
-export async function grabVideoFrame(videoUrl: string, target: FrameTarget, options?: GrabOptions): Promise<GrabbedFrame> {
+export async function grabVideoFrame(
+  videoUrl: string,
+  target: FrameTarget,
+  options?: GrabOptions,
+): Promise<GrabbedFrame> {
   const grabber = await createVideoFrameGrabber(videoUrl);
   return grabber.grab(target, options).finally(grabber.close);
 }

@@ -1,6 +1,7 @@
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import { hasSeveralImages, isUsableText, shownImageIndex } from '@/canvas/model/nodeContent';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { type CanvasNode, type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
 import type { ConsoleReferenceItem } from '../records';
 
@@ -9,9 +10,6 @@ export function customNameOf({ name }: CanvasNodeData): string | undefined {
   const trimmed = name?.trim();
   return trimmed && !isAutoNumberName(trimmed) ? trimmed : undefined;
 }
-
-const getNodeDisplayName = ({ name, autoName, fileName, prompt }: CanvasNodeData): string =>
-  [name, autoName, fileName, prompt?.slice(0, 20)].find(isUsableText)?.trim() ?? '未命名节点';
 
 function describe({ id, data }: ContentNode): ConsoleReferenceItem | undefined {
   const kind = getNodeMediaKind(data);
@@ -24,7 +22,7 @@ function describe({ id, data }: ContentNode): ConsoleReferenceItem | undefined {
     nodeId: id,
     url,
     previewUrl: thumbnail || url,
-    displayName: getNodeDisplayName(data),
+    displayName: getNodeDisplayName(data) || '未命名节点',
     customName: customNameOf(data),
     imageIndex: kind === 'image' ? shownImageIndex(data) : 0,
     removable: true,

@@ -20,8 +20,11 @@ const kelvinOf = new Map<unknown, number>([
 
 function resolveImageToolModel(model: unknown): string {
   checkReadiness('parlo');
-  const options = listImg2ImgModelGroups().flatMap(({ label, options }) => options.map(({ id, name }) => ({ id, name, group: label })));
-  if (options.length === 0) throw rejected('当前没有可用的图生图模型（全能图片G / seedream5.0-pro / 香蕉Pro 均已被隐藏或下架）');
+  const options = listImg2ImgModelGroups().flatMap(({ label, options }) =>
+    options.map(({ id, name }) => ({ id, name, group: label })),
+  );
+  if (options.length === 0)
+    throw rejected('当前没有可用的图生图模型（全能图片G / seedream5.0-pro / 香蕉Pro 均已被隐藏或下架）');
   const texts = { ask: '请选择生成模型', unknown: '不在打光 / 多角度 / 表情的可用清单内' };
   return chooseModel(model, { default: options[0]?.id, options }, texts).id;
 }
@@ -38,7 +41,10 @@ function oneOf(name: string, value: unknown, allowed: readonly string[]): string
   return known;
 }
 
-export async function buildRelightRequest({ id: nodeId }: ActionTarget, params: CommandArgs): Promise<ImageToolRequest> {
+export async function buildRelightRequest(
+  { id: nodeId }: ActionTarget,
+  params: CommandArgs,
+): Promise<ImageToolRequest> {
   const { lightDirections, buildLightingPrompt } = await imageTools();
   const { brightness = 50, color_temp = 'neutral', rim_light: rimLight = false } = params;
   const direction = oneOf('direction', params.direction ?? 'front', lightDirections);
@@ -50,10 +56,14 @@ export async function buildRelightRequest({ id: nodeId }: ActionTarget, params: 
   return { nodeId, prompt, modelId: resolveImageToolModel(params.model), extraImages: [] };
 }
 
-export async function buildMultiAngleRequest({ id: nodeId }: ActionTarget, params: CommandArgs): Promise<ImageToolRequest> {
+export async function buildMultiAngleRequest(
+  { id: nodeId }: ActionTarget,
+  params: CommandArgs,
+): Promise<ImageToolRequest> {
   const { shotNames, buildMultiAnglePrompt } = await imageTools();
   const { rotation = 0, tilt = 0, wide_angle: wideAngle = false } = params;
-  if (!isIntegerIn(rotation, -180, 180)) throw invalid('rotation 须为 -180…180 的整数（正=向左环绕，±180=背面）');
+  if (!isIntegerIn(rotation, -180, 180))
+    throw invalid('rotation 须为 -180…180 的整数（正=向左环绕，±180=背面）');
   if (!isIntegerIn(tilt, -60, 60)) throw invalid('tilt 须为 -60…60 的整数（正=俯视，负=仰视）');
   const shot = oneOf('shot', params.shot ?? '中景', shotNames);
   if (typeof wideAngle !== 'boolean') throw invalid('wide_angle 须为布尔值');
@@ -69,7 +79,10 @@ async function outputSizeOf({ id, url, data: { width, height } }: ActionTarget) 
   });
 }
 
-export async function buildEmotionRequest(target: ActionTarget, { emotion, model }: CommandArgs): Promise<ImageToolRequest> {
+export async function buildEmotionRequest(
+  target: ActionTarget,
+  { emotion, model }: CommandArgs,
+): Promise<ImageToolRequest> {
   const { emotionPresets, buildEmotionPrompt, cropEmotionFrame } = await imageTools();
   const preset = emotionPresets.find(({ key, label }) => emotion === key || emotion === label);
   if (!preset) throw invalid(`emotion 须为下列之一：${emotionPresets.map(({ label }) => label).join(' / ')}`);

@@ -3,7 +3,12 @@ import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
 import { TimeoutError, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
-import { onWindowEvent, sendWindowEvent, type WindowEventName, type WindowEvents } from '@/common/windowEvents';
+import {
+  onWindowEvent,
+  sendWindowEvent,
+  type WindowEventName,
+  type WindowEvents,
+} from '@/common/windowEvents';
 import { grabVideoFrame } from '@/storage/media/frameGrabber';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
 import { mediaKindWords } from '../../prompt/referenceTokens';
@@ -28,9 +33,11 @@ function byEvent<Name extends WindowEventName>(
 ): NodeAction['run'] {
   return async (target, params, context) => {
     const building = Promise.resolve(buildDetail(target, params, context));
-    const detail = await withTimeout(building, buildDetailTimeoutMs, '准备动作载荷超时（量图 / 抽帧）').catch(error => {
-      throw error instanceof TimeoutError ? rejected(error.message) : error;
-    });
+    const detail = await withTimeout(building, buildDetailTimeoutMs, '准备动作载荷超时（量图 / 抽帧）').catch(
+      error => {
+        throw error instanceof TimeoutError ? rejected(error.message) : error;
+      },
+    );
     const send = sendWindowEvent as (name: Name, detail: unknown) => void;
     return waitForResultNodes(target.id, () => send(event, detail), resultWindowMs);
   };
@@ -46,7 +53,10 @@ const extractAudio: NodeAction['run'] = ({ id, url }) =>
   waitForResultNodes(id, async () => {
     let stop = () => {};
     const end = new Promise<WindowEvents['orvex_extract_audio_settled']>(resolve => {
-      stop = onWindowEvent('orvex_extract_audio_settled', outcome => outcome.nodeId === id && resolve(outcome));
+      stop = onWindowEvent(
+        'orvex_extract_audio_settled',
+        outcome => outcome.nodeId === id && resolve(outcome),
+      );
     });
     sendWindowEvent('orvex_extract_audio_task', { nodeId: id, videoUrl: url });
     const outcome = await withTimeout(end, extractAudioWindowMs, '音频分离超时')
@@ -58,7 +68,10 @@ const extractAudio: NodeAction['run'] = ({ id, url }) =>
 async function buildFrameDetail({ id, url }: ActionTarget, { at = 'first' }: CommandArgs) {
   const isSeconds = typeof at === 'number' && Number.isFinite(at) && at >= 0;
   if (!isSeconds && at !== 'first' && at !== 'last') throw invalid('at 只能是 first / last / 非负秒数');
-  const { frameData, timestamp } = await grabVideoFrame(url, isSeconds ? { at } : (at as 'first' | 'last')).catch(error => {
+  const { frameData, timestamp } = await grabVideoFrame(
+    url,
+    isSeconds ? { at } : (at as 'first' | 'last'),
+  ).catch(error => {
     throw rejected(`抽帧失败：${errorMessage(error)}`);
   });
   return { nodeId: id, frameData, timestamp };
@@ -72,8 +85,10 @@ async function buildSliceDetail({ id, url }: ActionTarget, { rows = 2, cols = 2 
 }
 
 const promptReverse: NodeAction['run'] = async ({ id, kind }) => {
-  const resumeNodeId = kind === 'video' ? neighbours.findResumableReverseNode(openDocument.nodes, id) : undefined;
-  const start = () => sendWindowEvent('prompt-reverse-start', { nodeId: id, mediaKind: kind, options: {}, resumeNodeId });
+  const resumeNodeId =
+    kind === 'video' ? neighbours.findResumableReverseNode(openDocument.nodes, id) : undefined;
+  const start = () =>
+    sendWindowEvent('prompt-reverse-start', { nodeId: id, mediaKind: kind, options: {}, resumeNodeId });
   if (!resumeNodeId) return waitForResultNodes(id, start);
   start();
   await pollUntil(() => openDocument.node(resumeNodeId)?.data.status !== 'error', 3000);
@@ -84,7 +99,8 @@ const layerSplit = byEvent(
   'orvex_layer_split_request',
   ({ id, url }, { maxLayers }, { layerSplitEnabled }) => {
     if (!layerSplitEnabled) throw rejected('分层功能当前未开放');
-    if (maxLayers !== undefined && !isIntegerIn(maxLayers, 1, Infinity)) throw invalid('maxLayers 须为正整数');
+    if (maxLayers !== undefined && !isIntegerIn(maxLayers, 1, Infinity))
+      throw invalid('maxLayers 须为正整数');
     return { nodeId: id, imageUrl: url, ...(maxLayers && { maxLayers }) };
   },
   15_000,
@@ -96,8 +112,16 @@ const separateVocal = byEvent('orvex_submit_audio_separation_task', ({ id, url }
   taskType: 'VOCAL_SEPARATION',
 }));
 
-const onVideo = (run: NodeAction['run'], ...params: string[]): NodeAction => ({ nodeKinds: ['video'], params, run });
-const onImage = (run: NodeAction['run'], ...params: string[]): NodeAction => ({ nodeKinds: ['image'], params, run });
+const onVideo = (run: NodeAction['run'], ...params: string[]): NodeAction => ({
+  nodeKinds: ['video'],
+  params,
+  run,
+});
+const onImage = (run: NodeAction['run'], ...params: string[]): NodeAction => ({
+  nodeKinds: ['image'],
+  params,
+  run,
+});
 
 const nodeActionTable = new Map<unknown, NodeAction>([
   ['upscale', onVideo(videoTool('VIDEO_UPSCALE'), 'videoSize')],
@@ -108,8 +132,28 @@ const nodeActionTable = new Map<unknown, NodeAction>([
   ['prompt_reverse', { nodeKinds: ['image', 'video'], params: [], run: promptReverse }],
   ['layer_split', onImage(layerSplit, 'maxLayers')],
   ['slice_grid', onImage(byEvent('orvex_add_slice_grid_to_canvas', buildSliceDetail), 'rows', 'cols')],
-  ['relight', onImage(byEvent('orvex_relight_request', buildRelightRequest), 'direction', 'brightness', 'color_temp', 'rim_light', 'model')],
-  ['multi_angle', onImage(byEvent('orvex_multi_angle_request', buildMultiAngleRequest), 'rotation', 'tilt', 'shot', 'wide_angle', 'model')],
+  [
+    'relight',
+    onImage(
+      byEvent('orvex_relight_request', buildRelightRequest),
+      'direction',
+      'brightness',
+      'color_temp',
+      'rim_light',
+      'model',
+    ),
+  ],
+  [
+    'multi_angle',
+    onImage(
+      byEvent('orvex_multi_angle_request', buildMultiAngleRequest),
+      'rotation',
+      'tilt',
+      'shot',
+      'wide_angle',
+      'model',
+    ),
+  ],
   ['emotion', onImage(byEvent('orvex_emotion_request', buildEmotionRequest), 'emotion', 'model')],
   ['extend', onVideo(runVideoExtendAction, 'prompt', 'model', 'duration')],
 ]);
@@ -117,18 +161,23 @@ const nodeActionTable = new Map<unknown, NodeAction>([
 export const nodeAction: CommandHandler = async (args, context) => {
   const { action } = args;
   const entry = nodeActionTable.get(action);
-  if (!entry) throw invalid(`action 不支持：${String(action)}；可用：${[...nodeActionTable.keys()].join(', ')}`);
+  if (!entry)
+    throw invalid(`action 不支持：${String(action)}；可用：${[...nodeActionTable.keys()].join(', ')}`);
   const params = readParams(args);
   const node = readNodeIdArg(args);
   const { video, image } = getNodeMedia(node.data);
   const [kind, url] = video ? (['video', video] as const) : (['image', image] as const);
   if (!url || !entry.nodeKinds.includes(kind)) {
-    throw rejected(`动作 ${action} 只适用于${entry.nodeKinds.map(other => mediaKindWords[other]).join(' / ')}节点`);
+    throw rejected(
+      `动作 ${action} 只适用于${entry.nodeKinds.map(other => mediaKindWords[other]).join(' / ')}节点`,
+    );
   }
   // A misspelt name would be paid for with the default in its place.
   const unknown = Object.keys(params).filter(name => !entry.params.includes(name));
   if (unknown.length > 0) {
-    throw invalid(`动作 ${action} 不支持参数：${unknown.join(', ')}；可用：${entry.params.join(', ') || '无'}`);
+    throw invalid(
+      `动作 ${action} 不支持参数：${unknown.join(', ')}；可用：${entry.params.join(', ') || '无'}`,
+    );
   }
   return { nodeIds: await entry.run({ ...node, kind, url }, params, context), projectId: context.projectId };
 };

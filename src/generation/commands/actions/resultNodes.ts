@@ -12,7 +12,11 @@ export async function pollUntil(holds: () => boolean, windowMs: number): Promise
 }
 
 /** Asks a tool, and answers the nodes that have since been connected from the source. */
-export async function waitForResultNodes(sourceId: string, request: () => unknown, windowMs = 3000): Promise<string[]> {
+export async function waitForResultNodes(
+  sourceId: string,
+  request: () => unknown,
+  windowMs = 3000,
+): Promise<string[]> {
   const before = new Set(openDocument.nodeIds);
   const results = () =>
     openDocument.connections

@@ -26,7 +26,10 @@ export function listChannelModels(channel: ApiProviderId, mode: NodeMode): Model
   const groups = buildModelGroupIndex();
   const channelName = apiProviderOptions.find(({ id }) => id === channel)?.name ?? channel;
   return (channel === 'parlo' ? rankModelsForMode(mode, modelCatalog) : modelCatalog)
-    .filter(model => model.mode === mode && !model.config.hidden && !hidden.has(model.id) && servedBy(channel, model))
+    .filter(
+      model =>
+        model.mode === mode && !model.config.hidden && !hidden.has(model.id) && servedBy(channel, model),
+    )
     .map(({ id, name }) => ({ id, name, group: groups.get(id)?.label ?? channelName }));
 }
 
@@ -37,11 +40,16 @@ export function choiceListOf(options: ModelChoice[], preferred = DEFAULT_IMAGE_M
 const comparable = (text: string) => text.normalize('NFKC').replace(/\s+/g, '').toLowerCase();
 
 /** The option that the agent names by id or by name. The user chooses the model: none is picked in their place. */
-export function chooseModel(model: unknown, list: ModelChoiceList, texts: { ask: string; unknown: string }): ModelChoice {
+export function chooseModel(
+  model: unknown,
+  list: ModelChoiceList,
+  texts: { ask: string; unknown: string },
+): ModelChoice {
   if (model === undefined || model === '') throw new CanvasCommandError('NEED_MODEL', texts.ask, list);
   if (typeof model !== 'string') throw invalid('model 须为字符串（模型 id 或显示名）');
   const chosen =
-    list.options.find(({ id }) => id === model.trim()) ?? list.options.find(({ name }) => comparable(name) === comparable(model));
+    list.options.find(({ id }) => id === model.trim()) ??
+    list.options.find(({ name }) => comparable(name) === comparable(model));
   if (!chosen) throw rejected(`模型「${model}」${texts.unknown}`, list);
   return chosen;
 }

@@ -18,7 +18,16 @@ import { makeVideoPoster } from './poster';
 /** Nodes whose tops are at most this far apart are read as one row. */
 const rowHeight = 150;
 
-const readNodeParamKeys = ['taskType', 'aspectRatio', 'imageSize', 'videoSize', 'duration', 'quality', 'seed', 'count'];
+const readNodeParamKeys = [
+  'taskType',
+  'aspectRatio',
+  'imageSize',
+  'videoSize',
+  'duration',
+  'quality',
+  'seed',
+  'count',
+];
 
 const text = (value: unknown) => (isUsableText(value) ? value : undefined);
 const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : undefined);
@@ -47,7 +56,9 @@ function summarizeCanvasNode(node: CanvasNode, sources: readonly { source: strin
 }
 
 function inReadingOrder(nodes: readonly CanvasNode[]): CanvasNode[] {
-  const placed = nodes.filter(node => !node.hidden).map(node => ({ node, ...getNodeAbsolutePosition(node, nodes) }));
+  const placed = nodes
+    .filter(node => !node.hidden)
+    .map(node => ({ node, ...getNodeAbsolutePosition(node, nodes) }));
   let rowTop = Number.NEGATIVE_INFINITY;
   return placed
     .sort((a, b) => a.y - b.y || a.x - b.x)
@@ -71,7 +82,12 @@ export const snapshot: CommandHandler = ({ limit = 200 }, { projectId }) => {
     return { ...summary, ordinal };
   });
   const selected = new Set(selectedIds);
-  return { projectId, nodes: all.filter(({ id }, index) => index < limit || selected.has(id)), selectedIds, total: all.length };
+  return {
+    projectId,
+    nodes: all.filter(({ id }, index) => index < limit || selected.has(id)),
+    selectedIds,
+    total: all.length,
+  };
 };
 
 /** The host fills in the local paths. */
@@ -91,7 +107,9 @@ export const readNode: CommandHandler = async (args, { projectId }) => {
   const summary = summarizeCanvasNode(openDocument.node(id) as CanvasNode, sources);
   const poster = data.video && (await makeVideoPoster(projectId, id, data.video, number(data.duration)));
   const posterFields = data.video && { posterUrl: null, ...poster, posterLocalPath: null };
-  const params = readNodeParamKeys.filter(key => ['string', 'number'].includes(typeof data[key])).map(key => [key, data[key]]);
+  const params = readNodeParamKeys
+    .filter(key => ['string', 'number'].includes(typeof data[key]))
+    .map(key => [key, data[key]]);
   const generation = withoutUndefined({
     prompt: data.prompt ?? '',
     model: text(data.apiModel) ?? null,
@@ -104,7 +122,8 @@ export const readNode: CommandHandler = async (args, { projectId }) => {
 /** A layers node is done when its stack is. */
 function runStateOf(data: CanvasNodeData): { status: string; error?: string } {
   const own = statusOf(data);
-  if (data.nodeKind !== 'layers') return { status: own, error: own === 'error' ? text(data.errorMessage) : undefined };
+  if (data.nodeKind !== 'layers')
+    return { status: own, error: own === 'error' ? text(data.errorMessage) : undefined };
   const { status, errors } = isRecord(data.layerStack) ? data.layerStack : {};
   if (status === 'error') return { status, error: text([errors].flat()[0]) ?? text(data.errorMessage) };
   return { status: (status === 'ready' || status === 'partial') && own === 'success' ? own : 'loading' };
