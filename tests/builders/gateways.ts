@@ -97,6 +97,10 @@ export function startGateways({ taskSeconds = 0.03 } = {}) {
     get address() {
       return sandbox.address;
     },
+    /** What the account site remembers. */
+    get site() {
+      return sandbox.site;
+    },
     /** Makes the next requests to a path fail; see `Fault` for the ways. */
     fail: (fault: Fault) => ask('POST', 'faults', fault),
     /** The tasks that were accepted and would have been charged, oldest first. */

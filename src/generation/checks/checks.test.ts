@@ -110,6 +110,7 @@ describe('the last check', () => {
     ['kling-v3-omni', 'IMG2VID', [12, 1], {}, '最多支持 12 个参考素材'],
     ['parlo-seedance-2-0', 'MULTIMODAL', [0], {}, '多模态视频需要至少一个'],
     ['parlo-wan-2-7', 'MULTIMODAL', [4, 2], {}, '万相 2.7的参考图与参考视频合计最多 5（当前 6）'],
+    ['parlo-wan-2-7', 'VIDEO_EDIT', [0, 1], {}, '万相 2.7的参考图片至少需 1（当前 0）'],
     ['parlo-kling-tts', 'TXT2AUDIO', [], { finalPrompt: '雨'.repeat(1001) }, '最多 1000 字'],
     ['parlo-seed-audio', 'TXT2AUDIO', [], { selectedAudioNodes: [1], seedAudioRefImages: [1] }, '请二选一'],
     [

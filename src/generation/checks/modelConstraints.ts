@@ -3,7 +3,7 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import { getApiModelId, getModelConfig } from '@/models/definitions/modelConfigs';
 import { routeRunningHubImage, runningHubUpstreamModel } from '@/models/image/runningHub/payload';
 import { getEffectiveLists, isModelParamSupported } from '../rules/modelParams';
-import { getReferenceLimits } from '../rules/referenceLimits';
+import { getReferenceLimits, getVideoEditImageRange } from '../rules/referenceLimits';
 import {
   type ConstrainedRequest,
   imageProblem,
@@ -69,7 +69,7 @@ export function findVideoConstraints({ modelId, taskType }: ModelRequest): Upstr
     resolution: lists.supportedSizes,
     aspectRatio: lists.supportedRatios,
     ...(taskType && {
-      refImages: { max: maxImages },
+      refImages: { min: taskType === 'VIDEO_EDIT' ? getVideoEditImageRange(id).min : 0, max: maxImages },
       refVideos: { max: maxVideos },
       refAudios: { max: maxAudios },
       refImagesPlusVideos: { max: sharedSlots[id] },

@@ -9,12 +9,13 @@ export interface ChannelPickerProps {
   className?: string;
 }
 
+// The rows of a menu don't wrap by themselves.
 const noModels = (
-  <>
+  <span style={{ whiteSpace: 'normal' }}>
     暂无可用的图生图模型。
     <br />
     请到「设置 · 模型显示」检查全能图片G / 香蕉Pro 是否被隐藏。
-  </>
+  </span>
 );
 
 /** Where a tool lets the user choose the image model that it runs on. */

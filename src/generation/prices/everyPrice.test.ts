@@ -1,0 +1,107 @@
+import { startGateways } from '@tests/builders/gateways';
+import { beforeAll, expect, it } from 'vitest';
+import { credentialNames } from '@/common/settings';
+import { quotaPerUnit } from '@/models/contract/quota';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { saveCredential } from '@/platform/credentials';
+import { type CatalogModel, getCatalogModel, modelCatalog } from '../catalogue/modelCatalog';
+import { buildGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
+import { contextOfModel, getReferenceLimits } from '../rules/referenceLimits';
+import {
+  buildConsoleQuoteRequest,
+  buildImageToolQuoteRequest,
+  type ConsoleQuoteInput,
+} from './quotes/buildQuoteItem';
+import type { QuoteItem } from './quotes/records';
+import { requestPriceQuote } from './quotes/requestPriceQuote';
+import { computePriceDisplay } from './table/priceDisplay';
+import { fetchPriceTable } from './table/priceTableStore';
+
+const gateways = startGateways();
+beforeAll(() => saveCredential(credentialNames.parloKey, gateways.key));
+
+function itemOf(modelId: string, taskType: TaskType, more: Partial<ConsoleQuoteInput> = {}) {
+  const model = getCatalogModel(modelId) as CatalogModel;
+  const limits = getReferenceLimits(taskType, contextOfModel(model));
+  return buildConsoleQuoteRequest({
+    mode: model.mode,
+    modelId,
+    taskType,
+    config: buildGenerationConfig({
+      selectedModelId: modelId,
+      activeMode: model.mode,
+      overrides: { count: 2 },
+    }),
+    refCounts: { images: Math.min(limits.maxImages, 1), videos: Math.min(limits.maxVideos, 1), audios: 0 },
+    inputVideoSeconds: 6,
+    ...more,
+  });
+}
+
+const offered = modelCatalog.filter(({ mode, config }) => mode !== 'TEXT' && !config.hidden);
+const quoted = offered.filter(({ mode, providers }) => mode !== 'AUDIO' && providers.parlo);
+
+it.each(quoted.flatMap(({ id, capabilities }) => capabilities.map(type => [id, type] as const)))(
+  'the gateway prices %s %s',
+  async (modelId, taskType) => {
+    const item = itemOf(modelId, taskType);
+    expect(item).toBeDefined();
+    expect((await requestPriceQuote((item as QuoteItem).request)).result?.amount).toBeGreaterThan(0);
+  },
+);
+
+it('prices what a run would send, as often as it would, without starting or uploading anything', async () => {
+  expect(itemOf('parlo-image-2-lp', 'TXT2IMG')).toMatchObject({ multiplier: 2, unit: '张' });
+  expect(itemOf('parlo-youchuan-v82-sp', 'TXT2IMG')).toMatchObject({ multiplier: 1, unit: '次' });
+  expect(itemOf('parlo-seedance-2-0', 'TXT2VID', { videoResolution: '1080p' })?.request.body).toMatchObject({
+    resolution: '1080p',
+  });
+  expect(itemOf('nano-banana-pro', 'TXT2IMG', { apiProvider: 'tavrel' })).toBeUndefined();
+  expect(itemOf('parlo-wan-lipsync', 'LIP_SYNC', { inputVideoSeconds: undefined })).toBeUndefined();
+  const tool = {
+    modelId: 'parlo-banana-pro-lp',
+    taskType: 'IMG2IMG',
+    imageCount: 2,
+    imageSize: '4K',
+    runs: 3,
+  } as const;
+  expect(buildImageToolQuoteRequest(tool)).toMatchObject({
+    multiplier: 3,
+    request: { body: { model: 'rhart-image-n-pro-edit', resolution: '4k', image_urls: { length: 2 } } },
+  });
+  expect(
+    (await gateways.requests()).filter(
+      ({ method, path }) => method !== 'GET' && !/quote|_sandbox/.test(path),
+    ),
+  ).toEqual([]);
+});
+
+it("charges an account's key what it was quoted", async () => {
+  const { request } = itemOf('parlo-image-2-lp', 'TXT2IMG') as QuoteItem;
+  const { users, apiKeys } = gateways.site;
+  const before = users[0]?.quota ?? 0;
+  const { result } = await requestPriceQuote(request);
+  await fetch(gateways.address + request.path, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${apiKeys[0]?.key}` },
+    body: JSON.stringify(request.body),
+  });
+  expect((before - (users[0]?.quota ?? 0)) / quotaPerUnit).toBe(result?.amount);
+});
+
+it('remembers only the refusals that would come again', async () => {
+  const { request } = itemOf('parlo-image-2-lp', 'TXT2IMG') as QuoteItem;
+  expect(await requestPriceQuote({ ...request, path: '/nowhere' })).toEqual({ cacheable: true });
+  for (const status of [429, 500]) {
+    await gateways.fail({ path: '/v1/quote', kind: 'status', status, times: 1 });
+    expect(await requestPriceQuote(request)).toEqual({ cacheable: false });
+  }
+});
+
+it('has a price in the table for every model that the gateways charge for', async () => {
+  const table = await fetchPriceTable();
+  const unpriced = offered.filter(
+    ({ id, providers }) => !providers.volcengine && !computePriceDisplay({ table, modelId: id }),
+  );
+  expect(unpriced.map(({ id }) => id)).toEqual([]);
+});
