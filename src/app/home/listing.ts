@@ -17,8 +17,14 @@ interface SortRule {
   compare(a: ProjectListEntry, b: ProjectListEntry): number;
 }
 
+/** Made when it is needed: reading its tables would slow down every start. */
+let names: Intl.Collator | undefined;
+
 /** Chinese names by their pinyin, and "第 2 集" before "第 10 集". */
-const names = new Intl.Collator('zh-CN', { numeric: true });
+function compareNames(a: string, b: string): number {
+  names ??= new Intl.Collator('zh-CN', { numeric: true });
+  return names.compare(a, b);
+}
 
 export const sortRules: Record<SortKey, SortRule> = {
   modified: { label: '最近修改', dir: 'desc', compare: (a, b) => a.lastModified - b.lastModified },
@@ -27,7 +33,7 @@ export const sortRules: Record<SortKey, SortRule> = {
     dir: 'desc',
     compare: (a, b) => (timeOfId(a.id) ?? 0) - (timeOfId(b.id) ?? 0),
   },
-  name: { label: '名称', dir: 'asc', compare: (a, b) => names.compare(a.name, b.name) },
+  name: { label: '名称', dir: 'asc', compare: (a, b) => compareNames(a.name, b.name) },
   nodes: { label: '节点数', dir: 'desc', compare: (a, b) => a.nodeCount - b.nodeCount },
 };
 

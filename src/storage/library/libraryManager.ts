@@ -5,7 +5,7 @@ import { type CloudSync, cloudSync } from '../cloudSync';
 import type { DatabaseManager } from '../database/databaseManager';
 import { readAllRecords } from '../database/readRecords';
 import { notifyLibraryChanged } from '../events';
-import { type ImportReport, importLibrary } from './importLibrary';
+import type { ImportReport } from './importLibrary';
 import { assetPinyinPrefix } from './pinyinInitials';
 import type { LibraryItem, LibraryItemType } from './records';
 
@@ -217,6 +217,7 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
     },
 
     async importAssets(json) {
+      const { importLibrary } = await import('./importLibrary');
       const report = await importLibrary(json, async item => {
         await writeRaw(item);
         sync.markDirty('library', item.id, 'put');
