@@ -2,12 +2,18 @@ import { build, type Rolldown } from 'vite';
 import { expect, test } from 'vitest';
 
 /** One careless import brings a whole room into every start. */
-const laterRooms = /\/src\/(generation|console|library|market|workbenches|editor|canvas\/(view|fold|nodes))\//;
+const laterRooms =
+  /\/src\/(generation|console|library|market|workbenches|editor|canvas\/(view|fold|nodes))\//;
 const homePackages = ['idb', 'lucide-react', 'react', 'react-dom', 'scheduler', 'zustand'];
 
 test('what the home does not show loads later', async () => {
-  const { output } = (await build({ logLevel: 'silent', build: { write: false } })) as Rolldown.RolldownOutput;
-  const modules = output.flatMap(file => (file.type === 'chunk' && file.name === 'home' ? file.moduleIds : []));
+  const { output } = (await build({
+    logLevel: 'silent',
+    build: { write: false },
+  })) as Rolldown.RolldownOutput;
+  const modules = output.flatMap(file =>
+    file.type === 'chunk' && file.name === 'home' ? file.moduleIds : [],
+  );
   const packages = modules.flatMap(id => /.*\/node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(id)?.[1] ?? []);
   expect([...new Set(packages)].sort()).toEqual(homePackages);
   expect(modules.filter(id => laterRooms.test(id))).toEqual([]);
