@@ -1,0 +1,218 @@
+import { group, node } from '@tests/builders/canvas';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { selectNodes, startSelectionRequests } from '@/canvas/model/commands/selectNodes';
+import { emptyContent } from '@/canvas/model/documentStore';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { withData } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasNode } from '@/canvas/model/records';
+import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { handleModeSelect, selectModel, updateConfig } from './model/modelState';
+import { setPrompt } from './prompt/controller';
+import {
+  handleAddAllBackup,
+  handleReorderWithUnpin,
+  handleReplaceAllBackup,
+} from './references/pool/actions';
+import { nodeIdsOf } from './references/selection/kinds';
+import { settleReferences } from './references/settle';
+import { useReferences } from './references/store';
+import { currentRunEvaluation, guardImageMention } from './run/runChecks';
+import { currentRunInput } from './run/runInput';
+import { handleTaskTypeTabChange, toggleTabLock } from './run/taskType/tabChange';
+import { startConsole } from './start';
+import { useConsole } from './store';
+
+const picture = (id: string, more = {}) => node(id, { image: `asset://${id}`, ...more });
+const media = [picture('a'), picture('b'), picture('c'), node('film', { video: 'asset://film' })];
+
+let stops: (() => void)[] = [];
+let toasts: string[] = [];
+
+function open(nodes: CanvasNode[] = media, modelId?: string) {
+  for (const stop of stops) stop();
+  openDocument.change({ ...emptyContent, nodes });
+  stops = [
+    startSelectionRequests(),
+    startConsole(),
+    onWindowEvent('global-toast', ({ message }) => toasts.push(message)),
+  ];
+  if (modelId) selectModel(modelId);
+  settleReferences();
+}
+
+function shown() {
+  settleReferences();
+  const { statusBarItems, backupItems } = useReferences.getState();
+  return {
+    task: useConsole.getState().activeTaskType,
+    active: nodeIdsOf(statusBarItems),
+    pool: nodeIdsOf(backupItems),
+  };
+}
+
+function select(...ids: string[]) {
+  selectNodes(ids, { exactOrder: true });
+  return shown();
+}
+
+function clickPane() {
+  sendWindowEvent('orvex_move_selection_to_backup', { nodeIds: openDocument.selectedNodeIds });
+  return select();
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  toasts = [];
+});
+
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop();
+});
+
+test('the task follows the selection, and is published once for each change', () => {
+  open(media, 'parlo-seedance-2-0');
+  const published = vi.fn();
+  stops.push(useReferences.subscribe(published));
+  expect(select('a')).toEqual({ task: 'IMG2VID', active: ['a'], pool: [] });
+  expect(select('a', 'b').task).toBe('FIRST_LAST_FRAME');
+  expect(select('a', 'b', 'film')).toEqual({ task: 'MULTIMODAL', active: ['a', 'b', 'film'], pool: [] });
+  expect(published).toHaveBeenCalledTimes(3);
+});
+
+test('a task picked by hand stays until the media change; a locked one until the model lacks it', () => {
+  open([...media, node('text', { mode: 'TEXT', prompt: '黄昏' })], 'parlo-seedance-2-0');
+  select('a', 'b');
+  handleTaskTypeTabChange('IMG2VID');
+  expect(shown()).toEqual({ task: 'IMG2VID', active: ['a'], pool: ['b'] });
+  expect(select('a', 'b', 'text').task).toBe('IMG2VID');
+  toggleTabLock();
+  expect(select('a', 'b', 'c').task).toBe('IMG2VID');
+  handleModeSelect('IMAGE');
+  expect(shown().task).toBe('IMG2IMG');
+});
+
+test('moving a selected node, or running another one, changes nothing; a selected node that finishes joins', () => {
+  open([...media, node('run', { status: 'loading' })]);
+  select('a', 'run');
+  const before = useReferences.getState();
+  const change = (id: string, how: (old: CanvasNode) => CanvasNode) =>
+    openDocument.setNodes(nodes => nodes.map(old => (old.id === id ? how(old) : old)));
+  change('a', old => ({ ...old, position: { x: 9, y: 9 } }));
+  change('b', old => withData(old, { progress: 50 }));
+  settleReferences();
+  expect(useReferences.getState()).toBe(before);
+  change('run', old => withData(old, { status: 'success', image: 'asset://run' }));
+  expect(shown().active).toEqual(['a', 'run']);
+});
+
+test('the pool takes what was set aside, swaps and merges, and ends with a selection from elsewhere', () => {
+  open();
+  select('a', 'b');
+  expect(clickPane()).toEqual({ task: 'TXT2IMG', active: [], pool: ['a', 'b'] });
+  select('c');
+  handleReplaceAllBackup();
+  expect(shown()).toEqual({ task: 'IMG2IMG', active: ['a', 'b'], pool: ['c'] });
+  handleAddAllBackup();
+  expect(shown()).toEqual({ task: 'IMG2IMG', active: ['c', 'a', 'b'], pool: [] });
+
+  clickPane();
+  handleTaskTypeTabChange('IMG2IMG');
+  expect(shown()).toEqual({ task: 'IMG2IMG', active: ['b'], pool: ['c', 'a'] });
+  expect(openDocument.selectedNodeIds).toEqual(['b']);
+  sendWindowEvent('orvex_select_nodes', { nodeIds: ['a'] });
+  expect(shown().pool).toEqual([]);
+});
+
+test('a manual order and swapped frames last as long as the pictures do', () => {
+  open(media, 'parlo-seedance-2-0');
+  select('a', 'b');
+  handleReorderWithUnpin('b', 'a');
+  expect(shown().active).toEqual(['b', 'a']);
+  useConsole.setState({ firstFrameIndex: 1, lastFrameIndex: 0 });
+  expect(currentRunInput()).toMatchObject({
+    orderedReferenceItems: [{ nodeId: 'b' }, { nodeId: 'a' }],
+    firstFrameIndex: 1,
+  });
+  select('a');
+  expect(select('a', 'b').active).toEqual(['a', 'b']);
+  expect(useConsole.getState().firstFrameIndex).toBe(0);
+});
+
+test('a group brings its media for good; the surplus of a stack is left out, which is told once', () => {
+  const stack = [
+    picture('host', { foldStack: { memberIds: ['m1', 'm2'], anchor: { x: 0, y: 0 } } }),
+    ...['m1', 'm2'].map(id => picture(id, { foldedInto: 'host' })),
+  ];
+  open([group('g'), { ...picture('in'), parentId: 'g' }, ...stack], 'parlo-kling-2-5-turbo');
+  select('g');
+  expect(useReferences.getState().mediaItems).toMatchObject([{ nodeId: 'in', removable: false }]);
+  expect(select('host')).toEqual({ task: 'IMG2VID', active: ['host'], pool: [] });
+  toggleTabLock();
+  shown();
+  expect(toasts).toEqual(['参数已达上限 1，2 张未加入']);
+});
+
+test('a mention counts as a reference once, also when its picture waits in the pool', () => {
+  open(media, 'parlo-kling-2-5-turbo');
+  select('a');
+  const [item] = useReferences.getState().canvasMentionItems;
+  setPrompt(`${boundMentionText(item?.name ?? '', item?.id ?? '')} 动起来`);
+  expect(shown().task).toBe('IMG2VID');
+  expect(clickPane().task).toBe('IMG2VID');
+  expect(currentRunEvaluation().status).toBe('ready');
+
+  const other = { assetId: 'cat', name: '猫', source: 'asset', imageUrl: 'asset://cat' } as const;
+  expect(guardImageMention(other)).toBeUndefined();
+  toggleTabLock();
+  expect(guardImageMention(other)).toBe('图生视频最多 1 张参考图，已有 1 张，无法再添加');
+
+  handleModeSelect('TEXT');
+  shown();
+  expect(useConsole.getState()).toMatchObject({ prompt: '动起来', mentionedAssets: [] });
+});
+
+test('model, parameters and lock survive a restart, and each mode returns to its last model', () => {
+  open(media, 'parlo-kling-pro');
+  updateConfig({ count: 2 });
+  toggleTabLock();
+  setPrompt('不留下');
+  open();
+  expect(useConsole.getState()).toMatchObject({
+    selectedModelId: 'parlo-kling-pro',
+    config: { count: 2 },
+    tabLocked: true,
+    prompt: '',
+  });
+  handleModeSelect('AUDIO');
+  handleModeSelect('VIDEO');
+  expect(useConsole.getState()).toMatchObject({ selectedModelId: 'parlo-kling-pro', config: { count: 2 } });
+});
+
+test('lip-sync brings its provider and task, pools nothing, and can be left again', () => {
+  open();
+  sendWindowEvent('orvex_prepare_lip_sync', { nodeId: 'film' });
+  expect(shown()).toEqual({ task: 'LIP_SYNC', active: [], pool: [] });
+  expect(useConsole.getState()).toMatchObject({ selectedApiProvider: 'tavrel', activeMode: 'VIDEO' });
+  handleModeSelect('IMAGE');
+  expect(shown().task).toBe('TXT2IMG');
+});
+
+test('a reused recipe brings its references, frames and parameters', () => {
+  open();
+  sendWindowEvent('orvex_reuse_generation', {
+    prompt: '推近',
+    apiModel: 'parlo-seedance-2-0',
+    taskType: 'FIRST_LAST_FRAME',
+    refNodeIds: ['b', 'a'],
+    firstFrameIndex: 1,
+    lastFrameIndex: 0,
+    duration: 8,
+  });
+  expect(shown()).toEqual({ task: 'FIRST_LAST_FRAME', active: ['b', 'a'], pool: [] });
+  expect(useConsole.getState()).toMatchObject({
+    prompt: '推近',
+    firstFrameIndex: 1,
+    config: { duration: 8 },
+  });
+});
