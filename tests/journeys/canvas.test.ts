@@ -75,6 +75,23 @@ test('clicks and a marquee select in order; the selection moves, groups and is d
   await nodeOnCanvas(studio, 'd').waitFor({ state: 'detached' });
 });
 
+test('a group that is made smaller lets go of what lies outside, and nothing else moves', async () => {
+  const member = (id: string, x: number) => ({ ...picture(id, x, 300), parentId: 'g' });
+  await open({
+    nodes: [group('g', { style: { width: 1400, height: 800 } }), member('a', 100), member('b', 900)],
+  });
+  await page.mouse.click(...(await at(600, 100)));
+  const place = await nodeOnCanvas(studio, 'b').boundingBox();
+  await drag(studio, await at(0, 0), await at(700, 100));
+  expect((await documentNode('g'))?.style?.width).toBeLessThan(800);
+  expect(await documentNode('a')).toMatchObject({ parentId: null, position: { x: 100, y: 300 } });
+  expect(await nodeOnCanvas(studio, 'b').boundingBox()).toEqual(place);
+
+  await page.keyboard.press('Control+z');
+  expect(await documentNode('g')).toMatchObject({ position: { x: 0, y: 0 }, style: { width: 1400 } });
+  expect((await documentNode('a'))?.parentId).toBe('g');
+});
+
 test('a line dropped anywhere on a node connects it once, and is cut by its button', async () => {
   await open({ nodes: [picture('a', 0, 0), picture('b', 900, 200)] });
   async function drawLine() {
