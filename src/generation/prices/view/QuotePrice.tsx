@@ -26,11 +26,12 @@ export function QuotePrice({ state, recommend, fallback, zIndex }: QuotePricePro
   }
   if (state.status !== 'ok') return fallback;
   const total = formatQuoteTotal(state);
+  const breakdown = formatQuoteBreakdown(state);
   return (
     <PriceHover text={total} className={styles.quoted} zIndex={zIndex}>
       <section>
         <div className={styles.total}>{total}</div>
-        <div>{formatQuoteBreakdown(state)}</div>
+        {breakdown !== total && <div>{breakdown}</div>}
         {!state.exact && <div className={styles.note}>按实际用量结算，可能略有差异</div>}
       </section>
       <Recommendation recommend={recommend} />
