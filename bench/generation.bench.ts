@@ -42,6 +42,15 @@ async function startInstantGateway() {
   return gateway;
 }
 
+/** Playwright's own wait needs `eval`, which the studio's page forbids. */
+async function until(page: Page, condition: string) {
+  const deadline = Date.now() + 120_000;
+  while (!(await page.evaluate(condition))) {
+    if (Date.now() > deadline) throw new Error(`This never came true: ${condition}`);
+    await wait(100);
+  }
+}
+
 const runInPlace = (page: Page, nodeIds: string[]) =>
   page.evaluate(ids => {
     for (const sourceNodeId of ids) {
@@ -81,7 +90,7 @@ async function comparePictures(page: Page, folder: string) {
         `${isNew} ? document.querySelector('.react-flow__node img') : null`,
       );
       // Storing it must be over before the next measurement.
-      await page.waitForFunction(`TavrelDeveloper.document.node('picture').data.assetId`);
+      await until(page, `TavrelDeveloper.document.node('picture').data.assetId`);
       await wait(1000);
       return shownAt - gateway.answeredAt;
     },
@@ -116,9 +125,7 @@ async function measureManyRuns(page: Page, folder: string) {
     page,
     nodes.filter((_, index) => runs(index)).map(({ id }) => id),
   );
-  await page.waitForFunction(
-    () => TavrelDeveloper?.document.nodes.filter(({ data }) => data.taskId).length === 100,
-  );
+  await until(page, 'TavrelDeveloper.document.nodes.filter(({ data }) => data.taskId).length === 100');
   const shares: number[] = [];
   for (let round = 0; round < 3; round++) shares.push(await busyShare(page, 5000));
   const busy = median(shares);

@@ -44,7 +44,7 @@ interface RunInput {
 
 const missingKeyTexts: Record<string, string> = {
   parlo: '还没有可用的密钥，请先登录，或在设置中填写后重试',
-  volcengine: '还没有火山方舟的密钥，请在设置中填写后重试',
+  volcengine: '此模型要用你自己的密钥，请在设置中填写后重试',
   tavrel: '还没有 Tavrel 的密钥，请在设置中填写，或更换模型后重试',
 };
 
