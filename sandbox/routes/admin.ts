@@ -9,6 +9,7 @@ import { adminFailure, createAdminAccess } from '../site/adminAccess';
 const switchedOn: Partial<FeatureConfigs> = {
   'bottombar.providers.allowed': ['parlo', 'tavrel', 'volcengine', 'alibaba'],
   'priceQuote.enabled': true,
+  'qelCanvas.enabled': true,
 };
 
 /** The product's admin back end: feature configurations, users, and the reports of installations. */

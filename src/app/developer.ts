@@ -11,7 +11,16 @@ async function models() {
   return { ...apiService, streamTextCompletion };
 }
 
-const tools = { models, document: openDocument, openSeams, setTheme };
+async function generation() {
+  const [{ handleRun }, { groupRunStore }, { runCanvasCommand }] = await Promise.all([
+    import('@/generation/launch/handleRun'),
+    import('@/generation/groupRun/groupRunStore'),
+    import('@/generation/commands/dispatcher'),
+  ]);
+  return { handleRun, groupRunStore, runCanvasCommand };
+}
+
+const tools = { models, generation, document: openDocument, openSeams, setTheme };
 
 declare global {
   /** For developers, in the console of a page that runs on practice services: nothing that it asks for costs money. */

@@ -12,15 +12,15 @@ export const isInPlaceRerun = (runInPlace: boolean | undefined, data: CanvasNode
   Boolean(runInPlace) || (data.status === 'error' && !hasNodeContent(data));
 
 /** Keeps a second request for the same node from being paid too. */
-export function createRunGuard(now = Date.now) {
+export function createRunGuard() {
   const lastRunAt = new Map<string, number>();
   const preparing = new Set<string>();
   return {
     /** For a run that makes new nodes. False when the last one from this node was a moment ago. */
     passThrottle(nodeId: string): boolean {
-      for (const [id, at] of lastRunAt) if (now() - at >= throttleMs) lastRunAt.delete(id);
+      for (const [id, at] of lastRunAt) if (Date.now() - at >= throttleMs) lastRunAt.delete(id);
       if (lastRunAt.has(nodeId)) return false;
-      lastRunAt.set(nodeId, now());
+      lastRunAt.set(nodeId, Date.now());
       return true;
     },
     /** Why a node can't take a run now. */

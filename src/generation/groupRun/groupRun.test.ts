@@ -1,0 +1,121 @@
+import { connect, group, node } from '@tests/builders/canvas';
+import { expect, test, vi } from 'vitest';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import type { PriceTable } from '../prices/table/priceTable';
+import { classifyGroupNodes } from './classify';
+import { executeGroupRun, type LaunchOutcome } from './executeGroupRun';
+import { groupRunStore } from './groupRunStore';
+import { buildGroupRunOptions } from './options';
+
+const ready = { apiModel: 'parlo-image-2-lp', prompt: '猫' };
+
+test.each<[CanvasNodeData, object]>([
+  [ready, { runnable: ['n'] }],
+  [
+    { ...ready, image: 'a.png' },
+    { rerunnable: ['n'], doneCount: 1 },
+  ],
+  [{ image: 'a.png' }, { rerunnable: [], rerunManual: [], doneCount: 1 }],
+  [
+    { ...ready, status: 'loading' },
+    { runnable: [], busyCount: 1 },
+  ],
+  [{ ...ready, mode: 'AUDIO' }, { manual: [{ reason: '音频节点' }] }],
+  [{ ...ready, image: 'a.png', style: '插画卡通' }, { rerunManual: [{ reason: '带附加设置' }] }],
+  [
+    { ...ready, references: [{ source: 'asset', imageUrl: 'library.png' }] },
+    { manual: [{ reason: '带附加设置' }] },
+  ],
+  [{ ...ready, workbenchTaskType: 'VIDEO_EDIT' }, { manual: [{ reason: '需先选片段' }] }],
+  [{ ...ready, timeoutReconnectable: true }, { manual: [{ reason: '等待重新连接' }] }],
+  [{ ...ready, prompt: ' ' }, { manual: [{ name: '图片', reason: '未填写描述' }] }],
+  [{ prompt: '猫' }, { manual: [{ reason: '未选择生成通道' }] }],
+])('a node with %j is classed as %j', (data, expected) => {
+  const nodes = [
+    group('g'),
+    group('inner', { parentId: 'g' }),
+    node('n', data, { parentId: 'inner' }),
+    node('outside', ready),
+  ];
+  expect(
+    classifyGroupNodes('g', { nodes, connections: [], busyNodeIds: new Set(), hasSessionRefs: () => false }),
+  ).toMatchObject(expected);
+});
+
+/** A run whose nodes end when the case says so. "ab" is a connection from a to b. */
+function start(ids: string[], links: string[], outcomes: Record<string, LaunchOutcome> = {}) {
+  const launched: string[] = [];
+  const ends = new Map<string, (hasSucceeded: boolean) => void>();
+  const steps = {
+    nodes: ids.map(id => node(id)),
+    connections: links.map(([source = '', target = '']) => connect(source, target)),
+    async launch(id: string) {
+      launched.push(id);
+      return outcomes[id] ?? 'launched';
+    },
+    settle: (id: string) => new Promise<boolean>(resolve => ends.set(id, resolve)),
+  };
+  const end = async (id: string, hasSucceeded = true) =>
+    (await vi.waitUntil(() => ends.get(id)))(hasSucceeded);
+  return { tally: executeGroupRun(steps, 'g', ids), launched, end };
+}
+
+test('a node waits for all that feed it, and a failure skips all that follow', async () => {
+  const run = start(['c', 'a', 'b', 'd', 'e', 'f'], ['ac', 'bc', 'de', 'ef']);
+  await run.end('a');
+  await run.end('d', false);
+  await vi.waitUntil(() => groupRunStore.getProgress('g')?.finished === 4);
+  expect(run.launched).toEqual(['a', 'b', 'd']);
+  await run.end('b');
+  await run.end('c');
+  expect(await run.tally).toEqual({ succeeded: 3, failed: 1, skipped: 2 });
+  expect(groupRunStore.busyNodeIds().size).toBe(0);
+});
+
+test('a result that came meanwhile serves its dependants; a ring is skipped', async () => {
+  const run = start(['a', 'b', 'x', 'y', 'z'], ['ab', 'xy', 'yz', 'zx'], { a: 'skipped-done' });
+  await run.end('b');
+  expect(await run.tally).toEqual({ succeeded: 1, failed: 0, skipped: 4 });
+});
+
+test('after a stop, what has started ends and nothing else starts', async () => {
+  const run = start(['a', 'b', 'c'], ['ac']);
+  groupRunStore.stop('g');
+  await run.end('a');
+  expect(await run.tally).toEqual({ succeeded: 1, failed: 0, skipped: 2 });
+  expect(run.launched).toEqual(['a']);
+});
+
+test('each choice has its own estimate, and a live price only when every node can be quoted', () => {
+  const entry = (model_name: string, unit: string, min: number, max: number) => ({
+    model_name,
+    unit,
+    min,
+    max,
+    currency: '¥',
+    tiers: [],
+  });
+  const frameData = {
+    data: [entry('picture', '张', 0.1, 0.2), entry('film', '秒', 1, 1)],
+  } as unknown as PriceTable;
+  const options = buildGroupRunOptions({
+    classification: {
+      runnable: ['picture', 'film'],
+      rerunnable: ['unknown'],
+      manual: [],
+      rerunManual: [],
+      doneCount: 1,
+      busyCount: 0,
+    },
+    costOf: modelId => ({ modelId, altModelId: '', duration: 5 }),
+    quoteOf: modelId =>
+      modelId === 'unknown'
+        ? undefined
+        : { modelId, request: { path: '/', method: 'POST', body: {} }, multiplier: 1, unit: '次' },
+    frameData,
+  });
+  expect(options.map(({ scope, costText, quotes }) => [scope, costText, quotes?.length])).toEqual([
+    ['pending', '约 ¥5.10~5.20', 2],
+    ['all', '约 ¥5.10~5.20（另有 1 个节点暂无价格）', undefined],
+  ]);
+});

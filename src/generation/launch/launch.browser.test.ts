@@ -1,0 +1,317 @@
+import { connect, node } from '@tests/builders/canvas';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { onWindowEvent, onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
+import type { RunNodeData } from '../records';
+import { runningTasks } from '../runner/runTables';
+import { buildGenerationSnapshot, inPlaceRequest } from './generationSnapshot';
+import { handleRun } from './handleRun';
+import { regenerate } from './regenerate/regenerate';
+import { type ConsoleFill, startConsoleRecipeEvents } from './reuse/recipeEvents';
+import { getPromptOnlyTemplatePrompt, pendingTemplatePrompt } from './reuse/templatePrompt';
+import type { RunInput } from './runInput';
+
+/** The runs that would have been paid for. */
+const started = vi.hoisted(() => [] as { resultIds: string[]; record: RunNodeData }[]);
+
+vi.mock('../services', () => ({
+  async dispatchBatchRuns(request: { batchResults: { resultIds: string[] }[]; nodeData: RunNodeData }) {
+    started.push({
+      resultIds: request.batchResults.flatMap(batch => batch.resultIds),
+      record: request.nodeData,
+    });
+  },
+}));
+
+let toasts: string[] = [];
+let stopToasts = () => {};
+
+beforeEach(() => {
+  started.length = 0;
+  toasts = [];
+  installCanvas();
+  stopToasts = onWindowEvent('global-toast', ({ message }) => toasts.push(message));
+});
+
+afterEach(() => {
+  stopToasts();
+  vi.useRealTimers();
+});
+
+const dataOf = (id = '') => openDocument.node(id)?.data as CanvasNodeData;
+const image = {
+  activeMode: 'IMAGE',
+  selectedModelId: 'parlo-image-2-lp',
+  activeTaskType: 'TXT2IMG',
+} as const;
+const video = { activeMode: 'VIDEO', selectedModelId: 'kling-v3', activeTaskType: 'TXT2VID' } as const;
+const song = { activeMode: 'AUDIO', selectedModelId: 'suno_music', activeTaskType: null } as const;
+
+const press = (input: Partial<RunInput>, config = {}) =>
+  handleRun({ ...image, prompt: '猫', ...input, config: { ...defaultGenerationConfig, ...config } });
+
+describe('the run button', () => {
+  test('four pictures share one node, connected from what they use, and one undo takes it back', async () => {
+    const [picture, text] = [node('a', { image: 'a.png' }), node('t', { mode: 'TEXT', prompt: '雨夜' })];
+    installCanvas({ nodes: [picture, text] });
+    const poster = { id: 'lib', name: '海报', type: 'image', url: 'lib.png', sourceTemplateId: 't1' };
+    const run = await press(
+      {
+        activeTaskType: 'IMG2IMG',
+        prompt: `像 ${boundMentionText('海报', 'lib')}`,
+        selectedNodes: [picture, text],
+        textNodes: [text],
+        orderedReferenceItems: [{ source: 'canvas-node', nodeId: 'a', imageUrl: 'a.png' }],
+        libraryAssets: [poster as never],
+        reusedTemplateIds: ['t1'],
+        viewMode: 'none',
+      },
+      { count: 4 },
+    );
+    const data = dataOf(run?.resultIds[0]);
+    expect(data).toMatchObject({
+      status: 'loading',
+      images: ['', '', '', ''],
+      prompt: '雨夜\n像 @图片2',
+      refImages: ['a.png', 'lib.png'],
+      mktTemplateIds: ['t1'],
+    });
+    expect(Object.keys(data).filter(key => ['seed', 'viewMode', 'refVideos', 'width'].includes(key))).toEqual(
+      [],
+    );
+    expect(openDocument.connections.map(({ source }) => source)).toEqual(['a', 't']);
+    undoRouter.handleUndo();
+    expect([openDocument.nodeIds, openDocument.connections]).toEqual([['a', 't'], []]);
+  });
+
+  test('several videos are confirmed first, and a press during the question is ignored', async () => {
+    const answers = [false, true];
+    const confirmVideoCount = vi.fn(async () => answers.shift() === true);
+    const twice = () =>
+      Promise.all([1, 2].map(() => press({ ...video, confirmVideoCount }, { count: 2, duration: 5 })));
+    await twice();
+    expect(openDocument.nodes).toEqual([]);
+    await twice();
+    expect(confirmVideoCount.mock.calls).toEqual([[2], [2]]);
+    expect(started).toMatchObject([{ resultIds: openDocument.nodeIds, record: { videoSize: '1080P' } }]);
+    expect(openDocument.nodeIds).toHaveLength(2);
+  });
+
+  test('a style alone makes a picture, but never reaches a song', async () => {
+    const look = {
+      style: 'Q版卡通',
+      prefixSuffix: { prefixPrompt: '杰作' },
+      videoMovementShot: { movementPrompt: '推进' },
+    };
+    await press({ ...look, prompt: '' });
+    await press({ ...look, ...song });
+    expect(started.map(({ record }) => record.prompt)).toEqual([
+      '杰作, Q版风格，超级变形比例，可爱卡通',
+      '猫',
+    ]);
+  });
+
+  const sounds = [node('a', { audio: 'a.mp3' }), node('b', { audio: 'b.mp3' })];
+  test.each<[string, Partial<RunInput>]>([
+    ['请输入提示词', { prompt: ' ' }],
+    ['图生图需至少 1 张参考图，当前未选中图片节点', { activeTaskType: 'IMG2IMG' }],
+    ['Suno 续写模式需要先选中一个音频节点', song],
+    ['当前选中的音频节点没有可用的 Suno clip_id，暂时不能续写', { ...song, selectedNodes: sounds }],
+    [
+      '声音克隆需要选中且仅选中 1 个音频节点作为参考音色',
+      { ...song, selectedModelId: 'parlo-minimax-voice-clone', selectedNodes: sounds },
+    ],
+  ])('refuses with %s', async (message, input) => {
+    expect(await press(input, { sunoMode: 'continue' })).toBeUndefined();
+    expect([toasts, openDocument.nodes, started]).toEqual([[message], [], []]);
+  });
+});
+
+describe('regenerating', () => {
+  const recipe = { apiModel: 'parlo-image-2-lp', prompt: '猫', taskType: 'TXT2IMG', aspectRatio: '16:9' };
+  const clip = { ...recipe, mode: 'VIDEO', apiModel: 'kling-v3', taskType: 'TXT2VID', duration: 5 } as const;
+
+  test('a result gets a sibling with its recipe and nothing else of it, at most every two seconds', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    installCanvas({ nodes: [node('done', { ...recipe, status: 'success', image: 'old.png', name: '猫' })] });
+    for (const pause of [0, 1999, 1]) {
+      vi.setSystemTime(Date.now() + pause);
+      await regenerate({ sourceNodeId: 'done' });
+    }
+    expect(toasts).toEqual(['点击过快，2s后可重试！']);
+    expect(started).toHaveLength(2);
+    const sibling = dataOf(started[0]?.resultIds[0]);
+    expect(sibling).toMatchObject({ ...recipe, status: 'loading' });
+    expect([sibling.image, sibling.name]).toEqual([undefined, undefined]);
+  });
+
+  test('one failed video of four is retried alone and in place, without its old task', async () => {
+    const failure = {
+      status: 'error',
+      errorMessage: '超时',
+      timeoutReconnectable: true,
+      generationTasks: { failed: {} },
+    } as const;
+    installCanvas({ nodes: [node('failed', { ...clip, ...failure, count: 4 })] });
+    await Promise.all([regenerate({ sourceNodeId: 'failed' }), regenerate({ sourceNodeId: 'failed' })]);
+    expect(toasts).toEqual(['正在准备上一次运行，请稍候']);
+    expect(started).toMatchObject([{ resultIds: ['failed'] }]);
+    expect(Object.keys(dataOf('failed')).filter(key => key in failure)).toEqual(['status']);
+  });
+
+  test('a node that is still at work keeps its recipe', async () => {
+    const nodes = [
+      node('loading', { ...recipe, status: 'loading' }),
+      node('slot', { ...recipe, status: 'success' }),
+    ];
+    installCanvas({ nodes });
+    runningTasks.add('slot-idx-1');
+    for (const { id } of nodes)
+      await regenerate({ sourceNodeId: id, runInPlace: true, overrideData: { prompt: '狗' } });
+    runningTasks.clear();
+    expect(toasts).toEqual([expect.stringContaining('正在生成中'), expect.stringContaining('仍在后台执行')]);
+    expect(openDocument.nodes).toBe(nodes);
+  });
+
+  test('a text is asked again what it was asked, not what it answered', async () => {
+    installCanvas({
+      nodes: [
+        node('text', {
+          mode: 'TEXT',
+          status: 'success',
+          apiModel: 'parlo-gpt-5.4',
+          prompt: '答案',
+          sentPrompt: '问题',
+        }),
+      ],
+    });
+    await regenerate({ sourceNodeId: 'text' });
+    expect(started[0]?.record.prompt).toBe('问题');
+  });
+
+  test('a picture that has lost its only reference is not paid for as another kind of run', async () => {
+    const references = [{ source: 'canvas-node', nodeId: 'gone', imageUrl: 'a.png' }];
+    installCanvas({
+      nodes: [node('orphan', { ...recipe, taskType: 'IMG2IMG', image: 'b.png', references })],
+    });
+    expect(await regenerate({ sourceNodeId: 'orphan' })).toMatchObject({
+      started: false,
+      reason: expect.stringContaining('参考图'),
+    });
+  });
+
+  test("a configured node runs once with its own settings and what feeds it, without the console's extras", async () => {
+    const data = {
+      ...recipe,
+      originalPrompt: '像 @山',
+      count: 4,
+      seed: 7,
+      filmFilter: '宝丽来',
+      image: 'old.png',
+    };
+    const nodes = [
+      node('n', data),
+      node('a', { name: '山', image: 'a.png' }),
+      node('t', { mode: 'TEXT', prompt: '雨夜' }),
+    ];
+    const connections = [connect('a', 'n'), connect('t', 'n')];
+    installCanvas({ nodes, connections });
+    const run = buildGenerationSnapshot({ nodeId: 'n', nodes, connections });
+    if ('error' in run) throw new Error(run.error);
+    await regenerate(inPlaceRequest('n', run.snapshot, run.refs));
+    expect(dataOf('n')).toMatchObject({
+      prompt: '雨夜\n像 图片1',
+      taskType: 'IMG2IMG',
+      aspectRatio: '16:9',
+      count: 1,
+      refImages: ['a.png'],
+    });
+    expect(['seed', 'filmFilter', 'image'].filter(key => key in dataOf('n'))).toEqual([]);
+  });
+});
+
+describe('filling the console', () => {
+  function heard(act: () => void) {
+    const got = { filled: {} as ConsoleFill, selection: undefined as unknown };
+    const stops = [
+      startConsoleRecipeEvents({ fill: values => Object.assign(got.filled, values), focusPrompt() {} }),
+      onWindowEvents({
+        orvex_select_nodes({ nodeSelections, nodeIds }) {
+          got.selection = nodeSelections ?? nodeIds;
+        },
+      }),
+    ];
+    act();
+    for (const stop of stops) stop();
+    return got;
+  }
+
+  test('a recipe selects its nodes, or others that hold the same media, and brings the settings that apply', () => {
+    installCanvas({
+      nodes: [
+        node('copy', { image: 'a.png' }),
+        node('a', { image: 'a.png' }),
+        node('many', { images: ['x.png', 'b.png'] }),
+      ],
+    });
+    const references = ['a', 'b'].map(nodeId => ({
+      source: 'canvas-node' as const,
+      nodeId,
+      imageUrl: `${nodeId}.png`,
+    }));
+    const recipe = {
+      apiModel: 'kling-v3',
+      prompt: '海',
+      aspectRatio: '9:16',
+      imageSize: '2K',
+      duration: 5,
+      sound: 'on',
+    } as const;
+    const { filled, selection } = heard(() =>
+      sendWindowEvent('orvex_reuse_generation', {
+        ...recipe,
+        references,
+        taskType: 'FIRST_LAST_FRAME',
+        firstFrameIndex: 1,
+        lastFrameIndex: 0,
+      }),
+    );
+    expect(selection).toEqual([{ nodeId: 'a' }, { nodeId: 'many', selectedImageIndex: 1 }]);
+    expect(filled).toMatchObject({
+      activeMode: 'VIDEO',
+      firstFrameIndex: 1,
+      config: { aspectRatioValue: '9:16', duration: 5, klingSound: 'on' },
+    });
+    expect([filled.activeTaskType, filled.config?.imageSize]).toEqual([undefined, undefined]);
+  });
+
+  test('a song is continued only from a node with audio', () => {
+    installCanvas({ nodes: [node('song', { audio: 'a.mp3' }), node('empty')] });
+    const continuing = (nodeId: string) =>
+      heard(() => sendWindowEvent('orvex_prepare_suno_audio_action', { action: 'continue', nodeId }));
+    expect(continuing('empty')).toEqual({ filled: {} });
+    expect(continuing('song')).toMatchObject({
+      filled: { config: { sunoMode: 'continue' } },
+      selection: ['song'],
+    });
+  });
+
+  test("a template's prompt waits for the console, once", () => {
+    const chain = (output = {}) => ({
+      version: 1,
+      rootNodeId: 'r',
+      nodes: [{ id: 'r', data: { prompt: ' 猫 ' }, output }],
+      assets: [],
+    });
+    expect(getPromptOnlyTemplatePrompt(chain({ image: 'a.png' }))).toBeNull();
+    pendingTemplatePrompt.put({ prompt: getPromptOnlyTemplatePrompt(chain()) ?? '', templateId: 't1' });
+    expect([heard(() => {}).filled, heard(() => {}).filled]).toEqual([
+      { prompt: '猫', reusedTemplateIds: ['t1'] },
+      {},
+    ]);
+  });
+});

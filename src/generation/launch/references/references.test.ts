@@ -1,0 +1,155 @@
+import { connect, group, node } from '@tests/builders/canvas';
+import { describe, expect, test } from 'vitest';
+import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
+import { getCatalogModel } from '../../catalogue/modelCatalog';
+import type { RunNodeData } from '../../records';
+import { collectRerunReferences } from '../regenerate/rerunReferences';
+import { buildReferenceFields } from '../runRecord';
+import { getAcceptedReferenceKinds, type ReferenceSituation } from './acceptedKinds';
+import { collectNodeReferences } from './collectReferences';
+import { orderRunSourceIds } from './runReferences';
+
+const picture = (id: string, data = {}, rest = {}) => node(id, { image: `${id}.png`, ...data }, rest);
+const film = (id: string) => node(id, { video: `${id}.mp4` });
+const inGroup = { parentId: 'g' };
+const feeding = (...ids: string[]) => ids.map(id => connect(id, 't'));
+const reference = (nodeId: string, rest = {}) => ({
+  source: 'canvas-node' as const,
+  nodeId,
+  imageUrl: `${nodeId}.png`,
+  ...rest,
+});
+
+const deck = [
+  picture('host', { foldStack: { memberIds: ['m1', 'm2', 'm3'], anchor: { x: 0, y: 0 } } }),
+  ...['m1', 'm2', 'm3'].map(id => picture(id, { foldedInto: 'host' })),
+];
+
+test('a node collects by medium, through groups, and the image that is shown', () => {
+  const nodes = [
+    group('g'),
+    picture('a', {}, inGroup),
+    node('note', { prompt: '组内文字' }, inGroup),
+    node('many', { images: ['', 'b.png'], selectedImageIndex: 0, thumbnail: 'other.jpg' }),
+    node('v', { video: 'v.mp4', image: 'cover.png' }),
+    node('text', { mode: 'TEXT', prompt: ' 雨夜 ' }),
+    picture('t', {}, inGroup),
+  ];
+  expect(collectNodeReferences('t', nodes, feeding('many', 'g', 'gone', 'v', 'text'))).toMatchObject({
+    references: [{ imageUrl: 'b.png' }, { imageUrl: 'a.png' }],
+    referencePreviews: {},
+    refVideos: ['v.mp4'],
+    refVideoPosters: ['cover.png'],
+    prefixPrompt: '雨夜',
+    groupMemberNodeIds: ['a'],
+  });
+});
+
+test.each([
+  [undefined, ['host', 'own']],
+  [{}, ['host', 'm1', 'm2', 'm3', 'own']],
+  [{ maxImages: 3 }, ['host', 'm1', 'own']],
+  [{ maxImages: 1 }, ['host', 'own']],
+])('a fold stack with %j brings %j', (foldStacks, ids) => {
+  const { references } = collectNodeReferences('t', [...deck, picture('own')], feeding('host', 'own'), {
+    foldStacks,
+  });
+  expect(references.map(({ nodeId }) => nodeId)).toEqual(ids);
+});
+
+test('a result is connected from the group or stack that stands for its references, and from no unused node', () => {
+  const nodes = [group('g'), picture('a', {}, inGroup), ...deck, picture('unused'), picture('mentioned')];
+  const sources = { referenceNodeIds: ['mentioned', 'm1', 'a'], candidateSourceIds: ['unused', 'g', 'host'] };
+  expect(orderRunSourceIds(sources, nodes)).toEqual(['g', 'host', 'mentioned']);
+});
+
+describe('the references of a rerun', () => {
+  function rerun(recipe: Partial<RunNodeData>, nodes: CanvasNode[], connections: CanvasConnection[]) {
+    const whole: RunNodeData = { mode: 'VIDEO', apiModel: 'parlo-seedance-2-0', prompt: '海', ...recipe };
+    return collectRerunReferences({
+      nodeId: 't',
+      recipe: whole,
+      nodes,
+      connections,
+      followsConnections: true,
+    });
+  }
+
+  test('a newly connected video takes the freed place, before those from the library', () => {
+    const stored = { refVideos: ['a.mp4', 'old.mp4', 'library.mp4'], refVideoNodeIds: ['a', 'b'] };
+    expect(rerun(stored, ['a', 'b', 'c', 'd'].map(film), feeding('b', 'c', 'd'))).toMatchObject({
+      videos: ['c.mp4', 'b.mp4', 'd.mp4', 'library.mp4'].map(url => ({ url })),
+      lost: ['1 段视频已断开连线，本次不再引用'],
+      gained: ['已加入 2 段新连上的视频'],
+    });
+  });
+
+  test('images follow their nodes; a mentioned one needs no connection, a group brings no unused member', () => {
+    const references = [
+      reference('many', { imageIndex: 2 }),
+      reference('gone'),
+      reference('m', { mentionName: '猫' }),
+      reference('a'),
+    ];
+    const nodes = [
+      node('many', { images: ['x.png', 'y.png'], selectedImageIndex: 1 }),
+      picture('m'),
+      group('g'),
+      picture('a', {}, inGroup),
+      picture('unused', {}, inGroup),
+    ];
+    expect(rerun({ references }, nodes, feeding('many', 'g'))).toMatchObject({
+      images: [{ imageUrl: 'y.png', imageIndex: 1 }, { nodeId: 'm' }, { nodeId: 'a' }],
+      lost: ['1 张图片已断开连线，本次不再引用'],
+      gained: [],
+    });
+  });
+
+  test('a cut clip is not joined by the video that it came from', () => {
+    const { videos } = rerun(
+      { taskType: 'VIDEO_EXTEND', refVideos: ['clip.mp4'] },
+      [film('a')],
+      feeding('a'),
+    );
+    expect(videos).toEqual([{ url: 'clip.mp4' }]);
+  });
+
+  test('a song goes on from the first audio that has a clip id', () => {
+    const nodes = [node('a', { audio: 'a.mp3' }), node('b', { audio: 'b.mp3', audioTrackId: 'clip' })];
+    const { audioSources } = rerun(
+      { mode: 'AUDIO', apiModel: 'suno_music', sunoMode: 'continue' },
+      nodes,
+      feeding('a', 'b'),
+    );
+    expect(audioSources).toMatchObject({ audioSourceUrls: ['b.mp3'], audioSourceTrackIds: ['clip'] });
+  });
+
+  test.each([
+    ['parlo-seedance-2-0', 'asset://asset-1'],
+    ['parlo-kling-pro', 'face.png'],
+  ])('%s is sent a real person as %s', (modelId, sent) => {
+    const nodes = [
+      picture('face', { meta: { source: 'realPerson', realPersonAssetUrl: 'asset://asset-1' } }),
+    ];
+    const fields = buildReferenceFields(rerun({}, nodes, feeding('face')), modelId, nodes);
+    expect(fields).toMatchObject({ refImages: ['face.png'], apiRefImages: [sent] });
+  });
+});
+
+test.each<[string, Partial<ReferenceSituation>, string[]]>([
+  ['parlo-image-2-lp', { activeTaskType: 'TXT2IMG' }, ['image']],
+  ['parlo-image-2-lp', { activeTaskType: 'TXT2IMG', tabLocked: true }, []],
+  ['parlo-seedance-2-0', { activeTaskType: 'TXT2VID' }, ['image']],
+  ['parlo-seedance-2-0', { activeTaskType: 'MULTIMODAL' }, ['image', 'video', 'audio']],
+  ['kling-v3-omni', { activeTaskType: 'IMG2VID' }, ['image', 'video']],
+])('%s with %j accepts %j', (selectedModelId, situation, kinds) => {
+  const { mode: activeMode = 'TEXT', capabilities, config } = getCatalogModel(selectedModelId) ?? {};
+  const accepted = getAcceptedReferenceKinds({
+    selectedModelId,
+    activeMode,
+    capabilities,
+    config,
+    ...situation,
+  });
+  expect(Object.entries(accepted).flatMap(([kind, is]) => (is ? kind : []))).toEqual(kinds);
+});
