@@ -1,6 +1,7 @@
-import { Palette } from 'lucide-react';
+import { Eye, Palette } from 'lucide-react';
 import type { ComponentType, ReactNode } from 'react';
 import type { SettingsTab } from '@/account/events';
+import { ModelVisibilityPage } from './models/ModelVisibilityPage';
 import { ThemePage } from './theme/ThemePage';
 
 interface SettingsPage {
@@ -13,4 +14,5 @@ interface SettingsPage {
 /** The pages of the settings window below those of the keys, in their order. */
 export const settingsGroups: { title: string; pages: SettingsPage[] }[] = [
   { title: '外观', pages: [{ tab: 'theme', label: '主题', icon: <Palette />, Page: ThemePage }] },
+  { title: '系统', pages: [{ tab: 'models', label: '模型显示', icon: <Eye />, Page: ModelVisibilityPage }] },
 ];
