@@ -1,6 +1,7 @@
 import type { ChannelRegistry } from './channels';
 import { registerCloudStorageHandlers } from './cloud/family';
 import { registerGatewayFamily } from './gateway/family';
+import { registerMediaOpsHandlers } from './media/mediaOpsHandlers';
 import { registerArkAssetHandler } from './objectStorage/arkAssets';
 import { registerCosUploadHandler } from './objectStorage/cosUpload';
 import { registerTosUploadHandler } from './objectStorage/tosUpload';
@@ -24,6 +25,7 @@ export const families: readonly Family[] = [
   registerMediaFileHandlers,
   registerConversationFileHandlers,
   registerProjectFileHandlers,
+  registerMediaOpsHandlers,
   registerGatewayFamily,
   registerCloudStorageHandlers,
   registerCosUploadHandler,

@@ -1,0 +1,141 @@
+import { randomBytes } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { HostApi } from '@/common/bridge/api';
+import { noAudioTrack } from '@/common/bridge/mediaOpsApi';
+import { errorMessage } from '@/common/errors';
+import { evenSize, fastStart, isNoAudioError, localInput, outputAs, remoteInput } from './ffmpeg';
+import {
+  inputFile,
+  inWorkFolder,
+  type MediaTools,
+  outputPath,
+  runToBytes,
+  writeInput,
+  writeOutput,
+} from './jobFiles';
+
+type RequestOf<Member extends 'trimVideo' | 'imageToMp4' | 'extractAudio'> = Parameters<HostApi[Member]>[0];
+
+const h264 = [
+  '-vf',
+  evenSize,
+  '-c:v',
+  'libx264',
+  '-preset',
+  'veryfast',
+  '-crf',
+  '18',
+  '-pix_fmt',
+  'yuv420p',
+  ...fastStart,
+];
+
+function tellMissingSound(error: unknown): never {
+  throw isNoAudioError(errorMessage(error)) ? new Error(noAudioTrack) : error;
+}
+
+/** Encodes anew: a copy could begin only at a key frame. */
+export function trimVideo(
+  tools: MediaTools,
+  { startTime, endTime, output, ...video }: RequestOf<'trimVideo'>,
+) {
+  if (![startTime, endTime].every(Number.isFinite) || startTime < 0 || endTime <= startTime)
+    throw new Error('剪辑的结束时间需晚于开始时间');
+  return inWorkFolder(tools, async folder => {
+    const input = localInput(await inputFile(tools, folder, video));
+    // A start behind the video's end would otherwise give an empty file and call that a success.
+    const args = [
+      '-abort_on',
+      'empty_output',
+      '-ss',
+      startTime.toFixed(3),
+      ...input,
+      '-t',
+      (endTime - startTime).toFixed(3),
+      ...h264,
+      '-c:a',
+      'aac',
+    ];
+    if (!output) return { outputData: await runToBytes(tools, folder, args, 'mp4') };
+    const path = outputPath(tools, output.rootPath, 'videos', output.filename);
+    await writeOutput(path, part => tools.ffmpeg.run([...args, ...outputAs('mp4', part)]));
+    return { path };
+  });
+}
+
+export function imageToMp4(
+  tools: MediaTools,
+  { imageData, duration = 3, rootPath }: RequestOf<'imageToMp4'>,
+) {
+  const path = outputPath(
+    tools,
+    rootPath,
+    'videos',
+    `image-to-video-${Date.now()}-${randomBytes(3).toString('hex')}.mp4`,
+  );
+  if (!Number.isFinite(duration) || duration <= 0) throw new Error('视频时长需大于 0 秒');
+  return inWorkFolder(tools, async folder => {
+    const image = localInput(await writeInput(join(folder, 'image.bin'), imageData, '无效的图片数据'));
+    // The filter repeats one decoded frame: reading a damaged picture again and again would never end.
+    const still = ['-vf', `${evenSize},loop=-1:1,setpts=N/25/TB`, '-r', '25', '-t', String(duration)];
+    await writeOutput(path, part =>
+      tools.ffmpeg.run(['-abort_on', 'empty_output', ...image, ...h264, ...still, ...outputAs('mp4', part)]),
+    );
+    return { outputData: await readFile(path), outputPath: path };
+  });
+}
+
+export function extractAudio(
+  tools: MediaTools,
+  { rootPath, filename, videoFilename, ...video }: RequestOf<'extractAudio'>,
+) {
+  return inWorkFolder(tools, async folder => {
+    const input = localInput(await inputFile(tools, folder, video));
+    const audioPath = outputPath(tools, rootPath, 'audios', filename);
+    const videoPath = outputPath(tools, rootPath, 'videos', videoFilename);
+    const silence = (part: string, encoding: string[]) =>
+      tools.ffmpeg.run([...input, '-an', ...encoding, ...outputAs('mp4', part)]);
+    // The sound is put in place last, so that a failure of either leaves neither.
+    await writeOutput(audioPath, async sound => {
+      await tools.ffmpeg
+        .run([...input, '-vn', '-c:a', 'libmp3lame', '-q:a', '2', ...outputAs('mp3', sound)])
+        .catch(tellMissingSound);
+      await writeOutput(videoPath, part =>
+        silence(part, ['-c:v', 'copy', ...fastStart]).catch(() => silence(part, h264)),
+      );
+    });
+    return { audioPath, videoPath };
+  });
+}
+
+/** For speech recognition and voice cloning, which need no more than one channel. */
+export function extractAudioTrack(tools: MediaTools, videoData: unknown) {
+  return inWorkFolder(tools, async folder => {
+    const input = localInput(await writeInput(join(folder, 'input.bin'), videoData));
+    const args = [...input, '-vn', '-c:a', 'libmp3lame', '-ac', '1', '-ar', '44100', '-b:a', '128k'];
+    return { audioData: await runToBytes(tools, folder, args, 'mp3').catch(tellMissingSound) };
+  });
+}
+
+async function existingFile({ storage }: MediaTools, address: unknown): Promise<string> {
+  const path = await storage.resolveLocalMediaPath(address);
+  if (!path) throw new Error('文件不存在');
+  return path;
+}
+
+export async function probeVideoMeta(tools: MediaTools, filePath: unknown) {
+  return { stderr: await tools.ffmpeg.describe(await existingFile(tools, filePath)) };
+}
+
+export async function extractVideoThumbnail(tools: MediaTools, pathOrUrl: string) {
+  const address = pathOrUrl.trim();
+  const isRemote = /^https?:\/\//i.test(address);
+  const input = isRemote ? remoteInput(address) : localInput(await existingFile(tools, pathOrUrl));
+  const args = [...input, '-frames:v', '1', '-vf', "scale='min(800,iw)':-2", '-q:v', '4'];
+  const jpeg = await inWorkFolder(tools, folder =>
+    runToBytes(tools, folder, args, 'mjpeg', isRemote ? AbortSignal.timeout(30_000) : undefined),
+  );
+  if (jpeg.length === 0) throw new Error('未找到视频流');
+  return { thumbnail: `data:image/jpeg;base64,${jpeg.toString('base64')}` };
+}

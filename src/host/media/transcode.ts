@@ -1,0 +1,116 @@
+import {
+  type TranscodeFormat,
+  type TranscodeProgress,
+  type TranscodeQuality,
+  type TranscodeRequest,
+  transcodeFormats,
+} from '@/common/bridge/mediaOpsApi';
+import { evenSize, fastStart, localInput, outputAs } from './ffmpeg';
+import { inputFile, inWorkFolder, JobFailure, type MediaTools, outputPath, writeOutput } from './jobFiles';
+
+interface Preset {
+  container: string;
+  /** The rate factor of each quality; for a GIF, its number of colours. */
+  levels: Record<TranscodeQuality, number>;
+  encoder(level: string): string[];
+}
+
+const x26x =
+  (codec: string, ...more: string[]) =>
+  (crf: string) => ['-c:v', codec, '-preset', 'medium', '-crf', crf, '-pix_fmt', 'yuv420p', ...more];
+const h264 = { levels: { high: 18, medium: 23, low: 28 }, encoder: x26x('libx264') };
+
+const presets: Record<TranscodeFormat, Preset> = {
+  'mp4-h264': { ...h264, container: 'mp4' },
+  mov: { ...h264, container: 'mov' },
+  'mp4-h265': {
+    container: 'mp4',
+    levels: { high: 22, medium: 27, low: 32 },
+    encoder: x26x('libx265', '-tag:v', 'hvc1'),
+  },
+  'webm-vp9': {
+    container: 'webm',
+    levels: { high: 26, medium: 33, low: 40 },
+    encoder: crf => ['-c:v', 'libvpx-vp9', '-crf', crf, '-b:v', '0', '-row-mt', '1'],
+  },
+  gif: {
+    container: 'gif',
+    levels: { high: 256, medium: 128, low: 64 },
+    encoder: () => ['-loop', '0', '-an'],
+  },
+};
+
+/** The numbers become part of a filter graph, where a text could say anything. */
+const positive = (value: unknown) =>
+  typeof value === 'number' && value > 0 && value < Infinity ? value : undefined;
+
+function buildTranscodeArgs({
+  format,
+  quality = 'medium',
+  keepAudio,
+  ...request
+}: TranscodeRequest): string[] {
+  const { levels, encoder } = presets[format];
+  const level = String(positive(levels[quality]) ?? levels.medium);
+  const [width, height, fps] = [request.width, request.height, request.fps].map(positive);
+  const resize = width && height ? `scale=${width}:${height}:flags=lanczos` : undefined;
+  if (format === 'gif') {
+    const chain = [`fps=${fps ?? 15}`, resize].filter(Boolean).join(',');
+    return [
+      '-filter_complex',
+      `[0:v]${chain},split[a][b];[a]palettegen=max_colors=${level}[p];[b][p]paletteuse=dither=bayer`,
+      ...encoder(level),
+    ];
+  }
+  const isWebm = format === 'webm-vp9';
+  const scale = resize ?? (isWebm ? undefined : evenSize);
+  const sound = isWebm ? ['-c:a', 'libopus', '-b:a', '128k'] : ['-c:a', 'aac', '-b:a', '160k'];
+  return [
+    ...(fps ? ['-r', String(fps)] : []),
+    ...(scale ? ['-vf', scale] : []),
+    ...encoder(level),
+    ...(keepAudio ? sound : ['-an']),
+    ...(isWebm ? [] : fastStart),
+  ];
+}
+
+export function createVideoTranscoder(tools: MediaTools) {
+  const jobs = new Map<string, AbortController>();
+  return {
+    async transcode(
+      request: TranscodeRequest,
+      report: (progress: TranscodeProgress) => void,
+    ): Promise<{ path: string }> {
+      const { jobId, format, output } = request;
+      if (!jobId) throw new Error('缺少任务 id');
+      if (!transcodeFormats.includes(format)) throw new Error(`不支持的格式：${format}`);
+      if (jobs.has(jobId)) throw new Error('非法的任务 id');
+      const total = positive(request.durationSeconds);
+      const onProgress = (seconds: number) =>
+        report({
+          jobId,
+          seconds,
+          percent: total ? Math.min(100, Math.round((seconds / total) * 100)) : null,
+        });
+      // Known before anything is awaited, so that no cancel comes too early.
+      const job = new AbortController();
+      jobs.set(jobId, job);
+      return inWorkFolder(tools, async folder => {
+        const args = [...localInput(await inputFile(tools, folder, request)), ...buildTranscodeArgs(request)];
+        const path = outputPath(tools, output?.rootPath, 'videos', output?.filename);
+        await writeOutput(path, part =>
+          tools.ffmpeg.run([...args, ...outputAs(presets[format].container, part)], {
+            signal: job.signal,
+            onProgress,
+          }),
+        );
+        return { path };
+      }).finally(() => jobs.delete(jobId));
+    },
+    cancel(jobId: string): void {
+      const job = jobs.get(jobId);
+      if (!job) throw new Error('任务不存在或已结束');
+      job.abort(new JobFailure('已取消转码', { cancelled: true }));
+    },
+  };
+}
