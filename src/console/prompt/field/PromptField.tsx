@@ -78,8 +78,8 @@ export function PromptField<
     const mention = mentions && (mentions.findTrigger ?? findMentionTrigger)(text, caret);
     const trigger = command ?? mention;
     // Only the sign itself opens a picker: after Escape the user writes on in peace, and Enter is Enter.
-    const isCalled =
-      trigger && (trigger.start === call?.start || trigger.start >= prompt.length - text.length + caret);
+    const typedFrom = Math.min(caret - 1, caret - (text.length - prompt.length));
+    const isCalled = trigger && (trigger.start === call?.start || trigger.start >= typedFrom);
     if (isCalled) open({ ...trigger, kind: command ? 'command' : 'mention', prompt: text });
     else close();
   }
@@ -96,7 +96,9 @@ export function PromptField<
     const replaced = tokens.find(token => token.isMention && token.start === call.start);
     if (mentions.onPick?.(pick, replaced) === false) return close();
     const { name, id } = 'asset' in pick ? pick.asset : pick.item;
-    const text = (mentions.write ?? boundMentionText)(name || unnamedAsset, id, call.alias);
+    // An at sign or a line break in the name would end the mention, and lay its hidden id bare.
+    const written = name.replace(/[@＠\r\n]/g, '') || unnamedAsset;
+    const text = (mentions.write ?? boundMentionText)(written, id, call.alias);
     const end = prompt[call.end] === ' ' ? call.end + 1 : call.end;
     edit(replaceRange(prompt, { start: call.start, end }, `${text} `));
   }
@@ -128,6 +130,11 @@ export function PromptField<
       end: prompt.length,
     };
     setMenu({ x: event.clientX, y: event.clientY, selection });
+  }
+
+  function closeMenu() {
+    setMenu(undefined);
+    inputRef.current?.focus({ preventScroll: true });
   }
 
   const remove = (token: PromptToken) => edit(removePromptToken(prompt, token));
@@ -166,9 +173,7 @@ export function PromptField<
           }}
         />
       )}
-      {menu && (
-        <PromptContextMenu {...menu} prompt={prompt} onEdit={edit} onClose={() => setMenu(undefined)} />
-      )}
+      {menu && <PromptContextMenu {...menu} prompt={prompt} onEdit={edit} onClose={closeMenu} />}
     </>
   );
 }

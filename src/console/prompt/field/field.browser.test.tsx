@@ -156,6 +156,12 @@ test('a slash command leaves the prompt; a picker that was closed stays closed',
   expect(host.onSubmit).toHaveBeenCalledOnce();
 });
 
+test('an at sign typed over a selection mentions an asset, whatever its name holds', async () => {
+  const host = await open('old', [{ ...cat, name: 'cat@2x' }]);
+  await userEvent.keyboard('{Control>}a{/Control}@{Enter}');
+  await host.shows(`${boundMentionText('cat2x', 'cat')} `);
+});
+
 test('the keys lead through categories and folders and back', async () => {
   connectViewNeighbours({
     readLibraryFolders: () => ({

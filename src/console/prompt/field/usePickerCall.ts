@@ -30,7 +30,8 @@ export function usePickerCall(prompt: string, inputRef: RefObject<HTMLTextAreaEl
 
   const closeWhenCaretLeft = useEffectEvent(() => {
     const caret = inputRef.current?.selectionStart ?? 0;
-    if (!call || caret <= call.start || caret > call.end) close();
+    const hasFocus = inputRef.current?.parentElement?.contains(document.activeElement);
+    if (!call || !hasFocus || caret <= call.start || caret > call.end) close();
   });
   const isCalled = stored !== undefined;
   useEffect(() => {
