@@ -9,6 +9,8 @@ const waiting = [
   'account.countPendingUploads',
   'account.stopRecordSync',
   'account.wipeAccountData',
+  'console.prepareFocusEditor',
+  'console.runLipSync',
   'generation.adoptTaskTelemetry',
   'generation.enqueueReport',
   'generation.latestTaskUidFor',

@@ -45,8 +45,8 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
         </IconButton>
       </nav>
       <Fragment key={project.id}>
-        <CanvasEditor projectId={project.id} />
         <GenerationConsole />
+        <CanvasEditor projectId={project.id} />
       </Fragment>
     </div>
   );

@@ -30,10 +30,13 @@ export function ControlConsole({ dockedLeft }: { dockedLeft: boolean }) {
       <div className={styles.row}>
         <ModelParamsRow taskTypeSlot={<ConsoleTaskTypeMenu />} />
         <AdvancedToggle />
-        {!dockedLeft && <ConsoleRunCluster />}
       </div>
-      <AdvancedTray dockedLeft={dockedLeft} />
-      {dockedLeft && <ConsoleRunCluster />}
+      <div className={styles.run}>
+<ConsoleRunCluster />
+</div>
+<div className={styles.tray}>
+<AdvancedTray dockedLeft={dockedLeft} />
+</div>
     </div>
   );
 }
