@@ -2,7 +2,7 @@ import { type CSSProperties, type ReactNode, useEffect, useRef, useSyncExternalS
 import { zLayers } from '@/kit/zLayers';
 import { ReferenceDragContext } from '../references/drag/ReferenceDragContext';
 import { CollapsedConsoleHandle, ConsoleLockBadge, DockResizeHandle } from './handles';
-import { focusOffsetOf, isDockedLeft, useConsoleLayout } from './layout';
+import { announceLayout, focusOffsetOf, isDockedLeft, useConsoleLayout } from './layout';
 import { BackupPoolPanel } from './mediaStrip/BackupPoolPanel';
 import { MediaStrip } from './mediaStrip/MediaStrip';
 import { computeMiniMapDodge } from './miniMapDodge';
@@ -59,6 +59,7 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
     '--dock-width': `${layout.dockWidthPx}px`,
     '--bar-scale': layout.bottomBarScale,
     '--bar-shift': `${dodge - focusOffsetPx}px`,
+    '--bar-width': `${barWidth}px`,
     '--focus-offset': `${focusOffsetPx}px`,
   } as CSSProperties;
 
@@ -71,7 +72,12 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
       data-collapsed={collapsed || undefined}
     >
       <ReferenceDragContext>
-        <div ref={measure} className={styles.frame} data-narrow={narrow || undefined}>
+        <div
+          ref={measure}
+          className={styles.frame}
+          data-narrow={narrow || undefined}
+          onTransitionEnd={event => event.target === event.currentTarget && announceLayout()}
+        >
           <div className={styles.shelf} inert={!stripShown}>
             {!collapsed && <BackupPoolPanel />}
             <MediaStrip />

@@ -32,11 +32,11 @@ export function ControlConsole({ dockedLeft }: { dockedLeft: boolean }) {
         <AdvancedToggle />
       </div>
       <div className={styles.run}>
-<ConsoleRunCluster />
-</div>
-<div className={styles.tray}>
-<AdvancedTray dockedLeft={dockedLeft} />
-</div>
+        <ConsoleRunCluster />
+      </div>
+      <div className={styles.tray}>
+        <AdvancedTray dockedLeft={dockedLeft} />
+      </div>
     </div>
   );
 }

@@ -80,17 +80,21 @@ export const setFocusPanelWidth = (focusPanelWidth: number): void => setState({ 
 /** Gives the canvas back its room, so that the user sees the result arrive. */
 export const leavePromptViews = (): void => setState({ promptExpanded: false, promptFocusMode: false });
 
-/** Follows the window and the minimap, and tells the canvas's own controls where the console stands. */
+/** The canvas's own controls place themselves around the console. */
+export function announceLayout(): void {
+  const { barDock, dockWidthPx } = getState();
+  sendWindowEvent('bottombar-layout', { dock: barDock, widthPx: dockWidthPx });
+}
+
+/** Follows the window and the minimap. */
 export function startConsoleLayout(): () => void {
-  const announce = ({ barDock, dockWidthPx }: ConsoleLayout) =>
-    sendWindowEvent('bottombar-layout', { dock: barDock, widthPx: dockWidthPx });
   const fitWindow = () => resizeDock(getState().dockWidthPx);
   setState(readLayout());
-  announce(getState());
+  announceLayout();
   window.addEventListener('resize', fitWindow);
   const stopFollowing = onWindowEvent('orvex_minimap_rect', rect => setState({ miniMapRect: rect ?? null }));
   const stopAnnouncing = useConsoleLayout.subscribe((now, before) => {
-    if (now.barDock !== before.barDock || now.dockWidthPx !== before.dockWidthPx) announce(now);
+    if (now.barDock !== before.barDock || now.dockWidthPx !== before.dockWidthPx) announceLayout();
   });
   return () => {
     window.removeEventListener('resize', fitWindow);

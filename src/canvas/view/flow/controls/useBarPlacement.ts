@@ -7,7 +7,7 @@ import {
 } from 'react';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { coveringConsoleRect, findConsoleBar, watchConsoleBar } from '../viewport/consoleBar';
-import { clampBarOffset, defaultBarBottom } from './barPlacement';
+import { barBaseLeft, clampBarOffset, defaultBarBottom } from './barPlacement';
 
 const readOffset = () => Number.parseInt(readSetting(settingsKeys.canvasControlsOffset) ?? '', 10) || 0;
 const storeOffset = (offset: number) => writeSetting(settingsKeys.canvasControlsOffset, String(offset));
@@ -36,6 +36,18 @@ function bottomOffset(canvas: Element): number {
   );
 }
 
+/**
+ * Where the console leaves no room beside it, the bar stands on top of it. Answers that height, and lets what else
+ * stands there begin to the right of the bar.
+ */
+function stepOntoConsole(canvas: Element, bar: HTMLElement): number | undefined {
+  const [room, other] = [canvas.getBoundingClientRect(), coveringConsoleRect()];
+  const reach = room.left + barBaseLeft + bar.offsetWidth + 8;
+  const isCramped = other !== undefined && other.left < reach;
+  findConsoleBar()?.parentElement?.style.setProperty('--canvas-controls-reach', `${isCramped ? reach : 0}px`);
+  return isCramped ? Math.round(room.bottom - other.top + 8) : undefined;
+}
+
 /** Where the control bar stands. The user drags it sideways, and finds it there again. */
 export function useBarPlacement(bar: RefObject<HTMLElement | null>, isCollapsed: boolean) {
   const [offset, setOffset] = useState(readOffset);
@@ -49,8 +61,9 @@ export function useBarPlacement(bar: RefObject<HTMLElement | null>, isCollapsed:
     if (!element || !canvas) return;
     storeOffset(allowedOffset(readOffset(), element));
     return watchConsoleBar(canvas, () => {
-      setBottom(bottomOffset(canvas));
-      setOffset(allowedOffset(readOffset(), element));
+      const onConsole = stepOntoConsole(canvas, element);
+      setBottom(onConsole ?? bottomOffset(canvas));
+      setOffset(onConsole === undefined ? allowedOffset(readOffset(), element) : 0);
     });
   }, [bar, isCollapsed]);
 
