@@ -5,6 +5,7 @@ import { type CanvasEventHubOptions, startCanvasEventHub } from './hub/canvasEve
 import { type ReferenceWiringOptions, startReferenceWiring } from './hub/referenceWiring';
 import { openDocument } from './openDocument';
 import { undoRouter } from './openHistory';
+import { renderQualityStore } from './quality/renderQuality';
 import type { CanvasNode } from './records';
 
 /** One part of the open document; draws the component again when that part changes. */
@@ -17,6 +18,14 @@ export function useOpenDocument<Part extends DocumentPart>(part: Part): Document
 export function useOpenNode(id: string): CanvasNode | undefined {
   const subscribe = useCallback((listener: () => void) => openDocument.subscribeNode(id, listener), [id]);
   return useSyncExternalStore(subscribe, () => openDocument.node(id));
+}
+
+/** The canvas gives up effects for its frame rate: decorations stand still. */
+export function usePerfLite(): boolean {
+  return useSyncExternalStore(
+    renderQualityStore.subscribe,
+    () => renderQualityStore.getSnapshot() !== 'none',
+  );
 }
 
 /** Listens while the component is mounted, and anew when one of the inputs is another. */

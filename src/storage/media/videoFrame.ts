@@ -1,5 +1,5 @@
 import { withTimeout } from '@/common/async';
-import { drawJpeg, noCanvas } from './drawing';
+import { drawJpeg, noCanvas, scaleToFit } from './drawing';
 import { loadVideoMetadata } from './videos';
 
 const timeoutMessage = '视频抽帧超时，请检查素材';
@@ -9,6 +9,7 @@ export async function extractFrameFromVideo(
   videoUrl: string,
   timeSeconds: number,
   timeoutMs = 15_000,
+  maxSize = Infinity,
 ): Promise<string> {
   const video = document.createElement('video');
   video.muted = true;
@@ -18,7 +19,8 @@ export async function extractFrameFromVideo(
     release = await loadVideoMetadata(video, videoUrl, 'video/mp4', { timeoutMs, timeoutMessage });
     await withTimeout(seek(video, timeSeconds), timeoutMs, timeoutMessage);
     if (!video.videoWidth || !video.videoHeight) throw new Error('无法读取视频尺寸，请检查素材');
-    const frame = drawJpeg(video, video.videoWidth, video.videoHeight, 0.8);
+    const scale = scaleToFit(video.videoWidth, video.videoHeight, maxSize);
+    const frame = drawJpeg(video, video.videoWidth * scale, video.videoHeight * scale, 0.8);
     if (!frame) throw noCanvas();
     return frame;
   } finally {

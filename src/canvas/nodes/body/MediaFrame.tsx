@@ -1,0 +1,27 @@
+import { hasSeveralImages } from '@/canvas/model/nodeContent';
+import { ErrorOverlay } from '../run/ErrorOverlay';
+import styles from './body.module.css';
+import { isGridOpen, missingMediaLabel, shouldShowMissingPlaceholder } from './bodyRules';
+import { type MediaBodyProps, NodeMediaContent } from './NodeMediaContent';
+import { MultiImageBar } from './pictures/MultiImageBar';
+import { StackedCards } from './pictures/StackedCards';
+import { MissingMediaBadge } from './placeholders';
+
+/** A node with media: the medium, the other pictures of its run behind it, and what is to be said about its file. */
+export function MediaFrame(props: MediaBodyProps) {
+  const { node, media } = props;
+  const { data } = node;
+  const isStack = hasSeveralImages(data) && !isGridOpen(data) && !node.lodActive;
+  const isMarked = data.mediaMissing && data.status !== 'error' && !shouldShowMissingPlaceholder(data, media);
+  return (
+    <div className={`velmor-node-media ${styles.frame}`}>
+      {isStack && <StackedCards node={node} />}
+      <div className={styles.card}>
+        <NodeMediaContent {...props} />
+        {isMarked && <MissingMediaBadge label={missingMediaLabel(data)} />}
+        <ErrorOverlay node={node} />
+        {isStack && <MultiImageBar node={node} />}
+      </div>
+    </div>
+  );
+}

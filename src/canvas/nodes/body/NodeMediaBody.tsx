@@ -1,0 +1,67 @@
+import { hasNodeMedia } from '@/canvas/model/nodeContent';
+import { useNodeRegistry } from '../registry/nodeRegistry';
+import { PluggedPart } from '../registry/PluggedPart';
+import type { NodeBodyKind, NodeView } from '../registry/records';
+import { ErrorOverlay } from '../run/ErrorOverlay';
+import { TextBody } from '../text/TextBody';
+import styles from './body.module.css';
+import { chooseBody } from './bodyRules';
+import { ConfigCard, UnavailableKindCard, UploadButton } from './cards';
+import { LoadingFace } from './loading/LoadingFace';
+import { MediaFrame } from './MediaFrame';
+import { type MediaBodyProps, NodeMediaContent } from './NodeMediaContent';
+
+/** The inside of a content node. */
+export function NodeMediaBody(props: MediaBodyProps) {
+  const { node } = props;
+  const choice = chooseBody(node.data);
+  if (choice === 'media') return <MediaFrame {...props} />;
+  return (
+    <div className={styles.card}>
+      {choice === 'deck' ? <DeckBody {...props} /> : <PlainBody choice={choice} node={node} />}
+    </div>
+  );
+}
+
+function PlainBody({
+  choice,
+  node,
+}: {
+  choice: NodeBodyKind | 'config' | 'loading' | 'text';
+  node: NodeView;
+}) {
+  switch (choice) {
+    case 'loading':
+      return <LoadingFace node={node} />;
+    case 'config':
+      return <ConfigCard node={node} />;
+    case 'text':
+      return (
+        <>
+          <TextBody node={node} />
+          {node.selected && !node.lodActive && <UploadButton node={node} />}
+          <ErrorOverlay node={node} />
+        </>
+      );
+    default:
+      return <RegisteredBody kind={choice} node={node} />;
+  }
+}
+
+/** A folded deck shows the face of its host. */
+function DeckBody(props: MediaBodyProps) {
+  const { node } = props;
+  if (hasNodeMedia(node.data)) return <NodeMediaContent {...props} />;
+  return node.data.configNode ? <ConfigCard node={node} /> : <TextBody node={node} />;
+}
+
+function RegisteredBody({ kind, node }: { kind: NodeBodyKind; node: NodeView }) {
+  const Body = useNodeRegistry(registry => registry.bodies[kind]);
+  const unavailable = <UnavailableKindCard kind={kind} />;
+  if (!Body) return unavailable;
+  return (
+    <PluggedPart failed={unavailable}>
+      <Body node={node} />
+    </PluggedPart>
+  );
+}

@@ -1,0 +1,72 @@
+import type { SyntheticEvent } from 'react';
+import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
+import { localOnlyStateOf, mediaSyncStateOf } from '@/storage/media/sync/syncState';
+import { AudioPlayer } from '../players/AudioPlayer';
+import { VideoPlayer } from '../players/VideoPlayer';
+import type { NodeView } from '../registry/records';
+import { isGridOpen, missingMediaLabel, shouldShowMissingPlaceholder } from './bodyRules';
+import { LodAudioPreview } from './LodAudioPreview';
+import { LoadingFace } from './loading/LoadingFace';
+import type { NodeMediaState } from './media/useResolvedMedia';
+import { MultiImageGrid } from './pictures/MultiImageGrid';
+import { NodeImageViewer } from './pictures/NodeImageViewer';
+import { BrokenImage, LodMediaPoster, MissingMediaPlaceholder, NoImage } from './placeholders';
+
+export type MediaLoadHandler = (event: SyntheticEvent<HTMLImageElement | HTMLVideoElement>) => void;
+
+export interface MediaBodyProps {
+  node: NodeView;
+  media: NodeMediaState;
+  /** The node takes its shape from the medium. */
+  handleMediaLoad: MediaLoadHandler;
+}
+
+/** The medium of a node, or why it can't be shown. */
+export function NodeMediaContent(props: MediaBodyProps) {
+  const { node, media, handleMediaLoad } = props;
+  const { data } = node;
+  if (data.status === 'loading') return <LoadingFace node={node} />;
+  if (isGridOpen(data) && !data.foldStack) {
+    return <MultiImageGrid key={media.mediaEpoch} node={node} onLoad={handleMediaLoad} />;
+  }
+
+  const source = media.resolvedVideo ?? media.resolvedImage ?? media.resolvedAudio;
+  const syncState = mediaSyncStateOf(source) ?? localOnlyStateOf(source);
+  if (syncState) return <MediaSyncPlaceholder state={syncState} />;
+  if (shouldShowMissingPlaceholder(data, media)) {
+    return <MissingMediaPlaceholder label={missingMediaLabel(data)} />;
+  }
+  if (media.resolvedVideo) return <Film key={media.mediaEpoch} {...props} src={media.resolvedVideo} />;
+  if (media.resolvedAudio) return <Sound key={media.mediaEpoch} node={node} src={media.resolvedAudio} />;
+  if (media.isBroken) return <BrokenImage onReload={media.reload} />;
+  const hasSource = data.image || data.video || data.audio || data.images?.some(Boolean);
+  if (!source && !(hasSource && media.isResolving)) return <NoImage />;
+  return (
+    <NodeImageViewer
+      key={media.mediaEpoch}
+      node={node}
+      src={media.resolvedImage}
+      onLoad={handleMediaLoad}
+      onError={media.handleImageError}
+    />
+  );
+}
+
+/** At low detail a player exists only under the pointer. */
+const isLive = ({ lodActive, isHovered, isDragging }: NodeView) => !lodActive || (isHovered && !isDragging);
+
+function Film({ node, media, handleMediaLoad, src }: MediaBodyProps & { src: string }) {
+  const poster = media.resolvedVideoPoster;
+  if (node.data.mediaMissing || !isLive(node)) {
+    return <LodMediaPoster kind="video" src={poster} onLoad={handleMediaLoad} />;
+  }
+  return <VideoPlayer node={node} src={src} poster={poster} onLoad={handleMediaLoad} />;
+}
+
+function Sound({ node, src }: { node: NodeView; src: string }) {
+  const { audioTitle, audioDuration, name, fileName } = node.data;
+  const title = (typeof audioTitle === 'string' && audioTitle) || name || fileName;
+  const duration = typeof audioDuration === 'number' ? audioDuration : undefined;
+  if (!isLive(node)) return <LodAudioPreview title={title} duration={duration} />;
+  return <AudioPlayer src={src} title={title} />;
+}

@@ -1,0 +1,41 @@
+import { hasNodeMedia, hasSeveralImages } from '@/canvas/model/nodeContent';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import type { NodeBodyKind } from '../registry/records';
+import { mediaSourcesOf, type ResolvedMedia } from './media/resolveNodeMedia';
+
+export type MediaKind = 'image' | 'video' | 'audio';
+
+export type BodyChoice = NodeBodyKind | 'deck' | 'config' | 'media' | 'loading' | 'text';
+
+export function chooseBody(data: CanvasNodeData): BodyChoice {
+  if (data.foldStack) return 'deck';
+  if (data.depthVideo && !data.video) return 'depthVideo';
+  // A workflow node is an ordinary result.
+  if (data.nodeKind && data.nodeKind !== 'comfyui') return data.nodeKind;
+  // An upload into a config node leaves its mark on, so media come first.
+  if (hasNodeMedia(data)) return 'media';
+  if (data.status === 'loading') return 'loading';
+  return data.configNode ? 'config' : 'text';
+}
+
+/** What a node holds or is going to hold. */
+export function mediaKindOf({ video, audio, mode }: CanvasNodeData): MediaKind {
+  if (video || mode === 'VIDEO') return 'video';
+  return audio || mode === 'AUDIO' ? 'audio' : 'image';
+}
+
+export const isGridOpen = (data: CanvasNodeData) =>
+  hasSeveralImages(data) && data.isMultiImageExpanded === true;
+
+export function missingMediaLabel({ video, audio }: CanvasNodeData): string {
+  if (video) return '视频文件已删除';
+  return audio ? '音频文件已删除' : '原图文件已删除';
+}
+
+/** The file is gone and no thumbnail or poster is left to stand for it. */
+export function shouldShowMissingPlaceholder(data: CanvasNodeData, media: ResolvedMedia): boolean {
+  if (!data.mediaMissing || media.resolvedAudio || isGridOpen(data)) return false;
+  if (media.resolvedVideo) return !media.resolvedVideoPoster;
+  return !media.resolvedImage || media.resolvedImage === toDisplayMediaUrl(mediaSourcesOf(data).image);
+}

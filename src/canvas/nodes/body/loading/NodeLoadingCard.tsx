@@ -1,0 +1,80 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { usePerfLite } from '@/canvas/model/hooks';
+import { openDocument } from '@/canvas/model/openDocument';
+import { generationProgress } from '@/generation/runner/generationProgress';
+import { formatPlayTime } from '../../players/waveBars';
+import { DotMatrixCanvas } from './DotMatrixCanvas';
+import styles from './loading.module.css';
+import { computeQueueBadges } from './queueBadges';
+
+const kindWords = { image: '图片', video: '视频', audio: '音频', text: '文本' };
+
+interface NodeLoadingCardProps {
+  progressNodeId: string;
+  type?: keyof typeof kindWords;
+  startedAt?: number;
+  /** Set while media are copied in, not generated. */
+  importProgress?: number;
+  loadingLabel?: string;
+}
+
+const followNodes = (listener: () => void) => openDocument.subscribe('nodes', listener);
+
+function useElapsedSeconds(startedAt: number | undefined): number {
+  const [mountedAt] = useState(Date.now);
+  const [now, setNow] = useState(mountedAt);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  return Math.max(0, (now - (startedAt ?? mountedAt)) / 1000);
+}
+
+/** The clock, progress and current step of a run or an import. */
+export function NodeLoadingCard(props: NodeLoadingCardProps) {
+  const { progressNodeId: id, type = 'image', startedAt, importProgress = Number.NaN, loadingLabel } = props;
+  const isLite = usePerfLite();
+  const elapsed = useElapsedSeconds(startedAt);
+  const progress = useSyncExternalStore(generationProgress.subscribe, () => generationProgress.readNode(id));
+  const queueBadge = useSyncExternalStore(followNodes, () => computeQueueBadges(openDocument.nodes).get(id));
+
+  const isImport = Number.isFinite(importProgress);
+  const percent = isImport ? Math.min(100, Math.max(0, Math.round(importProgress))) : progress?.pct;
+  const step = isImport ? undefined : loadingLabel || progress?.label || progress?.eta;
+  const percentText = percent === undefined ? '' : ` ${percent}%`;
+  const label = `${kindWords[type]}${isImport ? '导入中' : '生成中'}${percentText}${step ? `：${step}` : ''}`;
+
+  return (
+    <div role="status" aria-label={label} className={styles.card} data-lite={isLite || undefined}>
+      {isLite ? (
+        <div className={styles.stillDots} />
+      ) : (
+        <DotMatrixCanvas cols={28} rows={13} className={styles.dots} />
+      )}
+      {percent !== undefined && (
+        <div
+          role="progressbar"
+          aria-valuemin={0}
+          aria-valuemax={100}
+          aria-valuenow={percent}
+          className={styles.bar}
+        >
+          <i style={{ scale: `${percent / 100} 1`, transitionDuration: isImport ? '160ms' : '600ms' }} />
+        </div>
+      )}
+      {step && (
+        <p className={styles.step} aria-live="polite">
+          {step}
+        </p>
+      )}
+      <footer className={styles.line} aria-live="off">
+        <i className={styles.marker} />
+        <span>
+          REC {formatPlayTime(elapsed)}
+          {!isImport && percentText && ` ·${percentText}`}
+        </span>
+        <span className={styles.end}>{isImport ? `导入${percentText}` : queueBadge}</span>
+      </footer>
+    </div>
+  );
+}

@@ -1,0 +1,109 @@
+import { Download, Minimize2, SquareArrowOutUpRight } from 'lucide-react';
+import type { ReactEventHandler } from 'react';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Spinner } from '@/kit/status/Loading';
+import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
+import { mediaSyncStateOf } from '@/storage/media/sync/syncState';
+import type { NodeView } from '../../registry/records';
+import { useResolvedMedia } from '../media/useResolvedMedia';
+import { BrokenImage, NoImage } from '../placeholders';
+import { GatedImage } from './GatedImage';
+import { PictureButton } from './MultiImageBar';
+import styles from './pictures.module.css';
+
+type LoadHandler = ReactEventHandler<HTMLImageElement>;
+
+/** All pictures of a run in two columns. The main one gives the cells their shape. */
+export function MultiImageGrid({ node, onLoad }: { node: NodeView; onLoad: LoadHandler }) {
+  const { images = [], selectedImageIndex = 0 } = node.data;
+  const shapeGiver = images[selectedImageIndex] ? selectedImageIndex : images.findIndex(Boolean);
+  return (
+    <div className={styles.grid}>
+      {images.map((image, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place, also while it is empty
+        <div key={index} className={styles.cell} style={{ animationDelay: `${index * 0.05}s` }}>
+          {image ? (
+            <GridImageCard {...{ node, image, index }} onLoad={index === shapeGiver ? onLoad : undefined} />
+          ) : (
+            <EmptySlot isComing={node.data.status === 'loading'} />
+          )}
+        </div>
+      ))}
+      {!images[selectedImageIndex] && (
+        <div className={styles.buttons}>
+          <PictureButton title="收起" onClick={node.actions.handleToggleExpand}>
+            <Minimize2 size={13} />
+          </PictureButton>
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Once the run has ended, an empty slot will stay empty. */
+function EmptySlot({ isComing }: { isComing: boolean }) {
+  if (!isComing) return <NoImage />;
+  return (
+    <div className={styles.coming}>
+      <Spinner />
+      生成中...
+    </div>
+  );
+}
+
+interface GridImageCardProps {
+  node: NodeView;
+  image: string;
+  index: number;
+  onLoad?: LoadHandler;
+}
+
+function GridImageCard({ node: { id, data, actions, lodActive }, image, index, onLoad }: GridImageCardProps) {
+  const media = useResolvedMedia({ image, isOneOfSeveral: true });
+  const syncState = mediaSyncStateOf(media.resolvedImage);
+  const isSelected = index === (data.selectedImageIndex ?? 0);
+  const select = () => actions.handleSelectMainImage(index);
+  return (
+    <>
+      {syncState && <MediaSyncPlaceholder state={syncState} />}
+      {media.isBroken && <BrokenImage onReload={media.reload} />}
+      {!syncState && !media.isBroken && (
+        <GatedImage
+          src={media.resolvedImage}
+          alt={`Image ${index + 1}`}
+          fetchPriority="low"
+          onLoad={onLoad}
+          onError={media.handleImageError}
+          onClick={select}
+          onDoubleClick={event => {
+            event.stopPropagation();
+            sendWindowEvent('orvex_open_lightbox', { imageUrl: image, nodeId: id });
+          }}
+        />
+      )}
+      {isSelected && <i className={styles.mainRing} />}
+      {!lodActive && (
+        <div className={`${styles.buttons} ${isSelected ? '' : styles.onHover}`}>
+          {actions.handleDownloadImage && (
+            <PictureButton title="下载此图" onClick={() => actions.handleDownloadImage?.(index)}>
+              <Download size={13} />
+              下载
+            </PictureButton>
+          )}
+          <PictureButton title="提取到新节点" onClick={() => actions.handleExtractImage(index)}>
+            <SquareArrowOutUpRight size={13} />
+          </PictureButton>
+          {isSelected ? (
+            <PictureButton title="收起多图" onClick={actions.handleToggleExpand}>
+              收起
+            </PictureButton>
+          ) : (
+            <PictureButton title="设为本节点主图" onClick={select}>
+              设为主图
+            </PictureButton>
+          )}
+        </div>
+      )}
+    </>
+  );
+}

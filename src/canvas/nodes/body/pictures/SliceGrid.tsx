@@ -1,0 +1,121 @@
+import {
+  closestCenter,
+  DndContext,
+  type DragEndEvent,
+  KeyboardSensor,
+  PointerSensor,
+  useSensor,
+  useSensors,
+} from '@dnd-kit/core';
+import {
+  arrayMove,
+  rectSortingStrategy,
+  SortableContext,
+  sortableKeyboardCoordinates,
+  useSortable,
+} from '@dnd-kit/sortable';
+import { useState } from 'react';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { Size } from '@/canvas/model/records';
+import {
+  patchSliceGrid,
+  type SliceGridState,
+  type SliceItem,
+  type SliceSource,
+} from '@/canvas/view/modes/sliceGridStore';
+import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import type { NodeView } from '../../registry/records';
+import { sliceCrop, sliceTracks } from './pictureLayout';
+import styles from './slices.module.css';
+
+interface SliceGridProps {
+  node: NodeView;
+  grid: SliceGridState;
+  source: SliceSource;
+  /** Stands for the source until its smaller copy is there. */
+  placeholder: string;
+}
+
+const downscaleTargetFor = ({ width, height }: Size) =>
+  Math.round(Math.max(width, height) * devicePixelRatio * 2);
+
+const pointerOptions = { activationConstraint: { distance: 5 } };
+const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
+
+/** The cells of a sliced picture: a click selects one, a drag moves it to another's place. */
+export function SliceGrid({ node, grid, source, placeholder }: SliceGridProps) {
+  const { items, selectedSliceId } = grid;
+  const [maxEdge] = useState(() => downscaleTargetFor(node.size));
+  const src = useDownscaledImage(source.src, maxEdge)?.url ?? placeholder;
+  const sensors = useSensors(
+    useSensor(PointerSensor, pointerOptions),
+    useSensor(KeyboardSensor, keyboardOptions),
+  );
+
+  function reorder({ active, over }: DragEndEvent) {
+    if (!over || over.id === active.id) return;
+    const placeOf = (id: unknown) => items.findIndex(item => item.id === id);
+    patchSliceGrid(node.id, { items: arrayMove(items, placeOf(active.id), placeOf(over.id)) });
+  }
+
+  return (
+    <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={reorder}>
+      <SortableContext items={items} strategy={rectSortingStrategy}>
+        <div className={`nodrag nokey ${styles.grid}`} style={sliceTracks(grid)}>
+          {items.map(item => (
+            <SortableSlice
+              key={item.id}
+              item={item}
+              source={{ ...source, src }}
+              selected={item.id === selectedSliceId}
+              onSelect={() =>
+                patchSliceGrid(node.id, {
+                  selectedSliceId: item.id === selectedSliceId ? undefined : item.id,
+                })
+              }
+            />
+          ))}
+        </div>
+      </SortableContext>
+    </DndContext>
+  );
+}
+
+interface SortableSliceProps {
+  item: SliceItem;
+  source: SliceSource;
+  selected: boolean;
+  onSelect: () => void;
+}
+
+function SortableSlice({ item, source, selected, onSelect }: SortableSliceProps) {
+  const { attributes, listeners, setNodeRef, transform, transition, isDragging } = useSortable({
+    id: item.id,
+  });
+  const replacement = useDisplayMediaUrl(item.replaceSrc);
+  // The sorting kit measures on screen, and the cell moves on the zoomed canvas.
+  const { zoom } = openDocument.viewport;
+  const moved = transform ? `translate(${transform.x / zoom}px, ${transform.y / zoom}px)` : undefined;
+  return (
+    <button
+      type="button"
+      ref={setNodeRef}
+      {...attributes}
+      {...listeners}
+      aria-pressed={selected}
+      data-dragging={isDragging || undefined}
+      className={styles.slice}
+      style={{ transform: moved, transition }}
+      onClick={onSelect}
+    >
+      <img
+        alt=""
+        draggable={false}
+        src={replacement ?? source.src}
+        style={replacement ? undefined : sliceCrop(item.rect, source)}
+      />
+      <span>点击选中 · 拖动换位</span>
+    </button>
+  );
+}

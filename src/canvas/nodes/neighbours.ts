@@ -1,0 +1,27 @@
+import type { Size } from '@/canvas/model/records';
+import { createSeams } from '@/common/seams';
+
+/** The tool with which the user marks regions of a picture for a layer split. It is open on one node at most. */
+export interface LayerSplitRegionTool {
+  subscribe(listener: () => void): () => void;
+  nodeId(): string | null;
+  close(): void;
+  /** Does nothing when none is selected. */
+  removeSelectedRegion(): void;
+}
+
+/** A node offers no control for what is absent here. */
+interface NodesNeighbours {
+  downloadMediaFile: ((nodeId: string, url: string, fileName?: string) => Promise<unknown>) | undefined;
+  enterSketch: ((nodeId: string, size: Size) => void) | undefined;
+  layerSplitRegionTool: LayerSplitRegionTool | undefined;
+  /** The asset library listens to the requests to save into it. */
+  canSaveToLibrary: boolean;
+}
+
+export const { neighbours: nodesNeighbours, connect: connectNodes } = createSeams<NodesNeighbours>('nodes', {
+  downloadMediaFile: undefined,
+  enterSketch: undefined,
+  layerSplitRegionTool: undefined,
+  canSaveToLibrary: false,
+});

@@ -1,0 +1,57 @@
+import { create } from 'zustand';
+import type {
+  NodeBar,
+  NodeBodyKind,
+  NodeEditor,
+  NodeLayer,
+  NodePanel,
+  NodePanelKind,
+  NodePart,
+  SpecialRetry,
+  ToolbarActionHandler,
+} from './records';
+
+type Entries<Key extends string, Entry> = Partial<Record<Key, Entry>>;
+
+/** Everything that plugs into content nodes, so that the canvas never imports a workbench. */
+export interface NodeRegistry {
+  bodies: Entries<NodeBodyKind, NodePart>;
+  panels: Entries<NodePanelKind, NodePanel>;
+  /** The first that is open on a node shows. */
+  toolbars: Entries<string, NodeBar>;
+  editors: Entries<string, NodeEditor>;
+  layers: Entries<string, NodeLayer>;
+  /** By the action's id. An action without an entry is not listed. */
+  toolbarActions: Entries<string, ToolbarActionHandler>;
+  retries: Entries<string, SpecialRetry>;
+}
+
+export const useNodeRegistry = create<NodeRegistry>(() => ({
+  bodies: {},
+  panels: {},
+  toolbars: {},
+  editors: {},
+  layers: {},
+  toolbarActions: {},
+  retries: {},
+}));
+
+/**
+ * Adds entries, and answers how to take them out again:
+ *
+ *     registerNodeParts({ bodies: { comic: lazy(() => import('@/workbenches/comic/ComicNodeCard')) } })
+ */
+export function registerNodeParts(parts: Partial<NodeRegistry>): () => void {
+  function change(update: (present: object, given: object) => object) {
+    const registry = useNodeRegistry.getState();
+    const lists = Object.keys(parts) as (keyof NodeRegistry)[];
+    useNodeRegistry.setState(
+      Object.fromEntries(lists.map(list => [list, update(registry[list], parts[list] ?? {})])),
+    );
+  }
+  change((present, given) => ({ ...present, ...given }));
+  return () =>
+    change((present, given) =>
+      Object.fromEntries(Object.entries(present).filter(([key]) => !(key in given))),
+    );
+}

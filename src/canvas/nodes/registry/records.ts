@@ -1,0 +1,69 @@
+import type { ComponentType } from 'react';
+import type { CanvasNodeData, NodeKind, Size } from '@/canvas/model/records';
+import type { NodeImageActions } from '../shell/imageActions';
+
+/** A content node as everything that is drawn in, over or under it sees it. */
+export interface NodeView {
+  id: string;
+  data: CanvasNodeData;
+  size: Size;
+  selected: boolean;
+  /** Selected, and no other node is. */
+  isOnlySelected: boolean;
+  isDragging: boolean;
+  isResizing: boolean;
+  isHovered: boolean;
+  /** Drawn at low detail: no players, no editors. */
+  lodActive: boolean;
+  actions: NodeImageActions;
+}
+
+/** Give `lazy(() => import(…))`, so that nothing loads before a node needs it. */
+export type NodePart = ComponentType<{ node: NodeView }>;
+
+/** Something that is open on some nodes. Its state lives in a store: nodes off screen are unmounted. */
+export interface NodeSwitch {
+  isOpen(node: NodeView): boolean;
+  /** Needed when `isOpen` reads more than the node. Answers how to stop listening. */
+  subscribe?(listener: () => void, nodeId: string): () => void;
+}
+
+export type NodeBodyKind = NodeKind | 'depthVideo';
+
+export type NodePanelKind =
+  'elementEdit' | 'imageTool' | 'audioEdit' | 'extendClip' | 'gridSplit' | 'workbench' | 'genInfo';
+
+export type NodeOverlayKind = NodePanelKind | 'none';
+
+/** Hangs under the node, at a constant size on screen. */
+export interface NodePanel extends NodeSwitch {
+  Panel: NodePart;
+}
+
+/** Floats over the only selected node, at a constant size on screen. */
+export interface NodeBar extends NodeSwitch {
+  Bar: NodePart;
+}
+
+/** Works on the node where it lies. While it is open, the node shows neither its toolbar nor a panel. */
+export interface NodeEditor extends NodeBar {
+  /** Covers the node's body. */
+  Stage?: NodePart;
+}
+
+/** Lies over the node's body. */
+export interface NodeLayer extends NodeSwitch {
+  Layer: NodePart;
+}
+
+/** What a workbench does for a button of the node toolbar: it acts at once, or it opens a menu. */
+export type ToolbarActionHandler = { isAvailable?(node: NodeView): boolean } & (
+  | { run(node: NodeView): void }
+  | { Menu: ComponentType<{ node: NodeView; anchor: HTMLElement; onClose(): void }> }
+);
+
+/** How a failed node is run again when it wasn't made by an ordinary generation. */
+export interface SpecialRetry {
+  appliesTo(data: CanvasNodeData): boolean;
+  retry(nodeId: string, data: CanvasNodeData): void;
+}

@@ -1,0 +1,24 @@
+import { Handle } from '@xyflow/react';
+import { type ComponentProps, type PointerEvent, useEffect, useRef } from 'react';
+import { openDocument } from '@/canvas/model/openDocument';
+import styles from './handle.module.css';
+import { followPointer } from './magnet';
+
+/** Connections end on the node's edge; the knob that starts one stands beside it and comes to meet the pointer. */
+export function MagneticHandle(props: ComponentProps<typeof Handle>) {
+  const stop = useRef<() => void>(undefined);
+  useEffect(() => () => stop.current?.(), []);
+
+  function attract({ currentTarget: knob, buttons }: PointerEvent<HTMLElement>) {
+    const isFollowing = knob.dataset.magnet === 'following' || knob.dataset.magnet === 'home';
+    if (isFollowing || buttons !== 0) return;
+    stop.current?.();
+    stop.current = followPointer(knob, openDocument.viewport.zoom);
+  }
+
+  return (
+    <Handle {...props} className={styles.handle}>
+      {props.isConnectable && <span className={styles.knob} onPointerEnter={attract} />}
+    </Handle>
+  );
+}

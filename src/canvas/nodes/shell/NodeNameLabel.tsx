@@ -1,0 +1,108 @@
+import { AudioLines, Image, SquareDashed, Type, Video } from 'lucide-react';
+import { type KeyboardEvent, type SyntheticEvent, useRef } from 'react';
+import { maxNameLength, validateAssetName } from '@/canvas/model/mentions/assetName';
+import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { isComposingKey } from '@/kit/keys';
+import styles from './label.module.css';
+import { endRenaming, nodeNames, startRenaming, useRenaming } from './nodeName';
+
+const contentKinds = {
+  image: { Icon: Image, label: '图片' },
+  video: { Icon: Video, label: '视频' },
+  audio: { Icon: AudioLines, label: '音频' },
+  text: { Icon: Type, label: '文本' },
+  empty: { Icon: SquareDashed, label: '' },
+};
+
+const classifyNodeContent = (data: CanvasNodeData) =>
+  getNodeMediaKind(data) ?? (data.mode === 'TEXT' ? 'text' : 'empty');
+
+const keep = (event: SyntheticEvent) => event.stopPropagation();
+
+interface NodeNameLabelProps {
+  nodeId: string;
+  data: CanvasNodeData;
+  aspectRatio?: string;
+}
+
+/** The line over a node: its name, which a click lets the user change, and what else tells it from its neighbours. */
+export function NodeNameLabel({ nodeId, data, aspectRatio }: NodeNameLabelProps) {
+  const editing = useRenaming(renaming => renaming.nodeId === nodeId);
+  const { Icon, label } = contentKinds[classifyNodeContent(data)];
+  const { stored, shown } = nodeNames(data);
+  return (
+    <header className={styles.label}>
+      <Icon size={13} aria-hidden />
+      {editing ? (
+        <NameField nodeId={nodeId} stored={stored} />
+      ) : (
+        <button
+          type="button"
+          className={`nodrag nopan ${styles.name}`}
+          data-unnamed={!stored || undefined}
+          title={`${label && `${label} · `}${shown}${stored ? '（点击重命名）' : '（点击命名）'}`}
+          onDoubleClick={keep}
+          onClick={event => {
+            keep(event);
+            startRenaming(nodeId);
+          }}
+        >
+          {shown}
+        </button>
+      )}
+      {(data.duplicateOf || data.copyOf) && <span className={styles.badge}>副本</span>}
+      {aspectRatio && <span className={styles.ratio}>{aspectRatio}</span>}
+    </header>
+  );
+}
+
+function takeFocus(input: HTMLInputElement | null) {
+  input?.focus({ preventScroll: true });
+  input?.select();
+}
+
+function NameField({ nodeId, stored }: { nodeId: string; stored: string }) {
+  // A field that is taken off the page loses its focus too.
+  const isClosed = useRef(false);
+
+  function close() {
+    isClosed.current = true;
+    endRenaming();
+  }
+
+  function commit(input: HTMLInputElement) {
+    if (isClosed.current) return;
+    const verdict = validateAssetName(input.value);
+    if (!verdict.ok) {
+      toast.warning(verdict.error);
+      return input.focus({ preventScroll: true });
+    }
+    close();
+    if (verdict.name !== stored) sendWindowEvent('orvex_edit_node_name', { nodeId, newName: verdict.name });
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    keep(event);
+    if (isComposingKey(event)) return;
+    if (event.key === 'Enter') commit(event.currentTarget);
+    else if (event.key === 'Escape') close();
+  }
+
+  return (
+    <input
+      ref={takeFocus}
+      className={`nodrag nopan ${styles.field}`}
+      aria-label="节点名称"
+      placeholder="输入节点名称"
+      maxLength={maxNameLength}
+      defaultValue={stored}
+      onClick={keep}
+      onDoubleClick={keep}
+      onKeyDown={onKeyDown}
+      onBlur={event => commit(event.currentTarget)}
+    />
+  );
+}

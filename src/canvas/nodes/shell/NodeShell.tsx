@@ -1,0 +1,94 @@
+import { type NodeProps, Position } from '@xyflow/react';
+import { memo, useCallback, useState, useSyncExternalStore } from 'react';
+import { nodeDisplaySize } from '@/canvas/model/geometry';
+import { useOpenNode } from '@/canvas/model/hooks';
+import { hasNodeMedia, hasSeveralImages } from '@/canvas/model/nodeContent';
+import { openDocument } from '@/canvas/model/openDocument';
+import { type ContentNode, isContent, type Size } from '@/canvas/model/records';
+import { useLowDetail } from '@/canvas/view/modes/levelOfDetail';
+import { useNodeImageHandling } from '../body/media/useNodeImageHandling';
+import { NodeMediaBody } from '../body/NodeMediaBody';
+import type { NodeView } from '../registry/records';
+import { createNodeImageActions } from './imageActions';
+import { MagneticHandle } from './MagneticHandle';
+import { NodeNameLabel } from './NodeNameLabel';
+import { NodeSlots } from './NodeSlots';
+import { aspectRatioText } from './nodeSizing';
+import { ResizeGrip } from './ResizeGrip';
+import styles from './shell.module.css';
+import { useMediaSizing } from './useMediaSizing';
+
+/** The kit also hands over the node's place, which changes in every frame of a drag and means nothing in here. */
+const shownProps = ['id', 'selected', 'dragging', 'width', 'height', 'isConnectable'] as const;
+
+type ShellProps = Pick<NodeProps, (typeof shownProps)[number]>;
+
+/** Every content node of the canvas. It reads its own node from the document, and draws again for no other. */
+export const NodeShell = memo(
+  function NodeShell(props: ShellProps) {
+    const node = useOpenNode(props.id);
+    return node && isContent(node) ? <ContentShell {...props} record={node} /> : null;
+  },
+  (before, after) => shownProps.every(name => before[name] === after[name]),
+);
+
+function useIsOnlySelected(id: string, selected: boolean): boolean {
+  const subscribe = useCallback(
+    (listener: () => void) => (selected ? openDocument.subscribe('selectedNodeIds', listener) : () => {}),
+    [selected],
+  );
+  return useSyncExternalStore(
+    subscribe,
+    () => selected && openDocument.selectedNodeIds.every(selectedId => selectedId === id),
+  );
+}
+
+function ContentShell(props: ShellProps & { record: ContentNode }) {
+  const { record, id, selected, dragging, width, height, isConnectable } = props;
+  const { data } = record;
+  const [isHovered, setHovered] = useState(false);
+  const [resized, setResized] = useState<Size>();
+  const storedSize = nodeDisplaySize(record);
+  const size = resized ?? (width && height ? { width, height } : storedSize);
+  const media = useNodeImageHandling(id, data);
+  const { pixels, handleMediaLoad } = useMediaSizing(id, data, storedSize);
+  const node: NodeView = {
+    id,
+    data,
+    size,
+    selected,
+    isOnlySelected: useIsOnlySelected(id, selected),
+    isDragging: dragging,
+    isResizing: resized !== undefined,
+    isHovered,
+    lodActive: useLowDetail(),
+    actions: createNodeImageActions(id, data, size),
+  };
+  const hasMedia = hasNodeMedia(data);
+
+  return (
+    <article
+      className={styles.shell}
+      style={size}
+      data-selected={selected || undefined}
+      data-several={hasSeveralImages(data) || undefined}
+      onPointerEnter={() => setHovered(true)}
+      onPointerLeave={() => setHovered(false)}
+    >
+      <NodeMediaBody node={node} media={media} handleMediaLoad={handleMediaLoad} />
+      {(!node.lodActive || selected) && (
+        <NodeNameLabel
+          nodeId={id}
+          data={data}
+          aspectRatio={hasMedia && pixels ? aspectRatioText(pixels) : undefined}
+        />
+      )}
+      {!hasMedia && !data.foldStack && !node.lodActive && (
+        <ResizeGrip nodeId={id} size={size} onResize={setResized} />
+      )}
+      <MagneticHandle type="target" position={Position.Left} isConnectable={isConnectable} />
+      <MagneticHandle type="source" position={Position.Right} isConnectable={isConnectable} />
+      <NodeSlots node={node} />
+    </article>
+  );
+}

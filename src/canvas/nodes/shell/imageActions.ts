@@ -1,0 +1,70 @@
+import { shownImageOf } from '@/canvas/model/nodeContent';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData, Size } from '@/canvas/model/records';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { nodesNeighbours } from '../neighbours';
+
+export type NodeImageActions = ReturnType<typeof createNodeImageActions>;
+
+function chooseFile(accept: string, onChosen: (file: File) => void) {
+  const input = Object.assign(document.createElement('input'), { type: 'file', accept });
+  input.onchange = () => input.files?.[0] && onChosen(input.files[0]);
+  input.click();
+}
+
+/** What a node's body, toolbar and menus can do with its media. An action that nothing could carry out is absent. */
+export function createNodeImageActions(nodeId: string, data: CanvasNodeData, size: Size) {
+  const { downloadMediaFile, enterSketch } = nodesNeighbours;
+  const imageUrl = shownImageOf(data);
+  const changeView = (view: Partial<CanvasNodeData>) =>
+    sendWindowEvent('orvex_update_node_data', { nodeId, data: view, recordHistory: false });
+
+  return {
+    handleEditImage() {
+      if (imageUrl) sendWindowEvent('orvex_open_image_editor', { nodeId, imageUrl });
+    },
+    handleRetouch() {
+      if (imageUrl) sendWindowEvent('orvex_open_image_editor', { nodeId, imageUrl, mode: 'retouch' });
+    },
+    handleSplitLayers() {
+      if (imageUrl) sendWindowEvent('orvex_layer_split_request', { nodeId, imageUrl });
+      else toast.error('该节点没有可分层的图片');
+    },
+    handleCollage: () => sendWindowEvent('orvex_open_collage_editor', { nodeId }),
+    handleImageDoubleClick(event: { stopPropagation(): void }) {
+      event.stopPropagation();
+      if (imageUrl) sendWindowEvent('orvex_open_lightbox', { imageUrl, nodeId });
+    },
+
+    handleToggleExpand: () => changeView({ isMultiImageExpanded: !data.isMultiImageExpanded }),
+    handleSelectMainImage(selectedImageIndex: number) {
+      if (!isCanvasReadonly()) changeView({ selectedImageIndex });
+    },
+    handleExtractImage(imageIndex: number) {
+      const image = data.images?.[imageIndex];
+      if (image)
+        sendWindowEvent('orvex_extract_image_from_node', { sourceNodeId: nodeId, imageIndex, image });
+    },
+
+    handleFileUploadClick(accept = 'image/*,video/*,audio/*') {
+      if (!isCanvasReadonly())
+        chooseFile(accept, file => sendWindowEvent('orvex_upload_into_node', { nodeId, file }));
+    },
+    handleSketch: enterSketch && (() => void (isCanvasReadonly() || enterSketch(nodeId, size))),
+
+    handleDownload:
+      downloadMediaFile &&
+      (() => {
+        // A picture beside a film or a sound is only its cover.
+        const url = data.video || data.audio || imageUrl;
+        if (url) void downloadMediaFile(nodeId, url);
+      }),
+    handleDownloadImage:
+      downloadMediaFile &&
+      ((index: number) => {
+        const url = data.images?.[index];
+        if (url) void downloadMediaFile(nodeId, url, `node-${nodeId}-img${index + 1}-${Date.now()}`);
+      }),
+  };
+}

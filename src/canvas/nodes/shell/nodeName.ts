@@ -1,0 +1,27 @@
+import { create } from 'zustand';
+import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
+import { registerNodeCache } from '@/canvas/model/nodeCaches';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData } from '@/canvas/model/records';
+
+const trimmed = (text: unknown) => (typeof text === 'string' ? text.trim() : '');
+const givenName = (text: unknown) => (isAutoNumberName(trimmed(text)) ? '' : trimmed(text));
+
+/** `stored` is the user's own name, empty when there is none. */
+export function nodeNames({ name, autoName, fileName }: CanvasNodeData): { stored: string; shown: string } {
+  const stored = givenName(name);
+  return { stored, shown: stored || trimmed(autoName) || givenName(fileName) || '未命名' };
+}
+
+export const useRenaming = create<{ nodeId: string | null }>(() => ({ nodeId: null }));
+
+export function startRenaming(nodeId: string): void {
+  if (!isCanvasReadonly()) useRenaming.setState({ nodeId });
+}
+
+export const endRenaming = () => useRenaming.setState({ nodeId: null });
+
+registerNodeCache({
+  clear: nodeIds => nodeIds.some(id => id === useRenaming.getState().nodeId) && endRenaming(),
+  clearAll: endRenaming,
+});

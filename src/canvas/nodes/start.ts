@@ -1,0 +1,23 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { onWindowEvents } from '@/common/windowEvents';
+import { closeGenerationCard, openGenerationCard } from './generationCardStore';
+import { startRenaming } from './shell/nodeName';
+
+function closeCardOnPaneClick({ target }: MouseEvent) {
+  if (target instanceof Element && target.matches('.react-flow__pane')) closeGenerationCard();
+}
+
+/** Hears the requests that are meant for content nodes, also for those off screen. Answers how to stop. */
+export function startNodes(): () => void {
+  const stopRequests = onWindowEvents({
+    orvex_focus_generation_info: ({ nodeId }) => openGenerationCard(nodeId),
+    orvex_start_node_rename({ nodeId }) {
+      if (openDocument.node(nodeId)?.type === 'UNIVERSAL') startRenaming(nodeId);
+    },
+  });
+  window.addEventListener('click', closeCardOnPaneClick, true);
+  return () => {
+    stopRequests();
+    window.removeEventListener('click', closeCardOnPaneClick, true);
+  };
+}

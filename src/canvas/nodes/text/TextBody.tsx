@@ -1,0 +1,68 @@
+import { lazy, type MouseEvent, Suspense, useState } from 'react';
+import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { Point } from '@/canvas/model/records';
+import type { NodeView } from '../registry/records';
+import { paintOf } from './backgrounds';
+import { StaticText } from './StaticText';
+import styles from './text.module.css';
+
+const TextEditor = lazy(async () => ({ default: (await import('./TextEditor')).TextEditor }));
+
+const newForMs = 3000;
+let lastEditedId: string | undefined;
+
+/** An empty text that the user has just made; an id tells when its node was. */
+function isNewText({ id, data }: NodeView): boolean {
+  const age = Date.now() - Number(/^node-(\d+)/.exec(id)?.[1]);
+  return (
+    data.mode === 'TEXT' && !data.prompt && age < newForMs && id !== lastEditedId && !peekCanvasReadonly()
+  );
+}
+
+/** What a node without media says. It drags like any node until a double-click opens the editor. */
+export function TextBody({ node }: { node: NodeView }) {
+  const { data } = node;
+  const [editing, setEditing] = useState<{ caretAt?: Point } | undefined>(() =>
+    isNewText(node) ? {} : undefined,
+  );
+  const markdown = data.prompt ?? '';
+  const scrolls = node.isOnlySelected || editing !== undefined;
+
+  function open(event: MouseEvent) {
+    event.stopPropagation();
+    if (!editing && !data.foldStack && !isCanvasReadonly())
+      setEditing({ caretAt: { x: event.clientX, y: event.clientY } });
+  }
+
+  function close() {
+    lastEditedId = node.id;
+    setEditing(undefined);
+  }
+
+  const text = markdown ? (
+    <StaticText markdown={markdown} />
+  ) : (
+    <p className={styles.placeholder}>双击输入文字</p>
+  );
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the node around it is what has the focus
+    <div
+      className={`${styles.body} ${editing ? 'nodrag nopan nokey' : ''} ${scrolls ? `nowheel ${styles.scrolls}` : ''}`}
+      style={paintOf(data.backgroundColor)}
+      onDoubleClick={open}
+    >
+      {data.textOrigin === 'ai' && (
+        <span className={styles.origin} aria-hidden>
+          AI · TEXT
+        </span>
+      )}
+      {editing ? (
+        <Suspense fallback={text}>
+          <TextEditor node={node} caretAt={editing.caretAt} onExit={close} />
+        </Suspense>
+      ) : (
+        text
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,84 @@
+import {
+  $createRangeSelection,
+  $getRoot,
+  $getSelection,
+  $setSelection,
+  COMMAND_PRIORITY_HIGH,
+  FORMAT_TEXT_COMMAND,
+  type LexicalEditor,
+  mergeRegister,
+  PASTE_COMMAND,
+} from 'lexical';
+import type { Point } from '@/canvas/model/records';
+import { $editorMarkdown, $nodesOfMarkdown } from './editorContent';
+
+/** Tells the text whenever it has become another. Moving the caret is no change, nor is a half-typed syllable. */
+export function watchMarkdown(editor: LexicalEditor, onChange: (markdown: string) => void): () => void {
+  let known = editor.read($editorMarkdown);
+  return editor.registerUpdateListener(({ editorState }) => {
+    if (editor.isComposing()) return;
+    const markdown = editorState.read($editorMarkdown);
+    if (markdown === known) return;
+    known = markdown;
+    onChange(markdown);
+  });
+}
+
+function $pasteAsText(event: Event): boolean {
+  const clipboard = event instanceof ClipboardEvent ? event.clipboardData : null;
+  if (!clipboard || clipboard.getData('application/x-lexical-editor').includes('"namespace":"text-node"'))
+    return false;
+  event.preventDefault();
+  const text = clipboard.getData('text/plain').replaceAll('\r\n', '\n');
+  if (text) $getSelection()?.insertNodes($nodesOfMarkdown(text));
+  return true;
+}
+
+/** The editor must show nothing that its Markdown can't keep: foreign formats come in as their text. */
+export function registerMarkdownLimits(editor: LexicalEditor): () => void {
+  return mergeRegister(
+    editor.registerCommand(PASTE_COMMAND, $pasteAsText, COMMAND_PRIORITY_HIGH),
+    editor.registerCommand(
+      FORMAT_TEXT_COMMAND,
+      format => format !== 'bold' && format !== 'italic',
+      COMMAND_PRIORITY_HIGH,
+    ),
+  );
+}
+
+export function placeCaret(editor: LexicalEditor, at: Point | undefined): void {
+  const root = editor.getRootElement();
+  root?.focus({ preventScroll: true });
+  const range = at && document.caretRangeFromPoint(at.x, at.y);
+  editor.update(() => {
+    if (!range || !root?.contains(range.startContainer)) return void $getRoot().selectEnd();
+    const selection = $createRangeSelection();
+    selection.applyDOMRange(range);
+    $setSelection(selection);
+  });
+}
+
+/**
+ * Editing ends when the focus or a press goes anywhere but to the node and its toolbar. The canvas keeps a press from
+ * moving the focus, so that alone wouldn't tell. Another window in front, such as the colour picker, ends nothing.
+ */
+export function watchEditExit(
+  editor: LexicalEditor,
+  toolbar: { current: HTMLElement | null },
+  onExit: () => void,
+): () => void {
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+
+  function exitUnlessOwn({ target }: Event) {
+    const homes = [editor.getRootElement()?.closest('.react-flow__node'), toolbar.current];
+    if (!(target instanceof Node) || homes.some(home => home?.contains(target))) return;
+    // Confirms what an input method still holds.
+    editor.getRootElement()?.blur();
+    setTimeout(onExit);
+  }
+
+  window.addEventListener('pointerdown', exitUnlessOwn, options);
+  window.addEventListener('focusin', exitUnlessOwn, options);
+  return () => listening.abort();
+}

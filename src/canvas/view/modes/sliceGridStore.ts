@@ -1,0 +1,56 @@
+import { create } from 'zustand';
+import { registerNodeCache } from '@/canvas/model/nodeCaches';
+import type { PixelRect } from '@/storage/media/output/imagePlan';
+
+export interface SliceItem {
+  id: string;
+  /** In pixels of the source. */
+  rect: PixelRect;
+  /** Another node's picture, shown in place of the cell. */
+  replaceSrc?: string;
+  replaceNodeId?: string;
+}
+
+/** The stored original, and its size in pixels. */
+export interface SliceSource {
+  src: string;
+  width: number;
+  height: number;
+}
+
+export interface SliceGridState {
+  /** In the order shown; none while the node isn't sliced. */
+  items: SliceItem[];
+  config: { rows: number; cols: number };
+  /** Cut along the user's own lines, not into equal cells. */
+  isFreeSlice: boolean;
+  source?: SliceSource;
+  selectedSliceId?: string;
+  isSlicing: boolean;
+}
+
+const unsliced: SliceGridState = {
+  items: [],
+  config: { rows: 1, cols: 1 },
+  isFreeSlice: false,
+  isSlicing: false,
+};
+
+/** By node id. A grid is no part of the document, and outlives its node's time on screen. */
+export const sliceGridStore = create<Record<string, SliceGridState | undefined>>(() => ({}));
+
+export const readSliceGrid = (nodeId: string) => sliceGridStore.getState()[nodeId] ?? unsliced;
+
+export const useSliceGrid = (nodeId: string) => sliceGridStore(grids => grids[nodeId] ?? unsliced);
+
+export function patchSliceGrid(nodeId: string, patch: Partial<SliceGridState>): void {
+  sliceGridStore.setState({ [nodeId]: { ...readSliceGrid(nodeId), ...patch } });
+}
+
+registerNodeCache({
+  clear(nodeIds) {
+    const kept = Object.entries(sliceGridStore.getState()).filter(([id]) => !nodeIds.includes(id));
+    sliceGridStore.setState(Object.fromEntries(kept), true);
+  },
+  clearAll: () => sliceGridStore.setState({}, true),
+});
