@@ -2,11 +2,11 @@ import { useLayoutEffect, useState } from 'react';
 import { CanvasView } from '@/canvas/view/flow/CanvasView';
 import { BasicTools } from './basics/BasicTools';
 import { GroupFrame } from './basics/GroupFrame';
-import { NodeCard } from './basics/NodeCard';
+import { NodeShell } from '@/canvas/nodes/shell/NodeShell';
 import { startCanvasServices } from './canvasServices';
 import { readViewport } from './viewportPersistence';
 
-const nodeTypes = { UNIVERSAL: NodeCard, group: GroupFrame };
+const nodeTypes = { UNIVERSAL: NodeShell, group: GroupFrame };
 
 /** The canvas of the open project, with the bars, menus and layers that other rooms put on it. */
 export function CanvasEditor({ projectId }: { projectId: string }) {

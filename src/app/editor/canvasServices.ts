@@ -1,4 +1,5 @@
 import { undoRouter } from '@/canvas/model/openHistory';
+import { startNodes } from '@/canvas/nodes/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
 import { listenToCanvasKeys } from './basics/keys';
@@ -9,6 +10,7 @@ export function startCanvasServices(): () => void {
     undoRouter.connect(),
     connectViewNeighbours({ updateControlPanelVisibility }),
     listenToCanvasKeys(),
+    startNodes(),
   ];
   return () => {
     for (const stop of stops) stop();

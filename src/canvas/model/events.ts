@@ -16,8 +16,6 @@ declare module '@/common/windowEvents' {
     /** Without `source`, a panorama node shows the picture that feeds it. */
     orvex_open_panorama_viewer: { nodeId: string; source?: string };
     orvex_open_param_settings: undefined;
-    /** An empty name takes the name away; one that another node has is refused. */
-    orvex_edit_node_name: { nodeId: string; newName: string };
     orvex_start_node_rename: { nodeId: string };
     orvex_extract_image_from_node: { sourceNodeId: string; imageIndex: number; image: string };
     orvex_layer_split_request: { nodeId: string; imageUrl: string };

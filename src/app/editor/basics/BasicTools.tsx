@@ -6,7 +6,6 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
-import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { onWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -14,13 +13,11 @@ import styles from './basics.module.css';
 
 const followUndo = (listener: () => void) => onWindowEvent('orvex_undo_state', listener);
 
-/** The user writes at once, without another click. The field comes with the next frame. */
 function addText() {
   const { nodes, selectedNodeIds } = openDocument;
   const position = placeInView({ nodes, anchorId: selectedNodeIds.at(-1), block: newNodeSize });
   const node = buildContentNode(position, { mode: 'TEXT', status: 'idle', prompt: '' });
   addToCanvas({ nodes: [node], select: true });
-  requestAnimationFrame(() => findNodeElement(node.id)?.querySelector('textarea')?.focus());
 }
 
 export function BasicTools() {

@@ -11,7 +11,7 @@ function showRun({ text, bold, italic, source }: TextRun): ReactNode {
 
 /** Children that are spread need no keys; an empty line keeps its height by its break. */
 const line = (tag: string, runs: TextRun[]) =>
-  createElement(tag, null, ...(runs.length > 0 ? runs.map(showRun) : [createElement('br')]));
+  runs.length > 0 ? createElement(tag, null, ...runs.map(showRun)) : createElement(tag, null, <br />);
 
 function showBlock(block: TextBlock): ReactNode {
   if (block.kind === 'divider') return <hr />;

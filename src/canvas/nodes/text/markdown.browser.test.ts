@@ -1,0 +1,51 @@
+import { buildEditorFromExtensions, HorizontalRuleExtension } from '@lexical/extension';
+import { ListExtension } from '@lexical/list';
+import { RichTextExtension } from '@lexical/rich-text';
+import { $getRoot } from 'lexical';
+import { expect, test } from 'vitest';
+import { capsuleText } from '@/canvas/model/mentions/capsules';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { $editorMarkdown, $nodesOfMarkdown } from './editorContent';
+import { readMarkdown, writeMarkdown } from './markdown';
+
+function throughEditor(markdown: string): string {
+  const editor = buildEditorFromExtensions(RichTextExtension, ListExtension, HorizontalRuleExtension);
+  editor.update(() => void $getRoot().clear().append(...$nodesOfMarkdown(markdown)), { discrete: true });
+  const written = editor.read($editorMarkdown);
+  editor.dispose();
+  return written;
+}
+
+const mention = boundMentionText('猫*1*', 'a_b', '主角');
+const capsule = capsuleText({ id: '1', title: '运镜', body: '- 推近\n**慢**' });
+
+test.each([
+  ['blank lines and blanks', '\n甲  \n\n\n\t乙\r\n'],
+  ['a table', '| 镜号 | 画面 |\n|---|---|\n| 1 | a_b * c \\ [d] |'],
+  ['mentions and capsules', `**${mention}** 在 @狗 旁${capsule}。`],
+  ['lists that touch', '* 甲\n- 乙\n  - 丙\n3. 丁\n4. 戊\n4. 己'],
+  ['code', '```\n# 不是标题\n- **a**\n```'],
+  ['odd stars', '****a** * b* **c****d** 2*3*4'],
+])('%s come out of the editor as they went in', (_, text) => expect(throughEditor(text)).toBe(text));
+
+test('so does any jumble of marks', () => {
+  const pieces = ['*', '**', '# ', '- ', '* ', '1. ', '2. ', '---', '\n', '\n', ' ', '字', '```', mention, capsule];
+  let seed = 1;
+  const pick = () => {
+    seed = (seed * 48271) % 2147483647;
+    return pieces[seed % pieces.length];
+  };
+  for (let round = 0; round < 300; round++) {
+    const text = Array.from({ length: 14 }, pick).join('');
+    expect(throughEditor(text)).toBe(text);
+  }
+});
+
+test('what the toolbar makes is read back as formats, and ids stay out of sight', () => {
+  const runs = [{ text: '甲 ', bold: true }, { text: '乙', bold: true, italic: true }];
+  expect(readMarkdown(`${writeMarkdown([{ kind: 'heading', level: 2, runs }])}\n---\n1. ${mention}`)).toMatchObject([
+    { kind: 'heading', level: 2, runs: [{ text: '甲', bold: true }, { text: ' ' }, runs[1]] },
+    { kind: 'divider' },
+    { kind: 'numbers', items: [[{ text: '@猫*1*=主角' }]] },
+  ]);
+});

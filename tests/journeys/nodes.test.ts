@@ -1,0 +1,110 @@
+import { rm, writeFile } from 'node:fs/promises';
+import { expect, test } from 'vitest';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { node } from '../builders/canvas';
+import { newFilm, newPicture, newSound } from './mediaFiles';
+import { button, drag, nodeOnCanvas, openProjectWith, patience, readDocument, screenshot, switchTheme } from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page } = studio;
+
+const at = (id: string, data: CanvasNodeData, x: number, y: number) =>
+  node(id, data, { at: [x, y], style: { width: 300, height: 300 } });
+const stored = async (id: string) => (await readDocument(studio)).nodes.find(other => other.id === id);
+const shown = (id: string) => nodeOnCanvas(studio, id);
+const pixelWidth = (id: string) =>
+  shown(id).locator('img').last().evaluate((image: HTMLImageElement) => image.naturalWidth);
+const clickPane = () => page.mouse.click(100, 120);
+
+test('every kind of node shows its medium, or says why it cannot', async () => {
+  const large = await newPicture(studio, '海岸', { width: 2400, height: 1800 });
+  const run = await Promise.all(['甲', '乙', '丙'].map(name => newPicture(studio, name, { width: 500, height: 500 })));
+  const [damaged, gone] = [await newPicture(studio, '损坏'), await newPicture(studio, '删除')];
+  await writeFile(damaged.path, 'no picture');
+  await rm(gone.path);
+  await openProjectWith(studio, {
+    nodes: [
+      at('large', { image: large.url, name: '海岸', configNode: true }, 0, 0),
+      at('run', { images: run.map(({ url }) => url), autoName: '图片2' }, 480, 0),
+      at('film', { video: (await newFilm(studio, '短片')).url }, 900, 0),
+      at('sound', { audio: (await newSound(studio, '旁白')).url, fileName: '旁白.mp3' }, 1500, 0),
+      at('damaged', { image: damaged.url }, 0, 700),
+      at('gone', { image: gone.url }, 370, 700),
+      at('config', { mode: 'VIDEO', configNode: true }, 740, 700),
+      at('comic', { nodeKind: 'comic' }, 1110, 700),
+      at('failed', { mode: 'IMAGE', status: 'error', errorMessage: '余额不足' }, 1480, 700),
+    ],
+  });
+  await expect.poll(() => pixelWidth('large'), patience).toBe(800);
+  await expect.poll(async () => (await stored('large'))?.style, patience).toEqual({ width: 400, height: 300 });
+  await expect.poll(async () => (await stored('film'))?.data.thumbnail, patience).toBeTruthy();
+  const texts = { damaged: '图片无法显示', gone: '原图文件已删除', config: '视频节点', comic: '漫画节点', failed: '余额不足' };
+  for (const [id, text] of Object.entries(texts)) await shown(id).getByText(text).waitFor();
+  expect(await button(studio, '撤销').isDisabled()).toBe(true);
+  await screenshot(studio, 'nodes');
+
+  await page.getByTitle('展开多图').click();
+  await expect.poll(async () => (await stored('run'))?.style, patience).toEqual({ width: 624, height: 624 });
+  await page.getByAltText('Image 3').click();
+  await switchTheme(studio, 'light');
+  await screenshot(studio, 'nodes-grid');
+  await page.getByTitle('收起多图').click();
+  await expect.poll(() => stored('run'), patience).toMatchObject({ style: { width: 300 }, data: { selectedImageIndex: 2 } });
+});
+
+test('a text is written with an input method, formatted, and undone in one step', async () => {
+  const prompt = `# 分镜\n\n| a_b | c* |\n${boundMentionText('猫', 'x')} 跳下 [墙]\n* 甲`;
+  await openProjectWith(studio, { nodes: [at('text', { mode: 'TEXT', prompt, textOrigin: 'ai' }, 0, 0)] });
+  const editor = page.getByRole('textbox', { name: '文字' });
+  const text = async () => (await stored('text'))?.data.prompt;
+  await shown('text').dblclick();
+  await editor.waitFor();
+  await clickPane();
+  await editor.waitFor({ state: 'detached' });
+  expect([await text(), await button(studio, '撤销').isDisabled()]).toEqual([prompt, true]);
+
+  await shown('text').dblclick();
+  await editor.press('Control+End');
+  await page.keyboard.press('Enter');
+  await button(studio, '加粗').click();
+  const keyboard = await studio.context.newCDPSession(page);
+  await keyboard.send('Input.imeSetComposition', { text: 'huang hun', selectionStart: 9, selectionEnd: 9 });
+  await keyboard.send('Input.insertText', { text: '黄昏' });
+  await expect.poll(text, patience).toBe(`${prompt}\n* **黄昏**`);
+  await button(studio, '背景颜色').click();
+  await screenshot(studio, 'nodes-text');
+  await page.getByRole('menuitemradio', { name: '蓝色' }).click();
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Escape');
+  await editor.waitFor({ state: 'detached' });
+  expect(await text()).toBe(`${prompt}\n* **黄**`);
+
+  await button(studio, '撤销').click();
+  expect([await text(), (await stored('text'))?.data.backgroundColor]).toEqual([prompt, undefined]);
+});
+
+test('a node is renamed, resized and connected by hand', async () => {
+  const nodes = [at('note', { mode: 'TEXT', prompt: '海风' }, 0, 0), at('next', { mode: 'IMAGE', configNode: true }, 700, 0)];
+  await openProjectWith(studio, { nodes });
+  await shown('note').getByText('未命名').click();
+  await page.keyboard.insertText('图片3');
+  await page.keyboard.press('Enter');
+  await page.getByText('该名称与自动编号').waitFor();
+  await page.getByLabel('节点名称').fill('旁白');
+  await page.keyboard.press('Enter');
+  await shown('note').getByText('旁白').waitFor();
+
+  const { x, y, width, height } = (await shown('note').boundingBox()) ?? expect.fail();
+  const zoom = width / 300;
+  await drag(studio, [x + width - 6, y + height - 6], [x + width - 6 + 100 * zoom, y + 100]);
+  await expect.poll(async () => (await stored('note'))?.style, patience).toEqual({ width: 400, height: 300 });
+
+  const knob = [x + 418 * zoom, y + height / 2] as const;
+  await page.mouse.move(...knob);
+  await page.mouse.move(knob[0] + 30, knob[1] + 10, { steps: 4 });
+  await page.locator('[data-magnet="following"]:hover').waitFor();
+  await drag(studio, [knob[0] + 30, knob[1] + 10], [x + 850 * zoom, y + 60]);
+  await expect.poll(async () => (await readDocument(studio)).connections, patience).toMatchObject([{ source: 'note', target: 'next' }]);
+});
