@@ -96,7 +96,7 @@ test('a line dropped anywhere on a node connects it once, and is cut by its butt
   await open({ nodes: [picture('a', 0, 0), picture('b', 900, 200)] });
   async function drawLine() {
     await page.mouse.move(...(await at(280, 150)));
-    await nodeOnCanvas(studio, 'a').locator('.react-flow__handle.source').hover();
+    await nodeOnCanvas(studio, 'a').locator('.react-flow__handle.source > span').hover();
     await page.mouse.down();
     await page.mouse.move(...(await at(1060, 260)), { steps: 5 });
   }

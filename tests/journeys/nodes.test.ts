@@ -86,13 +86,17 @@ test('a text is written with an input method, formatted, and undone in one step'
 });
 
 test('a node is renamed, resized and connected by hand', async () => {
-  const nodes = [at('note', { mode: 'TEXT', prompt: '海风' }, 0, 0), at('next', { mode: 'IMAGE', configNode: true }, 700, 0)];
+  const nodes = [at('note', { mode: 'TEXT', prompt: '海风' }, 0, 0), at('next', { mode: 'IMAGE', configNode: true, name: '海边' }, 700, 0)];
   await openProjectWith(studio, { nodes });
   await shown('note').getByText('未命名').click();
   await page.keyboard.insertText('图片3');
   await page.keyboard.press('Enter');
   await page.getByText('该名称与自动编号').waitFor();
-  await page.getByLabel('节点名称').fill('旁白');
+  await page.getByLabel('节点名称').fill('海边');
+  await page.keyboard.press('Enter');
+  await page.getByText('已有同名节点「海边」').waitFor();
+  await shown('note').getByText('未命名').click();
+  await page.keyboard.insertText('旁白');
   await page.keyboard.press('Enter');
   await shown('note').getByText('旁白').waitFor();
 

@@ -12,7 +12,7 @@ const { page, folder } = studio;
 /** What the user sees and presses. */
 function userOf(page: Page) {
   const on = { page };
-  const texts = page.getByLabel('文字', { exact: true }).and(page.locator('textarea'));
+  const texts = page.getByRole('region', { name: '节点文字' });
   return {
     button: (name: string) => button(on, name),
     project: (name: string) => projectItem(on, name),
@@ -22,7 +22,8 @@ function userOf(page: Page) {
     goHome: () => goHome(on),
     async write(text: string) {
       await button(on, '文字').click();
-      await page.locator('textarea:focus').fill(text);
+      await texts.locator('[contenteditable]:focus').waitFor();
+      await page.keyboard.insertText(text);
     },
     choose: (opener: string, file: string) => chooseFiles(button(on, opener), file),
   };
@@ -55,7 +56,7 @@ test('a project is there after a restart, with its name and cover, at the same p
     .poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth), patience)
     .toBe(320);
   await user.open('雨夜追车');
-  expect(await user.texts.inputValue()).toBe('黄昏的山谷');
+  expect(await user.texts.innerText()).toBe('黄昏的山谷');
   expect(await user.texts.boundingBox()).toEqual(place);
   await user.goHome();
 });
@@ -116,9 +117,7 @@ test('what the user does to the canvas is undone and redone by the keyboard', as
 
 /** What a project shows: its texts, and how many bytes each of its pictures has. */
 async function contentOf(page: Page) {
-  const texts = await userOf(page).texts.evaluateAll(fields =>
-    fields.map(field => (field as HTMLTextAreaElement).value),
-  );
+  const texts = await userOf(page).texts.allInnerTexts();
   const pictures = page.locator('.react-flow__node img');
   await pictures.first().waitFor();
   const sizes = await pictures.evaluateAll(images =>

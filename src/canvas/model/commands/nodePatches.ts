@@ -1,5 +1,7 @@
 import { onWindowEvents } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
 import { mapList } from '../lists';
+import { isAutoNumberName } from '../mentions/assetName';
 import { withoutUndefined } from '../nodeData';
 import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
@@ -60,7 +62,20 @@ export function startNodePatchEvents(updateNodeData: (nodeId: string, patch: Dat
     if (sizing) replaceNode(id, shown => withSize(shown, sizing));
   }
 
+  /** Prompts mention nodes by name, so no two may share one. */
+  function renameNode(id: string, name: string) {
+    if (!openDocument.node(id) || isCanvasReadonly()) return;
+    const bearsIt = ({ id: otherId, data }: CanvasNode) =>
+      otherId !== id && typeof data.name === 'string' && data.name.trim() === name;
+    if (name && !isAutoNumberName(name) && openDocument.nodes.some(bearsIt)) {
+      return toast.warning(`已有同名节点「${name}」，请换一个名字`);
+    }
+    undoRouter.recordCanvasHistory();
+    updateNodeData(id, { name });
+  }
+
   return onWindowEvents({
+    orvex_edit_node_name: ({ nodeId, newName }) => renameNode(nodeId, newName),
     orvex_node_update: ({ id, ...patch }) => patchNode(id, patch),
     orvex_update_node_data: ({ nodeId, ...patch }) => patchNode(nodeId, patch),
     orvex_node_resize: ({ id, ...sizing }) => patchNode(id, { sizing }),

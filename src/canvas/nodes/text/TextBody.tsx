@@ -45,8 +45,8 @@ export function TextBody({ node }: { node: NodeView }) {
     <p className={styles.placeholder}>双击输入文字</p>
   );
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the node around it is what has the focus
-    <div
+    <section
+      aria-label="节点文字"
       className={`${styles.body} ${editing ? 'nodrag nopan nokey' : ''} ${scrolls ? `nowheel ${styles.scrolls}` : ''}`}
       style={paintOf(data.backgroundColor)}
       onDoubleClick={open}
@@ -63,6 +63,6 @@ export function TextBody({ node }: { node: NodeView }) {
       ) : (
         text
       )}
-    </div>
+    </section>
   );
 }
