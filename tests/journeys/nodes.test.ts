@@ -4,7 +4,16 @@ import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { node } from '../builders/canvas';
 import { newFilm, newPicture, newSound } from './mediaFiles';
-import { button, drag, nodeOnCanvas, openProjectWith, patience, readDocument, screenshot, switchTheme } from './steps';
+import {
+  button,
+  drag,
+  nodeOnCanvas,
+  openProjectWith,
+  patience,
+  readDocument,
+  screenshot,
+  switchTheme,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -15,12 +24,17 @@ const at = (id: string, data: CanvasNodeData, x: number, y: number) =>
 const stored = async (id: string) => (await readDocument(studio)).nodes.find(other => other.id === id);
 const shown = (id: string) => nodeOnCanvas(studio, id);
 const pixelWidth = (id: string) =>
-  shown(id).locator('img').last().evaluate((image: HTMLImageElement) => image.naturalWidth);
+  shown(id)
+    .locator('img')
+    .last()
+    .evaluate((image: HTMLImageElement) => image.naturalWidth);
 const clickPane = () => page.mouse.click(100, 120);
 
 test('every kind of node shows its medium, or says why it cannot', async () => {
   const large = await newPicture(studio, '海岸', { width: 2400, height: 1800 });
-  const run = await Promise.all(['甲', '乙', '丙'].map(name => newPicture(studio, name, { width: 500, height: 500 })));
+  const run = await Promise.all(
+    ['甲', '乙', '丙'].map(name => newPicture(studio, name, { width: 500, height: 500 })),
+  );
   const [damaged, gone] = [await newPicture(studio, '损坏'), await newPicture(studio, '删除')];
   await writeFile(damaged.path, 'no picture');
   await rm(gone.path);
@@ -38,9 +52,17 @@ test('every kind of node shows its medium, or says why it cannot', async () => {
     ],
   });
   await expect.poll(() => pixelWidth('large'), patience).toBe(800);
-  await expect.poll(async () => (await stored('large'))?.style, patience).toEqual({ width: 400, height: 300 });
+  await expect
+    .poll(async () => (await stored('large'))?.style, patience)
+    .toEqual({ width: 400, height: 300 });
   await expect.poll(async () => (await stored('film'))?.data.thumbnail, patience).toBeTruthy();
-  const texts = { damaged: '图片无法显示', gone: '原图文件已删除', config: '视频节点', comic: '漫画节点', failed: '余额不足' };
+  const texts = {
+    damaged: '图片无法显示',
+    gone: '原图文件已删除',
+    config: '视频节点',
+    comic: '漫画节点',
+    failed: '余额不足',
+  };
   for (const [id, text] of Object.entries(texts)) await shown(id).getByText(text).waitFor();
   expect(await button(studio, '撤销').isDisabled()).toBe(true);
   await screenshot(studio, 'nodes');
@@ -51,7 +73,9 @@ test('every kind of node shows its medium, or says why it cannot', async () => {
   await switchTheme(studio, 'light');
   await screenshot(studio, 'nodes-grid');
   await page.getByTitle('收起多图').click();
-  await expect.poll(() => stored('run'), patience).toMatchObject({ style: { width: 300 }, data: { selectedImageIndex: 2 } });
+  await expect
+    .poll(() => stored('run'), patience)
+    .toMatchObject({ style: { width: 300 }, data: { selectedImageIndex: 2 } });
 });
 
 test('a text is written with an input method, formatted, and undone in one step', async () => {
@@ -86,7 +110,10 @@ test('a text is written with an input method, formatted, and undone in one step'
 });
 
 test('a node is renamed, resized and connected by hand', async () => {
-  const nodes = [at('note', { mode: 'TEXT', prompt: '海风' }, 0, 0), at('next', { mode: 'IMAGE', configNode: true, name: '海边' }, 700, 0)];
+  const nodes = [
+    at('note', { mode: 'TEXT', prompt: '海风' }, 0, 0),
+    at('next', { mode: 'IMAGE', configNode: true, name: '海边' }, 700, 0),
+  ];
   await openProjectWith(studio, { nodes });
   await shown('note').getByText('未命名').click();
   await page.keyboard.insertText('图片3');
@@ -110,5 +137,7 @@ test('a node is renamed, resized and connected by hand', async () => {
   await page.mouse.move(knob[0] + 30, knob[1] + 10, { steps: 4 });
   await page.locator('[data-magnet="following"]:hover').waitFor();
   await drag(studio, [knob[0] + 30, knob[1] + 10], [x + 850 * zoom, y + 60]);
-  await expect.poll(async () => (await readDocument(studio)).connections, patience).toMatchObject([{ source: 'note', target: 'next' }]);
+  await expect
+    .poll(async () => (await readDocument(studio)).connections, patience)
+    .toMatchObject([{ source: 'note', target: 'next' }]);
 });

@@ -24,6 +24,7 @@ function userOf(page: Page) {
       await button(on, '文字').click();
       await texts.locator('[contenteditable]:focus').waitFor();
       await page.keyboard.insertText(text);
+      await page.keyboard.press('Escape');
     },
     choose: (opener: string, file: string) => chooseFiles(button(on, opener), file),
   };
@@ -99,7 +100,7 @@ test('what the user does to the canvas is undone and redone by the keyboard', as
   await user.write('远处有风');
   const place = () => user.texts.last().boundingBox();
   const start = await place();
-  const [x, y] = [(start?.x ?? 0) + 40, (start?.y ?? 0) - 3];
+  const [x, y] = [(start?.x ?? 0) + 40, (start?.y ?? 0) + 80];
   await drag(studio, [x, y], [x + 50, y + 90]);
   const moved = await place();
   expect(moved).not.toEqual(start);

@@ -1,8 +1,8 @@
 import { useLayoutEffect, useState } from 'react';
+import { NodeShell } from '@/canvas/nodes/shell/NodeShell';
 import { CanvasView } from '@/canvas/view/flow/CanvasView';
 import { BasicTools } from './basics/BasicTools';
 import { GroupFrame } from './basics/GroupFrame';
-import { NodeShell } from '@/canvas/nodes/shell/NodeShell';
 import { startCanvasServices } from './canvasServices';
 import { readViewport } from './viewportPersistence';
 

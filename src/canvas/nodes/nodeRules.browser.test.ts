@@ -22,14 +22,23 @@ test.each<[CanvasNodeData, string]>([
 
 test('the shown picture is the chosen one, never the thumbnail of the one saved last', () => {
   expect(shownImageOf({ images: ['only'] })).toBe('only');
-  const sources = mediaSourcesOf({ images: ['a', 'b', 'c'], selectedImageIndex: 7, image: 'a', thumbnail: 'small a' });
+  const sources = mediaSourcesOf({
+    images: ['a', 'b', 'c'],
+    selectedImageIndex: 7,
+    image: 'a',
+    thumbnail: 'small a',
+  });
   expect([sources.image, sources.thumbnail]).toEqual(['c', undefined]);
 });
 
 test('a missing file takes the whole node only when nothing small is left of it', () => {
   const data = { image: 'asset:///a.png', mediaMissing: true };
   const shown = ['data:small', 'asset:///a.png', undefined];
-  expect(shown.map(resolvedImage => shouldShowMissingPlaceholder(data, { resolvedImage }))).toEqual([false, true, true]);
+  expect(shown.map(resolvedImage => shouldShowMissingPlaceholder(data, { resolvedImage }))).toEqual([
+    false,
+    true,
+    true,
+  ]);
 });
 
 const slice = { image: 'a', mediaBox: { width: 200, height: 150, sourceWidth: 400, sourceHeight: 300 } };
@@ -44,8 +53,16 @@ test.each([
   ['a grid that has just come into view', grid, size(1090, 624), undefined, undefined],
   ['a new sound', { audio: 'a' }, size(300, 220), undefined, size(290, 140)],
   ['a sound that was sized', { audio: 'a' }, size(320, 180), undefined, undefined],
-  ['a deck', { image: 'a', foldStack: { memberIds: ['b'], anchor: { x: 0, y: 0 } } }, size(300, 300), size(9, 3), undefined],
-])('the size of %s', (_, data, now, pixels, corrected) => expect(correctedNodeSize(data, now, pixels)).toEqual(corrected));
+  [
+    'a deck',
+    { image: 'a', foldStack: { memberIds: ['b'], anchor: { x: 0, y: 0 } } },
+    size(300, 300),
+    size(9, 3),
+    undefined,
+  ],
+])('the size of %s', (_, data, now, pixels, corrected) =>
+  expect(correctedNodeSize(data, now, pixels)).toEqual(corrected),
+);
 
 test('a tool needs the selection, the details do not, and a drag hides both', () => {
   const facts = { data: {}, selected: true, isOnlySelected: true, isDragging: false, isResizing: false };
@@ -56,16 +73,29 @@ test('a tool needs the selection, the details do not, and a drag hides both', ()
 });
 
 test('loading nodes are numbered by their start', () => {
-  const loading = (id: string, loadingStartedAt?: number) => node(id, { status: 'loading', loadingStartedAt });
-  const badges = computeQueueBadges([loading('unknown'), loading('late', 9), node('idle'), loading('early', 1)]);
+  const loading = (id: string, loadingStartedAt?: number) =>
+    node(id, { status: 'loading', loadingStartedAt });
+  const badges = computeQueueBadges([
+    loading('unknown'),
+    loading('late', 9),
+    node('idle'),
+    loading('early', 1),
+  ]);
   expect(Object.fromEntries(badges)).toEqual({ early: 'QUEUE 1/3', late: 'QUEUE 2/3', unknown: 'QUEUE 3/3' });
 });
 
 test('a handle leans within its radius, and keeps off its own node and others', () => {
   const own = { left: -200, right: -10, top: -99, bottom: 99 };
   const others = [{ left: -5, right: 5, top: 30, bottom: 99 }];
-  const pointers = [[50, 0], [56, 0], [-20, 0], [0, 28]] as const;
-  const steps = pointers.map(([x, y]) => magnetStep({ x, y }, { home: { x: 0, y: 0 }, zoom: 0.5, own, others }));
+  const pointers = [
+    [50, 0],
+    [56, 0],
+    [-20, 0],
+    [0, 28],
+  ] as const;
+  const steps = pointers.map(([x, y]) =>
+    magnetStep({ x, y }, { home: { x: 0, y: 0 }, zoom: 0.5, own, others }),
+  );
   expect(steps).toEqual([{ x: 48, y: 0 }, 'release', 'home', 'stay']);
 });
 

@@ -10,7 +10,13 @@ import { readMarkdown, writeMarkdown } from './markdown';
 
 function throughEditor(markdown: string): string {
   const editor = buildEditorFromExtensions(RichTextExtension, ListExtension, HorizontalRuleExtension);
-  editor.update(() => void $getRoot().clear().append(...$nodesOfMarkdown(markdown)), { discrete: true });
+  editor.update(
+    () =>
+      void $getRoot()
+        .clear()
+        .append(...$nodesOfMarkdown(markdown)),
+    { discrete: true },
+  );
   const written = editor.read($editorMarkdown);
   editor.dispose();
   return written;
@@ -29,7 +35,23 @@ test.each([
 ])('%s come out of the editor as they went in', (_, text) => expect(throughEditor(text)).toBe(text));
 
 test('so does any jumble of marks', () => {
-  const pieces = ['*', '**', '# ', '- ', '* ', '1. ', '2. ', '---', '\n', '\n', ' ', '字', '```', mention, capsule];
+  const pieces = [
+    '*',
+    '**',
+    '# ',
+    '- ',
+    '* ',
+    '1. ',
+    '2. ',
+    '---',
+    '\n',
+    '\n',
+    ' ',
+    '字',
+    '```',
+    mention,
+    capsule,
+  ];
   let seed = 1;
   const pick = () => {
     seed = (seed * 48271) % 2147483647;
@@ -42,8 +64,13 @@ test('so does any jumble of marks', () => {
 });
 
 test('what the toolbar makes is read back as formats, and ids stay out of sight', () => {
-  const runs = [{ text: '甲 ', bold: true }, { text: '乙', bold: true, italic: true }];
-  expect(readMarkdown(`${writeMarkdown([{ kind: 'heading', level: 2, runs }])}\n---\n1. ${mention}`)).toMatchObject([
+  const runs = [
+    { text: '甲 ', bold: true },
+    { text: '乙', bold: true, italic: true },
+  ];
+  expect(
+    readMarkdown(`${writeMarkdown([{ kind: 'heading', level: 2, runs }])}\n---\n1. ${mention}`),
+  ).toMatchObject([
     { kind: 'heading', level: 2, runs: [{ text: '甲', bold: true }, { text: ' ' }, runs[1]] },
     { kind: 'divider' },
     { kind: 'numbers', items: [[{ text: '@猫*1*=主角' }]] },
