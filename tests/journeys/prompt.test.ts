@@ -1,3 +1,4 @@
+import { practiceKey } from '@sandbox/site/state';
 import { node } from '@tests/builders/canvas';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { newPicture } from './mediaFiles';
@@ -11,7 +12,12 @@ const field = page.getByRole('textbox', { name: '提示词' });
 const shows = (text: string) => expect.poll(() => field.textContent(), patience).toBe(text);
 const lastWish = async () => JSON.stringify((await sandboxTasks(studio)).at(-1)?.body);
 
-beforeAll(() => logIn(studio));
+beforeAll(async () => {
+  await logIn(studio);
+  // The models that take several shots are paid with the key of the older gateway.
+  await page.evaluate(key => DesktopBridge?.credentials?.save('tavrel_api_key', key), practiceKey);
+  await page.reload();
+});
 
 beforeEach(async () => {
   const [cat, sea] = await Promise.all([newPicture(studio, '猫'), newPicture(studio, '海')]);
@@ -74,4 +80,19 @@ test('undo in the console leaves the canvas alone, and undo on the canvas the co
   await keyboard.press('Control+Shift+z');
   await shows('海边');
   expect((await readDocument(studio)).nodes).toHaveLength(2);
+});
+
+test('an applied storyboard goes out shot by shot', async () => {
+  const recipe = { prompt: '猫', apiModel: 'kling-v3-omni', mode: 'VIDEO' };
+  await page.evaluate(detail => dispatchEvent(new CustomEvent('orvex_reuse_generation', { detail })), recipe);
+  await selectBoth();
+  await button(studio, '高级').click();
+  await button(studio, '分镜').click();
+  await page.getByRole('textbox', { name: '要求' }).fill('起跑');
+  await button(studio, '添加分镜').click();
+  await page.getByRole('textbox', { name: '要求' }).last().fill('跳跃');
+  await button(studio, '应用').click();
+  await field.click();
+  await keyboard.press('Enter');
+  await expect.poll(lastWish, patience).toContain('"prompt":"[要求] 跳跃","duration":"3"');
 });
