@@ -86,6 +86,9 @@ test('selected pictures go with the run in the order of the strip, and a double 
   await drag(studio, await centreOf('城'), await centreOf('山'));
   await expect.poll(() => thumb('城').textContent()).toBe('1');
 
+  // The focus is on a thumbnail, so this key is not the canvas's.
+  await page.keyboard.press('Backspace');
+
   await write('把两张图合成一张');
   await button(studio, '生成').dblclick();
   expect(await finishedResult()).toMatchObject({ taskType: 'IMG2IMG', refNodeIds: ['城', '山'] });

@@ -19,6 +19,9 @@ interface ReferenceStripProps {
   scrollRow: boolean;
 }
 
+/** Selecting everything on a large canvas can bring thousands of texts. */
+const maxTextTiles = 6;
+
 const swapFrames = () =>
   useConsole.setState(now => ({ firstFrameIndex: now.lastFrameIndex, lastFrameIndex: now.firstFrameIndex }));
 
@@ -30,7 +33,9 @@ export function ReferenceStrip({ items, promptSourceItems, scrollRow }: Referenc
   const limits = useReferences(references => (isMultimodal ? references.slots : undefined));
 
   const numbered = numberItems(items, limits, isFramePair ? firstFrameIndex : undefined);
-  const otherTiles = promptSourceItems.length + (isFramePair ? 2 : 0);
+  const texts = promptSourceItems.slice(0, maxTextTiles);
+  const moreTexts = promptSourceItems.length - texts.length;
+  const otherTiles = texts.length + (moreTexts > 0 ? 1 : 0) + (isFramePair ? 2 : 0);
   const shown = scrollRow
     ? numbered
     : numbered.slice(0, visibleReferenceCount(items.length, width, otherTiles));
@@ -38,9 +43,14 @@ export function ReferenceStrip({ items, promptSourceItems, scrollRow }: Referenc
   const hasOverflow = !scrollRow && (hiddenCount > 0 || numbered.some(item => item.isOverLimit));
   return (
     <ul ref={measure} className={styles.strip} aria-label="参考素材" data-internal-drag="true">
-      {promptSourceItems.map((source, index) => (
+      {texts.map((source, index) => (
         <PromptSourceThumb key={source.nodeId} source={source} number={index + 1} />
       ))}
+      {moreTexts > 0 && (
+        <li className={thumbStyles.tile} title={`本次生成还会带上另外 ${moreTexts} 段文字`}>
+          +{moreTexts}
+        </li>
+      )}
       {isFramePair && (
         <li>
           <button
