@@ -65,7 +65,11 @@ const whenShown = (page: Page, find: string) =>
   page.evaluate<number>(`(async () => {
     const frame = () => new Promise(requestAnimationFrame);
     const decoded = image => image?.decode().then(() => image.isConnected, () => false);
-    while (!(await decoded(${find}))) await frame();
+    const deadline = Date.now() + 30000;
+    while (!(await decoded(${find}))) {
+      if (Date.now() > deadline) throw new Error('The picture never showed.');
+      await frame();
+    }
     await frame();
     return Date.now();
   })()`);
@@ -83,8 +87,8 @@ async function comparePictures(page: Page, folder: string) {
     reference: 'a bare download and decode',
     limit: 2,
     async ours() {
-      await runInPlace(page, ['picture']);
       const isNew = `TavrelDeveloper.document.node('picture').data.loadingStartedAt > ${gateway.answeredAt}`;
+      await runInPlace(page, ['picture']);
       const shownAt = await whenShown(
         page,
         `${isNew} ? document.querySelector('.react-flow__node img') : null`,

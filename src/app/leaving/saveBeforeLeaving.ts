@@ -1,3 +1,4 @@
+import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { zLayers } from '@/kit/zLayers';
@@ -5,11 +6,18 @@ import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject } from '@/projects/services';
 import { autosave } from '../editor/services';
 
+/** A result that arrives during the save would be neither in the file nor in the journal. A text that streams never rests. */
+async function saveUntilStill(savesLeft = 3): Promise<boolean> {
+  const { nodes } = openDocument;
+  if (!(await saveCurrentProject())) return false;
+  return openDocument.nodes === nodes || savesLeft === 1 || saveUntilStill(savesLeft - 1);
+}
+
 /** Saves the open project before it goes away. True when it may go: it is saved, or the user gives the changes up. */
 export async function saveBeforeLeaving(confirmLabel: string): Promise<boolean> {
   const project = currentProject();
   if (!project || peekCanvasReadonly() || !autosave.hasUnsavedChanges(project.id)) return true;
-  if (await saveCurrentProject()) return true;
+  if (await saveUntilStill()) return true;
   return confirmDialog({
     title: '项目没有保存',
     message: '最近的改动没有保存成功，现在离开会丢失它们。',
