@@ -6,6 +6,8 @@ export interface DropdownMenuProps extends Omit<PopoverProps, 'children' | 'boun
   items: readonly MenuItem[];
   /** The item that gets the focus in place of the first one. */
   startKey?: string;
+  /** False for a menu that opens under the pointer: the user may be typing elsewhere. */
+  takesFocus?: boolean;
   minWidth?: number;
   'aria-label'?: string;
   onContentMouseEnter?: () => void;
@@ -16,6 +18,7 @@ export interface DropdownMenuProps extends Omit<PopoverProps, 'children' | 'boun
 export function DropdownMenu({
   items,
   startKey,
+  takesFocus = true,
   minWidth,
   'aria-label': label,
   onContentMouseEnter,
@@ -35,7 +38,7 @@ export function DropdownMenu({
       <MenuList
         items={items}
         group={group}
-        autoFocusFirst
+        autoFocusFirst={takesFocus}
         startKey={startKey}
         minWidth={minWidth}
         aria-label={label}

@@ -1,5 +1,4 @@
 import {
-  Background,
   type NodeTypes,
   ReactFlow,
   type ReactFlowProps,
@@ -7,7 +6,7 @@ import {
   useReactFlowStoreApi,
 } from '@xyflow/react';
 import '@xyflow/react/dist/base.css';
-import { type MouseEvent, useEffect, useSyncExternalStore } from 'react';
+import { type MouseEvent, useEffect } from 'react';
 import { selectConnection, selectIfNeeded } from '@/canvas/model/commands/selectNodes';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { platformHost } from '@/platform/platformHost';
@@ -127,14 +126,6 @@ export function CanvasFlow({ element, nodeTypes, initialViewport }: CanvasFlowPr
       nodeTypes={nodeTypes}
       defaultViewport={initialViewport}
       onSelectionStart={event => followMarquee(kit, isAdditive(event))}
-    >
-      <Grid />
-    </ReactFlow>
+    />
   );
-}
-
-/** From far away the dots would run together. */
-function Grid() {
-  const isNear = useSyncExternalStore(canvasViewport.subscribe, () => canvasViewport.current().zoom >= 0.4);
-  return isNear && <Background gap={24} size={2.5} />;
 }

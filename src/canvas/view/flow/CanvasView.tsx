@@ -14,6 +14,8 @@ import { Overview } from './overview/Overview';
 import { MediaPreview } from './preview/MediaPreviewModal';
 import { createLayout } from './projection/layout';
 import { isCanvasFocusTarget } from './selecting/clicks';
+import { heightAboveConsole } from './viewport/consoleBar';
+import { Grid } from './viewport/Grid';
 import { fitted } from './viewport/viewMath';
 
 export interface CanvasViewProps {
@@ -27,7 +29,9 @@ export interface CanvasViewProps {
 
 function openingViewport(element: HTMLElement, fits: boolean): CanvasViewport {
   const bounds = fits && createLayout(openDocument.nodes, []).bounds;
-  return bounds ? fitted(bounds, element.getBoundingClientRect()) : openDocument.viewport;
+  return bounds
+    ? fitted(bounds, { width: element.clientWidth, height: heightAboveConsole(element) })
+    : openDocument.viewport;
 }
 
 /** Keys go to the canvas after a click on it, unless the click has put the caret somewhere. */
@@ -60,6 +64,7 @@ export function CanvasView({ nodeTypes, fitsAtStart, children }: CanvasViewProps
     >
       {element && initialViewport && (
         <ReactFlowProvider>
+          <Grid />
           <Overview />
           <CanvasFlow element={element} nodeTypes={nodeTypes} initialViewport={initialViewport} />
           <AlignmentGuides />

@@ -50,6 +50,7 @@ export function ZoomMenu() {
         open={open}
         onClose={closeNow}
         anchorEl={button}
+        takesFocus={document.activeElement === button}
         placement="top"
         gap={10}
         zIndex={zLayers.MENU}

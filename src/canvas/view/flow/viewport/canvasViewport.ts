@@ -5,7 +5,7 @@ import type { CanvasViewport, Point, Size } from '@/canvas/model/records';
 import { markOperation } from '@/common/recentOperations';
 import { boxAround, clamp } from '../boxes';
 import { projection } from '../projection/projection';
-import { coveringConsoleRect } from './consoleBar';
+import { heightAboveConsole } from './consoleBar';
 import { centredOn, type FitOptions, fitted, visibleBox, zoomedAt, zoomLimits } from './viewMath';
 
 /** The canvas that is on screen. */
@@ -38,9 +38,7 @@ const size = () => pane?.size() ?? { width: window.innerWidth, height: window.in
 const corner = (): Point => pane?.element.getBoundingClientRect() ?? { x: 0, y: 0 };
 
 function freeSize(): Size {
-  const { width, height } = size();
-  const top = coveringConsoleRect()?.top;
-  return { width, height: top === undefined ? height : clamp(top - corner().y, 0, height) };
+  return pane ? { width: size().width, height: heightAboveConsole(pane.element) } : size();
 }
 
 function moveTo(viewport: CanvasViewport, durationMs = 0) {

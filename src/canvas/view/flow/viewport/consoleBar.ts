@@ -1,4 +1,5 @@
 import { onWindowEvent } from '@/common/windowEvents';
+import { clamp } from '../boxes';
 
 export const findConsoleBar = () => document.querySelector<HTMLElement>('[data-bottombar-bar]');
 
@@ -8,6 +9,11 @@ export function coveringConsoleRect(): DOMRect | undefined {
   if (!bar || bar.dataset.bottombarDocked === 'left' || 'bottombarCollapsed' in bar.dataset) return undefined;
   const rect = bar.getBoundingClientRect();
   return rect.height > 0 ? rect : undefined;
+}
+
+export function heightAboveConsole(canvas: Element): number {
+  const [{ top, height }, covered] = [canvas.getBoundingClientRect(), coveringConsoleRect()];
+  return covered ? clamp(covered.top - top, 0, height) : height;
 }
 
 /** Calls now, and whenever the console or the canvas may stand otherwise. Answers how to stop. */
