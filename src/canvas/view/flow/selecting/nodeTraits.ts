@@ -1,9 +1,8 @@
+import { hasNodeMedia } from '@/canvas/model/nodeContent';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 
 export function hasMedia(node: CanvasNode | undefined): boolean {
-  if (!node || !isContent(node)) return false;
-  const { image, video, audio, images } = node.data;
-  return Boolean(image || video || audio || images?.length);
+  return node !== undefined && isContent(node) && hasNodeMedia(node.data);
 }
 
 /** A finished result, which can tell how it was made. A text is worked on instead, and a launcher has its own card. */
