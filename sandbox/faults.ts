@@ -5,6 +5,8 @@ import { json, type SandboxReply } from './router';
 interface FaultTarget {
   /** The fault meets paths that begin with this. */
   path: string;
+  /** But none that begins with this. */
+  except?: string;
   /** How many requests meet it; all of them when it is missing. */
   times?: number;
 }
@@ -50,6 +52,7 @@ export function createFaults() {
   function take<Kind extends Fault>(path: string, isKind: (fault: Fault) => fault is Kind): Kind | undefined {
     const fault = faults
       .filter(isKind)
+      .filter(({ except }) => !except || !path.startsWith(except))
       .find(({ path: prefix, times }) => path.startsWith(prefix) && times !== 0);
     if (fault?.times !== undefined) fault.times--;
     return fault;

@@ -1,7 +1,7 @@
 /** Only a real browser shows this: it repeats requests and follows redirects by itself. */
 import type { RequestFault } from '@sandbox/faults';
 import { modelRun } from '@tests/builders/modelRuns';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { getModelProviderIds, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
 import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { getVideoAdapter } from '@/models/video/registry';
@@ -10,6 +10,7 @@ import { clearFaults, sandboxRequests, setFault } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
+await studio.page.getByLabel('搜索项目…').waitFor();
 const apiKey = 'sk-practice-0123456789abcdef';
 
 type Call =
@@ -65,10 +66,11 @@ const send = ([, call, request]: Wish) =>
     { call, wish: { ...request, apiKey } as { apiKey: string; model: string; messages: never[] } },
   );
 
-const submissions = async () => (await sandboxRequests(studio)).filter(({ method }) => method === 'POST');
+/** Where the page asks for its account and its switches, whenever it likes. */
+const except = '/api/';
 
-// What the page asks for by itself at its start must not meet the faults.
-beforeAll(() => studio.page.waitForLoadState('networkidle'));
+const submissions = async () =>
+  (await sandboxRequests(studio)).filter(({ method, path }) => method === 'POST' && !path.startsWith(except));
 
 const nowhere = `http://127.0.0.1:${await freePort()}/`;
 const redirect = (status: number, location: string) =>
@@ -90,7 +92,7 @@ test.each<[string, Omit<RequestFault, 'path'>, accepted: number]>([
     const [name] = wish;
     const before = (await submissions()).length;
     await clearFaults(studio);
-    await setFault(studio, { ...fault, path: '/', times: 1 });
+    await setFault(studio, { ...fault, path: '/', except, times: 1 });
     const failure = await send(wish);
     expect.soft((await submissions()).length - before, name).toBe(accepted);
     expect.soft(failure, name).toBeDefined();
