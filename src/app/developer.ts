@@ -1,3 +1,4 @@
+import { useApiConfigStore } from '@/account/apiConfig';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installationAddresses } from '@/common/installation';
 import { openSeams } from '@/common/seams';
@@ -20,7 +21,7 @@ async function generation() {
   return { handleRun, groupRunStore, runCanvasCommand };
 }
 
-const tools = { models, generation, document: openDocument, openSeams, setTheme };
+const tools = { apiConfig: useApiConfigStore.getState, models, generation, document: openDocument, openSeams, setTheme };
 
 declare global {
   /** For developers, in the console of a page that runs on practice services: nothing that it asks for costs money. */
