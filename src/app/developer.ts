@@ -21,7 +21,14 @@ async function generation() {
   return { handleRun, groupRunStore, runCanvasCommand };
 }
 
-const tools = { apiConfig: useApiConfigStore.getState, models, generation, document: openDocument, openSeams, setTheme };
+const tools = {
+  apiConfig: useApiConfigStore.getState,
+  models,
+  generation,
+  document: openDocument,
+  openSeams,
+  setTheme,
+};
 
 declare global {
   /** For developers, in the console of a page that runs on practice services: nothing that it asks for costs money. */

@@ -26,14 +26,17 @@ beforeAll(async () => {
   await logIn(studio);
   await studio.page.evaluate(key => {
     const config = TavrelDeveloper?.apiConfig();
-    for (const setKey of [config?.setParloApiKey, config?.setTavrelApiKey, config?.setVolcengineApiKey]) setKey?.(key);
+    for (const setKey of [config?.setParloApiKey, config?.setTavrelApiKey, config?.setVolcengineApiKey])
+      setKey?.(key);
   }, practiceKey);
 });
 
 /** What the console would show: the model's defaults at its shortest, with references that suit the task. */
 function inputFor(model: CatalogModel, taskType: TaskType | null): RunInput {
   const { id, mode, config: definition } = model;
-  const [images, videos, audios] = taskType ? referencesFor({ ...definition, ...model }, taskType) : [0, 0, 0];
+  const [images, videos, audios] = taskType
+    ? referencesFor({ ...definition, ...model }, taskType)
+    : [0, 0, 0];
   const { maxImages } = getReferenceLimits(taskType, contextOfModel(model));
   const overrides = { duration: definition.supportedDurations?.[0] };
   const config = buildGenerationConfig({ selectedModelId: id, activeMode: mode, overrides });
@@ -43,18 +46,27 @@ function inputFor(model: CatalogModel, taskType: TaskType | null): RunInput {
     activeTaskType: taskType,
     prompt: `海边的猫在看远处的船 ${id} ${taskType}`,
     config: clampVideoConfigToModel(config, getTaskTypeOverride(definition, taskType)),
-    orderedReferenceItems: pictures.slice(0, Math.min(images, maxImages)).map(({ url }) => ({ source: 'asset', imageUrl: url })),
+    orderedReferenceItems: pictures
+      .slice(0, Math.min(images, maxImages))
+      .map(({ url }) => ({ source: 'asset', imageUrl: url })),
     refVideoEntries: films.slice(0, videos),
     refAudioEntries: [sound].slice(0, audios),
     selectedNodes: taskType === 'VOICE_CLONE' ? [voice] : [],
   };
 }
 
-/** Lip-sync has a task of its own in the console. */
+/** Lip-sync has a task of its own in the console, and this one is offered only with Ark's overseas address. */
+const runsElsewhere = ({ id, capabilities }: CatalogModel) =>
+  capabilities.includes('LIP_SYNC') || id === 'volcengine-seedance-2-5';
+
 const runsOf = (mode: NodeMode) =>
   modelCatalog
-    .filter(model => model.mode === mode && !model.config.hidden && !model.capabilities.includes('LIP_SYNC'))
-    .flatMap(model => (model.capabilities.length > 0 ? model.capabilities : [null]).map(taskType => inputFor(model, taskType)));
+    .filter(model => model.mode === mode && !model.config.hidden && !runsElsewhere(model))
+    .flatMap(model =>
+      (model.capabilities.length > 0 ? model.capabilities : [null]).map(taskType =>
+        inputFor(model, taskType),
+      ),
+    );
 
 /** Answers the new node, or what the user was told in its place. */
 const press = (input: RunInput) =>
@@ -62,7 +74,11 @@ const press = (input: RunInput) =>
     const { handleRun } = (await TavrelDeveloper?.generation()) ?? {};
     let told = '';
     const listening = new AbortController();
-    window.addEventListener('global-toast', event => (told += (event as CustomEvent).detail.message), listening);
+    window.addEventListener(
+      'global-toast',
+      event => (told += (event as CustomEvent).detail.message),
+      listening,
+    );
     const run = await handleRun?.(shown);
     listening.abort();
     return run?.resultIds[0] ?? told;
@@ -75,23 +91,27 @@ function outcomeOf(data: CanvasNodeData): string {
   return media.every(url => url?.startsWith('asset:')) ? 'stored' : 'loading: not stored yet';
 }
 
-test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])('every %s model runs each of its tasks', { timeout: 300_000 }, async mode => {
-  await openProjectWith(studio, { nodes: [voice] });
-  const pressed: { input: RunInput; answer: string }[] = [];
-  for (const input of runsOf(mode)) pressed.push({ input, answer: await press(input) });
-  expect(pressed).not.toEqual([]);
+test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])(
+  'every %s model runs each of its tasks',
+  { timeout: 300_000 },
+  async mode => {
+    await openProjectWith(studio, { nodes: [voice] });
+    const pressed: { input: RunInput; answer: string }[] = [];
+    for (const input of runsOf(mode)) pressed.push({ input, answer: await press(input) });
+    expect(pressed).not.toEqual([]);
 
-  async function shortfalls() {
-    const { nodes } = await readDocument(studio);
-    return pressed.flatMap(({ input, answer }) => {
-      const data = nodes.find(({ id }) => id === answer)?.data as CanvasNodeData | undefined;
-      const outcome = data ? outcomeOf(data) : `refused: ${answer}`;
-      const ranAs = data?.taskType ?? null;
-      const isRight = outcome === 'stored' && ranAs === input.activeTaskType;
-      return isRight ? [] : `${input.selectedModelId} ${input.activeTaskType} as ${ranAs} ${outcome}`;
-    });
-  }
-  const isWaiting = async () => (await shortfalls()).filter(line => line.includes('loading: '));
-  await expect.poll(isWaiting, { timeout: 240_000, interval: 1000 }).toEqual([]);
-  expect(await shortfalls()).toEqual([]);
-});
+    async function shortfalls() {
+      const { nodes } = await readDocument(studio);
+      return pressed.flatMap(({ input, answer }) => {
+        const data = nodes.find(({ id }) => id === answer)?.data as CanvasNodeData | undefined;
+        const outcome = data ? outcomeOf(data) : `refused: ${answer}`;
+        const ranAs = data?.taskType ?? null;
+        const isRight = outcome === 'stored' && ranAs === input.activeTaskType;
+        return isRight ? [] : `${input.selectedModelId} ${input.activeTaskType} as ${ranAs} ${outcome}`;
+      });
+    }
+    const isWaiting = async () => (await shortfalls()).filter(line => line.includes('loading: '));
+    await expect.poll(isWaiting, { timeout: 240_000, interval: 1000 }).toEqual([]);
+    expect(await shortfalls()).toEqual([]);
+  },
+);

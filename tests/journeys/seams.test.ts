@@ -13,6 +13,7 @@ const waiting = [
   'console.runLipSync',
   'generation.adoptTaskTelemetry',
   'generation.enqueueReport',
+  'generation.hasSessionRefs',
   'generation.latestTaskUidFor',
   'generation.refreshCreditsSilently',
   'generation.settleNodeTaskTelemetry',

@@ -1,11 +1,9 @@
-import { useApiConfigStore } from '@/account/apiConfig';
 import { groupBy } from '@/canvas/model/lists';
 import type { NodeMode } from '@/canvas/model/records';
-import { installationAddresses } from '@/common/installation';
 import { type ApiProviderId, apiProviderOptions } from '@/generation/catalogue/choices';
 import { getPatchedGroups } from '@/generation/catalogue/groups/currentGroups';
-import { getHiddenModelIds } from '@/generation/catalogue/groups/visibility';
-import { type CatalogModel, modelCatalog } from '@/generation/catalogue/modelCatalog';
+import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
+import { listOfferedModels } from '@/generation/catalogue/offeredModels';
 import { getTextModelBrand } from '@/generation/catalogue/textModels/brands';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
@@ -21,17 +19,6 @@ export interface ModelMenuGroup {
 }
 
 export type ModelMenuEntry = ModelMenuGroup | (CatalogModel & { isGroup?: false });
-
-const bare = (address: string) => address.trim().replace(/\/+$/, '');
-
-/** Ark's own address serves most of its video models; the others need an endpoint that the user has set. */
-function passesVolcengineEndpointCheck({ id, mode, providers }: CatalogModel, endpoint: string): boolean {
-  if (!providers.volcengine || (mode === 'VIDEO' && id !== 'volcengine-seedance-2-5')) return true;
-  return bare(endpoint) !== '' && bare(endpoint) !== bare(installationAddresses().arkBase);
-}
-
-export const isServedBy = ({ providers }: CatalogModel, provider: ApiProviderId): boolean =>
-  provider in providers || (provider === 'tavrel' && 'midjourney' in providers);
 
 function byBrand(models: CatalogModel[]): ModelMenuEntry[] {
   const textModels = getCurrentTextModelCatalog();
@@ -63,16 +50,7 @@ function inPatchedGroups(models: CatalogModel[]): ModelMenuEntry[] {
 
 /** What the model menu lists for a provider and a mode. */
 export function availableModels(provider: ApiProviderId, mode: NodeMode): ModelMenuEntry[] {
-  const hidden = getHiddenModelIds();
-  const endpoint = useApiConfigStore.getState().volcengineApiEndpoint;
-  const models = modelCatalog.filter(
-    model =>
-      model.mode === mode &&
-      !model.config.hidden &&
-      !hidden.has(model.id) &&
-      isServedBy(model, provider) &&
-      passesVolcengineEndpointCheck(model, endpoint),
-  );
+  const models = listOfferedModels(provider, mode);
   if (mode === 'TEXT') return byBrand(models);
   return provider === 'parlo' ? inPatchedGroups(models) : models;
 }

@@ -4,6 +4,7 @@ import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { type ApiProviderId, apiProviderOptions, modeOptions } from '@/generation/catalogue/choices';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { isServedBy } from '@/generation/catalogue/offeredModels';
 import {
   type ConfigUpdate,
   createGenerationConfigStore,
@@ -15,7 +16,7 @@ import type { GenerationConfig } from '@/models/contract/generationConfig';
 import { DEFAULT_IMAGE_MODEL } from '@/models/definitions/modelLists';
 import type { ConsoleState } from '../records';
 import { useConsole } from '../store';
-import { availableModelIds, isServedBy, visibleApiProviders } from './availableModels';
+import { availableModelIds, visibleApiProviders } from './availableModels';
 
 /** Provider, mode and model change in one step: no reader ever sees a model in a mode that isn't its own. */
 type ModelChoice = Pick<ConsoleState, 'selectedApiProvider' | 'activeMode' | 'selectedModelId'>;

@@ -178,7 +178,6 @@ export function inPlaceRequest(
     runInPlace: true,
     overrideData: snapshot,
     references,
-    refImages: references.map(({ imageUrl }) => imageUrl),
     refVideos,
     refVideoNodeIds,
     refAudios,

@@ -204,6 +204,12 @@ describe('regenerating', () => {
     });
   });
 
+  test("a card that sends no references gets none of the last run's", async () => {
+    installCanvas({ nodes: [node('card', { ...recipe, image: 'b.png', refImages: ['a.png'] })] });
+    await regenerate({ sourceNodeId: 'card', references: [], overrideData: recipe as RunNodeData });
+    expect(started.map(({ record }) => record.refImages)).toEqual([undefined]);
+  });
+
   test("a configured node runs once with its own settings and what feeds it, without the console's extras", async () => {
     const data = {
       ...recipe,

@@ -1,10 +1,8 @@
-import { readApiConfig } from '@/account/apiConfig';
 import type { NodeMode } from '@/canvas/model/records';
 import { DEFAULT_IMAGE_MODEL } from '@/models/definitions/modelLists';
 import { type ApiProviderId, apiProviderOptions } from '../../catalogue/choices';
 import { buildModelGroupIndex } from '../../catalogue/groups/currentGroups';
-import { getHiddenModelIds } from '../../catalogue/groups/visibility';
-import { type CatalogModel, modelCatalog } from '../../catalogue/modelCatalog';
+import { listOfferedModels } from '../../catalogue/offeredModels';
 import { normalizeChannel } from '../../launch/readiness';
 import { rankModelsForMode } from '../../rules/nodeModels';
 import { invalid, rejected } from '../args';
@@ -15,22 +13,12 @@ export function readKindArg(kind: unknown): 'IMAGE' | 'VIDEO' {
   return kind === 'image' ? 'IMAGE' : 'VIDEO';
 }
 
-function servedBy(channel: ApiProviderId, { providers }: CatalogModel): boolean {
-  // Ark's models can't run without a key of the user's own.
-  if (channel === 'volcengine') return Boolean(providers.volcengine && readApiConfig().volcengineApiKey);
-  return Boolean(providers[channel] || (channel === 'tavrel' && providers.midjourney));
-}
-
 export function listChannelModels(channel: ApiProviderId, mode: NodeMode): ModelChoice[] {
-  const hidden = getHiddenModelIds();
+  const offered = listOfferedModels(channel, mode);
   const groups = buildModelGroupIndex();
   const channelName = apiProviderOptions.find(({ id }) => id === channel)?.name ?? channel;
-  return (channel === 'parlo' ? rankModelsForMode(mode, modelCatalog) : modelCatalog)
-    .filter(
-      model =>
-        model.mode === mode && !model.config.hidden && !hidden.has(model.id) && servedBy(channel, model),
-    )
-    .map(({ id, name }) => ({ id, name, group: groups.get(id)?.label ?? channelName }));
+  const ordered = channel === 'parlo' ? rankModelsForMode(mode, offered) : offered;
+  return ordered.map(({ id, name }) => ({ id, name, group: groups.get(id)?.label ?? channelName }));
 }
 
 export function choiceListOf(options: ModelChoice[], preferred = DEFAULT_IMAGE_MODEL): ModelChoiceList {

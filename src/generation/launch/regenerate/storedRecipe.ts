@@ -37,9 +37,7 @@ const sharedFields: Field[] = [
   'mktTemplateIds',
   'multiImageFusion',
   'references',
-  'refImages',
   'refNodeIds',
-  'apiReferenceNames',
   'refVideos',
   'refVideoNodeIds',
   'refAudios',
@@ -73,6 +71,15 @@ export function readRecipe(data: CanvasNodeData, request: RegenerateRequest): Ru
     mode,
     apiModel,
   };
-  // Earlier versions stored the seconds as text.
-  return { ...recipe, duration: Number.parseFloat(String(recipe.duration)) || undefined };
+  // A request that brings no images means none, not those of the last run.
+  const refImages = lists.refImages ?? lists.references?.map(({ imageUrl }) => imageUrl) ?? data.refImages;
+  return {
+    ...recipe,
+    refImages,
+    apiReferenceNames: refImages?.map(
+      url => data.apiReferenceNames?.[data.refImages?.indexOf(url) ?? -1] ?? '',
+    ),
+    // Earlier versions stored the seconds as text.
+    duration: Number.parseFloat(String(recipe.duration)) || undefined,
+  };
 }

@@ -1,0 +1,31 @@
+import { useApiConfigStore } from '@/account/apiConfig';
+import type { NodeMode } from '@/canvas/model/records';
+import { installationAddresses } from '@/common/installation';
+import type { ApiProviderId } from './choices';
+import { getHiddenModelIds } from './groups/visibility';
+import { type CatalogModel, modelCatalog } from './modelCatalog';
+
+const bare = (address: string) => address.trim().replace(/\/+$/, '');
+
+/** Ark's own address serves most of its video models; the others need an endpoint that the user has set. */
+function passesVolcengineEndpointCheck({ id, mode, providers }: CatalogModel, endpoint: string): boolean {
+  if (!providers.volcengine || (mode === 'VIDEO' && id !== 'volcengine-seedance-2-5')) return true;
+  return bare(endpoint) !== '' && bare(endpoint) !== bare(installationAddresses().arkBase);
+}
+
+export const isServedBy = ({ providers }: CatalogModel, provider: ApiProviderId): boolean =>
+  provider in providers || (provider === 'tavrel' && 'midjourney' in providers);
+
+/** The models that the user and the agent can choose from on a channel. */
+export function listOfferedModels(provider: ApiProviderId, mode: NodeMode): CatalogModel[] {
+  const hidden = getHiddenModelIds();
+  const endpoint = useApiConfigStore.getState().volcengineApiEndpoint;
+  return modelCatalog.filter(
+    model =>
+      model.mode === mode &&
+      !model.config.hidden &&
+      !hidden.has(model.id) &&
+      isServedBy(model, provider) &&
+      passesVolcengineEndpointCheck(model, endpoint),
+  );
+}
