@@ -56,11 +56,21 @@ export function NodeMediaContent(props: MediaBodyProps) {
 const isLive = ({ lodActive, isHovered, isDragging }: NodeView) => !lodActive || (isHovered && !isDragging);
 
 function Film({ node, media, handleMediaLoad, src }: MediaBodyProps & { src: string }) {
-  const poster = media.resolvedVideoPoster;
+  const poster = media.isBroken ? undefined : media.resolvedVideoPoster;
   if (node.data.mediaMissing || !isLive(node)) {
-    return <LodMediaPoster kind="video" src={poster} onLoad={handleMediaLoad} />;
+    return (
+      <LodMediaPoster kind="video" src={poster} onLoad={handleMediaLoad} onError={media.handleImageError} />
+    );
   }
-  return <VideoPlayer node={node} src={src} poster={poster} onLoad={handleMediaLoad} />;
+  return (
+    <VideoPlayer
+      node={node}
+      src={src}
+      poster={poster}
+      onLoad={handleMediaLoad}
+      onPosterError={media.handleImageError}
+    />
+  );
 }
 
 function Sound({ node, src }: { node: NodeView; src: string }) {

@@ -54,14 +54,15 @@ interface LodMediaPosterProps {
   kind: 'image' | 'video';
   src?: string;
   onLoad?: ReactEventHandler<HTMLImageElement>;
+  onError?: () => void;
 }
 
 /** A still in place of a player. */
-export function LodMediaPoster({ kind, src, onLoad }: LodMediaPosterProps) {
+export function LodMediaPoster({ kind, src, ...handlers }: LodMediaPosterProps) {
   const Glyph = kind === 'video' ? Video : Image;
   return (
     <div className={styles.poster} data-kind={kind}>
-      {src ? <GatedImage src={src} onLoad={onLoad} /> : <Glyph size={28} aria-hidden />}
+      {src ? <GatedImage src={src} {...handlers} /> : <Glyph size={28} aria-hidden />}
       {kind === 'video' && (
         <span className={styles.playBadge} aria-hidden>
           <Play size={12} fill="currentColor" />

@@ -10,16 +10,18 @@ interface VideoPlayerProps {
   src: string;
   poster?: string;
   onLoad: MediaLoadHandler;
+  onPosterError(): void;
 }
 
 /** A film is a still until the pointer comes, and stays a player for as long as it plays. */
-export function VideoPlayer({ node, src, poster, onLoad }: VideoPlayerProps) {
+export function VideoPlayer({ node, src, poster, onLoad, onPosterError }: VideoPlayerProps) {
   const [isPlaying, setPlaying] = useState(false);
   const [failedSrc, setFailedSrc] = useState<string>();
   if (failedSrc === src)
     return <Notice Icon={VideoOff} title="视频无法播放" hint="文件可能已损坏，请重新导入" />;
   const isActive = (node.isHovered || node.isOnlySelected) && !node.isDragging;
-  if (poster && !isActive && !isPlaying) return <LodMediaPoster kind="video" src={poster} onLoad={onLoad} />;
+  if (poster && !isActive && !isPlaying)
+    return <LodMediaPoster kind="video" src={poster} onLoad={onLoad} onError={onPosterError} />;
   return (
     // biome-ignore lint/a11y/useMediaCaption: the user's own film has none
     <video

@@ -1,4 +1,4 @@
-import { lazy, type MouseEvent, Suspense, useState } from 'react';
+import { lazy, type MouseEvent, Suspense, useState, type WheelEvent } from 'react';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Point } from '@/canvas/model/records';
 import type { NodeView } from '../registry/records';
@@ -17,6 +17,11 @@ function isNewText({ id, data }: NodeView): boolean {
   return (
     data.mode === 'TEXT' && !data.prompt && age < newForMs && id !== lastEditedId && !peekCanvasReadonly()
   );
+}
+
+/** The canvas looks for this mark when the wheel reaches it. A text that fits lets it pan, and none keeps it from zooming. */
+function claimWheel({ currentTarget: text, ctrlKey, metaKey }: WheelEvent<HTMLElement>, scrolls: boolean) {
+  text.classList.toggle('nowheel', scrolls && !ctrlKey && !metaKey && text.scrollHeight > text.clientHeight);
 }
 
 /** What a node without media says. It drags like any node until a double-click opens the editor. */
@@ -47,9 +52,10 @@ export function TextBody({ node }: { node: NodeView }) {
   return (
     <section
       aria-label="节点文字"
-      className={`${styles.body} ${editing ? 'nodrag nopan nokey' : ''} ${scrolls ? `nowheel ${styles.scrolls}` : ''}`}
+      className={`${styles.body} ${editing ? 'nodrag nopan nokey' : ''} ${scrolls ? styles.scrolls : ''}`}
       style={paintOf(data.backgroundColor)}
       onDoubleClick={open}
+      onWheelCapture={event => claimWheel(event, scrolls)}
     >
       {data.textOrigin === 'ai' && (
         <span className={styles.origin} aria-hidden>

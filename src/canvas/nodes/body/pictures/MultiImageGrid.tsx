@@ -1,6 +1,7 @@
 import { Download, Minimize2, SquareArrowOutUpRight } from 'lucide-react';
-import type { ReactEventHandler } from 'react';
+import { type ReactEventHandler, useSyncExternalStore } from 'react';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { generationProgress } from '@/generation/runner/generationProgress';
 import { Spinner } from '@/kit/status/Loading';
 import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
 import { mediaSyncStateOf } from '@/storage/media/sync/syncState';
@@ -25,7 +26,7 @@ export function MultiImageGrid({ node, onLoad }: { node: NodeView; onLoad: LoadH
           {image ? (
             <GridImageCard {...{ node, image, index }} onLoad={index === shapeGiver ? onLoad : undefined} />
           ) : (
-            <EmptySlot isComing={node.data.status === 'loading'} />
+            <EmptySlot nodeId={node.id} />
           )}
         </div>
       ))}
@@ -41,7 +42,10 @@ export function MultiImageGrid({ node, onLoad }: { node: NodeView; onLoad: LoadH
 }
 
 /** Once the run has ended, an empty slot will stay empty. */
-function EmptySlot({ isComing }: { isComing: boolean }) {
+function EmptySlot({ nodeId }: { nodeId: string }) {
+  const isComing = useSyncExternalStore(generationProgress.subscribe, () =>
+    Boolean(generationProgress.readNode(nodeId)),
+  );
   if (!isComing) return <NoImage />;
   return (
     <div className={styles.coming}>

@@ -1,4 +1,4 @@
-import { lazy, type ReactEventHandler, Suspense, useSyncExternalStore } from 'react';
+import { lazy, type ReactEventHandler, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { Size } from '@/canvas/model/records';
@@ -58,7 +58,14 @@ function closeUpEdge({ width, height }: Size): number {
 
 /** Covers the thumbnail with more pixels while the node is large on screen, which only a few can be at a time. */
 function CloseUp({ node }: { node: NodeView }) {
-  const edge = useSyncExternalStore(followViewport, () => closeUpEdge(node.size));
+  const wanted = useSyncExternalStore(followViewport, () => closeUpEdge(node.size));
+  const [edge, setEdge] = useState(0);
+  useEffect(() => {
+    if (wanted === edge) return;
+    // A node that is only panned past isn't worth reading its original.
+    const timer = setTimeout(() => setEdge(wanted), 300);
+    return () => clearTimeout(timer);
+  }, [wanted, edge]);
   const sharp = useDownscaledImage(shownImageOf(node.data), edge);
   return sharp && <GatedImage src={sharp.url} className={styles.closeUp} />;
 }
