@@ -36,7 +36,10 @@ async function pan(page: Page, from: number, to: number) {
   for (let column = from; column < to; column += columnsPerStep) {
     const viewport = { x: 10 - column * grid.columnWidth * zoom, y: 10, zoom };
     await page.evaluate(next => TavrelDeveloper?.document.setViewport(next), viewport);
-    const ids = Array.from({ length: columnsPerStep * grid.rows }, (_, at) => `node-${column * grid.rows + at}`);
+    const ids = Array.from(
+      { length: columnsPerStep * grid.rows },
+      (_, at) => `node-${column * grid.rows + at}`,
+    );
     await page.waitForFunction(
       ids => ids.every(id => document.querySelector<HTMLImageElement>(`[data-id="${id}"] img`)?.naturalWidth),
       ids,
@@ -74,7 +77,10 @@ try {
   await openProjectWith({ page, folder }, { nodes, viewport: { x: 10, y: 10, zoom } });
   await pan(page, 0, columnsPerStep);
   const held = await longestTask(page, () => pan(page, columnsPerStep, grid.columns / 5));
-  printVerdict(`nodes: longest task while pictures come into view: ${held.toFixed(0)} ms (limit 50)`, held <= 50);
+  printVerdict(
+    `nodes: longest task while pictures come into view: ${held.toFixed(0)} ms (limit 50)`,
+    held <= 50,
+  );
 } finally {
   await browser.close();
   await host.stop();
