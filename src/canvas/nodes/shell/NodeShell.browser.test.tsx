@@ -74,10 +74,11 @@ test('slices are selected by a click and change places by a drag', async () => {
   await expect.poll(() => readSliceGrid('sliced').items.map(({ id }) => id)).toEqual(['at 100', 'at 0']);
 });
 
+function Failing(): never {
+  throw new Error('a workbench with a fault');
+}
+
 test('registered parts show in their places; an editor takes over, and a body that fails leaves a card', async () => {
-  function Failing(): never {
-    throw new Error('a workbench with a fault');
-  }
   const genInfo = {
     subscribe: generationCardStore.subscribe,
     isOpen: ({ id }: { id: string }) => isGenerationCardOpen(id),
