@@ -14,6 +14,7 @@ import { downloadHeadersFor } from '../runner/modelAccess';
 import { resolveActualResultId, slotIndexOf } from '../runner/resultIds';
 import type { RunNodes } from '../runner/runNodes';
 import type { TaskStates } from '../runner/taskState';
+import { arrivingMedia } from './arrivingMedia';
 import { captureVideoFrame } from './captureVideoFrame';
 import { buildNodeErrorState, clearedErrorFields } from './errors';
 import {
@@ -142,13 +143,14 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
 
     const { assetUrl, localFilePath, hash, assetId } = saved;
     const sourceUrl = isRemote && slotIndexOf(resultId) === undefined ? url : undefined;
-    amend(result, url, { localFilePath, hash, assetId, sourceUrl }, assetUrl);
+    const file = { localFilePath, hash, assetId, sourceUrl };
+    const makeThumbnail = () => generateAndSaveThumbnail(assetUrl, localFilePath, mediaType, assetId);
     trace(result, 'filesystem-save-success');
-    return async () => {
-      const file = await generateAndSaveThumbnail(assetUrl, localFilePath, mediaType, assetId);
-      // Slots share their node's file fields, which must all tell of the same file.
-      amend(result, assetUrl, { localFilePath, hash, ...file });
-    };
+    // A picture changes its address together with its thumbnail, or its node would be blank in between.
+    if (mediaType === 'image')
+      return async () => amend(result, url, { ...file, ...(await makeThumbnail()) }, assetUrl);
+    amend(result, url, file, assetUrl);
+    return async () => amend(result, assetUrl, { ...(await makeThumbnail()) });
   }
 
   return {
@@ -161,6 +163,7 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
       apiKey: string,
     ): Promise<void> {
       const result = { resultId, url, mediaType, origin, apiKey };
+      if (!isAssetReference(url)) arrivingMedia.add(url);
       show(result);
       trace(result, 'preview-write');
       clearPersistedTaskState(resultId, true);
@@ -169,7 +172,7 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
         return () => keepUnstored(result);
       });
       void nodes.during(resolveActualResultId(resultId), async () => {
-        await (await storing)();
+        await (await storing)().finally(() => arrivingMedia.delete(url));
         saveSoon();
       });
       if (mediaType === 'video') await storing;

@@ -7,7 +7,8 @@ import { resolveActualResultId } from './resultIds';
 export interface NodeProgress {
   /** 0 to 100, whole. It never goes back. */
   pct: number;
-  label: string;
+  /** What goes on beside the plain wait. */
+  label?: string;
   /** Nothing until the model has finished once on this machine. */
   eta?: string;
 }
@@ -27,7 +28,7 @@ interface Entry {
 }
 
 const usualMs: Record<ProgressKind, number> = { image: 30_000, video: 180_000, audio: 30_000, text: 10_000 };
-const tickMs = 500;
+const tickMs = 1000;
 
 /** Most upstreams report little or nothing, so time counts too: 80 % at the expected end, and never more than 95 %. */
 function percentOf({ kind, model, startedAt, stage, serverPct }: Entry, now: number): number {
@@ -37,12 +38,12 @@ function percentOf({ kind, model, startedAt, stage, serverPct }: Entry, now: num
   return Math.min(99, Math.max(byTime, serverPct));
 }
 
-function labelOf({ label, phase, stage }: Entry): string {
+function labelOf({ label, phase, stage }: Entry): string | undefined {
   if (stage === 'done') return '正在保存';
   if (label) return label;
   if (phase?.kind === 'review') return '素材审核中';
   if (phase && phase.done < phase.total) return `上传参考素材 ${phase.done}/${phase.total}`;
-  return stage === 'preparing' ? '准备中' : '生成中';
+  return stage === 'preparing' ? '准备中' : undefined;
 }
 
 /** The progress of running generations, by result id. It stays out of the document: it changes often and is never saved. */

@@ -9,6 +9,8 @@ export interface DotMatrix {
 
 /** One frame loop serves all matrices. A slow wave needs no more than 30 pictures a second. */
 const painters = new Set<(time: number) => void>();
+/** With more in view all stand still: a wall of runs would otherwise keep half a core busy. */
+const mostAnimated = 4;
 let pendingFrame = 0;
 let paintedAt = 0;
 
@@ -23,7 +25,7 @@ function setAnimated(paint: (time: number) => void, isAnimated: boolean) {
   if (isAnimated) painters.add(paint);
   else painters.delete(paint);
   cancelAnimationFrame(pendingFrame);
-  if (painters.size > 0) pendingFrame = requestAnimationFrame(paintAll);
+  if (painters.size > 0 && painters.size <= mostAnimated) pendingFrame = requestAnimationFrame(paintAll);
 }
 
 const atRest = { opacity: 0.3, size: 1.2 };

@@ -1,6 +1,7 @@
 import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { assetHashOf, isAssetReference } from '@/common/assetUrl';
+import { arrivingMedia } from '@/generation/results/arrivingMedia';
 import { assetReadError } from '@/storage/media/assetBytes';
 import { peekAssetDisplayUrl, toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { resolveCanvasSafeUrl } from '@/storage/media/streamUrl';
@@ -57,7 +58,7 @@ function peekReference(address: string | undefined): string | undefined {
 export function peekNodeMedia({ image, video, audio, audioCover, thumbnail }: MediaSources): ResolvedMedia {
   const small = thumbnail && !assetReadError(thumbnail) ? peekReference(thumbnail) : undefined;
   return {
-    resolvedImage: image && (small ?? peekImageThumbnail(image)),
+    resolvedImage: image && (small ?? (arrivingMedia.has(image) ? image : peekImageThumbnail(image))),
     resolvedVideo: peekReference(video),
     resolvedVideoPoster: video && small,
     resolvedAudio: peekReference(audio),
@@ -81,6 +82,7 @@ async function usableThumbnail(thumbnail: string | undefined): Promise<string | 
 async function resolveImage(image: string, sources: MediaSources, run: ResolutionRun) {
   const own = await usableThumbnail(sources.thumbnail);
   if (own) return run.show({ resolvedImage: own });
+  if (arrivingMedia.has(image)) return run.show({ resolvedImage: await resolveReference(image) });
   // Of several pictures any one may be the missing one.
   if (sources.mediaMissing && !sources.isOneOfSeveral) return run.show({ resolvedImage: undefined });
   const thumbnail = await resolveImageThumbnail(image, run.signal, sources.assetId);
