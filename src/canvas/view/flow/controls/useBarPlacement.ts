@@ -59,11 +59,13 @@ export function useBarPlacement(bar: RefObject<HTMLElement | null>, isCollapsed:
     const element = bar.current;
     const canvas = element?.offsetParent;
     if (!element || !canvas) return;
-    storeOffset(allowedOffset(readOffset(), element));
     return watchConsoleBar(canvas, () => {
       const onConsole = stepOntoConsole(canvas, element);
       setBottom(onConsole ?? bottomOffset(canvas));
-      setOffset(onConsole === undefined ? allowedOffset(readOffset(), element) : 0);
+      const allowed = onConsole === undefined ? allowedOffset(readOffset(), element) : 0;
+      setOffset(allowed);
+      // Were the old place kept, the bar would follow a console that makes way for the minimap.
+      if (onConsole === undefined) storeOffset(allowed);
     });
   }, [bar, isCollapsed]);
 
