@@ -41,6 +41,8 @@ export function NodeLoadingCard(props: NodeLoadingCardProps) {
   const isImport = Number.isFinite(importProgress);
   const percent = isImport ? Math.min(100, Math.max(0, Math.round(importProgress))) : progress?.pct;
   const step = isImport ? undefined : loadingLabel || progress?.label || progress?.eta;
+  // A video's bar creeps by single percents. Gliding there would keep the page drawing for as long as it waits.
+  const glide = type === 'video' ? '0s' : '600ms';
   const percentText = percent === undefined ? '' : ` ${percent}%`;
   const label = `${kindWords[type]}${isImport ? '导入中' : '生成中'}${percentText}${step ? `：${step}` : ''}`;
 
@@ -59,7 +61,7 @@ export function NodeLoadingCard(props: NodeLoadingCardProps) {
           aria-valuenow={percent}
           className={styles.bar}
         >
-          <i style={{ scale: `${percent / 100} 1`, transitionDuration: isImport ? '160ms' : '600ms' }} />
+          <i style={{ scale: `${percent / 100} 1`, transitionDuration: isImport ? '160ms' : glide }} />
         </div>
       )}
       {step && (
