@@ -1,4 +1,4 @@
-/** Runs that nobody starts from the console: a whole group's, and the agent's. */
+/** Runs that nobody starts from the console: a whole group's, a node's own, and the agent's. */
 import { stat } from 'node:fs/promises';
 import { connect, group, node } from '@tests/builders/canvas';
 import sharp from 'sharp';
@@ -51,6 +51,25 @@ test('a group runs in the order of its connections, and says why it stopped when
     { body: { prompt: '甲的画面' }, path: expect.stringContaining('text-to-image') },
     { body: { prompt: '乙的画面' }, path: expect.stringContaining('image-to-image') },
   ]);
+});
+
+test('the special price steps in for a failed low-cost run, and the next run starts low again', async () => {
+  await openProjectWith(studio, { nodes: [node('low', { apiModel: 'parlo-image-2-lp', prompt: '猫' })] });
+  const regenerate = (detail: object) =>
+    page.evaluate(
+      sent => window.dispatchEvent(new CustomEvent('orvex_regenerate', { detail: sent })),
+      detail,
+    );
+  const results = async () =>
+    (await readDocument(studio)).nodes
+      .filter(({ data }) => data.status === 'success')
+      .map(({ data }) => data.modelName);
+
+  await setFault(studio, { kind: 'task-fails', path: '/runninghub', times: 1 });
+  await regenerate({ sourceNodeId: 'low', runInPlace: true });
+  await expect.poll(results, patience).toEqual([expect.stringContaining('特价')]);
+  await regenerate({ sourceNodeId: 'low' });
+  await expect.poll(results, patience).toEqual([expect.anything(), '全能图片G2（低价）']);
 });
 
 /** The result of a command, or its error. */

@@ -100,7 +100,7 @@ async function runNodes(groupId: string, nodeIds: readonly string[], reruns: Rea
 }
 
 /** "整组执行": asks once, then launches all that a group has ready, in the order of its connections. */
-export async function runGroup(groupId: string): Promise<void> {
+async function runGroup(groupId: string): Promise<void> {
   if (groupRunStore.getProgress(groupId) || isCanvasReadonly()) return;
   try {
     const classification = classifyGroupNodes(groupId, {

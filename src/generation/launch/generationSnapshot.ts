@@ -26,6 +26,7 @@ import type { RegenerateRequest } from './events';
 import { snapshotModeParams, videoResolutionOf } from './modeParams';
 import { collectNodeReferences } from './references/collectReferences';
 import type { CollectedReferences } from './references/records';
+import { modelNameFor } from './regenerate/storedRecipe';
 import { videoQuotePolicy } from './videoSeconds';
 
 type Snapshot = NonNullable<RegenerateRequest['overrideData']>;
@@ -133,7 +134,7 @@ export function buildGenerationSnapshot(canvas: {
     originalPrompt,
     apiModel: modelId,
     workbenchModel: modelId,
-    modelName: (data.apiModel === modelId && data.modelName) || model?.name || modelId,
+    modelName: modelNameFor(data, modelId),
     mode,
     taskType,
   };

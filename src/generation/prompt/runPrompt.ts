@@ -90,7 +90,7 @@ export function composeRunPrompt(input: RunPromptInput): {
 }
 
 /** A capsule shows its title and sends its body. */
-export function expandCapsules(prompt: string): string {
+function expandCapsules(prompt: string): string {
   const expanded = parseCapsules(prompt).reduceRight(
     (text, { start, end, body }) => text.slice(0, start) + body + text.slice(end),
     prompt,
@@ -99,7 +99,7 @@ export function expandCapsules(prompt: string): string {
 }
 
 /** Turns each mention into the token of its reference, and drops those whose medium isn't sent. */
-export function rewriteMentionsToReferenceTokens(
+function rewriteMentionsToReferenceTokens(
   prompt: string,
   tokensByKey: Tokens,
   mentionedAssets: readonly MentionedAsset[],

@@ -30,7 +30,6 @@ const consoleFields: Field[] = [
 ];
 
 const sharedFields: Field[] = [
-  'modelName',
   'count',
   'originalPrompt',
   'promptSourceNodeIds',
@@ -43,6 +42,12 @@ const sharedFields: Field[] = [
   'refAudios',
   'refAudioNodeIds',
 ];
+
+/** A node keeps its name for its model, unless that tells of the special-price model that stepped in last time. */
+export function modelNameFor(data: CanvasNodeData, modelId: string): string {
+  const ownName = data.apiModel === modelId && !data.lowCostFallbackReason && data.modelName;
+  return ownName || getCatalogModel(modelId)?.name || modelId;
+}
 
 /**
  * The recipe that a request means: the node's, with what the request brings laid over it. Fields of the node that it
@@ -65,6 +70,7 @@ export function readRecipe(data: CanvasNodeData, request: RegenerateRequest): Ru
   const recipe: RunNodeData = {
     ...Object.fromEntries([...own, ...sharedFields.map(field => [field, data[field]])]),
     taskType: isTaskType(data.taskType) ? data.taskType : undefined,
+    modelName: modelNameFor(data, apiModel),
     ...overrideData,
     ...withoutUndefined(lists),
     prompt: overrideData.prompt ?? sent ?? '',

@@ -41,7 +41,7 @@ export function hasReusedReferences(recipe: ReusedRecipe): boolean {
 }
 
 /** The media of a recipe that came from the canvas. Those from the library return with their mentions. */
-export function collectReuseMediaUrls(recipe: ReusedRecipe) {
+function collectReuseMediaUrls(recipe: ReusedRecipe) {
   const fromLibrary = (recipe.mentionedAssets ?? [])
     .filter(({ source }) => source !== 'canvas-node-image')
     .flatMap(({ imageUrl, videoUrl, audioUrl }) => [imageUrl, videoUrl, audioUrl]);
