@@ -18,6 +18,7 @@ export const settingsKeys = {
   canvasMarqueeModifier: 'orvex_canvas_marquee_modifier',
   canvasMiniMap: 'orvex_canvas_minimap',
   canvasQuality: 'orvex_canvas_quality',
+  canvasShortcuts: 'orvex_canvas_shortcuts',
   consoleDock: 'orvex_console_dock',
   consoleDockWidth: 'orvex_console_dock_width',
   consoleLastModels: 'orvex_console_last_models',

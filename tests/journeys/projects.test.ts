@@ -3,7 +3,17 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { button, chooseFiles, drag, goHome, newProject, openProject, patience, projectItem } from './steps';
+import {
+  addText,
+  button,
+  chooseFiles,
+  drag,
+  goHome,
+  newProject,
+  openProject,
+  patience,
+  projectItem,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -21,9 +31,7 @@ function userOf(page: Page) {
     open: (name: string) => openProject(on, name),
     goHome: () => goHome(on),
     async write(text: string) {
-      await button(on, '文字').click();
-      await texts.locator('[contenteditable]:focus').waitFor();
-      await page.keyboard.insertText(text);
+      await addText(on, text);
       await page.keyboard.press('Escape');
     },
     choose: (opener: string, file: string) => chooseFiles(button(on, opener), file),
@@ -170,7 +178,8 @@ test('a second window only reads an open project, and can write it once the firs
   await second.open('雨夜追车');
   await secondPage.getByText('该项目已在另一个标签页打开，此处为只读').waitFor();
   const count = await second.texts.count();
-  expect(await second.button('文字').isDisabled()).toBe(true);
+  await secondPage.locator('.react-flow__pane').dblclick({ position: { x: 60, y: 30 } });
+  expect(await secondPage.getByRole('menuitem', { name: '文本节点' }).isDisabled()).toBe(true);
   await second.goHome();
 
   await page.close();

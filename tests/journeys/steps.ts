@@ -101,6 +101,26 @@ export async function openProjectWith(
 export const nodeOnCanvas = ({ page }: OnPage, id: string) =>
   page.locator(`.react-flow__node[data-id="${id}"]`);
 
+export const menuRow = ({ page }: OnPage, name: string) => page.getByRole('menuitem', { name });
+
+/** Adds a text node where the canvas is empty, and writes in it. */
+export async function addText(studio: OnPage, text: string): Promise<void> {
+  const { page } = studio;
+  const [x, y] = await page.evaluate(() => {
+    const spots = Array.from({ length: 400 }, (_, at) => [
+      160 + (at % 20) * 50,
+      110 + Math.floor(at / 20) * 40,
+    ]);
+    return (
+      spots.find(([x = 0, y = 0]) => document.elementFromPoint(x, y)?.matches('.react-flow__pane')) ?? []
+    );
+  });
+  await page.mouse.dblclick(x ?? 0, y ?? 0);
+  await menuRow(studio, '文本节点').click();
+  await page.locator('.react-flow__node [contenteditable]:focus').waitFor();
+  await page.keyboard.insertText(text);
+}
+
 /** What the open project holds now. */
 export function readDocument({ page }: OnPage) {
   return page.evaluate(() => {

@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { addText } from './steps';
 import { newDevice, openWindow } from './studio';
 
 const device = await newDevice();
@@ -36,8 +37,8 @@ test('the window keeps its databases over a restart, knows files by their path, 
   // An open project is saved first.
   await page.getByRole('button', { name: '创建第一个项目' }).click();
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: '文字' }).click();
-  await page.getByPlaceholder('写点什么…').fill('最后一笔');
+  await page.locator('.react-flow__pane').waitFor();
+  await addText({ page }, '最后一笔');
   await page.getByTitle('关闭').click();
   await page.getByRole('button', { name: '取消' }).click();
   await page.getByTitle('关闭').click();

@@ -1,7 +1,9 @@
 import { useLayoutEffect, useState } from 'react';
 import { NodeShell } from '@/canvas/nodes/shell/NodeShell';
+import { ShortcutSettingsModal } from '@/canvas/view/commands/settings/ShortcutSettingsModal';
 import { CanvasView } from '@/canvas/view/flow/CanvasView';
-import { BasicTools } from './basics/BasicTools';
+import { CanvasContextMenu } from '@/canvas/view/menus/CanvasContextMenu';
+import { DropSparkOverlay } from '@/canvas/view/menus/DropSparkOverlay';
 import { GroupFrame } from './basics/GroupFrame';
 import { startCanvasServices } from './canvasServices';
 import { readViewport } from './viewportPersistence';
@@ -15,7 +17,9 @@ export function CanvasEditor({ projectId }: { projectId: string }) {
   useLayoutEffect(startCanvasServices, []);
   return (
     <CanvasView nodeTypes={nodeTypes} fitsAtStart={isFirstLook}>
-      <BasicTools />
+      <CanvasContextMenu />
+      <DropSparkOverlay />
+      <ShortcutSettingsModal />
     </CanvasView>
   );
 }

@@ -2,14 +2,14 @@ import { undoRouter } from '@/canvas/model/openHistory';
 import { startNodes } from '@/canvas/nodes/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
-import { listenToCanvasKeys } from './basics/keys';
+import { startCommands } from './commands';
 
 /** What runs while a project's canvas is on screen, and has nothing to draw. Answers how to stop. */
 export function startCanvasServices(): () => void {
   const stops = [
     undoRouter.connect(),
     connectViewNeighbours({ updateControlPanelVisibility }),
-    listenToCanvasKeys(),
+    startCommands(),
     startNodes(),
   ];
   return () => {

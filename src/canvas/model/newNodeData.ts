@@ -34,6 +34,22 @@ export function createConfigNodeData(
   };
 }
 
+export function createEmptyPanoramaNodeData(): CanvasNodeData {
+  return {
+    nodeKind: 'panorama',
+    prompt: 'VE720 全景节点',
+    panoramaProjection: 'equirectangular',
+    panoramaStatus: 'empty',
+    panoramaStage: 'empty',
+    panoramaGenerationRatio: '4:1',
+    panoramaYaw: 0,
+    panoramaPitch: 0,
+    panoramaFov: 75,
+    panoramaMirror: false,
+    status: 'idle',
+  };
+}
+
 /** The node that shows a run which was started from a config node. */
 export function createLaunchNodeData(
   configData: CanvasNodeData,

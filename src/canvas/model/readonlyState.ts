@@ -27,6 +27,9 @@ export function projectReadonlyReason(): ReadonlyReason | null {
   return reason;
 }
 
+/** Why the open project can't be changed; nothing while it can. */
+export const readonlyWarning = () => (reason ? warnings[reason] : undefined);
+
 /** For checks that no user action asked for. */
 export function peekCanvasReadonly(): boolean {
   return reason !== null;

@@ -13,29 +13,17 @@ interface ViewNeighbours {
   updateControlPanelVisibility(additive: boolean, count: number): void;
   /** The card on top of a deck; for any other node, the node itself. */
   resolveDeckFaceNode(nodeId: string): string;
-  onPaneContextMenu(point: ClientPoint): void;
-  onNodeContextMenu(point: ClientPoint, nodeId: string): void;
-  onPaneDoubleClick(point: ClientPoint): void;
-  /** A line that was drawn out of a node ended where no other node is. */
-  onConnectDrop(drop: ClientPoint & { sourceNodeId: string }): void;
-  /** A label with the keys that its action has now. */
-  labelWithShortcut(label: string, action: 'zoomIn' | 'zoomOut' | 'fitView'): string;
   /** Opens the list of all nodes. The control bar shows its button once this is connected. */
   openNodeSearch: (() => void) | null;
 }
 
-/** What the canvas view needs of the menus, the decks and the console. */
+/** What the canvas view needs of the decks and the console. */
 export const { neighbours: viewNeighbours, connect: connectViewNeighbours } = createSeams<ViewNeighbours>(
   'canvas/view',
   {
     readLibraryFolders: () => ({ folders: [], folderAssignment: {}, categories: [], categoryAssignment: {} }),
     updateControlPanelVisibility() {},
     resolveDeckFaceNode: nodeId => nodeId,
-    onPaneContextMenu() {},
-    onNodeContextMenu() {},
-    onPaneDoubleClick() {},
-    onConnectDrop() {},
-    labelWithShortcut: label => label,
     openNodeSearch: null,
   },
 );

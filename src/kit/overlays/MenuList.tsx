@@ -10,6 +10,8 @@ export interface MenuItem {
   key: string;
   label?: ReactNode;
   icon?: ReactNode;
+  /** A grey note at the row's end, such as its keys. */
+  hint?: string;
   /** Given for choices; the chosen one shows a check mark. */
   selected?: boolean;
   danger?: boolean;

@@ -25,6 +25,7 @@ export function MenuRow({ item, ...button }: MenuRowProps) {
     >
       {item.icon && <span className="cx-menu-icon">{item.icon}</span>}
       <span className="cx-menu-label">{item.label}</span>
+      {item.hint && <span className="cx-menu-hint">{item.hint}</span>}
       {item.selected && <Check size={14} className="cx-menu-mark" aria-hidden />}
       {item.children && <ChevronRight size={14} className="cx-menu-mark" aria-hidden />}
     </button>

@@ -33,6 +33,9 @@ export const useOpenProject = create<OpenProjectState>()(() => ({
 
 export const currentProject = (): ProjectListEntry | null => useOpenProject.getState().project;
 
+/** For work that took its time: what it has made belongs to no other project than the one that it began in. */
+export const leftOriginProject = (originId: string | undefined) => currentProject()?.id !== originId;
+
 /** Changes what the screens know of the open project, if it is this one. */
 export function patchOpenProject(projectId: string, patch: Partial<ProjectListEntry>): void {
   const project = currentProject();

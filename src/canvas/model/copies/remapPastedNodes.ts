@@ -7,7 +7,7 @@ import { copyConnections, copyNodeData, placeCopy } from './copyNode';
 import type { CopiedNodes } from './copyRelatedSubgraph';
 
 /**
- * Makes nodes of another project, or of a stored copy, ready for this one. `origin` is the list that they were copied
+ * Makes nodes of the clipboard, or of a stored copy, ready for this project. `origin` is the list that they were copied
  * from: there stand the groups that didn't come along.
  */
 export function remapPastedNodes(
@@ -16,15 +16,17 @@ export function remapPastedNodes(
   origin: readonly CanvasNode[],
   makeNodeId: () => string,
   makeConnectionId: () => string,
+  { isSameProject = false } = {},
 ): CopiedNodes {
   const idMap = new Map(pasted.map(({ id }) => [id, makeNodeId()]));
   const byId = nodesById(pasted);
 
   const nodes = pasted.map(node => {
     const originality = node.data.originality as NodeOriginality | undefined;
-    const data = copyNodeData(node, idMap, id => byId.get(id)?.data as CanvasNodeData | undefined, {
-      originality: originality && { ...originality, channel: 'cross-project' },
-    });
+    const changes = isSameProject
+      ? {}
+      : { originality: originality && { ...originality, channel: 'cross-project' } };
+    const data = copyNodeData(node, idMap, id => byId.get(id)?.data as CanvasNodeData | undefined, changes);
     const copied = {
       ...node,
       id: idMap.get(node.id) as string,

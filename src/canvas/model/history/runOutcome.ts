@@ -32,7 +32,9 @@ const outcomeFields = [
  */
 export function keepFinishedRun(restored: CanvasNode, current: CanvasNode | undefined): CanvasNode {
   const wasRunning = restored.data.status === 'loading' || restored.data.slotsPending;
-  const hasEnded = current && wasRunning && current.data.status && current.data.status !== 'loading';
+  // Saving, slicing and transcoding end by taking the status away.
+  const hasOutcome = current?.data.status || restored.data.importKind;
+  const hasEnded = current && wasRunning && hasOutcome && current.data.status !== 'loading';
   if (!hasEnded) return restored;
   const now = current.data as CanvasNodeData;
   const outcome = Object.fromEntries(outcomeFields.map(field => [field, now[field]]));

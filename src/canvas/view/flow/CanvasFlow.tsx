@@ -10,7 +10,7 @@ import { type MouseEvent, useEffect } from 'react';
 import { selectConnection, selectIfNeeded } from '@/canvas/model/commands/selectNodes';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { platformHost } from '@/platform/platformHost';
-import { viewNeighbours } from '../neighbours';
+import { openNodeMenu, openPaneMenu, openQuickMenu } from '../menus/openMenu';
 import { CanvasEdge } from './edges/CanvasEdge';
 import { onConnect, onConnectEnd, onConnectStart } from './edges/connectionHandlers';
 import { isValidConnection } from './edges/connectionRules';
@@ -78,16 +78,16 @@ const settings = {
     if (!isOnControl(event) && !(event.target as Element).closest('[data-no-preview]')) openMediaPreview(id);
   },
   onDoubleClick(event) {
-    if ((event.target as Element).matches('.react-flow__pane')) viewNeighbours.onPaneDoubleClick(event);
+    if ((event.target as Element).matches('.react-flow__pane')) openQuickMenu(event);
   },
   onPaneContextMenu(event) {
     event.preventDefault();
-    viewNeighbours.onPaneContextMenu(event);
+    openPaneMenu(event);
   },
   onNodeContextMenu(event, { id }) {
     event.preventDefault();
     selectIfNeeded(id);
-    viewNeighbours.onNodeContextMenu(event, id);
+    openNodeMenu(event, id);
   },
 } satisfies ReactFlowProps;
 

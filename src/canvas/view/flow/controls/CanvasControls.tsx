@@ -1,12 +1,12 @@
 import { ChevronLeft, ChevronRight, ListTree, Map as MapIcon } from 'lucide-react';
-import { useRef, useState } from 'react';
-import { readSetting, type SettingsKey, settingsKeys, writeSetting } from '@/common/settings';
+import { useRef } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { useIconMagnifier } from '@/kit/controls/useIconMagnifier';
 import { zLayers } from '@/kit/zLayers';
 import { viewNeighbours } from '../../neighbours';
 import { canvasViewport } from '../viewport/canvasViewport';
 import { barBaseLeft, dockedPanelPosition } from './barPlacement';
+import { toggleCollapsed, toggleMiniMap, useControlFlags } from './controlFlags';
 import styles from './controls.module.css';
 import { MiniMap, mapSize } from './MiniMap';
 import { pressOrDrag } from './pressOrDrag';
@@ -15,20 +15,10 @@ import { ZoomMenu } from './ZoomMenu';
 
 const barHeight = 36;
 
-function useStoredFlag(key: SettingsKey): [isOn: boolean, toggle: () => void] {
-  const [isOn, setOn] = useState(() => readSetting(key) === 'true');
-  function toggle() {
-    writeSetting(key, String(!isOn));
-    setOn(!isOn);
-  }
-  return [isOn, toggle];
-}
-
 /** The small bar at the lower left: zoom, minimap and directory. Collapsed, it takes the minimap with it. */
 export function CanvasControls() {
   const bar = useRef<HTMLDivElement>(null);
-  const [isCollapsed, toggleCollapsed] = useStoredFlag(settingsKeys.canvasControlsCollapsed);
-  const [showMiniMap, toggleMiniMap] = useStoredFlag(settingsKeys.canvasMiniMap);
+  const { isCollapsed, showMiniMap } = useControlFlags();
   const { offset, bottom, isDragging, startDrag } = useBarPlacement(bar, isCollapsed);
   useIconMagnifier(bar, '.ctl-body > button', 'x');
   const place = { left: barBaseLeft + offset, bottom, height: barHeight };

@@ -3,7 +3,8 @@ import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { useHoverOpenState } from '@/kit/overlays/useHoverOpenState';
 import { zLayers } from '@/kit/zLayers';
-import { viewNeighbours } from '../../neighbours';
+import { commandRow } from '../../commands/commandRow';
+import { viewCommands } from '../../commands/viewCommands';
 import { canvasViewport } from '../viewport/canvasViewport';
 import styles from './controls.module.css';
 
@@ -12,11 +13,9 @@ const percentages = [25, 50, 100, 200];
 const readPercent = () => Math.round(canvasViewport.current().zoom * 100);
 
 function zoomItems(shown: number): MenuItem[] {
-  const { labelWithShortcut } = viewNeighbours;
+  const { zoomIn, zoomOut, fitView } = viewCommands;
   const items: MenuItem[] = [
-    { key: 'zoom-in', label: labelWithShortcut('放大', 'zoomIn'), onSelect: canvasViewport.zoomIn },
-    { key: 'zoom-out', label: labelWithShortcut('缩小', 'zoomOut'), onSelect: canvasViewport.zoomOut },
-    { key: 'fit', label: labelWithShortcut('适配视图', 'fitView'), onSelect: () => canvasViewport.fitView() },
+    ...[zoomIn, zoomOut, fitView].map(command => commandRow(command)),
     { key: 'sep', separator: true },
     ...percentages.map(percent => ({
       key: String(percent),

@@ -1,6 +1,7 @@
 import type { OnConnectEnd, OnConnectStart } from '@xyflow/react';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { openConnectDropMenu } from '../../menus/openMenu';
 import { type ClientPoint, viewNeighbours } from '../../neighbours';
 import { contentNodeAt } from '../projection/layout';
 import { projection } from '../projection/projection';
@@ -49,6 +50,6 @@ export const onConnectEnd: OnConnectEnd = event => {
   if (under && under.id !== nodeId) connectByHand(proposedPair(nodeId, handleType, under.id));
   else if (shouldOpenConnectDropMenu({ droppedOnNode: Boolean(under), dragDistance })) {
     const sourceNodeId = handleType === 'source' ? viewNeighbours.resolveDeckFaceNode(nodeId) : nodeId;
-    viewNeighbours.onConnectDrop({ ...end, sourceNodeId });
+    openConnectDropMenu({ ...end, sourceNodeId });
   }
 };

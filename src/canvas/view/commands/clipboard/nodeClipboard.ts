@@ -1,0 +1,70 @@
+import { addToCanvas } from '@/canvas/model/commands/addNodes';
+import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
+import { expandWithGroupMembers, placePastedNodes } from '@/canvas/model/copies/clipboard';
+import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
+import { calculateNodesBounds } from '@/canvas/model/geometry';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasConnection, CanvasNode, Point } from '@/canvas/model/records';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { migrateNodesAcrossProjects } from '@/projects/packages/migrateNodes';
+import { assetManager } from '@/storage/services';
+import { pastePoint } from '../../import/importPlaces';
+
+interface NodeClipboard {
+  nodes: CanvasNode[];
+  connections: CanvasConnection[];
+  /** The whole canvas at that time: it tells where a member stood, also once its group has moved or gone. */
+  origin: CanvasNode[];
+  sourceProjectId: string | undefined;
+}
+
+/** Lives in the page only, through every project that is opened. */
+let clipboard: NodeClipboard | undefined;
+let mayBeOutdated = false;
+
+/** The system's clipboard may hold something newer from now on. */
+export function noteExternalCopy(): void {
+  mayBeOutdated = true;
+}
+
+export const hasCopiedNodes = () => clipboard !== undefined;
+
+export const resolvePasteSource = () => (clipboard && !mayBeOutdated ? 'node' : 'external');
+
+export function handleCopy(): void {
+  const { nodes: origin, selectedNodeIds } = openDocument;
+  const { nodes, ids } = expandWithGroupMembers(selectedNodeIds, origin);
+  if (nodes.length === 0) return;
+  const copied = new Set(ids);
+  const connections = openDocument.connections.filter(
+    ({ source, target }) => copied.has(source) && copied.has(target),
+  );
+  clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id };
+  mayBeOutdated = false;
+  // Also while the home shows: the user may copy something elsewhere on the way to another project.
+  for (const event of ['blur', 'copy', 'cut']) window.addEventListener(event, noteExternalCopy);
+}
+
+/** Puts new copies on the canvas, their top-left corner at the point. Nodes of another project bring their media along. */
+export async function handlePaste(point?: Point): Promise<void> {
+  if (!clipboard || isCanvasReadonly()) return;
+  const projectId = currentProject()?.id;
+  const isSameProject = clipboard.sourceProjectId === projectId;
+  const { nodes, connections } = remapPastedNodes(
+    clipboard.nodes,
+    clipboard.connections,
+    clipboard.origin,
+    createNewNodeId,
+    createNewConnectionId,
+    { isSameProject },
+  );
+  const placed = placePastedNodes(
+    nodes,
+    point ?? pastePoint(calculateNodesBounds(nodes.filter(node => !node.parentId))),
+  );
+  const ready = isSameProject
+    ? placed
+    : await migrateNodesAcrossProjects(placed, assetManager).catch(() => placed);
+  if (!leftOriginProject(projectId)) addToCanvas({ nodes: ready, connections, select: true });
+}

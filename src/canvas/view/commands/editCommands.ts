@@ -1,0 +1,67 @@
+import { CircleCheck, ClipboardPaste, Copy, CopyPlus, Redo2, Save, Trash2, Undo2 } from 'lucide-react';
+import { clearAllNodeErrors } from '@/canvas/model/commands/changeNodes';
+import { deleteSelection, onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
+import { onDuplicate } from '@/canvas/model/commands/duplicate';
+import { openDocument } from '@/canvas/model/openDocument';
+import { undoRouter } from '@/canvas/model/openHistory';
+import { saveCurrentProject } from '@/projects/services';
+import { handleCopy } from './clipboard/nodeClipboard';
+import { pasteAnything } from './clipboard/paste';
+import type { UserCommand } from './userCommands';
+
+export const editCommands = {
+  undo: {
+    id: 'undo',
+    label: '撤销',
+    icon: Undo2,
+    shortcut: 'undo',
+    changesCanvas: true,
+    run: undoRouter.handleUndo,
+  },
+  redo: {
+    id: 'redo',
+    label: '重做',
+    icon: Redo2,
+    shortcut: 'redo',
+    changesCanvas: true,
+    run: undoRouter.handleRedo,
+  },
+  copy: { id: 'copy', label: '复制', icon: Copy, shortcut: 'copy', run: handleCopy },
+  paste: {
+    id: 'paste',
+    label: '粘贴',
+    icon: ClipboardPaste,
+    shortcut: 'paste',
+    changesCanvas: true,
+    run: ({ point }) => pasteAnything(point),
+  },
+  duplicate: {
+    id: 'duplicate',
+    label: '创建副本',
+    icon: CopyPlus,
+    changesCanvas: true,
+    run: ({ node }) => node && onDuplicate(node.id),
+  },
+  delete: {
+    id: 'delete',
+    label() {
+      const count = openDocument.selectedNodeIds.length;
+      return count > 1 ? `删除 ${count} 个节点` : '删除';
+    },
+    icon: Trash2,
+    shortcut: 'delete',
+    tone: 'danger',
+    changesCanvas: true,
+    // A node's menu never means the connection that may be selected too.
+    run: ({ node }) => (node ? onDeleteNodes(openDocument.selectedNodeIds) : deleteSelection()),
+  },
+  clearErrors: {
+    id: 'clear-errors',
+    label: '清除错误状态',
+    icon: CircleCheck,
+    shortcut: 'clearErrors',
+    changesCanvas: true,
+    run: clearAllNodeErrors,
+  },
+  save: { id: 'save', label: '保存', icon: Save, shortcut: 'save', run: () => saveCurrentProject() },
+} satisfies Record<string, UserCommand>;

@@ -1,0 +1,16 @@
+export {};
+
+declare module '@/common/windowEvents' {
+  interface WindowEvents {
+    orvex_duplicate_node: { nodeId: string };
+    orvex_delete_node: { nodeId: string };
+    orvex_paste_node: undefined;
+    orvex_show_context_menu: { nodeId: string; clientX: number; clientY: number };
+    orvex_close_context_menu: undefined;
+    orvex_show_shortcuts: undefined;
+    orvex_open_asset_library: { pane?: 'toolbox' } | undefined;
+    orvex_open_avatar_library: undefined;
+    orvex_open_frame_extractor: { nodeId: string; videoUrl: string };
+    orvex_toolbox_drop: { toolboxId: string; flowPoint: { x: number; y: number } };
+  }
+}

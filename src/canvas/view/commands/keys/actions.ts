@@ -1,0 +1,54 @@
+import { isMacPlatform, type ShortcutChord } from './chords';
+
+export interface ShortcutActionDef {
+  label: string;
+  note?: string;
+  /** False for chords that the system decides. */
+  editable: boolean;
+  /** Modifiers and a key code; "Mod" is Cmd on macOS and Ctrl elsewhere. None that a browser keeps for itself. */
+  defaults: readonly string[];
+}
+
+const rebindable = (label: string, defaults: string[], note?: string): ShortcutActionDef => ({
+  label,
+  note,
+  editable: true,
+  defaults,
+});
+
+/** What keys can do. The command that names an action as its `shortcut` is what they run. */
+export const shortcutActions = {
+  undo: rebindable('撤销', ['Mod+KeyZ']),
+  redo: rebindable('重做', ['Mod+Shift+KeyZ', 'Mod+KeyY']),
+  // Only the system's own chord hands a page the clipboard's content.
+  copy: { label: '复制', note: '与系统剪贴板同键', editable: false, defaults: ['Mod+KeyC'] },
+  paste: { label: '粘贴', note: '节点、图片、文件、文字或链接', editable: false, defaults: ['Mod+KeyV'] },
+  delete: rebindable('删除', ['Delete', 'Backspace'], '选中的节点或连线'),
+  group: rebindable('打组', ['Mod+KeyG']),
+  ungroup: rebindable('解组', ['Mod+Shift+KeyG']),
+  clearErrors: rebindable('清除错误状态', ['Mod+Shift+KeyE'], '画布上所有失败的节点'),
+  save: rebindable('保存项目', ['Mod+KeyS']),
+  zoomIn: rebindable('放大', ['Mod+Equal']),
+  zoomOut: rebindable('缩小', ['Mod+Minus']),
+  fitView: rebindable('适配视图', ['Mod+Digit0']),
+  toggleMinimap: rebindable('显示 / 隐藏小地图', ['KeyM']),
+} satisfies Record<string, ShortcutActionDef>;
+
+export type ShortcutActionId = keyof typeof shortcutActions;
+
+export const shortcutActionIds = Object.keys(shortcutActions) as ShortcutActionId[];
+
+export function defaultChords(action: ShortcutActionId): ShortcutChord[] {
+  const isMac = isMacPlatform();
+  return shortcutActions[action].defaults.map(text => {
+    const parts = text.split('+');
+    const hasMod = parts.includes('Mod');
+    return {
+      code: parts.at(-1) ?? '',
+      ctrl: hasMod && !isMac,
+      meta: hasMod && isMac,
+      shift: parts.includes('Shift'),
+      alt: false,
+    };
+  });
+}

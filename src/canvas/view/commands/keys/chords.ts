@@ -1,0 +1,42 @@
+import { platformHost } from '@/platform/platformHost';
+
+/** A key by its place on the keyboard, so that neither Caps Lock nor an input method changes it. */
+export interface ShortcutChord {
+  code: string;
+  ctrl: boolean;
+  meta: boolean;
+  shift: boolean;
+  alt: boolean;
+}
+
+export function isMacPlatform(): boolean {
+  const { platform } = platformHost.shell;
+  return platform === 'web' ? /Mac/.test(globalThis.navigator?.userAgent ?? '') : platform === 'darwin';
+}
+
+export const modifierKeyLabel = () => (isMacPlatform() ? '⌘' : 'Ctrl');
+
+export function chordOf({ code, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): ShortcutChord {
+  return { code, ctrl: ctrlKey, meta: metaKey, shift: shiftKey, alt: altKey };
+}
+
+export function isSameChord(a: ShortcutChord, b: ShortcutChord): boolean {
+  return (
+    a.code === b.code && a.ctrl === b.ctrl && a.meta === b.meta && a.shift === b.shift && a.alt === b.alt
+  );
+}
+
+export const isModifierCode = (code: string) =>
+  /^(Control|Shift|Alt|Meta|OS)(Left|Right)$|^CapsLock$|^Fn$/.test(code);
+
+const keyNames: Record<string, string> = { Space: '空格', Equal: '+', Minus: '-', Escape: 'Esc' };
+
+export function formatChord(
+  { code, ctrl, meta, shift, alt }: ShortcutChord,
+  isMac = isMacPlatform(),
+): string {
+  const key = keyNames[code] ?? code.replace(/^Key(?=[A-Z]$)|^Digit(?=\d$)/, '');
+  return isMac
+    ? [ctrl && '⌃', alt && '⌥', shift && '⇧', meta && '⌘', key].filter(Boolean).join('')
+    : [ctrl && 'Ctrl', meta && 'Win', alt && 'Alt', shift && 'Shift', key].filter(Boolean).join('+');
+}

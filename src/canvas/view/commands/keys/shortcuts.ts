@@ -1,0 +1,62 @@
+import { onWindowEvents } from '@/common/windowEvents';
+import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { platformHost } from '@/platform/platformHost';
+import { takesPasteKey } from '../clipboard/paste';
+import { isCanvasInputSuspended } from '../inputGuard';
+import { commandForShortcut, runCommand } from '../userCommands';
+import type { ShortcutActionId } from './actions';
+import { chordOf } from './chords';
+import { shortcutKeymapStore } from './keymap';
+
+/** A field that can be written in, an open menu and the console have a use of their own for every key. */
+function ownsKeys(target: EventTarget | null): boolean {
+  if (target instanceof HTMLTextAreaElement) return !target.readOnly;
+  return (
+    isTypingTarget(target) ||
+    (target instanceof Element && target.closest('[data-popovers], [data-control-history-root]') !== null)
+  );
+}
+
+function isForCanvas(action: ShortcutActionId, event: KeyboardEvent): boolean {
+  if (ownsKeys(event.target)) return action === 'save' && (event.ctrlKey || event.metaKey);
+  if (action === 'copy') return !getSelection()?.toString().trim();
+  return action !== 'paste' || takesPasteKey();
+}
+
+function runAction(action: ShortcutActionId) {
+  const command = commandForShortcut(action);
+  if (command && !isCanvasInputSuspended()) runCommand(command);
+}
+
+function handleKey(event: KeyboardEvent) {
+  if (event.defaultPrevented || isComposingKey(event) || isCanvasInputSuspended()) return;
+  const action = shortcutKeymapStore.actionOf(chordOf(event));
+  if (!action || !isForCanvas(action, event)) return;
+  event.preventDefault();
+  runAction(action);
+}
+
+/** The desktop's Edit menu. Whoever listens to it takes those keys from text fields too, and must hand them back. */
+function stepFromAppMenu(direction: 'undo' | 'redo') {
+  if (isTypingTarget(document.activeElement)) document.execCommand(direction);
+  else if (!ownsKeys(document.activeElement)) runAction(direction);
+}
+
+/** Runs commands by their keys. They come last: whoever else handles a key has claimed it. Answers how to stop. */
+export function startShortcuts(): () => void {
+  const { onAppUndo, onAppRedo }: Partial<typeof platformHost.shell> = platformHost.shell;
+  window.addEventListener('keydown', handleKey);
+  const stops = [
+    () => window.removeEventListener('keydown', handleKey),
+    onWindowEvents({
+      orvex_history_undo: () => runAction('undo'),
+      orvex_history_redo: () => runAction('redo'),
+    }),
+    ...(platformHost.kind === 'desktop'
+      ? [onAppUndo?.(() => stepFromAppMenu('undo')), onAppRedo?.(() => stepFromAppMenu('redo'))]
+      : []),
+  ];
+  return () => {
+    for (const stop of stops) stop?.();
+  };
+}

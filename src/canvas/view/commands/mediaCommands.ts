@@ -1,0 +1,85 @@
+import { BookmarkPlus, Download, Film, FolderOpen, Globe, ImageIcon } from 'lucide-react';
+import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { addPanoramaOfImage, convertImageToMp4 } from '../results/imageConversions';
+import { copyImageToClipboard } from './clipboard/copyImage';
+import { commandNeighbours } from './neighbours';
+import { locatedMedium, openLocalLocation } from './openLocation';
+import type { CommandTarget, UserCommand } from './userCommands';
+
+/** A command that needs something of the node's data, and is available where that is there. */
+function withNodes<Needed>(
+  find: (data: CanvasNodeData) => Needed | null | undefined | false,
+  run: (nodeId: string, needed: Needed) => unknown,
+): Pick<UserCommand, 'isAvailable' | 'run'> {
+  const neededOf = ({ node }: CommandTarget) => node && isContent(node) && find(node.data);
+  return {
+    isAvailable: target => Boolean(neededOf(target)),
+    run(target) {
+      const needed = neededOf(target);
+      return target.node && needed && run(target.node.id, needed);
+    },
+  };
+}
+
+function mediumOf(data: CanvasNodeData) {
+  const kind = getNodeMediaKind(data);
+  return kind && getNodeMedia(data)[kind];
+}
+
+const pictureOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'image' && mediumOf(data);
+
+const textOf = ({ mode, prompt }: CanvasNodeData) => mode === 'TEXT' && prompt?.trim();
+
+export const mediaCommands: UserCommand[] = [
+  {
+    id: 'download',
+    label: '下载',
+    icon: Download,
+    ...withNodes(
+      data => commandNeighbours.downloadNodeMedia && mediumOf(data),
+      (id, url) => commandNeighbours.downloadNodeMedia?.(id, url),
+    ),
+  },
+  {
+    id: 'save-to-library',
+    label: '保存到资产库',
+    icon: BookmarkPlus,
+    ...withNodes(
+      data => Boolean(commandNeighbours.saveToLibrary && (mediumOf(data) || textOf(data))) && data,
+      (nodeId, data) =>
+        mediumOf(data)
+          ? commandNeighbours.saveToLibrary?.(nodeId)
+          : sendWindowEvent('orvex_open_text_save_modal', { nodeId }),
+    ),
+  },
+  {
+    id: 'copy-image',
+    label: '复制图片',
+    icon: ImageIcon,
+    ...withNodes(pictureOf, (_, url) => copyImageToClipboard(url)),
+  },
+  {
+    id: 'open-location',
+    label: '打开文件位置',
+    icon: FolderOpen,
+    ...withNodes(data => Boolean(locatedMedium(data) || data.localFilePath) && data, openLocalLocation),
+  },
+  {
+    id: 'panorama',
+    label: 'VE720',
+    hint: '生成全景节点',
+    icon: Globe,
+    changesCanvas: true,
+    ...withNodes(data => commandNeighbours.createPanoramaNodeData && pictureOf(data), addPanoramaOfImage),
+  },
+  {
+    id: 'to-mp4',
+    label: '转 MP4',
+    hint: '3 秒',
+    icon: Film,
+    changesCanvas: true,
+    ...withNodes(pictureOf, convertImageToMp4),
+  },
+];

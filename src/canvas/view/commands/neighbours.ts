@@ -1,0 +1,49 @@
+import type { FoldScope } from '@/canvas/model/folds/candidates';
+import type { CanvasNode, CanvasNodeData, NodeKind } from '@/canvas/model/records';
+import { createSeams } from '@/common/seams';
+
+/** What a prompt reverse has made of a film. */
+export interface ReversedVideo {
+  keyframeIds: string[];
+  prompt: string;
+  model: string;
+  durationSeconds: number;
+  aspectRatio?: string;
+  /** The film is longer than the model can make it. */
+  warning?: string;
+}
+
+/** No menu offers what is null here. */
+interface CommandNeighbours {
+  /** Whether nodes of this kind have their body and their workbench. */
+  hasWorkbench(kind: NodeKind): boolean;
+  createKouboNodeData: (() => CanvasNodeData) | null;
+  createPanoramaNodeData:
+    | ((
+        url: string,
+        options: { cover: string; sourceNodeId: string; sourceType: 'image-node' },
+      ) => Promise<CanvasNodeData>)
+    | null;
+  downloadNodeMedia: ((nodeId: string, url: string) => unknown) | null;
+  foldBy: ((scope: FoldScope) => void) | null;
+  /** Opens the dialog that saves a node's medium into the asset library. Once it is there, so is the library's window. */
+  saveToLibrary: ((nodeId: string) => void) | null;
+  hasAvatarLibrary: boolean;
+  promptReverse: {
+    readVideo(node: CanvasNode, nodes: CanvasNode[]): ReversedVideo | { error: string };
+    /** Answers why it can't. */
+    sendReverseResultToVideo(node: CanvasNode, nodes: CanvasNode[]): string | undefined;
+  } | null;
+}
+
+export const { neighbours: commandNeighbours, connect: connectCommandNeighbours } =
+  createSeams<CommandNeighbours>('canvas/commands', {
+    hasWorkbench: () => false,
+    createKouboNodeData: null,
+    createPanoramaNodeData: null,
+    downloadNodeMedia: null,
+    foldBy: null,
+    saveToLibrary: null,
+    hasAvatarLibrary: false,
+    promptReverse: null,
+  });

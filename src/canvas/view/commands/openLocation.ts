@@ -1,0 +1,152 @@
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { assetHashOf, isAssetReference, toPlatformFilePath } from '@/common/assetUrl';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { assetExtensions, extensionOf } from '@/common/mediaTypes';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
+import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
+import { updateNodeData } from '@/projects/services';
+import { fileStorageService } from '@/storage/fileStorage';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { assetManager } from '@/storage/services';
+import { resolveStorageRoot } from '@/storage/storageRoot';
+
+const log = createLog('openLocalLocation');
+
+interface Medium {
+  url: string;
+  kind: 'image' | 'video' | 'audio';
+}
+
+const folders = { image: ['images'], video: ['videos'], audio: ['audio', 'audios', 'assets'] };
+
+const downloadAdvice = '您可以右键点击该节点，选择"下载"将其保存到本地。';
+
+const firstText = (...values: unknown[]) =>
+  values.find((value): value is string => typeof value === 'string' && value !== '');
+
+/** The medium whose file a node stands for. */
+export function locatedMedium(data: CanvasNodeData): Medium | undefined {
+  const { images = [], selectedImageIndex = 0, video } = data;
+  const shown = images[Math.max(0, Math.min(selectedImageIndex, images.length - 1))];
+  const seen = firstText(
+    shown,
+    video,
+    data.image,
+    data.panoramaSource,
+    data.wideImageSource,
+    data.panoramaCover,
+  );
+  if (seen) return { url: seen, kind: seen === video ? 'video' : 'image' };
+  const heard = firstText(data.audio, data.audioUrl);
+  return heard ? { url: heard, kind: 'audio' } : undefined;
+}
+
+const show = (path: string) => platformHost.media.showItemInFolder(path);
+
+function rememberPath(nodeId: string, localFilePath: string) {
+  if (!peekCanvasReadonly()) updateNodeData(nodeId, { localFilePath });
+}
+
+async function findByHash(hash: string, kind: Medium['kind']): Promise<string | undefined> {
+  const root = await resolveStorageRoot();
+  for (const folder of root ? folders[kind] : []) {
+    const found = await platformHost.media.findFileByHash(root, folder, hash);
+    if (found.success) return found.path;
+  }
+  return undefined;
+}
+
+async function showStoredPath(nodeId: string, path: string, hash: string | undefined, kind: Medium['kind']) {
+  const { success, error = '未知错误' } = await show(path);
+  if (success) return;
+  const moved = hash && (await findByHash(hash, kind));
+  if (moved && (await show(moved)).success) return rememberPath(nodeId, moved);
+  toast.error(
+    /not exist|ENOENT|不存在/i.test(error)
+      ? '无法打开文件位置：文件已不在磁盘上，可能已被手动删除。'
+      : `无法打开文件位置：${error}\n提示：节点的文件路径可能已过期。`,
+  );
+}
+
+/** Where the file behind an asset URL may lie. A bare hash tells neither its folder nor its extension. */
+async function placesOfAsset(url: string): Promise<string[]> {
+  const { media, shell } = platformHost;
+  const hash = assetHashOf(url);
+  if (!hash) return [toPlatformFilePath(url, shell.platform)];
+  const [{ cacheDir }, root, record] = await Promise.all([
+    media.getAssetCacheDir(),
+    resolveStorageRoot(),
+    assetManager.findByHash(hash),
+  ]);
+  const separator = shell.platform === 'win32' ? '\\' : '/';
+  const extensions = extensionOf(url) ? [extensionOf(url)] : assetExtensions;
+  const named = [cacheDir, root && `${root}${separator}assets`].flatMap(folder =>
+    folder ? extensions.map(extension => `${folder}${separator}${hash}.${extension}`) : [],
+  );
+  return record ? [record.filePath, ...named] : named;
+}
+
+async function showAsset(url: string) {
+  try {
+    for (const path of await placesOfAsset(url)) {
+      if ((await platformHost.media.checkFileExists(path)) && (await show(path)).success) return;
+    }
+  } catch (error) {
+    log.error('打开 asset 文件失败:', error);
+  }
+  toast.warning('没有找到这个素材的本地文件，它可能已被移动或删除。');
+}
+
+async function saveAndShow(nodeId: string, data: CanvasNodeData, { url, kind }: Medium) {
+  const rootPath = await resolveStorageRoot({ ensureDefault: true });
+  if (!rootPath) return toast.error('无法获取默认存储路径，请先在设置中配置存储路径。');
+  const words = (firstText(data.prompt, data.label) ?? '')
+    .slice(0, 10)
+    .replace(/[^A-Za-z0-9\u4e00-\u9fa5]/g, '_');
+  const filename = fileStorageService.generateFilename(
+    words.replace(/^_?$/, 'media'),
+    kind === 'video' ? 'mp4' : 'png',
+  );
+  const message = `此文件还未保存到本地。\n\n是否现在保存到以下位置？\n${rootPath}/${folders[kind][0]}/${filename}`;
+  if (!(await confirmDialog({ title: '保存到本地', message, confirmLabel: '保存', danger: false }))) return;
+
+  const save = kind === 'video' ? fileStorageService.saveVideo : fileStorageService.saveImage;
+  const { success, path, error } = await save('default', filename, url);
+  if (!success || !path) return toast.error(`保存文件失败：${error || '保存失败'}`);
+  rememberPath(nodeId, path);
+  await show(path);
+}
+
+function whyNoFile({ url, kind }: Medium): string | undefined {
+  if (url.startsWith('blob:'))
+    return '此文件是浏览器的临时URL。\n通常这类文件无法长期保存。\n建议您重新生成文件。';
+  if (/^https?:\/\//.test(url))
+    return `此文件是从网络加载的远程文件。\n无法直接保存到本地。\n${downloadAdvice}`;
+  if (!url.startsWith('data:')) return `未知的文件格式，无法保存。\n格式：${url.slice(0, 50)}...`;
+  return kind === 'audio' ? `这段音频存在项目数据里，还没有本地文件。\n${downloadAdvice}` : undefined;
+}
+
+/** Shows a node's file in the system's file manager. A medium that lives only in the project is saved first. */
+export async function openLocalLocation(nodeId: string, data: CanvasNodeData): Promise<void> {
+  const medium = locatedMedium(data);
+  // Of several pictures, the stored path names only one.
+  const isOneOfSeveral = (data.images?.length ?? 0) > 1 && isAssetReference(medium?.url ?? '');
+  const storedPath = isOneOfSeveral ? undefined : data.localFilePath;
+  if (!medium && !storedPath) return toast.warning('该节点没有媒体文件');
+  if (!platformHost.capabilities.localFiles) return promptDesktopOnly('打开文件位置');
+  try {
+    if (storedPath) return await showStoredPath(nodeId, storedPath, data.hash, medium?.kind ?? 'image');
+    if (!medium) return;
+    if (/^(asset:|file:|\/|[A-Za-z]:[\\/])/.test(medium.url))
+      return await showAsset(toDisplayMediaUrl(medium.url));
+    const reason = whyNoFile(medium);
+    if (reason) toast.warning(reason);
+    else await saveAndShow(nodeId, data, medium);
+  } catch (error) {
+    toast.error(`无法打开文件位置：${errorMessage(error, '未知错误')}`);
+  }
+}

@@ -1,0 +1,41 @@
+import { Boxes, Library, Upload, UserRound } from 'lucide-react';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { platformHost } from '@/platform/platformHost';
+import { chooseFilesToImport } from '../import/importFiles';
+import { commandNeighbours } from './neighbours';
+import type { UserCommand } from './userCommands';
+
+const hasLibrary = () => commandNeighbours.saveToLibrary !== null;
+
+/** Where else nodes come from. */
+export const sourceCommands = {
+  upload: {
+    id: 'upload',
+    label: '上传图片/视频',
+    icon: Upload,
+    changesCanvas: true,
+    run: ({ point }) => chooseFilesToImport(point),
+  },
+  addAsset: {
+    id: 'add-asset',
+    label: '添加资产',
+    icon: Library,
+    changesCanvas: true,
+    isAvailable: hasLibrary,
+    run: () => sendWindowEvent('orvex_open_asset_library'),
+  },
+  toolbox: {
+    id: 'toolbox',
+    label: '工具箱',
+    icon: Boxes,
+    isAvailable: hasLibrary,
+    run: () => sendWindowEvent('orvex_open_asset_library', { pane: 'toolbox' }),
+  },
+  avatars: {
+    id: 'avatars',
+    label: '数字人',
+    icon: UserRound,
+    isAvailable: () => commandNeighbours.hasAvatarLibrary && platformHost.capabilities.ffmpeg,
+    run: () => sendWindowEvent('orvex_open_avatar_library'),
+  },
+} satisfies Record<string, UserCommand>;

@@ -1,0 +1,25 @@
+import { create } from 'zustand';
+import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
+
+const keys = { isCollapsed: settingsKeys.canvasControlsCollapsed, showMiniMap: settingsKeys.canvasMiniMap };
+
+export const useControlFlags = create(() => ({
+  isCollapsed: readSetting(keys.isCollapsed) === 'true',
+  showMiniMap: readSetting(keys.showMiniMap) === 'true',
+}));
+
+function setFlag(flag: keyof typeof keys, isOn: boolean) {
+  writeSetting(keys[flag], String(isOn));
+  useControlFlags.setState({ [flag]: isOn });
+}
+
+export const toggleCollapsed = () => setFlag('isCollapsed', !useControlFlags.getState().isCollapsed);
+
+/** Answers whether it shows now. A collapsed bar opens for it. */
+export function toggleMiniMap(): boolean {
+  const { isCollapsed, showMiniMap } = useControlFlags.getState();
+  const shows = isCollapsed || !showMiniMap;
+  setFlag('showMiniMap', shows);
+  setFlag('isCollapsed', false);
+  return shows;
+}

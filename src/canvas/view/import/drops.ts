@@ -1,0 +1,80 @@
+import { onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
+import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData, Point } from '@/canvas/model/records';
+import { isRecord } from '@/common/isRecord';
+import { markOperation } from '@/common/recentOperations';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { isTypingTarget } from '@/kit/keys';
+import { isCanvasInputSuspended } from '../commands/inputGuard';
+import { canvasViewport } from '../flow/viewport/canvasViewport';
+import { dragTypes } from './dragTypes';
+import { importFiles } from './importFiles';
+import { importLinks, isWebLink } from './importLinks';
+
+const ownTargets = '[data-ai-chat-drawer="true"], [data-internal-drag="true"]';
+
+const takenTypes = ['Files', 'text/uri-list', 'text/plain', dragTypes.node, dragTypes.toolbox];
+
+/** What is dropped anywhere in the editor's window is for the canvas, but for these. */
+function isForOthers(target: EventTarget | null, { types }: DataTransfer): boolean {
+  if (isCanvasInputSuspended() || types.includes(dragTypes.referenceThumbnail)) return true;
+  if (isTypingTarget(target) && types.includes('text/plain') && !types.includes('text/uri-list')) return true;
+  return target instanceof Element && target.closest(ownTargets) !== null;
+}
+
+/** Answers the drag's content when the canvas takes it. */
+function claim(event: DragEvent): DataTransfer | undefined {
+  const { target, dataTransfer } = event;
+  if (!dataTransfer || isForOthers(target, dataTransfer)) return undefined;
+  event.preventDefault();
+  event.stopPropagation();
+  return dataTransfer;
+}
+
+function draggedNodeData(json: string): CanvasNodeData {
+  try {
+    const data: unknown = JSON.parse(json);
+    if (!isRecord(data)) return {};
+    return isRecord(data.originality) && data.originality.origin === 'external'
+      ? data
+      : tagOriginalityChannel('drag', data);
+  } catch {
+    return {};
+  }
+}
+
+function takeDrop(content: DataTransfer, point: Point): unknown {
+  const toolboxId = content.getData(dragTypes.toolbox);
+  if (toolboxId) return sendWindowEvent('orvex_toolbox_drop', { toolboxId, flowPoint: point });
+  if (content.getData(dragTypes.node)) {
+    return onNodeDrop('UNIVERSAL', point, draggedNodeData(content.getData(dragTypes.nodeData)));
+  }
+  if (content.files.length > 0) return importFiles([...content.files], { point, channel: 'drag' });
+  const listed = content
+    .getData('text/uri-list')
+    .split('\n')
+    .map(line => line.trim())
+    .filter(isWebLink);
+  const links = listed.length > 0 ? listed : [content.getData('text/plain').trim()].filter(isWebLink);
+  return links.length > 0 && importLinks(links, point, 'drag');
+}
+
+export function handleDragOver(event: DragEvent): void {
+  const content = claim(event);
+  if (!content) return;
+  const isTaken = !peekCanvasReadonly() && content.types.some(type => takenTypes.includes(type));
+  content.dropEffect = isTaken ? 'copy' : 'none';
+}
+
+/** A drag that is refused never drops, so a read-only project says why as soon as one comes into the window. */
+export function handleDragEnter({ relatedTarget, target, dataTransfer }: DragEvent): void {
+  if (!relatedTarget && dataTransfer && !isForOthers(target, dataTransfer)) isCanvasReadonly();
+}
+
+export function handleDrop(event: DragEvent): void {
+  const content = claim(event);
+  if (!content || isCanvasReadonly()) return;
+  markOperation('drop-import');
+  void takeDrop(content, canvasViewport.screenToFlow(event));
+}

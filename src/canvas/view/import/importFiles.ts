@@ -1,0 +1,144 @@
+import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
+import { undoRouter } from '@/canvas/model/openHistory';
+import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
+import type { OriginalityChannel } from '@/canvas/model/originality/records';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData, NodeMode, Point } from '@/canvas/model/records';
+import { errorFields } from '@/canvas/model/runFields';
+import { createLimiter } from '@/common/async';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { updateNodeData } from '@/projects/services';
+import { discardNode, reportImportProgress, settleNode } from '../results/pendingNodes';
+import { importGridCell, viewCentrePoint } from './importPlaces';
+import { inspectFile, type MediaSource } from './inspectFile';
+import { storeFile } from './storeFile';
+
+const log = createLog('canvas');
+
+/** More copies at once would only compete for the disk. */
+const inTurn = createLimiter(3);
+
+/** All that tells of the medium that a node held before. */
+const formerMedium = Object.fromEntries(
+  [
+    ...['image', 'images', 'selectedImageIndex', 'isMultiImageExpanded', 'video', 'audio', 'audioTrackId'],
+    ...[
+      'thumbnail',
+      'sourceUrl',
+      'mediaMissing',
+      'mediaBox',
+      'imageOverlay',
+      'configNode',
+      'apiModel',
+      'modelName',
+    ],
+    ...errorFields,
+  ].map(field => [field, undefined]),
+);
+
+const importing = (): CanvasNodeData => ({
+  status: 'loading',
+  loadingStartedAt: Date.now(),
+  importProgress: 0,
+});
+
+const described = ({ file, kind }: MediaSource): CanvasNodeData => ({
+  mode: kind.toUpperCase() as NodeMode,
+  fileName: file.name,
+});
+
+async function importedData(nodeId: string, source: MediaSource, channel: OriginalityChannel) {
+  const stored = await inTurn(() => storeFile(source, percent => reportImportProgress(nodeId, percent)));
+  return tagOriginalityChannel(channel, { ...described(source), ...stored, status: 'success' });
+}
+
+function describeFailure(error: unknown): string {
+  const text = errorMessage(error, '未知错误');
+  return /ENOSPC|EDQUOT|quota/i.test(text) ? '磁盘空间不足，请清理后重试' : text;
+}
+
+export interface ImportOptions {
+  /** On the canvas; the middle of the view when left out. */
+  point?: Point;
+  channel?: OriginalityChannel;
+}
+
+/**
+ * Makes a node of each medium, all as one undo step. What is refused or can't be stored leaves no node, and the user
+ * reads why. A text among the files is such a reason, known beforehand. Answers the ids of the nodes that stay.
+ */
+export async function importFiles(
+  files: readonly (File | string)[],
+  { point = viewCentrePoint(), channel = 'upload' }: ImportOptions = {},
+): Promise<string[]> {
+  if (isCanvasReadonly()) return [];
+  const projectId = currentProject()?.id;
+  const inspected = await Promise.all(files.map(file => (file instanceof File ? inspectFile(file) : file)));
+  if (leftOriginProject(projectId)) return [];
+  const failures = inspected.filter(source => typeof source === 'string');
+  const jobs = inspected
+    .filter(source => typeof source !== 'string')
+    .map((source, index, all) => {
+      const data = { ...described(source), ...importing() };
+      return {
+        source,
+        node: buildContentNode(importGridCell(point, index, all.length), data, { size: source.size }),
+      };
+    });
+  if (jobs.length > 0 && !addToCanvas({ nodes: jobs.map(({ node }) => node) })) return [];
+
+  const imported = await Promise.all(
+    jobs.map(async ({ source, node: { id } }) => {
+      try {
+        settleNode(id, withoutUndefined(await importedData(id, source, channel)));
+        return [id];
+      } catch (error) {
+        log.error('导入文件失败:', error);
+        discardNode(id);
+        failures.push(`「${source.file.name}」导入失败：${describeFailure(error)}`);
+        return [];
+      }
+    }),
+  );
+  const [first, ...more] = failures;
+  if (first) toast.error(more.length > 0 ? `${first}（另有 ${more.length} 个也未能导入）` : first, 5000);
+  return imported.flat();
+}
+
+/** Gives a node this file in place of its medium. When that fails it throws, and the node is as it was. */
+export async function importIntoNode(
+  nodeId: string,
+  file: File,
+  { recordHistory = true } = {},
+): Promise<void> {
+  const source = await inspectFile(file);
+  if (typeof source === 'string') throw new Error(source);
+  const before = openDocument.node(nodeId)?.data;
+  if (!before || isCanvasReadonly()) return;
+  if (before.status === 'loading') throw new Error('该节点正在处理中，请稍后再试');
+
+  if (recordHistory) undoRouter.recordCanvasHistory();
+  updateNodeData(nodeId, importing());
+  try {
+    settleNode(nodeId, { ...formerMedium, ...(await importedData(nodeId, source, 'upload')) });
+  } catch (error) {
+    settleNode(nodeId, { status: before.status } as CanvasNodeData);
+    throw new Error(describeFailure(error), { cause: error });
+  }
+}
+
+/** Asks the user for files, and imports them. */
+export function chooseFilesToImport(point?: Point): void {
+  const input = Object.assign(document.createElement('input'), {
+    type: 'file',
+    multiple: true,
+    accept: 'image/*,video/*,audio/*',
+  });
+  input.onchange = () => importFiles([...(input.files ?? [])], { point });
+  input.click();
+}

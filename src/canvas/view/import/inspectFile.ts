@@ -1,0 +1,29 @@
+import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
+import type { Size } from '@/canvas/model/records';
+import { mediaKindForExtension } from '@/common/mediaTypes';
+import { mediaExtensionForType, mediaExtensionOf, type StoredMediaKind } from '@/storage/assets/persistMedia';
+import { readImageBlobSize } from '@/storage/media/naturalSize';
+
+/** A file that can become a node. */
+export interface MediaSource {
+  file: File;
+  kind: StoredMediaKind;
+  extension: string;
+  /** Of its node, where that is known before the medium is shown. */
+  size?: Size;
+}
+
+/** What a file is, or why it can't be imported. */
+export async function inspectFile(file: File): Promise<MediaSource | string> {
+  const extension = mediaExtensionOf(file.name) ?? mediaExtensionForType(file.type);
+  if (!extension) return `「${file.name}」不是图片、视频或音频，无法导入`;
+  if (file.size === 0) return `「${file.name}」是空文件，无法导入`;
+  // Some containers hold either a film or a sound.
+  const kind = file.type.startsWith('audio/')
+    ? 'audio'
+    : (mediaKindForExtension(extension) as StoredMediaKind);
+  if (kind !== 'image') return { file, kind, extension };
+  const pixels = await readImageBlobSize(file).catch(() => undefined);
+  if (!pixels) return `「${file.name}」已损坏或格式不受支持，请转成 PNG 或 JPG 后再导入`;
+  return { file, kind, extension, size: fitMediaNodeSize(pixels.width, pixels.height) };
+}

@@ -1,0 +1,56 @@
+import type { Point } from '@/canvas/model/records';
+import { toAssetUrl } from '@/common/assetUrl';
+import { createLog } from '@/common/log';
+import { markOperation } from '@/common/recentOperations';
+import { platformHost } from '@/platform/platformHost';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { mediaExtensionForType, mediaExtensionOf } from '@/storage/assets/persistMedia';
+import { bytesToBlob, readAddressBlob } from '@/storage/media/assetBytes';
+import { importFiles } from './importFiles';
+import { pastePoint } from './importPlaces';
+
+const log = createLog('canvas');
+
+async function readFileAt(path: string): Promise<File> {
+  const content = await readAddressBlob(toAssetUrl(path), 'image/png');
+  return new File([content], path.split(/[\\/]/).at(-1) ?? path, { type: content.type });
+}
+
+export async function readClipboardImageFile(): Promise<File | null> {
+  const {
+    success,
+    path,
+    buffer,
+    mimeType: type = 'image/png',
+  } = await platformHost.shell.readClipboardImage();
+  const content = success && (path ? await readFileAt(path) : buffer?.length && bytesToBlob(buffer, type));
+  return content
+    ? new File([content], `pasted-image-${Date.now()}.${mediaExtensionForType(type) ?? 'png'}`, { type })
+    : null;
+}
+
+/** Files that were copied come first, and alone: the picture beside them is only their icon. */
+async function readClipboardMedia(): Promise<File[]> {
+  const { paths = [] } = await platformHost.shell.readClipboardFiles();
+  const reads =
+    paths.length > 0
+      ? paths.filter(mediaExtensionOf).map(path => readFileAt(path).catch(() => null))
+      : [readClipboardImageFile()];
+  return (await Promise.all(reads)).filter(file => file !== null);
+}
+
+/** Imports the files or the picture on the system's clipboard, as the host reads them. False when there are none. */
+export async function pasteClipboardImage(point: Point = pastePoint()): Promise<boolean> {
+  if (!platformHost.capabilities.clipboardFiles) return false;
+  markOperation('paste-import');
+  const projectId = currentProject()?.id;
+  try {
+    const files = await readClipboardMedia();
+    if (files.length > 0 && !leftOriginProject(projectId))
+      await importFiles(files, { point, channel: 'paste' });
+    return files.length > 0;
+  } catch (error) {
+    log.error('Failed to paste clipboard image:', error);
+    return false;
+  }
+}

@@ -1,0 +1,45 @@
+import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { autoNameSource, buildAutoName } from '@/canvas/model/commands/autoName';
+import { buildConnection } from '@/canvas/model/connections';
+import { openDocument } from '@/canvas/model/openDocument';
+import { placeInView } from '@/canvas/model/placement/placeInView';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { type CanvasNodeData, type ContentNode, isContent, type Size } from '@/canvas/model/records';
+
+export function contentNode(id: string | undefined): ContentNode | undefined {
+  const node = openDocument.node(id ?? '');
+  return node && isContent(node) ? node : undefined;
+}
+
+export const autoNameFrom = (feature: string, source: ContentNode | undefined) =>
+  buildAutoName({ feature, source: autoNameSource(source?.data) });
+
+interface BesideOptions {
+  /** What made the node; it names it. */
+  feature: string;
+  id?: string;
+  size?: Size;
+  /** What feeds the new node; the source when left out. */
+  fedBy?: readonly string[];
+  select?: boolean;
+  recordHistory?: boolean;
+}
+
+/** Adds a node next to the one that it comes from. Answers its id; nothing when the source is gone or the canvas read-only. */
+export function addBesideSource(
+  sourceId: string,
+  data: CanvasNodeData,
+  options: BesideOptions,
+): string | undefined {
+  const { feature, id, size = newNodeSize, fedBy = [sourceId], select = true, recordHistory } = options;
+  const source = contentNode(sourceId);
+  if (!source || isCanvasReadonly()) return undefined;
+  const position = placeInView({ nodes: openDocument.nodes, anchorId: sourceId, block: size });
+  const node = buildContentNode(position, { autoName: autoNameFrom(feature, source), ...data }, { id, size });
+  const now = Date.now();
+  const connections = [...new Set(fedBy)]
+    .filter(contentNode)
+    .map(from => buildConnection(from, node.id, now));
+  addToCanvas({ nodes: [node], connections, select, recordHistory });
+  return node.id;
+}

@@ -1,0 +1,54 @@
+import { toAssetUrl } from '@/common/assetUrl';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
+import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { resolveStorageRoot } from '@/storage/storageRoot';
+import { commandNeighbours } from '../commands/neighbours';
+import { addBesideSource, contentNode } from './besideSource';
+
+const log = createLog('NodeContextMenu');
+
+export const panoramaNodeSize = { width: 340, height: 260 };
+
+export async function addPanoramaOfImage(sourceNodeId: string, imageUrl: string): Promise<void> {
+  try {
+    const cover = contentNode(sourceNodeId)?.data.thumbnail ?? imageUrl;
+    const data = await commandNeighbours.createPanoramaNodeData?.(imageUrl, {
+      cover,
+      sourceNodeId,
+      sourceType: 'image-node',
+    });
+    if (data)
+      addBesideSource(sourceNodeId, data, { feature: 'VE720', size: panoramaNodeSize, select: false });
+  } catch (error) {
+    log.error('创建 VE720 节点失败:', error);
+    toast.error('创建 VE720 节点失败');
+  }
+}
+
+/** A film of three seconds that shows the picture. It stands beside it, unconnected. */
+export async function convertImageToMp4(sourceNodeId: string, imageUrl: string): Promise<void> {
+  if (!platformHost.capabilities.ffmpeg) return promptDesktopOnly('转 MP4');
+  try {
+    const rootPath = await resolveStorageRoot({ ensureDefault: true });
+    if (!rootPath) return toast.warning('请先在设置中配置存储根路径');
+    const picture = await readAddressBlob(toDisplayMediaUrl(imageUrl), 'image/png');
+    const imageData = new Uint8Array(await picture.arrayBuffer());
+    const { outputPath, error } = await platformHost.process.imageToMp4({ imageData, duration: 3, rootPath });
+    if (!outputPath) throw new Error(error);
+    const prompt = contentNode(sourceNodeId)?.data.prompt ?? '';
+    addBesideSource(
+      sourceNodeId,
+      { mode: 'VIDEO', video: toAssetUrl(outputPath), localFilePath: outputPath, prompt, status: 'success' },
+      { feature: '转MP4', size: { width: 300, height: 200 }, fedBy: [], select: false, recordHistory: false },
+    );
+    toast.success(`视频已生成：\n${outputPath}`);
+  } catch (error) {
+    log.error('图片转 MP4 失败:', error);
+    toast.error(`转换失败：${errorMessage(error, '未知错误')}`);
+  }
+}

@@ -1,0 +1,42 @@
+import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes';
+import { buildConnection } from '@/canvas/model/connections';
+import { pendingMidjourneyActions } from '@/canvas/model/midjourney';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { WindowEvents } from '@/common/windowEvents';
+import { settleGenerationSuccess } from '@/generation/results/settlement';
+import { updateNodeData } from '@/projects/services';
+import { autoNameFrom, contentNode } from './besideSource';
+
+export function addMidjourneyActionNode(action: WindowEvents['orvex_create_node_from_mj_action']): void {
+  const { resultNodeId, position, prompt, apiModel, sourceNodeId } = action;
+  const source = contentNode(sourceNodeId);
+  const node = buildContentNode(
+    position,
+    {
+      prompt: prompt || 'Midjourney Action 结果',
+      autoName: autoNameFrom('MJ 操作', source),
+      status: 'loading',
+      loadingStartedAt: Date.now(),
+      mjActionPending: true,
+      apiModel,
+      refNodeIds: [sourceNodeId],
+    },
+    { id: resultNodeId || undefined },
+  );
+  const connections = source && [{ ...buildConnection(sourceNodeId, node.id, Date.now()), animated: true }];
+  if (addToCanvas({ nodes: [node], connections })) pendingMidjourneyActions.add(node.id);
+}
+
+export function settleMidjourneyAction({
+  resultNodeId,
+  imageUrl,
+  errorState,
+}: WindowEvents['orvex_mj_action_settled']): void {
+  if (!resultNodeId) return;
+  pendingMidjourneyActions.delete(resultNodeId);
+  if (imageUrl) {
+    const data = { image: imageUrl, status: 'success', mjActionPending: false } as const;
+    updateNodeData(resultNodeId, data);
+    settleGenerationSuccess({ resultNodeId, getNodes: () => openDocument.nodes, data });
+  } else if (errorState) updateNodeData(resultNodeId, { ...errorState, mjActionPending: false });
+}

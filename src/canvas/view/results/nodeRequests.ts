@@ -1,0 +1,99 @@
+import { onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { createConfigNodeData, createVideoExtendNodeData } from '@/canvas/model/newNodeData';
+import { isUsableText } from '@/canvas/model/nodeContent';
+import { openDocument } from '@/canvas/model/openDocument';
+import { onWindowEvents, type WindowEvents } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { commandNeighbours } from '../commands/neighbours';
+import { viewCentrePoint } from '../import/importPlaces';
+import { addBesideSource, autoNameFrom, contentNode } from './besideSource';
+import { addMidjourneyActionNode } from './midjourneyActions';
+import { regeneratePanorama } from './panoramas';
+import { keepSourceAudio } from './sourceAudio';
+
+function addExtendLauncher({
+  nodeId,
+  videoUrl,
+  clipUrl,
+  start = 0,
+  end = 0,
+}: WindowEvents['orvex_open_video_extend']) {
+  const source = contentNode(nodeId)?.data;
+  const clip =
+    videoUrl && clipUrl
+      ? { sourceVideo: videoUrl, sourceNodeId: nodeId, sourceName: source?.name, clipUrl, start, end }
+      : undefined;
+  addBesideSource(nodeId, createVideoExtendNodeData(source, clip), { feature: '视频延长' });
+}
+
+function addReshootLauncher({ nodeId, videoUrl }: WindowEvents['orvex_open_video_reshoot']) {
+  const data = {
+    ...createConfigNodeData('VIDEO', { workbenchTaskType: 'VIDEO_EDIT' }),
+    reshootSourceVideo: videoUrl,
+    reshootSourceNodeId: nodeId,
+  };
+  if (videoUrl) addBesideSource(nodeId, data, { feature: '视频重拍' });
+}
+
+function addReversedVideo({ nodeId }: { nodeId: string }) {
+  const node = contentNode(nodeId);
+  const reversed = node && commandNeighbours.promptReverse?.readVideo(node, openDocument.nodes);
+  if (!reversed) return;
+  if ('error' in reversed) return toast.error(reversed.error);
+  const { prompt, model, durationSeconds, aspectRatio, keyframeIds, warning } = reversed;
+  const data = {
+    ...createConfigNodeData('VIDEO'),
+    originalPrompt: prompt,
+    workbenchModel: model,
+    seedConfigDuration: durationSeconds,
+    ...(aspectRatio && { seedConfigAspectRatio: aspectRatio }),
+  };
+  if (addBesideSource(nodeId, data, { feature: '反推生视频', fedBy: keyframeIds }) && warning)
+    toast.warning(warning);
+}
+
+function fillConsole({ nodeId }: { nodeId: string }) {
+  const node = contentNode(nodeId);
+  const error = node && commandNeighbours.promptReverse?.sendReverseResultToVideo(node, openDocument.nodes);
+  if (error) toast.error(error);
+}
+
+function addChatAnswer({
+  text,
+  prompt,
+  sourceNodeIds = [],
+  origin,
+}: WindowEvents['orvex_chat_send_to_canvas']) {
+  const answer = [text, prompt].find(isUsableText);
+  if (!answer) return;
+  const sourceIds = sourceNodeIds.filter(contentNode);
+  const autoName = autoNameFrom('AI对话', contentNode(sourceIds[0]));
+  const id = onNodeDrop(
+    'UNIVERSAL',
+    viewCentrePoint(),
+    {
+      mode: 'TEXT',
+      prompt: answer,
+      status: 'success',
+      autoName,
+      ...(origin === 'ai' && { textOrigin: 'ai' }),
+    },
+    sourceIds,
+  );
+  if (id) requestNodeFocus(id);
+}
+
+/** Makes the nodes that other parts of the studio ask for. Answers how to stop. */
+export function startNodeRequests(): () => void {
+  return onWindowEvents({
+    orvex_open_video_extend: addExtendLauncher,
+    orvex_open_video_reshoot: addReshootLauncher,
+    orvex_reverse_video_node: addReversedVideo,
+    orvex_reverse_fill_console: fillConsole,
+    orvex_keep_source_audio: ({ nodeId }) => keepSourceAudio(nodeId),
+    orvex_regenerate_panorama: regeneratePanorama,
+    orvex_create_node_from_mj_action: addMidjourneyActionNode,
+    orvex_chat_send_to_canvas: addChatAnswer,
+  });
+}

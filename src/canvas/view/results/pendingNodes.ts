@@ -1,0 +1,67 @@
+import { filterList } from '@/canvas/model/lists';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { LruMap } from '@/common/lruMap';
+import { updateNodeData } from '@/projects/services';
+
+/**
+ * How work ended for nodes that the history still holds as loading. Undo or redo may bring such a node back, and nobody
+ * would fill it any more.
+ */
+const outcomes = new LruMap<string, CanvasNodeData | 'discarded'>(200);
+let isWatching = false;
+
+const workEnded = {
+  status: undefined,
+  loadingStartedAt: undefined,
+  importKind: undefined,
+  importProgress: undefined,
+};
+
+function removeNode(nodeId: string) {
+  openDocument.change({
+    nodes: nodes => filterList(nodes, ({ id }) => id !== nodeId),
+    connections: connections =>
+      filterList(connections, ({ source, target }) => source !== nodeId && target !== nodeId),
+    selectedNodeIds: ids => filterList(ids, id => id !== nodeId),
+  });
+}
+
+function settleReturnedNodes() {
+  for (const { id, data } of openDocument.nodes) {
+    const outcome = outcomes.get(id);
+    const isWaiting = data.importKind !== undefined || data.importProgress !== undefined;
+    if (outcome === 'discarded') removeNode(id);
+    else if (outcome && isWaiting) updateNodeData(id, outcome);
+  }
+}
+
+function remember(nodeId: string, outcome: CanvasNodeData | 'discarded') {
+  outcomes.set(nodeId, outcome);
+  if (!isWatching) openDocument.subscribe('nodeIds', () => queueMicrotask(settleReturnedNodes));
+  isWatching = true;
+}
+
+/** Ends a node's import, save or transcode with these fields. */
+export function settleNode(nodeId: string, data: CanvasNodeData): void {
+  const patch = { ...workEnded, ...data };
+  if (openDocument.node(nodeId)) return updateNodeData(nodeId, patch);
+  remember(nodeId, patch);
+  // Its project may have been left: a result that is called a success waits there for it.
+  updateNodeData(nodeId, { ...patch, status: patch.status ?? 'success' });
+}
+
+export const failNode = (nodeId: string, errorMessage: string) =>
+  settleNode(nodeId, { status: 'error', errorMessage });
+
+/** Takes away a node whose medium never came, as if it hadn't been made. */
+export function discardNode(nodeId: string): void {
+  remember(nodeId, 'discarded');
+  removeNode(nodeId);
+}
+
+export function reportImportProgress(nodeId: string, importProgress: number): void {
+  const data = openDocument.node(nodeId)?.data;
+  const isNews = data?.status === 'loading' && data.importProgress !== importProgress;
+  if (isNews && Number.isFinite(importProgress)) updateNodeData(nodeId, { importProgress });
+}

@@ -1,0 +1,93 @@
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { nodeDisplaySize } from '@/canvas/model/geometry';
+import { promptReverseViewMode } from '@/canvas/model/promptReverse';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { ContentNode } from '@/canvas/model/records';
+import { toAssetUrl } from '@/common/assetUrl';
+import type { VideoOutput } from '@/common/bridge/mediaOpsApi';
+import { errorMessage } from '@/common/errors';
+import type { HostResult } from '@/common/results';
+import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
+import { neighbours as projectNeighbours } from '@/projects/neighbours';
+import { resolveStorageRoot } from '@/storage/storageRoot';
+import { addBesideSource, contentNode } from './besideSource';
+import { madeFrom } from './derivedImages';
+
+type MuxAnswer = Omit<HostResult, 'success'> & { path?: string };
+
+interface Muxer {
+  promptReverseMuxSourceAudio?(request: {
+    videoUrl: string;
+    sourceUrl: string;
+    output: VideoOutput;
+  }): Promise<MuxAnswer>;
+}
+
+const inFlight = new Set<string>();
+
+/** The film whose prompt reverse a generated film was made from: its key frames lead back to it. */
+export function findReverseSourceVideo({ data }: ContentNode): ContentNode | undefined {
+  if (!data.video) return undefined;
+  return (data.refNodeIds ?? [])
+    .map(id => contentNode(id)?.data)
+    .filter(frame => frame?.mode === 'IMAGE' && frame.viewModeName === promptReverseViewMode)
+    .map(frame => contentNode(frame?.refNodeIds?.[0]))
+    .find(film => film?.data.video);
+}
+
+async function mux(generated: ContentNode, source: ContentNode): Promise<MuxAnswer> {
+  const { promptReverseMuxSourceAudio }: Muxer = platformHost.capabilities.ffmpeg
+    ? (platformHost.process as object)
+    : {};
+  if (!promptReverseMuxSourceAudio) return { error: '保留原音轨需要桌面版', code: 'NO_API' };
+  const rootPath = await resolveStorageRoot({ ensureDefault: true });
+  if (!rootPath) return { error: '未找到可用的存储路径，请先在设置中配置存储目录', code: 'NO_ROOT' };
+  return promptReverseMuxSourceAudio({
+    videoUrl: generated.data.video ?? '',
+    sourceUrl: source.data.video ?? '',
+    output: { rootPath, filename: `source-audio-${generated.id}-${Date.now()}.mp4` },
+  });
+}
+
+/** Makes a copy of a generated film with the sound of the film that it was reversed from. */
+export async function keepSourceAudio(nodeId: string): Promise<void> {
+  if (isCanvasReadonly()) return;
+  const generated = contentNode(nodeId);
+  const source = generated && findReverseSourceVideo(generated);
+  if (!generated || !source) return toast.error('找不到这个视频对应的反推原视频');
+  if (inFlight.has(nodeId)) return toast.info('正在保留原音轨，请稍候');
+
+  inFlight.add(nodeId);
+  toast.info('正在保留原音轨…');
+  const operation = { featureKey: 'TOOL_PROMPT_REVERSE', op: 'source_audio', startedAt: Date.now() };
+  const { path, error, code } = await mux(generated, source).catch(
+    (thrown): MuxAnswer => ({
+      error: `保留原音轨失败：${errorMessage(thrown)}`,
+      code: 'SOURCE_AUDIO_FAILED',
+    }),
+  );
+  inFlight.delete(nodeId);
+  if (!path) {
+    projectNeighbours.trackFeatureOperation({ ...operation, status: 'failed', errorCode: code });
+    return toast.error(error ?? '保留原音轨失败：未知错误');
+  }
+  const id = createNewNodeId();
+  const film = {
+    mode: 'VIDEO',
+    video: toAssetUrl(path),
+    localFilePath: path,
+    prompt: '保留原音轨',
+    status: 'success',
+  } as const;
+  const options = {
+    id,
+    feature: '保留原音轨',
+    size: nodeDisplaySize(generated),
+    select: false,
+    recordHistory: false,
+  };
+  if (!addBesideSource(nodeId, madeFrom([generated], film, id), options)) return;
+  projectNeighbours.trackFeatureOperation({ ...operation, status: 'success' });
+  toast.success('已保留原音轨，新视频已添加到画布');
+}

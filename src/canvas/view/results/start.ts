@@ -1,0 +1,40 @@
+import { isRecord } from '@/common/isRecord';
+import { onWindowEvents } from '@/common/windowEvents';
+import { addCapturedFrame, addDerivedImageResult, writeSketch } from './derivedImages';
+import { settleMidjourneyAction } from './midjourneyActions';
+import { handleAddSliceGridToCanvas, handleAddSliceToCanvas } from './slices';
+import { handleVideoTranscodeResult } from './transcodes';
+
+const editFeatures = { annotate: '标注', rotate: '旋转', resize: '改尺寸', compress: '压缩' };
+
+const named = (word: string, baseName: string) => ({ suffix: word, feature: word, baseName });
+
+/** Turns what tools have made into nodes. It outlives the editor: work may end after its project was left. */
+export function startMediaResults(): () => void {
+  return onWindowEvents({
+    orvex_extract_image_from_node: ({ sourceNodeId, imageIndex, image }) =>
+      addDerivedImageResult({
+        sourceNodeId,
+        image,
+        ...named('提取', 'extract'),
+        suffix: String(imageIndex + 1),
+      }),
+    orvex_merge_slices: ({ sourceNodeId, mergedUrl: image, lineageSourceIds }) =>
+      addDerivedImageResult({ sourceNodeId, image, lineageSourceIds, ...named('合成', 'merged') }),
+    orvex_adjust_result({ sourceNodeId, src: image, params }) {
+      const data = isRecord(params) ? { adjustParams: params } : undefined;
+      addDerivedImageResult({ sourceNodeId, image, data, ...named('调色', 'adjust') });
+    },
+    orvex_image_edit_result({ sourceNodeId, src: image, kind, nameSuffix: suffix = '' }) {
+      if (kind === 'sketch') void writeSketch(sourceNodeId, image);
+      else if (kind in editFeatures)
+        addDerivedImageResult({ sourceNodeId, image, ...named(editFeatures[kind], kind), suffix });
+    },
+    orvex_add_slice_to_canvas: handleAddSliceToCanvas,
+    orvex_add_slice_grid_to_canvas: handleAddSliceGridToCanvas,
+    orvex_extract_single_frame: ({ nodeId, frameData, timestamp }) =>
+      addCapturedFrame(nodeId, frameData, timestamp),
+    'video-transcode-node-progress': handleVideoTranscodeResult,
+    orvex_mj_action_settled: settleMidjourneyAction,
+  });
+}
