@@ -1,5 +1,6 @@
 import { useApiConfigStore } from '@/account/apiConfig';
 import { openDocument } from '@/canvas/model/openDocument';
+import { undoRouter } from '@/canvas/model/openHistory';
 import { installationAddresses } from '@/common/installation';
 import { openSeams } from '@/common/seams';
 import { setTheme } from '@/kit/theme/themeStore';
@@ -26,6 +27,7 @@ const tools = {
   models,
   generation,
   document: openDocument,
+  canUndo: () => undoRouter.availability.canUndo,
   openSeams,
   setTheme,
 };

@@ -6,6 +6,7 @@ import { node } from '../builders/canvas';
 import { newFilm, newPicture, newSound } from './mediaFiles';
 import {
   button,
+  canUndo,
   drag,
   nodeOnCanvas,
   openProjectWith,
@@ -64,7 +65,7 @@ test('every kind of node shows its medium, or says why it cannot', async () => {
     failed: '余额不足',
   };
   for (const [id, text] of Object.entries(texts)) await shown(id).getByText(text).waitFor();
-  expect(await button(studio, '撤销').isDisabled()).toBe(true);
+  expect(await canUndo(studio)).toBe(false);
   await screenshot(studio, 'nodes');
 
   await page.getByTitle('展开多图').click();
@@ -87,7 +88,7 @@ test('a text is written with an input method, formatted, and undone in one step'
   await editor.waitFor();
   await clickPane();
   await editor.waitFor({ state: 'detached' });
-  expect([await text(), await button(studio, '撤销').isDisabled()]).toEqual([prompt, true]);
+  expect([await text(), await canUndo(studio)]).toEqual([prompt, false]);
 
   await shown('text').dblclick();
   await editor.press('Control+End');
@@ -105,7 +106,7 @@ test('a text is written with an input method, formatted, and undone in one step'
   await editor.waitFor({ state: 'detached' });
   expect(await text()).toBe(`${prompt}\n* **黄**`);
 
-  await button(studio, '撤销').click();
+  await page.keyboard.press('Control+z');
   expect([await text(), (await stored('text'))?.data.backgroundColor]).toEqual([prompt, undefined]);
 });
 

@@ -130,6 +130,8 @@ export function readDocument({ page }: OnPage) {
   });
 }
 
+export const canUndo = ({ page }: OnPage) => page.evaluate(() => TavrelDeveloper?.canUndo());
+
 /** Wherever the page is, without a reload. */
 export function switchTheme({ page }: OnPage, theme: 'dark' | 'light' | 'eye-care'): Promise<void> {
   return page.evaluate(id => TavrelDeveloper?.setTheme(id), theme);

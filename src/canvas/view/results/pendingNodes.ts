@@ -45,10 +45,10 @@ function remember(nodeId: string, outcome: CanvasNodeData | 'discarded') {
 /** Ends a node's import, save or transcode with these fields. */
 export function settleNode(nodeId: string, data: CanvasNodeData): void {
   const patch = { ...workEnded, ...data };
-  if (openDocument.node(nodeId)) return updateNodeData(nodeId, patch);
-  remember(nodeId, patch);
+  const isHere = openDocument.node(nodeId) !== undefined;
+  if (!isHere) remember(nodeId, patch);
   // Its project may have been left: a result that is called a success waits there for it.
-  updateNodeData(nodeId, { ...patch, status: patch.status ?? 'success' });
+  updateNodeData(nodeId, isHere ? patch : { ...patch, status: patch.status ?? 'success' });
 }
 
 export const failNode = (nodeId: string, errorMessage: string) =>
