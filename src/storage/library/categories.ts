@@ -8,3 +8,8 @@ export const builtInLibraryCategories: readonly string[] = [
   'Agent',
   '其他',
 ];
+
+/** Where folders go that have no category, or have lost it. */
+export const defaultLibraryCategory = '其他';
+
+export const CUSTOM_CATEGORY_NAME_MAX = 12;

@@ -1,0 +1,61 @@
+import { type IDBPDatabase, openDB } from 'idb';
+import { createLog, type LogTag } from '@/common/log';
+
+export type DatabaseOpener = () => Promise<IDBPDatabase>;
+
+/** One connection for the page. It is opened anew after it failed, was ended or gave way to a newer version. */
+function createOpener(tag: LogTag, opener: string, name: string, stores: string[]): DatabaseOpener {
+  let connection: Promise<IDBPDatabase> | undefined;
+  const forget = () => {
+    connection = undefined;
+  };
+  const open = async () =>
+    openDB(name, 1, {
+      upgrade(database) {
+        const missing = stores.filter(store => !database.objectStoreNames.contains(store));
+        for (const store of missing) database.createObjectStore(store, { keyPath: 'id' });
+      },
+      blocked: () => createLog(tag).warn(`打开 ${name} 被阻塞——检查是否有另一个窗口占着旧版本`),
+      blocking(_current, _wanted, event) {
+        (event.target as IDBDatabase).close();
+        forget();
+      },
+      terminated: forget,
+    });
+
+  return async () => {
+    if (!globalThis.indexedDB) throw new Error(`${tag}: 当前环境无 IndexedDB`);
+    connection ??= open().catch(cause => {
+      forget();
+      throw new Error(`${tag}.${opener}: 打开 ${name} 失败`, { cause });
+    });
+    return connection;
+  };
+}
+
+export const getAssetDB = createOpener('assetDb', 'getAssetDB', 'OrvexaAvatarAssetDB', ['video_jobs', 'video_assets']);
+export const getToolboxDB = createOpener('toolboxStore', 'getToolboxDB', 'OrvexaToolboxDB', ['toolboxes']);
+export const getMusicDB = createOpener('musicStore', 'getMusicDB', 'OrvexaMusicDB', ['songs']);
+
+export interface Persistence<Item> {
+  loadAll(): Promise<Item[]>;
+  /** Both answer when their transaction is complete. */
+  put(record: Item): Promise<unknown>;
+  remove(id: string): Promise<unknown>;
+}
+
+/** Null in a page without databases. */
+export function storePersistence<Item>(open: DatabaseOpener, store: string): Persistence<Item> | null {
+  if (!globalThis.indexedDB) return null;
+  async function run<Result>(operation: string, act: (database: IDBPDatabase) => Promise<Result>) {
+    const database = await open();
+    return act(database).catch(cause => {
+      throw new Error(`${operation}(${store}) 失败`, { cause });
+    });
+  }
+  return {
+    loadAll: () => run('loadAll', database => database.getAll(store)),
+    put: record => run('put', database => database.put(store, record)),
+    remove: id => run('remove', database => database.delete(store, id)),
+  };
+}

@@ -1,0 +1,34 @@
+import { getToolboxDB, storePersistence } from './databases';
+import { createPersistentCollection } from './persistentCollection';
+
+export interface ToolboxMeta {
+  name: string;
+  description: string;
+  notes: string;
+  tags: string[];
+  /** An asset URL. */
+  coverUrl?: string;
+}
+
+/** A group without parent, all that lies in it, and the connections between those. The canvas knows their shape. */
+export interface StoredToolboxContent {
+  rootGroupId: string;
+  nodes: unknown[];
+  connections: unknown[];
+}
+
+/** A group that was saved to be used again in any project. */
+export interface ToolboxRecord extends ToolboxMeta {
+  id: string;
+  schemaVersion: 1;
+  content: StoredToolboxContent;
+  createdAt: number;
+  updatedAt: number;
+}
+
+export const toolboxStore = createPersistentCollection<ToolboxRecord>({
+  tag: 'toolboxes',
+  persistence: storePersistence(getToolboxDB, 'toolboxes'),
+  failureMessage: '工具箱保存到本地失败',
+  rollsBack: true,
+});
