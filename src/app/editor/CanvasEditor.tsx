@@ -2,13 +2,13 @@ import { useLayoutEffect, useState } from 'react';
 import { NodeShell } from '@/canvas/nodes/shell/NodeShell';
 import { ShortcutSettingsModal } from '@/canvas/view/commands/settings/ShortcutSettingsModal';
 import { CanvasView } from '@/canvas/view/flow/CanvasView';
+import { GroupNode } from '@/canvas/view/groups/GroupNode';
 import { CanvasContextMenu } from '@/canvas/view/menus/CanvasContextMenu';
 import { DropSparkOverlay } from '@/canvas/view/menus/DropSparkOverlay';
-import { GroupFrame } from './basics/GroupFrame';
 import { startCanvasServices } from './canvasServices';
 import { readViewport } from './viewportPersistence';
 
-const nodeTypes = { UNIVERSAL: NodeShell, group: GroupFrame };
+const nodeTypes = { UNIVERSAL: NodeShell, group: GroupNode };
 
 /** The canvas of the open project, with the bars, menus and layers that other rooms put on it. */
 export function CanvasEditor({ projectId }: { projectId: string }) {

@@ -1,5 +1,4 @@
 import { createSeams } from '@/common/seams';
-import type { LibraryFolders } from './mentions/records';
 
 export interface ClientPoint {
   clientX: number;
@@ -7,8 +6,6 @@ export interface ClientPoint {
 }
 
 interface ViewNeighbours {
-  /** The folders and custom categories of the asset library, for the mention picker. */
-  readLibraryFolders(): LibraryFolders;
   /** The console hears of every selection that the hand makes, and whether it adds to the one before. */
   updateControlPanelVisibility(additive: boolean, count: number): void;
   /** The card on top of a deck; for any other node, the node itself. */
@@ -21,7 +18,6 @@ interface ViewNeighbours {
 export const { neighbours: viewNeighbours, connect: connectViewNeighbours } = createSeams<ViewNeighbours>(
   'canvas/view',
   {
-    readLibraryFolders: () => ({ folders: [], folderAssignment: {}, categories: [], categoryAssignment: {} }),
     updateControlPanelVisibility() {},
     resolveDeckFaceNode: nodeId => nodeId,
     openNodeSearch: null,

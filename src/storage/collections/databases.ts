@@ -33,7 +33,10 @@ function createOpener(tag: LogTag, opener: string, name: string, stores: string[
   };
 }
 
-export const getAssetDB = createOpener('assetDb', 'getAssetDB', 'OrvexaAvatarAssetDB', ['video_jobs', 'video_assets']);
+export const getAssetDB = createOpener('assetDb', 'getAssetDB', 'OrvexaAvatarAssetDB', [
+  'video_jobs',
+  'video_assets',
+]);
 export const getToolboxDB = createOpener('toolboxStore', 'getToolboxDB', 'OrvexaToolboxDB', ['toolboxes']);
 export const getMusicDB = createOpener('musicStore', 'getMusicDB', 'OrvexaMusicDB', ['songs']);
 

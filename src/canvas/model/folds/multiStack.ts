@@ -44,6 +44,12 @@ export function syncFoldGroupAnchor(nodes: CanvasNode[], leadId: string): Canvas
   });
 }
 
+/** After any nodes have moved. */
+export function syncFoldGroupAnchors(nodes: CanvasNode[]): CanvasNode[] {
+  const leadIds = nodes.filter(({ data }) => data.foldGroup).map(({ id }) => id);
+  return leadIds.reduce(syncFoldGroupAnchor, nodes);
+}
+
 /** Before a deck is changed inside its multi-stack or moved out of it. */
 export function syncDeckGroupAnchor(nodes: CanvasNode[], deckId: string): CanvasNode[] {
   const byId = nodesById(nodes);

@@ -1,5 +1,5 @@
 import { getNodePreview } from '@/canvas/model/nodePreview';
-import { type CanvasNode, isGroup, type NodeMode } from '@/canvas/model/records';
+import { type CanvasNode, type GroupNode, isGroup, type NodeMode } from '@/canvas/model/records';
 
 const groupBaseLabels: Record<string, string> = {
   image: '图片组',
@@ -32,3 +32,5 @@ export function nextGroupLabel(nodes: readonly CanvasNode[], grouped: readonly C
     .map(({ data }) => Number(numbered.exec(String(data.label).trim())?.[1] ?? 0));
   return `${base} ${Math.max(0, ...numbers) + 1}`;
 }
+
+export const shownGroupLabel = ({ data }: GroupNode): string => data.label || '分组';

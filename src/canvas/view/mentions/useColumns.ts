@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
-import { viewNeighbours } from '../neighbours';
+import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import { assetEntry, branchColumns, branchEntry, type PickerSection, rootColumn } from './columns';
 import { buildLibraryTree, searchLibrary } from './libraryTree';
-import type { PickerAsset } from './records';
+import type { LibraryFolders, PickerAsset } from './records';
 
 interface ColumnsOptions<Asset> {
   assets: readonly Asset[];
@@ -20,6 +20,13 @@ interface Opened {
   rowTop: number;
 }
 
+const readLibraryFolders = (): LibraryFolders => ({
+  folders: assetFolderStore.listFolders(),
+  folderAssignment: assetFolderStore.folderAssignment,
+  categories: assetFolderStore.listCustomCategories(),
+  categoryAssignment: assetFolderStore.customCatAssignment,
+});
+
 /** The picker's columns, and the ways from one to another. */
 export function useColumns<Asset extends PickerAsset>(options: ColumnsOptions<Asset>) {
   const { assets, filter, onSelect, onSelectedIndexChange } = options;
@@ -31,7 +38,7 @@ export function useColumns<Asset extends PickerAsset>(options: ColumnsOptions<As
   if (!isTree && path.length > 0) setWay({ path: [], active: 0 });
 
   const tree = useMemo(
-    () => (isTree ? buildLibraryTree(assets, viewNeighbours.readLibraryFolders()) : []),
+    () => (isTree ? buildLibraryTree(assets, readLibraryFolders()) : []),
     [assets, isTree],
   );
   const found = useMemo(() => (isTree ? [] : searchLibrary(assets, filter)), [assets, filter, isTree]);

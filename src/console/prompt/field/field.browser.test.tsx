@@ -1,10 +1,10 @@
-import { afterEach, describe, expect, type Mock, test, vi } from 'vitest';
+import { afterEach, describe, expect, type Mock, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { create } from 'zustand';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { PickerAsset } from '@/canvas/view/mentions/records';
-import { connectViewNeighbours } from '@/canvas/view/neighbours';
+import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import { flushPromptEditor } from '../editor/mirror';
 import { tokenizePrompt } from '../text/tokens';
 import { PromptField } from './PromptField';
@@ -163,14 +163,9 @@ test('an at sign typed over a selection mentions an asset, whatever its name hol
 });
 
 test('the keys lead through categories and folders and back', async () => {
-  connectViewNeighbours({
-    readLibraryFolders: () => ({
-      folders: [{ id: 'pets', name: '宠物', categoryId: '人物' }],
-      folderAssignment: { dog: 'pets' },
-      categories: [],
-      categoryAssignment: {},
-    }),
-  });
+  const pets = assetFolderStore.createFolder('宠物', '人物')?.id ?? '';
+  assetFolderStore.assignAssetToFolder('dog', pets);
+  onTestFinished(() => assetFolderStore.removeFolder(pets));
   const host = await open();
   const selected = page.getByRole('option', { selected: true });
   await userEvent.keyboard('@');

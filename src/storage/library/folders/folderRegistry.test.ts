@@ -71,7 +71,11 @@ test("one tab keeps another's folders", () => {
   second.hydrate();
   first.applyDefFromCloud('folder_1', { kind: 'folder', name: '一', createdAt: 1 });
   second.createFolder('二', '人物');
-  expect(openTab().listFolders().map(({ name }) => name)).toEqual(['一', '二']);
+  expect(
+    openTab()
+      .listFolders()
+      .map(({ name }) => name),
+  ).toEqual(['一', '二']);
 });
 
 test('rings and orphans from the cloud read as roots until the user moves them', () => {
@@ -81,7 +85,9 @@ test('rings and orphans from the cloud read as roots until the user moves them',
     store.applyDefFromCloud(id, { kind: 'folder', name: id, parentId, createdAt: 1 });
   }
   expect(store.listFolders().map(({ parentId }) => parentId ?? '')).toEqual(['', '', 'folder_a', '']);
-  expect(store.listDefRecords()).toMatchObject(Object.values(parents).map(parentId => ({ body: { parentId } })));
+  expect(store.listDefRecords()).toMatchObject(
+    Object.values(parents).map(parentId => ({ body: { parentId } })),
+  );
   expect(marks).toEqual([]);
   store.moveFolder('folder_b', 'folder_a');
   expect(folderPath(store.listFolders(), 'folder_b')).toEqual(['folder_a', 'folder_b']);

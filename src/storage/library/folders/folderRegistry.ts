@@ -94,7 +94,9 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
     /** As stored: a stray folder is only read as a root, and the cloud hears nothing of that. */
     listDefRecords: (): { id: string; body: CloudDef }[] => [
       ...folders.read().defs.map(({ id, ...def }) => ({ id, body: { kind: 'folder' as const, ...def } })),
-      ...categories.read().defs.map(({ id, ...def }) => ({ id, body: { kind: 'category' as const, ...def } })),
+      ...categories
+        .read()
+        .defs.map(({ id, ...def }) => ({ id, body: { kind: 'category' as const, ...def } })),
     ],
 
     /** Null under a parent that can't take a child. */
@@ -114,7 +116,9 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
       if (!folder || (parentId && !canMoveFolder(tree, id, parentId))) return;
       const { parentId: _, ...free } = folder;
       if (!parentId) {
-        return putFolders([{ ...free, categoryId: categoryId ?? categoryOfFolder(tree, id) ?? free.categoryId }]);
+        return putFolders([
+          { ...free, categoryId: categoryId ?? categoryOfFolder(tree, id) ?? free.categoryId },
+        ]);
       }
       // Under a root that only reads as one, the move could close a ring again and seem to do nothing.
       const root = tree.find(other => other.id === folderPath(tree, parentId)[0]);
@@ -146,7 +150,9 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
       const freed = categories.remove(new Set([id]));
       markDirty?.('libraryFolders', id, 'delete');
       markItems(freed);
-      putFolders(rootFoldersOf(listFolders(), id).map(root => ({ ...root, categoryId: defaultLibraryCategory })));
+      putFolders(
+        rootFoldersOf(listFolders(), id).map(root => ({ ...root, categoryId: defaultLibraryCategory })),
+      );
     }),
     moveAssetsToCustomCategory: change((itemIds: readonly string[], categoryId: string | null) => {
       categories.assign(itemIds, categoryId);
@@ -160,7 +166,13 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
       else {
         const { name, createdAt, parentId, coverAssetId } = body;
         const optional = { ...(parentId && { parentId }), ...(coverAssetId && { coverAssetId }) };
-        folders.put({ id, name, categoryId: body.categoryId || defaultLibraryCategory, createdAt, ...optional });
+        folders.put({
+          id,
+          name,
+          categoryId: body.categoryId || defaultLibraryCategory,
+          createdAt,
+          ...optional,
+        });
       }
     }),
     applyAssignmentFromCloud: change((itemId: string, folderId: string | null, categoryId: string | null) => {

@@ -20,7 +20,8 @@ export const rootFolders = (folders: Folders) => folders.filter(({ parentId }) =
 export const rootFoldersOf = (folders: Folders, categoryId: string) =>
   rootFolders(folders).filter(folder => folder.categoryId === categoryId);
 
-export const childFolders = (folders: Folders, id: string) => folders.filter(({ parentId }) => parentId === id);
+export const childFolders = (folders: Folders, id: string) =>
+  folders.filter(({ parentId }) => parentId === id);
 
 export function folderDescendants(folders: Folders, id: string): Set<string> {
   const found = new Set([id]);

@@ -21,7 +21,7 @@ const headerHeight = 90;
 const emptyGroupSize = { width: 400, height: 300 };
 const farthestGroup = 500;
 
-function frameAround({ x, y, width, height }: Box): Box {
+export function frameAround({ x, y, width, height }: Box): Box {
   return {
     x: x - groupEdgePadding - groupBorderInset,
     y: y - headerHeight - groupBorderInset,

@@ -1,4 +1,4 @@
-import { syncFoldGroupAnchor } from '@/canvas/model/folds/multiStack';
+import { syncFoldGroupAnchors } from '@/canvas/model/folds/multiStack';
 import { type Box, offsetBetween, shifted } from '@/canvas/model/geometry';
 import { mapList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -68,8 +68,7 @@ export function dropNodes(nodes: CanvasNode[], ids: ReadonlySet<string>, offset:
   const moved = mapList(nodes, node =>
     ids.has(node.id) ? { ...node, position: shifted(node.position, offset) } : node,
   );
-  const leadIds = nodes.filter(({ data }) => data.foldGroup).map(({ id }) => id);
-  return leadIds.reduce(syncFoldGroupAnchor, reparentDropped(moved, ids));
+  return syncFoldGroupAnchors(reparentDropped(moved, ids));
 }
 
 /** Writes the drag into the document, as one undo step. */

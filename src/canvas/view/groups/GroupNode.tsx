@@ -1,0 +1,92 @@
+import { Handle, type NodeProps, NodeResizer, Position } from '@xyflow/react';
+import { type CSSProperties, memo, useEffect, useState, useSyncExternalStore } from 'react';
+import { useOpenNode } from '@/canvas/model/hooks';
+import { isCanvasReadonly, peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { isGroup } from '@/canvas/model/records';
+import { onWindowEvent } from '@/common/windowEvents';
+import { isComposingKey } from '@/kit/keys';
+import { clamp } from '../flow/boxes';
+import { canvasViewport } from '../flow/viewport/canvasViewport';
+import { groupActions } from './groupActions';
+import { groupColorAt } from './groupColors';
+import { shownGroupLabel } from './groupLabel';
+import styles from './groupNode.module.css';
+
+/** The frame around other nodes. */
+export const GroupNode = memo(function GroupNode({ id, selected }: NodeProps) {
+  const group = useOpenNode(id);
+  const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
+  if (!group || !isGroup(group)) return null;
+  const { solid, border, fill, ring } = groupColorAt(group.data.colorIndex);
+  const colors = { '--solid': solid, '--line': selected ? solid : border, '--fill': fill, '--ring': ring };
+  return (
+    <div className={styles.group} style={colors as CSSProperties} data-selected={selected || undefined}>
+      <div className={styles.frame} />
+      {selected && !isReadonly && <Resizer />}
+      <LabelChip groupId={id} label={shownGroupLabel(group)} />
+      <Handle type="target" position={Position.Left} isConnectable={false} className={styles.port} />
+      <Handle type="source" position={Position.Right} isConnectable={false} className={styles.port} />
+    </div>
+  );
+});
+
+const readZoom = () => Math.max(0.1, canvasViewport.current().zoom);
+
+/** Its handles measure 12 to 24 pixels of the screen at any zoom. */
+function Resizer() {
+  const zoom = useSyncExternalStore(canvasViewport.subscribe, readZoom);
+  const sizes = { '--handle': `${clamp(12 * zoom, 12, 24) / zoom}px`, '--edge': `${28 / zoom}px` };
+  return (
+    <div className={styles.resizer} style={sizes as CSSProperties}>
+      <NodeResizer minWidth={200} minHeight={150} autoScale={false} />
+    </div>
+  );
+}
+
+function takeFocus(input: HTMLInputElement | null) {
+  input?.focus({ preventScroll: true });
+  input?.select();
+}
+
+function LabelChip({ groupId, label }: { groupId: string; label: string }) {
+  const [isEditing, setEditing] = useState(false);
+  useEffect(
+    () =>
+      onWindowEvent('orvex_start_node_rename', ({ nodeId }) => {
+        if (nodeId === groupId) setEditing(!isCanvasReadonly());
+      }),
+    [groupId],
+  );
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the command that renames
+    <div
+      className={styles.chip}
+      onDoubleClick={event => {
+        event.stopPropagation();
+        setEditing(!isCanvasReadonly());
+      }}
+    >
+      <span className={styles.dot} />
+      {isEditing ? (
+        <input
+          ref={takeFocus}
+          className={`nodrag nopan ${styles.field}`}
+          aria-label="分组名称"
+          defaultValue={label}
+          onKeyDown={event => {
+            if (event.key !== 'Enter' || isComposingKey(event)) return;
+            event.stopPropagation();
+            event.currentTarget.blur();
+            canvasViewport.element()?.focus({ preventScroll: true });
+          }}
+          onBlur={({ currentTarget }) => {
+            setEditing(false);
+            groupActions.rename(groupId, currentTarget.value);
+          }}
+        />
+      ) : (
+        <span className={styles.label}>{label}</span>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,86 @@
+import { onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { buildAutoName } from '@/canvas/model/commands/autoName';
+import { changeNodes } from '@/canvas/model/commands/changeNodes';
+import { onDuplicate } from '@/canvas/model/commands/duplicate';
+import { syncFoldGroupAnchors } from '@/canvas/model/folds/multiStack';
+import { nodeAbsoluteBox, nodeDisplaySize } from '@/canvas/model/geometry';
+import { createConfigNodeData } from '@/canvas/model/newNodeData';
+import { withData } from '@/canvas/model/nodeData';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import { openDocument } from '@/canvas/model/openDocument';
+import { type CanvasNode, type GroupNode, type GroupNodeData, isGroup } from '@/canvas/model/records';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { handleUngroup } from '../flow/grouping/groupCommands';
+import { arrangeGroup, type GroupLayout, orderGroupMembers, visibleMembers } from './arrangeGroup';
+import { shownGroupLabel } from './groupLabel';
+
+/** Between a group and what is made from it. */
+const sideGap = 80;
+
+export const storyboardRefusal = '组内没有图片，无法转为分镜组';
+
+export function findGroup(groupId: string): GroupNode | undefined {
+  const node = openDocument.node(groupId);
+  return node && isGroup(node) ? node : undefined;
+}
+
+/** The pictures of a group, in the order in which one reads them. */
+export function storyboardMembers(nodes: CanvasNode[], groupId: string): string[] {
+  const isPicture = ({ id }: { id: string }) =>
+    getNodeMediaKind(nodesById(nodes).get(id)?.data ?? {}) === 'image';
+  return orderGroupMembers(visibleMembers(nodes, groupId).filter(isPicture)).map(({ id }) => id);
+}
+
+function patchGroupData(groupId: string, patch: Partial<GroupNodeData>) {
+  const group = findGroup(groupId);
+  if (!group || Object.entries(patch).every(([field, value]) => group.data[field] === value)) return;
+  changeNodes(openDocument.nodes.map(node => (node === group ? withData(group, patch) : node)));
+}
+
+function revealNode(nodeId: string | undefined) {
+  const node = openDocument.node(nodeId ?? '');
+  if (node) sendWindowEvent('orvex_reveal_rect', nodeAbsoluteBox(node, openDocument.nodes));
+}
+
+/** What can be done to one group. Each is one undo step, and none is done on a read-only canvas. */
+export const groupActions = {
+  setColor: (groupId: string, colorIndex: number) => patchGroupData(groupId, { colorIndex }),
+  linkToolbox: (groupId: string, toolboxId: string) => patchGroupData(groupId, { toolboxId }),
+  rename(groupId: string, label: string) {
+    const group = findGroup(groupId);
+    if (group && shownGroupLabel(group) !== label) patchGroupData(groupId, { label });
+  },
+  arrange(groupId: string, layout: GroupLayout) {
+    changeNodes(syncFoldGroupAnchors(arrangeGroup(openDocument.nodes, groupId, layout)));
+  },
+  ungroup: (groupId: string) => handleUngroup([groupId]),
+
+  duplicate(groupId: string) {
+    const group = findGroup(groupId);
+    if (!group) return;
+    const copyId = onDuplicate(groupId, {
+      scope: 'self',
+      keepExternalInputs: true,
+      keepFoldStacks: true,
+      offset: { x: nodeDisplaySize(group).width + sideGap, y: 0 },
+      rootLabel: `${shownGroupLabel(group)}-副本`,
+    });
+    revealNode(copyId);
+  },
+
+  /** A video node beside the group, with one shot for each of its pictures. */
+  convertToStoryboard(groupId: string) {
+    const { nodes } = openDocument;
+    const [group, shotIds] = [findGroup(groupId), storyboardMembers(nodes, groupId)];
+    if (!group || shotIds.length === 0) return toast.warning(storyboardRefusal);
+    const { x, y, width } = nodeAbsoluteBox(group, nodes);
+    const data = {
+      ...createConfigNodeData('VIDEO'),
+      originalPrompt: shotIds.map((_, index) => `镜头${index + 1}：@图片${index + 1}`).join('\n'),
+      autoName: buildAutoName({ feature: '分镜视频', source: shownGroupLabel(group).trim() || '分组' }),
+    };
+    revealNode(onNodeDrop('UNIVERSAL', { x: x + width + sideGap, y }, data, shotIds));
+  },
+};
