@@ -12,16 +12,17 @@ export interface LayerSplitRegionTool {
 
 /** A node offers no control for what is absent here. */
 interface NodesNeighbours {
-  downloadMediaFile: ((nodeId: string, url: string, fileName?: string) => Promise<unknown>) | undefined;
   enterSketch: ((nodeId: string, size: Size) => void) | undefined;
   layerSplitRegionTool: LayerSplitRegionTool | undefined;
   /** The asset library listens to the requests to save into it. */
   canSaveToLibrary: boolean;
+  /** The dialog in which frames of a film are picked freely listens to the requests to open it. */
+  hasFrameExtractor: boolean;
 }
 
 export const { neighbours: nodesNeighbours, connect: connectNodes } = createSeams<NodesNeighbours>('nodes', {
-  downloadMediaFile: undefined,
   enterSketch: undefined,
   layerSplitRegionTool: undefined,
   canSaveToLibrary: false,
+  hasFrameExtractor: false,
 });

@@ -1,6 +1,8 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { onWindowEvents } from '@/common/windowEvents';
 import { closeGenerationCard, openGenerationCard } from './generationCardStore';
+import { VideoFrameMenu } from './players/VideoFrameMenu';
+import { registerNodeParts } from './registry/nodeRegistry';
 import { startRenaming } from './shell/nodeName';
 
 function closeCardOnPaneClick({ target }: MouseEvent) {
@@ -15,9 +17,11 @@ export function startNodes(): () => void {
       if (openDocument.node(nodeId)?.type === 'UNIVERSAL') startRenaming(nodeId);
     },
   });
+  const unregister = registerNodeParts({ toolbarActions: { frame: { Menu: VideoFrameMenu } } });
   window.addEventListener('click', closeCardOnPaneClick, true);
   return () => {
     stopRequests();
+    unregister();
     window.removeEventListener('click', closeCardOnPaneClick, true);
   };
 }

@@ -4,6 +4,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
+import { downloadBlob } from '@/storage/media/download/downloadBlob';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { currentProject, useOpenProject } from '../open/openProject';
 import { createPieceSink } from '../packages/pieceSink';
@@ -22,14 +23,6 @@ interface Collaborators {
 export function packageBaseName(projectName: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it looks for
   return projectName.replace(/[<>:"/\\|?*\x00-\x1f]/g, '_').trim() || 'project';
-}
-
-function downloadBlob(blob: Blob, fileName: string) {
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(blob);
-  link.download = fileName;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
 /** A file on disk that grows with what is written. */

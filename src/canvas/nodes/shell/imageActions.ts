@@ -3,6 +3,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
 import { nodesNeighbours } from '../neighbours';
 
 export type NodeImageActions = ReturnType<typeof createNodeImageActions>;
@@ -15,7 +16,7 @@ function chooseFile(accept: string, onChosen: (file: File) => void) {
 
 /** What a node's body, toolbar and menus can do with its media. An action that nothing could carry out is absent. */
 export function createNodeImageActions(nodeId: string, data: CanvasNodeData, size: Size) {
-  const { downloadMediaFile, enterSketch } = nodesNeighbours;
+  const { enterSketch } = nodesNeighbours;
   const imageUrl = shownImageOf(data);
   const changeView = (view: Partial<CanvasNodeData>) =>
     sendWindowEvent('orvex_update_node_data', { nodeId, data: view, recordHistory: false });
@@ -53,18 +54,14 @@ export function createNodeImageActions(nodeId: string, data: CanvasNodeData, siz
     },
     handleSketch: enterSketch && (() => void (isCanvasReadonly() || enterSketch(nodeId, size))),
 
-    handleDownload:
-      downloadMediaFile &&
-      (() => {
-        // A picture beside a film or a sound is only its cover.
-        const url = data.video || data.audio || imageUrl;
-        if (url) void downloadMediaFile(nodeId, url);
-      }),
-    handleDownloadImage:
-      downloadMediaFile &&
-      ((index: number) => {
-        const url = data.images?.[index];
-        if (url) void downloadMediaFile(nodeId, url, `node-${nodeId}-img${index + 1}-${Date.now()}`);
-      }),
+    handleDownload() {
+      // A picture beside a film or a sound is only its cover.
+      const url = data.video || data.audio || imageUrl;
+      if (url) void downloadMediaFile(nodeId, url);
+    },
+    handleDownloadImage(index: number) {
+      const url = data.images?.[index];
+      if (url) void downloadMediaFile(nodeId, url, `node-${nodeId}-img${index + 1}-${Date.now()}`);
+    },
   };
 }

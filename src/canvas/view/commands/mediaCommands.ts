@@ -1,11 +1,14 @@
 import { BookmarkPlus, Download, Film, FolderOpen, Globe, ImageIcon } from 'lucide-react';
+import { hasSeveralImages } from '@/canvas/model/nodeContent';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { downloadNodeMedia } from '@/storage/media/download/downloadMedia';
 import { addPanoramaOfImage, convertImageToMp4 } from '../results/imageConversions';
 import { copyImageToClipboard } from './clipboard/copyImage';
 import { commandNeighbours } from './neighbours';
-import { locatedMedium, openLocalLocation } from './openLocation';
+import { locatedMedium, openLocalLocation, rememberPath } from './openLocation';
 import type { CommandTarget, UserCommand } from './userCommands';
 
 /** A command that needs something of the node's data, and is available where that is there. */
@@ -28,6 +31,15 @@ function mediumOf(data: CanvasNodeData) {
   return kind && getNodeMedia(data)[kind];
 }
 
+function download(nodeId: string, data: CanvasNodeData) {
+  const file = hasSeveralImages(data) ? {} : { localFilePath: data.localFilePath, hash: data.hash };
+  return downloadNodeMedia(mediumOf(data) ?? '', getNodeDisplayName(data) || `node-${nodeId}`, {
+    ...file,
+    mediaKind: getNodeMediaKind(data) ?? undefined,
+    onFileFound: path => rememberPath(nodeId, path),
+  });
+}
+
 const pictureOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'image' && mediumOf(data);
 
 const textOf = ({ mode, prompt }: CanvasNodeData) => mode === 'TEXT' && prompt?.trim();
@@ -37,10 +49,7 @@ export const mediaCommands: UserCommand[] = [
     id: 'download',
     label: '下载',
     icon: Download,
-    ...withNodes(
-      data => commandNeighbours.downloadNodeMedia && mediumOf(data),
-      (id, url) => commandNeighbours.downloadNodeMedia?.(id, url),
-    ),
+    ...withNodes(data => Boolean(mediumOf(data)) && data, download),
   },
   {
     id: 'save-to-library',

@@ -24,7 +24,6 @@ interface CommandNeighbours {
         options: { cover: string; sourceNodeId: string; sourceType: 'image-node' },
       ) => Promise<CanvasNodeData>)
     | null;
-  downloadNodeMedia: ((nodeId: string, url: string) => unknown) | null;
   foldBy: ((scope: FoldScope) => void) | null;
   /** Opens the dialog that saves a node's medium into the asset library. Once it is there, so is the library's window. */
   saveToLibrary: ((nodeId: string) => void) | null;
@@ -41,7 +40,6 @@ export const { neighbours: commandNeighbours, connect: connectCommandNeighbours 
     hasWorkbench: () => false,
     createKouboNodeData: null,
     createPanoramaNodeData: null,
-    downloadNodeMedia: null,
     foldBy: null,
     saveToLibrary: null,
     hasAvatarLibrary: false,

@@ -11,6 +11,7 @@ import { platformHost } from '@/platform/platformHost';
 import { updateNodeData } from '@/projects/services';
 import { fileStorageService } from '@/storage/fileStorage';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { findMediaByHash, mediaFolders } from '@/storage/media/findByHash';
 import { assetManager } from '@/storage/services';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 
@@ -20,8 +21,6 @@ interface Medium {
   url: string;
   kind: 'image' | 'video' | 'audio';
 }
-
-const folders = { image: ['images'], video: ['videos'], audio: ['audio', 'audios', 'assets'] };
 
 const downloadAdvice = '您可以右键点击该节点，选择"下载"将其保存到本地。';
 
@@ -47,23 +46,14 @@ export function locatedMedium(data: CanvasNodeData): Medium | undefined {
 
 const show = (path: string) => platformHost.media.showItemInFolder(path);
 
-function rememberPath(nodeId: string, localFilePath: string) {
+export function rememberPath(nodeId: string, localFilePath: string) {
   if (!peekCanvasReadonly()) updateNodeData(nodeId, { localFilePath });
-}
-
-async function findByHash(hash: string, kind: Medium['kind']): Promise<string | undefined> {
-  const root = await resolveStorageRoot();
-  for (const folder of root ? folders[kind] : []) {
-    const found = await platformHost.media.findFileByHash(root, folder, hash);
-    if (found.success) return found.path;
-  }
-  return undefined;
 }
 
 async function showStoredPath(nodeId: string, path: string, hash: string | undefined, kind: Medium['kind']) {
   const { success, error = '未知错误' } = await show(path);
   if (success) return;
-  const moved = hash && (await findByHash(hash, kind));
+  const moved = hash && (await findMediaByHash(hash, kind));
   if (moved && (await show(moved)).success) return rememberPath(nodeId, moved);
   toast.error(
     /not exist|ENOENT|不存在/i.test(error)
@@ -111,7 +101,7 @@ async function saveAndShow(nodeId: string, data: CanvasNodeData, { url, kind }: 
     words.replace(/^_?$/, 'media'),
     kind === 'video' ? 'mp4' : 'png',
   );
-  const message = `此文件还未保存到本地。\n\n是否现在保存到以下位置？\n${rootPath}/${folders[kind][0]}/${filename}`;
+  const message = `此文件还未保存到本地。\n\n是否现在保存到以下位置？\n${rootPath}/${mediaFolders[kind][0]}/${filename}`;
   if (!(await confirmDialog({ title: '保存到本地', message, confirmLabel: '保存', danger: false }))) return;
 
   const save = kind === 'video' ? fileStorageService.saveVideo : fileStorageService.saveImage;

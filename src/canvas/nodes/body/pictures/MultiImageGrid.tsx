@@ -88,12 +88,10 @@ function GridImageCard({ node: { id, data, actions, lodActive }, image, index, o
       {isSelected && <i className={styles.mainRing} />}
       {!lodActive && (
         <div className={`${styles.buttons} ${isSelected ? '' : styles.onHover}`}>
-          {actions.handleDownloadImage && (
-            <PictureButton title="下载此图" onClick={() => actions.handleDownloadImage?.(index)}>
-              <Download size={13} />
-              下载
-            </PictureButton>
-          )}
+          <PictureButton title="下载此图" onClick={() => actions.handleDownloadImage(index)}>
+            <Download size={13} />
+            下载
+          </PictureButton>
           <PictureButton title="提取到新节点" onClick={() => actions.handleExtractImage(index)}>
             <SquareArrowOutUpRight size={13} />
           </PictureButton>

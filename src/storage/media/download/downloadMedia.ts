@@ -1,0 +1,102 @@
+import { isAssetReference, isLocalAssetUrl, toAssetUrl } from '@/common/assetUrl';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
+import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
+import { bytesToBlob, readAddressBlob, readAssetAsBlob } from '../assetBytes';
+import { resolveAssetUrl, toDisplayMediaUrl } from '../displayUrl';
+import { findMediaByHash, type StoredMediaKind } from '../findByHash';
+import { platformMedia } from '../platformMedia';
+import { downloadBlob } from './downloadBlob';
+import { readableFileName, withFileExtension } from './fileNames';
+
+const log = createLog('downloadNodeMedia');
+
+const unknownType = 'application/octet-stream';
+
+/** What a node knows about the file behind its medium. */
+export interface NodeFileContext {
+  localFilePath?: string;
+  hash?: string;
+  mediaKind?: StoredMediaKind;
+  /** The file was found again by its hash: the node should remember where. */
+  onFileFound?(path: string): void;
+}
+
+const isWeb = (url: string) => /^https?:\/\//.test(url);
+
+async function readWebFile(url: string): Promise<Blob> {
+  const answer = await platformHost.http.proxyFetch?.(url);
+  if (answer?.success && answer.buffer) return bytesToBlob(answer.buffer, answer.contentType || unknownType);
+  if (answer && platformHost.kind === 'desktop') throw new Error(answer.error || '远程文件下载失败');
+  const response = await fetch(url);
+  // Else an error page would be saved under the medium's name.
+  if (!response.ok) throw new Error(`远程文件下载失败（HTTP ${response.status}）`);
+  return response.blob();
+}
+
+async function readBytes(url: string): Promise<Blob> {
+  if (isWeb(url)) return readWebFile(url);
+  if (!isAssetReference(url)) return readAddressBlob(url, unknownType);
+  const { blob } = await readAssetAsBlob(url, unknownType);
+  if (blob) return blob;
+  const resolved = await resolveAssetUrl(url);
+  if (!resolved || isAssetReference(resolved)) throw new Error('无法读取 asset 文件');
+  return readBytes(resolved);
+}
+
+/** A stored file is copied by the host, which asks where to; everything else goes through the browser's download. */
+async function save(url: string, name: string): Promise<void> {
+  const media = platformMedia();
+  const ownExtension = /^(data|blob):/.test(url) ? undefined : extensionOf(url);
+  if (isLocalAssetUrl(url) && media.downloadAsset) {
+    const { success } = await media.downloadAsset({ url, fileName: withFileExtension(name, ownExtension) });
+    if (!success) throw new Error('素材暂时读取不到（可能还在从另一台设备同步），请稍后再试');
+    return;
+  }
+  const blob = await readBytes(url);
+  const extension = blob.type === unknownType ? undefined : extensionForMimeType(blob.type);
+  downloadBlob(blob, withFileExtension(name, extension ?? ownExtension));
+}
+
+async function reportingFailure(download: () => Promise<void>): Promise<boolean> {
+  try {
+    await download();
+    return true;
+  } catch (error) {
+    log.error('Download failed:', error);
+    toast.error(`下载失败：${errorMessage(error, '未知错误')}`);
+    return false;
+  }
+}
+
+/** Saves a medium to the user's disk. Reports its own failures. */
+export function downloadMediaFile(nodeId: string, address: string, fileName?: string): Promise<boolean> {
+  const url = toDisplayMediaUrl(address);
+  const name = fileName || readableFileName(url) || `node-${nodeId}-${Date.now()}`;
+  return reportingFailure(() => save(url, name));
+}
+
+/** Like `downloadMediaFile`; with a context it prefers the node's own file, and finds one whose web address expired. */
+export function downloadNodeMedia(
+  address: string,
+  baseName: string,
+  context: NodeFileContext = {},
+): Promise<boolean> {
+  const known: NodeFileContext = platformHost.capabilities.localFiles ? context : {};
+  const { localFilePath, hash, mediaKind, onFileFound } = known;
+  const saveNamed = (url: string) => save(url, readableFileName(url) ?? `${baseName}-${Date.now()}`);
+  return reportingFailure(async () => {
+    if (localFilePath && (await platformMedia().checkFileExists?.(localFilePath)))
+      return saveNamed(toDisplayMediaUrl(localFilePath));
+    try {
+      await saveNamed(toDisplayMediaUrl(address));
+    } catch (error) {
+      const path = isWeb(address) && hash && mediaKind && (await findMediaByHash(hash, mediaKind));
+      if (!path) throw error;
+      await saveNamed(toAssetUrl(path));
+      onFileFound?.(path);
+    }
+  });
+}
