@@ -13,6 +13,7 @@ const waiting = [
   'canvas/commands.createPanoramaNodeData',
   'canvas/commands.foldBy',
   'canvas/commands.hasAvatarLibrary',
+  'canvas/commands.hasFrameExtractor',
   'canvas/commands.promptReverse',
   'canvas/commands.saveToLibrary',
   'console.prepareFocusEditor',

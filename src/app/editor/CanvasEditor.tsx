@@ -4,6 +4,7 @@ import { ShortcutSettingsModal } from '@/canvas/view/commands/settings/ShortcutS
 import { CanvasView } from '@/canvas/view/flow/CanvasView';
 import { GroupNode } from '@/canvas/view/groups/GroupNode';
 import { CanvasContextMenu } from '@/canvas/view/menus/CanvasContextMenu';
+import { SelectionDragBar } from '@/canvas/view/menus/SelectionDragBar';
 import { DropSparkOverlay } from '@/canvas/view/menus/DropSparkOverlay';
 import { startCanvasServices } from './canvasServices';
 import { readViewport } from './viewportPersistence';
@@ -17,6 +18,7 @@ export function CanvasEditor({ projectId }: { projectId: string }) {
   useLayoutEffect(startCanvasServices, []);
   return (
     <CanvasView nodeTypes={nodeTypes} fitsAtStart={isFirstLook}>
+      <SelectionDragBar />
       <CanvasContextMenu />
       <DropSparkOverlay />
       <ShortcutSettingsModal />

@@ -1,7 +1,9 @@
 import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
 import { onDuplicate } from '@/canvas/model/commands/duplicate';
 import { selectIfNeeded } from '@/canvas/model/commands/selectNodes';
-import { onWindowEvents } from '@/common/windowEvents';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { pasteClipboardImage } from '../import/systemClipboard';
+import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { startImports } from '../import/start';
 import { closeCanvasMenu, openNodeMenu } from '../menus/openMenu';
 import { startNodeRequests } from '../results/nodeRequests';
@@ -29,6 +31,8 @@ export function startCanvasCommands(): () => void {
       orvex_duplicate_node: ({ nodeId }) => void onDuplicate(nodeId),
       orvex_delete_node: ({ nodeId }) => void onDeleteNodes([nodeId]),
       orvex_paste_node: () => runCommand(editCommands.paste),
+      orvex_paste_clipboard_image: () => void (isCanvasReadonly() || pasteClipboardImage()),
+      orvex_edit_image: picture => sendWindowEvent('orvex_open_image_editor', picture),
       orvex_close_context_menu: closeCanvasMenu,
       orvex_show_context_menu({ nodeId, ...point }) {
         selectIfNeeded(nodeId);

@@ -1,0 +1,64 @@
+import { node } from '@tests/builders/canvas';
+import { afterEach, expect, test } from 'vitest';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas } from '@/canvas/model/openHistory';
+import { editCommands } from '../editCommands';
+import { registerCommands } from '../userCommands';
+import { shortcutActionIds } from './actions';
+import { formatChord, type ShortcutChord } from './chords';
+import { shortcutKeymapStore as keymap } from './keymap';
+import { startShortcuts } from './shortcuts';
+
+const chord = (code: string, held: Partial<ShortcutChord> = {}): ShortcutChord => ({
+  code,
+  ctrl: false,
+  meta: false,
+  shift: false,
+  alt: false,
+  ...held,
+});
+
+afterEach(keymap.resetAll);
+
+test.each([
+  [chord('KeyG', { meta: true, shift: true }), true, '⇧⌘G'],
+  [chord('KeyG', { ctrl: true, shift: true }), false, 'Ctrl+Shift+G'],
+  [chord('Equal', { ctrl: true }), false, 'Ctrl++'],
+  [chord('Digit0', { meta: true, alt: true }), false, 'Win+Alt+0'],
+  [chord('KeyboardLayoutSelect'), false, 'KeyboardLayoutSelect'],
+])('chord %# is written as users know it', (keys, isMac, text) => {
+  expect(formatChord(keys, isMac)).toBe(text);
+});
+
+test('no chord ever has two meanings, not by a reset either', () => {
+  const shared = shortcutActionIds.flatMap(id => keymap.chordsOf(id).filter(keys => keymap.actionOf(keys, id)));
+  expect(shared).toEqual([]);
+  expect(keymap.bind('save', 0, chord('KeyM'))).toBe('M 已被「显示 / 隐藏小地图」占用');
+  expect(keymap.bind('delete', 0, chord('Backspace'))).toBe('Backspace 已绑定在这个动作的另一个槽位');
+  expect(keymap.getSnapshot()).toEqual({});
+
+  keymap.clear('delete', 0);
+  expect(keymap.chordsOf('delete')).toEqual([chord('Backspace')]);
+  expect(keymap.bind('save', 1, chord('Delete'))).toBeUndefined();
+  expect(keymap.reset('delete')).toBe('Delete 已被「保存项目」占用');
+  expect(keymap.actionOf(chord('Delete'))).toBe('save');
+});
+
+test.each([
+  ['<div></div>', {}, true],
+  ['<textarea readonly></textarea>', {}, true],
+  ['<div></div>', { isComposing: true }, false],
+  ['<input>', {}, false],
+  ['<div contenteditable></div>', {}, false],
+  ['<button data-control-history-root></button>', {}, false],
+])('Backspace in %s with %o deletes the selection: %s', (html, press, deletes) => {
+  installCanvas({ nodes: [node('a')] });
+  selectNodes(['a']);
+  const stops = [registerCommands([editCommands.delete]), startShortcuts()];
+  document.body.innerHTML = html;
+  const key = new KeyboardEvent('keydown', { code: 'Backspace', bubbles: true, cancelable: true, ...press });
+  document.body.firstElementChild?.dispatchEvent(key);
+  for (const stop of stops) stop();
+  expect(openDocument.nodes.length).toBe(deletes ? 0 : 1);
+});

@@ -1,0 +1,72 @@
+import { node } from '@tests/builders/canvas';
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
+import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { useOpenProject } from '@/projects/open/openProject';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { importFiles, importIntoNode } from './importFiles';
+import { importLinks } from './importLinks';
+import { startImports } from './start';
+
+startImports();
+let said = '';
+onWindowEvent('global-toast', ({ message }) => {
+  said = message;
+});
+
+const canvas = new OffscreenCanvas(8, 4);
+canvas.getContext('2d');
+const picture = new File([await canvas.convertToBlob()], '猫.png', { type: 'image/png' });
+const saveAssetCache = vi.fn();
+const proxyFetch = vi.fn();
+const fullDisk = { success: false, error: 'ENOSPC: no space left on device, write' };
+const enter = (id: string) => useOpenProject.setState({ project: { id } as ProjectListEntry });
+
+let desktop: { leave(): void };
+beforeEach(() => {
+  desktop = enterDesktop({ getPathForFile: async () => '', saveAssetCache, proxyFetch });
+  saveAssetCache.mockResolvedValue({ success: true });
+  enter('first');
+  installCanvas();
+});
+afterEach(() => desktop.leave());
+
+test('a full disk leaves no new node, not by a redo either, and an old one as it was', async () => {
+  const old = node('old', { image: 'asset://old', status: 'success' });
+  installCanvas({ nodes: [old] });
+  saveAssetCache.mockResolvedValue(fullDisk);
+  await importFiles([picture]);
+  expect([said, openDocument.nodeIds]).toEqual(['「猫.png」导入失败：磁盘空间不足，请清理后重试', ['old']]);
+  undoRouter.handleUndo();
+  undoRouter.handleRedo();
+  await vi.waitFor(() => expect(openDocument.nodeIds).toEqual(['old']));
+
+  await expect(importIntoNode('old', picture)).rejects.toThrow('磁盘空间不足');
+  expect(openDocument.node('old')).toEqual(old);
+});
+
+test('five files stand in rows of three and two', async () => {
+  await importFiles(Array(5).fill(picture), { point: { x: 0, y: 0 } });
+  const places = openDocument.nodes.map(({ position }) => `${position.x} ${position.y}`);
+  expect(places).toEqual(['0 0', '680 0', '1360 0', '0 600', '680 600']);
+});
+
+test('a reference that is uploaded is one undo step with its connection', async () => {
+  installCanvas({ nodes: [node('target')] });
+  sendWindowEvent('orvex_add_reference_node', { file: picture, mode: 'connect', targetNodeId: 'target' });
+  await vi.waitFor(() => expect(openDocument.nodes[1]?.data.status).toBe('success'));
+  expect([openDocument.nodes[1]?.data.configNode, openDocument.connections.length]).toEqual([undefined, 1]);
+  undoRouter.handleUndo();
+  expect([openDocument.nodeIds, openDocument.connections]).toEqual([['target'], []]);
+});
+
+test('a download that ends in another project is dropped', async () => {
+  proxyFetch.mockImplementation(async () => {
+    enter('second');
+    return { success: true, buffer: new Uint8Array(await picture.arrayBuffer()), contentType: 'image/png' };
+  });
+  await importLinks(['https://example.com/cat.png'], { x: 0, y: 0 }, 'drag');
+  expect(openDocument.nodes).toEqual([]);
+});

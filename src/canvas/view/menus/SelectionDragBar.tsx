@@ -1,0 +1,40 @@
+import { Scissors } from 'lucide-react';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { zLayers } from '@/kit/zLayers';
+import { resolveAssetUrl } from '@/storage/media/displayUrl';
+import { commandNeighbours } from '../commands/neighbours';
+import { useSelectedToolbarNodes } from '../flow/selecting/selectionSummary';
+import { focusEditorStore } from '../modes/focusEditor';
+import { referencePickStore } from '../modes/referencePick';
+import { viewNeighbours } from '../neighbours';
+import { FoldByButton } from './FoldByButton';
+import styles from './menus.module.css';
+
+async function editVideo(nodeId: string, url: string) {
+  sendWindowEvent('orvex_open_frame_extractor', { nodeId, videoUrl: (await resolveAssetUrl(url)) ?? url });
+}
+
+/** The small bar at the top of the canvas while one node is selected. */
+export function SelectionDragBar() {
+  const [node, another] = useSelectedToolbarNodes();
+  const isPicking = referencePickStore(state => state.active);
+  const isCropping = focusEditorStore(state => state.active);
+  if (!node || another || node.type === 'group' || isPicking || isCropping) return null;
+
+  const { id, videoUrl, canFold } = node;
+  const { foldBy, hasFrameExtractor } = commandNeighbours;
+  return (
+    <div role="toolbar" aria-label="选中的节点" className={styles.bar} style={{ zIndex: zLayers.CHROME }}>
+      <span>
+        已选择 <b>1</b> 个节点
+      </span>
+      {hasFrameExtractor && videoUrl && viewNeighbours.resolveDeckFaceNode(id) === id && (
+        <Button variant="ghost" size="sm" iconLeft={<Scissors />} title="打开视频编辑工具" onClick={() => editVideo(id, videoUrl)}>
+          编辑
+        </Button>
+      )}
+      {foldBy && canFold && <FoldByButton onFoldBy={foldBy} />}
+    </div>
+  );
+}
