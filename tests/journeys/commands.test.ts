@@ -48,8 +48,8 @@ async function open(project: Parameters<typeof openProjectWith>[1]) {
 }
 
 /** As the system drops what comes from another program. */
-async function drop(x: number, y: number, dropped: { files: string[] } | { links: string[] }) {
-  const system = await studio.context.newCDPSession(studio.page);
+async function drop(x: number, y: number, dropped: { files: string[] } | { links: string[] }, page = studio.page) {
+  const system = await page.context().newCDPSession(page);
   const items = 'links' in dropped ? [{ mimeType: 'text/uri-list', data: dropped.links.join('\r\n') }] : [];
   const data = { items, files: 'files' in dropped ? dropped.files : [], dragOperationsMask: 1 };
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await system.send('Input.dispatchDragEvent', { type, x, y, data });
@@ -161,6 +161,11 @@ test('menus add nodes where they are opened, upload, and make a film of a pictur
   await page.mouse.click(1390, 480, { button: 'right' });
   const menu = page.getByRole('menu', { name: '画布菜单' });
   await expect.poll(async () => menu.evaluate(box => Math.round(innerWidth - box.getBoundingClientRect().right))).toBe(8);
+  await menuRow(studio, '新增节点').hover();
+  await screenshot(studio, 'commands-edge-menu');
+  const [row, subrow] = await Promise.all(['新增节点', '文本节点'].map(name => menuRow(studio, name).boundingBox()));
+  expect((subrow?.x ?? 0) + (subrow?.width ?? 0)).toBeLessThan(row?.x ?? 0);
+  await press('Escape');
   await press('Escape');
   await menu.waitFor({ state: 'detached' });
 });
@@ -259,10 +264,7 @@ test("in the studio's window a file is copied by its path, and once; a folder th
   const { page } = window;
   await newProject(window, '导入');
   const held = async () => (await readDocument(window)).nodes.map(({ data }) => data.localFilePath);
-  async function upload(x: number, ...paths: string[]) {
-    await page.mouse.dblclick(x, 120);
-    await chooseFiles(menuRow(window, '上传图片/视频'), ...paths);
-  }
+  const upload = (x: number, ...files: string[]) => drop(x, 120, { files }, page);
   await upload(800, picture.path);
   await expect.poll(held, patience).toEqual([expect.stringMatching(/[\\/]images[\\/]/)]);
   const [copy] = (await held()) as [string];

@@ -157,6 +157,8 @@ export function MenuList({
   );
 }
 
+const submenuRoom = 200;
+
 interface ItemWithSubmenuProps {
   item: MenuItem;
   group: string | undefined;
@@ -168,6 +170,8 @@ interface ItemWithSubmenuProps {
 function ItemWithSubmenu({ item, group, submenu, onChoose, onRequestCloseAll }: ItemWithSubmenuProps) {
   const [row, setRow] = useState<HTMLButtonElement | null>(null);
   const isOpen = submenu.isOpen(item.key);
+  // Pushed back into the window, it would cover the menu that it belongs to.
+  const isCramped = isOpen && row !== null && row.getBoundingClientRect().right + submenuRoom > window.innerWidth;
   return (
     <>
       <MenuRow
@@ -182,7 +186,7 @@ function ItemWithSubmenu({ item, group, submenu, onChoose, onRequestCloseAll }: 
         open={isOpen}
         onClose={submenu.close}
         anchorEl={row}
-        placement="right"
+        placement={isCramped ? 'left' : 'right'}
         gap={0}
         zIndex={zLayers.MENU}
         group={group}
