@@ -23,10 +23,18 @@ import { newDevice, openStudio, openWindow } from './studio';
 
 const studio = await openStudio();
 await studio.context.grantPermissions(['clipboard-read', 'clipboard-write']);
-const [picture, film, sound] = await Promise.all([newPicture(studio, '山谷'), newFilm(studio, '海边'), newSound(studio, '旁白')]);
+const [picture, film, sound] = await Promise.all([
+  newPicture(studio, '山谷'),
+  newFilm(studio, '海边'),
+  newSound(studio, '旁白'),
+]);
 
 const shown = (id: string, x: number, y: number, parentId?: string) =>
-  node(id, { image: picture.url, status: 'success' }, { at: [x, y], parentId, width: 533, style: { width: 533, height: 300 } });
+  node(
+    id,
+    { image: picture.url, status: 'success' },
+    { at: [x, y], parentId, width: 533, style: { width: 533, height: 300 } },
+  );
 const nodes = async () => (await readDocument(studio)).nodes as ContentNode[];
 const count = async () => (await nodes()).length;
 const said = (text: string) => studio.page.locator('.gtoast-anchor').getByText(text).waitFor();
@@ -37,8 +45,16 @@ const rightClick = (id: string) => nodeOnCanvas(studio, id).click({ button: 'rig
 async function content() {
   const { nodes, connections } = await readDocument(studio);
   const byId = (a: { id: string }, b: { id: string }) => a.id.localeCompare(b.id);
-  const plain = nodes.map(({ id, position, parentId, data: { thumbnail, ...data } }) => ({ id, position, parentId: parentId ?? null, data }));
-  return { nodes: plain.sort(byId), connections: connections.map(({ id, source, target }) => ({ id, source, target })).sort(byId) };
+  const plain = nodes.map(({ id, position, parentId, data: { thumbnail, ...data } }) => ({
+    id,
+    position,
+    parentId: parentId ?? null,
+    data,
+  }));
+  return {
+    nodes: plain.sort(byId),
+    connections: connections.map(({ id, source, target }) => ({ id, source, target })).sort(byId),
+  };
 }
 
 async function open(project: Parameters<typeof openProjectWith>[1]) {
@@ -48,11 +64,17 @@ async function open(project: Parameters<typeof openProjectWith>[1]) {
 }
 
 /** As the system drops what comes from another program. */
-async function drop(x: number, y: number, dropped: { files: string[] } | { links: string[] }, page = studio.page) {
+async function drop(
+  x: number,
+  y: number,
+  dropped: { files: string[] } | { links: string[] },
+  page = studio.page,
+) {
   const system = await page.context().newCDPSession(page);
   const items = 'links' in dropped ? [{ mimeType: 'text/uri-list', data: dropped.links.join('\r\n') }] : [];
   const data = { items, files: 'files' in dropped ? dropped.files : [], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await system.send('Input.dispatchDragEvent', { type, x, y, data });
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await system.send('Input.dispatchDragEvent', { type, x, y, data });
   await system.detach();
 }
 
@@ -120,12 +142,27 @@ test('what is dropped and pasted is there after a restart; what is no medium is 
   await studio.page.getByText('已保存').first().waitFor();
   await studio.restart();
   await openProject(studio, name);
-  const media = ({ data: { mode, image, video, audio, prompt } }: { data: ContentNode['data'] }) => [mode, image ?? video ?? audio ?? prompt];
+  const media = ({ data: { mode, image, video, audio, prompt } }: { data: ContentNode['data'] }) => [
+    mode,
+    image ?? video ?? audio ?? prompt,
+  ];
   const after = await nodes();
   expect(after.map(media).sort()).toEqual((before.nodes as ContentNode[]).map(media).sort());
-  expect(after.map(({ data }) => data.mode)).toEqual(['IMAGE', 'VIDEO', 'AUDIO', 'IMAGE', 'TEXT', 'IMAGE', 'IMAGE']);
-  const drawn = nodeOnCanvas(studio, first?.id ?? '').locator('img').first();
-  await expect.poll(() => drawn.evaluate((image: HTMLImageElement) => image.naturalWidth), patience).toBe(640);
+  expect(after.map(({ data }) => data.mode)).toEqual([
+    'IMAGE',
+    'VIDEO',
+    'AUDIO',
+    'IMAGE',
+    'TEXT',
+    'IMAGE',
+    'IMAGE',
+  ]);
+  const drawn = nodeOnCanvas(studio, first?.id ?? '')
+    .locator('img')
+    .first();
+  await expect
+    .poll(() => drawn.evaluate((image: HTMLImageElement) => image.naturalWidth), patience)
+    .toBe(640);
   await screenshot(studio, 'commands-imports');
 });
 
@@ -142,7 +179,11 @@ test('menus add nodes where they are opened, upload, and make a film of a pictur
   await expectOneStep(async () => {
     await nodeOnCanvas(studio, 'a').hover();
     const outlet = await nodeOnCanvas(studio, 'a').locator('.source').boundingBox();
-    await drag(studio, [(outlet?.x ?? 0) + (outlet?.width ?? 0) / 2, (outlet?.y ?? 0) + (outlet?.height ?? 0) / 2], [700, 260]);
+    await drag(
+      studio,
+      [(outlet?.x ?? 0) + (outlet?.width ?? 0) / 2, (outlet?.y ?? 0) + (outlet?.height ?? 0) / 2],
+      [700, 260],
+    );
     await page.getByText('引用该节点生成：').waitFor();
     await screenshot(studio, 'commands-connect-menu');
     await menuRow(studio, '图片节点').click();
@@ -160,10 +201,14 @@ test('menus add nodes where they are opened, upload, and make a film of a pictur
 
   await page.mouse.click(1390, 480, { button: 'right' });
   const menu = page.getByRole('menu', { name: '画布菜单' });
-  await expect.poll(async () => menu.evaluate(box => Math.round(innerWidth - box.getBoundingClientRect().right))).toBe(8);
+  await expect
+    .poll(async () => menu.evaluate(box => Math.round(innerWidth - box.getBoundingClientRect().right)))
+    .toBe(8);
   await menuRow(studio, '新增节点').hover();
   await screenshot(studio, 'commands-edge-menu');
-  const [row, subrow] = await Promise.all(['新增节点', '文本节点'].map(name => menuRow(studio, name).boundingBox()));
+  const [row, subrow] = await Promise.all(
+    ['新增节点', '文本节点'].map(name => menuRow(studio, name).boundingBox()),
+  );
   expect((subrow?.x ?? 0) + (subrow?.width ?? 0)).toBeLessThan(row?.x ?? 0);
   await press('Escape');
   await press('Escape');
@@ -173,7 +218,10 @@ test('menus add nodes where they are opened, upload, and make a film of a pictur
 test('copy, paste, duplicate, group and delete are one step each; a copy reaches another project', async () => {
   const { page } = studio;
   const frame = group('g', { at: [0, 0], style: { width: 1400, height: 480 } });
-  await open({ nodes: [frame, shown('a', 60, 120, 'g'), shown('b', 800, 120, 'g'), shown('c', 1700, 0)], connections: [connect('a', 'b')] });
+  await open({
+    nodes: [frame, shown('a', 60, 120, 'g'), shown('b', 800, 120, 'g'), shown('c', 1700, 0)],
+    connections: [connect('a', 'b')],
+  });
   await nodeOnCanvas(studio, 'a').click();
   await nodeOnCanvas(studio, 'b').click({ modifiers: ['Control'] });
   await press('Control+c');
@@ -181,7 +229,10 @@ test('copy, paste, duplicate, group and delete are one step each; a copy reaches
   await expectOneStep(() => press('Control+v'));
   const [left, right] = (await nodes()).slice(-2);
   expect([left?.parentId, (right?.position.x ?? 0) - (left?.position.x ?? 0)]).toEqual([null, 740]);
-  expect((await readDocument(studio)).connections.at(-1)).toMatchObject({ source: left?.id, target: right?.id });
+  expect((await readDocument(studio)).connections.at(-1)).toMatchObject({
+    source: left?.id,
+    target: right?.id,
+  });
 
   await expectOneStep(() => press('Control+g'));
   for (const row of ['创建副本', '移出分组', '删除']) {
@@ -200,7 +251,9 @@ test('copy, paste, duplicate, group and delete are one step each; a copy reaches
 });
 
 test('a shortcut is rebound for good, and typing never sets it off', async () => {
-  const name = await open({ nodes: [shown('a', 0, 0), node('t', { mode: 'TEXT', prompt: '字' }, { at: [900, 0] })] });
+  const name = await open({
+    nodes: [shown('a', 0, 0), node('t', { mode: 'TEXT', prompt: '字' }, { at: [900, 0] })],
+  });
   await studio.page.evaluate(() => dispatchEvent(new CustomEvent('orvex_show_shortcuts')));
   expect(await button(studio, '全部恢复默认').isDisabled()).toBe(true);
   for (const key of ['x', 'm']) {
@@ -232,7 +285,9 @@ test('a shortcut is rebound for good, and typing never sets it off', async () =>
 });
 
 test('a read-only window changes nothing by key, menu, drop or paste, and says why', async () => {
-  const name = await open({ nodes: [shown('a', 0, 0), node('failed', { status: 'error' }, { at: [900, 0] })] });
+  const name = await open({
+    nodes: [shown('a', 0, 0), node('failed', { status: 'error' }, { at: [900, 0] })],
+  });
   const writer = studio.page;
   studio.page = await studio.context.newPage();
   await studio.page.goto(writer.url());
@@ -244,7 +299,9 @@ test('a read-only window changes nothing by key, menu, drop or paste, and says w
   await rightClick('a');
   await studio.page.getByRole('menu').getByText(why).waitFor();
   await screenshot(studio, 'commands-readonly');
-  const offered = await studio.page.getByRole('menuitem', { disabled: false }).evaluateAll(rows => rows.map(row => row.dataset.key));
+  const offered = await studio.page
+    .getByRole('menuitem', { disabled: false })
+    .evaluateAll(rows => rows.map(row => row.dataset.key));
   expect(offered.filter(id => id !== 'download')).toEqual(['copy', 'copy-image', 'open-location']);
   await menuRow(studio, '复制 Ctrl+C').click();
   const warnings = await studio.page.evaluateHandle(() => {

@@ -4,8 +4,8 @@ import { ShortcutSettingsModal } from '@/canvas/view/commands/settings/ShortcutS
 import { CanvasView } from '@/canvas/view/flow/CanvasView';
 import { GroupNode } from '@/canvas/view/groups/GroupNode';
 import { CanvasContextMenu } from '@/canvas/view/menus/CanvasContextMenu';
-import { SelectionDragBar } from '@/canvas/view/menus/SelectionDragBar';
 import { DropSparkOverlay } from '@/canvas/view/menus/DropSparkOverlay';
+import { SelectionDragBar } from '@/canvas/view/menus/SelectionDragBar';
 import { startCanvasServices } from './canvasServices';
 import { readViewport } from './viewportPersistence';
 

@@ -171,7 +171,8 @@ function ItemWithSubmenu({ item, group, submenu, onChoose, onRequestCloseAll }: 
   const [row, setRow] = useState<HTMLButtonElement | null>(null);
   const isOpen = submenu.isOpen(item.key);
   // Pushed back into the window, it would cover the menu that it belongs to.
-  const isCramped = isOpen && row !== null && row.getBoundingClientRect().right + submenuRoom > window.innerWidth;
+  const isCramped =
+    isOpen && row !== null && row.getBoundingClientRect().right + submenuRoom > window.innerWidth;
   return (
     <>
       <MenuRow

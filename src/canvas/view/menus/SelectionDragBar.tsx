@@ -30,7 +30,13 @@ export function SelectionDragBar() {
         已选择 <b>1</b> 个节点
       </span>
       {hasFrameExtractor && videoUrl && viewNeighbours.resolveDeckFaceNode(id) === id && (
-        <Button variant="ghost" size="sm" iconLeft={<Scissors />} title="打开视频编辑工具" onClick={() => editVideo(id, videoUrl)}>
+        <Button
+          variant="ghost"
+          size="sm"
+          iconLeft={<Scissors />}
+          title="打开视频编辑工具"
+          onClick={() => editVideo(id, videoUrl)}
+        >
           编辑
         </Button>
       )}

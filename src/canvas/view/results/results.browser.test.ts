@@ -15,10 +15,14 @@ import { startMediaResults } from './start';
 startMediaResults();
 startNodeRequests();
 
-const given = [node('a', { name: '海报', image: 'asset://a' }), node('b', { image: 'asset://b' }, { at: [0, 400] })];
+const given = [
+  node('a', { name: '海报', image: 'asset://a' }),
+  node('b', { image: 'asset://b' }, { at: [0, 400] }),
+];
 const made = () => openDocument.nodes.filter(({ id }) => id.length > 1) as ContentNode[];
 const sources = () => openDocument.connections.map(({ source }) => source);
-const allSettled = () => vi.waitFor(() => expect(made().filter(({ data }) => data.status === 'loading')).toEqual([]), 10_000);
+const allSettled = () =>
+  vi.waitFor(() => expect(made().filter(({ data }) => data.status === 'loading')).toEqual([]), 10_000);
 
 beforeEach(() => installCanvas({ nodes: given }));
 afterEach(() => vi.unstubAllGlobals());
@@ -41,16 +45,27 @@ async function sizeAndLastRed(url = '') {
 }
 
 test('a merge hangs on each of its sources once, and is filled even when it is undone and redone around its save', async () => {
-  sendWindowEvent('orvex_merge_slices', { sourceNodeId: 'a', mergedUrl: await sheet(), lineageSourceIds: ['a', 'b', 'a', 'gone'] });
+  sendWindowEvent('orvex_merge_slices', {
+    sourceNodeId: 'a',
+    mergedUrl: await sheet(),
+    lineageSourceIds: ['a', 'b', 'a', 'gone'],
+  });
   const [merge] = made();
-  expect([merge?.data.label, merge?.data.refNodeIds, sources()]).toEqual(['海报 - 合成', ['a', 'b'], ['a', 'b']]);
+  expect([merge?.data.label, merge?.data.refNodeIds, sources()]).toEqual([
+    '海报 - 合成',
+    ['a', 'b'],
+    ['a', 'b'],
+  ]);
   expect(openDocument.selectedNodeIds).toEqual([merge?.id]);
   undoRouter.handleUndo();
   expect([made(), sources()]).toEqual([[], []]);
   await vi.waitFor(() => expect(localStorage.getItem('orvex_missed_writes')).toContain(merge?.id));
   undoRouter.handleRedo();
   await allSettled();
-  expect(made()[0]?.data).toMatchObject({ image: expect.stringMatching(/^data:image\/png/), originality: { channel: 'local-edit' } });
+  expect(made()[0]?.data).toMatchObject({
+    image: expect.stringMatching(/^data:image\/png/),
+    originality: { channel: 'local-edit' },
+  });
 });
 
 test.each(['in a worker', 'on the page, without workers'])('a grid is cut in row order %s', async way => {
@@ -80,12 +95,21 @@ test('a transcode keeps its result when an edit of its time is undone, and goes 
   expect(made()[0]?.data).toMatchObject({ name: '海报 - GIF', importProgress: 40 });
   sendWindowEvent('orvex_image_edit_result', { sourceNodeId: 'b', src: 'asset://drawn', kind: 'sketch' });
   expect(openDocument.node('b')?.data).toMatchObject({ image: 'asset://drawn', fileName: '草图.png' });
-  sendWindowEvent('video-transcode-node-progress', { ...report, phase: 'done', videoUrl: 'asset://loop.gif' });
+  sendWindowEvent('video-transcode-node-progress', {
+    ...report,
+    phase: 'done',
+    videoUrl: 'asset://loop.gif',
+  });
   sendWindowEvent('video-transcode-node-progress', { ...report, phase: 'progress', percent: 90 });
 
   undoRouter.handleUndo();
   const { image, video, status, importProgress } = made()[0]?.data ?? {};
-  expect([image, video, status, importProgress]).toEqual(['asset://loop.gif', undefined, undefined, undefined]);
+  expect([image, video, status, importProgress]).toEqual([
+    'asset://loop.gif',
+    undefined,
+    undefined,
+    undefined,
+  ]);
   undoRouter.handleUndo();
   expect([made(), sources(), undoRouter.availability.canUndo]).toEqual([[], [], false]);
 });
@@ -126,7 +150,11 @@ test("a source's sound is muxed once at a time, and dropped when its film has go
 });
 
 test('a blank chat answer gives way to its prompt, and a clip without its film to a plain launcher', () => {
-  sendWindowEvent('orvex_chat_send_to_canvas', { text: '  ', prompt: '一只猫', sourceNodeIds: ['gone', 'a'] });
+  sendWindowEvent('orvex_chat_send_to_canvas', {
+    text: '  ',
+    prompt: '一只猫',
+    sourceNodeIds: ['gone', 'a'],
+  });
   sendWindowEvent('orvex_open_video_extend', { nodeId: 'b', clipUrl: 'asset://clip' });
   const [answer, launcher] = made().map(({ data }) => data);
   expect([answer?.prompt, answer?.autoName, sources()]).toEqual(['一只猫', 'AI对话 · 海报', ['a', 'b']]);

@@ -32,7 +32,9 @@ test.each([
 });
 
 test('no chord ever has two meanings, not by a reset either', () => {
-  const shared = shortcutActionIds.flatMap(id => keymap.chordsOf(id).filter(keys => keymap.actionOf(keys, id)));
+  const shared = shortcutActionIds.flatMap(id =>
+    keymap.chordsOf(id).filter(keys => keymap.actionOf(keys, id)),
+  );
   expect(shared).toEqual([]);
   expect(keymap.bind('save', 0, chord('KeyM'))).toBe('M 已被「显示 / 隐藏小地图」占用');
   expect(keymap.bind('delete', 0, chord('Backspace'))).toBe('Backspace 已绑定在这个动作的另一个槽位');
