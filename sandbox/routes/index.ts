@@ -6,6 +6,7 @@ import { addArkAssetRoutes } from './arkAssets';
 import { addCloudStoreRoutes } from './cloudStore';
 import { addContactRoutes } from './contact';
 import { addCosUploadRoutes } from './cosUploads';
+import { addDockPresetRoutes } from './dockPresets';
 import { addKeyProbeRoutes } from './keyProbes';
 import { addLoginRoutes } from './login';
 import { addMediaRoutes } from './media';
@@ -29,6 +30,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addPaymentRoutes,
   addPriceRoutes,
   addAdminRoutes,
+  addDockPresetRoutes,
   addProjectReportRoutes,
   addCloudStoreRoutes,
   addCosUploadRoutes,

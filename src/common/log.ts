@@ -62,6 +62,7 @@ export const logTags = [
   'copyImageToClipboard',
   'crossProject',
   'downloadNodeMedia',
+  'dockPresets',
   'error.rules',
   'exportProject',
   'feature-config',

@@ -23,5 +23,10 @@ declare module '@/common/windowEvents' {
     orvex_open_focus_editor: FocusEditorRequest;
     /** The user has pressed something of a node's card. */
     orvex_workbench_interact: undefined;
+
+    /** The user's favourites of the plaza have changed, or the plaza has come or gone. */
+    orvex_plaza_favorites_changed: undefined;
+    /** Asks the application for the plaza's prompts. */
+    orvex_open_prompt_plaza: undefined;
   }
 }

@@ -1,6 +1,9 @@
 import { createSeams } from '@/common/seams';
+import type { PlazaClient } from './options/plaza';
 
 interface ConsoleNeighbours {
+  /** The marketplace. Favourites and the sharing of presets show once this is connected, before the console starts. */
+  plaza: PlazaClient | null;
   /** Called just before the focus editor is asked to open. The focus chip shows once this is connected. */
   prepareFocusEditor: (() => void) | null;
   /** Runs the lip-sync task in place of the general run, and ends when that has. */
@@ -9,4 +12,4 @@ interface ConsoleNeighbours {
 
 /** What the console needs of later rooms. */
 export const { neighbours: consoleNeighbours, connect: connectConsoleNeighbours } =
-  createSeams<ConsoleNeighbours>('console', { prepareFocusEditor: null, runLipSync: null });
+  createSeams<ConsoleNeighbours>('console', { plaza: null, prepareFocusEditor: null, runLipSync: null });

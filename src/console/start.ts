@@ -1,6 +1,7 @@
 import { startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
 import { fillConsole, focusPrompt } from './fill';
 import { startModelState } from './model/modelState';
+import { startConsoleOptions } from './options/consoleOptions';
 import { followMentions } from './prompt/controller';
 import { startPromptBarHistory } from './prompt/undo/promptBarHistory';
 import { followFocusCrops, followLibrary, tellOfLeftOutCards } from './references/follow';
@@ -22,6 +23,7 @@ export function startConsole(): () => void {
   resetConsoleVisibility();
   const stops = [
     startModelState(),
+    startConsoleOptions(),
     followFocusCrops(),
     followLibrary(),
     startBackupPool(),

@@ -2,16 +2,13 @@ import type { RefObject } from 'react';
 import { create } from 'zustand';
 import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
 import { DEFAULT_IMAGE_MODEL } from '@/models/definitions/modelLists';
+import { noChoices } from './options/records';
 import type { ConsoleMenu, ConsoleState } from './records';
 
 /** Nothing is added to the prompt. */
 export const noOptions = {
   activeQuickFunctionId: null,
-  prefixSuffix: { prefixPrompt: '', suffixPrompt: '' },
-  cameraSettings: { camera: '', lens: '', focalLength: '', lensType: '' },
-  filmFilter: '',
-  style: '',
-  viewMode: 'none',
+  ...noChoices,
   videoMovementShot: null,
 } satisfies Partial<ConsoleState>;
 

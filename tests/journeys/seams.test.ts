@@ -9,6 +9,7 @@ const waiting = [
   'account.countPendingUploads',
   'account.stopRecordSync',
   'account.wipeAccountData',
+  'console.plaza',
   'canvas/commands.createKouboNodeData',
   'canvas/commands.createPanoramaNodeData',
   'canvas/commands.foldBy',

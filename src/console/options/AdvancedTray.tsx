@@ -5,8 +5,13 @@ import { handleOpenPricing } from '../run/price';
 import { ControlChip } from '../shell/ControlChip';
 import { handleBottomBarScaleCycle, useConsoleLayout } from '../shell/layout';
 import { useConsole } from '../store';
-import { ShotActions } from '../storyboard/ShotActions';
 import styles from './advancedTray.module.css';
+import { ConsoleFeatureRow } from './ConsoleFeatureRow';
+import { useValuePop } from './useValuePop';
+
+function Value({ children }: { children: string }) {
+  return <b data-pop={useValuePop(children) || undefined}>{children}</b>;
+}
 
 /** Under the control row: what is set less often. */
 export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
@@ -21,17 +26,17 @@ export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
     <div className={styles.tray} data-adv-open={open} inert={!open}>
       <div>
         <div className={styles.content}>
-          <ShotActions />
+          <ConsoleFeatureRow />
           <span className={styles.trailing}>
             {!hideCount && (
               <ControlChip title="每次运行生成数量：点击循环 1/2/4" onClick={cycleCount}>
-                数量 <b>×{count}</b>
+                数量 <Value>{`×${count}`}</Value>
               </ControlChip>
             )}
             {!dockedLeft && (
               <ControlChip title="底栏缩放，点击循环" onClick={handleBottomBarScaleCycle}>
                 <ZoomIn aria-hidden />
-                {Math.round(scale * 100)}%
+                <Value>{`${Math.round(scale * 100)}%`}</Value>
               </ControlChip>
             )}
             <ControlChip title="价格与功能对照的选用指南（外链）" onClick={handleOpenPricing}>

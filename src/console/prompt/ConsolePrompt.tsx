@@ -3,6 +3,7 @@ import { useShallow } from 'zustand/shallow';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { NodeMode } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
+import { useConsoleOptionSources } from '../options/sources/optionSources';
 import type { References } from '../references/derive';
 import { useReferences } from '../references/store';
 import { handlePrimaryRun } from '../run/primaryRun';
@@ -10,7 +11,6 @@ import { guardImageMention } from '../run/runChecks';
 import { isDockedLeft, setFocusPanelWidth, togglePromptFocusMode, useConsoleLayout } from '../shell/layout';
 import { promptInputRef, useConsole } from '../store';
 import { QuickFunctionChip } from './commands/QuickFunctionChip';
-import { useSlashCommands } from './commands/slashCommands';
 import { mentionedIn, setPrompt } from './controller';
 import { PromptFocusDock } from './dock/PromptFocusDock';
 import { type MentionPick, PromptField } from './field/PromptField';
@@ -104,8 +104,8 @@ function ConsoleField() {
     [sources, prompt, mentionedAssets],
   );
   // Quick functions describe pictures; a run of text or sound takes none.
-  const commands = useSlashCommands(all =>
-    activeMode === 'IMAGE' || activeMode === 'VIDEO' ? all.commands : undefined,
+  const commands = useConsoleOptionSources(all =>
+    activeMode === 'IMAGE' || activeMode === 'VIDEO' ? all.slashCommands : undefined,
   );
   const quickFunction = commands?.find(({ id }) => id === activeQuickFunctionId);
 

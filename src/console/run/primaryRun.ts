@@ -7,6 +7,7 @@ import { handleRun } from '@/generation/launch/handleRun';
 import { tooFastText } from '@/generation/launch/regenerate/runGuard';
 import { toast } from '@/kit/dialogs/toast';
 import { consoleNeighbours } from '../neighbours';
+import { currentOptionsRefusal } from '../options/consoleOptions';
 import { flushPromptEditor } from '../prompt/editor/mirror';
 import { nodeIdsOf } from '../references/selection/kinds';
 import { settleReferences } from '../references/settle';
@@ -38,6 +39,8 @@ export async function handlePrimaryRun(): Promise<void> {
   settleReferences();
   const { missing } = currentRunEvaluation();
   if (missing.length > 0) return toast.warning(missing.join('\n'), { position: 'center' });
+  const refusal = currentOptionsRefusal();
+  if (refusal) return toast.warning(refusal, { position: 'center' });
   const now = performance.now();
   const { loading, lastRunAt } = usePrimaryRun.getState();
   if (loading || now - lastRunAt < throttleMs)

@@ -15,6 +15,7 @@ import { currentResolutionOf, useConsole } from '../store';
 /** Something is set in the advanced tray. A sound takes none of it, nor does lip-sync. */
 export function hasActiveSettings(state: ConsoleState): boolean {
   if (state.activeMode === 'AUDIO' || state.activeTaskType === 'LIP_SYNC') return false;
+  if (state.activeMode === 'TEXT') return hasPromptDecorations(state.prefixSuffix);
   const movementPrompt = state.activeMode === 'VIDEO' ? shotMovementText(state.videoMovementShot) : '';
   return hasPromptDecorations({ ...state, ...state.prefixSuffix, movementPrompt });
 }

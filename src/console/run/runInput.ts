@@ -2,7 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import type { ImageReference } from '@/generation/launch/references/records';
 import { expandMentionedAssetReferences } from '@/generation/launch/references/runReferences';
 import type { RunInput } from '@/generation/launch/runInput';
-import { findSlashCommand } from '../prompt/commands/slashCommands';
+import { findSlashCommand, useConsoleOptionSources } from '../options/sources/optionSources';
 import type { ConsoleState } from '../records';
 import type { ConsoleReferenceItem } from '../references/records';
 import { nodeIdsOf, ofKind } from '../references/selection/kinds';
@@ -31,6 +31,7 @@ function focusCropFields({
 export function currentRunInput(): RunInput {
   const state = useConsole.getState();
   const { mediaItems, promptSourceItems, canvasMentionItems, mentionableAssets } = useReferences.getState();
+  const { mergedPrompts, mktFavorites } = useConsoleOptionSources.getState();
   const quickFunction = findSlashCommand(state.activeQuickFunctionId);
   const nodesOf = (ids: readonly string[]) => ids.flatMap(id => openDocument.node(id) ?? []);
   const entriesOf = (kind: 'video' | 'audio') =>
@@ -40,6 +41,8 @@ export function currentRunInput(): RunInput {
     ...state,
     ...focusCropFields(state),
     functionPrompt: quickFunction?.prompt,
+    prompts: mergedPrompts,
+    mktFavorites: mktFavorites.favorites ?? undefined,
     selectedNodes: nodesOf(openDocument.selectedNodeIds),
     textNodes: nodesOf(nodeIdsOf(promptSourceItems)),
     orderedReferenceItems: [

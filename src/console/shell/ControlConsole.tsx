@@ -1,6 +1,7 @@
-import { SlidersHorizontal } from 'lucide-react';
+import { RotateCcw, SlidersHorizontal } from 'lucide-react';
 import { ModelParamsRow } from '../model/ModelParamsRow';
 import { AdvancedTray } from '../options/AdvancedTray';
+import { resetConsole } from '../options/reset';
 import { ConsoleRunCluster } from '../run/ConsoleRunCluster';
 import { hasActiveSettings } from '../run/runChecks';
 import { ConsoleTaskTypeMenu } from '../run/taskType/ConsoleTaskTypeMenu';
@@ -30,6 +31,13 @@ export function ControlConsole({ dockedLeft }: { dockedLeft: boolean }) {
       <div className={styles.row}>
         <ModelParamsRow taskTypeSlot={<ConsoleTaskTypeMenu />} />
         <AdvancedToggle />
+        <ControlChip
+          aria-label="重置"
+          title="重置中控台配置（风格 / 比例 / 清晰度 等，含模型回默认）"
+          onClick={resetConsole}
+        >
+          <RotateCcw aria-hidden />
+        </ControlChip>
       </div>
       <div className={styles.run}>
         <ConsoleRunCluster />

@@ -19,6 +19,8 @@ export interface PopoverProps {
   gap?: number;
   /** Popovers of one group belong together: a press in one doesn't close the others. */
   group?: string;
+  /** A press outside leaves it open. */
+  persistent?: boolean;
   /** What the popover must stay inside; the window by default. */
   boundary?: Element | Edges | null;
   className?: string;
@@ -42,6 +44,7 @@ export function Popover({
   zIndex = zLayers.POPOVER,
   gap = 8,
   group,
+  persistent = false,
   boundary,
   className,
   children,
@@ -80,7 +83,7 @@ export function Popover({
 
   const requestClose = useEffectEvent(onClose);
   useEffect(() => {
-    if (!isShown) return;
+    if (!isShown || persistent) return;
     const closeOnOutsidePress = ({ target }: PointerEvent) => {
       if (!(target instanceof Element) || anchorEl.contains(target)) return;
       const pressed = target.closest<HTMLElement>('[data-popovers]')?.dataset;
@@ -90,7 +93,7 @@ export function Popover({
     };
     document.addEventListener('pointerdown', closeOnOutsidePress, true);
     return () => document.removeEventListener('pointerdown', closeOnOutsidePress, true);
-  }, [isShown, anchorEl, group, id]);
+  }, [isShown, persistent, anchorEl, group, id]);
 
   if (!isShown) return null;
   const layer = isOnCanvas ? zLayers.NODE_UI : Math.max(zIndex, around.minLayer);

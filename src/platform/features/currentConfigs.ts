@@ -2,7 +2,7 @@ import { platformHost } from '../platformHost';
 import { defaultFeatureConfigs, type FeatureConfigs } from './defaults';
 import { type DeliveredConfigs, mergeFeatureConfigs, readCachedFeatureConfigs } from './mergeConfigs';
 
-const isOverseasBuild = import.meta.env?.VITE_OVERSEAS === 'true';
+export const isOverseasBuild = import.meta.env?.VITE_OVERSEAS === 'true';
 
 let current: FeatureConfigs | undefined;
 const listeners = new Set<() => void>();

@@ -1,5 +1,3 @@
-import { create } from 'zustand';
-import { builtInPromptTables } from '@/generation/prompt/builtInOptions';
 import type { PromptOption } from '@/generation/prompt/records';
 import type { PickerCommand } from './commands';
 
@@ -17,13 +15,4 @@ export function toSlashCommands(
     const prompt = prompts[id];
     return prompt ? { id, name, description: description || prompt, prompt } : [];
   });
-}
-
-/** What a slash offers. Whoever loads other function options sets them here. */
-export const useSlashCommands = create(() => ({
-  commands: toSlashCommands(builtInPromptTables.VIEW_MODES, builtInPromptTables.VIEW_MODE_PROMPTS),
-}));
-
-export function findSlashCommand(id: string | null): SlashCommand | undefined {
-  return useSlashCommands.getState().commands.find(command => command.id === id);
 }

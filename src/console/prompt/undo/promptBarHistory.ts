@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import type { UndoAvailability } from '@/canvas/model/events';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { storeChangedChoices } from '../../options/storedChoices';
 import type { PromptBarSnapshot } from '../../records';
 import { isSettlingReferences, keepTaskTypeOnce, settleReferences } from '../../references/settle';
 import { useConsole } from '../../store';
@@ -19,6 +20,7 @@ function readSnapshot(): PromptBarSnapshot {
 
 /** In one step, so that no model is ever seen with the settings of another. */
 function applySnapshot(snapshot: PromptBarSnapshot) {
+  storeChangedChoices(useConsole.getState(), snapshot);
   useConsole.setState(snapshot);
   keepTaskTypeOnce();
   settleReferences();

@@ -1,0 +1,51 @@
+import { useEffect } from 'react';
+import { useShallow } from 'zustand/shallow';
+import { setPrompt } from '../prompt/controller';
+import { useConsoleLayout } from '../shell/layout';
+import { isConsoleCollapsed, useConsoleVisibility } from '../shell/visibility';
+import { promptInputRef, useConsole } from '../store';
+import { ShotActions } from '../storyboard/ShotActions';
+import { FeatureButtonsRow } from './FeatureButtonsRow';
+import { useConsolePanels } from './panels/useConsolePanels';
+import { choicesOf } from './records';
+import { storeChoices } from './storedChoices';
+
+function appendToPrompt(text: string) {
+  setPrompt([useConsole.getState().prompt.trimEnd(), text.trim()].filter(Boolean).join(', '));
+}
+
+/** A panel must not outstay its button, nor lie over a menu. Answers how to stop. */
+function whenButtonsGiveWay(close: () => void): () => void {
+  const stops = [
+    useConsole.subscribe((now, before) => {
+      const opensMenu = now.activeMenu !== null && now.activeMenu !== before.activeMenu;
+      if (!now.advOpen || opensMenu || now.activeMode !== before.activeMode) close();
+    }),
+    useConsoleLayout.subscribe((now, before) => now.barDock !== before.barDock && close()),
+    useConsoleVisibility.subscribe(visibility => isConsoleCollapsed(visibility) && close()),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** The option panels on the console's own choices. A sound takes none of them, nor does lip-sync. */
+export function ConsoleFeatureRow() {
+  const panels = useConsolePanels({ promptInputRef, controlHistoryRoot: true });
+  const choices = useConsole(useShallow(choicesOf));
+  const activeMode = useConsole(state => state.activeMode);
+  const isLipSyncTask = useConsole(state => state.activeTaskType === 'LIP_SYNC');
+  useEffect(() => whenButtonsGiveWay(panels.closeAllPanels), [panels.closeAllPanels]);
+  if (activeMode === 'AUDIO' || isLipSyncTask) return null;
+  return (
+    <FeatureButtonsRow
+      panels={panels}
+      choices={choices}
+      textOnly={activeMode === 'TEXT'}
+      onChange={change => useConsole.setState(change)}
+      onStore={storeChoices}
+      onAppendPrompt={appendToPrompt}
+      extraAction={<ShotActions />}
+    />
+  );
+}

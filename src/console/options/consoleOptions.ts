@@ -1,0 +1,47 @@
+import { useConsole } from '../store';
+import {
+  findSlashCommand,
+  type OptionSources,
+  startOptionSources,
+  useConsoleOptionSources,
+} from './sources/optionSources';
+import { clearStaleChoices, pendingFavoritesRefusal } from './sources/staleChoices';
+import { readStoredChoices, storeChoices } from './storedChoices';
+
+function dropStaleOptions(before?: OptionSources): void {
+  const state = useConsole.getState();
+  const cleared = clearStaleChoices(state, useConsoleOptionSources.getState(), before);
+  if (Object.keys(cleared).length > 0) {
+    storeChoices(cleared);
+    useConsole.setState(cleared);
+  }
+  if (state.activeQuickFunctionId && !findSlashCommand(state.activeQuickFunctionId)) {
+    useConsole.setState({ activeQuickFunctionId: null });
+  }
+}
+
+/** Why the console's choices can't be sent yet; nothing when they can. */
+export function currentOptionsRefusal(): string | undefined {
+  const state = useConsole.getState();
+  const describesPicture = state.activeMode === 'IMAGE' || state.activeMode === 'VIDEO';
+  if (!describesPicture || state.activeTaskType === 'LIP_SYNC') return undefined;
+  const functionPrompt = findSlashCommand(state.activeQuickFunctionId)?.prompt;
+  return pendingFavoritesRefusal({ ...state, functionPrompt }, useConsoleOptionSources.getState());
+}
+
+const presetChoices = ['filmFilter', 'style', 'viewMode', 'activeQuickFunctionId'] as const;
+
+/** Restores the last choices, and drops each one whose option is gone, however it came. Answers how to stop. */
+export function startConsoleOptions(): () => void {
+  const stops = [
+    startOptionSources(),
+    useConsoleOptionSources.subscribe((_, before) => dropStaleOptions(before)),
+    useConsole.subscribe((now, before) => {
+      if (presetChoices.some(field => now[field] !== before[field])) dropStaleOptions();
+    }),
+  ];
+  useConsole.setState(readStoredChoices());
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,76 @@
+import { useEffect, useState } from 'react';
+import { create } from 'zustand';
+import { errorMessage } from '@/common/errors';
+import { toast } from '@/kit/dialogs/toast';
+import type { CustomOption } from '@/storage/presets/customOptions';
+import { customOptionsManager } from '@/storage/services';
+import type { PresetModule } from '../dock/modules';
+import { availablePlaza, usePlazaFavorites } from '../favorites/plazaFavorites';
+import type { PlazaClient, PlazaWork } from '../plaza';
+import { bumpCustomOptions } from '../sources/optionSources';
+import { loadFreeWorkStatuses, resubmitPresetToPlaza, sharePresetToPlaza } from './share';
+
+export interface PresetSharing {
+  /** The preset on its way to the plaza. */
+  sharingId: string | null;
+  /** Nothing for a preset that isn't shared. */
+  reviewOf(preset: CustomOption): PlazaWork | undefined;
+  /** Hands a preset in, or a shared one in again. */
+  share(preset: CustomOption): Promise<void>;
+}
+
+/** It outlasts the panel, which may be closed and opened again while a preset is on its way. */
+const useSharingId = create<string | null>(() => null);
+
+async function handIn(preset: CustomOption, module: PresetModule, plaza: PlazaClient): Promise<void> {
+  const { id, name, sharedTemplateId } = preset;
+  try {
+    const work = sharedTemplateId
+      ? await resubmitPresetToPlaza(preset, module, sharedTemplateId, plaza)
+      : await sharePresetToPlaza(preset, module, plaza);
+    if (!sharedTemplateId) await customOptionsManager.markShared(id, work.id);
+    if (work.review_status === 'approved') toast.success(`「${name}」已通过审核并上架`);
+    else if (work.review_status === 'rejected') toast.warning(`「${name}」未通过审核`);
+    else toast.success(`「${name}」已${sharedTemplateId ? '重新' : ''}提交审核`);
+  } catch (error) {
+    toast.error(errorMessage(error, sharedTemplateId ? '重新提交失败，请重试' : '分享失败，请重试'));
+  }
+}
+
+/** Nothing without a marketplace. */
+export function usePresetSharing(
+  module: PresetModule,
+  presets: readonly CustomOption[],
+): PresetSharing | undefined {
+  const plaza = usePlazaFavorites(({ enabled }) => enabled) ? availablePlaza() : undefined;
+  const sharingId = useSharingId();
+  const [works, setWorks] = useState<PlazaWork[]>([]);
+  const needsReviews = sharingId === null && presets.some(preset => preset.sharedTemplateId);
+
+  useEffect(() => {
+    if (!plaza || !needsReviews) return;
+    let isCurrent = true;
+    loadFreeWorkStatuses(plaza).then(
+      loaded => isCurrent && setWorks(loaded),
+      // What can't be looked up counts as under review.
+      () => {},
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [plaza, needsReviews]);
+
+  if (!plaza) return undefined;
+  return {
+    sharingId,
+    reviewOf: ({ sharedTemplateId: id }) =>
+      id ? (works.find(work => work.id === id) ?? { id, review_status: 'pending' }) : undefined,
+    async share(preset) {
+      if (useSharingId.getState()) return toast.warning('另一个预设正在提交，请稍后再分享');
+      useSharingId.setState(preset.id, true);
+      await handIn(preset, module, plaza);
+      await bumpCustomOptions();
+      useSharingId.setState(null, true);
+    },
+  };
+}

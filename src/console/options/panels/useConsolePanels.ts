@@ -1,0 +1,60 @@
+import { type RefObject, useCallback, useEffect, useState } from 'react';
+import { isTypingTarget } from '@/kit/keys';
+import type { DockModule } from '../dock/modules';
+
+export type PanelId = 'prefixSuffix' | 'cameraSettings' | DockModule;
+
+/** How one panel is opened and closed. */
+export interface PanelControl {
+  show: boolean;
+  /** Closes the others. */
+  onOpen(): void;
+  onClose(): void;
+  /** Undo keys pressed in the panel are the console's. */
+  controlHistoryRoot: boolean;
+}
+
+export interface ConsolePanels {
+  controlOf(id: PanelId): PanelControl;
+  /** For the host, when something else comes forward: the focus stays where that puts it. */
+  closeAllPanels(): void;
+}
+
+interface PanelsOptions {
+  promptInputRef: RefObject<HTMLElement | null>;
+  autoFocusOnMount?: boolean;
+  controlHistoryRoot?: boolean;
+}
+
+/** Waits for the press that closed a panel to land: typing elsewhere is never interrupted. */
+function focusSoon(input: RefObject<HTMLElement | null>) {
+  return setTimeout(() => {
+    if (!isTypingTarget(document.activeElement)) input.current?.focus({ preventScroll: true });
+  });
+}
+
+/** Which option panel is open: one at a time. The writing goes on when it closes. */
+export function useConsolePanels({
+  promptInputRef,
+  autoFocusOnMount = true,
+  controlHistoryRoot = false,
+}: PanelsOptions): ConsolePanels {
+  const [{ openId, wantsFocus }, setState] = useState<{ openId?: PanelId; wantsFocus?: boolean }>({
+    wantsFocus: autoFocusOnMount,
+  });
+  useEffect(() => {
+    if (!wantsFocus) return;
+    const timer = focusSoon(promptInputRef);
+    return () => clearTimeout(timer);
+  }, [wantsFocus, promptInputRef]);
+
+  return {
+    controlOf: id => ({
+      show: openId === id,
+      onOpen: () => setState({ openId: id }),
+      onClose: () => setState(state => (state.openId === id ? { wantsFocus: true } : state)),
+      controlHistoryRoot,
+    }),
+    closeAllPanels: useCallback(() => setState(state => (state.openId ? {} : state)), []),
+  };
+}

@@ -1,0 +1,21 @@
+import type { PromptBarSnapshot } from '../records';
+
+/** What the option panels set. The console and each node's card hold their own. */
+export type OptionChoices = Pick<
+  PromptBarSnapshot,
+  'prefixSuffix' | 'cameraSettings' | 'filmFilter' | 'style' | 'viewMode'
+>;
+
+export const noChoices: OptionChoices = {
+  prefixSuffix: { prefixPrompt: '', suffixPrompt: '' },
+  cameraSettings: { camera: '', lens: '', focalLength: '', lensType: '' },
+  filmFilter: '',
+  style: '',
+  viewMode: 'none',
+};
+
+export const optionFields = Object.keys(noChoices) as (keyof OptionChoices)[];
+
+export function choicesOf({ prefixSuffix, cameraSettings, filmFilter, style, viewMode }: OptionChoices) {
+  return { prefixSuffix, cameraSettings, filmFilter, style, viewMode };
+}

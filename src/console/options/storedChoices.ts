@@ -1,0 +1,53 @@
+import { isEqual } from '@/canvas/model/plainValues';
+import { isRecord } from '@/common/isRecord';
+import { readJsonSetting, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { noChoices, type OptionChoices, optionFields } from './records';
+
+const storageKeys: Record<keyof OptionChoices, string> = {
+  prefixSuffix: settingsKeys.prefixSuffix,
+  cameraSettings: settingsKeys.cameraSettings,
+  filmFilter: settingsKeys.filmFilter,
+  style: settingsKeys.style,
+  viewMode: settingsKeys.viewMode,
+};
+
+/** The fields of `empty`, each with its stored text if it has one. */
+function readTexts<Texts extends object>(key: string, empty: Texts): Texts {
+  const stored = readJsonSetting(key, isRecord, {});
+  const known = Object.entries(stored).filter(([field, text]) => field in empty && typeof text === 'string');
+  return { ...empty, ...Object.fromEntries(known) };
+}
+
+/** Earlier versions stored an object here. */
+function readViewMode(): string {
+  const stored = readSetting(storageKeys.viewMode);
+  const id = stored?.startsWith('{') ? readTexts(storageKeys.viewMode, { viewMode: '' }).viewMode : stored;
+  return id || noChoices.viewMode;
+}
+
+export function readStoredChoices(): OptionChoices {
+  return {
+    prefixSuffix: readTexts(storageKeys.prefixSuffix, noChoices.prefixSuffix),
+    cameraSettings: readTexts(storageKeys.cameraSettings, noChoices.cameraSettings),
+    filmFilter: readSetting(storageKeys.filmFilter) ?? '',
+    style: readSetting(storageKeys.style) ?? '',
+    viewMode: readViewMode(),
+  };
+}
+
+/** Keeps the given choices for the next start. One that chooses nothing leaves no key. */
+export function storeChoices(choices: Partial<OptionChoices>): void {
+  for (const field of optionFields) {
+    const value = choices[field];
+    if (value === undefined) continue;
+    if (isEqual(value, noChoices[field])) removeSetting(storageKeys[field]);
+    else writeSetting(storageKeys[field], typeof value === 'string' ? value : JSON.stringify(value));
+  }
+}
+
+/** For an undo or a redo: what it takes back must not return with the next start. */
+export function storeChangedChoices(before: OptionChoices, now: OptionChoices): void {
+  for (const field of optionFields) {
+    if (!isEqual(before[field], now[field])) storeChoices({ [field]: now[field] });
+  }
+}
