@@ -17,6 +17,7 @@ import { addPaymentRoutes } from './payments';
 import { addPriceRoutes } from './prices';
 import { addProjectReportRoutes } from './projectReports';
 import { addSpendingRoutes } from './spending';
+import { addSupportRoutes } from './support';
 
 /** Every group of routes; each service that the studio calls has its own module beside this one. */
 export const routes: readonly ((context: SandboxContext) => void)[] = [
@@ -26,6 +27,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addAccountPageRoutes,
   addSpendingRoutes,
   addContactRoutes,
+  addSupportRoutes,
   addKeyProbeRoutes,
   addPaymentRoutes,
   addPriceRoutes,

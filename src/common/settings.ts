@@ -84,6 +84,7 @@ export const settingsKeys = {
   videoModelSettings: 'orvex_video_model_settings',
   viewMode: 'orvex_view_mode',
   volcengineEndpoint: 'volcengine_api_endpoint',
+  watchedTutorials: 'orvex_watched_tutorials',
 } as const;
 
 export type SettingsKey = (typeof settingsKeys)[keyof typeof settingsKeys];

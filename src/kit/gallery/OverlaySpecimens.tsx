@@ -7,6 +7,7 @@ import { chooseDialog, confirmDialog } from '../dialogs/confirmDialog';
 import { GlobalModal } from '../dialogs/GlobalModal';
 import { toast } from '../dialogs/toast';
 import { DropdownMenu } from '../overlays/DropdownMenu';
+import { InfoHintButton } from '../overlays/InfoHintButton';
 import type { MenuItem } from '../overlays/MenuList';
 import { Modal } from '../overlays/Modal';
 import { Popover } from '../overlays/Popover';
@@ -52,6 +53,9 @@ export function OverlaySpecimens() {
         {placements.map(placement => (
           <PopoverSpecimen key={placement} placement={placement} />
         ))}
+      </Specimen>
+      <Specimen name="InfoHintButton">
+        <HintSpecimen />
       </Specimen>
       <Specimen name="DropdownMenu">
         <MenuSpecimen />
@@ -203,5 +207,18 @@ function GlobalModalSpecimen() {
         主区域
       </GlobalModal>
     </>
+  );
+}
+
+function HintSpecimen() {
+  const [open, setOpen] = useState(false);
+  return (
+    <InfoHintButton
+      label="抽帧间隔"
+      text="间隔越短，分析越细，花的时间也越长。"
+      open={open}
+      onToggle={() => setOpen(!open)}
+      onClose={() => setOpen(false)}
+    />
   );
 }
