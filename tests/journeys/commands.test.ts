@@ -273,6 +273,11 @@ test('a shortcut is rebound for good, and typing never sets it off', async () =>
 
   await studio.page.reload();
   await openProject(studio, name);
+  // The desktop's undo key belongs to the field that has the focus.
+  await studio.page.evaluate(() => document.body.appendChild(document.createElement('textarea')).focus());
+  await studio.page.keyboard.type('x');
+  await press('Control+z');
+  expect(await studio.page.locator('textarea:focus').inputValue()).toBe('');
   await nodeOnCanvas(studio, 't').dblclick();
   await studio.page.locator('.react-flow__node [contenteditable]:focus').waitFor();
   await studio.page.keyboard.type('xm');
@@ -302,7 +307,7 @@ test('a read-only window changes nothing by key, menu, drop or paste, and says w
   const offered = await studio.page
     .getByRole('menuitem', { disabled: false })
     .evaluateAll(rows => rows.map(row => row.dataset.key));
-  expect(offered.filter(id => id !== 'download')).toEqual(['copy', 'copy-image', 'open-location']);
+  expect(offered).toEqual(['copy', 'download', 'copy-image', 'open-location']);
   await menuRow(studio, '复制 Ctrl+C').click();
   const warnings = await studio.page.evaluateHandle(() => {
     const heard: string[] = [];
