@@ -2,6 +2,7 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
 import { GlobalToastHost } from '@/kit/dialogs/GlobalToastHost';
+import { reportIncident } from '@/platform/telemetry/incidents';
 import { Root } from './Root';
 import { RootErrorBoundary } from './rootErrorBoundary/RootErrorBoundary';
 import { startStudio } from './start';
@@ -11,7 +12,7 @@ const root = document.getElementById('root');
 if (root) {
   createRoot(root).render(
     <StrictMode>
-      <RootErrorBoundary>
+      <RootErrorBoundary reportIncident={reportIncident}>
         <Root />
         <GlobalToastHost />
         <GlobalConfirmHost />

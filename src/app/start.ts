@@ -12,9 +12,11 @@ import { offerDeveloperTools } from './developer';
 import { autosave, viewports } from './editor/services';
 import { startUnloadGuard } from './editor/unloadGuard';
 import { saveOnHostRequest } from './leaving/saveOnRequest';
+import { startReporting } from './monitoring/reporting';
 
 /** Puts the rooms together. To be awaited before the first screen: from then on the login and its keys are known. */
 export async function startStudio(): Promise<void> {
+  startReporting();
   startTheme();
   offerDeveloperTools();
   saveOnHostRequest();

@@ -6,8 +6,11 @@ import { startCanvasCommands } from './commands/listen';
 import './events';
 import { startGroupRunner } from './groupRun/groupRunner';
 import './launch/events';
+import { connectProjectNeighbours } from '@/projects/neighbours';
 import { regenerate } from './launch/regenerate/regenerate';
 import { startPriceSync } from './prices/table/priceTableStore';
+import { startReportRetries } from './results/reports';
+import { settleStaleTaskTelemetry } from './runner/staleTelemetry';
 import { watchdogIntervalMs } from './runner/watchdog';
 import { runtime } from './services';
 
@@ -25,6 +28,8 @@ export function startGeneration(): () => void {
       if (now.baseline !== before.baseline) resume();
     }),
     startPriceSync(),
+    startReportRetries(),
+    connectProjectNeighbours({ settleStaleTaskTelemetry }),
     subscribeToReadonly(resume),
     useApiConfigStore.subscribe(resume),
     startGroupRunner(),

@@ -2,15 +2,6 @@ import type { CanvasNode } from '@/canvas/model/records';
 import { createSeams } from '@/common/seams';
 import type { StudioProject } from './records';
 
-export interface FeatureOperation {
-  featureKey: string;
-  op: string;
-  status: 'success' | 'failed';
-  /** In milliseconds since the epoch. */
-  startedAt: number;
-  errorCode?: string;
-}
-
 /** What the projects room needs of later rooms and of later work. They hand it in at start-up. */
 export interface ProjectNeighbours {
   /** Another project is on the canvas: overlays and tools that belong to the last one close. */
@@ -20,7 +11,6 @@ export interface ProjectNeighbours {
   reloadAfterSaveConflict(projectId: string): Promise<unknown>;
   forkCurrentProjectAsNew(): Promise<unknown>;
 
-  trackFeatureOperation(operation: FeatureOperation): void;
   /** Generations of the project that is left can't report their end any more. */
   settleStaleTaskTelemetry(nodes: readonly CanvasNode[]): void;
 
@@ -39,7 +29,6 @@ const nobody: ProjectNeighbours = {
   resetEditor: () => {},
   reloadAfterSaveConflict: async () => {},
   forkCurrentProjectAsNew: async () => {},
-  trackFeatureOperation: () => {},
   settleStaleTaskTelemetry: () => {},
   collectPathRefs: () => [],
   sweepDeletedMedia: () => {},

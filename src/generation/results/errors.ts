@@ -8,7 +8,8 @@ import { parseUpstreamError } from '@/models/errors/parseUpstreamError';
 import { firstText } from '@/models/tasks/readFields';
 import { statusOf } from '@/models/transport/errors';
 import { failureStepLabel } from '@/models/transport/failureCodes';
-import { neighbours, type TaskOutcome } from '../neighbours';
+import type { TaskOutcome } from '@/platform/telemetry/taskTelemetry';
+import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 
 /** Part of every success and of every new loading state. */
 export const clearedErrorFields = Object.fromEntries(errorFields.map(field => [field, undefined]));
@@ -147,12 +148,7 @@ export interface ErrorStateOptions extends KnownFailure {
 export function buildNodeErrorState(
   error: unknown,
   fallbackMessage?: string,
-  {
-    nodeId,
-    status = 'failed',
-    settleTelemetry = neighbours.settleNodeTaskTelemetry,
-    ...known
-  }: ErrorStateOptions = {},
+  { nodeId, status = 'failed', settleTelemetry = settleNodeTaskTelemetry, ...known }: ErrorStateOptions = {},
 ): NodeErrorState {
   const described = describeGenerationError(error, fallbackMessage);
   const counted = telemetryErrorFields(error, described.errorRawMessage ?? described.errorMessage, known);

@@ -1,5 +1,7 @@
+import { type SettingsKey, settingsKeys } from '@/common/settings';
 import { firstText } from '@/models/tasks/readFields';
-import { type DeliveryFailure, neighbours } from '../neighbours';
+import { readAccountId } from '@/platform/identity';
+import { createRetryOutbox, createSettingsArrayStore, type DeliveryFailure } from '@/platform/retryOutbox';
 import { callMarketplaceApi } from './marketplaceApi';
 
 /** One successful gateway request. */
@@ -61,18 +63,46 @@ export function createSpendBatcher({ send, enqueue, max = 10, batchMs = 3000 }: 
   };
 }
 
+function outboxFor<Report extends { generation_ref: string }>(
+  key: SettingsKey,
+  send: (report: Report) => Promise<unknown>,
+) {
+  const store = createSettingsArrayStore<Report>(key);
+  return createRetryOutbox({
+    store,
+    send,
+    max: 200,
+    keyOf: report => report.generation_ref,
+    classify: classifyDeliveryFailure,
+  });
+}
+
+const sendSpend = (records: SpendRecord[]) => callMarketplaceApi('POST', spendPath, { records });
+const sendRebate = (report: RebateReport) => callMarketplaceApi('POST', rebatePath, report);
+const spendOutbox = outboxFor<SpendRecord>(settingsKeys.spendOutbox, record => sendSpend([record]));
+const rebateOutbox = outboxFor(settingsKeys.rebateOutbox, sendRebate);
+
+/** Sends what earlier runs could not deliver, now and from time to time. Answers how to stop. */
+export function startReportRetries(): () => void {
+  // Without a login they would be refused for good.
+  const flush = () => readAccountId() && void Promise.all([spendOutbox.flush(), rebateOutbox.flush()]);
+  const timer = setInterval(flush, 600_000);
+  flush();
+  return () => clearInterval(timer);
+}
+
 export const spendRecorder = createSpendBatcher({
-  send: records => callMarketplaceApi('POST', spendPath, { records }),
-  enqueue: (record, failure) => neighbours.enqueueReport(spendPath, record, failure),
+  send: sendSpend,
+  enqueue: spendOutbox.enqueue,
 });
 
 export async function sendRebateReport(report: RebateReport, hasRequestId: boolean): Promise<void> {
   try {
-    await callMarketplaceApi('POST', rebatePath, report);
+    await sendRebate(report);
   } catch (error) {
     const failure = classifyDeliveryFailure(error);
     // The back end will never come to know a node's id.
     const isHopeless = failure === 'fatal' || (failure === 'deferred' && !hasRequestId);
-    if (!isHopeless) neighbours.enqueueReport(rebatePath, report, failure);
+    if (!isHopeless) rebateOutbox.enqueue(report, failure);
   }
 }

@@ -1,11 +1,13 @@
 import { node } from '@tests/builders/canvas';
 import { describe, expect, it, vi } from 'vitest';
-import { connectGenerationNeighbours } from '../neighbours';
+import { settleNodeTaskTelemetry as settle } from '@/platform/telemetry/taskTelemetry';
 import { buildNodeErrorState } from './errors';
 import { isSameMediaUrl } from './mediaUrls';
 import { createSpendBatcher } from './reports';
 import { collectAssetHashes, collectTemplateIds } from './settlement';
 import { splitThinking } from './splitThinking';
+
+vi.mock('@/platform/telemetry/taskTelemetry');
 
 describe('the error of a node', () => {
   it.each<[string, unknown, object]>([
@@ -23,12 +25,10 @@ describe('the error of a node', () => {
   });
 
   it('holds no key, and ends the task only when it is named', () => {
-    const settleNodeTaskTelemetry = vi.fn();
-    const disconnect = connectGenerationNeighbours({ settleNodeTaskTelemetry });
+    const settleNodeTaskTelemetry = vi.mocked(settle);
     const key = 'sk-0123456789abcdef';
     const error = Object.assign(new Error(`bad ${key}`), { status: 401, data: { sent: `Bearer ${key}` } });
     const states = [buildNodeErrorState(error), buildNodeErrorState(error, undefined, { nodeId: 'n' })];
-    disconnect();
     expect(settleNodeTaskTelemetry.mock.calls).toMatchObject([
       ['n', { status: 'failed', errorCode: 'HTTP_401' }],
     ]);

@@ -5,7 +5,8 @@ import { isContentHash } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { takeRequestId } from '@/models/transport/requestIds';
 import { readAccountId } from '@/platform/identity';
-import { neighbours, type TaskOutcome } from '../neighbours';
+import type { TaskOutcome } from '@/platform/telemetry/taskTelemetry';
+import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { sendRebateReport, spendRecorder } from './reports';
 
 const log = createLog('generation');
@@ -85,7 +86,7 @@ export function settleGenerationSuccess(success: GenerationSuccess): void {
   }
 
   const settleTelemetry = () =>
-    neighbours.settleNodeTaskTelemetry(resultNodeId, {
+    settleNodeTaskTelemetry(resultNodeId, {
       ...settleExtra,
       status: 'success',
       generationRef: request?.requestId,

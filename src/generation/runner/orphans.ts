@@ -1,6 +1,6 @@
 import { primaryMediaFields } from '@/canvas/model/mediaFields';
 import type { ContentNode } from '@/canvas/model/records';
-import { neighbours } from '../neighbours';
+import { adoptTaskTelemetry, settleOpenNodeTasks } from '@/platform/telemetry/taskTelemetry';
 import type { NodePatch } from '../records';
 import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
 import { interruptedText } from './taskRunner';
@@ -17,11 +17,11 @@ const noTask = {
 export function finalizeOrphan({ id, data }: ContentNode): NodePatch {
   const { telemetryTaskUids: uids, loadingStartedAt = Date.now(), images = [] } = data;
   for (const uid of Array.isArray(uids) ? uids : []) {
-    neighbours.adoptTaskTelemetry(uid, id, loadingStartedAt, id, { retryChain: false });
+    adoptTaskTelemetry(uid, id, loadingStartedAt, id, { retryChain: false });
   }
   const firstImage = images.findIndex(Boolean);
   if (firstImage < 0 && !primaryMediaFields.some(field => data[field])) {
-    neighbours.settleOwnerTaskTelemetry(id, {
+    settleOpenNodeTasks(id, {
       status: 'failed',
       errorCode: 'USER_CANCELED',
       errorClass: 'UNKNOWN',
@@ -31,7 +31,7 @@ export function finalizeOrphan({ id, data }: ContentNode): NodePatch {
       ...noTask,
     };
   }
-  neighbours.settleOwnerTaskTelemetry(id, { status: 'success' });
+  settleOpenNodeTasks(id, { status: 'success' });
   return {
     status: 'success',
     progress: 100,

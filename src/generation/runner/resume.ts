@@ -3,8 +3,8 @@ import { type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model
 import { createLog } from '@/common/log';
 import { readAccountId } from '@/platform/identity';
 import { getPageInstallId } from '@/platform/installId';
+import { adoptTaskTelemetry, settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { pollVideoTask } from '../families/video/pollTask';
-import { neighbours } from '../neighbours';
 import type { GenerationTaskState } from '../records';
 import { buildNodeErrorState } from '../results/errors';
 import { generationProgress } from './generationProgress';
@@ -51,7 +51,7 @@ export function createResumer(collaborators: Collaborators) {
     const startedAt = isValidTime(loadingStartedAt) ? loadingStartedAt : Date.now();
     const systemId = readAccountId();
     log.info(`resume-start node=${nodeId} taskId=${taskId} pollType=${pollType} model=${model}`);
-    if (telemetryTaskUid) neighbours.adoptTaskTelemetry(telemetryTaskUid, resultId, startedAt, nodeId);
+    if (telemetryTaskUid) adoptTaskTelemetry(telemetryTaskUid, resultId, startedAt, nodeId);
     // Without its model: how long this wait takes says nothing about the model.
     generationProgress.begin(resultId, 'video', { startedAt });
     generationProgress.markAsync(resultId);
@@ -68,7 +68,7 @@ export function createResumer(collaborators: Collaborators) {
     );
     if (!url) {
       log.warn(`resume-empty-url node=${nodeId} taskId=${taskId} pollType=${pollType}`);
-      neighbours.settleNodeTaskTelemetry(resultId, {
+      settleNodeTaskTelemetry(resultId, {
         status: 'failed',
         errorCode: 'EMPTY_RESULT',
         errorClass: 'EMPTY_RESULT',

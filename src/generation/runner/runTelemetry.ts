@@ -1,6 +1,7 @@
 import type { NodeMode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
-import { neighbours, type TaskTelemetryStart } from '../neighbours';
+import type { TaskTelemetryStart } from '@/platform/telemetry/taskTelemetry';
+import { startTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import type { UpdateNodeData } from '../records';
 
 export function featureKeyOf(mode: NodeMode, taskType: TaskType | undefined, referenceCount: number): string {
@@ -16,7 +17,7 @@ const openTasks = new Map<string, { uids: string[]; outstanding: number }>();
 
 /** Counts one run in the usage statistics. */
 export function beginRunTelemetry(task: TaskTelemetryStart, write: UpdateNodeData) {
-  const { ownerId } = task;
+  const { nodeId, ownerId = nodeId } = task;
   const open = openTasks.get(ownerId) ?? { uids: [], outstanding: 0 };
   openTasks.set(ownerId, open);
   open.outstanding++;
@@ -24,7 +25,7 @@ export function beginRunTelemetry(task: TaskTelemetryStart, write: UpdateNodeDat
 
   function start(modelId: string) {
     const replaced = uid;
-    uid = neighbours.startTaskTelemetry({ ...task, modelId });
+    uid = startTaskTelemetry({ ...task, modelId });
     open.uids = [...open.uids, uid].filter(one => one && one !== replaced);
     write(ownerId, { telemetryTaskUids: open.uids.length > 0 ? open.uids : undefined });
   }

@@ -1,5 +1,5 @@
 import { errorMessage } from '@/common/errors';
-import { neighbours } from '../neighbours';
+import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { telemetryErrorFields } from '../results/errors';
 import type { DispatchDeps, SpecialPriceRoute } from './dispatchContract';
 import { generationProgress } from './generationProgress';
@@ -33,7 +33,7 @@ export function noteSwitchToSpecialPrice(
     loadingBudgetMs: waited + loadingBudgetFor('IMAGE'),
   });
 
-  neighbours.settleNodeTaskTelemetry(
+  settleNodeTaskTelemetry(
     resultId,
     isLate
       ? {

@@ -3,6 +3,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { takeRequestId } from '@/models/transport/requestIds';
+import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { neighbours } from '../neighbours';
 import type { RunApiTask, RunNodeData } from '../records';
 import { buildNodeErrorState } from '../results/errors';
@@ -136,9 +137,8 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
 
   function settle(media: DispatchedMedia | undefined) {
     const hasResult = media ? media.mediaUrl !== '' : nodes.read(nodeId)?.status === 'success';
-    if (!hasResult)
-      neighbours.settleNodeTaskTelemetry(resultId, { status: 'failed', errorCode: 'EMPTY_RESULT' });
-    else if (isSlot) neighbours.settleNodeTaskTelemetry(resultId, { status: 'success' });
+    if (!hasResult) settleNodeTaskTelemetry(resultId, { status: 'failed', errorCode: 'EMPTY_RESULT' });
+    else if (isSlot) settleNodeTaskTelemetry(resultId, { status: 'success' });
     else runner.settleSuccess({ resultNodeId: nodeId, data: nodes.read(nodeId) });
     takeRequestId(resultId);
     if (isSlot) return;

@@ -7,7 +7,7 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import { firstText } from '@/models/tasks/readFields';
 import { peekRequestId } from '@/models/transport/requestIds';
 import { getPageInstallId } from '@/platform/installId';
-import { neighbours } from '../neighbours';
+import { latestTaskUidFor } from '@/platform/telemetry/taskTelemetry';
 import type { GenerationTaskState } from '../records';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
@@ -86,7 +86,7 @@ export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSo
         apiEndpoint,
         mode: 'VIDEO' as const,
         newapiRequestId: peekRequestId(nodeId)?.requestId,
-        telemetryTaskUid: neighbours.latestTaskUidFor(resultId),
+        telemetryTaskUid: latestTaskUidFor(resultId),
         originDeviceId: getPageInstallId(),
       });
       log.info(`task-persisted result=${resultId} taskId=${taskId} pollType=${pollType} model=${model}`);

@@ -1,6 +1,6 @@
 import { type CanvasNode, type ContentNode, isContent } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
-import { neighbours } from '../neighbours';
+import { settleOpenNodeTasks } from '@/platform/telemetry/taskTelemetry';
 import type { NodePatch, UpdateNodeData } from '../records';
 import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
 import { generationProgress } from './generationProgress';
@@ -33,7 +33,7 @@ function judge({ id, data }: ContentNode, now: number): NodePatch | undefined {
       timeoutReconnectable: true,
     };
   }
-  neighbours.settleOwnerTaskTelemetry(id, {
+  settleOpenNodeTasks(id, {
     status: 'timeout',
     errorCode: 'WATCHDOG_TIMEOUT',
     errorClass: 'TIMEOUT',

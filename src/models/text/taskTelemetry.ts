@@ -1,13 +1,5 @@
+import { trackEvent } from '@/platform/telemetry/trackEvent';
 import type { ErrorClass } from '../errors/classifyGenerationError';
-
-type TrackEvent = (name: 'task.start' | 'task.settle', fields: Record<string, unknown>) => void;
-
-let track: TrackEvent = () => {};
-
-/** Where the usage events of text calls go. */
-export function sendTextTelemetryTo(next: TrackEvent): void {
-  track = next;
-}
 
 const assistantChat = 'assistant.chat';
 
@@ -22,7 +14,7 @@ export function startChatTelemetry({
   attachmentCount: number;
 }): string {
   const taskUid = crypto.randomUUID();
-  track('task.start', {
+  trackEvent('task.start', {
     feature_key: featureKey,
     task_uid: taskUid,
     entry: featureKey === assistantChat ? 'chat' : 'panel',
@@ -47,7 +39,7 @@ export function openTextTask(task: Parameters<typeof startChatTelemetry>[0]) {
   return function settle(failure?: TaskFailure): void {
     if (!isOpen) return;
     isOpen = false;
-    track('task.settle', {
+    trackEvent('task.settle', {
       task_uid: taskUid,
       value: Math.max(0, Date.now() - startedAt),
       feature_key: task.featureKey ?? assistantChat,

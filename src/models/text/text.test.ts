@@ -1,13 +1,15 @@
 import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
 import { addLogSink } from '@/common/log';
+import { trackEvent } from '@/platform/telemetry/trackEvent';
 import { readSseText } from './eventStream';
 import { extractAnthropicDelta } from './protocols/anthropic';
 import { extractChatDelta } from './protocols/chat';
 import { extractGeminiText } from './protocols/gemini';
 import { requestTextCompletion } from './requestTextCompletion';
 import { streamTextCompletion } from './streamTextCompletion';
-import { sendTextTelemetryTo } from './taskTelemetry';
+
+vi.mock('@/platform/telemetry/trackEvent');
 
 const gateways = startGateways();
 const options = (model: string) => ({
@@ -153,7 +155,7 @@ describe('a stream', () => {
 
 it('counts each call once, with what became of it', async () => {
   const events: Record<string, unknown>[] = [];
-  sendTextTelemetryTo((name, fields) => events.push({ name, ...fields }));
+  vi.mocked(trackEvent).mockImplementation((name, fields) => events.push({ name, ...fields }));
   const ask = (signal?: AbortSignal, featureKey?: string | null) =>
     requestTextCompletion([{ role: 'user', content: '?' }], { ...options('gpt-5.4'), featureKey }, signal);
   await ask(undefined, null);

@@ -9,7 +9,7 @@ import { errorMessage } from '@/common/errors';
 import type { HostResult } from '@/common/results';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
-import { neighbours as projectNeighbours } from '@/projects/neighbours';
+import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import { addBesideSource, contentNode } from './besideSource';
 import { madeFrom } from './derivedImages';
@@ -60,7 +60,7 @@ export async function keepSourceAudio(nodeId: string): Promise<void> {
 
   inFlight.add(nodeId);
   toast.info('正在保留原音轨…');
-  const operation = { featureKey: 'TOOL_PROMPT_REVERSE', op: 'source_audio', startedAt: Date.now() };
+  const operation = { featureKey: 'tool.prompt-reverse', op: 'source_audio', startedAt: Date.now() } as const;
   const { path, error, code } = await mux(generated, source).catch(
     (thrown): MuxAnswer => ({
       error: `保留原音轨失败：${errorMessage(thrown)}`,
@@ -69,7 +69,7 @@ export async function keepSourceAudio(nodeId: string): Promise<void> {
   );
   inFlight.delete(nodeId);
   if (!path) {
-    projectNeighbours.trackFeatureOperation({ ...operation, status: 'failed', errorCode: code });
+    recordOpSettle({ ...operation, status: 'failed', errorCode: code });
     return toast.error(error ?? '保留原音轨失败：未知错误');
   }
   const id = createNewNodeId();
@@ -88,6 +88,6 @@ export async function keepSourceAudio(nodeId: string): Promise<void> {
     recordHistory: false,
   };
   if (!addBesideSource(nodeId, madeFrom([generated], film, id), options)) return;
-  projectNeighbours.trackFeatureOperation({ ...operation, status: 'success' });
+  recordOpSettle({ ...operation, status: 'success' });
   toast.success('已保留原音轨，新视频已添加到画布');
 }

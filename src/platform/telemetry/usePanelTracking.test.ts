@@ -3,7 +3,7 @@ import { createPanelReporter } from './usePanelTracking';
 
 it('reports a panel once however often it is drawn, and closes one before it opens the next', async () => {
   const told: string[] = [];
-  const show = createPanelReporter((name, { feature_key }) => told.push(`${name} ${feature_key}`));
+  const show = createPanelReporter((name, { feature_key } = {}) => told.push(`${name} ${feature_key}`));
   show('relight')();
   show('relight')();
   const hide = show('adjust');

@@ -1,5 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
-import { neighbours } from '../neighbours';
+import type { TelemetryEventName } from './eventSchema';
+import type { FeatureKey } from './featureKeys';
+import { trackEvent } from './trackEvent';
 
 interface OpenPanel {
   featureKey: string;
@@ -8,13 +10,13 @@ interface OpenPanel {
 }
 
 /** Reports a panel's opening and how long it stayed open. */
-export function createPanelReporter(trackEvent: (name: string, fields: Record<string, unknown>) => void) {
+export function createPanelReporter(track: typeof trackEvent) {
   let open: OpenPanel | undefined;
   let isShown = false;
 
   function close(): void {
     if (!open) return;
-    trackEvent('panel.close', {
+    track('panel.close', {
       feature_key: open.featureKey,
       value: Math.max(0, Date.now() - open.openedAt),
     });
@@ -27,7 +29,7 @@ export function createPanelReporter(trackEvent: (name: string, fields: Record<st
     if (open?.featureKey !== featureKey || open.entry !== entry) {
       close();
       open = { featureKey, entry, openedAt: Date.now() };
-      trackEvent('panel.open', { feature_key: featureKey, entry });
+      track('panel.open', { feature_key: featureKey, entry });
     }
     return () => {
       isShown = false;
@@ -37,13 +39,13 @@ export function createPanelReporter(trackEvent: (name: string, fields: Record<st
 }
 
 /** `entry` says how the panel was opened. The tracker adds both to the panel's own events. */
-export function usePanelTracking(featureKey: string, { entry }: { entry?: string } = {}) {
-  const [show] = useState(() => createPanelReporter((name, fields) => neighbours.trackEvent(name, fields)));
+export function usePanelTracking(featureKey: FeatureKey, { entry }: { entry?: string } = {}) {
+  const [show] = useState(() => createPanelReporter(trackEvent));
   useEffect(() => show(featureKey, entry), [show, featureKey, entry]);
   return useMemo(
     () => ({
-      track: (name: string, fields: Record<string, unknown> = {}) =>
-        neighbours.trackEvent(name, { feature_key: featureKey, ...(entry && { entry }), ...fields }),
+      track: (name: TelemetryEventName, fields: Record<string, unknown> = {}) =>
+        trackEvent(name, { feature_key: featureKey, ...(entry && { entry }), ...fields }),
     }),
     [featureKey, entry],
   );

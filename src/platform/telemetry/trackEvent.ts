@@ -1,0 +1,104 @@
+import { errorMessage } from '@/common/errors';
+import { isRecord } from '@/common/isRecord';
+import { settingsKeys } from '@/common/settings';
+import { getCurrentConfigs } from '../features/currentConfigs';
+import { platformHost } from '../platformHost';
+import { createRetryOutbox, createSettingsArrayStore, type DeliveryFailure } from '../retryOutbox';
+import { buildEvent, type TelemetryEvent, type TelemetryEventName, toSentForm } from './eventSchema';
+import { classifyReportFailure, postReport } from './postReport';
+import { createTelemetryClient } from './telemetryClient';
+
+let appVersion = '';
+
+/** The back end may switch a single version's telemetry off. */
+export function setTelemetryAppVersion(version: string): void {
+  appVersion = version;
+}
+
+const drops = new Map<string, number>();
+const countDrop = (reason: string, count = 1) => void drops.set(reason, (drops.get(reason) ?? 0) + count);
+
+async function sendTelemetryBatch(stored: TelemetryEvent[]): Promise<unknown> {
+  const body = { events: stored.flatMap(toSentForm), platform: platformHost.shell.platform };
+  return body.events.length > 0 ? (await postReport('events', body, '遥测上报失败')).control : undefined;
+}
+
+const lastFailureLine = { at: -Infinity, suppressed: 0 };
+
+/** A line a minute at most: without a network every batch fails. */
+function logTelemetryFailure(path: string, error: unknown, count: number): DeliveryFailure {
+  const kind = classifyReportFailure(error);
+  if (Date.now() - lastFailureLine.at < 60_000) {
+    lastFailureLine.suppressed++;
+  } else if (platformHost.kind !== 'web') {
+    const more =
+      lastFailureLine.suppressed > 0 ? ` (+${lastFailureLine.suppressed} suppressed in last 60s)` : '';
+    const message = `send failed path=${path} kind=${kind} n=${count} ${errorMessage(error).slice(0, 120)}${more}`;
+    platformHost.shell.logError({ level: 'warn', source: 'telemetry', message });
+    Object.assign(lastFailureLine, { at: Date.now(), suppressed: 0 });
+  }
+  return kind;
+}
+
+const telemetryOutbox = createRetryOutbox<TelemetryEvent>({
+  store: createSettingsArrayStore(settingsKeys.telemetryOutbox),
+  send: event => sendTelemetryBatch([event]),
+  keyOf: event => event.event_uid,
+  max: 500,
+  classify: error => logTelemetryFailure('outbox', error, 1),
+  onDropOldest: count => countDrop('outbox_full', count),
+});
+
+function readConfig() {
+  const config = getCurrentConfigs()['telemetry.client'];
+  const listOf = (value: unknown) => (Array.isArray(value) ? value : []);
+  // The settings may carry a control of their own, which holds until the server answers with one.
+  const control = isRecord(config.control) ? config.control : {};
+  return {
+    ...config,
+    ...control,
+    eventAllow: listOf(config.eventAllow),
+    disabledVersions: listOf(config.disabledVersions),
+  };
+}
+
+const telemetryClient = createTelemetryClient({
+  send: sendTelemetryBatch,
+  onFailure: (error, count) => logTelemetryFailure('flush', error, count),
+  enqueue: telemetryOutbox.enqueueSync,
+  onDrop: countDrop,
+  readConfig,
+  appVersion: () => appVersion,
+});
+
+export const isTelemetryAllowed = telemetryClient.isEnabled;
+
+/** Records an event of the schema from its fields, side by side. Never throws. */
+export function trackEvent(name: TelemetryEventName, fields: Record<string, unknown> = {}): void {
+  try {
+    const event = buildEvent(name, fields);
+    if (typeof event === 'string') countDrop(event);
+    else telemetryClient.record(event);
+  } catch {
+    countDrop('error');
+  }
+}
+
+function recordDrops(): void {
+  const counted = [...drops];
+  drops.clear();
+  for (const [reason, value] of counted) trackEvent('telemetry.dropped', { reason, value });
+}
+
+/** Sends what waits, from this start and from earlier ones. */
+export async function flushTelemetry(): Promise<void> {
+  recordDrops();
+  if (isTelemetryAllowed() && !telemetryClient.isPausedNow()) await telemetryOutbox.flush();
+  await telemetryClient.flushNow();
+}
+
+/** For a page that may be going: nothing that is sent now is sure to arrive. */
+export function parkTelemetry(): void {
+  recordDrops();
+  telemetryOutbox.enqueueSync(telemetryClient.takePending());
+}
