@@ -1,3 +1,4 @@
+import { startFolds } from '@/canvas/fold/start';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { startNodes } from '@/canvas/nodes/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
@@ -10,6 +11,7 @@ export function startCanvasServices(): () => void {
     undoRouter.connect(),
     connectViewNeighbours({ updateControlPanelVisibility }),
     startCommands(),
+    startFolds(),
     startNodes(),
   ];
   return () => {

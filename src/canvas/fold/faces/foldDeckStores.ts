@@ -1,0 +1,102 @@
+import { useCallback, useSyncExternalStore } from 'react';
+import { createListeners, type Listeners } from '@/canvas/model/listeners';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { getNodePreview, type NodePreview } from '@/canvas/model/nodePreview';
+import { isEqual } from '@/canvas/model/plainValues';
+import type { CanvasNode } from '@/canvas/model/records';
+import { deckCardIds } from '../stacks/stackLists';
+
+/** The faces of every deck and the card that each shows. A deck hears only of its own changes. */
+
+export type DeckFaces = readonly NodePreview[];
+
+function createKeyedSubscribers() {
+  const byKey = new Map<string, Listeners>();
+  return {
+    subscribe(key: string, listener: () => void): () => void {
+      const listeners = byKey.get(key) ?? createListeners();
+      byKey.set(key, listeners);
+      const remove = listeners.add(listener);
+      return () => {
+        remove();
+        if (listeners.isEmpty() && byKey.get(key) === listeners) byKey.delete(key);
+      };
+    },
+    notify: (key: string) => byKey.get(key)?.call(),
+  };
+}
+
+const noFaces: DeckFaces = [];
+const subscribers = createKeyedSubscribers();
+let faceLists = new Map<string, DeckFaces>();
+const faceIndexes = new Map<string, number>();
+const swipeHandlers = new Map<string, (index: number) => void>();
+
+export const subscribeDeckFaces = subscribers.subscribe;
+export const getDeckFaces = (deckId: string) => faceLists.get(deckId) ?? noFaces;
+
+export function collectDeckFaces(nodes: readonly CanvasNode[]): Map<string, DeckFaces> {
+  const facesOf = (deckId: string) =>
+    deckCardIds(nodes, deckId).map(id => getNodePreview(nodesById(nodes).get(id) as CanvasNode));
+  return new Map(nodes.filter(({ data }) => data.foldStack).map(({ id }) => [id, facesOf(id)]));
+}
+
+export function publishDeckFaces(lists: ReadonlyMap<string, DeckFaces>): void {
+  const before = faceLists;
+  faceLists = new Map();
+  for (const [deckId, faces] of lists) {
+    const known = before.get(deckId);
+    faceLists.set(deckId, known && isEqual(known, faces) ? known : faces);
+  }
+  for (const deckId of new Set([...before.keys(), ...lists.keys()])) {
+    if (before.get(deckId) !== faceLists.get(deckId)) subscribers.notify(deckId);
+  }
+}
+
+export function resetDeckStores(): void {
+  faceIndexes.clear();
+  publishDeckFaces(new Map());
+}
+
+/** May lie beyond the last card; `currentDeckIndex` doesn't. */
+export const getDeckIndex = (deckId: string) => faceIndexes.get(deckId) ?? 0;
+
+export const currentDeckIndex = (deckId: string) =>
+  Math.max(0, Math.min(getDeckIndex(deckId), getDeckFaces(deckId).length - 1));
+
+export const currentDeckFace = (deckId: string) => getDeckFaces(deckId)[currentDeckIndex(deckId)];
+
+export function setDeckIndex(deckId: string, index: number): void {
+  const next = Math.max(0, Math.trunc(index));
+  if (next === getDeckIndex(deckId)) return;
+  faceIndexes.set(deckId, next);
+  subscribers.notify(deckId);
+}
+
+/** A deck on screen turns its cards itself, so that it is seen. Answers how to stop. */
+export function registerSwipeHandler(deckId: string, flip: (index: number) => void): () => void {
+  swipeHandlers.set(deckId, flip);
+  return () => {
+    if (swipeHandlers.get(deckId) === flip) swipeHandlers.delete(deckId);
+  };
+}
+
+export function goToDeckCard(deckId: string, index: number): void {
+  const flip = swipeHandlers.get(deckId);
+  if (flip) flip(index);
+  else setDeckIndex(deckId, index);
+}
+
+/** The card on top of a deck; for any other node, the node itself. */
+export const resolveDeckFaceNode = (nodeId: string) => currentDeckFace(nodeId)?.id ?? nodeId;
+
+function useDeck<Value>(deckId: string, read: (deckId: string) => Value): Value {
+  const subscribe = useCallback((listener: () => void) => subscribeDeckFaces(deckId, listener), [deckId]);
+  return useSyncExternalStore(subscribe, () => read(deckId));
+}
+
+export const useDeckFaces = (deckId: string) => useDeck(deckId, getDeckFaces);
+export const useDeckIndex = (deckId: string) => useDeck(deckId, currentDeckIndex);
+
+/** A deck is called after its host. */
+export const deckName = (faces: DeckFaces) => faces[0]?.label ?? '折叠';

@@ -1,0 +1,61 @@
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasNode } from '@/canvas/model/records';
+import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
+import { registerCommands } from '@/canvas/view/commands/userCommands';
+import { connectViewNeighbours } from '@/canvas/view/neighbours';
+import { foldCommands } from './commands';
+import { clearDeckViews } from './deckViewStore';
+import {
+  collectDeckFaces,
+  publishDeckFaces,
+  resetDeckStores,
+  resolveDeckFaceNode,
+} from './faces/foldDeckStores';
+import { foldPlayback } from './faces/foldPlayback';
+import { foldStack } from './foldStack';
+import { closeGrid, refreshGrid } from './grid/foldGridStore';
+import { closeOrphanedStrip, closeStrip } from './strip/stripState';
+import { pruneRecollapse, recollapseStore } from './unfolding/recollapse';
+
+/** Undo and redo may fold a selected node away, and the next Delete would take what nobody sees. */
+function deselectNewlyHidden(before: readonly CanvasNode[]) {
+  const { selectedNodeIds } = openDocument;
+  const kept = selectedNodeIds.filter(
+    id => !openDocument.node(id)?.hidden || nodesById(before).get(id)?.hidden,
+  );
+  if (kept.length < selectedNodeIds.length) selectNodes(kept);
+}
+
+/** Keeps the decks' faces and views true to the open document, and offers folding to the canvas. Answers how to stop. */
+export function startFolds(): () => void {
+  let known = openDocument.nodes;
+  function followNodes() {
+    const before = known;
+    known = openDocument.nodes;
+    publishDeckFaces(collectDeckFaces(known));
+    closeOrphanedStrip();
+    refreshGrid(known);
+    pruneRecollapse();
+    deselectNewlyHidden(before);
+  }
+  followNodes();
+
+  const stops = [
+    openDocument.subscribe('nodes', followNodes),
+    registerCommands(foldCommands),
+    connectViewNeighbours({ resolveDeckFaceNode }),
+    connectCommandNeighbours({ foldBy: foldStack.foldBy }),
+    () => closeStrip({ atOnce: true }),
+    () => recollapseStore.setState({ records: [] }),
+    clearDeckViews,
+    closeGrid,
+    foldStack.cancelUnfoldPreview,
+    foldPlayback.stop,
+    resetDeckStores,
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
