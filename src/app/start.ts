@@ -9,6 +9,7 @@ import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject, updateNodeData } from '@/projects/services';
 import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
 import { offerDeveloperTools } from './developer';
+import { closeAllOverlays } from './editor/overlays/overlayState';
 import { autosave, viewports } from './editor/services';
 import { startUnloadGuard } from './editor/unloadGuard';
 import { saveOnHostRequest } from './leaving/saveOnRequest';
@@ -20,7 +21,12 @@ export async function startStudio(): Promise<void> {
   startTheme();
   offerDeveloperTools();
   saveOnHostRequest();
-  connectProjectNeighbours({ resetEditor: viewports.restore });
+  connectProjectNeighbours({
+    resetEditor() {
+      viewports.restore();
+      closeAllOverlays();
+    },
+  });
   startNodePatchEvents(updateNodeData);
   startSelectionRequests();
   startUnloadGuard({

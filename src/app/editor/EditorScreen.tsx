@@ -9,6 +9,7 @@ import { saveBeforeLeaving } from '../leaving/saveBeforeLeaving';
 import { TitleBar } from '../titleBar/TitleBar';
 import { CanvasEditor } from './CanvasEditor';
 import styles from './editor.module.css';
+import { ModalLayer } from './overlays/ModalLayer';
 import './generation';
 
 const save = () => void saveCurrentProject();
@@ -48,6 +49,7 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
         <GenerationConsole />
         <CanvasEditor projectId={project.id} />
       </Fragment>
+      <ModalLayer />
     </div>
   );
 }

@@ -71,6 +71,19 @@ export function useModalStack(active: boolean, close: () => void): () => boolean
   return useCallback(() => topModal()?.id === id, [id]);
 }
 
+let presenceCount = 0;
+
+/** While active, the caller counts as an open dialog. It takes no Escape: that is for the caller to handle. */
+export function useModalPresence(active: boolean): void {
+  useEffect(() => {
+    if (!active) return;
+    presenceCount += 1;
+    return () => {
+      presenceCount -= 1;
+    };
+  }, [active]);
+}
+
 export function isAnyModalOpen(): boolean {
-  return topModal() !== undefined;
+  return presenceCount > 0 || topModal() !== undefined;
 }

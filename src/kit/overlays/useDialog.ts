@@ -78,5 +78,5 @@ export function useDialog({ open, onClose, exitMs, initialFocus }: DialogOptions
     return () => document.removeEventListener('keydown', keepFocus);
   }, [phase, initialFocus, isTopmost]);
 
-  return { phase, panelRef };
+  return { phase, panelRef, isTopmost };
 }

@@ -1,0 +1,18 @@
+import { type HostedOverlay, hostedOverlay } from './hostedOverlay';
+import { setOverlays } from './overlayState';
+
+/** The rails offer the tools among these once they stand in the list below. */
+export type OverlayName = 'imageEditor' | 'lightbox' | 'collage' | 'speech' | 'blackScreenDebug';
+
+/** All that opens above the canvas, in the order in which it is mounted. */
+export const overlayList: Partial<Record<OverlayName, HostedOverlay>> = {
+  lightbox: hostedOverlay({
+    load: async () => (await import('@/canvas/view/lightbox/MediaLightbox')).MediaLightbox,
+    props: ({ lightboxImage }) =>
+      lightboxImage ? { imageUrl: lightboxImage, onClose: () => setOverlays({ lightboxImage: null }) } : null,
+  }),
+  blackScreenDebug: hostedOverlay({
+    load: async () => (await import('./BlackScreenDebugOverlay')).BlackScreenDebugOverlay,
+    props: () => (new URLSearchParams(location.search).get('debug') === 'true' ? {} : null),
+  }),
+};
