@@ -3,6 +3,7 @@ import { startCanvasEventHub } from '@/canvas/model/hub/canvasEventHub';
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isContent } from '@/canvas/model/records';
+import { OverlayHost } from './hostedOverlay';
 import { overlayList } from './overlayList';
 import { setOverlays } from './overlayState';
 
@@ -38,5 +39,5 @@ function takeRequests(): () => void {
 export function ModalLayer() {
   useEffect(warmUp, []);
   useEffect(takeRequests, []);
-  return Object.entries(overlayList).map(([name, { View }]) => <View key={name} />);
+  return Object.entries(overlayList).map(([name, overlay]) => <OverlayHost key={name} overlay={overlay} />);
 }

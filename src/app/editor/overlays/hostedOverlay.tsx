@@ -14,7 +14,8 @@ interface OverlayDescription<Props> {
 
 export interface HostedOverlay {
   load(): Promise<unknown>;
-  View(): ReactNode;
+  holdsCanvas: boolean;
+  render(state: EditorOverlayState): ReactNode;
 }
 
 /** An editor, tool or dialog above the canvas, whose module loads on first use. */
@@ -24,10 +25,9 @@ export function hostedOverlay<Props extends object>({
   holdsCanvas = false,
   Loading,
 }: OverlayDescription<Props>): HostedOverlay {
-  const Loaded: ComponentType<Props> = lazy(async () => ({ default: await load() })) as never;
-  function View() {
-    const given = props(useOverlays());
-    useModalPresence(holdsCanvas && given !== null);
+  const Loaded = lazy(async () => ({ default: await load() }));
+  function render(state: EditorOverlayState) {
+    const given = props(state);
     return (
       given && (
         <Suspense fallback={Loading && <Loading {...given} />}>
@@ -36,5 +36,11 @@ export function hostedOverlay<Props extends object>({
       )
     );
   }
-  return { load, View };
+  return { load, holdsCanvas, render };
+}
+
+export function OverlayHost({ overlay }: { overlay: HostedOverlay }) {
+  const shown = overlay.render(useOverlays());
+  useModalPresence(overlay.holdsCanvas && shown !== null);
+  return shown;
 }
