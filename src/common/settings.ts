@@ -59,6 +59,7 @@ export const settingsKeys = {
   missedWrites: 'orvex_missed_writes',
   modelDurations: 'orvex_model_durations',
   modelSettingsSchema: 'corvane_bottom_bar_settings_schema',
+  nodeToolbarPrefs: 'orvex_node_toolbar_prefs',
   overseasStorage: 'orvex_overseas_storage',
   parloEndpoint: 'parlo_api_endpoint',
   parloKeySource: 'parlo_key_source',

@@ -7,6 +7,7 @@ import { CanvasContextMenu } from '@/canvas/view/menus/CanvasContextMenu';
 import { DropSparkOverlay } from '@/canvas/view/menus/DropSparkOverlay';
 import { SelectionDragBar } from '@/canvas/view/menus/SelectionDragBar';
 import { startCanvasServices } from './canvasServices';
+import { FocusEditorOverlay } from './focus/FocusEditorOverlay';
 import { readViewport } from './viewportPersistence';
 
 const nodeTypes = { UNIVERSAL: NodeShell, group: GroupNode };
@@ -19,6 +20,7 @@ export function CanvasEditor({ projectId }: { projectId: string }) {
   return (
     <CanvasView nodeTypes={nodeTypes} fitsAtStart={isFirstLook}>
       <SelectionDragBar />
+      <FocusEditorOverlay />
       <CanvasContextMenu />
       <DropSparkOverlay />
       <ShortcutSettingsModal />

@@ -1,4 +1,3 @@
-import type { Size } from '@/canvas/model/records';
 import { createSeams } from '@/common/seams';
 
 /** The tool with which the user marks regions of a picture for a layer split. It is open on one node at most. */
@@ -10,9 +9,18 @@ export interface LayerSplitRegionTool {
   removeSelectedRegion(): void;
 }
 
+/** What the toolbar's menu shows of the workbench that splits a picture into layers. */
+export interface LayerSplit {
+  modelId(): string;
+  resolutions: readonly string[];
+  readResolution(): string;
+  writeResolution(resolution: string): void;
+  openCustomSplit(nodeId: string): void;
+}
+
 /** A node offers no control for what is absent here. */
 interface NodesNeighbours {
-  enterSketch: ((nodeId: string, size: Size) => void) | undefined;
+  layerSplit: LayerSplit | undefined;
   layerSplitRegionTool: LayerSplitRegionTool | undefined;
   /** The asset library listens to the requests to save into it. */
   canSaveToLibrary: boolean;
@@ -21,7 +29,7 @@ interface NodesNeighbours {
 }
 
 export const { neighbours: nodesNeighbours, connect: connectNodes } = createSeams<NodesNeighbours>('nodes', {
-  enterSketch: undefined,
+  layerSplit: undefined,
   layerSplitRegionTool: undefined,
   canSaveToLibrary: false,
   hasFrameExtractor: false,

@@ -4,6 +4,7 @@ import { closeGenerationCard, openGenerationCard } from './generationCardStore';
 import { VideoFrameMenu } from './players/VideoFrameMenu';
 import { registerNodeParts } from './registry/nodeRegistry';
 import { startRenaming } from './shell/nodeName';
+import { startNodeTools } from './toolbar/start';
 
 function closeCardOnPaneClick({ target }: MouseEvent) {
   if (target instanceof Element && target.matches('.react-flow__pane')) closeGenerationCard();
@@ -18,9 +19,11 @@ export function startNodes(): () => void {
     },
   });
   const unregister = registerNodeParts({ toolbarActions: { frame: { Menu: VideoFrameMenu } } });
+  const stopTools = startNodeTools();
   window.addEventListener('click', closeCardOnPaneClick, true);
   return () => {
     stopRequests();
+    stopTools();
     unregister();
     window.removeEventListener('click', closeCardOnPaneClick, true);
   };

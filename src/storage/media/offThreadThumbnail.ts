@@ -11,7 +11,7 @@ const queue = createThumbnailQueue(
 );
 
 /**
- * A small JPEG of a large picture, as a data URL; a picture that fits comes back as it is. Made in a worker, else by
+ * A small JPEG of a large picture (a WebP of a transparent one), as a data URL; a picture that fits comes back as it is. Made in a worker, else by
  * the host, and on the page's own thread only when both fail.
  */
 export async function generateThumbnail(blob: Blob, maxSize = 800): Promise<string> {

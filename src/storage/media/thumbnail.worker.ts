@@ -2,6 +2,12 @@ import { errorMessage } from '@/common/errors';
 import { scaleToFit } from './drawing';
 import type { ThumbnailOutcome, ThumbnailReply, ThumbnailRequest } from './thumbnailMessages';
 
+function hasTransparency(context: OffscreenCanvasRenderingContext2D): boolean {
+  const { data } = context.getImageData(0, 0, context.canvas.width, context.canvas.height);
+  for (let alpha = 3; alpha < data.length; alpha += 4) if ((data[alpha] ?? 0) < 250) return true;
+  return false;
+}
+
 async function makeThumbnail({ blob, maxSize }: ThumbnailRequest): Promise<ThumbnailOutcome> {
   const picture = await createImageBitmap(blob);
   try {
@@ -19,7 +25,9 @@ async function makeThumbnail({ blob, maxSize }: ThumbnailRequest): Promise<Thumb
       const context = canvas.getContext('2d');
       if (!context) throw new Error('OffscreenCanvas 2d context 不可用');
       context.drawImage(small, 0, 0);
-      return { blob: await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 }) };
+      // A JPEG would show a cut-out, or the corners of a turned picture, on black.
+      const type = blob.type !== 'image/jpeg' && hasTransparency(context) ? 'image/webp' : 'image/jpeg';
+      return { blob: await canvas.convertToBlob({ type, quality: 0.9 }) };
     } finally {
       small.close();
     }

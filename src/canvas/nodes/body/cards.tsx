@@ -26,7 +26,7 @@ export function ConfigCard({ node: { data, actions, lodActive } }: { node: NodeV
       >
         上传
       </Button>
-      {kind === 'image' && actions.handleSketch && (
+      {kind === 'image' && (
         <Button variant="secondary" size="sm" iconLeft={<PenLine />} onClick={actions.handleSketch}>
           绘制草图
         </Button>

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { registerNodeCache } from '@/canvas/model/nodeCaches';
 
 /** A region of a picture on the canvas that the user framed as a reference. */
 export interface FocusCrop {
@@ -23,3 +24,13 @@ export const getFocusCrops = (target: string): FocusCrop[] => focusCropPool.getS
 export function setFocusCrops(target: string, crops: FocusCrop[]): void {
   if (crops !== getFocusCrops(target)) focusCropPool.setState({ [target]: crops });
 }
+
+registerNodeCache({
+  clear(nodeIds) {
+    for (const id of nodeIds) setFocusCrops(id, noCrops);
+  },
+  clearAll() {
+    for (const target of Object.keys(focusCropPool.getState()))
+      if (target !== consoleCropTarget) setFocusCrops(target, noCrops);
+  },
+});

@@ -1,11 +1,11 @@
 import { Camera, ChevronFirst, ChevronLast, GalleryHorizontal } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { DropdownMenu, type DropdownMenuProps } from '@/kit/overlays/DropdownMenu';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { zLayers } from '@/kit/zLayers';
 import { nodesNeighbours } from '../neighbours';
-import type { NodeView } from '../registry/records';
+import type { ToolbarMenuProps } from '../registry/records';
 import './events';
 import { type FrameAction, frameNames, grabFrameToCanvas, useFrameGrabs } from './grabFrame';
 import { currentVideoTime } from './videoTime';
@@ -19,17 +19,12 @@ const videoFrameMenuItems: { action: FrameAction; Icon: typeof Camera }[] = [
 /** What the menu needs below its button, with its margins. */
 const roomNeeded = 170;
 
-interface VideoFrameMenuProps
-  extends Pick<DropdownMenuProps, 'onClose' | 'takesFocus' | 'onContentMouseEnter' | 'onContentMouseLeave'> {
-  node: Pick<NodeView, 'id' | 'data'>;
-  anchor: HTMLElement;
-}
-
-/** Makes a picture of a film's frame. Whoever shows it on hover keeps it open while `useFrameGrabs` names the node. */
-export function VideoFrameMenu({ node, anchor, onClose, ...hover }: VideoFrameMenuProps) {
+/** Makes a picture of a film's frame. */
+export function VideoFrameMenu({ node, anchor, takesFocus, onClose, holdOpen }: ToolbarMenuProps) {
   const { id: nodeId, data } = node;
   const videoUrl = data.video ?? '';
   const running = useFrameGrabs(grabs => grabs[nodeId]);
+  useEffect(() => holdOpen(running !== undefined), [holdOpen, running]);
 
   const closeFromOutside = useEffectEvent(({ target }: Event) => {
     if (!(target instanceof Element && target.closest('[role=menu]'))) onClose();
@@ -77,7 +72,7 @@ export function VideoFrameMenu({ node, anchor, onClose, ...hover }: VideoFrameMe
       zIndex={zLayers.MENU}
       items={items}
       onClose={onClose}
-      {...hover}
+      takesFocus={takesFocus}
     />
   );
 }

@@ -56,11 +56,30 @@ export interface NodeLayer extends NodeSwitch {
   Layer: NodePart;
 }
 
-/** What a workbench does for a button of the node toolbar: it acts at once, or it opens a menu. */
-export type ToolbarActionHandler = { isAvailable?(node: NodeView): boolean } & (
-  | { run(node: NodeView): void }
-  | { Menu: ComponentType<{ node: NodeView; anchor: HTMLElement; onClose(): void }> }
-);
+/** The node that a toolbar works on: one on the canvas, or a card of a deck. */
+export interface ToolbarNode extends Pick<NodeView, 'id' | 'data' | 'actions'> {
+  deckMember?: boolean;
+}
+
+export interface ToolbarMenuProps {
+  node: ToolbarNode;
+  anchor: HTMLElement;
+  /** It was opened with the keyboard. A menu that opens under the pointer leaves the focus where it is. */
+  takesFocus: boolean;
+  onClose(): void;
+  /** While it is held, the menu stays though the pointer leaves it: for work that would be lost with it. */
+  holdOpen(isHeld: boolean): void;
+}
+
+/**
+ * Switches a button of the node toolbar on. An empty entry is enough where the button only sends a request
+ * (toolbar/actions.ts); otherwise it says what the button does: act at once, or open a menu.
+ */
+export interface ToolbarActionHandler {
+  isAvailable?(node: ToolbarNode): boolean;
+  run?(node: ToolbarNode): void;
+  Menu?: ComponentType<ToolbarMenuProps>;
+}
 
 /** How a failed node is run again when it wasn't made by an ordinary generation. */
 export interface SpecialRetry {

@@ -4,7 +4,7 @@ import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
-import { nodesNeighbours } from '../neighbours';
+import { enterSketch } from '../editors/openEditor';
 
 export type NodeImageActions = ReturnType<typeof createNodeImageActions>;
 
@@ -14,9 +14,8 @@ function chooseFile(accept: string, onChosen: (file: File) => void) {
   input.click();
 }
 
-/** What a node's body, toolbar and menus can do with its media. An action that nothing could carry out is absent. */
+/** What a node's body, toolbar and menus can do with its media. */
 export function createNodeImageActions(nodeId: string, data: CanvasNodeData, size: Size) {
-  const { enterSketch } = nodesNeighbours;
   const imageUrl = shownImageOf(data);
   const changeView = (view: Partial<CanvasNodeData>) =>
     sendWindowEvent('orvex_update_node_data', { nodeId, data: view, recordHistory: false });
@@ -52,7 +51,7 @@ export function createNodeImageActions(nodeId: string, data: CanvasNodeData, siz
       if (!isCanvasReadonly())
         chooseFile(accept, file => sendWindowEvent('orvex_upload_into_node', { nodeId, file }));
     },
-    handleSketch: enterSketch && (() => void (isCanvasReadonly() || enterSketch(nodeId, size))),
+    handleSketch: () => void (isCanvasReadonly() || enterSketch(nodeId, size)),
 
     handleDownload() {
       // A picture beside a film or a sound is only its cover.

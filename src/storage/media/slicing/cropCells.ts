@@ -15,7 +15,7 @@ export type SliceWorkerMessage = { batch: CroppedCell[] } | { fatal: string } | 
 const batchSize = 4;
 
 function contextOf(canvas: OffscreenCanvas) {
-  const context = canvas.getContext('2d', { alpha: false });
+  const context = canvas.getContext('2d');
   if (!context) throw new Error('Unable to create canvas context.');
   context.imageSmoothingQuality = 'high';
   return context;
@@ -30,7 +30,9 @@ export async function cropToBlobs(
   const [full, small] = [new OffscreenCanvas(w, h), new OffscreenCanvas(width, height)];
   try {
     contextOf(full).drawImage(source, x, y, w, h, 0, 0, w, h);
-    contextOf(small).drawImage(full, 0, 0, width, height);
+    const onWhite = Object.assign(contextOf(small), { fillStyle: 'white' });
+    onWhite.fillRect(0, 0, width, height);
+    onWhite.drawImage(full, 0, 0, width, height);
     const [image, thumbnail] = await Promise.all([
       full.convertToBlob({ type: 'image/png' }),
       small.convertToBlob({ type: 'image/jpeg', quality: 0.9 }),

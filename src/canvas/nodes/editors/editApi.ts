@@ -1,0 +1,66 @@
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { closeImageEditors, type ImageEditState, imageEditStore } from './editState';
+import { nameSuffixOf, renderEdit } from './renderEdit';
+
+const log = createLog('canvas');
+
+type EditChange = Partial<ImageEditState> | ((state: ImageEditState) => Partial<ImageEditState>);
+
+/** What every bar and stage gets: the editor's state, and the ways to change and end it. */
+export interface ImageEditApi extends ImageEditState {
+  change(change: EditChange): void;
+  cancel(): void;
+  save(): Promise<void>;
+}
+
+/** Once its editor is closed, nothing that is done through it has an effect: answers may come late. */
+export function createImageEditApi(nodeId: string, state: ImageEditState): ImageEditApi {
+  function current() {
+    const now = imageEditStore.getState()[nodeId];
+    return now?.token === state.token ? now : undefined;
+  }
+
+  function change(given: EditChange) {
+    const now = current();
+    if (now)
+      imageEditStore.setState({
+        [nodeId]: { ...now, ...(typeof given === 'function' ? given(now) : given) },
+      });
+  }
+
+  function cancel() {
+    if (current()) closeImageEditors([nodeId]);
+  }
+
+  async function save() {
+    const edit = current();
+    if (!edit || edit.saving || isCanvasReadonly()) return;
+    change({ saving: true });
+    try {
+      const src = await renderEdit(edit);
+      if (!current()) return;
+      cancel();
+      sendWindowEvent('orvex_image_edit_result', {
+        sourceNodeId: nodeId,
+        src,
+        kind: edit.editMode,
+        nameSuffix: nameSuffixOf(edit),
+      });
+    } catch (error) {
+      log.error('an edited picture could not be made:', error);
+      if (current()) toast.error(`保存失败：${errorMessage(error, '请重试')}`);
+      change({ saving: false });
+    }
+  }
+
+  return { ...state, change, cancel, save };
+}
+
+export function useImageEdit(nodeId: string): ImageEditApi | undefined {
+  const state = imageEditStore(editors => editors[nodeId]);
+  return state && createImageEditApi(nodeId, state);
+}

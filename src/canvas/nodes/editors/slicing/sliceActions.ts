@@ -1,0 +1,149 @@
+import { isUsableText, shownImageOf } from '@/canvas/model/nodeContent';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import {
+  patchSliceGrid,
+  readSliceGrid,
+  type SliceItem,
+  type SliceSource,
+} from '@/canvas/view/modes/sliceGridStore';
+import { errorMessage } from '@/common/errors';
+import { isRecord } from '@/common/isRecord';
+import { createLog } from '@/common/log';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { gridSliceRects } from '@/models/media/gridSlices';
+import { lendObjectUrl } from '@/storage/media/assetBytes';
+import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
+import { getImageNaturalSize } from '@/storage/media/naturalSize';
+import { fitOutputSize } from '@/storage/media/output/imagePlan';
+import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
+import type { ToolbarNode } from '../../registry/records';
+import { type CutLines, freeSliceGrid, mergePlan, sliceItemsOf, sliceLineage } from './grids';
+
+const log = createLog('canvas');
+const freeSliceLog = createLog('FreeSliceModal');
+
+type SlicedNode = Pick<ToolbarNode, 'id' | 'data'>;
+
+/** Tells the user when there is none. */
+export function imageToSlice({ data }: SlicedNode): string | undefined {
+  const midjourney = isRecord(data.midjourney) ? data.midjourney : {};
+  const own = [data.assetUrl, data.image, midjourney.originalUrl, midjourney.imageUrl, data.url].filter(
+    isUsableText,
+  );
+  const isList = Boolean(data.images?.length);
+  const image = isList ? shownImageOf(data) : (own.find(url => url.startsWith('data:')) ?? own[0]);
+  if (!image)
+    toast.warning(isList ? 'Please select an image to slice first.' : 'No image available to slice.');
+  return image || undefined;
+}
+
+/** The slicing that counts for each node: a later one supersedes it. */
+const tickets = new Map<string, symbol>();
+
+async function sliceEvenly(node: SlicedNode, rows: number, cols: number, cut: (source: SliceSource) => void) {
+  const src = !isCanvasReadonly() && imageToSlice(node);
+  if (!src) return;
+  const ticket = Symbol();
+  tickets.set(node.id, ticket);
+  patchSliceGrid(node.id, { isSlicing: true });
+  const size = await getImageNaturalSize(src);
+  if (tickets.get(node.id) !== ticket) return;
+  tickets.delete(node.id);
+  patchSliceGrid(node.id, { isSlicing: false });
+  if (size && size.width >= cols && size.height >= rows) return cut({ src, ...size });
+  const cause = size ? '图片太小' : '图片加载失败';
+  log.error('Slice failed:', cause);
+  toast.error(`Slice failed: ${cause}`);
+}
+
+/** Lays a grid over the node's picture. No pixel is cut yet. */
+export const handleSlice = (node: SlicedNode, rows: number, cols: number) =>
+  sliceEvenly(node, rows, cols, source => {
+    const items = sliceItemsOf(gridSliceRects(source.width, source.height, rows, cols));
+    patchSliceGrid(node.id, {
+      items,
+      config: { rows, cols },
+      isFreeSlice: false,
+      source,
+      selectedSliceId: undefined,
+    });
+  });
+
+export const handleSliceToNodes = (node: SlicedNode, rows: number, cols: number) =>
+  sliceEvenly(node, rows, cols, source =>
+    sendWindowEvent('orvex_add_slice_grid_to_canvas', { sourceNodeId: node.id, source, rows, cols }),
+  );
+
+/** Answers whether the picture could be read. */
+export async function handleFreeSlice(nodeId: string, src: string, lines: CutLines): Promise<boolean> {
+  const size = await getImageNaturalSize(src);
+  if (size)
+    patchSliceGrid(nodeId, {
+      ...freeSliceGrid(lines, size),
+      isFreeSlice: true,
+      source: { src, ...size },
+      selectedSliceId: undefined,
+    });
+  else reportUnreadable();
+  return size !== undefined;
+}
+
+export function reportUnreadable(): void {
+  freeSliceLog.error('图片加载失败');
+  toast.error('图片加载失败，无法切图');
+}
+
+export const restoreSlices = (nodeId: string) =>
+  patchSliceGrid(nodeId, { items: [], isFreeSlice: false, selectedSliceId: undefined });
+
+function sourceOf(nodeId: string): SliceSource {
+  const { source } = readSliceGrid(nodeId);
+  if (!source) throw new Error('切分原图已不可用');
+  return source;
+}
+
+async function resolveSliceItemSrc(nodeId: string, { rect, replaceSrc }: SliceItem): Promise<string | Blob> {
+  if (replaceSrc) return replaceSrc;
+  const { width, height } = fitOutputSize(rect.w, rect.h);
+  const pieces = [{ source: 0, rect, dest: { x: 0, y: 0, w: width, h: height } }];
+  return renderImagePlan(sourceOf(nodeId).src, {
+    plan: () => ({ width, height, pieces, type: 'image/png' }),
+  });
+}
+
+const reporting = (failure: string, work: () => Promise<void>) =>
+  work().catch(error => toast.error(`${failure}: ${errorMessage(error)}`));
+
+export const handleAddSliceToCanvas = (nodeId: string, item: SliceItem) =>
+  reporting('切片导出失败', async () => {
+    const src = await resolveSliceItemSrc(nodeId, item);
+    const sourcePixels = readSliceGrid(nodeId).source;
+    sendWindowEvent('orvex_add_slice_to_canvas', {
+      sourceNodeId: nodeId,
+      src,
+      rect: item.rect,
+      sourcePixels,
+      lineageSourceIds: sliceLineage(nodeId, [item]),
+    });
+  });
+
+export const handleDownloadSlice = (nodeId: string, item: SliceItem) =>
+  reporting('切片下载失败', async () => {
+    const src = await resolveSliceItemSrc(nodeId, item);
+    const { url, revoke } = typeof src === 'string' ? { url: src, revoke() {} } : lendObjectUrl(src);
+    await downloadMediaFile(nodeId, url, `slice_${item.id}`).finally(revoke);
+  });
+
+export const handleMerge = (nodeId: string) =>
+  reporting('Merge failed', async () => {
+    const grid = readSliceGrid(nodeId);
+    if (grid.items.length === 0) return;
+    const { job, extraSources } = mergePlan(grid);
+    const mergedUrl = await renderImagePlan(sourceOf(nodeId).src, { plan: () => job, extraSources });
+    sendWindowEvent('orvex_merge_slices', {
+      sourceNodeId: nodeId,
+      mergedUrl,
+      lineageSourceIds: sliceLineage(nodeId, grid.items),
+    });
+  });

@@ -1,0 +1,117 @@
+import { ChevronDown, type LucideIcon } from 'lucide-react';
+import { type ButtonHTMLAttributes, type ReactNode, type Ref, useLayoutEffect, useRef } from 'react';
+import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
+import { heightAboveConsole } from '@/canvas/view/flow/viewport/consoleBar';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import styles from './bar.module.css';
+
+const edgeMargin = 8;
+
+/** How far a stretch must move to lie between two ends. The first end wins. */
+const shiftInto = (start: number, end: number, min: number, max: number) =>
+  Math.max(min + edgeMargin - start, Math.min(0, max - edgeMargin - end));
+
+/** A picture that fills the window, or stands at its edge, would push its bar out of reach. */
+function keepInView(seat: HTMLElement, bar: HTMLElement) {
+  const canvas = canvasViewport.element();
+  if (!canvas) return;
+  const [view, own] = [canvas.getBoundingClientRect(), seat.getBoundingClientRect()];
+  const x = shiftInto(own.left, own.right, view.left, view.right);
+  const y = shiftInto(own.top, own.bottom, view.top, view.top + heightAboveConsole(canvas));
+  bar.style.translate = `${x}px ${y}px`;
+}
+
+/** The row of controls that floats at a node. `lift` raises it, in pixels of the screen. */
+export function FloatingBar({
+  label,
+  lift = 0,
+  children,
+}: {
+  label: string;
+  lift?: number;
+  children: ReactNode;
+}) {
+  const seatRef = useRef<HTMLDivElement>(null);
+  const barRef = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    let frame = 0;
+    const place = () => seatRef.current && barRef.current && keepInView(seatRef.current, barRef.current);
+    place();
+    // The seat follows the view a moment later.
+    const stop = canvasViewport.subscribe(() => {
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(place);
+    });
+    return () => {
+      stop();
+      cancelAnimationFrame(frame);
+    };
+  });
+  return (
+    <div ref={seatRef} className={styles.seat} style={{ marginBottom: lift }}>
+      <div ref={barRef} role="toolbar" aria-label={label} className={styles.bar}>
+        {children}
+      </div>
+    </div>
+  );
+}
+
+export const BarSeparator = () => <span className={styles.separator} />;
+
+export function BarText({ isTitle, children }: { isTitle?: boolean; children: ReactNode }) {
+  return <span className={isTitle ? styles.title : styles.text}>{children}</span>;
+}
+
+/** Hangs under its bar, so that no control moves when it comes and goes. */
+export function BarNote({ children }: { children: ReactNode }) {
+  return (
+    <span role="status" className={styles.note}>
+      {children}
+    </span>
+  );
+}
+
+interface NodeToolbarButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
+  icon?: LucideIcon;
+  /** The accessible name. */
+  name: string;
+  label?: string;
+  /** The name when absent. */
+  tip?: string;
+  /** Given for what can be on or off. */
+  active?: boolean;
+  /** Given for what opens a menu: whether that is open. */
+  menuOpen?: boolean;
+  ref?: Ref<HTMLButtonElement>;
+}
+
+export function NodeToolbarButton({
+  icon: Icon,
+  name,
+  label,
+  tip = name,
+  active,
+  menuOpen,
+  children,
+  ...button
+}: NodeToolbarButtonProps) {
+  const hasMenu = menuOpen !== undefined;
+  return (
+    <Tooltip content={tip === label || menuOpen ? null : tip} placement="top">
+      <button
+        {...button}
+        type="button"
+        className={styles.button}
+        aria-label={name}
+        aria-pressed={active}
+        aria-haspopup={hasMenu || undefined}
+        aria-expanded={menuOpen}
+      >
+        {Icon && <Icon size={16} aria-hidden />}
+        {children}
+        {label}
+        {hasMenu && <ChevronDown size={12} className={styles.caret} aria-hidden />}
+      </button>
+    </Tooltip>
+  );
+}

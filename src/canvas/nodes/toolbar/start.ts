@@ -1,0 +1,100 @@
+import { lazy } from 'react';
+import { hasNodeMedia, shownImageOf } from '@/canvas/model/nodeContent';
+import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
+import { referencePickStore } from '@/canvas/view/modes/referencePick';
+import { readSliceGrid, sliceGridStore } from '@/canvas/view/modes/sliceGridStore';
+import type { ImageEditKind } from '@/canvas/view/results/events';
+import { imageEditStore } from '../editors/editState';
+import { ImageEditorBar, ImageEditorStage } from '../editors/ImageEditor';
+import { enterImageEditor } from '../editors/openEditor';
+import { freeSliceStore } from '../editors/slicing/freeSliceStore';
+import { GridSplitBar } from '../editors/slicing/GridSplitBar';
+import { SliceMenu } from '../editors/slicing/SliceMenu';
+import { FocusCropOverlay } from '../focus/FocusCropOverlay';
+import { registerNodeParts } from '../registry/nodeRegistry';
+import type { NodeSwitch, ToolbarActionHandler } from '../registry/records';
+import { toolbarKindOf } from './actions';
+import { NodeToolbar } from './NodeToolbar';
+
+const FreeSliceModal = lazy(async () => ({
+  default: (await import('../editors/slicing/FreeSliceModal')).FreeSliceModal,
+}));
+
+const opensEditor = (kind: ImageEditKind): ToolbarActionHandler => ({
+  run({ id, data }) {
+    const source = shownImageOf(data);
+    if (source) void enterImageEditor(id, kind, source);
+  },
+});
+
+/** While the user picks or frames something on the canvas, a node's own tools rest. */
+function unlessPicking({ isOpen, subscribe }: NodeSwitch): NodeSwitch {
+  return {
+    isOpen: node =>
+      !focusEditorStore.getState().active && !referencePickStore.getState().active && isOpen(node),
+    subscribe(listener, nodeId) {
+      const stops = [
+        focusEditorStore.subscribe(listener),
+        referencePickStore.subscribe(listener),
+        subscribe?.(listener, nodeId),
+      ];
+      return () => {
+        for (const stop of stops) stop?.();
+      };
+    },
+  };
+}
+
+/** Puts the toolbar on media nodes, with the tools that work on a picture where it lies. Answers how to stop. */
+export function startNodeTools(): () => void {
+  return registerNodeParts({
+    toolbars: {
+      media: {
+        Bar: NodeToolbar,
+        ...unlessPicking({ isOpen: ({ data }) => hasNodeMedia(data) && !data.foldStack }),
+      },
+    },
+    toolbarActions: {
+      slice: { Menu: SliceMenu },
+      annotate: opensEditor('annotate'),
+      rotate: opensEditor('rotate'),
+      resize: opensEditor('resize'),
+      compress: opensEditor('compress'),
+      download: {},
+    },
+    editors: {
+      image: {
+        Bar: ImageEditorBar,
+        Stage: ImageEditorStage,
+        ...unlessPicking({
+          isOpen: ({ id }) => imageEditStore.getState()[id] !== undefined,
+          subscribe: imageEditStore.subscribe,
+        }),
+      },
+      freeSlice: {
+        Bar: FreeSliceModal,
+        isOpen: ({ id }) => freeSliceStore.getState().nodeId === id,
+        subscribe: freeSliceStore.subscribe,
+      },
+    },
+    panels: {
+      gridSplit: {
+        Panel: GridSplitBar,
+        ...unlessPicking({
+          isOpen: ({ id, data }) => readSliceGrid(id).items.length > 0 && !data.foldStack,
+          subscribe: sliceGridStore.subscribe,
+        }),
+      },
+    },
+    layers: {
+      focus: {
+        Layer: FocusCropOverlay,
+        isOpen({ id, data }) {
+          const { active, focusedNodeId } = focusEditorStore.getState();
+          return active && (focusedNodeId === id || (hasNodeMedia(data) && toolbarKindOf(data) === 'image'));
+        },
+        subscribe: focusEditorStore.subscribe,
+      },
+    },
+  });
+}
