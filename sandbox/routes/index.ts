@@ -17,6 +17,7 @@ import { addPaymentRoutes } from './payments';
 import { addPriceRoutes } from './prices';
 import { addProjectReportRoutes } from './projectReports';
 import { addSpendingRoutes } from './spending';
+import { addStyleRoutes } from './styles';
 import { addSupportRoutes } from './support';
 
 /** Every group of routes; each service that the studio calls has its own module beside this one. */
@@ -34,6 +35,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addAdminRoutes,
   addDockPresetRoutes,
   addProjectReportRoutes,
+  addStyleRoutes,
   addCloudStoreRoutes,
   addCosUploadRoutes,
   addObjectStorageRoutes,

@@ -12,7 +12,7 @@ import {
 import { isRecord } from '@/common/isRecord';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
-import { type ProcessFacet, platformHost } from '@/platform/platformHost';
+import { platformHost } from '@/platform/platformHost';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { loadVideoMetadata } from '@/storage/media/videos';
@@ -20,10 +20,11 @@ import type { ToolbarNode } from '../registry/records';
 import { promptReverseAction, standsAlone } from './imageTools';
 import type { DesktopFeature, NodeToolbarAction } from './records';
 
-const hostCan = (method: keyof ProcessFacet) =>
-  platformHost.capabilities.ffmpeg && method in platformHost.process;
+type HostTool = 'extractAudio' | 'transcodeVideo' | 'trimVideo' | 'editAudio' | 'concatAudio';
 
-const desktopFeature = (method: keyof ProcessFacet, name: string, shortName = name): DesktopFeature => ({
+const hostCan = (method: HostTool) => platformHost.capabilities.ffmpeg && method in platformHost.process;
+
+const desktopFeature = (method: HostTool, name: string, shortName = name): DesktopFeature => ({
   isPresent: () => hostCan(method),
   name,
   tip: `网页版不支持${shortName}，点击了解桌面版`,

@@ -18,7 +18,7 @@ import { failNode, settleNode } from './pendingNodes';
 
 const log = createLog('canvas');
 
-const saveFailedText = '图片保存失败，请重试';
+export const saveFailedText = '图片保存失败，请重试';
 
 const projectId = () => currentProject()?.id ?? '';
 

@@ -27,7 +27,7 @@ type SlicedNode = Pick<ToolbarNode, 'id' | 'data'>;
 
 /** Tells the user when there is none. */
 export function imageToSlice({ data }: SlicedNode): string | undefined {
-  const midjourney = isRecord(data.midjourney) ? data.midjourney : {};
+  const midjourney = isRecord(data.midjourneyData) ? data.midjourneyData : {};
   const own = [data.assetUrl, data.image, midjourney.originalUrl, midjourney.imageUrl, data.url].filter(
     isUsableText,
   );

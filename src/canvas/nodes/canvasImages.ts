@@ -1,0 +1,60 @@
+import { useSyncExternalStore } from 'react';
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isEqual } from '@/canvas/model/plainValues';
+import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+
+/** A picture of the canvas, as a workbench offers it. Its addresses are shown through `useDisplayMediaUrl`. */
+export interface CanvasImageRef {
+  id: string;
+  nodeId: string;
+  /** The thumbnail where there is one. */
+  url: string;
+  sourceUrl: string;
+  displayName?: string;
+  sourceLabel: string;
+}
+
+/** Until the user inserts it, a retouched picture is only a proposal. */
+export const isHiddenRetouchDraft = (node: CanvasNode) =>
+  node.hidden === true && Boolean(node.data.retouchDraftOf);
+
+export function canvasImagesOf(node: CanvasNode): CanvasImageRef[] {
+  if (!isContent(node) || isHiddenRetouchDraft(node)) return [];
+  const { image, images, thumbnail, video, audio } = node.data;
+  const name = getNodeDisplayName(node.data) || undefined;
+  const refOf = (id: string, address: string, displayName: string | undefined, small?: string) => {
+    const sourceUrl = toDisplayMediaUrl(address);
+    return {
+      id: `${node.id}-${id}`,
+      nodeId: node.id,
+      url: toDisplayMediaUrl(small) || sourceUrl,
+      sourceUrl,
+      displayName,
+      sourceLabel: '画布图片',
+    };
+  };
+  // The thumbnail of a node with several pictures is that of the one saved last.
+  if (images?.length)
+    return images.flatMap((url, at) =>
+      url ? refOf(`images-${at}`, url, name && `${name} - ${at + 1}`) : [],
+    );
+  return image && !video && !audio ? [refOf('image', image, name, thumbnail)] : [];
+}
+
+let known = { nodes: [] as readonly CanvasNode[], images: [] as CanvasImageRef[] };
+
+/** The same list for as long as the pictures are the same: drags and progress don't change it. */
+export function getVisibleCanvasImages(): CanvasImageRef[] {
+  const { nodes } = openDocument;
+  if (nodes !== known.nodes) {
+    const images = nodes.flatMap(canvasImagesOf);
+    known = { nodes, images: isEqual(images, known.images) ? known.images : images };
+  }
+  return known.images;
+}
+
+const followNodes = (listener: () => void) => openDocument.subscribe('nodes', listener);
+
+export const useCanvasImages = () => useSyncExternalStore(followNodes, getVisibleCanvasImages);

@@ -1,0 +1,45 @@
+import { onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import type { CanvasNodeData, Point } from '@/canvas/model/records';
+import { createLog } from '@/common/log';
+import { persistImageBlob } from '@/storage/assets/persistImage';
+import { saveFailedText } from './derivedImages';
+import { failNode, settleNode } from './pendingNodes';
+
+const log = createLog('Editor');
+
+interface DerivedNodeRequest {
+  position: Point;
+  data: CanvasNodeData;
+  /** The ids of the nodes that feed it. */
+  sources: readonly string[];
+  image: Blob;
+  persist: { projectId: string; baseName: string };
+  /** Gets the data with the saved picture in it, and answers what the node keeps. */
+  finalize(saved: CanvasNodeData): CanvasNodeData;
+}
+
+/** For a workbench that places and names its result itself: the node is there at once, and fills when that is saved. */
+export async function createDerivedNode({
+  position,
+  data,
+  sources,
+  image,
+  persist,
+  finalize,
+}: DerivedNodeRequest): Promise<void> {
+  const id = onNodeDrop(
+    'UNIVERSAL',
+    position,
+    { ...data, status: 'loading', loadingStartedAt: Date.now(), importKind: 'derive' },
+    sources,
+  );
+  if (id) requestNodeFocus(id);
+  try {
+    const saved = await persistImageBlob(image, persist);
+    if (id) settleNode(id, finalize({ ...data, ...saved }));
+  } catch (error) {
+    log.error('成品落盘失败:', error);
+    if (id) failNode(id, saveFailedText);
+  }
+}
