@@ -243,7 +243,7 @@ test('copy, paste, duplicate, group and delete are one step each; a copy reaches
   }
 
   await open({ nodes: [] });
-  await page.mouse.move(400, 300);
+  await page.mouse.click(400, 300);
   await expectOneStep(() => press('Control+v'));
   const { nodes: pasted, connections } = await content();
   expect([pasted.length, connections.length]).toEqual([2, 1]);

@@ -76,5 +76,7 @@ export function handleDrop(event: DragEvent): void {
   const content = claim(event);
   if (!content || isCanvasReadonly()) return;
   markOperation('drop-import');
+  // The next Ctrl+Z means this drop, not the prompt that had the caret.
+  canvasViewport.element()?.focus({ preventScroll: true });
   void takeDrop(content, canvasViewport.screenToFlow(event));
 }
