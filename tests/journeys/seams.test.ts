@@ -17,6 +17,7 @@ const waiting = [
   'canvas/commands.hasFrameExtractor',
   'canvas/commands.promptReverse',
   'canvas/commands.saveToLibrary',
+  'canvas/view.openCollage',
   'console.runLipSync',
   'generation.hasSessionRefs',
   'generation.refreshCreditsSilently',

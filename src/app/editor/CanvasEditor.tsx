@@ -3,9 +3,12 @@ import { NodeShell } from '@/canvas/nodes/shell/NodeShell';
 import { ShortcutSettingsModal } from '@/canvas/view/commands/settings/ShortcutSettingsModal';
 import { CanvasView } from '@/canvas/view/flow/CanvasView';
 import { GroupNode } from '@/canvas/view/groups/GroupNode';
+import { SelectionLayer } from '@/canvas/view/groups/selection/SelectionLayer';
 import { CanvasContextMenu } from '@/canvas/view/menus/CanvasContextMenu';
 import { DropSparkOverlay } from '@/canvas/view/menus/DropSparkOverlay';
 import { SelectionDragBar } from '@/canvas/view/menus/SelectionDragBar';
+import { FocusPickSpotlight } from '@/canvas/view/picking/FocusPickSpotlight';
+import { ReferencePickLayer } from '@/canvas/view/picking/ReferencePickLayer';
 import { startCanvasServices } from './canvasServices';
 import { FocusEditorOverlay } from './focus/FocusEditorOverlay';
 import { readViewport } from './viewportPersistence';
@@ -21,6 +24,9 @@ export function CanvasEditor({ projectId }: { projectId: string }) {
     <CanvasView nodeTypes={nodeTypes} fitsAtStart={isFirstLook}>
       <SelectionDragBar />
       <FocusEditorOverlay />
+      <SelectionLayer />
+      <ReferencePickLayer />
+      <FocusPickSpotlight />
       <CanvasContextMenu />
       <DropSparkOverlay />
       <ShortcutSettingsModal />

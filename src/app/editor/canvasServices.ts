@@ -1,6 +1,7 @@
 import { startFolds } from '@/canvas/fold/start';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { startNodes } from '@/canvas/nodes/start';
+import { startGroups } from '@/canvas/view/groups/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
 import { startCommands } from './commands';
@@ -12,6 +13,7 @@ export function startCanvasServices(): () => void {
     connectViewNeighbours({ updateControlPanelVisibility }),
     startCommands(),
     startFolds(),
+    startGroups(),
     startNodes(),
   ];
   return () => {

@@ -8,6 +8,8 @@ import { undoRouter } from './openHistory';
 import { renderQualityStore } from './quality/renderQuality';
 import type { CanvasNode } from './records';
 
+const subscribeToNodes = (listener: () => void) => openDocument.subscribe('nodes', listener);
+
 /** One part of the open document; draws the component again when that part changes. */
 export function useOpenDocument<Part extends DocumentPart>(part: Part): DocumentStore[Part] {
   const subscribe = useCallback((listener: () => void) => openDocument.subscribe(part, listener), [part]);
@@ -18,6 +20,13 @@ export function useOpenDocument<Part extends DocumentPart>(part: Part): Document
 export function useOpenNode(id: string): CanvasNode | undefined {
   const subscribe = useCallback((listener: () => void) => openDocument.subscribeNode(id, listener), [id]);
   return useSyncExternalStore(subscribe, () => openDocument.node(id));
+}
+
+/** A number, text or truth about the open document's nodes; draws the component again only when that changes. */
+export function useOpenNodesValue<Value extends string | number | boolean>(
+  read: (nodes: CanvasNode[]) => Value,
+): Value {
+  return useSyncExternalStore(subscribeToNodes, () => read(openDocument.nodes));
 }
 
 /** The canvas gives up effects for its frame rate: decorations stand still. */

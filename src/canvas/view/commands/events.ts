@@ -13,6 +13,5 @@ declare module '@/common/windowEvents' {
     orvex_open_asset_library: { pane?: 'toolbox' } | undefined;
     orvex_open_avatar_library: undefined;
     orvex_open_frame_extractor: { nodeId: string; videoUrl: string };
-    orvex_toolbox_drop: { toolboxId: string; flowPoint: { x: number; y: number } };
   }
 }

@@ -46,7 +46,7 @@ function draggedNodeData(json: string): CanvasNodeData {
 
 function takeDrop(content: DataTransfer, point: Point): unknown {
   const toolboxId = content.getData(dragTypes.toolbox);
-  if (toolboxId) return sendWindowEvent('orvex_toolbox_drop', { toolboxId, flowPoint: point });
+  if (toolboxId) return sendWindowEvent('toolbox-paste', { toolboxId, flowPoint: point });
   if (content.getData(dragTypes.node)) {
     return onNodeDrop('UNIVERSAL', point, draggedNodeData(content.getData(dragTypes.nodeData)));
   }

@@ -5,17 +5,8 @@ import { handleEdgeDelete } from '@/canvas/model/commands/edges';
 import { renderQualityStore } from '@/canvas/model/quality/renderQuality';
 import { usePrefersReducedMotion } from '@/kit/reducedMotion';
 import type { FlowEdge } from '../projection/flowItems';
+import { EdgeLight } from './EdgeLight';
 import styles from './edges.module.css';
-
-/** From the faint tail to the bright head, in hundredths of the path. */
-const lightLayers = [
-  { length: 24, width: 2, opacity: 0.3 },
-  { length: 12, width: 2.5, opacity: 0.55 },
-  { length: 4, width: 3, opacity: 1 },
-];
-const lightSeconds = 3.75;
-/** Lights run along a path at this distance. */
-const lightPeriod = 50;
 
 const isLite = () => renderQualityStore.getSnapshot() !== 'none';
 
@@ -70,7 +61,7 @@ export const CanvasEdge = memo(function CanvasEdge(props: EdgeProps<FlowEdge>) {
         data-dashed={animated ? (isFlowing ? 'flowing' : 'still') : undefined}
       />
       <path d={path} className={styles.hitArea} />
-      {hasLight && <Light path={path} />}
+      {hasLight && <EdgeLight path={path} />}
       {selected && (
         <foreignObject x={middleX - 20} y={middleY - 20} width={40} height={40} className={styles.cutFrame}>
           <button type="button" className={styles.cut} aria-label="删除连线" onClick={cut}>
@@ -81,19 +72,3 @@ export const CanvasEdge = memo(function CanvasEdge(props: EdgeProps<FlowEdge>) {
     </g>
   );
 });
-
-function Light({ path }: { path: string }) {
-  return lightLayers.map(({ length, width, opacity }) => (
-    <path
-      key={length}
-      d={path}
-      pathLength={100}
-      className={styles.light}
-      strokeWidth={width}
-      strokeOpacity={opacity}
-      strokeDasharray={`${length} ${lightPeriod - length}`}
-      // A shorter layer runs ahead, so that all heads meet.
-      style={{ animationDelay: `${((length - 100) / 100) * lightSeconds}s` }}
-    />
-  ));
-}

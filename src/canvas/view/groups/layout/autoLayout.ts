@@ -5,7 +5,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
-import { currentProject } from '@/projects/open/openProject';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { createLayout, type Layout, type Placed } from '../../flow/projection/layout';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
 import { growToHoldMembers, orderGroupMembers, withPositions } from '../arrangeGroup';
@@ -53,7 +53,7 @@ async function layOut(nodeIds?: readonly string[]): Promise<boolean> {
   isRunning = true;
   try {
     const boxes = await layOutInWorker(graphsToLayOut(layout, nodeIds));
-    if (currentProject()?.id !== projectId) return false;
+    if (leftOriginProject(projectId)) return false;
     const parentOf = (id: string) => openDocument.node(id)?.parentId ?? undefined;
     // A place is worth nothing to a node that has changed its group meanwhile.
     const valid = boxes.filter(({ id }) => parentOf(id) === layout.byId.get(id)?.ancestorIds[0]);

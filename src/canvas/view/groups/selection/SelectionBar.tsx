@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import { zLayers } from '@/kit/zLayers';
+import { canvasViewport } from '../../flow/viewport/canvasViewport';
+import { followSelection, onPane, placeAboveSelection } from './followSelection';
+import styles from './selection.module.css';
+
+/** Names stand this far above their nodes. */
+const nameHeight = 24;
+
+const aboveSelection = followSelection((bounds, size) =>
+  placeAboveSelection(onPane({ ...bounds, y: bounds.y - nameHeight }), size, canvasViewport.freeSize()),
+);
+
+/** A toolbar that floats above the selection. */
+export function SelectionBar({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div
+      ref={aboveSelection}
+      role="toolbar"
+      aria-label={label}
+      className={`seltoolbar ${styles.bar}`}
+      style={{ zIndex: zLayers.CANVAS_FLYOUT }}
+    >
+      {children}
+    </div>
+  );
+}
+
+export const BarDivider = () => <span className={styles.divider} />;

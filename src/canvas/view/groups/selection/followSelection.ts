@@ -1,0 +1,65 @@
+import type { Box } from '@/canvas/model/geometry';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { Point, Size } from '@/canvas/model/records';
+import { clamp } from '../../flow/boxes';
+import { projection } from '../../flow/projection/projection';
+import { canvasViewport } from '../../flow/viewport/canvasViewport';
+
+const margin = 12;
+const gap = 8;
+
+/** A box of the canvas in the pixels of its pane. */
+export function onPane(box: Box): Box {
+  const { x, y, zoom } = canvasViewport.current();
+  return { x: box.x * zoom + x, y: box.y * zoom + y, width: box.width * zoom, height: box.height * zoom };
+}
+
+/** Centred above the selection, and inside the pane as far as it fits. */
+export function placeAboveSelection(selection: Box, bar: Size, pane: Size): Point {
+  const [right, bottom] = [pane.width - margin - bar.width, pane.height - margin - bar.height];
+  const centred = selection.x + (selection.width - bar.width) / 2;
+  return {
+    x: right < margin ? (pane.width - bar.width) / 2 : clamp(centred, margin, right),
+    y: clamp(selection.y - gap - bar.height, margin, bottom),
+  };
+}
+
+type Place = (bounds: Box, size: Size) => Point;
+
+/** The place is written to the element, so that a pan draws nothing anew. Answers how to stop. */
+function keepAtSelection(element: HTMLElement, place: Place): () => void {
+  let bounds: Box | undefined;
+  let size: Size;
+  function move() {
+    element.style.visibility = bounds ? '' : 'hidden';
+    if (!bounds) return;
+    const { x, y } = place(bounds, size);
+    element.style.translate = `${Math.round(x)}px ${Math.round(y)}px`;
+  }
+  function measure() {
+    bounds = canvasViewport.boundsOf(openDocument.selectedNodeIds);
+    size = { width: element.offsetWidth, height: element.offsetHeight };
+    move();
+  }
+  let layout = projection.layout();
+  const observer = new ResizeObserver(measure);
+  const stops = [
+    canvasViewport.subscribe(move),
+    openDocument.subscribe('selectedNodeIds', measure),
+    projection.subscribe(() => {
+      if (layout === projection.layout()) return;
+      layout = projection.layout();
+      measure();
+    }),
+    () => observer.disconnect(),
+  ];
+  measure();
+  observer.observe(element);
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** Makes a ref that keeps its element at the selection. `place` gets the selection's box on the canvas. */
+export const followSelection = (place: Place) => (element: HTMLElement | null) =>
+  element ? keepAtSelection(element, place) : undefined;

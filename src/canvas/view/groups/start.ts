@@ -1,0 +1,30 @@
+import { Network } from 'lucide-react';
+import { openDocument } from '@/canvas/model/openDocument';
+import { onWindowEvent } from '@/common/windowEvents';
+import { registerCommands, type UserCommand } from '../commands/userCommands';
+import { exitReferencePick } from '../modes/referencePick';
+import { closeSave } from '../toolbox/dialogs/toolboxModalStore';
+import { pasteToolbox } from '../toolbox/pasteToolbox';
+import { handleAutoLayout } from './layout/autoLayout';
+
+const autoLayout: UserCommand = {
+  id: 'auto-layout',
+  label: '自动整理',
+  icon: Network,
+  changesCanvas: true,
+  isAvailable: () => openDocument.nodes.length > 0,
+  run: handleAutoLayout,
+};
+
+/** For as long as a canvas is on screen. Answers how to stop, which also ends what the user had begun on it. */
+export function startGroups(): () => void {
+  const stops = [
+    registerCommands([autoLayout]),
+    onWindowEvent('toolbox-paste', request => void pasteToolbox(request)),
+    closeSave,
+    exitReferencePick,
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

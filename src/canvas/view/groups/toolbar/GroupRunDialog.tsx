@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import { groupRunStore, useGroupRuns } from '@/generation/groupRun/groupRunStore';
+import type { GroupRunOption, GroupRunScope, ManualEntry } from '@/generation/groupRun/records';
+import { usePriceQuote } from '@/generation/prices/quotes/usePriceQuote';
+import { QuotePrice } from '@/generation/prices/view/QuotePrice';
+import { Button } from '@/kit/controls/Button';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { Modal } from '@/kit/overlays/Modal';
+import { zLayers } from '@/kit/zLayers';
+import styles from './toolbar.module.css';
+
+const groupRunScopeLabels: Record<GroupRunScope, { label: string; description: string }> = {
+  pending: { label: '仅未生成', description: '按连线顺序生成还没有结果的节点，已有的结果保持不变。' },
+  all: { label: '全部重新生成', description: '按连线顺序生成全部节点，已有的结果会被新结果替换。' },
+};
+
+const mostListed = 5;
+
+export function GroupRunDialogHost() {
+  const question = useGroupRuns(state => state.question);
+  return question && <GroupRunConfirmDialog key={question.groupId} options={question.options} />;
+}
+
+function GroupRunConfirmDialog({ options }: { options: GroupRunOption[] }) {
+  const [chosenScope, setScope] = useState(options.find(({ nodeIds }) => nodeIds.length > 0)?.scope);
+  const option = options.find(({ scope }) => scope === chosenScope) ?? options[0];
+  const quote = usePriceQuote(option?.quotes);
+  if (!option) return null;
+  const { scope, nodeIds, costText, manual } = option;
+  const decline = () => groupRunStore.resolveConfirm();
+  return (
+    <Modal
+      open
+      title="整组执行"
+      width={440}
+      onClose={decline}
+      footer={
+        <>
+          <Button variant="secondary" onClick={decline}>
+            取消
+          </Button>
+          <Button
+            variant="primary"
+            disabled={nodeIds.length === 0}
+            onClick={() => groupRunStore.resolveConfirm(scope)}
+          >
+            开始执行
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.question}>
+        {options.length > 1 && (
+          <SegmentedControl
+            aria-label="执行范围"
+            value={scope}
+            onChange={setScope}
+            options={options.map(each => ({
+              value: each.scope,
+              label: `${groupRunScopeLabels[each.scope].label}（${each.nodeIds.length} 个）`,
+              disabled: each.nodeIds.length === 0,
+            }))}
+          />
+        )}
+        <div>
+          即将对组内 <b>{nodeIds.length}</b> 个节点批量生成，预计消耗{' '}
+          <b className={styles.price}>
+            <QuotePrice state={quote} fallback={costText} zIndex={zLayers.TOOLTIP} />
+          </b>
+          ，是否继续？
+        </div>
+        <div className={styles.note}>{groupRunScopeLabels[scope].description}</div>
+        {manual.length > 0 && <ManualNodes entries={manual} />}
+      </div>
+    </Modal>
+  );
+}
+
+function ManualNodes({ entries }: { entries: ManualEntry[] }) {
+  return (
+    <div className={styles.manual}>
+      以下 {entries.length} 个节点需手动执行：
+      <ul>
+        {entries.slice(0, mostListed).map(({ nodeId, name, reason }) => (
+          <li key={nodeId}>{`${name}（${reason}）`}</li>
+        ))}
+      </ul>
+      {entries.length > mostListed && `等 ${entries.length - mostListed} 个`}
+    </div>
+  );
+}

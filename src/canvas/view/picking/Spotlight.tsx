@@ -1,0 +1,76 @@
+import { ViewportPortal } from '@xyflow/react';
+import { type CSSProperties, type ReactNode, type SyntheticEvent, useId } from 'react';
+import type { Box } from '@/canvas/model/geometry';
+import { zLayers } from '@/kit/zLayers';
+import styles from './picking.module.css';
+
+const everywhere = { x: -500_000, y: -500_000, width: 1_000_000, height: 1_000_000 };
+const holeMargin = 6;
+/** The node-graph kit lifts selected nodes by a thousand layers, and their groups as well. */
+const aboveNodes = 3000 + zLayers.NODE_UI;
+
+const outline = ({ x, y, width, height }: Box) => `M${x} ${y}h${width}v${height}h${-width}Z`;
+
+export const overBox = ({ x, y, width, height }: Box): CSSProperties => ({ left: x, top: y, width, height });
+
+export function swallow(event: SyntheticEvent) {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/** For what lies over a node, so that the node is neither selected, dragged nor opened. */
+export const takesPresses = {
+  onPointerDownCapture: (event: SyntheticEvent) => event.stopPropagation(),
+  onMouseDownCapture: swallow,
+  onDoubleClickCapture: swallow,
+  onContextMenuCapture: swallow,
+};
+
+interface SpotlightProps {
+  lit: readonly (Box & { nodeId: string })[];
+  /** It stays lit, and nothing of the spotlight takes its clicks. */
+  card: Box | undefined;
+  /** Laid over the nodes, in the canvas's coordinates. */
+  children: ReactNode;
+}
+
+/** Dims the canvas, but for some nodes. */
+export function Spotlight({ lit, card, children }: SpotlightProps) {
+  const maskId = useId();
+  const holes = card ? [...lit, { ...card, nodeId: '' }] : lit;
+  return (
+    <ViewportPortal>
+      <svg
+        aria-hidden
+        className={styles.scrim}
+        style={{ ...overBox(everywhere), zIndex: aboveNodes - 1 }}
+        viewBox={Object.values(everywhere).join(' ')}
+      >
+        <mask id={maskId}>
+          <rect {...everywhere} fill="white" />
+          {holes.map(({ nodeId, x, y, width, height }) => (
+            <rect
+              key={nodeId}
+              x={x - holeMargin}
+              y={y - holeMargin}
+              width={width + 2 * holeMargin}
+              height={height + 2 * holeMargin}
+              rx={16}
+              fill="black"
+            />
+          ))}
+        </mask>
+        <rect {...everywhere} mask={`url(#${maskId})`} />
+      </svg>
+      <div
+        className={styles.overlays}
+        style={{
+          zIndex: aboveNodes + 1,
+          clipPath: card && `path(evenodd, "${outline(everywhere)}${outline(card)}")`,
+        }}
+      >
+        {children}
+      </div>
+    </ViewportPortal>
+  );
+}

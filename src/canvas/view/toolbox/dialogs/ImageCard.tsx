@@ -1,0 +1,21 @@
+import { BriefcaseBusiness } from 'lucide-react';
+import type { ButtonHTMLAttributes } from 'react';
+import { AssetImageThumb } from '../../mentions/thumbs';
+import styles from './dialogs.module.css';
+
+interface ImageCardProps extends ButtonHTMLAttributes<HTMLButtonElement> {
+  url: string | undefined;
+  name: string;
+}
+
+/** A picture with its name, to be chosen from a grid. */
+export function ImageCard({ url, name, ...button }: ImageCardProps) {
+  return (
+    <button type="button" className={styles.card} {...button}>
+      <span className={styles.picture}>
+        {url ? <AssetImageThumb url={url} /> : <BriefcaseBusiness size={20} />}
+      </span>
+      <span className={styles.name}>{name}</span>
+    </button>
+  );
+}

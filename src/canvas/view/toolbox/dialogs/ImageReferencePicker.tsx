@@ -1,0 +1,127 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { Images } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { SearchInput } from '@/kit/controls/SearchInput';
+import { Modal } from '@/kit/overlays/Modal';
+import { EmptyState } from '@/kit/status/EmptyState';
+import type { PickableImage } from '../records';
+import styles from './dialogs.module.css';
+import { ImageCard } from './ImageCard';
+
+export interface ImageReferencePickerProps {
+  open: boolean;
+  title: string;
+  loading?: boolean;
+  items: readonly PickableImage[];
+  emptyTitle: string;
+  emptyHint?: string;
+  onPick?(item: PickableImage): void;
+  onClose(): void;
+  /** Several are selected, and confirmed in that order. */
+  multiple?: { max?: number; onConfirm(items: PickableImage[]): void };
+  zIndex?: number;
+}
+
+const columns = 5;
+const rowHeight = 132;
+
+/** Lets the user choose among pictures by their looks and names. Each opening begins afresh. */
+export function ImageReferencePicker({ open, ...props }: ImageReferencePickerProps) {
+  return open && <OpenPicker {...props} />;
+}
+
+function OpenPicker(props: Omit<ImageReferencePickerProps, 'open'>) {
+  const { title, loading, items, emptyTitle, emptyHint, onPick, onClose, multiple, zIndex } = props;
+  const [search, setSearch] = useState('');
+  const [selected, setSelected] = useState<PickableImage[]>([]);
+  const found = items.filter(({ name }) => name.toLowerCase().includes(search.trim().toLowerCase()));
+  const room = (multiple?.max ?? Infinity) - selected.length;
+
+  function cardOf(item: PickableImage) {
+    const { id, name, url } = item;
+    if (!multiple)
+      return (
+        <ImageCard key={id} url={url} name={name} title={`选用「${name}」`} onClick={() => onPick?.(item)} />
+      );
+    const others = selected.filter(other => other.id !== id);
+    const isSelected = others.length < selected.length;
+    return (
+      <ImageCard
+        key={id}
+        url={url}
+        name={name}
+        title={`${isSelected ? '取消选择' : '选择'}「${name}」`}
+        aria-pressed={isSelected}
+        disabled={!isSelected && room <= 0}
+        onClick={() => setSelected(isSelected ? others : [...others, item])}
+      />
+    );
+  }
+
+  const footer = multiple && (
+    <>
+      <span className={styles.tally}>
+        已选 {selected.length} 张{room <= 0 ? '，已达上限' : room < Infinity && `，还可再选 ${room} 张`}
+      </span>
+      <Button variant="secondary" onClick={onClose}>
+        取消
+      </Button>
+      <Button variant="primary" disabled={selected.length === 0} onClick={() => multiple.onConfirm(selected)}>
+        添加
+      </Button>
+    </>
+  );
+
+  return (
+    <Modal open sub title={title} width={720} zIndex={zIndex} onClose={onClose} footer={footer}>
+      <div className={styles.form}>
+        <SearchInput
+          value={search}
+          onChange={setSearch}
+          placeholder="搜索图片名称"
+          ariaLabel="搜索参考图"
+          onEscape={onClose}
+        />
+        {loading || found.length === 0 ? (
+          <div className={styles.vacant}>
+            {loading ? (
+              '加载中…'
+            ) : items.length > 0 ? (
+              <EmptyState icon={<Images />} title="没有匹配的图片" />
+            ) : (
+              <EmptyState icon={<Images />} title={emptyTitle} hint={emptyHint} />
+            )}
+          </div>
+        ) : (
+          <Rows items={found} cardOf={cardOf} />
+        )}
+      </div>
+    </Modal>
+  );
+}
+
+/** A canvas or a library holds thousands of pictures: only the rows in sight are drawn. */
+function Rows({ items, cardOf }: { items: PickableImage[]; cardOf(item: PickableImage): ReactNode }) {
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  const rows = useVirtualizer({
+    count: Math.ceil(items.length / columns),
+    getScrollElement: () => scroller,
+    estimateSize: () => rowHeight,
+  });
+  return (
+    <div ref={setScroller} className={styles.scroller}>
+      <div style={{ height: rows.getTotalSize() }}>
+        {rows.getVirtualItems().map(({ index, start }) => (
+          <div
+            key={index}
+            className={styles.pictureRow}
+            style={{ top: start, gridTemplateColumns: `repeat(${columns}, 1fr)` }}
+          >
+            {items.slice(index * columns, (index + 1) * columns).map(cardOf)}
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+}

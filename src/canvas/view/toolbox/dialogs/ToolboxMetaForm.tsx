@@ -1,0 +1,112 @@
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import type { CanvasNode } from '@/canvas/model/records';
+import { errorMessage } from '@/common/errors';
+import { TextArea } from '@/kit/controls/TextArea';
+import { TextField } from '@/kit/controls/TextField';
+import { Banner } from '@/kit/status/Banner';
+import type { ToolboxMeta } from '@/storage/collections/toolboxStore';
+import type { CoverChoice } from '../records';
+import { toolboxLimits } from '../toolboxMeta';
+import { CoverField } from './CoverField';
+import styles from './dialogs.module.css';
+import { TagInput } from './TagInput';
+
+export interface MetaFormInputs {
+  initial: ToolboxMeta;
+  coverCandidates: readonly string[];
+  /** Without a candidate, the cover is kept. */
+  defaultCover: 'keep' | 'first-candidate';
+  /** Offered as covers. */
+  canvasNodes?: readonly CanvasNode[];
+  allTags: readonly string[];
+  /** Its failure is shown in the form; its success closes the dialog. */
+  onSubmit(meta: ToolboxMeta, cover: CoverChoice): Promise<void>;
+  onClose(): void;
+}
+
+export interface MetaFormHandle {
+  submit(): Promise<void>;
+}
+
+interface ToolboxMetaFormProps extends MetaFormInputs {
+  /** For the button in the dialog's footer. */
+  ref: Ref<MetaFormHandle> | undefined;
+  isSaving: boolean;
+  onSavingChange(isSaving: boolean): void;
+}
+
+/** Name, cover, tags and notes of a toolbox. A new `key` starts it anew. */
+export function ToolboxMetaForm({ ref, initial, coverCandidates, isSaving, ...props }: ToolboxMetaFormProps) {
+  const [meta, setMeta] = useState(initial);
+  const [draft, setDraft] = useState('');
+  const [error, setError] = useState('');
+  const [cover, setCover] = useState((): CoverChoice => {
+    const url = props.defaultCover === 'first-candidate' && coverCandidates[0];
+    return url ? { kind: 'url', url } : { kind: 'keep' };
+  });
+  const form = useRef<HTMLFieldSetElement>(null);
+  useEffect(() => {
+    if (error) form.current?.firstElementChild?.scrollIntoView({ block: 'nearest' });
+  }, [error]);
+
+  async function submit() {
+    setError('');
+    props.onSavingChange(true);
+    try {
+      const typed = draft.trim();
+      const isNewTag = typed && !meta.tags.includes(typed);
+      await props.onSubmit(isNewTag ? { ...meta, tags: [...meta.tags, typed] } : meta, cover);
+      props.onClose();
+    } catch (failure) {
+      setError(errorMessage(failure, '保存失败'));
+    } finally {
+      props.onSavingChange(false);
+    }
+  }
+  useImperativeHandle(ref, () => ({ submit }));
+
+  return (
+    <fieldset ref={form} className={styles.form} disabled={isSaving}>
+      {error && <Banner variant="err">{error}</Banner>}
+      <div className={styles.field}>
+        <span>名称</span>
+        <TextField
+          aria-label="名称"
+          value={meta.name}
+          maxLength={toolboxLimits.name}
+          onChange={name => setMeta({ ...meta, name })}
+        />
+      </div>
+      <div className={styles.field}>
+        <span>封面</span>
+        <CoverField
+          value={cover}
+          onChange={setCover}
+          keptUrl={initial.coverUrl}
+          candidates={coverCandidates}
+          canvasNodes={props.canvasNodes}
+        />
+      </div>
+      <div className={styles.field}>
+        <span>标签</span>
+        <TagInput
+          value={meta.tags}
+          onChange={tags => setMeta({ ...meta, tags })}
+          draft={draft}
+          onDraftChange={setDraft}
+          suggestions={props.allTags}
+        />
+      </div>
+      <div className={styles.field}>
+        <span>备注</span>
+        <TextArea
+          aria-label="备注"
+          rows={4}
+          value={meta.notes}
+          maxLength={toolboxLimits.notes}
+          onChange={notes => setMeta({ ...meta, notes })}
+        />
+      </div>
+    </fieldset>
+  );
+}

@@ -1,0 +1,62 @@
+import { addToCanvas } from '@/canvas/model/commands/addNodes';
+import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { placePastedNodes } from '@/canvas/model/copies/clipboard';
+import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
+import { nodeDisplaySize } from '@/canvas/model/geometry';
+import { withData } from '@/canvas/model/nodeData';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { Point, Size } from '@/canvas/model/records';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { migrateNodesAcrossProjects } from '@/projects/packages/migrateNodes';
+import { type ToolboxRecord, toolboxStore } from '@/storage/collections/toolboxStore';
+import { assetManager } from '@/storage/services';
+import { isCanvasInputSuspended } from '../commands/inputGuard';
+import { centreOf } from '../flow/boxes';
+import { canvasViewport } from '../flow/viewport/canvasViewport';
+import { visibleBox } from '../flow/viewport/viewMath';
+import type { ToolboxPasteRequest } from './events';
+import { contentOf } from './records';
+
+const log = createLog('toolbox');
+
+function inMiddleOfView({ width, height }: Size): Point {
+  const { x, y } = centreOf(visibleBox(canvasViewport.current(), canvasViewport.freeSize()));
+  return { x: x - width / 2, y: y - height / 2 };
+}
+
+function copyOf(record: ToolboxRecord, flowPoint: Point | undefined) {
+  const { nodes, connections, rootGroupId } = contentOf(record);
+  const copy = remapPastedNodes(nodes, connections, nodes, createNewNodeId, createNewConnectionId);
+  const root = copy.nodes.find(({ id }) => id === copy.idMap.get(rootGroupId));
+  if (!root) throw new Error(`工具箱「${record.name}」的内容缺少根组`);
+  const linked = copy.nodes.map(node => (node === root ? withData(root, { toolboxId: record.id }) : node));
+  const placed = placePastedNodes(linked, flowPoint ?? inMiddleOfView(nodeDisplaySize(root)));
+  return { rootId: root.id, nodes: placed, connections: copy.connections };
+}
+
+let isPasting = false;
+
+/** Puts a saved group on the canvas and selects it, as one undo step. */
+export async function pasteToolbox({ toolboxId, flowPoint }: ToolboxPasteRequest): Promise<void> {
+  if (isCanvasInputSuspended() || isCanvasReadonly()) return;
+  if (isPasting) return toast.info('工具箱正在放入画布，请稍候');
+  isPasting = true;
+  const projectId = currentProject()?.id;
+  try {
+    await toolboxStore.hydrate();
+    const record = toolboxStore.get(toolboxId);
+    if (!record) return toast.error('工具箱不存在或已被删除');
+    const { rootId, nodes, connections } = copyOf(record, flowPoint);
+    const migrated = await migrateNodesAcrossProjects(nodes, assetManager).catch(() => nodes);
+    if (!leftOriginProject(projectId) && addToCanvas({ nodes: migrated, connections })) selectNodes([rootId]);
+  } catch (error) {
+    log.error('贴出失败', error);
+    toast.error(errorMessage(error, '工具箱贴出失败'));
+  } finally {
+    isPasting = false;
+  }
+}

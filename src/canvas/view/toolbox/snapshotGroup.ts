@@ -1,0 +1,62 @@
+import { expandWithGroupMembers } from '@/canvas/model/copies/clipboard';
+import { getFoldGroup } from '@/canvas/model/folds/foldLinks';
+import { releaseDeckFromGroup } from '@/canvas/model/folds/multiStack';
+import { unfoldStack } from '@/canvas/model/folds/unfold';
+import { normalizeParentNodeOrder } from '@/canvas/model/geometry';
+import { withData } from '@/canvas/model/nodeData';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { type CanvasConnection, type CanvasNode, isGroup } from '@/canvas/model/records';
+import { moveInto } from '../flow/moving/reparent';
+import { growToHoldMembers } from '../groups/arrangeGroup';
+import type { ToolboxContent } from './records';
+
+/**
+ * Cards keep the parent that they had when they were folded, wherever their deck has gone since. Unfolded, each lies
+ * in the group of its deck.
+ */
+function withDecksUnfolded(folded: CanvasNode[]): CanvasNode[] {
+  let nodes = folded;
+  for (const lead of folded) {
+    for (const deckId of getFoldGroup(lead)?.deckIds ?? []) {
+      const released = releaseDeckFromGroup(nodes, lead.id, deckId);
+      nodes = released.map(node =>
+        node.id === deckId ? moveInto(node, lead.parentId ?? null, released) : node,
+      );
+    }
+  }
+  for (const { id, data } of folded) if (data.foldStack) nodes = unfoldStack(nodes, id) ?? nodes;
+  return normalizeParentNodeOrder(nodes);
+}
+
+const noMarks = { foldedInto: undefined, foldStack: undefined, copyOf: undefined };
+
+function atRest({ dragging, hidden, ...node }: CanvasNode): CanvasNode {
+  return withData({ ...node, selected: false }, noMarks);
+}
+
+/** A group with all that lies in it, on its own. Nothing when there is no such group. */
+export function snapshotGroupForToolbox(
+  groupId: string,
+  canvasNodes: CanvasNode[],
+  connections: readonly CanvasConnection[],
+): ToolboxContent | undefined {
+  const all = withDecksUnfolded(canvasNodes);
+  const group = nodesById(all).get(groupId);
+  if (!group || !isGroup(group)) return undefined;
+  const root = withData(moveInto(group, null, all), { toolboxId: undefined });
+  const taken = expandWithGroupMembers([groupId], all).nodes.map(node =>
+    atRest(node === group ? root : node),
+  );
+  const ids = nodesById(taken);
+  return {
+    rootGroupId: groupId,
+    // Unfolded cards need more room than their deck did.
+    nodes: taken
+      .filter(isGroup)
+      .map(({ id }) => id)
+      .reduce(growToHoldMembers, taken),
+    connections: connections
+      .filter(({ source, target }) => ids.has(source) && ids.has(target))
+      .map(connection => ({ ...connection, selected: false })),
+  };
+}
