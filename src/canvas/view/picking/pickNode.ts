@@ -24,12 +24,16 @@ function replaceSlice(targetNodeId: string, sliceItemId: string, replaceNodeId: 
 export function pickNode({ nodeId: sourceNodeId, state }: PickCandidate): void {
   const { targetNodeId, purpose, sliceItemId } = referencePickStore.getState();
   if (!targetNodeId) return;
-  if (state === 'disabled') return log.info('节点 disabled，不处理');
+  if (state === 'disabled') {
+    log.info('节点 disabled，不处理');
+    return;
+  }
   log.info('热区点击', { sourceNodeId, targetNodeId, purpose });
   if (sliceItemId) {
     replaceSlice(targetNodeId, sliceItemId, sourceNodeId);
-    return exitReferencePick();
+    exitReferencePick();
+  } else {
+    const request = state === 'connected' ? 'orvex_disconnect_reference' : 'orvex_connect_reference';
+    sendWindowEvent(request, { sourceNodeId, targetNodeId });
   }
-  const request = state === 'connected' ? 'orvex_disconnect_reference' : 'orvex_connect_reference';
-  sendWindowEvent(request, { sourceNodeId, targetNodeId });
 }
