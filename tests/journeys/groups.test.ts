@@ -1,0 +1,248 @@
+/** Groups with mouse and keyboard: making, shaping, tidying, running and keeping them. */
+import { connect, group, node } from '@tests/builders/canvas';
+import { beforeAll, expect, test } from 'vitest';
+import { type CanvasNode, isGroup } from '@/canvas/model/records';
+import { newPicture } from './mediaFiles';
+import {
+  button,
+  chooseFiles,
+  drag,
+  logIn,
+  nodeOnCanvas,
+  openProject,
+  openProjectWith,
+  patience,
+  readDocument,
+  sandboxTasks,
+  screenshot,
+  setFault,
+} from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const picture = await newPicture(studio, '海边');
+const viewport = { x: 160, y: 130, zoom: 0.5 };
+
+beforeAll(() => logIn(studio));
+
+const shown = (id: string, x: number, y: number, parentId?: string) =>
+  node(
+    id,
+    { name: id, image: picture.url },
+    { at: [x, y], parentId, style: { width: 300, height: 169 }, height: 169 },
+  );
+const frame = (id: string, width: number, height: number) => group(id, { style: { width, height } });
+const framed = () => ({
+  viewport,
+  nodes: [frame('镜头', 800, 400), shown('甲', 50, 100, '镜头'), shown('乙', 450, 160, '镜头')],
+  connections: [connect('甲', '乙')],
+});
+
+const nodes = async () => (await readDocument(studio)).nodes;
+const outlineOf = ({ id, position, parentId, style, data }: CanvasNode) => ({
+  id,
+  position,
+  parentId: parentId ?? null,
+  size: [style?.width, style?.height],
+  marks: [data.label, data.colorIndex, data.layout],
+});
+const outline = async () => (await nodes()).map(outlineOf).sort((a, b) => a.id.localeCompare(b.id));
+const find = async (id: string) => (await nodes()).find(each => each.id === id);
+const chip = (label: string) =>
+  studio.page.locator('.react-flow__node-group').getByText(label, { exact: true });
+const pick = (id: string) => nodeOnCanvas(studio, id).click({ modifiers: ['Control'] });
+
+async function undoKeys(keys: string) {
+  await studio.page.getByRole('application').focus();
+  await studio.page.keyboard.press(keys);
+}
+
+/** Does something, and sees that one undo takes all of it back and one redo brings it again. */
+async function asOneStep(act: () => Promise<unknown>) {
+  const before = await outline();
+  await act();
+  await expect.poll(outline, patience).not.toEqual(before);
+  const after = await outline();
+  await undoKeys('Control+z');
+  await expect.poll(outline).toEqual(before);
+  await undoKeys('Control+Shift+z');
+  await expect.poll(outline).toEqual(after);
+}
+
+test('grouping, renaming, colouring, arranging, resizing, nesting and tidying are one undo step each', async () => {
+  const { page } = studio;
+  await openProjectWith(studio, {
+    viewport,
+    nodes: [shown('甲', 0, 100), shown('乙', 380, 200), shown('丙', 1100, 0)],
+    connections: [connect('丙', '甲')],
+  });
+  await pick('甲');
+  await pick('乙');
+  await screenshot(studio, 'groups-selection');
+  await asOneStep(() => page.getByRole('button', { name: /^打组/ }).click());
+  const groupId = (await nodes()).find(isGroup)?.id ?? '';
+
+  await asOneStep(async () => {
+    await chip('图片组 1').dblclick();
+    await page.keyboard.type('角色');
+    await page.keyboard.press('Enter');
+  });
+  await asOneStep(async () => {
+    await chip('角色').click();
+    await button(studio, '更改颜色').click();
+    await screenshot(studio, 'groups-colours');
+    await button(studio, '蓝色').click();
+  });
+  await asOneStep(async () => {
+    await chip('角色').click();
+    await button(studio, '排列方式').click();
+    await page.getByText('水平排列').click();
+  });
+  expect(await find('乙')).toMatchObject({ position: { x: 390, y: 100 } });
+
+  await asOneStep(async () => {
+    await chip('角色').click();
+    const { x = 0, y = 0, width = 0, height = 0 } = (await nodeOnCanvas(studio, groupId).boundingBox()) ?? {};
+    await drag(studio, [x + width, y + height], [x + width + 40, y + height + 30]);
+  });
+  expect((await find(groupId))?.style?.width).toBeGreaterThan(800);
+
+  await asOneStep(async () => {
+    await page.locator('.react-flow__pane').click({ button: 'right', position: { x: 760, y: 330 } });
+    await page.getByRole('menuitem', { name: '自动整理' }).click();
+  });
+  expect((await find('丙'))?.position.x).toBeLessThan((await find(groupId))?.position.x ?? 0);
+
+  await asOneStep(async () => {
+    await chip('角色').click();
+    await pick('丙');
+    await page.keyboard.press('Control+g');
+  });
+  expect(await find('甲')).toMatchObject({ parentId: groupId });
+  expect((await find(groupId))?.parentId).toBe((await find('丙'))?.parentId);
+  await chip('角色').click();
+  await screenshot(studio, 'groups-nested');
+});
+
+test('the plus beside a group makes a node that it feeds', async () => {
+  const { page } = studio;
+  await openProjectWith(studio, framed());
+  await chip('镜头').click();
+  await button(studio, '引用选中的节点生成').hover();
+  await page.mouse.down();
+  await page.mouse.move(800, 200, { steps: 4 });
+  await screenshot(studio, 'groups-plus');
+  await page.mouse.up();
+  await page.getByText('引用选中的 2 个节点生成：').waitFor();
+  await page.getByRole('menuitem', { name: '视频节点' }).click();
+  await expect.poll(() => page.locator('.react-flow__edge').count()).toBe(2);
+  expect((await readDocument(studio)).connections.at(-1)).toMatchObject({ source: '镜头' });
+});
+
+test('a group is run from its bar: the price comes first, and a failed source stops what it feeds', async () => {
+  const { page } = studio;
+  const recipe = { configNode: true, workbenchModel: 'parlo-image-2-o2' };
+  const waiting = (id: string, x: number) =>
+    node(id, { ...recipe, name: id, originalPrompt: `${id}的画面` }, { parentId: '镜头', at: [x, 60] });
+  await openProjectWith(studio, {
+    viewport,
+    nodes: [
+      frame('镜头', 1200, 420),
+      waiting('乙', 450),
+      waiting('甲', 50),
+      node('空', recipe, { parentId: '镜头', at: [850, 60] }),
+    ],
+    connections: [connect('甲', '乙')],
+  });
+  await page.waitForFunction(() => TavrelDeveloper?.apiConfig().parloApiKey);
+  async function run() {
+    await button(studio, '整组执行').click();
+    await page.getByText(/即将对组内 2 个节点批量生成，预计消耗.*\d/).waitFor();
+    await screenshot(studio, 'groups-run');
+    await button(studio, '开始执行').click();
+  }
+  await chip('镜头').click();
+  await setFault(studio, { kind: 'task-fails', path: '/runninghub', times: 1 });
+  await run();
+  await page.getByText(/成功 0 个，失败 1 个，跳过 1 个\s*「甲」./).waitFor();
+  await screenshot(studio, 'groups-run-failed');
+
+  await run();
+  await page.getByText(/执行中 \d\/2/).waitFor();
+  expect(await button(studio, '添加到工具箱').isDisabled()).toBe(true);
+  await page.getByText('整组执行完成：成功 2 个，失败 0 个，跳过 0 个').waitFor();
+  const prompts = ['甲的画面', '甲的画面', '乙的画面'];
+  expect(await sandboxTasks(studio)).toMatchObject(prompts.map(prompt => ({ body: { prompt } })));
+});
+
+test('a group is saved as a toolbox, and used in another project after a restart', async () => {
+  const { page } = studio;
+  await openProjectWith(studio, framed());
+  await chip('镜头').click();
+  await button(studio, '添加到工具箱').click();
+  await page.getByLabel('名称', { exact: true }).fill(' ');
+  await button(studio, '保存').click();
+  await page.getByText('请填写名称').waitFor();
+  await page.getByLabel('名称', { exact: true }).fill('两个镜头');
+  await page.getByLabel('标签').pressSequentially('海,短片');
+  await button(studio, '换一张').click();
+  await screenshot(studio, 'groups-toolbox-create');
+  await button(studio, '从当前画布选').click();
+  await screenshot(studio, 'groups-toolbox-picker');
+  await page.keyboard.press('Escape');
+  await chooseFiles(button(studio, '本地上传'), picture.path);
+  await button(studio, '保存').click();
+  await page.getByText('已添加到工具箱', { exact: true }).waitFor();
+
+  await button(studio, '更新工具箱').click();
+  await page.getByText('短片').waitFor();
+  const cover = page.getByRole('button', { name: '两个镜头', pressed: true }).locator('img');
+  await expect.poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(480);
+  await screenshot(studio, 'groups-toolbox-update');
+  await button(studio, '确认').click();
+  await page.getByText('工具箱更新成功').waitFor();
+  const toolboxId = (await find('镜头'))?.data.toolboxId;
+
+  await page.reload();
+  await openProjectWith(studio, { nodes: [], viewport });
+  await asOneStep(() =>
+    page.evaluate(detail => dispatchEvent(new CustomEvent('toolbox-paste', { detail })), { toolboxId }),
+  );
+  const { nodes: [root, first, second] = [], connections } = await readDocument(studio);
+  expect([root, first, second]).toMatchObject([
+    { data: { toolboxId } },
+    { parentId: root?.id },
+    { parentId: root?.id },
+  ]);
+  expect(connections).toMatchObject([{ source: first?.id, target: second?.id }]);
+  await nodeOnCanvas(studio, first?.id ?? '')
+    .locator('img')
+    .first()
+    .waitFor();
+  await screenshot(studio, 'groups-toolbox-used');
+});
+
+test('a read-only window changes no group, and says why', async () => {
+  const name = await openProjectWith(studio, framed());
+  const writer = studio.page;
+  const page = await studio.context.newPage();
+  studio.page = page;
+  await page.goto(writer.url());
+  await openProject(studio, name);
+  const before = await outline();
+
+  await chip('镜头').dblclick();
+  await page.getByText('该项目已在另一个标签页打开，此处为只读').first().waitFor();
+  expect(await page.locator('.react-flow__resize-control, .react-flow__node-group input').count()).toBe(0);
+  await button(studio, '更改颜色').click();
+  await button(studio, '红色').click();
+  await button(studio, '排列方式').click();
+  await page.getByText('垂直排列').click();
+  for (const label of ['整组执行', '转分镜组', '解组', '创建副本', '引用选中的节点生成']) {
+    await button(studio, label).click();
+  }
+  await pick('甲');
+  await button(studio, '自动整理').click();
+  expect(await page.locator('[role=dialog], [role=menu]').count()).toBe(0);
+  expect(await outline()).toEqual(before);
+});
