@@ -19,7 +19,7 @@ function whenButtonsGiveWay(close: () => void): () => void {
   const stops = [
     useConsole.subscribe((now, before) => {
       const opensMenu = now.activeMenu !== null && now.activeMenu !== before.activeMenu;
-      if (!now.advOpen || opensMenu || now.activeMode !== before.activeMode) close();
+      if (now.advOpen !== before.advOpen || opensMenu || now.activeMode !== before.activeMode) close();
     }),
     useConsoleLayout.subscribe((now, before) => now.barDock !== before.barDock && close()),
     useConsoleVisibility.subscribe(visibility => isConsoleCollapsed(visibility) && close()),

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { composeStylePrompt } from '@/generation/prompt/stylePrompt';
 import { type Tab, Tabs } from '@/kit/controls/Tabs';
 import { CustomPresetEditor } from '../custom/CustomPresetEditor';
 import { CustomPresets } from '../custom/CustomPresets';
@@ -8,11 +7,11 @@ import { usePresetSharing } from '../custom/usePresetSharing';
 import { PromptFavorites } from '../favorites/PromptFavorites';
 import { usePlazaFavorites } from '../favorites/plazaFavorites';
 import { buildDockFavoritesView } from '../favorites/rules';
-import panel from '../panels/panel.module.css';
 import type { PanelControl } from '../panels/useConsolePanels';
 import { noChoices } from '../records';
 import { nameOfChoice } from '../sources/mergedPrompts';
 import { useConsoleOptionSources } from '../sources/optionSources';
+import { ChoiceSummary } from './ChoiceSummary';
 import { DockFrame } from './DockFrame';
 import styles from './dock.module.css';
 import { useDockPresets } from './dockPresetsStore';
@@ -35,7 +34,7 @@ export function DockPanel({ control, ...props }: DockPanelProps) {
   return (
     <DockFrame module={module} control={control} chosen={isEmptyPresetId(selectedId) ? undefined : name}>
       <DockTabs {...props} />
-      <ChoiceSummary module={module} selectedId={selectedId} name={name} />
+      <ChoiceSummary module={module} selectedId={selectedId} />
     </DockFrame>
   );
 }
@@ -107,34 +106,5 @@ function DockTabs({ module, selectedId, onSelect }: Omit<DockPanelProps, 'contro
         />
       )}
     </>
-  );
-}
-
-/** The very words that the choice adds to a prompt. */
-function ChoiceSummary({
-  module,
-  selectedId,
-  name,
-}: {
-  module: PresetModule;
-  selectedId: string;
-  name: string;
-}) {
-  const added = useConsoleOptionSources(({ mergedPrompts }) =>
-    composeStylePrompt({ prompts: mergedPrompts, [presetFields[module]]: selectedId }),
-  );
-  return (
-    <footer className={panel.footer}>
-      <p className={`${panel.summary} ${styles.added}`} title={added}>
-        {isEmptyPresetId(selectedId) ? (
-          <span className={panel.note}>选中的预设会接在提示词后面</span>
-        ) : (
-          <>
-            <b>{name}</b>
-            {added}
-          </>
-        )}
-      </p>
-    </footer>
   );
 }

@@ -99,14 +99,14 @@ export function PrefixSuffixPanel({ control, prefixSuffix, onChange, onStore }: 
           </button>
         </div>
       </div>
-      {(summary || selectedPreset) && (
-        <footer className={panel.footer}>
-          <p className={panel.summary}>{summary}</p>
+      <footer className={`${panel.footer} ${styles.footer}`}>
+        <p className={panel.summary}>{summary || <span className={panel.note}>当前没有前后缀</span>}</p>
+        {(summary || selectedPreset) && (
           <Button size="sm" variant="ghost" onClick={() => apply()}>
             清除选择
           </Button>
-        </footer>
-      )}
+        )}
+      </footer>
       {dialog && <PresetDialog preset={dialog.preset} onSave={save} onClose={() => setDialog(undefined)} />}
     </OptionPanel>
   );

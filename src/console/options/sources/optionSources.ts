@@ -47,6 +47,8 @@ export const findSlashCommand = (id: string | null): SlashCommand | undefined =>
 
 /** Loads the three sources and follows them. Answers how to stop. */
 export function startOptionSources(): () => void {
+  // What was read for the last project may lack a preset that has been made since.
+  useConsoleOptionSources.setState(gather(null));
   const stops = [
     dockPresetsStore.subscribe(rebuild),
     usePlazaFavorites.subscribe(rebuild),
