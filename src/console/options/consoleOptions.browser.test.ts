@@ -133,13 +133,16 @@ test('a chosen favourite holds the run until its words are here, and goes when i
 });
 
 test('of two loads the later one holds, even when it is malformed', async () => {
-  const slow = Promise.withResolvers();
+  let answerLate = () => {};
+  const slow = new Promise(resolve => {
+    answerLate = () => resolve(favorites);
+  });
   const plaza = fakePlaza();
   open(plaza);
-  plaza.listFavorites.mockReturnValueOnce(slow.promise).mockResolvedValueOnce({ rows: [] });
+  plaza.listFavorites.mockReturnValueOnce(slow).mockResolvedValueOnce({ rows: [] });
   const first = reloadPlazaFavorites();
   await reloadPlazaFavorites();
-  slow.resolve(favorites);
+  answerLate();
   await first;
   expect(usePlazaFavorites.getState()).toMatchObject({
     favorites: null,
