@@ -26,6 +26,7 @@ export const logTags = [
   'Midjourney',
   'Midjourney imagine',
   'NodeContextMenu',
+  'NodeLibrary',
   'NodeWaveformPlayer',
   'PanoramaAsset',
   'Parlo Minimax H3',

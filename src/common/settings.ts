@@ -22,6 +22,7 @@ export const settingsKeys = {
   canvasMiniMap: 'orvex_canvas_minimap',
   canvasQuality: 'orvex_canvas_quality',
   canvasShortcuts: 'orvex_canvas_shortcuts',
+  canvasSnapToGrid: 'orvex_canvas_snap_to_grid',
   consoleDock: 'orvex_console_dock',
   consoleDockWidth: 'orvex_console_dock_width',
   consoleLastModels: 'orvex_console_last_models',

@@ -4,7 +4,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createMissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
 import { assetManager, databaseManager } from '@/storage/services';
-import { createPackageExport } from './actions/exportOpenProject';
+import { createJsonExport, createPackageExport } from './actions/exportOpenProject';
 import { createListActions } from './actions/listActions';
 import { createNewProjects } from './actions/newProjects';
 import { createBodyWriter } from './bodies/bodyWriter';
@@ -52,6 +52,7 @@ export const projectActions = {
   ...createProjectOpener({ document: openDocument, manager, index, journal: missedWriteJournal, save }),
   ...createNewProjects({ manager, packages, index }),
   ...createListActions({ index, manager, persistMedia }),
+  handleExportProject: createJsonExport({ manager, save }),
   handleExportProjectPackage: createPackageExport({ packages, save }),
 };
 

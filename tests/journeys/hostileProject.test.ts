@@ -7,7 +7,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import { freePort } from './freePort';
 import { newPicture } from './mediaFiles';
-import { button, logIn, openProjectWith, sandboxRequests } from './steps';
+import { chooseInProjectMenu, logIn, openProjectWith, sandboxRequests } from './steps';
 import { newDevice, openStudio, openWindow } from './studio';
 
 const studio = await openStudio();
@@ -25,7 +25,7 @@ async function privateFiles(): Promise<string[]> {
 
 async function exportedEntries(): Promise<Record<string, string>> {
   const download = page.waitForEvent('download');
-  await button(studio, '导出项目包').click();
+  await chooseInProjectMenu(studio, '导出项目包');
   const zip = new ZipReader(new BlobReader(new Blob([await readFile(await (await download).path())])));
   const files = (await zip.getEntries()).filter(entry => !entry.directory);
   return Object.fromEntries(

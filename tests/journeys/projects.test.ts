@@ -13,6 +13,7 @@ import {
   openProject,
   patience,
   projectItem,
+  chooseInProjectMenu,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -157,7 +158,7 @@ test('a package brings a project with its media into an empty installation', asy
   expect(content).toEqual({ texts: ['分镜一'], sizes: [picture.length] });
 
   const download = page.waitForEvent('download');
-  await user.button('导出项目包').click();
+  await chooseInProjectMenu({ page }, '导出项目包');
   const path = join(folder, (await download).suggestedFilename());
   await (await download).saveAs(path);
   await user.goHome();

@@ -103,6 +103,12 @@ export const nodeOnCanvas = ({ page }: OnPage, id: string) =>
 
 export const menuRow = ({ page }: OnPage, name: string) => page.getByRole('menuitem', { name });
 
+/** Chooses a row of the project menu in the left rail. */
+export async function chooseInProjectMenu(studio: OnPage, name: string): Promise<void> {
+  await button(studio, '项目').click();
+  await menuRow(studio, name).click();
+}
+
 /** Adds a text node where the canvas is empty, and writes in it. */
 export async function addText(studio: OnPage, text: string): Promise<void> {
   const { page } = studio;

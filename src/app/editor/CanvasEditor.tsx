@@ -11,6 +11,8 @@ import { FocusPickSpotlight } from '@/canvas/view/picking/FocusPickSpotlight';
 import { ReferencePickLayer } from '@/canvas/view/picking/ReferencePickLayer';
 import { startCanvasServices } from './canvasServices';
 import { FocusEditorOverlay } from './focus/FocusEditorOverlay';
+import { EmptyCanvasHint } from './EmptyCanvasHint';
+import { NodeSearchDialog } from './search/NodeSearchDialog';
 import { readViewport } from './viewportPersistence';
 
 const nodeTypes = { UNIVERSAL: NodeShell, group: GroupNode };
@@ -29,6 +31,8 @@ export function CanvasEditor({ projectId }: { projectId: string }) {
       <FocusPickSpotlight />
       <CanvasContextMenu />
       <DropSparkOverlay />
+      <EmptyCanvasHint />
+      <NodeSearchDialog />
       <ShortcutSettingsModal />
     </CanvasView>
   );

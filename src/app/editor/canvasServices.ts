@@ -4,13 +4,14 @@ import { startNodes } from '@/canvas/nodes/start';
 import { startGroups } from '@/canvas/view/groups/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
+import { toggleNodeSearch } from './search/nodeSearch';
 import { startCommands } from './commands';
 
 /** What runs while a project's canvas is on screen, and has nothing to draw. Answers how to stop. */
 export function startCanvasServices(): () => void {
   const stops = [
     undoRouter.connect(),
-    connectViewNeighbours({ updateControlPanelVisibility }),
+    connectViewNeighbours({ updateControlPanelVisibility, openNodeSearch: toggleNodeSearch }),
     startCommands(),
     startFolds(),
     startGroups(),

@@ -10,6 +10,7 @@ import { currentProject, useOpenProject } from '../open/openProject';
 import { createPieceSink } from '../packages/pieceSink';
 import type { ProjectPackages } from '../packages/projectPackages';
 import { packageExtension } from '../packages/records';
+import type { ProjectManager } from '../projectManager';
 import type { SaveCurrentProject } from '../saving/saveCurrentProject';
 
 const log = createLog('项目包导出');
@@ -82,4 +83,24 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
   // A second press while the system's dialog opens would bring another one.
   const exporting = createSingleFlight<'package', void>();
   return () => exporting.run('package', exportOpenProject);
+}
+
+/** Saves the open project as one JSON file. */
+export function createJsonExport({
+  manager,
+  save,
+}: Pick<Collaborators, 'save'> & { manager: Pick<ProjectManager, 'exportProject'> }): () => Promise<void> {
+  return async () => {
+    const project = currentProject();
+    if (!project) return;
+    try {
+      // The file is made from what is stored. A save that fails says so itself.
+      if (!peekCanvasReadonly() && !(await save())) return;
+      const json = new Blob([await manager.exportProject(project.id)], { type: 'application/json' });
+      downloadBlob(json, `${packageBaseName(project.name)}-${Date.now()}.json`);
+    } catch (error) {
+      log.error(project.id, error);
+      toast.error(`导出项目失败：${errorMessage(error, '请重试')}`, 8000);
+    }
+  };
 }

@@ -7,7 +7,7 @@ import type { TrashedProject } from '@/storage/projects/records';
 import { ProjectCover } from '../projects/ProjectCover';
 import { formatTimeSinceDeletion } from '../relativeTime';
 import styles from './recycleBin.module.css';
-import { useArmed } from './useArmed';
+import { useArmed } from '@/kit/useArmed';
 
 interface RecycleBinModalProps {
   open: boolean;

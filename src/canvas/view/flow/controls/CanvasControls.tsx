@@ -57,7 +57,7 @@ export function CanvasControls() {
               <MapIcon />
             </IconButton>
             {openNodeSearch && (
-              <IconButton label="节点目录" title="节点目录" onClick={openNodeSearch}>
+              <IconButton label="节点目录" title="节点目录" data-node-search-trigger onClick={openNodeSearch}>
                 <ListTree />
               </IconButton>
             )}

@@ -1,11 +1,12 @@
 import { create } from 'zustand';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 
-const keys = { isCollapsed: settingsKeys.canvasControlsCollapsed, showMiniMap: settingsKeys.canvasMiniMap };
+const keys = { isCollapsed: settingsKeys.canvasControlsCollapsed, showMiniMap: settingsKeys.canvasMiniMap, snapToGrid: settingsKeys.canvasSnapToGrid };
 
 export const useControlFlags = create(() => ({
   isCollapsed: readSetting(keys.isCollapsed) === 'true',
   showMiniMap: readSetting(keys.showMiniMap) === 'true',
+  snapToGrid: readSetting(keys.snapToGrid) === 'true',
 }));
 
 function setFlag(flag: keyof typeof keys, isOn: boolean) {
@@ -14,6 +15,8 @@ function setFlag(flag: keyof typeof keys, isOn: boolean) {
 }
 
 export const toggleCollapsed = () => setFlag('isCollapsed', !useControlFlags.getState().isCollapsed);
+
+export const toggleSnapToGrid = () => setFlag('snapToGrid', !useControlFlags.getState().snapToGrid);
 
 /** Answers whether it shows now. A collapsed bar opens for it. */
 export function toggleMiniMap(): boolean {

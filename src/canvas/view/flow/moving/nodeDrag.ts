@@ -6,12 +6,13 @@ import { undoRouter } from '@/canvas/model/openHistory';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode, Point } from '@/canvas/model/records';
 import { boxAround, centreOf, squaredDistance } from '../boxes';
+import { useControlFlags } from '../controls/controlFlags';
 import { setGesture } from '../gestures/interactionFlags';
 import { type DragFrame, projection } from '../projection/projection';
 import { canvasViewport } from '../viewport/canvasViewport';
 import { alignmentGuideStore } from './alignmentGuideStore';
 import { reparentDropped } from './reparent';
-import { applySnapGuides } from './snapping';
+import { applyGridSnap, applySnapGuides } from './snapping';
 
 const snapPixels = 6;
 const mostCandidates = 300;
@@ -53,7 +54,7 @@ export function dragNodeTo(nodeId: string, position: Point): void {
   if (!drag || !node) return;
   const offset = offsetBetween(node.position, position);
   const moved = { ...drag.box, ...shifted(drag.box, offset) };
-  const { shift, guides } = applySnapGuides(
+  const { shift, guides } = useControlFlags.getState().snapToGrid ? applyGridSnap(moved, drag.candidates) : applySnapGuides(
     moved,
     drag.candidates,
     snapPixels / canvasViewport.current().zoom,

@@ -50,3 +50,16 @@ export function applySnapGuides(
     ],
   };
 }
+
+/** Half the distance of the canvas's dots. */
+const gridStep = 20;
+
+/** Lays a box's corner on the grid. Guides show only for lines that meet there by themselves. */
+export function applyGridSnap(moving: Box, candidates: readonly Box[]): ReturnType<typeof applySnapGuides> {
+  const onGrid = (value: number) => Math.round(value / gridStep) * gridStep;
+  const placed = { ...moving, x: onGrid(moving.x), y: onGrid(moving.y) };
+  return {
+    shift: { x: placed.x - moving.x, y: placed.y - moving.y },
+    guides: applySnapGuides(placed, candidates, tolerance).guides,
+  };
+}

@@ -1,0 +1,82 @@
+import { type DragEvent, useRef } from 'react';
+import { IconButton } from '@/kit/controls/IconButton';
+import { usePopoverStack } from '@/kit/overlays/overlayStack';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import styles from './rail.module.css';
+import type { RailItem } from './records';
+import type { RailPopovers } from './useRailPopovers';
+
+interface RailEntryProps {
+  item: RailItem;
+  popovers: RailPopovers;
+  /** Where its popover or tooltip stands. */
+  placement: 'left' | 'right';
+}
+
+function dropTarget(onDropFile: (file: File) => void) {
+  return {
+    // The canvas takes every other drop in the window.
+    'data-internal-drag': true,
+    onDragOver: (event: DragEvent) => event.preventDefault(),
+    onDrop(event: DragEvent) {
+      event.preventDefault();
+      const [file] = event.dataTransfer.files;
+      if (file) onDropFile(file);
+    },
+  };
+}
+
+export function RailEntry({ item, popovers, placement }: RailEntryProps) {
+  const { id, label, icon: Icon, anchor = 'top', Panel, onClick, onDropFile } = item;
+  const trigger = useRef<HTMLButtonElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
+  const [open, pinned] = [popovers.openId === id, popovers.pinnedId === id];
+
+  function close() {
+    if (panel.current?.contains(document.activeElement)) trigger.current?.focus({ preventScroll: true });
+    popovers.closeAll();
+  }
+  usePopoverStack(open, close);
+
+  const button = { size: 'lg', label, children: <Icon />, ...(onDropFile && dropTarget(onDropFile)) } as const;
+  if (!Panel) {
+    return (
+      <Tooltip content={label} placement={placement} delay={300}>
+        <IconButton {...button} data-lr-id={id} onClick={onClick} />
+      </Tooltip>
+    );
+  }
+
+  function press() {
+    if (!onClick) return popovers.togglePin(id);
+    // The window that it opens would cover a pinned popover.
+    popovers.closeAll();
+    onClick();
+  }
+  return (
+    <div
+      className={styles.entry}
+      data-lr-id={id}
+      // A pointer that comes with a button held is drawing or dragging something on the canvas.
+      onPointerEnter={({ buttons }) => (open || buttons === 0) && popovers.hoverOpen(id)}
+      onPointerLeave={() => popovers.hoverClose(id)}
+    >
+      <IconButton {...button} ref={trigger} active={pinned} aria-haspopup aria-expanded={open} onClick={press} />
+      {open && (
+        // biome-ignore lint/a11y/noStaticElementInteractions: only watches what is dragged out of it
+        <div
+          ref={panel}
+          className={styles.popover}
+          data-placement={placement}
+          data-anchor={anchor}
+          data-popovers={id}
+          // What is dragged out must stay in the page until it is dropped.
+          onDragStart={() => pinned || popovers.togglePin(id)}
+          onDragEnd={close}
+        >
+          <Panel pinned={pinned} onRequestClose={close} />
+        </div>
+      )}
+    </div>
+  );
+}

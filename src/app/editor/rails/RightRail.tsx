@@ -1,0 +1,21 @@
+import { Images, SlidersHorizontal } from 'lucide-react';
+import { GenerationHistoryModal } from './history/GenerationHistoryModal';
+import { GenerationHistoryPanel } from './history/GenerationHistoryPanel';
+import { ProjectMenu } from './project/ProjectMenu';
+import { Rail } from './Rail';
+import type { RailItem } from './records';
+
+const items: RailItem[] = [
+  { id: 'generation-history', label: '生成历史', icon: Images, Panel: GenerationHistoryPanel },
+  { id: 'project-menu', label: '项目管理', icon: SlidersHorizontal, Panel: ProjectMenu },
+];
+
+/** The entries at the canvas's upper right. A pinned panel stays while the user works beside it. */
+export function RightRail() {
+  return (
+    <>
+      <Rail label="画布工具" side="right" items={items} />
+      <GenerationHistoryModal />
+    </>
+  );
+}

@@ -1,0 +1,40 @@
+import { Maximize2, X } from 'lucide-react';
+import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { IconButton } from '@/kit/controls/IconButton';
+import { Pagination } from '@/kit/controls/Pagination';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { RailPanel } from '../RailPanel';
+import type { RailPanelProps } from '../records';
+import { HistoryGrid } from './HistoryGrid';
+import styles from './history.module.css';
+import { historyTabs, setHistoryExpanded, setHistoryTab, useHistoryPage } from './historyView';
+
+export function GenerationHistoryPanel({ onRequestClose }: RailPanelProps) {
+  const { tab, shown, pager } = useHistoryPage();
+  function expand() {
+    onRequestClose();
+    setHistoryExpanded(true);
+  }
+  return (
+    <RailPanel
+      label="生成历史"
+      head={<SegmentedControl size="sm" value={tab} options={historyTabs} onChange={setHistoryTab} />}
+      actions={
+        <>
+          <IconButton id="histExpand" label="放大" title="放大：扩展为居中大窗（同数据源）" onClick={expand}>
+            <Maximize2 />
+          </IconButton>
+          <IconButton id="histClose" label="关闭" title="关闭" onClick={onRequestClose}>
+            <X />
+          </IconButton>
+        </>
+      }
+    >
+      <HistoryGrid key={tab} items={shown} onFocusNode={requestNodeFocus} />
+      {pager && <Pagination {...pager} compact className={styles.pager} />}
+      <footer className={styles.note}>
+        数据源=当前画布有产物的节点（实时倒序，仅展开时计算）；点缩略图=聚焦节点；音频页签为 2.0 扩展（1.x 仅图/视频）。
+      </footer>
+    </RailPanel>
+  );
+}

@@ -1,0 +1,60 @@
+import { type CanvasNode, type CanvasNodeData, isContent, type NodeKind } from '@/canvas/model/records';
+import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
+import { getMentionMedia } from '@/canvas/view/mentions/mentionMedia';
+
+export type SearchKind = 'image' | 'video' | 'audio' | 'text' | 'grp' | 'failed' | 'other';
+
+export interface NodeSearchItem {
+  nodeId: string;
+  kind: SearchKind;
+  name: string;
+  prompt: string;
+  thumb?: string;
+  isGroup: boolean;
+}
+
+/** A workbench is looked for under what it makes. */
+const workbenchKinds: Partial<Record<NodeKind, SearchKind>> = {
+  panorama: 'image',
+  layers: 'image',
+  comic: 'image',
+  koubo: 'video',
+  music: 'audio',
+};
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+function kindOf(data: CanvasNodeData): SearchKind {
+  if (data.status === 'error') return 'failed';
+  if (data.nodeKind) return workbenchKinds[data.nodeKind] ?? 'other';
+  const { kind } = getMentionMedia(data);
+  return kind === 'other' && !data.configNode && data.mode === 'TEXT' ? 'text' : kind;
+}
+
+function itemOf(node: CanvasNode): NodeSearchItem {
+  const nodeId = node.id;
+  if (!isContent(node)) {
+    return { nodeId, kind: 'grp', name: textOf(node.data.label) || '分组', prompt: '', isGroup: true };
+  }
+  const { data } = node;
+  const { imageUrl, videoUrl } = getMentionMedia(data);
+  return {
+    nodeId,
+    kind: kindOf(data),
+    // What stands above the node on the canvas is what the user types.
+    name: textOf(data.name) || textOf(data.autoName),
+    prompt: textOf(data.prompt),
+    thumb: imageUrl ?? videoUrl,
+    isGroup: false,
+  };
+}
+
+export function listSearchItems(nodes: readonly CanvasNode[]): NodeSearchItem[] {
+  return nodes.filter(node => !isHiddenRetouchDraft(node)).map(itemOf);
+}
+
+export function filterSearchItems(items: readonly NodeSearchItem[], kind: SearchKind | 'all', query: string) {
+  const wanted = query.trim().toLowerCase();
+  const holds = (text: string) => text.toLowerCase().includes(wanted);
+  return items.filter(item => (kind === 'all' || item.kind === kind) && (holds(item.name) || holds(item.prompt)));
+}
