@@ -1,0 +1,55 @@
+import { FileText, Trash2 } from 'lucide-react';
+import { MediaThumb } from '@/canvas/view/mentions/thumbs';
+import { errorMessage } from '@/common/errors';
+import { IconButton } from '@/kit/controls/IconButton';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
+import type { LibraryItem } from '@/storage/library/records';
+import { libraryManager } from '@/storage/services';
+import { startAssetDrag } from './assetDrag';
+import styles from './assets.module.css';
+
+const excerptLength = 50;
+
+async function deleteAsset(id: string) {
+  const question = { title: '删除资产', message: '确定从资产库删除该素材？', confirmLabel: '删除' };
+  if (!(await confirmDialog(question))) return;
+  await libraryManager.deleteFromLibrary(id).catch(error => toast.error(`删除失败：${errorMessage(error)}`));
+}
+
+function AssetThumbnail({ type, url, prompt }: LibraryItem) {
+  if (type !== 'text') return <MediaThumb kind={type} url={url} />;
+  const letters = [...(prompt || '无内容')];
+  return (
+    <>
+      <FileText size={16} />
+      <p>
+        {letters.slice(0, excerptLength).join('')}
+        {letters.length > excerptLength && '...'}
+      </p>
+    </>
+  );
+}
+
+export function AssetTile({ asset }: { asset: LibraryItem }) {
+  const { id, name, prompt, category } = asset;
+  return (
+    <li
+      draggable
+      title={prompt || name || '无描述'}
+      className={styles.tile}
+      onDragStart={({ dataTransfer }) => startAssetDrag(asset, dataTransfer)}
+    >
+      <div className={styles.face}>
+        <AssetThumbnail {...asset} />
+      </div>
+      <footer>
+        <span>{name || '未命名'}</span>
+        <IconButton size="sm" label="删除" title="删除" onClick={() => deleteAsset(id)}>
+          <Trash2 />
+        </IconButton>
+        <small>{category}</small>
+      </footer>
+    </li>
+  );
+}
