@@ -7,13 +7,13 @@ import {
   addText,
   button,
   chooseFiles,
+  chooseInProjectMenu,
   drag,
   goHome,
   newProject,
   openProject,
   patience,
   projectItem,
-  chooseInProjectMenu,
 } from './steps';
 import { openStudio } from './studio';
 

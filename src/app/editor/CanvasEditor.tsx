@@ -10,8 +10,8 @@ import { SelectionDragBar } from '@/canvas/view/menus/SelectionDragBar';
 import { FocusPickSpotlight } from '@/canvas/view/picking/FocusPickSpotlight';
 import { ReferencePickLayer } from '@/canvas/view/picking/ReferencePickLayer';
 import { startCanvasServices } from './canvasServices';
-import { FocusEditorOverlay } from './focus/FocusEditorOverlay';
 import { EmptyCanvasHint } from './EmptyCanvasHint';
+import { FocusEditorOverlay } from './focus/FocusEditorOverlay';
 import { NodeSearchDialog } from './search/NodeSearchDialog';
 import { readViewport } from './viewportPersistence';
 

@@ -21,11 +21,22 @@ export function EmptyCanvasHint() {
         {buildAddNodeItems()
           .slice(0, 4)
           .map(item => (
-            <Button key={item.key} variant="secondary" size="sm" iconLeft={<item.icon />} onClick={() => addNode(item)}>
+            <Button
+              key={item.key}
+              variant="secondary"
+              size="sm"
+              iconLeft={<item.icon />}
+              onClick={() => addNode(item)}
+            >
               {item.label}
             </Button>
           ))}
-        <Button variant="secondary" size="sm" iconLeft={<Upload />} onClick={() => runCommand(sourceCommands.upload)}>
+        <Button
+          variant="secondary"
+          size="sm"
+          iconLeft={<Upload />}
+          onClick={() => runCommand(sourceCommands.upload)}
+        >
           上传素材
         </Button>
       </div>

@@ -4,8 +4,8 @@ import { startNodes } from '@/canvas/nodes/start';
 import { startGroups } from '@/canvas/view/groups/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
-import { toggleNodeSearch } from './search/nodeSearch';
 import { startCommands } from './commands';
+import { toggleNodeSearch } from './search/nodeSearch';
 
 /** What runs while a project's canvas is on screen, and has nothing to draw. Answers how to stop. */
 export function startCanvasServices(): () => void {

@@ -38,7 +38,12 @@ export function RailEntry({ item, popovers, placement }: RailEntryProps) {
   }
   usePopoverStack(open, close);
 
-  const button = { size: 'lg', label, children: <Icon />, ...(onDropFile && dropTarget(onDropFile)) } as const;
+  const button = {
+    size: 'lg',
+    label,
+    children: <Icon />,
+    ...(onDropFile && dropTarget(onDropFile)),
+  } as const;
   if (!Panel) {
     return (
       <Tooltip content={label} placement={placement} delay={300}>
@@ -61,7 +66,14 @@ export function RailEntry({ item, popovers, placement }: RailEntryProps) {
       onPointerEnter={({ buttons }) => (open || buttons === 0) && popovers.hoverOpen(id)}
       onPointerLeave={() => popovers.hoverClose(id)}
     >
-      <IconButton {...button} ref={trigger} active={pinned} aria-haspopup aria-expanded={open} onClick={press} />
+      <IconButton
+        {...button}
+        ref={trigger}
+        active={pinned}
+        aria-haspopup
+        aria-expanded={open}
+        onClick={press}
+      />
       {open && (
         // biome-ignore lint/a11y/noStaticElementInteractions: only watches what is dragged out of it
         <div

@@ -19,7 +19,8 @@ export function useRailPopovers(closeDelayMs = 200) {
       setState(next);
     }
     return {
-      hoverOpen: (id: string) => change(now => (now.pinnedId || now.openId === id ? now : { ...now, openId: id })),
+      hoverOpen: (id: string) =>
+        change(now => (now.pinnedId || now.openId === id ? now : { ...now, openId: id })),
       hoverClose(id: string) {
         clearTimeout(timer.current);
         const close = () => setState(now => (!now.pinnedId && now.openId === id ? closed : now));

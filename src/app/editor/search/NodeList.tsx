@@ -22,7 +22,13 @@ const rowHeight = 48;
 const longestPrompt = 200;
 
 /** Nodes by face, name and prompt. Only the rows in view are in the page. */
-export function NodeList<Item extends ListedNode>({ label, items, faceOf, activeIndex, onChoose }: NodeListProps<Item>) {
+export function NodeList<Item extends ListedNode>({
+  label,
+  items,
+  faceOf,
+  activeIndex,
+  onChoose,
+}: NodeListProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
   const list = useVirtualizer({
     count: items.length,

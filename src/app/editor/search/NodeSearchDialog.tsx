@@ -55,7 +55,11 @@ export function NodeSearchDialog() {
 
 function OpenSearch() {
   const dialog = useRef<HTMLDivElement>(null);
-  const [{ query, kind, row }, setSearch] = useState({ query: '', kind: 'all' as SearchKind | 'all', row: 0 });
+  const [{ query, kind, row }, setSearch] = useState({
+    query: '',
+    kind: 'all' as SearchKind | 'all',
+    row: 0,
+  });
   const nodes = useOpenDocument('nodes');
   const items = useMemo(() => listSearchItems(nodes), [nodes]);
   const hits = useMemo(() => filterSearchItems(items, kind, query), [items, kind, query]);
@@ -103,7 +107,12 @@ function OpenSearch() {
       // The canvas would take the keyboard.
       onClick={event => event.stopPropagation()}
     >
-      <SearchInput autoFocus value={query} onChange={setQuery} placeholder="搜索节点：名称 / 提示词…（Esc 关闭）" />
+      <SearchInput
+        autoFocus
+        value={query}
+        onChange={setQuery}
+        placeholder="搜索节点：名称 / 提示词…（Esc 关闭）"
+      />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: only leaves the caret in the field */}
       <div className={styles.chips} onMouseDown={event => event.preventDefault()}>
         {chips.map(chip => (
@@ -115,7 +124,14 @@ function OpenSearch() {
       {hits.length === 0 ? (
         <EmptyState size="sm" title="无匹配节点" />
       ) : (
-        <NodeList key={`${kind}:${query}`} label="搜索结果" items={hits} faceOf={faceOf} activeIndex={activeIndex} onChoose={choose} />
+        <NodeList
+          key={`${kind}:${query}`}
+          label="搜索结果"
+          items={hits}
+          faceOf={faceOf}
+          activeIndex={activeIndex}
+          onChoose={choose}
+        />
       )}
     </div>
   );

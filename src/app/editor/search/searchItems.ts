@@ -56,5 +56,7 @@ export function listSearchItems(nodes: readonly CanvasNode[]): NodeSearchItem[] 
 export function filterSearchItems(items: readonly NodeSearchItem[], kind: SearchKind | 'all', query: string) {
   const wanted = query.trim().toLowerCase();
   const holds = (text: string) => text.toLowerCase().includes(wanted);
-  return items.filter(item => (kind === 'all' || item.kind === kind) && (holds(item.name) || holds(item.prompt)));
+  return items.filter(
+    item => (kind === 'all' || item.kind === kind) && (holds(item.name) || holds(item.prompt)),
+  );
 }

@@ -3,11 +3,11 @@ import { useEffect, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
 import { EmptyState } from '@/kit/status/EmptyState';
+import { useArmed } from '@/kit/useArmed';
 import type { TrashedProject } from '@/storage/projects/records';
 import { ProjectCover } from '../projects/ProjectCover';
 import { formatTimeSinceDeletion } from '../relativeTime';
 import styles from './recycleBin.module.css';
-import { useArmed } from '@/kit/useArmed';
 
 interface RecycleBinModalProps {
   open: boolean;

@@ -5,7 +5,13 @@ import { Tabs } from '@/kit/controls/Tabs';
 import { Modal } from '@/kit/overlays/Modal';
 import { HistoryGrid } from './HistoryGrid';
 import styles from './history.module.css';
-import { historyTabs, setHistoryExpanded, setHistoryTab, useHistoryPage, useHistoryView } from './historyView';
+import {
+  historyTabs,
+  setHistoryExpanded,
+  setHistoryTab,
+  useHistoryPage,
+  useHistoryView,
+} from './historyView';
 
 const close = () => setHistoryExpanded(false);
 

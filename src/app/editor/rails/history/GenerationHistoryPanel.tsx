@@ -33,7 +33,8 @@ export function GenerationHistoryPanel({ onRequestClose }: RailPanelProps) {
       <HistoryGrid key={tab} items={shown} onFocusNode={requestNodeFocus} />
       {pager && <Pagination {...pager} compact className={styles.pager} />}
       <footer className={styles.note}>
-        数据源=当前画布有产物的节点（实时倒序，仅展开时计算）；点缩略图=聚焦节点；音频页签为 2.0 扩展（1.x 仅图/视频）。
+        数据源=当前画布有产物的节点（实时倒序，仅展开时计算）；点缩略图=聚焦节点；音频页签为 2.0 扩展（1.x
+        仅图/视频）。
       </footer>
     </RailPanel>
   );

@@ -14,6 +14,13 @@ export function ProjectFileMenu({ pinned, onRequestClose }: RailPanelProps) {
     commandRow(projectCommands.importProject),
   ];
   return (
-    <MenuList aria-label="项目" items={items} minWidth={200} autoFocusFirst={pinned} startKey={projectCommands.exportPackage.id} onRequestCloseAll={onRequestClose} />
+    <MenuList
+      aria-label="项目"
+      items={items}
+      minWidth={200}
+      autoFocusFirst={pinned}
+      startKey={projectCommands.exportPackage.id}
+      onRequestCloseAll={onRequestClose}
+    />
   );
 }

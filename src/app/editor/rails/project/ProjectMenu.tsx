@@ -16,12 +16,25 @@ export function ProjectMenu({ pinned, onRequestClose }: RailPanelProps) {
     { ...commandRow(projectCommands.exportPackage), hint: '.cvpkg' },
     { ...commandRow(projectCommands.exportJson), hint: 'JSON' },
     { key: 'before-canvas', separator: true },
-    { key: 'snap', label: '网格吸附', icon: <Grid3x3 />, selected: snapToGrid, keepOpen: true, onSelect: toggleSnapToGrid },
+    {
+      key: 'snap',
+      label: '网格吸附',
+      icon: <Grid3x3 />,
+      selected: snapToGrid,
+      keepOpen: true,
+      onSelect: toggleSnapToGrid,
+    },
     { key: 'layout', label: '自动整理布局', icon: <Network />, onSelect: handleAutoLayout },
     { key: 'before-clear', separator: true },
     useClearRow(),
   ];
   return (
-    <MenuList aria-label="项目管理" items={items} minWidth={240} autoFocusFirst={pinned} onRequestCloseAll={onRequestClose} />
+    <MenuList
+      aria-label="项目管理"
+      items={items}
+      minWidth={240}
+      autoFocusFirst={pinned}
+      onRequestCloseAll={onRequestClose}
+    />
   );
 }

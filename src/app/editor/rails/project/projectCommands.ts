@@ -36,7 +36,12 @@ export const projectCommands = {
     icon: Package,
     run: projectActions.handleExportProjectPackage,
   },
-  exportJson: { id: 'export-json', label: '导出项目', icon: FileJson, run: projectActions.handleExportProject },
+  exportJson: {
+    id: 'export-json',
+    label: '导出项目',
+    icon: FileJson,
+    run: projectActions.handleExportProject,
+  },
   clearCanvas: {
     id: 'clear-canvas',
     label: '清空画布',

@@ -1,7 +1,11 @@
 import { create } from 'zustand';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 
-const keys = { isCollapsed: settingsKeys.canvasControlsCollapsed, showMiniMap: settingsKeys.canvasMiniMap, snapToGrid: settingsKeys.canvasSnapToGrid };
+const keys = {
+  isCollapsed: settingsKeys.canvasControlsCollapsed,
+  showMiniMap: settingsKeys.canvasMiniMap,
+  snapToGrid: settingsKeys.canvasSnapToGrid,
+};
 
 export const useControlFlags = create(() => ({
   isCollapsed: readSetting(keys.isCollapsed) === 'true',

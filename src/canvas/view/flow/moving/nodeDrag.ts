@@ -54,11 +54,9 @@ export function dragNodeTo(nodeId: string, position: Point): void {
   if (!drag || !node) return;
   const offset = offsetBetween(node.position, position);
   const moved = { ...drag.box, ...shifted(drag.box, offset) };
-  const { shift, guides } = useControlFlags.getState().snapToGrid ? applyGridSnap(moved, drag.candidates) : applySnapGuides(
-    moved,
-    drag.candidates,
-    snapPixels / canvasViewport.current().zoom,
-  );
+  const { shift, guides } = useControlFlags.getState().snapToGrid
+    ? applyGridSnap(moved, drag.candidates)
+    : applySnapGuides(moved, drag.candidates, snapPixels / canvasViewport.current().zoom);
   drag = { ...drag, offset: shifted(offset, shift) };
   alignmentGuideStore.set(guides);
   projection.applyFrame(drag);
