@@ -31,6 +31,8 @@ async function openBrowser(profile: string) {
     [
       ...['--headless=new', '--remote-debugging-port=0', '--no-first-run', `--user-data-dir=${profile}`],
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      // The browser's own start page waits for the network, and whoever connects waits for that page.
+      'about:blank',
     ],
     { detached: true, stdio: ['ignore', 'ignore', 'pipe'] },
   );
@@ -43,7 +45,10 @@ async function openBrowser(profile: string) {
   onTestFinished(kill);
   for await (const line of createInterface(browser.stderr)) {
     const [, endpoint] = /listening on (ws:.+)/.exec(line) ?? [];
-    if (endpoint) return { kill, context: (await chromium.connectOverCDP(endpoint)).contexts()[0] };
+    if (!endpoint) continue;
+    // A pipe that nobody reads fills, and holds the browser.
+    setImmediate(() => browser.stderr.resume());
+    return { kill, context: (await chromium.connectOverCDP(endpoint)).contexts()[0] };
   }
   throw new Error('the browser did not start');
 }

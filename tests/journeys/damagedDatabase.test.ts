@@ -35,15 +35,22 @@ async function projectFiles(root: string): Promise<string[]> {
 
 async function openProject(page: Page) {
   await page.getByRole('listitem', { name: '分镜' }).click();
-  const picture = page.locator('.react-flow__node img');
+  await page.locator('.react-flow__node img').first().waitFor();
+  // The node shows a small copy, which would also be there without the file.
+  const loadOriginal = async () => {
+    const image = new Image();
+    image.src = String(TavrelDeveloper?.document.nodes[0]?.data.image);
+    await image.decode().catch(() => {});
+    return [image.naturalWidth, image.src];
+  };
   await expect
-    .poll(() => picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.src]))
+    .poll(() => page.evaluate(loadOriginal), { timeout: 20_000 })
     .toEqual([320, expect.stringContaining('/A%231%20100%25/')]);
 }
 
 test('projects and their pictures outlive a database that the browser can not open any more, and it can be reset', async () => {
   const root = join(folder, 'A#1 100%');
-  await mkdir(root);
+  await mkdir(root, { recursive: true });
   const picture = await sharp({ create: { width: 320, height: 200, channels: 3, background: '#3a7' } })
     .png()
     .toBuffer();

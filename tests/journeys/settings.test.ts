@@ -38,7 +38,7 @@ test('a login brings its key; a typed key is proven first, and outlives the next
   await shows('已检测到 Seedance 能力');
   await button(studio, '主题').click();
   await button(studio, '新建自定义主题').click();
-  await button(studio, '深色').click();
+  await page.getByRole('dialog').getByRole('button', { name: '深色', exact: true }).click();
   await button(studio, '完成').click();
   await button(studio, '官方 API').click();
   await page.keyboard.press('Escape');
