@@ -122,6 +122,7 @@ export const logTags = [
   '诊断/feature-config',
   '重复下发拦截',
   '项目包导出',
+  '折叠堆卡面',
 ] as const;
 
 export type LogTag = (typeof logTags)[number];

@@ -44,6 +44,7 @@ export const settingsKeys = {
   fallbackMode: 'orvex_use_fallback',
   featureConfigs: 'corvane_feature_configs',
   filmFilter: 'orvex_film_filter',
+  foldStripLayout: 'orvex_fold_strip_layout',
   fontScale: 'orvex_font_scale',
   forceReset: 'orvexa_force_reset',
   hiddenModelIds: 'orvex_hidden_model_ids',

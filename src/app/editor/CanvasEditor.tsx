@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState } from 'react';
+import { FoldLayers } from '@/canvas/fold/FoldLayers';
 import { NodeShell } from '@/canvas/nodes/shell/NodeShell';
 import { ShortcutSettingsModal } from '@/canvas/view/commands/settings/ShortcutSettingsModal';
 import { CanvasView } from '@/canvas/view/flow/CanvasView';
@@ -29,6 +30,7 @@ export function CanvasEditor({ projectId }: { projectId: string }) {
       <SelectionLayer />
       <ReferencePickLayer />
       <FocusPickSpotlight />
+      <FoldLayers />
       <CanvasContextMenu />
       <DropSparkOverlay />
       <EmptyCanvasHint />

@@ -13,10 +13,7 @@ import { rearrange } from '../stacks/rearrange';
 import { closeStrip } from '../strip/stripState';
 import { buildFoldGridView, closeGrid, foldGridStore, getGridLeadId, setGridFocus } from './foldGridStore';
 
-function isDeckOf(leadId: string, deckId: string): boolean {
-  const lead = openDocument.node(leadId);
-  return lead !== undefined && foldGroupDeckOrder(lead).includes(deckId);
-}
+const isDeckOf = (leadId: string, deckId: string) => foldGroupDeckOrder(openDocument.node(leadId)).includes(deckId);
 
 export function toggleGrid(leadId: string): void {
   const view = buildFoldGridView(openDocument.nodes, leadId);

@@ -5,6 +5,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { toast } from '@/kit/dialogs/toast';
 import { flashDecks } from '../faces/foldFlashStore';
+import { closeStrip } from '../strip/stripState';
 import { rearrange } from './rearrange';
 import { foldNodes } from './stackLists';
 
@@ -45,6 +46,7 @@ function mergeDecks(ids: readonly string[]) {
     flashDecks(verdict.flashIds);
     toast.warning(verdict.message);
   } else if (rearrange(mergeFoldStacks(nodes, verdict.deckIds))) {
+    closeStrip({ atOnce: true });
     toast.success(`已把 ${verdict.deckIds.length} 个折叠堆合并为多折叠堆`);
   }
 }

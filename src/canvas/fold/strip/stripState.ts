@@ -46,5 +46,5 @@ export function closeOrphanedStrip(): void {
   const strip = currentStrip();
   if (!strip) return;
   const host = openDocument.node(strip.deckId);
-  if (!host?.data.foldStack || host.hidden || host.data.foldGroup) setStrip(null);
+  if (!host?.data.foldStack || host.hidden) setStrip(null);
 }

@@ -33,9 +33,9 @@ export function withCollapsedFoldHostSize(nodes: CanvasNode[]): CanvasNode[] {
 }
 
 /** The decks of a multi-stack from the top: the cover, the host, the others. */
-export function foldGroupDeckOrder(lead: CanvasNode): string[] {
+export function foldGroupDeckOrder(lead: CanvasNode | undefined): string[] {
   const group = getFoldGroup(lead);
-  if (!group) return [];
+  if (!lead || !group) return [];
   const deckIds = [lead.id, ...group.deckIds];
   const { coverId } = group;
   if (!coverId || !deckIds.includes(coverId)) return deckIds;

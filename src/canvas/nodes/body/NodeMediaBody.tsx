@@ -1,4 +1,5 @@
-import { hasNodeMedia } from '@/canvas/model/nodeContent';
+import { FoldDeckView } from '@/canvas/fold/deck/FoldDeckView';
+import { FoldGroupDecks } from '@/canvas/fold/deck/FoldGroupDecks';
 import { useNodeRegistry } from '../registry/nodeRegistry';
 import { PluggedPart } from '../registry/PluggedPart';
 import type { NodeBodyKind, NodeView } from '../registry/records';
@@ -9,16 +10,17 @@ import { chooseBody } from './bodyRules';
 import { ConfigCard, UnavailableKindCard, UploadButton } from './cards';
 import { LoadingFace } from './loading/LoadingFace';
 import { MediaFrame } from './MediaFrame';
-import { type MediaBodyProps, NodeMediaContent } from './NodeMediaContent';
+import type { MediaBodyProps } from './NodeMediaContent';
 
 /** The inside of a content node. */
 export function NodeMediaBody(props: MediaBodyProps) {
   const { node } = props;
   const choice = chooseBody(node.data);
   if (choice === 'media') return <MediaFrame {...props} />;
+  if (choice === 'deck') return <DeckBody {...props} />;
   return (
     <div className={styles.card}>
-      {choice === 'deck' ? <DeckBody {...props} /> : <PlainBody choice={choice} node={node} />}
+      <PlainBody choice={choice} node={node} />
     </div>
   );
 }
@@ -48,11 +50,11 @@ function PlainBody({
   }
 }
 
-/** A folded deck shows the face of its host. */
 function DeckBody(props: MediaBodyProps) {
   const { node } = props;
-  if (hasNodeMedia(node.data)) return <NodeMediaContent {...props} />;
-  return node.data.configNode ? <ConfigCard node={node} /> : <TextBody node={node} />;
+  if (node.data.foldGroup) return <FoldGroupDecks leadId={node.id} />;
+  const plain = { ...node, data: { ...node.data, foldStack: undefined } };
+  return <FoldDeckView deckId={node.id} fallback={<NodeMediaBody {...props} node={plain} />} />;
 }
 
 function RegisteredBody({ kind, node }: { kind: NodeBodyKind; node: NodeView }) {

@@ -76,7 +76,7 @@ function ContentShell(props: ShellProps & { record: ContentNode }) {
       onPointerLeave={() => setHovered(false)}
     >
       <NodeMediaBody node={node} media={media} handleMediaLoad={handleMediaLoad} />
-      {(!node.lodActive || selected) && (
+      {!data.foldStack && (!node.lodActive || selected) && (
         <NodeNameLabel
           nodeId={id}
           data={data}

@@ -1,26 +1,9 @@
 import { AudioLines, FileText, Image, Video } from 'lucide-react';
-import { useEffect, useState } from 'react';
-import { smallPictures } from '@/storage/media/smallPictures';
+import { useState } from 'react';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { useFound, useSmallPicture } from '@/storage/media/useSmallPicture';
 import { thumbnailManager } from '@/storage/services';
 import styles from './picker.module.css';
-
-/** What `find` answers for the address: undefined while it looks. */
-function useFound(url: string | undefined, find: (url: string) => Promise<string | null>) {
-  const [found, setFound] = useState<{ url: string; value: string | null }>();
-  useEffect(() => {
-    if (!url) return;
-    let isCurrent = true;
-    void find(url)
-      .catch(() => null)
-      .then(value => isCurrent && setFound({ url, value }));
-    return () => {
-      isCurrent = false;
-    };
-  }, [url, find]);
-  if (!url) return null;
-  return found?.url === url ? found.value : undefined;
-}
 
 const findPoster = (url: string) => thumbnailManager.getThumbnail(url);
 
@@ -31,8 +14,7 @@ export function useVideoPoster(url: string | undefined) {
 }
 
 export function AssetImageThumb({ url }: { url: string | undefined }) {
-  const small = useFound(url, smallPictures.find);
-  const src = useDisplayMediaUrl(small ?? (url && smallPictures.peek(url)));
+  const src = useSmallPicture(url);
   const [failed, setFailed] = useState<string>();
   if (!src || src === failed) return <Image className={styles.icon} />;
   return <img className={styles.media} src={src} alt="" draggable={false} onError={() => setFailed(src)} />;

@@ -70,6 +70,7 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
     }
     event.preventDefault();
     event.stopImmediatePropagation();
+    if (event.target instanceof Element && event.target.closest('[data-no-zoom]')) return;
     gate.start();
     gate.end();
     pointer = { x: event.clientX - corner.x, y: event.clientY - corner.y };

@@ -1,0 +1,28 @@
+import type { ReactNode, SyntheticEvent } from 'react';
+import styles from './pill.module.css';
+
+const keepToItself = (event: SyntheticEvent) => event.stopPropagation();
+
+/** A capsule of small buttons on the canvas. No press on it reaches the node or the pane. */
+export function Pill({ className = '', children }: { className?: string; children: ReactNode }) {
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps its buttons' events in
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the same
+    <div
+      className={`${styles.pill} ${className} nodrag nopan`}
+      onPointerDown={keepToItself}
+      onClick={keepToItself}
+      onDoubleClick={keepToItself}
+    >
+      {children}
+    </div>
+  );
+}
+
+export function PillButton({ title, onClick, children }: { title: string; onClick(): void; children: ReactNode }) {
+  return (
+    <button type="button" className={styles.button} title={title} onClick={onClick}>
+      {children}
+    </button>
+  );
+}

@@ -1,0 +1,73 @@
+import { Music } from 'lucide-react';
+import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import type { NodePreview } from '@/canvas/model/nodePreview';
+import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
+import { placeTooltip } from '@/kit/overlays/place';
+import { zLayers } from '@/kit/zLayers';
+import { FacePicture } from './FacePicture';
+import styles from './face.module.css';
+
+interface PeekContent {
+  face: NodePreview;
+  lines: string[];
+}
+
+const peekDelayMs = 300;
+
+/** Shows a card whole, with some words on it, once the pointer has rested on the element that takes `bind`. */
+export function useHoverPeek(content: () => PeekContent | undefined) {
+  const [hovered, setHovered] = useState<Element>();
+  const [anchor, setAnchor] = useState<DOMRect>();
+
+  function close() {
+    setHovered(undefined);
+    setAnchor(undefined);
+  }
+  const closeNow = useEffectEvent(close);
+
+  useEffect(() => {
+    if (!hovered) return;
+    const timer = setTimeout(() => setAnchor(hovered.getBoundingClientRect()), peekDelayMs);
+    // The card moves away under a peek that stays.
+    const stopFollowing = canvasViewport.subscribe(() => closeNow());
+    return () => {
+      clearTimeout(timer);
+      stopFollowing();
+    };
+  }, [hovered]);
+
+  const shown = anchor && content();
+  return {
+    bind: {
+      onPointerEnter: ({ buttons, currentTarget }: PointerEvent) => setHovered(buttons ? undefined : currentTarget),
+      onPointerLeave: close,
+      onPointerDownCapture: close,
+    },
+    peek: shown && createPortal(<FoldPeek anchor={anchor} {...shown} />, document.body),
+  };
+}
+
+function FoldPeek({ anchor, face, lines }: PeekContent & { anchor: DOMRect }) {
+  const element = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (!element.current) return;
+    const { left, top } = placeTooltip(anchor, element.current.getBoundingClientRect(), {
+      placement: 'right',
+      gap: 20,
+      window: { width: window.innerWidth, height: window.innerHeight },
+    });
+    Object.assign(element.current.style, { left: `${left}px`, top: `${top}px` });
+  }, [anchor]);
+  return (
+    <div ref={element} role="tooltip" className={styles.peek} style={{ zIndex: zLayers.TOOLTIP }}>
+      {(face.src || face.kind === 'audio') && (
+        <div className={styles.peekStage}>{face.src ? <FacePicture face={face} /> : <Music />}</div>
+      )}
+      <strong>{face.label}</strong>
+      {lines.map(line => (
+        <span key={line}>{line}</span>
+      ))}
+    </div>
+  );
+}
