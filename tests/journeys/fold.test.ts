@@ -53,8 +53,10 @@ const dragBy = async (target: Locator, dx: number, dy: number) =>
 const top = (id: string) => nodeOnCanvas(studio, id).locator('[data-role="0"]');
 const strip = page.locator('.fold-strip');
 const grid = page.locator('.fold-grid-panel');
-const shown = async () => (await readDocument(studio)).nodes.filter(({ hidden }) => !hidden).map(({ id }) => id);
-const positionOf = async (id: string) => (await readDocument(studio)).nodes.find(other => other.id === id)?.position;
+const shown = async () =>
+  (await readDocument(studio)).nodes.filter(({ hidden }) => !hidden).map(({ id }) => id);
+const positionOf = async (id: string) =>
+  (await readDocument(studio)).nodes.find(other => other.id === id)?.position;
 const undo = () => page.keyboard.press('Control+z');
 
 async function foldSelected(...ids: string[]) {
@@ -65,7 +67,10 @@ async function foldSelected(...ids: string[]) {
 
 test('nodes fold into a deck that flips, moves, and unfolds where there is room', async () => {
   const nodes = [picture('a', 0, [0, 0]), picture('b', 1, [450, 0]), picture('c', 2, [900, 0])];
-  await open({ nodes: [...nodes, picture('other', 3, [1400, 350])], connections: [connect('b', 'other')] }, 0.5);
+  await open(
+    { nodes: [...nodes, picture('other', 3, [1400, 350])], connections: [connect('b', 'other')] },
+    0.5,
+  );
   await foldSelected('a', 'b', 'c');
   expect(await shown()).toEqual(['a', 'other']);
   await undo();
@@ -168,7 +173,8 @@ test('decks merge into a multi-stack, whose grid opens one and lets another go',
   await top('a').click();
   await screenshot(studio, 'fold-grid');
 
-  const tile = (name: string) => grid.getByRole('figure').filter({ hasText: name }).locator('[data-role="0"]');
+  const tile = (name: string) =>
+    grid.getByRole('figure').filter({ hasText: name }).locator('[data-role="0"]');
   await tile('森林').click();
   await grid.getByText('森林折叠堆').waitFor();
   await screenshot(studio, 'fold-grid-row');

@@ -19,7 +19,15 @@ export function Pill({ className = '', children }: { className?: string; childre
   );
 }
 
-export function PillButton({ title, onClick, children }: { title: string; onClick(): void; children: ReactNode }) {
+export function PillButton({
+  title,
+  onClick,
+  children,
+}: {
+  title: string;
+  onClick(): void;
+  children: ReactNode;
+}) {
   return (
     <button type="button" className={styles.button} title={title} onClick={onClick}>
       {children}

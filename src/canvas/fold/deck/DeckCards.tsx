@@ -46,7 +46,12 @@ export function DeckCards({ deckId, variant, peekBind, ...handlers }: DeckCardsP
         const isShown = role === 0 && variant === 'canvas';
         return (
           <div key={face.id} className={styles.card} data-role={role}>
-            <FoldFace item={face} playPlace={isShown ? 'deck' : undefined} showName={isShown} emptyHint={isShown} />
+            <FoldFace
+              item={face}
+              playPlace={isShown ? 'deck' : undefined}
+              showName={isShown}
+              emptyHint={isShown}
+            />
             {isShown && (
               <span className={styles.count}>
                 {index + 1}/{faces.length}

@@ -36,7 +36,10 @@ export function useDeckGesture(motion: DeckMotion, handlers: DeckGestureHandlers
   const current = useRef<Gesture>(undefined);
   const hasMoved = useRef(false);
 
-  function decide(gesture: Gesture, { currentTarget, pointerId, clientX, clientY }: PointerEvent<HTMLElement>) {
+  function decide(
+    gesture: Gesture,
+    { currentTarget, pointerId, clientX, clientY }: PointerEvent<HTMLElement>,
+  ) {
     const [across, down] = [Math.abs(clientX - gesture.clientX), Math.abs(clientY - gesture.clientY)];
     if (across <= slack && down <= slack) return;
     hasMoved.current = true;

@@ -40,7 +40,8 @@ export function useHoverPeek(content: () => PeekContent | undefined) {
   const shown = anchor && content();
   return {
     bind: {
-      onPointerEnter: ({ buttons, currentTarget }: PointerEvent) => setHovered(buttons ? undefined : currentTarget),
+      onPointerEnter: ({ buttons, currentTarget }: PointerEvent) =>
+        setHovered(buttons ? undefined : currentTarget),
       onPointerLeave: close,
       onPointerDownCapture: close,
     },

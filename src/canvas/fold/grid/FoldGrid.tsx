@@ -79,7 +79,12 @@ function DeckTile({ leadId, deck }: { leadId: string; deck: GridDeck }) {
 
   return (
     <>
-      <figure ref={setTile} className={styles.tile} style={deckCardSize} onContextMenu={() => setHasMenu(true)}>
+      <figure
+        ref={setTile}
+        className={styles.tile}
+        style={deckCardSize}
+        onContextMenu={() => setHasMenu(true)}
+      >
         <DeckCards
           deckId={deckId}
           variant="grid"
@@ -105,7 +110,12 @@ function DeckTile({ leadId, deck }: { leadId: string; deck: GridDeck }) {
         createPortal(
           <div
             className={styles.marker}
-            style={{ ...marker, ...deckCardSize, scale: canvasViewport.current().zoom, zIndex: zLayers.TOOLTIP }}
+            style={{
+              ...marker,
+              ...deckCardSize,
+              scale: canvasViewport.current().zoom,
+              zIndex: zLayers.TOOLTIP,
+            }}
           >
             <Layers />
             {label}

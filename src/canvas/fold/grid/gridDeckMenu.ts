@@ -3,7 +3,11 @@ import { currentDeckFace, currentDeckIndex } from '../faces/foldDeckStores';
 import type { FoldStackApi } from '../foldStack';
 import type { GridDeck } from './foldGridStore';
 
-export function buildGridDeckMenuItems(leadId: string, { deckId, count }: GridDeck, api: FoldStackApi): MenuItem[] {
+export function buildGridDeckMenuItems(
+  leadId: string,
+  { deckId, count }: GridDeck,
+  api: FoldStackApi,
+): MenuItem[] {
   const face = currentDeckFace(deckId);
   const focus = () => api.focusGridDeck(leadId, deckId);
 

@@ -13,7 +13,8 @@ import { rearrange } from '../stacks/rearrange';
 import { closeStrip } from '../strip/stripState';
 import { buildFoldGridView, closeGrid, foldGridStore, getGridLeadId, setGridFocus } from './foldGridStore';
 
-const isDeckOf = (leadId: string, deckId: string) => foldGroupDeckOrder(openDocument.node(leadId)).includes(deckId);
+const isDeckOf = (leadId: string, deckId: string) =>
+  foldGroupDeckOrder(openDocument.node(leadId)).includes(deckId);
 
 export function toggleGrid(leadId: string): void {
   const view = buildFoldGridView(openDocument.nodes, leadId);

@@ -28,7 +28,11 @@ function cardMenuItems(deckId: string, cardId: string, index: number): MenuItem[
     { key: 'jump', label: '叠卡翻到这张', onSelect: () => goToDeckCard(deckId, index) },
     { key: 'leaving', separator: true },
     { key: 'move-out', label: '移出折叠堆（回到画布）', onSelect: () => foldStack.moveOut(deckId, cardId) },
-    { key: 'extract', label: '提取副本到画布（不拆原关联）', onSelect: () => foldStack.extractCopy(deckId, cardId) },
+    {
+      key: 'extract',
+      label: '提取副本到画布（不拆原关联）',
+      onSelect: () => foldStack.extractCopy(deckId, cardId),
+    },
     { key: 'ending', separator: true },
     { key: 'delete', label: '删除', danger: true, onSelect: () => foldStack.deleteMember(deckId, cardId) },
   ];
@@ -38,7 +42,9 @@ function cardMenuItems(deckId: string, cardId: string, index: number): MenuItem[
 export const FoldCard = memo(function FoldCard(props: FoldCardProps) {
   const { deckId, face, index, current, peekWhere, peekTotal } = props;
   const [menuAnchor, setMenuAnchor] = useState<Element | null>(null);
-  const { ghost, onPointerDown, wasDragged } = useCardDrag(position => foldStack.moveOut(deckId, face.id, position));
+  const { ghost, onPointerDown, wasDragged } = useCardDrag(position =>
+    foldStack.moveOut(deckId, face.id, position),
+  );
   const { bind, peek } = useHoverPeek(() => {
     const place = `${peekWhere}，第 ${index + 1}/${peekTotal} 张`;
     return { face, lines: describeFace(face, place, '拖到画布 = 取出本体；右键 = 提取副本', '；') };

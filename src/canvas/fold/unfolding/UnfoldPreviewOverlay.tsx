@@ -19,7 +19,9 @@ const { cancelUnfoldPreview, commitUnfoldAt } = foldStack;
 
 /** A style rule that takes a deck and its connections out of sight. */
 function hidingRule(deckId: string): string {
-  const links = projection.layout().links.filter(({ source, target }) => source.id === deckId || target.id === deckId);
+  const links = projection
+    .layout()
+    .links.filter(({ source, target }) => source.id === deckId || target.id === deckId);
   const selectors = [
     `.react-flow__node[data-id="${CSS.escape(deckId)}"]`,
     ...links.map(({ connection }) => `.react-flow__edge[data-id="${CSS.escape(connection.id)}"]`),
