@@ -1,8 +1,9 @@
-import type { SyntheticEvent } from 'react';
+import { type SyntheticEvent, useReducer } from 'react';
 import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
 import { localOnlyStateOf, mediaSyncStateOf } from '@/storage/media/sync/syncState';
 import { AudioPlayer } from '../players/AudioPlayer';
 import { VideoPlayer } from '../players/VideoPlayer';
+import { waveformLevelsFor } from '../players/waveBars';
 import type { NodeView } from '../registry/records';
 import { isGridOpen, missingMediaLabel, shouldShowMissingPlaceholder } from './bodyRules';
 import { LodAudioPreview } from './LodAudioPreview';
@@ -56,6 +57,7 @@ export function NodeMediaContent(props: MediaBodyProps) {
 const isLive = ({ lodActive, isHovered, isDragging }: NodeView) => !lodActive || (isHovered && !isDragging);
 
 function Film({ node, media, handleMediaLoad, src }: MediaBodyProps & { src: string }) {
+  const [attempt, reload] = useReducer((count: number) => count + 1, 0);
   const poster = media.isBroken ? undefined : media.resolvedVideoPoster;
   if (node.data.mediaMissing || !isLive(node)) {
     return (
@@ -64,11 +66,13 @@ function Film({ node, media, handleMediaLoad, src }: MediaBodyProps & { src: str
   }
   return (
     <VideoPlayer
+      key={`${attempt} ${node.data.video}`}
       node={node}
       src={src}
       poster={poster}
       onLoad={handleMediaLoad}
       onPosterError={media.handleImageError}
+      onReload={reload}
     />
   );
 }
@@ -77,6 +81,7 @@ function Sound({ node, src }: { node: NodeView; src: string }) {
   const { audioTitle, audioDuration, name, fileName } = node.data;
   const title = (typeof audioTitle === 'string' && audioTitle) || name || fileName;
   const duration = typeof audioDuration === 'number' ? audioDuration : undefined;
-  if (!isLive(node)) return <LodAudioPreview title={title} duration={duration} />;
-  return <AudioPlayer src={src} title={title} />;
+  if (!isLive(node))
+    return <LodAudioPreview title={title} duration={duration} levels={waveformLevelsFor(src)} />;
+  return <AudioPlayer src={src} title={title} duration={duration} showControls={!node.isDragging} />;
 }

@@ -1,22 +1,100 @@
-import { AudioLines, VolumeOff } from 'lucide-react';
-import { useState } from 'react';
-import { Notice } from '../body/placeholders';
-import styles from './players.module.css';
+import { Pause, Play, SkipBack, SkipForward, VolumeOff } from 'lucide-react';
+import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useReducer, useState } from 'react';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { Unplayable } from './Unplayable';
+import { type Playback, usePlayback, useSoleSound } from './usePlayback';
+import { useWaveform, type WaveformStatus } from './useWaveform';
+import { formatPlayTime } from './waveBars';
+import styles from './waveform.module.css';
+import { PlaceholderWave, ScrollingWaveform, StaticWaveform } from './waveViews';
 
-export function AudioPlayer({ src, title = '音频' }: { src: string; title?: string }) {
-  const [failedSrc, setFailedSrc] = useState<string>();
-  if (failedSrc === src)
-    return <Notice Icon={VolumeOff} title="音频无法播放" hint="文件可能已损坏，请重新导入" />;
+interface AudioPlayerProps {
+  src: string;
+  title?: string;
+  /** In seconds, where it is known beforehand. */
+  duration?: number;
+  /** False makes the player ignore the pointer. */
+  showControls?: boolean;
+  /** Shows the whole sound at once, in place of the bars that scroll. */
+  staticWaveform?: boolean;
+  /** Lies over the static waveform. */
+  trimOverlay?: ReactNode;
+  /** Also at the start; 0 while it is unknown. */
+  onDurationChange?(seconds: number): void;
+  onWaveformStatusChange?(status: WaveformStatus): void;
+}
+
+/** Fills the positioned box around it. */
+export function AudioPlayer(props: AudioPlayerProps) {
+  const [attempt, reload] = useReducer((count: number) => count + 1, 0);
+  const src = toDisplayMediaUrl(props.src);
+  return <NodeWaveformPlayer key={`${attempt} ${src}`} {...props} src={src} onReload={reload} />;
+}
+
+function useReport<Value>(value: Value, listener: ((value: Value) => void) | undefined) {
+  const report = useEffectEvent((changed: Value) => listener?.(changed));
+  useEffect(() => report(value), [value]);
+}
+
+/** Who listens to a sound doesn't select its node. */
+function keepControlClicks(event: MouseEvent) {
+  if (event.target instanceof Element && event.target.closest('button, [data-control]'))
+    event.stopPropagation();
+}
+
+function NodeWaveformPlayer(props: AudioPlayerProps & { onReload(): void }) {
+  const { src, title, duration = 0, showControls = true, staticWaveform, trimOverlay, onReload } = props;
+  const playable = useDisplayMediaUrl(src);
+  const [audio, setAudio] = useState<HTMLAudioElement | null>(null);
+  const [hasFailed, setFailed] = useState(false);
+  const { status, peaks, duration: decoded } = useWaveform(src);
+  const playback = usePlayback(audio, decoded ?? (Number.isFinite(duration) ? Math.max(0, duration) : 0));
+  useSoleSound(audio);
+  useReport(playback.duration, props.onDurationChange);
+  useReport(hasFailed ? 'error' : status, props.onWaveformStatusChange);
+
+  if (hasFailed) return <Unplayable Icon={VolumeOff} title="音频无法播放" onReload={onReload} />;
   return (
-    <Notice Icon={AudioLines} title={title}>
+    <fieldset
+      aria-label={title ?? '音频'}
+      className={styles.player}
+      inert={!showControls}
+      onClick={keepControlClicks}
+      onDoubleClick={keepControlClicks}
+    >
       {/* biome-ignore lint/a11y/useMediaCaption: the user's own sound has none */}
-      <audio
-        className={styles.audio}
-        src={src}
-        preload="metadata"
-        controls
-        onError={() => setFailedSrc(src)}
-      />
-    </Notice>
+      <audio ref={setAudio} src={playable} preload="metadata" onError={() => setFailed(true)} />
+      {title && <span className={styles.title}>{title}</span>}
+      {status !== 'ready' ? (
+        <PlaceholderWave isLoading={status === 'loading'} />
+      ) : staticWaveform ? (
+        <StaticWaveform peaks={peaks} playback={playback}>
+          {trimOverlay}
+        </StaticWaveform>
+      ) : (
+        <ScrollingWaveform peaks={peaks} playback={playback} />
+      )}
+      <Transport playback={playback} disabled={status === 'loading'} />
+    </fieldset>
+  );
+}
+
+function Transport({ playback, disabled }: { playback: Playback; disabled: boolean }) {
+  const { isPlaying, time, duration, toggle, seek } = playback;
+  const button = (title: string, onClick: () => void, icon: ReactNode, look = styles.skip) => (
+    <button type="button" className={`nodrag nokey ${look}`} {...{ title, disabled, onClick }}>
+      {icon}
+    </button>
+  );
+  const Glyph = isPlaying ? Pause : Play;
+  return (
+    <footer className={styles.transport}>
+      <time>{formatPlayTime(time)}</time>
+      {button('后退 5 秒', () => seek(time - 5), <SkipBack size={14} />)}
+      {button(isPlaying ? '暂停' : '播放', toggle, <Glyph size={14} fill="currentColor" />, styles.play)}
+      {button('前进 5 秒', () => seek(time + 5), <SkipForward size={14} />)}
+      <time>{formatPlayTime(duration || undefined)}</time>
+    </footer>
   );
 }

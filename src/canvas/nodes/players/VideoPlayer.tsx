@@ -1,9 +1,15 @@
 import { VideoOff } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { useStreamLinkRenewal } from '@/storage/media/playback/useStreamLinkRenewal';
+import { useVideoSource } from '@/storage/media/playback/useVideoSource';
 import type { MediaLoadHandler } from '../body/NodeMediaContent';
-import { LodMediaPoster, Notice } from '../body/placeholders';
+import { LodMediaPoster } from '../body/placeholders';
 import type { NodeView } from '../registry/records';
-import styles from './players.module.css';
+import { Unplayable } from './Unplayable';
+import { useSoleSound } from './usePlayback';
+import { VideoControls } from './VideoControls';
+import styles from './video.module.css';
+import { videoTimeProviders } from './videoTime';
 
 interface VideoPlayerProps {
   node: NodeView;
@@ -11,29 +17,51 @@ interface VideoPlayerProps {
   poster?: string;
   onLoad: MediaLoadHandler;
   onPosterError(): void;
+  /** Asks for a fresh player. */
+  onReload(): void;
 }
 
-/** A film is a still until the pointer comes, and stays a player for as long as it plays. */
-export function VideoPlayer({ node, src, poster, onLoad, onPosterError }: VideoPlayerProps) {
-  const [isPlaying, setPlaying] = useState(false);
-  const [failedSrc, setFailedSrc] = useState<string>();
-  if (failedSrc === src)
-    return <Notice Icon={VideoOff} title="视频无法播放" hint="文件可能已损坏，请重新导入" />;
+/**
+ * A film is a still until the pointer comes: a decoder is dear, and a canvas shows many. Once the user has played or
+ * moved it, it stays where it is.
+ */
+export function VideoPlayer({ node, src, poster, onLoad, onPosterError, onReload }: VideoPlayerProps) {
+  const link = useStreamLinkRenewal(src, node.data.video);
+  const { effectiveSrc, handleError, failed } = useVideoSource(link.src);
+  const [video, setVideo] = useState<HTMLVideoElement | null>(null);
+  const [isInUse, setInUse] = useState(false);
+  const [hasNoPicture, setNoPicture] = useState(false);
+  useSoleSound(video);
+  useEffect(() => {
+    if (!video) return;
+    videoTimeProviders.set(node.id, () => video.currentTime);
+    return () => void videoTimeProviders.delete(node.id);
+  }, [node.id, video]);
+
+  if (failed || hasNoPicture) return <Unplayable Icon={VideoOff} title="视频无法播放" onReload={onReload} />;
   const isActive = (node.isHovered || node.isOnlySelected) && !node.isDragging;
-  if (poster && !isActive && !isPlaying)
-    return <LodMediaPoster kind="video" src={poster} onLoad={onLoad} onError={onPosterError} />;
   return (
-    // biome-ignore lint/a11y/useMediaCaption: the user's own film has none
-    <video
-      className={styles.video}
-      src={src}
-      poster={poster}
-      preload="metadata"
-      controls={isActive}
-      onLoadedMetadata={onLoad}
-      onPlay={() => setPlaying(true)}
-      onPause={() => setPlaying(false)}
-      onError={() => setFailedSrc(src)}
-    />
+    <div className={styles.player}>
+      {poster && <LodMediaPoster kind="video" src={poster} onLoad={onLoad} onError={onPosterError} />}
+      {(isActive || isInUse || !poster) && (
+        // biome-ignore lint/a11y/useMediaCaption: the user's own film has none
+        <video
+          ref={setVideo}
+          className={styles.video}
+          src={effectiveSrc}
+          preload="metadata"
+          playsInline
+          onLoadedMetadata={event => {
+            // The browser plays the sound of a film whose picture it can't decode, and reports no error.
+            setNoPicture(event.currentTarget.videoWidth === 0);
+            onLoad(event);
+          }}
+          onPlay={() => setInUse(true)}
+          onSeeking={() => setInUse(true)}
+          onError={event => link.handleStreamError(event) || handleError(event)}
+        />
+      )}
+      {isActive && video && <VideoControls node={node} video={video} />}
+    </div>
   );
 }

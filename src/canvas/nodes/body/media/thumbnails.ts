@@ -87,15 +87,11 @@ export async function resolveImageThumbnail(image: string, signal: AbortSignal, 
   );
 }
 
-interface StillFrameMaker {
-  extractVideoThumbnail?(source: string): Promise<{ success: boolean; thumbnail?: string }>;
-}
-
 /** The host also reads films that the page can't decode. */
 async function frameFromHost(source: string | undefined): Promise<Picture> {
   if (!source || platformHost.kind !== 'desktop') return undefined;
-  const maker: StillFrameMaker = platformHost.process as object;
-  return (await maker.extractVideoThumbnail?.(source).catch(() => undefined))?.thumbnail;
+  const answer = await platformHost.process.extractVideoThumbnail(source).catch(() => undefined);
+  return answer?.thumbnail;
 }
 
 interface PosterSource {

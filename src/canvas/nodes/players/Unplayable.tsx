@@ -1,0 +1,14 @@
+import type { LucideIcon } from 'lucide-react';
+import { Button } from '@/kit/controls/Button';
+import { Notice } from '../body/placeholders';
+
+/** Takes the place of a player whose medium failed for good. */
+export function Unplayable({ onReload, ...notice }: { Icon: LucideIcon; title: string; onReload(): void }) {
+  return (
+    <Notice {...notice} hint="文件可能已损坏、被移走，或格式不受支持">
+      <Button variant="secondary" size="sm" onClick={onReload}>
+        重新加载
+      </Button>
+    </Notice>
+  );
+}

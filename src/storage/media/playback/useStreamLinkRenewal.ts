@@ -1,0 +1,46 @@
+import { type SyntheticEvent, useRef, useState } from 'react';
+import { assetHashOf, isAssetReference } from '@/common/assetUrl';
+import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
+import { resolveCanvasSafeUrl } from '../streamUrl';
+
+const log = createLog('VideoPlayer');
+
+const pauseMs = 30_000;
+
+/** A stored medium has a web address only where the back end has signed one. */
+const isSignedDirectLink = (url: string) => /^https?:\/\//.test(url);
+
+/** The browser edition plays stored films from links that expire: gets a new one, and goes on where playback stopped. */
+export function useStreamLinkRenewal(address: string, streamRef = '') {
+  const [replacement, setReplacement] = useState<{ of: string; url: string }>();
+  const renewedAt = useRef(0);
+  const applies =
+    !platformHost.capabilities.localFiles && Boolean(assetHashOf(streamRef)) && isSignedDirectLink(address);
+  const src = replacement?.of === address ? replacement.url : address;
+
+  async function renew(video: HTMLVideoElement) {
+    const { currentTime } = video;
+    const { url, error } = await resolveCanvasSafeUrl(streamRef, { fresh: true });
+    if (isAssetReference(url) || url === src) return log.warn(`视频直链续签失败：${error ?? '地址未变'}`);
+    const resume = () => {
+      video.currentTime = currentTime;
+    };
+    if (currentTime > 0) video.addEventListener('loadedmetadata', resume, { once: true });
+    setReplacement({ of: address, url });
+  }
+
+  /** Answers whether the error was one of the link, and so no failure of the film. */
+  function handleStreamError({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>): boolean {
+    if (!applies || !isSignedDirectLink(src)) return false;
+    if (Date.now() - renewedAt.current < pauseMs) {
+      log.warn(`视频直链刚续签过仍播放失败(code=${video.error?.code ?? '?'})`);
+    } else {
+      renewedAt.current = Date.now();
+      void renew(video);
+    }
+    return true;
+  }
+
+  return { src, handleStreamError };
+}

@@ -1,0 +1,68 @@
+import { createLimiter, withTimeout } from '@/common/async';
+import { LruMap } from '@/common/lruMap';
+import { readAddressBlob } from '../assetBytes';
+import { mediaUrlKey } from '../displayUrl';
+
+export interface WaveformPeaks {
+  /** For one or two channels: the strongest sample of each stretch, from -1 to 1. */
+  peaks: number[][];
+  /** Seconds. */
+  duration: number;
+}
+
+const peakCount = 1024;
+
+const waveformPeaksCache = new LruMap<string, WaveformPeaks>(50);
+
+/** A decoded sound is large, and a canvas may show dozens at once. */
+const waveformDecodeSlot = createLimiter(2);
+
+/** Neighbours share samples where there are fewer than peaks. */
+export function peaksOfChannel(samples: Float32Array): number[] {
+  const stretch = samples.length / peakCount;
+  return Array.from({ length: peakCount }, (_, index) => {
+    let peak = 0;
+    for (const sample of samples.subarray(Math.floor(index * stretch), Math.ceil((index + 1) * stretch)))
+      if (Math.abs(sample) > Math.abs(peak)) peak = sample;
+    return Math.round(peak * 10_000) / 10_000;
+  });
+}
+
+/** So many levels from 0 to 1. */
+export function downsamplePeaks(peaks: readonly number[] | undefined = [], count: number): number[] {
+  const startOf = (index: number) => Math.floor((index * peaks.length) / count);
+  return Array.from({ length: count }, (_, index) => {
+    const own = peaks.slice(startOf(index), Math.max(startOf(index) + 1, startOf(index + 1)));
+    return Math.max(0, ...own.map(Math.abs));
+  });
+}
+
+async function decodeAudioPeaks(src: string): Promise<WaveformPeaks> {
+  const bytes = await (await readAddressBlob(src, 'audio/mpeg')).arrayBuffer();
+  const sound = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(bytes);
+  const peaks = Array.from({ length: Math.min(2, sound.numberOfChannels) }, (_, channel) =>
+    peaksOfChannel(sound.getChannelData(channel)),
+  );
+  return { peaks, duration: sound.duration };
+}
+
+const idleMoment = () =>
+  new Promise(resolve =>
+    'requestIdleCallback' in globalThis
+      ? requestIdleCallback(resolve, { timeout: 500 })
+      : setTimeout(resolve, 200),
+  );
+
+export const peekWaveformPeaks = (src: string) => waveformPeaksCache.get(mediaUrlKey(src));
+
+/** Decodes when the page has time for it, and not at all for an asker that has left by then. */
+export async function loadWaveformPeaks(src: string, signal: AbortSignal): Promise<WaveformPeaks> {
+  await idleMoment();
+  return waveformDecodeSlot(async () => {
+    signal.throwIfAborted();
+    const found =
+      peekWaveformPeaks(src) ?? (await withTimeout(decodeAudioPeaks(src), 30_000, '波形解码超时'));
+    waveformPeaksCache.set(mediaUrlKey(src), found);
+    return found;
+  });
+}
