@@ -23,6 +23,7 @@ const waiting = [
   'generation.refreshCreditsSilently',
   'nodes.canSaveToLibrary',
   'nodes.hasFrameExtractor',
+  'nodes.hasTopupDialog',
   'nodes.layerSplit',
   'nodes.layerSplitRegionTool',
   'projects.adoptLocalRevision',

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import type { GatewayEnvelope } from '@/common/results';
-import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { credentialNames, readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { readCredential } from '@/platform/credentials';
 import { platformHost } from '@/platform/platformHost';
 import { useApiConfigStore } from '../apiConfig';
 import { normalizeGatewayKey } from '../apiKeys';
@@ -69,4 +70,13 @@ export function readCachedTokens(): GatewayTokenEntry[] {
 
 export function cacheTokens(tokens: readonly GatewayTokenEntry[]): void {
   if (tokens.length > 0) writeJsonSetting(settingsKeys.parloTokenList, tokens.map(withoutKey));
+}
+
+/** The legacy list holds the keys themselves, so it lies in the credential store. */
+export function readLegacyTokens(): GatewayTokenEntry[] {
+  try {
+    return JSON.parse(readCredential(credentialNames.legacyTokenList)).map(toTokenEntry);
+  } catch {
+    return [];
+  }
 }

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
 import { FoldLayers } from '@/canvas/fold/FoldLayers';
+import { NodeDialogs } from '@/canvas/nodes/NodeDialogs';
 import { NodeShell } from '@/canvas/nodes/shell/NodeShell';
 import { ShortcutSettingsModal } from '@/canvas/view/commands/settings/ShortcutSettingsModal';
 import { CanvasView } from '@/canvas/view/flow/CanvasView';
@@ -35,6 +36,7 @@ export function CanvasEditor({ projectId }: { projectId: string }) {
       <DropSparkOverlay />
       <EmptyCanvasHint />
       <NodeSearchDialog />
+      <NodeDialogs />
       <ShortcutSettingsModal />
     </CanvasView>
   );

@@ -22,6 +22,12 @@ const workbenchKinds: readonly NodeKind[] = ['panorama', 'director3d', 'comic', 
 /** Kinds whose loading state belongs to their studio. */
 const studioKinds: readonly NodeKind[] = ['panorama', 'director3d', 'comic', 'koubo', 'music'];
 
+/** A contact of the support, shown as a QR code. */
+export interface FeedbackQr {
+  title: string;
+  link: string;
+}
+
 /** The run state of a content node. */
 export interface NodeRunFields {
   status?: NodeStatus;
@@ -44,6 +50,9 @@ export interface NodeRunFields {
   errorStage?: string;
   /** The failed run may go on at its maker: the user can connect to it again. */
   timeoutReconnectable?: boolean;
+  /** This failure has been reported to the maker. */
+  feedbackSubmitted?: boolean;
+  feedbackQr?: FeedbackQr;
   modelName?: string;
   workbenchModel?: string;
   workbenchParams?: { model: string; at: number; [parameter: string]: unknown };

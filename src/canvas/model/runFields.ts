@@ -26,6 +26,8 @@ export const errorFields = [
   'errorClass',
   'errorStage',
   'timeoutReconnectable',
+  'feedbackSubmitted',
+  'feedbackQr',
 ] as const;
 
 /** A failed run as it is written into its node. */

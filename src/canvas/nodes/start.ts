@@ -1,10 +1,25 @@
 import { openDocument } from '@/canvas/model/openDocument';
+import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { onWindowEvents } from '@/common/windowEvents';
-import { closeGenerationCard, openGenerationCard } from './generationCardStore';
+import { mediaInfoCommand } from './files/MediaInfoDialog';
+import {
+  closeGenerationCard,
+  generationCardStore,
+  isGenerationCardOpen,
+  openGenerationCard,
+} from './generationCardStore';
 import { VideoFrameMenu } from './players/VideoFrameMenu';
 import { registerNodeParts } from './registry/nodeRegistry';
+import type { NodePanel } from './registry/records';
+import { GenerationDetailsPanel } from './run/details/GenerationDetailsPanel';
 import { startRenaming } from './shell/nodeName';
 import { startNodeTools } from './toolbar/start';
+
+const genInfo: NodePanel = {
+  Panel: GenerationDetailsPanel,
+  isOpen: ({ id }) => isGenerationCardOpen(id),
+  subscribe: listener => generationCardStore.subscribe(listener),
+};
 
 function closeCardOnPaneClick({ target }: MouseEvent) {
   if (target instanceof Element && target.matches('.react-flow__pane')) closeGenerationCard();
@@ -18,13 +33,18 @@ export function startNodes(): () => void {
       if (openDocument.node(nodeId)?.type === 'UNIVERSAL') startRenaming(nodeId);
     },
   });
-  const unregister = registerNodeParts({ toolbarActions: { frame: { Menu: VideoFrameMenu } } });
+  const unregister = registerNodeParts({
+    toolbarActions: { frame: { Menu: VideoFrameMenu } },
+    panels: { genInfo },
+  });
+  const removeCommands = registerCommands([mediaInfoCommand]);
   const stopTools = startNodeTools();
   window.addEventListener('click', closeCardOnPaneClick, true);
   return () => {
     stopRequests();
     stopTools();
     unregister();
+    removeCommands();
     window.removeEventListener('click', closeCardOnPaneClick, true);
   };
 }

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { useShallow } from 'zustand/shallow';
-import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { boundMentionText, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { NodeMode } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import { useConsoleOptionSources } from '../options/sources/optionSources';
@@ -17,7 +17,7 @@ import { type MentionPick, PromptField } from './field/PromptField';
 import { PromptCounter, PromptHint } from './PromptNotes';
 import { PromptTools } from './PromptTools';
 import styles from './prompt.module.css';
-import { type PromptToken, readablePromptText, tokenizePrompt } from './text/tokens';
+import { type PromptToken, tokenizePrompt } from './text/tokens';
 
 /** The console's prompt with its tools: in the bar, or in the focus dock. */
 export function ConsolePrompt() {

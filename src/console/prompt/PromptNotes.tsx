@@ -1,3 +1,4 @@
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { isKlingOmniModel } from '@/generation/rules/modelFlags';
 import { getPromptMaxLength } from '@/generation/rules/promptLimit';
 import { storyboardQualifies } from '@/generation/shots/storyboard';
@@ -6,7 +7,6 @@ import { sentCounts } from '../references/derive';
 import { useReferences } from '../references/store';
 import { useConsole } from '../store';
 import styles from './prompt.module.css';
-import { readablePromptText } from './text/tokens';
 
 /** Prefix and suffix count too: the model gets them with the prompt. */
 function lengthOf({ prompt, prefixSuffix, activeMode }: ConsoleState): number {

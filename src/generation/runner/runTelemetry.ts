@@ -4,7 +4,11 @@ import type { TaskTelemetryStart } from '@/platform/telemetry/taskTelemetry';
 import { startTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import type { UpdateNodeData } from '../records';
 
-export function featureKeyOf(mode: NodeMode, taskType: TaskType | undefined, referenceCount: number): string {
+export function featureKeyForGeneration(
+  mode: NodeMode,
+  taskType: TaskType | undefined,
+  referenceCount: number,
+): string {
   if (mode === 'TEXT') return 'canvas.gen.text';
   if (mode === 'AUDIO') return 'canvas.gen.audio';
   if (mode === 'VIDEO' && taskType === 'LIP_SYNC') return 'canvas.gen.lipsync';

@@ -16,7 +16,7 @@ import { resolveReferenceAssets } from './referenceAssets';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
 import { duplicateRunErrorCode, nodeRunEpochs, runningTasks } from './runTables';
-import { beginRunTelemetry, featureKeyOf, type RunTelemetry } from './runTelemetry';
+import { beginRunTelemetry, featureKeyForGeneration, type RunTelemetry } from './runTelemetry';
 import { noteSwitchToSpecialPrice } from './specialPrice';
 import { hasReconnectableTask, type TaskStates } from './taskState';
 
@@ -101,7 +101,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     if (!model) throw new Error('未选择生成模型，请在工作台中选择模型后重试');
     const { providerId, apiModelId, routed, own, used, keyProvider } = routeRun(model, mode);
     write(nodeId, { keyProvider });
-    const featureKey = featureKeyOf(mode, taskType, images.length);
+    const featureKey = featureKeyForGeneration(mode, taskType, images.length);
     const task = { nodeId: resultId, ownerId: nodeId, featureKey, entry: 'bottombar', mode, taskType };
     telemetry = beginRunTelemetry(
       { ...task, modelId: apiModelId, provider: providerId, refImageCount: images.length },

@@ -37,8 +37,8 @@ export interface FeatureConfigs {
   'template.plaza.enabled': boolean;
   'style.plaza.enabled': boolean;
   'feedback.helpUrl': string;
-  /** The picture of the customer service's QR code. */
-  'feedback.serviceQr': string | null;
+  /** The customer service's contact: a title and a link, shown as a QR code. */
+  'feedback.serviceQr': unknown;
   'text.models': unknown;
   'chat.useAssistantUi': boolean;
   'error.rules': unknown;

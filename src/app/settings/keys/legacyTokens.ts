@@ -1,25 +1,16 @@
 import { useApiConfigStore } from '@/account/apiConfig';
-import { fetchTokenList, type GatewayTokenEntry, toTokenEntry } from '@/account/keys/gatewayTokens';
+import { fetchTokenList, type GatewayTokenEntry, readLegacyTokens } from '@/account/keys/gatewayTokens';
 import { errorMessage } from '@/common/errors';
 import { credentialNames } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
-import { readCredential, saveCredential } from '@/platform/credentials';
+import { saveCredential } from '@/platform/credentials';
 import { platformHost } from '@/platform/platformHost';
 
 const generalTokenName = '通用令牌';
 /** The gateway's channel groups that it may use. */
 const generalTokenGroups =
   '限时特价,gemini-cli,MJ慢速,特价kling,特价vidu,优质banana,default,优质gemini,逆向,纯AZ,官转gemini,官转';
-
-/** The legacy list holds the keys themselves, so it lies in the credential store. */
-export function readLegacyTokens(): GatewayTokenEntry[] {
-  try {
-    return JSON.parse(readCredential(credentialNames.legacyTokenList)).map(toTokenEntry);
-  } catch {
-    return [];
-  }
-}
 
 export function cacheLegacyTokens(tokens: GatewayTokenEntry[]): void {
   saveCredential(credentialNames.legacyTokenList, JSON.stringify(tokens)).catch(() => {});

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
 import { normalizeGatewayKey } from '@/account/apiKeys';
 import type { GatewayTokenEntry } from '@/account/keys/gatewayTokens';
+import { readLegacyTokens } from '@/account/keys/gatewayTokens';
 import { errorMessage } from '@/common/errors';
 import { credentialNames, settingsKeys, writeSetting } from '@/common/settings';
 import { productBase } from '@/models/contract/endpoints';
@@ -15,7 +16,7 @@ import {
   savedAndProven,
   useKeyCheck,
 } from './keyCheck';
-import { cacheLegacyTokens, createGeneralToken, deleteLegacyToken, readLegacyTokens } from './legacyTokens';
+import { cacheLegacyTokens, createGeneralToken, deleteLegacyToken } from './legacyTokens';
 import type { TokenInputMode } from './useParloTokens';
 import { useTokenList } from './useTokenList';
 

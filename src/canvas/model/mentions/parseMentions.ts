@@ -41,6 +41,15 @@ export function visiblePromptText(text: string): string {
   return text.replace(boundPattern, (_, name: string) => `@${name}`);
 }
 
+/** The prompt without its hidden marks: a mention is its name, and a capsule its body. */
+export function readablePromptText(prompt: string): string {
+  const expanded = parseCapsules(prompt).reduceRight(
+    (text, { start, end, body }) => text.slice(0, start) + body + text.slice(end),
+    prompt,
+  );
+  return visiblePromptText(expanded);
+}
+
 function normalizeAlias(alias: string): string {
   return alias.replace(/^[=＝]+/, '').trim();
 }

@@ -56,6 +56,7 @@ function NodeWaveformPlayer(props: AudioPlayerProps & { onReload(): void }) {
 
   if (hasFailed) return <Unplayable Icon={VolumeOff} title="音频无法播放" onReload={onReload} />;
   return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps its controls' clicks from the node
     <fieldset
       aria-label={title ?? '音频'}
       className={styles.player}

@@ -16,6 +16,7 @@ export function VideoControls({ node, video }: { node: NodeView; video: HTMLVide
   };
   const grabFrame = () => void grabFrameToCanvas(node.id, node.data.video ?? '', 'current');
   return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps its controls' clicks from the node
     <fieldset
       aria-label="播放控制"
       className={`nodrag nopan nokey ${styles.controls}`}

@@ -1,14 +1,84 @@
-import { hasNodeContent } from '@/canvas/model/nodeContent';
+import { type MouseEvent, useSyncExternalStore } from 'react';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { ErrorCard } from '@/kit/status/ErrorCard';
+import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
+import { openWebLink, webLinkOf } from '@/platform/openLink';
+import { platformHost } from '@/platform/platformHost';
+import { openNodeDialog } from '../NodeDialogs';
+import { nodesNeighbours } from '../neighbours';
 import type { NodeView } from '../registry/records';
 import styles from './errorOverlay.module.css';
+import './events';
+import { ServiceQrDialog } from './feedback/FeedbackQrBlock';
+import { NodeFeedback } from './feedback/NodeFeedback';
+import { nodeReportText } from './feedback/reportText';
+import { parseServiceQr } from './feedback/submitFeedback';
+import { copyText } from './runFacts';
+import { SolutionDialog } from './SolutionDialog';
+import { canReconnect, isOutOfCredit, retryOf, trackSolutionView } from './waysOut';
 
-/** Why the node's run failed. A result that is there is never covered. */
-export function ErrorOverlay({ node: { data } }: { node: NodeView }) {
-  if (data.status !== 'error' || hasNodeContent(data)) return null;
+interface ErrorOverlayProps {
+  node: Pick<NodeView, 'id' | 'data'>;
+  /** Takes the place of every built-in way to retry. */
+  onRetry?(): void;
+  showOverContent?: boolean;
+}
+
+/** Why the node's run failed, and every way on from there. A result that is there is covered only on request. */
+export function ErrorOverlay(props: ErrorOverlayProps) {
+  const { image, video, audio, images, errorMessage } = props.node.data;
+  const holdsMedia = image || video || audio || images?.some(Boolean);
+  return errorMessage?.trim() && (props.showOverContent || !holdsMedia) ? <FailureCard {...props} /> : null;
+}
+
+/** The rest of the card selects and drags the node: it covers all of it. */
+function keepButtonClicks(event: MouseEvent) {
+  if (event.target instanceof Element && event.target.closest('button')) event.stopPropagation();
+}
+
+function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps) {
+  const configs = useSyncExternalStore(subscribeConfigs, getCurrentConfigs);
+  const helpUrl = webLinkOf(configs['feedback.helpUrl']);
+  const serviceQr = parseServiceQr(configs['feedback.serviceQr']);
+  const solution = data.errorSolution?.trim() ?? '';
+  const canTopUp =
+    nodesNeighbours.hasTopupDialog && platformHost.capabilities.payments && isOutOfCredit(data);
+
+  function showSolution() {
+    trackSolutionView(data);
+    openNodeDialog(close => <SolutionDialog text={solution} onClose={close} />);
+  }
+
   return (
-    <div className={styles.overlay}>
-      <ErrorCard title={data.errorMessage || '生成失败'} />
-    </div>
+    // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps its controls' clicks from the node
+    <fieldset
+      className={`nowheel nokey ${styles.overlay}`}
+      onClick={keepButtonClicks}
+      onDoubleClick={event => event.stopPropagation()}
+    >
+      <ErrorCard
+        title={data.errorMessage}
+        className={styles.card}
+        onTopup={canTopUp ? () => sendWindowEvent('orvex_open_topup') : undefined}
+        onRetry={onRetry ?? retryOf(nodeId, data)}
+        onReconnect={
+          canReconnect(data) ? () => sendWindowEvent('orvex_reconnect_task', { nodeId }) : undefined
+        }
+        onSolution={solution ? showSolution : undefined}
+        onHelp={helpUrl ? () => openWebLink(helpUrl) : undefined}
+        onFeedback={() =>
+          openNodeDialog(close => <NodeFeedback nodeId={nodeId} data={data} onClose={close} />)
+        }
+        feedbackDone={data.feedbackSubmitted}
+        feedbackReviewable={parseServiceQr(data.feedbackQr) !== null}
+        onContactService={
+          serviceQr
+            ? () => openNodeDialog(close => <ServiceQrDialog qr={serviceQr} onClose={close} />)
+            : undefined
+        }
+        onCopyError={() => copyText(nodeReportText(data))}
+        copyLabel="复制原始错误（供技术分析）"
+      />
+    </fieldset>
   );
 }

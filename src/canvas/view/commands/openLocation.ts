@@ -63,7 +63,7 @@ async function showStoredPath(nodeId: string, path: string, hash: string | undef
 }
 
 /** Where the file behind an asset URL may lie. A bare hash tells neither its folder nor its extension. */
-async function placesOfAsset(url: string): Promise<string[]> {
+export async function placesOfAsset(url: string): Promise<string[]> {
   const { media, shell } = platformHost;
   const hash = assetHashOf(url);
   if (!hash) return [toPlatformFilePath(url, shell.platform)];

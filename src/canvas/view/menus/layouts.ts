@@ -15,7 +15,7 @@ export const quickMenuLayout: MenuLayout = [['add-asset', 'upload', 'paste']];
 
 export const nodeMenuLayout: MenuLayout = [
   ['copy', 'paste', 'duplicate'],
-  ['download', 'save-to-library', 'copy-image', 'open-location'],
+  ['download', 'save-to-library', 'copy-image', 'open-location', 'media-info'],
   ['panorama', 'to-mp4'],
   ['fold-downstream', 'fold-strip'],
   ['fold-preview-current', 'fold-move-out-current', 'fold-extract-current'],

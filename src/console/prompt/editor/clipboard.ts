@@ -9,7 +9,7 @@ import {
   PASTE_COMMAND,
   PASTE_TAG,
 } from 'lexical';
-import { readablePromptText } from '../text/tokens';
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 
 /** Other programs get what the user reads; another prompt editor finds the chips under this type. */
 const promptType = 'application/x-tavrel-prompt';

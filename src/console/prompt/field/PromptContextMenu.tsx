@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { createPortal } from 'react-dom';
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { toast } from '@/kit/dialogs/toast';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { zLayers } from '@/kit/zLayers';
 import { type PromptEdit, replaceRange, type TextRange } from '../text/edits';
-import { readablePromptText } from '../text/tokens';
 
 /** Where the menu was asked for, and what was selected before it took the focus. */
 export interface MenuCall {

@@ -1,5 +1,5 @@
 import { parseCapsules } from '@/canvas/model/mentions/capsules';
-import { type MentionSpan, parseMentions, visiblePromptText } from '@/canvas/model/mentions/parseMentions';
+import { type MentionSpan, parseMentions } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 
 /** A stretch of a prompt: plain text, or a mention or a capsule that the editor shows as a chip. */
@@ -111,13 +111,4 @@ export function tokenSignature(tokens: readonly PromptToken[]): string {
 
 export function mentionDisplayName(asset: { name?: string } | undefined, mentionName = ''): string {
   return asset?.name || mentionName;
-}
-
-/** The prompt without its hidden marks: a mention is its name, and a capsule its body. */
-export function readablePromptText(prompt: string): string {
-  const expanded = parseCapsules(prompt).reduceRight(
-    (text, { start, end, body }) => text.slice(0, start) + body + text.slice(end),
-    prompt,
-  );
-  return visiblePromptText(expanded);
 }

@@ -10,7 +10,7 @@ import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
 import { ratioFields } from '../../catalogue/settings/valuePickers';
-import type { CameraSettings } from '../../prompt/records';
+import type { CameraSettings, PrefixSuffix } from '../../prompt/records';
 import { rebuildMentionTokens } from '../../prompt/reusedPrompt';
 import type { StoryboardShot } from '../../shots/records';
 import { normalizeStoryboardShot } from '../../shots/storyboard';
@@ -34,6 +34,7 @@ export interface ConsoleFill {
   prompt?: string;
   mentionedAssets?: MentionedAsset[];
   reusedTemplateIds?: string[];
+  prefixSuffix?: PrefixSuffix;
   cameraSettings?: CameraSettings;
   filmFilter?: string;
   style?: string;
@@ -49,6 +50,7 @@ export interface FillableConsole {
 
 function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
   const { mentionedAssets = [], cameraSettings, videoMovementShot, apiModel } = recipe;
+  const { prefixPrompt = '', suffixPrompt = '' } = recipe;
   const prompt = [recipe.prompt, recipe.storedPrompt].find(isUsableText) ?? '';
   return withoutUndefined({
     prompt: rebuildMentionTokens(prompt, mentionedAssets),
@@ -58,6 +60,8 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
     // With references, the console finds the task from those that are still there.
     activeTaskType: hasReusedReferences(recipe) ? undefined : recipe.taskType,
     config: mapReusedParams(recipe),
+    // Not into the prompt: the console may still have them, and would send them twice.
+    prefixSuffix: prefixPrompt || suffixPrompt ? { prefixPrompt, suffixPrompt } : undefined,
     cameraSettings: cameraSettings && {
       camera: '',
       lens: '',

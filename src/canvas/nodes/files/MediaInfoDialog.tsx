@@ -1,0 +1,76 @@
+import { Check, Copy, FolderOpen, Info } from 'lucide-react';
+import { Fragment, useEffect, useState } from 'react';
+import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import { isContent } from '@/canvas/model/records';
+import type { UserCommand } from '@/canvas/view/commands/userCommands';
+import { IconButton } from '@/kit/controls/IconButton';
+import { toast } from '@/kit/dialogs/toast';
+import { Modal } from '@/kit/overlays/Modal';
+import { useFlash } from '@/kit/useFlash';
+import { platformHost } from '@/platform/platformHost';
+import { openNodeDialog } from '../NodeDialogs';
+import { copyText } from '../run/runFacts';
+import { knownMediaFacts, measureMedia } from './mediaFacts';
+import styles from './mediaInfo.module.css';
+import { buildMediaInfoRows, type MediaFacts, type MediaInfoRow } from './mediaInfoRows';
+
+export const mediaInfoCommand: UserCommand = {
+  id: 'media-info',
+  label: '媒体信息',
+  icon: Info,
+  isAvailable: ({ node }) => Boolean(node && isContent(node) && getNodeMediaKind(node.data)),
+  run({ node }) {
+    if (!node || !isContent(node)) return;
+    const known = knownMediaFacts(node.data, getNodeMediaKind(node.data) ?? 'image');
+    openNodeDialog(close => <MediaInfoDialog known={known} onClose={close} />);
+  },
+};
+
+/** Where a node's file lies, and what is in it. */
+function MediaInfoDialog({ known, onClose }: { known: MediaFacts; onClose(): void }) {
+  const [facts, setFacts] = useState(known);
+  useEffect(() => void measureMedia(known).then(setFacts), [known]);
+  return (
+    <Modal open scrimClosable title="媒体信息" width={480} onClose={onClose}>
+      <dl className={styles.rows}>
+        {buildMediaInfoRows(facts).map(row => (
+          <Fragment key={row.key}>
+            <dt>{row.label}</dt>
+            <RowValue row={row} />
+          </Fragment>
+        ))}
+      </dl>
+    </Modal>
+  );
+}
+
+async function reveal(path: string) {
+  const { success } = await platformHost.media.showItemInFolder(path);
+  if (!success) toast.warning('没有找到这个素材的本地文件，它可能已被移动或删除。');
+}
+
+function RowValue({ row: { value, copyable, revealPath, remoteOnly } }: { row: MediaInfoRow }) {
+  const [isCopied, flash] = useFlash(2000);
+  function copy() {
+    copyText(value);
+    flash();
+  }
+  return (
+    <dd>
+      <span>
+        {value}
+        {remoteOnly && <small>仅在远程，尚未保存到本地</small>}
+      </span>
+      {copyable && (
+        <IconButton size="sm" label="复制" title="复制" onClick={copy}>
+          {isCopied ? <Check size={14} /> : <Copy size={14} />}
+        </IconButton>
+      )}
+      {revealPath && (
+        <IconButton size="sm" label="打开文件位置" title="打开文件位置" onClick={() => reveal(revealPath)}>
+          <FolderOpen size={14} />
+        </IconButton>
+      )}
+    </dd>
+  );
+}

@@ -1,0 +1,23 @@
+import { Button } from '@/kit/controls/Button';
+import { Modal } from '@/kit/overlays/Modal';
+import { zLayers } from '@/kit/zLayers';
+import styles from './errorOverlay.module.css';
+
+interface SolutionDialogProps {
+  text: string;
+  onClose(): void;
+  zIndex?: number;
+}
+
+export function SolutionDialog({ text, onClose, zIndex = zLayers.SUB_MODAL }: SolutionDialogProps) {
+  const footer = (
+    <Button variant="secondary" onClick={onClose}>
+      关闭
+    </Button>
+  );
+  return (
+    <Modal open scrimClosable title="解决方案" width={440} {...{ zIndex, onClose, footer }}>
+      <p className={styles.solution}>{text}</p>
+    </Modal>
+  );
+}

@@ -1,0 +1,102 @@
+import { RefreshCw } from 'lucide-react';
+import { Fragment } from 'react';
+import { useOpenDocument } from '@/canvas/model/hooks';
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { isTaskType, taskTypeTable } from '@/generation/catalogue/taskTypeTable';
+import { Button } from '@/kit/controls/Button';
+import { useFlash } from '@/kit/useFlash';
+import type { NodeView } from '../../registry/records';
+import { nodeReportText } from '../feedback/reportText';
+import { copyText, runRecordOf } from '../runFacts';
+import { specialRetryOf } from '../waysOut';
+import styles from './details.module.css';
+import { PromptBlock } from './PromptBlock';
+import { ReferenceList } from './ReferenceList';
+import {
+  buildGenerationParamRows,
+  buildReusedRecipe,
+  detailsKindOf,
+  retryPromptText,
+  typedPrompt,
+} from './recipe';
+import { readUsedReferences } from './usedReferences';
+
+/** What made a node, and the ways to make it again. */
+export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<NodeView, 'id' | 'data'> }) {
+  const canvas = { nodes: useOpenDocument('nodes'), connections: useOpenDocument('connections') };
+  const run = runRecordOf(data);
+  const kind = detailsKindOf(run);
+  if (!kind) return null;
+  const [isResult, hasFailed] = [kind === 'result', run.status === 'error'];
+  const title = hasFailed ? '失败任务信息' : isResult ? '生成信息' : '文本内容';
+  const used = readUsedReferences(id, run, canvas);
+  const rows = isResult ? buildGenerationParamRows(run) : [];
+
+  function regenerate() {
+    const special = specialRetryOf(data);
+    if (special?.alsoRegenerates) special.retry?.(id, data);
+    else sendWindowEvent('orvex_regenerate', { sourceNodeId: id, ...used });
+  }
+
+  return (
+    <section aria-label={title} className={styles.card}>
+      <header>
+        <h3>{title}</h3>
+        {run.taskType && (
+          <span>{isTaskType(run.taskType) ? taskTypeTable[run.taskType].label : run.taskType}</span>
+        )}
+      </header>
+      <div className={styles.content}>
+        <PromptBlock run={run} />
+        {hasFailed && <p className={styles.error}>{run.errorMessage || '生成失败，请稍后重试'}</p>}
+        {isResult && <ReferenceList run={run} used={used} />}
+        {rows.length > 0 && (
+          <dl className={styles.params}>
+            {rows.map(({ label, value }) => (
+              <Fragment key={label}>
+                <dt>{label}</dt>
+                <dd title={value}>{value}</dd>
+              </Fragment>
+            ))}
+          </dl>
+        )}
+      </div>
+      <footer>
+        {hasFailed ? (
+          <CopyButton label="复制重试提示词" text={() => retryPromptText(run)} />
+        ) : (
+          typedPrompt(run) && <CopyButton label="复制" text={() => readablePromptText(typedPrompt(run))} />
+        )}
+        {hasFailed && (run.errorRawMessage || run.errorRawDetails) && (
+          <CopyButton label="复制原始错误" text={() => nodeReportText(data)} />
+        )}
+        <i />
+        {isResult && (
+          <Button variant="secondary" size="sm" iconLeft={<RefreshCw />} onClick={regenerate}>
+            重新生成
+          </Button>
+        )}
+        <Button
+          size="sm"
+          onClick={() => sendWindowEvent('orvex_reuse_generation', buildReusedRecipe(run, used))}
+        >
+          一键复用
+        </Button>
+      </footer>
+    </section>
+  );
+}
+
+function CopyButton({ label, text }: { label: string; text(): string }) {
+  const [isCopied, flash] = useFlash(2000);
+  function copy() {
+    copyText(text());
+    flash();
+  }
+  return (
+    <Button variant="ghost" size="sm" onClick={copy}>
+      {isCopied ? '已复制' : label}
+    </Button>
+  );
+}

@@ -1,0 +1,35 @@
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { featureKeyForGeneration } from '@/generation/runner/runTelemetry';
+import { trackEvent } from '@/platform/telemetry/trackEvent';
+import { useNodeRegistry } from '../registry/nodeRegistry';
+import { runRecordOf } from './runFacts';
+
+export const specialRetryOf = (data: CanvasNodeData) =>
+  Object.values(useNodeRegistry.getState().retries).find(special => special?.appliesTo(data));
+
+/** How a failed node is run again. Nothing for one without a recipe, such as a file that could not be imported. */
+export function retryOf(nodeId: string, data: CanvasNodeData): (() => void) | undefined {
+  const special = specialRetryOf(data);
+  if (special) return special.retry && (() => special.retry?.(nodeId, data));
+  const hasRecipe = data.nodeKind === 'panorama' || (data.apiModel && data.apiModel !== 'Asset');
+  return hasRecipe ? () => sendWindowEvent('orvex_regenerate', { sourceNodeId: nodeId }) : undefined;
+}
+
+export const canReconnect = ({ timeoutReconnectable, taskId, generationTask }: CanvasNodeData) =>
+  Boolean(timeoutReconnectable && (taskId || generationTask));
+
+/** Ark is paid at its own site. */
+export const isOutOfCredit = ({ errorMessage = '', keyProvider }: CanvasNodeData) =>
+  errorMessage.trim().startsWith('账户额度：') &&
+  errorMessage.includes('充值') &&
+  keyProvider !== 'volcengine';
+
+export function trackSolutionView(data: CanvasNodeData): void {
+  const { mode, taskType, apiRefImages, refImages, errorClass, errorStage } = runRecordOf(data);
+  trackEvent('error.solution_view', {
+    feature_key: mode && featureKeyForGeneration(mode, taskType, (apiRefImages ?? refImages)?.length ?? 0),
+    error_class: errorClass ?? 'UNKNOWN',
+    stage: errorStage,
+  });
+}
