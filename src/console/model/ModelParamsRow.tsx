@@ -1,23 +1,31 @@
 import type { ReactNode } from 'react';
-import { modeOptions } from '@/generation/catalogue/choices';
-import { modelIcon } from '@/generation/catalogue/icons';
-import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { useReferences } from '../references/store';
 import { ControlDivider } from '../shell/ControlChip';
-import styles from '../shell/controls.module.css';
-import { useConsole } from '../store';
+import { useConsole, useConsoleMenu } from '../store';
+import { paramsContextOf } from './consoleParams';
+import { ModelMenu } from './menu/ModelMenu';
+import { updateConfig } from './modelState';
+import { ParamsPopoverHost } from './ParamsPopoverHost';
+import styles from './row.module.css';
 
-/** The model in use and its task. */
+function ConsoleParams() {
+  const selectedModelId = useConsole(state => state.selectedModelId);
+  const activeTaskType = useConsole(state => state.activeTaskType);
+  const config = useConsole(state => state.config);
+  const ctx = paramsContextOf({ selectedModelId, activeTaskType }, useReferences());
+  const menu = useConsoleMenu('params');
+  return ctx && <ParamsPopoverHost {...{ ctx, config }} {...menu} setConfig={updateConfig} />;
+}
+
+/** The model in use, its task and its parameters. */
 export function ModelParamsRow({ taskTypeSlot }: { taskTypeSlot: ReactNode }) {
-  const model = getCatalogModel(useConsole(state => state.selectedModelId));
-  const Icon = modelIcon(modeOptions.find(({ id }) => id === model?.mode)?.icon ?? '');
   return (
-    <>
-      <span className={styles.chip} inert>
-        <Icon />
-        <span>{model?.name}</span>
-      </span>
+    <div className={styles.row}>
+      <ModelMenu />
       {taskTypeSlot}
       <ControlDivider />
-    </>
+      <ConsoleParams />
+      <ControlDivider />
+    </div>
   );
 }

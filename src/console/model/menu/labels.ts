@@ -1,0 +1,17 @@
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
+
+/** The end of a name tells its version, so the middle goes. */
+export const shortModelName = (name: string): string =>
+  name.length > 19 ? `${name.slice(0, 12)}…${name.slice(-6)}` : name;
+
+/** What these models can do between them. */
+export function describeTasks(modelIds: readonly string[]): string {
+  const labels = modelIds.flatMap(
+    selectedModelId =>
+      getCatalogModel(selectedModelId)?.capabilities.map(type =>
+        getModelTaskTypeLabel(type, { selectedModelId }),
+      ) ?? [],
+  );
+  return [...new Set(labels)].join(' · ');
+}

@@ -1,0 +1,12 @@
+import { ofKind } from '../../references/selection/kinds';
+import { useReferences } from '../../references/store';
+import { useConsole } from '../../store';
+import { updateConfig } from '../modelState';
+import { SunoParamsBar } from './SunoParamsBar';
+
+export function ConsoleSunoBar() {
+  const selectedModelId = useConsole(state => state.selectedModelId);
+  const config = useConsole(state => state.config);
+  const selectedAudioCount = useReferences(({ statusBarItems }) => ofKind(statusBarItems, 'audio').length);
+  return <SunoParamsBar {...{ selectedModelId, config, selectedAudioCount }} setConfig={updateConfig} />;
+}

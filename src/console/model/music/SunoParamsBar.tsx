@@ -1,0 +1,77 @@
+import { TextField } from '@/kit/controls/TextField';
+import { TogglePill } from '@/kit/controls/TogglePill';
+import { ControlDivider } from '../../shell/ControlChip';
+import { bindField } from '../controls/bindField';
+import { Note, Pills } from '../controls/fields';
+import { NumberInput } from '../controls/NumberInput';
+import type { ConfigProps } from '../records';
+import styles from './suno.module.css';
+import { sunoModeDefaults, sunoModes, sunoVersions } from './sunoOptions';
+
+interface SunoParamsBarProps extends ConfigProps {
+  selectedModelId: string;
+  /** The selected songs that can be continued. */
+  selectedAudioCount: number;
+}
+
+function Continuation({ config, setConfig, selectedAudioCount }: SunoParamsBarProps) {
+  return (
+    <>
+      <NumberInput
+        aria-label="续写秒数"
+        placeholder="续写秒数"
+        title="续写秒数"
+        min={0}
+        value={config.sunoContinueAt}
+        onCommit={text => setConfig({ sunoContinueAt: Math.max(0, Number(text) || 0) })}
+      />
+      {selectedAudioCount > 0 ? (
+        <Note tone="ok">已选中 {selectedAudioCount} 个音频节点</Note>
+      ) : (
+        <Note tone="warn">请先选中音频节点</Note>
+      )}
+    </>
+  );
+}
+
+/** The settings of a song. Nothing for a model that makes no music. */
+export function SunoParamsBar(props: SunoParamsBarProps) {
+  const { selectedModelId, config, setConfig } = props;
+  if (selectedModelId === 'suno_lyrics') {
+    return (
+      <div className={styles.bar}>
+        生成歌词
+        <Note>运行后生成文本节点</Note>
+      </div>
+    );
+  }
+  if (selectedModelId !== 'suno_music') return null;
+  const { sunoMode, sunoInstrumental } = config;
+  const field = bindField(props);
+  return (
+    <div className={styles.bar}>
+      <Pills
+        value={sunoMode}
+        options={sunoModes}
+        onChange={mode => setConfig({ sunoMode: mode, sunoMv: sunoModeDefaults[mode] })}
+      />
+      <ControlDivider />
+      <Pills options={sunoVersions} {...field('sunoMv')} />
+      <ControlDivider />
+      <TogglePill
+        active={sunoInstrumental}
+        onClick={() => setConfig({ sunoInstrumental: !sunoInstrumental })}
+      >
+        纯音乐
+      </TogglePill>
+      {sunoMode !== 'inspiration' && (
+        <>
+          <TextField aria-label="标题" placeholder="标题" {...field('sunoTitle')} />
+          <TextField aria-label="风格标签" placeholder="风格标签" {...field('sunoTags')} />
+        </>
+      )}
+      {sunoMode === 'continue' && <Continuation {...props} />}
+      {sunoMode === 'custom' && !sunoInstrumental && <Note>提示词将作为歌词或歌词草稿</Note>}
+    </div>
+  );
+}

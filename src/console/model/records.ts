@@ -1,0 +1,31 @@
+import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
+import type { TaskType } from '@/models/contract/taskTypes';
+import type { ByKind } from '../references/records';
+
+export type ConfigPatch = Partial<GenerationConfig>;
+
+/** The settings of the console, or of a node's card. */
+export interface ConfigProps {
+  config: GenerationConfig;
+  setConfig(patch: ConfigPatch): void;
+}
+
+/** What decides which parameters are on offer. */
+export interface ParamsContext {
+  model: CatalogModel;
+  activeTaskType: TaskType | null;
+  /** The references that come from nodes. */
+  selectedCounts: ByKind<number>;
+  /** Those that only the prompt names. */
+  mentionCounts: ByKind<number>;
+}
+
+export interface ParamsProps extends ConfigProps {
+  ctx: ParamsContext;
+}
+
+export interface LabelledValue<Value extends string = string> {
+  value: Value;
+  label: string;
+}

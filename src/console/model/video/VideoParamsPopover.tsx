@@ -1,0 +1,105 @@
+import { TogglePill } from '@/kit/controls/TogglePill';
+import { ParamsPanel, SwitchRow } from '../controls/fields';
+import { LockedRatio, RatioPicker } from '../controls/RatioPicker';
+import { SegmentedPicker } from '../controls/SegmentedPicker';
+import type { ConfigPatch, ParamsProps } from '../records';
+import { DurationSlider } from './DurationSlider';
+import styles from './video.module.css';
+import { klingModeLabels, videoChoices, withTiedSettings } from './videoChoices';
+
+const referenceVideoTypes = [
+  { value: 'feature', label: '特征参考' },
+  { value: 'base', label: '视频编辑' },
+] as const;
+
+const orientations = [
+  { value: 'image', label: '跟随图片' },
+  { value: 'video', label: '跟随视频' },
+] as const;
+
+export function VideoParamsPopover(props: ParamsProps & { onOpenVoiceManager(): void }) {
+  const { ctx, config, setConfig, onOpenVoiceManager } = props;
+  const offered = videoChoices(ctx);
+  const voiceCount = config.klingVoiceIds.length;
+  const choose = (choice: ConfigPatch) => setConfig(withTiedSettings(ctx, choice));
+
+  function switchSound(isOn: boolean) {
+    choose({ klingSound: isOn ? 'on' : 'off' });
+    if (isOn && offered.voices && voiceCount === 0 && ctx.model.id === 'kling-v2-6') onOpenVoiceManager();
+  }
+
+  return (
+    <ParamsPanel>
+      {offered.durations.length > 0 && (
+        <DurationSlider
+          options={offered.durations}
+          value={config.duration}
+          onChange={duration => choose({ duration })}
+        />
+      )}
+      {offered.sizes.length > 0 && (
+        <SegmentedPicker
+          label="分辨率"
+          value={config.videoSize}
+          options={offered.sizes.map(value => ({ value, label: value }))}
+          onChange={videoSize => choose({ videoSize })}
+        />
+      )}
+      {offered.modes.length > 0 && (
+        <SegmentedPicker
+          label="模式"
+          value={config.klingMode}
+          options={offered.modes.map(value => ({ value, label: klingModeLabels[value] }))}
+          onChange={klingMode => choose({ klingMode })}
+        />
+      )}
+      {offered.referenceVideoType && (
+        <SegmentedPicker
+          label="参考视频类型"
+          value={config.klingReferenceVideoType}
+          options={referenceVideoTypes}
+          onChange={klingReferenceVideoType => choose({ klingReferenceVideoType })}
+        />
+      )}
+      {offered.keepOriginalSound && (
+        <SwitchRow
+          label="保留原声"
+          checked={config.klingKeepOriginalSound === 'yes'}
+          onChange={keeps => choose({ klingKeepOriginalSound: keeps ? 'yes' : 'no' })}
+        />
+      )}
+      {offered.characterOrientation && (
+        <SegmentedPicker
+          label="角色朝向"
+          value={config.klingCharacterOrientation}
+          options={orientations}
+          onChange={klingCharacterOrientation => choose({ klingCharacterOrientation })}
+        />
+      )}
+      {offered.sound && (
+        <SwitchRow label="生成声音" checked={config.klingSound === 'on'} onChange={switchSound} />
+      )}
+      {offered.containsFace && (
+        <SwitchRow
+          label="包含人脸"
+          checked={config.seedanceContainsFace}
+          onChange={seedanceContainsFace => choose({ seedanceContainsFace })}
+        />
+      )}
+      {offered.voices && (
+        <div className={styles.voices}>
+          音色
+          <TogglePill active={voiceCount > 0} onClick={onOpenVoiceManager}>
+            选择音色{voiceCount > 0 && <b>{voiceCount}</b>}
+          </TogglePill>
+        </div>
+      )}
+      {offered.ratios.length > 0 &&
+        (offered.isRatioLocked ? (
+          <LockedRatio />
+        ) : (
+          <RatioPicker {...{ config, setConfig }} ratios={offered.ratios} />
+        ))}
+    </ParamsPanel>
+  );
+}

@@ -1,0 +1,94 @@
+import { isKlingOmniModel } from '@/generation/rules/modelFlags';
+import { getEffectiveLists, getSnapshotParamFlags } from '@/generation/rules/modelParams';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { hasOwnArkEndpoint } from '../availableModels';
+import type { ConfigPatch, ParamsContext } from '../records';
+
+type Tasks = readonly (TaskType | null)[];
+
+const frameTasks: Tasks = ['IMG2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME'];
+const sourceVideoTasks: Tasks = ['VIDEO_EDIT', 'VIDEO_EXTEND'];
+const realPersonTasks: Tasks = [...frameTasks, ...sourceVideoTasks, 'MULTI_REF', 'MULTIMODAL'];
+/** Their result has the sound of the source video, or none. */
+const keptSoundTasks: Tasks = ['MOTION_CONTROL', 'VIDEO_EDIT'];
+
+export const klingModeLabels = { std: '标准', pro: '专业' } as const;
+
+function hidesRatio({ model: { id }, activeTaskType: task }: ParamsContext): boolean {
+  if (id === 'volcengine-seedance-2-5') return task === 'FIRST_LAST_FRAME';
+  return /^parlo-seedance-2-5(-ht)?$/.test(id) && [...frameTasks, ...sourceVideoTasks].includes(task);
+}
+
+/** These videos take the shape of their picture. */
+function locksRatio({
+  model: { id },
+  activeTaskType,
+  selectedCounts,
+  mentionCounts,
+}: ParamsContext): boolean {
+  if (!frameTasks.includes(activeTaskType)) return false;
+  if (id === 'parlo-minimax-h3') return selectedCounts.image + mentionCounts.image > 0;
+  if (selectedCounts.image === 0) return false;
+  if (id === 'grok-video-3') return activeTaskType === 'IMG2VID';
+  return id.startsWith('MiniMax-Hailuo') || (id.startsWith('kling-') && !isKlingOmniModel(id));
+}
+
+function offersFaceSwitch({ model, activeTaskType, selectedCounts, mentionCounts }: ParamsContext): boolean {
+  if (!model.config.supportsRealPersonFace || !realPersonTasks.includes(activeTaskType)) return false;
+  if (model.id.startsWith('volcengine-') && !hasOwnArkEndpoint()) return false;
+  return [selectedCounts, mentionCounts].some(({ image, video }) => image + video > 0);
+}
+
+/** What a video model offers for its task. A setting that the request wouldn't carry is not offered. */
+export function videoChoices(ctx: ParamsContext) {
+  const { model, activeTaskType: task } = ctx;
+  const { config } = model;
+  const lists = getEffectiveLists(config, task);
+  const isOmni = isKlingOmniModel(model.id);
+  const keepsSound = !!config.supportsKeepOriginalSound && keptSoundTasks.includes(task);
+  return {
+    durations: getSnapshotParamFlags(model.id, task).snapshotDuration ? lists.supportedDurations : [],
+    sizes: lists.supportedSizes,
+    modes: config.supportedModes ?? [],
+    ratios: hidesRatio(ctx) ? [] : lists.supportedRatios,
+    isRatioLocked: locksRatio(ctx),
+    referenceVideoType: isOmni && !!config.supportsReferenceVideo,
+    keepOriginalSound: keepsSound || (isOmni && !!config.supportsKeepOriginalSound),
+    characterOrientation: !!config.supportsCharacterOrientation && task === 'MOTION_CONTROL',
+    sound: !!config.supportsSound && !keepsSound,
+    containsFace: offersFaceSwitch(ctx),
+    voices: !!config.supportsVoice && task !== 'TXT2VID',
+  };
+}
+
+/** A choice with what its model ties to it, so that the request is what the popover shows. */
+export function withTiedSettings({ model }: Pick<ParamsContext, 'model'>, choice: ConfigPatch): ConfigPatch {
+  const { videoSize, klingMode, duration } = choice;
+  // Kling's own models have no size in their request: the mode decides.
+  if (model.config.supportedModes && model.config.supportedSizes) {
+    if (videoSize) return { ...choice, klingMode: videoSize === '1080P' ? 'pro' : 'std' };
+    if (klingMode) return { ...choice, videoSize: klingMode === 'pro' ? '1080P' : '720P' };
+  }
+  // Its long videos come in one size.
+  if (model.id === 'MiniMax-Hailuo-02') {
+    if (videoSize && videoSize !== '768P') return { ...choice, duration: 6 };
+    if (duration === 10) return { ...choice, videoSize: '768P' };
+  }
+  return choice;
+}
+
+export function summarizeVideoParams(ctx: ParamsContext, config: GenerationConfig): string[] {
+  const offered = videoChoices(ctx);
+  const parts = [
+    offered.ratios.length > 0 && (offered.isRatioLocked ? '自适应' : config.aspectRatio),
+    offered.sizes.length > 0
+      ? config.videoSize
+      : offered.modes.length > 0 && klingModeLabels[config.klingMode],
+    offered.durations.length > 0 && `${config.duration}s`,
+    offered.sound && config.klingSound === 'on' && '有声',
+    offered.characterOrientation && (config.klingCharacterOrientation === 'image' ? '跟随图片' : '跟随视频'),
+    offered.keepOriginalSound && config.klingKeepOriginalSound === 'yes' && '原声',
+  ];
+  return parts.flatMap(part => part || []);
+}

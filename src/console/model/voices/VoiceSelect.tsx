@@ -1,0 +1,126 @@
+import { ChevronDown } from 'lucide-react';
+import { Fragment, type ReactNode, useState } from 'react';
+import { SearchInput } from '@/kit/controls/SearchInput';
+import { Popover } from '@/kit/overlays/Popover';
+import { Field } from '../controls/fields';
+import { PreviewButton } from './PreviewButton';
+import type { VoicePreview } from './useVoicePreview';
+import { filterVoiceOptions, groupVoiceOptions, type VoiceOption } from './voiceOptions';
+import styles from './voices.module.css';
+
+export interface VoiceSelectProps {
+  label?: string;
+  ariaLabel?: string;
+  value: string;
+  options: readonly VoiceOption[];
+  onChange(voiceId: string): void;
+  searchable?: boolean;
+  /** Without it the list has no headers. */
+  groupOrder?: readonly string[];
+  preview?: VoicePreview;
+  /** Stands first, whatever is searched for. */
+  leadingOption?: VoiceOption;
+  disabled?: boolean;
+  /** Drawn before an option's name. `choose` is missing in the closed field. */
+  avatarOf?(option: VoiceOption, choose?: () => void): ReactNode;
+}
+
+const showInList = (row: HTMLElement | null) => {
+  const list = row?.offsetParent;
+  if (row && list) list.scrollTop = row.offsetTop - (list.clientHeight - row.offsetHeight) / 2;
+};
+
+function VoiceList({ width, ...props }: VoiceSelectProps & { width: number }) {
+  const { value, options, onChange, searchable, groupOrder, preview, leadingOption, avatarOf } = props;
+  const [query, setQuery] = useState('');
+  const found = filterVoiceOptions(options, query);
+  const groups = groupOrder ? groupVoiceOptions(found, groupOrder) : [{ label: '', options: found }];
+
+  function row(option: VoiceOption) {
+    const choose = () => onChange(option.value);
+    const isChosen = option.value === value;
+    return (
+      <div key={option.value} ref={isChosen ? showInList : undefined} className={styles.row}>
+        {option !== leadingOption && avatarOf?.(option, choose)}
+        <button type="button" className={styles.name} aria-pressed={isChosen} onClick={choose}>
+          <span>
+            {option.label}
+            {option.desc && <small>{option.desc}</small>}
+          </span>
+          {option.hint && <small>{option.hint}</small>}
+        </button>
+        {preview && (
+          <span className={styles.previewSlot}>
+            <PreviewButton {...{ option, preview }} />
+          </span>
+        )}
+      </div>
+    );
+  }
+  return (
+    <div className={`cx-panel ${styles.panel}`} style={{ width }} data-searchable={searchable || undefined}>
+      {searchable && (
+        <SearchInput
+          autoFocus
+          size="sm"
+          value={query}
+          onChange={setQuery}
+          placeholder="搜索名称 / 语种 / 性别 / 场景"
+        />
+      )}
+      <div className={styles.list}>
+        {leadingOption && row(leadingOption)}
+        {found.length === 0 && <p className={styles.header}>无匹配</p>}
+        {groups.map(group => (
+          <Fragment key={group.label}>
+            {group.label && <p className={styles.header}>{group.label}</p>}
+            {group.options.map(row)}
+          </Fragment>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** A field that opens a list of voices. */
+export function VoiceSelect(props: VoiceSelectProps) {
+  const { label, ariaLabel = label, value, options, preview, leadingOption, disabled, avatarOf } = props;
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [open, setOpen] = useState(false);
+  const voice = options.find(option => option.value === value);
+  const shown = voice ?? (leadingOption?.value === value ? leadingOption : undefined);
+  function close() {
+    setOpen(false);
+    preview?.stop();
+  }
+  function choose(voiceId: string) {
+    props.onChange(voiceId);
+    close();
+    anchor?.focus();
+  }
+  return (
+    <Field {...{ label, disabled }}>
+      <div className={styles.trigger}>
+        <button
+          ref={setAnchor}
+          type="button"
+          aria-label={ariaLabel}
+          aria-expanded={open}
+          onClick={() => (open ? close() : setOpen(true))}
+        >
+          {voice && avatarOf?.(voice)}
+          <span className={styles.value}>{shown?.label ?? value}</span>
+          <ChevronDown size={14} aria-hidden />
+        </button>
+        {voice && <PreviewButton option={voice} preview={preview} />}
+      </div>
+      <Popover open={open} onClose={close} anchorEl={anchor} gap={4}>
+        <VoiceList
+          {...props}
+          onChange={choose}
+          width={Math.max(260, anchor?.parentElement?.offsetWidth ?? 0)}
+        />
+      </Popover>
+    </Field>
+  );
+}

@@ -1,0 +1,53 @@
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { claimActiveAudio, releaseActiveAudio } from '@/canvas/nodes/players/activeAudioRegistry';
+import { getTtsPreviewOverrides, seedAudioPreviewUrl } from './previews';
+import { getVoiceCatalog, subscribeVoiceCatalog } from './voiceCatalog';
+
+export type PreviewSource = (voiceId: string) => string | undefined;
+
+export interface VoicePreview {
+  playingId: string | undefined;
+  toggle(voiceId: string): void;
+  stop(): void;
+  urlOf: PreviewSource;
+}
+
+export const useVoiceCatalog = () => useSyncExternalStore(subscribeVoiceCatalog, getVoiceCatalog);
+
+/** Answers how to silence the page's other players. `stop` must keep its identity. */
+export function useActiveAudioClaim(stop: () => void): () => void {
+  useEffect(() => () => releaseActiveAudio(stop), [stop]);
+  return () => claimActiveAudio(stop);
+}
+
+/** Plays one sample at a time. */
+export function useVoicePreview(urlOf: PreviewSource, enabled = true): VoicePreview {
+  const [playingId, setPlayingId] = useState<string>();
+  const player = useRef<HTMLAudioElement>(undefined);
+  const stop = useCallback(() => {
+    player.current?.pause();
+    player.current = undefined;
+    setPlayingId(undefined);
+  }, []);
+  const claim = useActiveAudioClaim(stop);
+  useEffect(() => (enabled ? stop : undefined), [enabled, stop]);
+
+  function toggle(voiceId: string) {
+    stop();
+    const url = enabled && voiceId !== playingId && urlOf(voiceId);
+    if (!url) return;
+    const audio = new Audio(url);
+    // A sample that was stopped reports that late, when the next one may be playing.
+    const end = () => player.current === audio && stop();
+    player.current = audio;
+    Object.assign(audio, { onplay: claim, onended: end, onerror: end });
+    setPlayingId(voiceId);
+    audio.play().catch(end);
+  }
+  return { playingId, toggle, stop, urlOf };
+}
+
+export function useSeedAudioPreview(enabled = true): VoicePreview {
+  const overrides = enabled ? getTtsPreviewOverrides() : {};
+  return useVoicePreview(id => (id ? seedAudioPreviewUrl(id, overrides) : undefined), enabled);
+}
