@@ -56,6 +56,7 @@ export const settingsKeys = {
   incidentDedup: 'tavrel_incident_dedup',
   incidentOutbox: 'tavrel_incident_outbox',
   keepLogin: 'corvane_keep_login',
+  klingCustomVoices: 'orvex_kling_custom_voices',
   login: 'corvane_auth',
   mentionLayout: 'orvex_mention_layout',
   missedWrites: 'orvex_missed_writes',
@@ -91,6 +92,7 @@ export const settingsKeys = {
   uploadCache: 'orvex_upload_cache',
   videoModelSettings: 'orvex_video_model_settings',
   viewMode: 'orvex_view_mode',
+  voiceCatalog: 'orvex_voice_catalog',
   volcengineEndpoint: 'volcengine_api_endpoint',
   watchedTutorials: 'orvex_watched_tutorials',
 } as const;

@@ -7,6 +7,7 @@ import { listOfferedModels } from '@/generation/catalogue/offeredModels';
 import { getTextModelBrand } from '@/generation/catalogue/textModels/brands';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
+import { legacyVideoMenu } from './legacyVideoMenu';
 
 export interface ModelMenuGroup {
   isGroup: true;
@@ -52,6 +53,7 @@ function inPatchedGroups(models: CatalogModel[]): ModelMenuEntry[] {
 export function availableModels(provider: ApiProviderId, mode: NodeMode): ModelMenuEntry[] {
   const models = listOfferedModels(provider, mode);
   if (mode === 'TEXT') return byBrand(models);
+  if (provider === 'tavrel' && mode === 'VIDEO') return legacyVideoMenu(models);
   return provider === 'parlo' ? inPatchedGroups(models) : models;
 }
 

@@ -1,12 +1,13 @@
 import { ArrowUpRight, ZoomIn } from 'lucide-react';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { cycleCount } from '../model/modelState';
+import { ConsoleSunoBar } from '../model/music/ConsoleSunoBar';
 import { handleOpenPricing } from '../run/price';
 import { ControlChip } from '../shell/ControlChip';
 import { handleBottomBarScaleCycle, useConsoleLayout } from '../shell/layout';
 import { useConsole } from '../store';
 import styles from './advancedTray.module.css';
-import { ConsoleFeatureRow } from './ConsoleFeatureRow';
+import type { ConsoleFeatureRow } from './ConsoleFeatureRow';
 import { useValuePop } from './useValuePop';
 
 function Value({ children }: { children: string }) {
@@ -27,6 +28,7 @@ export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
       <div>
         <div className={styles.content}>
           <ConsoleFeatureRow />
+          <ConsoleSunoBar />
           <span className={styles.trailing}>
             {!hideCount && (
               <ControlChip title="每次运行生成数量：点击循环 1/2/4" onClick={cycleCount}>

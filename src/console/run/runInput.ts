@@ -2,6 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import type { ImageReference } from '@/generation/launch/references/records';
 import { expandMentionedAssetReferences } from '@/generation/launch/references/runReferences';
 import type { RunInput } from '@/generation/launch/runInput';
+import { paramsSummaryOf } from '../model/consoleParams';
 import { findSlashCommand, useConsoleOptionSources } from '../options/sources/optionSources';
 import type { ConsoleState } from '../records';
 import type { ConsoleReferenceItem } from '../references/records';
@@ -40,6 +41,7 @@ export function currentRunInput(): RunInput {
   return {
     ...state,
     ...focusCropFields(state),
+    paramsSummary: paramsSummaryOf(state, useReferences.getState()),
     functionPrompt: quickFunction?.prompt,
     prompts: mergedPrompts,
     mktFavorites: mktFavorites.favorites ?? undefined,

@@ -7,10 +7,17 @@ import { type CatalogModel, modelCatalog } from './modelCatalog';
 
 const bare = (address: string) => address.trim().replace(/\/+$/, '');
 
+/** The user has set another address for Ark than its own. */
+export function hasOwnArkEndpoint(): boolean {
+  const endpoint = bare(useApiConfigStore.getState().volcengineApiEndpoint);
+  return endpoint !== '' && endpoint !== bare(installationAddresses().arkBase);
+}
+
 /** Ark's own address serves most of its video models; the others need an endpoint that the user has set. */
-function passesVolcengineEndpointCheck({ id, mode, providers }: CatalogModel, endpoint: string): boolean {
-  if (!providers.volcengine || (mode === 'VIDEO' && id !== 'volcengine-seedance-2-5')) return true;
-  return bare(endpoint) !== '' && bare(endpoint) !== bare(installationAddresses().arkBase);
+function passesVolcengineEndpointCheck({ id, mode, providers }: CatalogModel): boolean {
+  return (
+    !providers.volcengine || (mode === 'VIDEO' && id !== 'volcengine-seedance-2-5') || hasOwnArkEndpoint()
+  );
 }
 
 export const isServedBy = ({ providers }: CatalogModel, provider: ApiProviderId): boolean =>
@@ -19,13 +26,12 @@ export const isServedBy = ({ providers }: CatalogModel, provider: ApiProviderId)
 /** The models that the user and the agent can choose from on a channel. */
 export function listOfferedModels(provider: ApiProviderId, mode: NodeMode): CatalogModel[] {
   const hidden = getHiddenModelIds();
-  const endpoint = useApiConfigStore.getState().volcengineApiEndpoint;
   return modelCatalog.filter(
     model =>
       model.mode === mode &&
       !model.config.hidden &&
       !hidden.has(model.id) &&
       isServedBy(model, provider) &&
-      passesVolcengineEndpointCheck(model, endpoint),
+      passesVolcengineEndpointCheck(model),
   );
 }

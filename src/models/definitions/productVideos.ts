@@ -81,6 +81,7 @@ const hailuo = (id: string, name: string, supportedSizes: string[], hasFrames: b
     defaultSize: '768P',
     ...lengths([6, 10]),
     referenceImageType: hasFrames ? 'singleOrFirstLast' : 'single',
+    ...(hasFrames && { taskTypeOverrides: { FIRST_LAST_FRAME: { supportedSizes: ['768P', '1080P'] } } }),
   });
 
 const seedance = (

@@ -8,18 +8,14 @@ import { SegmentedPicker } from '../controls/SegmentedPicker';
 import type { ConfigProps, ParamsProps } from '../records';
 import { customSizeRange, imageChoices, parseCustomSide } from './imageChoices';
 
-const mjSliders = {
-  chaos: { label: '多样性', field: 'youchuanChaos' },
-  stylize: { label: '风格化', field: 'youchuanStylize' },
-  weird: { label: '怪异度', field: 'youchuanWeird' },
-} as const;
+const mjFields = { chaos: 'youchuanChaos', stylize: 'youchuanStylize', weird: 'youchuanWeird' } as const;
 
 /** More sizes than this don't fit side by side. */
 const sizesInARow = 5;
 
-function MjSlider({ name, config, setConfig }: ConfigProps & { name: keyof typeof mjSliders }) {
-  const { label, field } = mjSliders[name];
-  const { min, max } = mjParamRanges[name];
+function MjSlider({ name, config, setConfig }: ConfigProps & { name: keyof typeof mjFields }) {
+  const field = mjFields[name];
+  const { label, min, max } = mjParamRanges[name];
   return (
     <Slider
       {...{ label, min, max }}

@@ -1,8 +1,8 @@
+import { hasOwnArkEndpoint } from '@/generation/catalogue/offeredModels';
 import { isKlingOmniModel } from '@/generation/rules/modelFlags';
 import { getEffectiveLists, getSnapshotParamFlags } from '@/generation/rules/modelParams';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
-import { hasOwnArkEndpoint } from '../availableModels';
 import type { ConfigPatch, ParamsContext } from '../records';
 
 type Tasks = readonly (TaskType | null)[];
