@@ -60,7 +60,21 @@ const hosted = ({ image_list = [], video_list = [] }: KlingBody) => [
 
 const words = { queued: 'submitted', running: 'processing', succeeded: 'succeed', failed: 'failed' };
 
-/** Kling's own video routes. A task is known only on the route that made it. */
+/** A task is known only on the route that made it. */
+export function addKlingTaskQuery(context: SandboxContext, path: string): void {
+  context.router.on(`GET ${path}/:id`, request => {
+    const { task, phase, failure } = findTask(context, request);
+    if (task.path !== path) return json({ code: 1203, message: 'the task is of another route' }, 400);
+    const task_result = phase === 'succeeded' ? { videos: [{ url: task.url }] } : undefined;
+    return json({
+      code: 0,
+      message: 'SUCCEED',
+      data: { task_status: words[phase], task_status_msg: failure, task_result },
+    });
+  });
+}
+
+/** Kling's own video routes. */
 export function addKlingVideoRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
   for (const [route, schema] of Object.entries(routes)) {
     const path = `/kling/v1/videos/${route}`;
@@ -80,15 +94,6 @@ export function addKlingVideoRoutes(context: SandboxContext, addSubmission: AddS
         return json({ code: 0, message: 'SUCCEED', data: { task_id: id, task_status: 'submitted' } });
       },
     });
-    context.router.on(`GET ${path}/:id`, request => {
-      const { task, phase, failure } = findTask(context, request);
-      if (task.path !== path) return json({ code: 1203, message: 'the task is of another route' }, 400);
-      const task_result = phase === 'succeeded' ? { videos: [{ url: task.url }] } : undefined;
-      return json({
-        code: 0,
-        message: 'SUCCEED',
-        data: { task_status: words[phase], task_status_msg: failure, task_result },
-      });
-    });
+    addKlingTaskQuery(context, path);
   }
 }

@@ -19,6 +19,7 @@ import { addProjectReportRoutes } from './projectReports';
 import { addSpendingRoutes } from './spending';
 import { addStyleRoutes } from './styles';
 import { addSupportRoutes } from './support';
+import { addVoiceRoutes } from './voices';
 
 /** Every group of routes; each service that the studio calls has its own module beside this one. */
 export const routes: readonly ((context: SandboxContext) => void)[] = [
@@ -33,6 +34,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addPaymentRoutes,
   addPriceRoutes,
   addAdminRoutes,
+  addVoiceRoutes,
   addDockPresetRoutes,
   addProjectReportRoutes,
   addStyleRoutes,

@@ -6,6 +6,7 @@ import { addDrawRoutes } from '../models/drawTasks';
 import { addGatewayTaskRoutes } from '../models/gatewayTasks';
 import { addGeminiRoutes } from '../models/gemini';
 import { addImageRoutes } from '../models/images';
+import { addKlingLipSyncRoutes } from '../models/klingLipSync';
 import { addKlingVideoRoutes } from '../models/klingVideos';
 import { addKlingVoiceRoutes } from '../models/klingVoices';
 import { addMidjourneyRoutes } from '../models/midjourney';
@@ -38,6 +39,7 @@ export function addModelRoutes(context: SandboxContext): void {
   addVideoMaterialRoutes(context);
   addKlingVoiceRoutes(context);
   addKlingVideoRoutes(context, addSubmission);
+  addKlingLipSyncRoutes(context, addSubmission);
   addRelayedVideoRoutes(context, addSubmission);
   addDashScopeRoutes(context);
   addSunoRoutes(context, addSubmission);

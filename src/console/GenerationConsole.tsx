@@ -1,4 +1,5 @@
 import { memo, useLayoutEffect } from 'react';
+import { LipSyncCard } from './model/lipSync/LipSyncCard';
 import { ConsolePrompt } from './prompt/ConsolePrompt';
 import { ReferenceRow } from './references/strip/ReferenceRow';
 import styles from './shell/body.module.css';
@@ -17,7 +18,7 @@ export const GenerationConsole = memo(function GenerationConsole() {
     <ConsoleShell narrow={isLipSyncTask}>
       <div className={styles.promptSection}>
         <ReferenceRow dockedLeft={dockedLeft} />
-        {!isLipSyncTask && <ConsolePrompt />}
+        {isLipSyncTask ? <LipSyncCard /> : <ConsolePrompt />}
       </div>
       <ControlConsole dockedLeft={dockedLeft} />
     </ConsoleShell>

@@ -1,5 +1,6 @@
 import { startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
 import { fillConsole, focusPrompt } from './fill';
+import { startLipSync } from './model/lipSync/task';
 import { startModelState } from './model/modelState';
 import { startConsoleOptions } from './options/consoleOptions';
 import { followMentions } from './prompt/controller';
@@ -23,6 +24,7 @@ export function startConsole(): () => void {
   resetConsoleVisibility();
   const stops = [
     startModelState(),
+    startLipSync(),
     startConsoleOptions(),
     followFocusCrops(),
     followLibrary(),

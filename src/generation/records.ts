@@ -1,7 +1,7 @@
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import type { NodeMode } from '@/canvas/model/records';
 import type { AudioSettings, KlingSettings } from '@/models/contract/generationConfig';
-import type { MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
+import type { LipSyncChoice, MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { ImageReference } from './launch/references/records';
 import type { CameraSettings } from './prompt/records';
@@ -112,6 +112,7 @@ interface RunVideoFields
   negativePrompt?: string;
   seedanceContainsFace?: boolean;
   multiImageFusion?: boolean;
+  lipSync?: LipSyncChoice;
   videoMovementShot?: ShotMovementFields;
   omniStoryboardShots?: readonly StoryboardShot[];
 }

@@ -18,7 +18,6 @@ const waiting = [
   'canvas/commands.saveToLibrary',
   'canvas/view.openCollage',
   'console.plaza',
-  'console.runLipSync',
   'generation.hasSessionRefs',
   'generation.refreshCreditsSilently',
   'nodes.canSaveToLibrary',

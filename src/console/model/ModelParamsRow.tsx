@@ -3,6 +3,8 @@ import { useReferences } from '../references/store';
 import { ControlDivider } from '../shell/ControlChip';
 import { useConsole, useConsoleMenu } from '../store';
 import { paramsContextOf } from './consoleParams';
+import { LipSyncParams } from './lipSync/LipSyncParams';
+import { klingLipSyncModelId } from './lipSync/rules';
 import { ModelMenu } from './menu/ModelMenu';
 import { updateConfig } from './modelState';
 import { ParamsPopoverHost } from './ParamsPopoverHost';
@@ -19,12 +21,13 @@ function ConsoleParams() {
 
 /** The model in use, its task and its parameters. */
 export function ModelParamsRow({ taskTypeSlot }: { taskTypeSlot: ReactNode }) {
+  const isKlingLipSync = useConsole(state => state.selectedModelId === klingLipSyncModelId);
   return (
     <div className={styles.row}>
       <ModelMenu />
       {taskTypeSlot}
       <ControlDivider />
-      <ConsoleParams />
+      {isKlingLipSync ? <LipSyncParams /> : <ConsoleParams />}
       <ControlDivider />
     </div>
   );

@@ -1,5 +1,7 @@
 import { modeOptions } from '@/generation/catalogue/choices';
 import { getTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
+import { isBusy } from '../model/lipSync/rules';
+import { useLipSync } from '../model/lipSync/task';
 import { useReferences } from '../references/store';
 import { promptInputRef, useConsole } from '../store';
 import { useConsolePrice } from './price';
@@ -13,7 +15,8 @@ export function ConsoleRunCluster() {
   const taskType = useConsole(state => state.activeTaskType);
   const mode = useConsole(state => state.activeMode);
   const count = useConsole(state => state.config.count);
-  const loading = usePrimaryRun(state => state.loading);
+  const isLipSyncBusy = useLipSync(({ status }) => taskType === 'LIP_SYNC' && isBusy(status));
+  const loading = usePrimaryRun(state => state.loading) || isLipSyncBusy;
   const price = useConsolePrice();
   return (
     <RunCluster

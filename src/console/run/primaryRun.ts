@@ -6,7 +6,7 @@ import { onWindowEvent } from '@/common/windowEvents';
 import { handleRun } from '@/generation/launch/handleRun';
 import { tooFastText } from '@/generation/launch/regenerate/runGuard';
 import { toast } from '@/kit/dialogs/toast';
-import { consoleNeighbours } from '../neighbours';
+import { currentLipSyncLacks, runLipSync } from '../model/lipSync/task';
 import { currentOptionsRefusal } from '../options/consoleOptions';
 import { flushPromptEditor } from '../prompt/editor/mirror';
 import { nodeIdsOf } from '../references/selection/kinds';
@@ -23,9 +23,10 @@ const throttleMs = 2000;
 /** `loading` lasts from the press until the result nodes are on the canvas. */
 export const usePrimaryRun = create(() => ({ loading: false, lastRunAt: -Infinity }));
 
+const isLipSyncTask = () => useConsole.getState().activeTaskType === 'LIP_SYNC';
+
 async function run(): Promise<void> {
-  const { runLipSync } = consoleNeighbours;
-  if (useConsole.getState().activeTaskType === 'LIP_SYNC' && runLipSync) return runLipSync();
+  if (isLipSyncTask()) return runLipSync();
   const lastRunNodeIds = nodeIdsOf(useReferences.getState().statusBarItems);
   if (await handleRun(currentRunInput())) useCandidates.setState({ lastRunNodeIds });
 }
@@ -37,7 +38,7 @@ export async function handlePrimaryRun(): Promise<void> {
     return toast.warning('请先登录后再生成', { position: 'center' });
   flushPromptEditor(promptInputRef.current);
   settleReferences();
-  const { missing } = currentRunEvaluation();
+  const missing = isLipSyncTask() ? currentLipSyncLacks() : currentRunEvaluation().missing;
   if (missing.length > 0) return toast.warning(missing.join('\n'), { position: 'center' });
   const refusal = currentOptionsRefusal();
   if (refusal) return toast.warning(refusal, { position: 'center' });

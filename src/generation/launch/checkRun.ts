@@ -13,6 +13,8 @@ import { isFirstLastFrameBlocked } from '../rules/autoTaskType';
 import { inferTaskType } from '../rules/inferTaskType';
 import { getReferenceLimits } from '../rules/referenceLimits';
 import { getModelTaskTypeLabel } from '../rules/taskTypeLabels';
+import { isJimengWebRun } from './jimengAutomation';
+import { refuseMissingKey } from './missingKey';
 import { videoResolutionOf } from './modeParams';
 
 /** What every run passes before anything is made or paid, whoever asks for it. */
@@ -116,12 +118,13 @@ const askVideoCount = (count: number) =>
     confirmLabel: '确认生成',
   });
 
-/** The checks that take time: the references are measured, and several videos are confirmed. */
+/** The last checks: there is a key, the references are measured, and several videos are confirmed. */
 export async function approveRun(
   record: RunNodeData,
   count: number,
   confirmVideoCount = askVideoCount,
 ): Promise<boolean> {
+  if (!isJimengWebRun(record) && refuseMissingKey(record.apiModel, record.mode)) return false;
   if (record.taskType === 'MOTION_CONTROL') {
     const media = { image: record.refImage, video: record.refVideos?.[0] };
     const problem = await checkReferenceMedia(media, motionReferenceLimits);

@@ -120,6 +120,7 @@ interface ProviderFields {
   /** "on" or "off" on Kling's own routes, a boolean on the gateway's. */
   sound?: boolean | 'on' | 'off';
   voiceIds?: string[];
+  lipSync?: LipSyncChoice;
   mode?: 'std' | 'pro';
   cfgScale?: number;
   /** "yes" or "no" on Kling Omni, a boolean on the gateway's route. */
@@ -148,3 +149,18 @@ export interface MidjourneyResult {
 
 /** What an image or video run answers. Text runs answer their text, audio runs an audio result. */
 export type GenerationResult = { url: string; midjourneyData?: MidjourneyResult } | { urls: string[] };
+
+/** Which part of a sound is spoken, and when. Times are milliseconds; a volume of 1 keeps the level. */
+export interface LipSyncSettings {
+  soundStartTime: number;
+  soundEndTime: number;
+  soundInsertTime: number;
+  soundVolume: number;
+  originalAudioVolume: number;
+}
+
+/** The face that speaks, out of those that the session has found. */
+export interface LipSyncChoice extends LipSyncSettings {
+  sessionId: string;
+  faceId: string;
+}

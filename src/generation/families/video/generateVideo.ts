@@ -5,6 +5,7 @@ import { nonEmpty, ratioOf } from '@/models/contract/requestFields';
 import { MediaUploadHelper } from '../../results/mediaUpload';
 import { pick } from '../pick';
 import { generateKlingOmniVideo, generateKlingVideo } from './kling';
+import { generateKlingLipSync } from './lipSync';
 import { awaitVideoTask } from './pollTask';
 import { buildVideoTaskRequest, itemsAt, referenceIndexes, videoRoute } from './taskRequest';
 
@@ -86,6 +87,7 @@ const routes: readonly [models: RegExp, generate: (params: GenerationParams) => 
   [/^grok-video-3$/, generateGrokVideo],
   [/^kling-(v3|v2-6|v2-5-turbo)$/, generateKlingVideo],
   [/^kling-(video-o1|v3-omni)$/, generateKlingOmniVideo],
+  [/^kling-advanced-lip-sync$/, generateKlingLipSync],
   [/^MiniMax-Hailuo-(02|2\.3)$/, generateHailuoVideo],
   [/^wan/, generateWanVideo],
 ];

@@ -49,6 +49,7 @@ export function videoParams(request: DispatchRequest): GenerationParams {
     firstFrameIndex: data.firstFrameIndex ?? 0,
     lastFrameIndex: data.lastFrameIndex ?? 1,
     omniStoryboardShots: data.omniStoryboardShots,
+    lipSync: data.lipSync,
   };
 }
 

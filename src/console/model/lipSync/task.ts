@@ -1,0 +1,190 @@
+import { create } from 'zustand';
+import { openDocument } from '@/canvas/model/openDocument';
+import { errorMessage } from '@/common/errors';
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { onGenerateBatch } from '@/generation/launch/generateBatch';
+import { refuseMissingKey } from '@/generation/launch/missingKey';
+import { startRun } from '@/generation/launch/startRun';
+import type { RunNodeData } from '@/generation/records';
+import { resolveAccessForModel } from '@/generation/runner/modelAccess';
+import type { LipSyncSettings } from '@/models/contract/generationParams';
+import { hostReferenceMedia } from '@/models/media/hosting';
+import { probeMediaSeconds } from '@/models/media/probes';
+import { atMost } from '@/models/video/hostReferences';
+import { LipSyncClient } from '@/models/video/relays/klingLipSync';
+import type { References } from '../../references/derive';
+import { ofKind } from '../../references/selection/kinds';
+import { useReferences } from '../../references/store';
+import { useConsole } from '../../store';
+import {
+  type FoundFaces,
+  initialSettings,
+  isBusy,
+  klingLipSyncModelId,
+  type LipSyncStatus,
+  lipSyncLacks,
+  summarizeLipSync,
+} from './rules';
+
+/** Each record is by the medium's address, so that what was found and set returns with its selection. */
+interface LipSyncState {
+  status: LipSyncStatus;
+  error?: string;
+  foundFaces: Record<string, FoundFaces | undefined>;
+  seconds: Record<string, number | undefined>;
+  edits: Record<string, Partial<LipSyncSettings>>;
+}
+
+const freshState: LipSyncState = { status: 'idle', error: undefined, foundFaces: {}, seconds: {}, edits: {} };
+
+export const useLipSync = create(() => freshState);
+
+/** Counts the projects, so that a late answer doesn't speak in the next one. */
+let epoch = 0;
+
+function reporter() {
+  const started = epoch;
+  return (news: Partial<LipSyncState>) => void (started === epoch && useLipSync.setState(news));
+}
+
+/** The task as the selection and the user's settings make it. */
+export function describeLipSync(state: LipSyncState, references: References, modelId: string) {
+  const selected = references.candidateItems.filter(({ nodeId }) =>
+    references.regionNodeIds.includes(nodeId),
+  );
+  const [videos, audios] = [ofKind(selected, 'video'), ofKind(selected, 'audio')];
+  const video = videos.length === 1 ? videos[0] : undefined;
+  const audio = audios.length === 1 ? audios[0] : undefined;
+  const audioSeconds = audio && state.seconds[audio.url];
+  return {
+    ...{ video, audio, status: state.status, error: state.error },
+    videoCount: videos.length,
+    audioCount: audios.length,
+    choosesFace: modelId === klingLipSyncModelId,
+    videoSeconds: video && state.seconds[video.url],
+    found: video && state.foundFaces[video.url],
+    audioData: audio && { name: audio.displayName, duration: audioSeconds ?? 0 },
+    settings:
+      audio && audioSeconds ? { ...initialSettings(audioSeconds), ...state.edits[audio.url] } : undefined,
+  };
+}
+
+export type LipSyncTask = ReturnType<typeof describeLipSync>;
+
+const currentTask = () =>
+  describeLipSync(useLipSync.getState(), useReferences.getState(), useConsole.getState().selectedModelId);
+
+export function useLipSyncTask(): LipSyncTask {
+  const modelId = useConsole(state => state.selectedModelId);
+  return describeLipSync(useLipSync(), useReferences(), modelId);
+}
+
+export const currentLipSyncLacks = () => lipSyncLacks(currentTask());
+
+function setFaces(videoUrl: string, found: FoundFaces | undefined): void {
+  useLipSync.setState(({ foundFaces }) => ({ foundFaces: { ...foundFaces, [videoUrl]: found } }));
+}
+
+export function setSelectedFaceId(selectedFaceId: string): void {
+  const { video, found } = currentTask();
+  if (video && found) setFaces(video.url, { ...found, selectedFaceId });
+}
+
+export function clearFaceCache(): void {
+  const { video } = currentTask();
+  if (video) setFaces(video.url, undefined);
+}
+
+export function updateLipSyncSettings(audioUrl: string, patch: Partial<LipSyncSettings>): void {
+  useLipSync.setState(({ edits }) => ({ edits: { ...edits, [audioUrl]: { ...edits[audioUrl], ...patch } } }));
+}
+
+async function findFaces(videoUrl: string): Promise<FoundFaces> {
+  const hosting = { ...atMost(100, '对口型视频不能超过 100MB'), kind: 'video' as const };
+  const [video_url] = await hostReferenceMedia([videoUrl], hosting);
+  const answer = await LipSyncClient.identifyFace({
+    ...resolveAccessForModel(klingLipSyncModelId),
+    video_url,
+  });
+  if (!answer.success) throw new Error(answer.error);
+  const { session_id: sessionId, faces } = answer;
+  if (!faces[0]) throw new Error('没有在视频中识别到人脸，请换一段人脸清晰的视频');
+  return { sessionId, faces, selectedFaceId: faces[0].face_id };
+}
+
+export async function identifyFace(): Promise<void> {
+  const { video, status } = currentTask();
+  if (!video || isBusy(status) || refuseMissingKey(klingLipSyncModelId, 'VIDEO')) return;
+  const report = reporter();
+  report({ status: 'identifying', error: undefined });
+  try {
+    setFaces(video.url, await findFaces(video.url));
+    report({ status: 'idle' });
+  } catch (error) {
+    report({ status: 'failed', error: errorMessage(error) });
+  }
+}
+
+/** Tells in the console what the run's node goes through. */
+async function followRun(nodeId: string, finished: Promise<unknown>): Promise<void> {
+  const report = reporter();
+  report({ status: 'creating', error: undefined });
+  const stop = openDocument.subscribeNode(nodeId, () => {
+    if (openDocument.node(nodeId)?.data.taskId) report({ status: 'processing' });
+  });
+  await finished;
+  stop();
+  const data = openDocument.node(nodeId)?.data;
+  if (data?.status === 'error') report({ status: 'failed', error: String(data.error ?? '对口型失败') });
+  else report({ status: data?.video ? 'completed' : 'idle' });
+}
+
+/** Starts the task that `currentLipSyncLacks` has nothing against. It runs and is saved like any other video. */
+export function runLipSync(): void {
+  const { video, audio, choosesFace, found, settings } = currentTask();
+  const apiModel = useConsole.getState().selectedModelId;
+  if (!video || !audio || refuseMissingKey(apiModel, 'VIDEO')) return;
+  const record: RunNodeData = {
+    mode: 'VIDEO',
+    taskType: 'LIP_SYNC',
+    apiModel,
+    modelName: getCatalogModel(apiModel)?.name,
+    prompt: '',
+    refVideos: [video.url],
+    refVideoNodeIds: [video.nodeId],
+    refAudios: [audio.url],
+    refAudioNodeIds: [audio.nodeId],
+  };
+  if (choosesFace && found && settings) {
+    record.lipSync = { ...settings, sessionId: found.sessionId, faceId: found.selectedFaceId };
+    record.paramsSummary = summarizeLipSync(settings);
+  }
+  const batches = onGenerateBatch([video.nodeId, audio.nodeId], 1, record);
+  const nodeId = batches[0]?.resultIds[0];
+  if (nodeId) void followRun(nodeId, startRun(batches, record).finished);
+}
+
+/** Measures the selected video and sound while the task is lip-sync. Answers how to stop. */
+export function startLipSync(): () => void {
+  useLipSync.setState(freshState);
+  const asked = new Set<string>();
+  async function measure(url: string, kind: 'video' | 'audio') {
+    asked.add(url);
+    const measured = await probeMediaSeconds(url, kind);
+    if (measured) useLipSync.setState(({ seconds }) => ({ seconds: { ...seconds, [url]: measured } }));
+    else asked.delete(url);
+  }
+  function measureSelection() {
+    if (useConsole.getState().activeTaskType !== 'LIP_SYNC') return;
+    const task = currentTask();
+    for (const kind of ['video', 'audio'] as const) {
+      const url = task[kind]?.url;
+      if (url && !asked.has(url)) void measure(url, kind);
+    }
+  }
+  const stops = [useReferences.subscribe(measureSelection), useConsole.subscribe(measureSelection)];
+  return () => {
+    epoch++;
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,33 @@
+import type { NodeMode } from '@/canvas/model/records';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { apiProviderOptions } from '../catalogue/choices';
+import { routeRun } from '../runner/modelAccess';
+
+/** The nodes of a group are refused one after the other, and one question is enough. */
+let isAsking = false;
+
+async function offerSettings(provider: 'tavrel' | 'volcengine'): Promise<void> {
+  if (isAsking) return;
+  isAsking = true;
+  const name = apiProviderOptions.find(({ id }) => id === provider)?.name;
+  const goes = await confirmDialog({
+    title: '还没有填写密钥',
+    message: `「${name}」通道的模型使用你自己的密钥。请先在设置中填写，或改用官方通道的模型。`,
+    confirmLabel: '去设置',
+    danger: false,
+  });
+  isAsking = false;
+  if (goes) sendWindowEvent('orvex_open_settings', { provider });
+}
+
+/**
+ * True when the model needs a key that the user must type and hasn't; the user is then shown the way to the settings.
+ * The key of the maker's gateway comes with the login.
+ */
+export function refuseMissingKey(modelId: string, mode: NodeMode): boolean {
+  const { used, keyProvider } = routeRun(modelId, mode);
+  if (used.apiKey || !keyProvider || keyProvider === 'parlo') return false;
+  void offerSettings(keyProvider);
+  return true;
+}
