@@ -7,7 +7,7 @@ import { ControlChip } from '../shell/ControlChip';
 import { handleBottomBarScaleCycle, useConsoleLayout } from '../shell/layout';
 import { useConsole } from '../store';
 import styles from './advancedTray.module.css';
-import type { ConsoleFeatureRow } from './ConsoleFeatureRow';
+import { ConsoleFeatureRow } from './ConsoleFeatureRow';
 import { useValuePop } from './useValuePop';
 
 function Value({ children }: { children: string }) {
