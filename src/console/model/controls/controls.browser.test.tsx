@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { DurationSlider } from '../video/DurationSlider';
+import { NumberInput } from './NumberInput';
+import { SegmentedPicker } from './SegmentedPicker';
+
+function Wheel() {
+  const [value, setValue] = useState('c');
+  const options = [...'abcdefgh'].map(name => ({ value: name, label: name, disabled: name === 'd' }));
+  return (
+    <div style={{ width: 260 }}>
+      <SegmentedPicker scroll {...{ value, options }} onChange={setValue} />
+    </div>
+  );
+}
+
+test('a wheel chooses what rests in its middle, and passes over what is disabled', async () => {
+  await render(<Wheel />);
+  const cell = (name: string) => page.getByRole('button', { name, exact: true });
+  const strip = cell('c').element().parentElement as HTMLElement;
+  const middle = (element: Element) => element.getBoundingClientRect().x + element.clientWidth / 2;
+  const offCentre = (name: string) => Math.abs(middle(cell(name).element()) - middle(strip));
+  const turn = (deltaY: number) => strip.dispatchEvent(new WheelEvent('wheel', { deltaY, cancelable: true }));
+  expect(offCentre('c')).toBeLessThan(1);
+
+  turn(50);
+  await expect.poll(() => offCentre('d')).toBeLessThan(1);
+  await expect.element(cell('c')).toHaveAttribute('aria-pressed', 'true');
+  turn(-140);
+  await expect.element(cell('b')).toHaveAttribute('aria-pressed', 'true');
+  await cell('下一项').click();
+  await cell('下一项').click();
+  await expect.element(cell('e')).toHaveAttribute('aria-pressed', 'true');
+});
+
+test('the duration goes from option to option', async () => {
+  const onChange = vi.fn();
+  await render(<DurationSlider options={[5, 10, 15]} value={8} onChange={onChange} />);
+  const slider = page.getByRole('slider');
+  await slider.click({ position: { x: slider.element().clientWidth - 2, y: 8 } });
+  await userEvent.keyboard('{ArrowRight}{Home}');
+  expect(onChange.mock.calls.flat()).toEqual([15, 10, 5]);
+});
+
+test('a typed number is not lost when its popover closes', async () => {
+  const onCommit = vi.fn();
+  const screen = await render(<NumberInput value={1024} onCommit={onCommit} />);
+  await page.getByRole('spinbutton').fill('2048');
+  expect(onCommit).not.toHaveBeenCalled();
+  await screen.unmount();
+  expect(onCommit).toHaveBeenCalledWith('2048');
+});
