@@ -11,6 +11,9 @@ const shortSides: Record<string, number> = {
   '4k': 4096,
 };
 
+/** A banner gets narrower, so that it can still be drawn. */
+const longestSide = 10_240;
+
 /**
  * The pixels of what a request asks for: a size as "1024x1536" or "1280*720", or a word such as "720P" with a ratio
  * as "16:9" or "9x16".
@@ -20,7 +23,8 @@ export function frameOf(size = '', ratio = '16:9'): { width: number; height: num
   if (wide && high) return { width: Number(wide), height: Number(high) };
   const [, across = '16', down = '9'] = /^(\d{1,2})[:x](\d{1,2})$/.exec(ratio) ?? [];
   const share = Number(across) / Number(down);
-  const short = shortSides[size.toLowerCase()] ?? 720;
-  const long = Math.round(short * Math.max(share, 1 / share));
+  const stretch = Math.max(share, 1 / share);
+  const short = Math.min(shortSides[size.toLowerCase()] ?? 720, Math.round(longestSide / stretch));
+  const long = Math.round(short * stretch);
   return share >= 1 ? { width: long, height: short } : { width: short, height: long };
 }
