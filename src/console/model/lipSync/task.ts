@@ -135,7 +135,8 @@ async function followRun(nodeId: string, finished: Promise<unknown>): Promise<vo
   await finished;
   stop();
   const data = openDocument.node(nodeId)?.data;
-  if (data?.status === 'error') report({ status: 'failed', error: data.errorMessage ?? '对口型失败' });
+  if (data?.status === 'error')
+    report({ status: 'failed', error: String(data.errorMessage ?? '对口型失败') });
   else report({ status: data?.video ? 'completed' : 'idle' });
 }
 
