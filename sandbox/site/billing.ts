@@ -1,4 +1,4 @@
-import { quotaPerUnit } from '@/models/contract/quota';
+import { quotaPerUnit } from '@/common/quota';
 import type { SiteState } from './state';
 
 /** A row of the consumption log. */

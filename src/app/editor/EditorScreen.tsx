@@ -1,5 +1,6 @@
-import { Fragment } from 'react';
+import { type CSSProperties, Fragment, type ReactNode } from 'react';
 import { GenerationConsole } from '@/console/GenerationConsole';
+import { focusOffsetOf, leftRailWidth, useConsoleLayout } from '@/console/shell/layout';
 import { type SaveStatus, useOpenProject } from '@/projects/open/openProject';
 import { projectActions, saveCurrentProject } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
@@ -16,11 +17,25 @@ const save = () => void saveCurrentProject();
 /** Nothing to tell while nothing happens. */
 const shownStatus = (status: SaveStatus) => (status === 'idle' ? undefined : status);
 
+/** Tells the style sheets what stands at the sides: the rail, and the prompt when that is docked over the right edge. */
+function EditorFrame({ children }: { children: ReactNode }) {
+  const coveredRight = 2 * useConsoleLayout(focusOffsetOf);
+  const sides = {
+    '--rail-width': `${leftRailWidth}px`,
+    '--covered-right': `${coveredRight}px`,
+  } as CSSProperties;
+  return (
+    <div className={styles.editor} style={sides}>
+      {children}
+    </div>
+  );
+}
+
 /** The open project. */
 export function EditorScreen({ project }: { project: ProjectListEntry }) {
   const saveStatus = useOpenProject(state => state.saveStatus);
   return (
-    <div className={styles.editor}>
+    <EditorFrame>
       <TitleBar
         projectName={project.name}
         onRenameProject={name => projectActions.handleRenameProject(project.id, name)}
@@ -34,6 +49,6 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
       </Fragment>
       <RightRail />
       <ModalLayer />
-    </div>
+    </EditorFrame>
   );
 }

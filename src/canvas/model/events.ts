@@ -88,7 +88,7 @@ declare module '@/common/windowEvents' {
     /** Pans the view until this part of the canvas is visible. */
     orvex_reveal_rect: Box;
     /** Centres the view on a node and marks it for a moment. Taken on by a canvas that is on screen. */
-    orvex_focus_node: { nodeId: string };
+    orvex_focus_node: { nodeId: string; minZoom?: number };
     orvex_fit_group: { groupId: string };
 
     /** The user's undo and redo commands. */

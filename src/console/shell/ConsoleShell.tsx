@@ -2,7 +2,7 @@ import { type CSSProperties, type ReactNode, useEffect, useRef, useSyncExternalS
 import { zLayers } from '@/kit/zLayers';
 import { ReferenceDragContext } from '../references/drag/ReferenceDragContext';
 import { CollapsedConsoleHandle, ConsoleLockBadge, DockResizeHandle } from './handles';
-import { announceLayout, focusOffsetOf, isDockedLeft, useConsoleLayout } from './layout';
+import { announceLayout, focusOffsetOf, isDockedLeft, leftRailWidth, useConsoleLayout } from './layout';
 import { BackupPoolPanel } from './mediaStrip/BackupPoolPanel';
 import { MediaStrip } from './mediaStrip/MediaStrip';
 import { computeMiniMapDodge } from './miniMapDodge';
@@ -47,10 +47,11 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
 
   const dockedLeft = isDockedLeft(layout);
   const focusOffsetPx = focusOffsetOf(layout);
+  const offCentre = focusOffsetPx - leftRailWidth / 2;
   const dodge = computeMiniMapDodge({
     miniMapRect: layout.miniMapRect,
     viewportWidth,
-    focusOffsetPx,
+    focusOffsetPx: offCentre,
     barVisualWidth: barWidth * layout.bottomBarScale,
     collapsed,
   });
@@ -58,7 +59,7 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
     zIndex: zLayers.CHROME,
     '--dock-width': `${layout.dockWidthPx}px`,
     '--bar-scale': layout.bottomBarScale,
-    '--bar-shift': `${dodge - focusOffsetPx}px`,
+    '--bar-shift': `${dodge - offCentre}px`,
     '--bar-width': `${barWidth}px`,
     '--focus-offset': `${focusOffsetPx}px`,
   } as CSSProperties;

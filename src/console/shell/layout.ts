@@ -102,3 +102,6 @@ export function startConsoleLayout(): () => void {
     stopAnnouncing();
   };
 }
+
+/** The editor's left rail. The floating bar stands in the middle of what that leaves. */
+export const leftRailWidth = 48;

@@ -1,7 +1,7 @@
 import { startGateways } from '@tests/builders/gateways';
 import { beforeAll, expect, it } from 'vitest';
+import { quotaPerUnit } from '@/common/quota';
 import { credentialNames } from '@/common/settings';
-import { quotaPerUnit } from '@/models/contract/quota';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { saveCredential } from '@/platform/credentials';
 import { type CatalogModel, getCatalogModel, modelCatalog } from '../catalogue/modelCatalog';

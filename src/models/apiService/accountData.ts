@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { quotaPerUnit } from '@/common/quota';
 import type { GatewayEnvelope } from '@/common/results';
 import {
   readJsonSetting,
@@ -9,7 +10,6 @@ import {
   writeSetting,
 } from '@/common/settings';
 import { platformHost } from '@/platform/platformHost';
-import { quotaPerUnit } from '../contract/quota';
 import { firstNumber, firstText, valueAt } from '../tasks/readFields';
 
 export interface TavrelCredits {

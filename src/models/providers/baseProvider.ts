@@ -1,7 +1,7 @@
+import { quotaPerUnit } from '@/common/quota';
 import { settingsKeys, writeSetting } from '@/common/settings';
 import { blobToDataUrl } from '@/storage/media/drawing';
 import type { ProviderId } from '../contract/modelConfig';
-import { quotaPerUnit } from '../contract/quota';
 import { loadMediaBlob } from '../media/loadMedia';
 import { firstText, valueAt } from '../tasks/readFields';
 import { pollUntilDone } from '../tasks/schedule';

@@ -1,6 +1,5 @@
 import { AudioLines, CircleAlert, Group, Image, type LucideIcon, Shapes, Type, Video } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { useOpenDocument } from '@/canvas/model/hooks';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
@@ -14,6 +13,7 @@ import { NodeList } from './NodeList';
 import { closeNodeSearch, useNodeSearch } from './nodeSearch';
 import styles from './search.module.css';
 import { filterSearchItems, listSearchItems, type NodeSearchItem, type SearchKind } from './searchItems';
+import { showNode } from './showNode';
 
 const kinds: Record<SearchKind, { label: string; icon: LucideIcon }> = {
   image: { label: '图片', icon: Image },
@@ -43,7 +43,7 @@ function backToCanvas() {
 function choose({ nodeId, isGroup }: NodeSearchItem) {
   backToCanvas();
   if (isGroup) sendWindowEvent('orvex_fit_group', { groupId: nodeId });
-  else requestNodeFocus(nodeId);
+  else showNode(nodeId);
 }
 
 /** Finds nodes and groups by name or prompt, and goes to the one chosen. */

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
-import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { Pagination } from '@/kit/controls/Pagination';
 import { Tabs } from '@/kit/controls/Tabs';
 import { Modal } from '@/kit/overlays/Modal';
+import { showNode } from '../../search/showNode';
 import { HistoryGrid } from './HistoryGrid';
 import styles from './history.module.css';
 import {
@@ -18,7 +18,7 @@ const close = () => setHistoryExpanded(false);
 function focusNode(nodeId: string) {
   // The dialog stands where the node is going to be.
   close();
-  requestNodeFocus(nodeId);
+  showNode(nodeId);
 }
 
 function HistoryPages() {

@@ -1,8 +1,8 @@
 import { Maximize2, X } from 'lucide-react';
-import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Pagination } from '@/kit/controls/Pagination';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { showNode } from '../../search/showNode';
 import { RailPanel } from '../RailPanel';
 import type { RailPanelProps } from '../records';
 import { HistoryGrid } from './HistoryGrid';
@@ -30,7 +30,7 @@ export function GenerationHistoryPanel({ onRequestClose }: RailPanelProps) {
         </>
       }
     >
-      <HistoryGrid key={tab} items={shown} onFocusNode={requestNodeFocus} />
+      <HistoryGrid key={tab} items={shown} onFocusNode={showNode} />
       {pager && <Pagination {...pager} compact className={styles.pager} />}
       <footer className={styles.note}>
         数据源=当前画布有产物的节点（实时倒序，仅展开时计算）；点缩略图=聚焦节点；音频页签为 2.0 扩展（1.x

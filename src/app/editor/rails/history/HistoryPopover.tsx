@@ -1,6 +1,6 @@
-import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
 import { NodeList } from '../../search/NodeList';
+import { showNode } from '../../search/showNode';
 import { RailPanel } from '../RailPanel';
 import { NoHistory } from './HistoryGrid';
 import { useGenerationHistory } from './historyView';
@@ -17,7 +17,7 @@ export function HistoryPopover() {
           label="历史"
           items={items}
           faceOf={({ tab, thumb }) => <MediaThumb kind={tab} url={thumb} />}
-          onChoose={({ nodeId }) => requestNodeFocus(nodeId)}
+          onChoose={({ nodeId }) => showNode(nodeId)}
         />
       )}
     </RailPanel>

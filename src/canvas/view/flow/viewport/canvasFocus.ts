@@ -37,11 +37,15 @@ export function startCanvasFocus(): () => void {
 
   const firstFrame = requestAnimationFrame(() => fit(pendingFocusQueue.consume(), 0.25));
   const stopListening = onWindowEvents({
-    orvex_focus_node({ nodeId }) {
+    orvex_focus_node({ nodeId, minZoom = 0 }) {
       const seen = seenAs(nodeId);
       if (!seen) return false;
       sendWindowEvent('orvex_focus_node_applied', { nodeId });
-      canvasViewport.centreOn(centreOf(seen.box), durationMs);
+      canvasViewport.centreOn(
+        centreOf(seen.box),
+        durationMs,
+        Math.max(canvasViewport.current().zoom, minZoom),
+      );
       pulse(seen.id);
       return true;
     },

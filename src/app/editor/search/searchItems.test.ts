@@ -1,0 +1,36 @@
+import { group, node } from '@tests/builders/canvas';
+import { expect, test } from 'vitest';
+import { listGenerationHistory } from '../rails/history/historyItems';
+import { filterSearchItems, listSearchItems } from './searchItems';
+
+const nodes = [
+  { ...group('group'), data: { label: ' ' } },
+  node('picture', { image: 'a.png', prompt: ' Sunset ' }),
+  node('failed', { image: 'b.png', status: 'error', autoName: '图片2' }),
+  node('config', { mode: 'TEXT', configNode: true }),
+  node('text', { mode: 'TEXT', prompt: '日落' }),
+  node('draft', { image: 'c.png', retouchDraftOf: 'picture' }, { hidden: true }),
+  node('card', { video: 'd.mp4', name: '日落', foldedInto: 'picture' }, { hidden: true }),
+  node('sound', { audio: 'e.mp3' }),
+];
+
+test.each([
+  ['all', '', ['group', 'picture', 'failed', 'config', 'text', 'card', 'sound']],
+  ['all', ' sunSET', ['picture']],
+  ['all', '分组', ['group']],
+  ['all', '图片2', ['failed']],
+  ['image', '', ['picture']],
+  ['other', '', ['config']],
+  ['video', '日落', ['card']],
+] as const)('%s with "%s" finds %j', (kind, query, ids) => {
+  expect(filterSearchItems(listSearchItems(nodes), kind, query).map(({ nodeId }) => nodeId)).toEqual(ids);
+});
+
+test('the history lists media newest first, without drafts', () => {
+  expect(listGenerationHistory(nodes).map(({ nodeId, tab, thumb }) => [nodeId, tab, thumb])).toEqual([
+    ['sound', 'audio', undefined],
+    ['card', 'video', 'd.mp4'],
+    ['failed', 'image', 'b.png'],
+    ['picture', 'image', 'a.png'],
+  ]);
+});

@@ -1,0 +1,15 @@
+const dayMs = 86_400_000;
+
+const midnightOf = (date: Date) => new Date(date).setHours(0, 0, 0, 0);
+
+/** A day of the local calendar, in words while it is less than a week ago. */
+export function formatDayLabel(unixSeconds: number, now = new Date()): string {
+  if (!Number.isFinite(unixSeconds) || unixSeconds <= 0) return '—';
+  const date = new Date(unixSeconds * 1000);
+  // Rounded: a day on which the clocks change has 23 or 25 hours.
+  const daysAgo = Math.round((midnightOf(now) - midnightOf(date)) / dayMs);
+  if (daysAgo === 0) return '今天';
+  if (daysAgo === 1) return '昨天';
+  if (daysAgo > 1 && daysAgo < 7) return `${daysAgo}天前`;
+  return [date.getMonth() + 1, date.getDate()].map(part => String(part).padStart(2, '0')).join('-');
+}
