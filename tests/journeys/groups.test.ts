@@ -20,21 +20,15 @@ import {
 import { openStudio } from './studio';
 
 const studio = await openStudio();
-const picture = await newPicture(studio, '海边');
-const viewport = { x: 160, y: 130, zoom: 0.5 };
+const picture = await newPicture(studio, '海边', { width: 600, height: 600 });
 
 beforeAll(() => logIn(studio));
 
 const shown = (id: string, x: number, y: number, parentId?: string) =>
-  node(
-    id,
-    { name: id, image: picture.url },
-    { at: [x, y], parentId, style: { width: 300, height: 169 }, height: 169 },
-  );
+  node(id, { name: id, image: picture.url }, { at: [x, y], parentId });
 const frame = (id: string, width: number, height: number) => group(id, { style: { width, height } });
 const framed = () => ({
-  viewport,
-  nodes: [frame('镜头', 800, 400), shown('甲', 50, 100, '镜头'), shown('乙', 450, 160, '镜头')],
+  nodes: [frame('镜头', 800, 500), shown('甲', 50, 100, '镜头'), shown('乙', 450, 160, '镜头')],
   connections: [connect('甲', '乙')],
 });
 
@@ -53,7 +47,7 @@ const chip = (label: string) =>
 const pick = (id: string) => nodeOnCanvas(studio, id).click({ modifiers: ['Control'] });
 
 async function undoKeys(keys: string) {
-  await studio.page.getByRole('application').focus();
+  await studio.page.getByRole('application', { name: '画布' }).focus();
   await studio.page.keyboard.press(keys);
 }
 
@@ -72,7 +66,6 @@ async function asOneStep(act: () => Promise<unknown>) {
 test('grouping, renaming, colouring, arranging, resizing, nesting and tidying are one undo step each', async () => {
   const { page } = studio;
   await openProjectWith(studio, {
-    viewport,
     nodes: [shown('甲', 0, 100), shown('乙', 380, 200), shown('丙', 1100, 0)],
     connections: [connect('丙', '甲')],
   });
@@ -108,7 +101,7 @@ test('grouping, renaming, colouring, arranging, resizing, nesting and tidying ar
   expect((await find(groupId))?.style?.width).toBeGreaterThan(800);
 
   await asOneStep(async () => {
-    await page.locator('.react-flow__pane').click({ button: 'right', position: { x: 760, y: 330 } });
+    await page.locator('.react-flow__pane').click({ button: 'right', position: { x: 30, y: 30 } });
     await page.getByRole('menuitem', { name: '自动整理' }).click();
   });
   expect((await find('丙'))?.position.x).toBeLessThan((await find(groupId))?.position.x ?? 0);
@@ -130,7 +123,7 @@ test('the plus beside a group makes a node that it feeds', async () => {
   await chip('镜头').click();
   await button(studio, '引用选中的节点生成').hover();
   await page.mouse.down();
-  await page.mouse.move(800, 200, { steps: 4 });
+  await page.mouse.move(1200, 200, { steps: 4 });
   await screenshot(studio, 'groups-plus');
   await page.mouse.up();
   await page.getByText('引用选中的 2 个节点生成：').waitFor();
@@ -145,7 +138,6 @@ test('a group is run from its bar: the price comes first, and a failed source st
   const waiting = (id: string, x: number) =>
     node(id, { ...recipe, name: id, originalPrompt: `${id}的画面` }, { parentId: '镜头', at: [x, 60] });
   await openProjectWith(studio, {
-    viewport,
     nodes: [
       frame('镜头', 1200, 420),
       waiting('乙', 450),
@@ -204,7 +196,7 @@ test('a group is saved as a toolbox, and used in another project after a restart
   const toolboxId = (await find('镜头'))?.data.toolboxId;
 
   await page.reload();
-  await openProjectWith(studio, { nodes: [], viewport });
+  await openProjectWith(studio, { nodes: [] });
   await asOneStep(() =>
     page.evaluate(detail => dispatchEvent(new CustomEvent('toolbox-paste', { detail })), { toolboxId }),
   );

@@ -76,13 +76,7 @@ function OpenPicker(props: Omit<ImageReferencePickerProps, 'open'>) {
   return (
     <Modal open sub title={title} width={720} zIndex={zIndex} onClose={onClose} footer={footer}>
       <div className={styles.form}>
-        <SearchInput
-          value={search}
-          onChange={setSearch}
-          placeholder="搜索图片名称"
-          ariaLabel="搜索参考图"
-          onEscape={onClose}
-        />
+        <SearchInput value={search} onChange={setSearch} placeholder="搜索图片名称" ariaLabel="搜索参考图" />
         {loading || found.length === 0 ? (
           <div className={styles.vacant}>
             {loading ? (

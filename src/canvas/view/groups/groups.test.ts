@@ -1,0 +1,110 @@
+import { connect, group, node } from '@tests/builders/canvas';
+import { describe, expect, test } from 'vitest';
+import { nodeAbsoluteBox } from '@/canvas/model/geometry';
+import type { CanvasNode } from '@/canvas/model/records';
+import { encloses, overlaps } from '../flow/boxes';
+import { createLayout } from '../flow/projection/layout';
+import { arrangeGroup, growToHoldMembers } from './arrangeGroup';
+import { graphsToLayOut } from './layout/autoLayout';
+import { type LayoutGraph, layOutGraph } from './layout/layOutGraph';
+import { placeAboveSelection } from './selection/followSelection';
+import { collectSelectionSources, menuRequestFor } from './selection/selectionSources';
+
+const member = (id: string, x: number, y: number, width = 300) =>
+  node(id, {}, { parentId: 'g', at: [x, y], style: { width, height: 300 } });
+
+describe('arranging a group', () => {
+  const nodes = [group('g'), member('c', 0, 400), member('b', 500, -20), member('a', 0, 0, 400)];
+
+  test.each([
+    { layout: 'grid', places: ['50,440', '490,100', '50,100'], size: { width: 840, height: 790 } },
+    { layout: 'row', places: ['830,100', '490,100', '50,100'], size: { width: 1180, height: 450 } },
+    { layout: 'column', places: ['50,780', '50,440', '50,100'], size: { width: 500, height: 1130 } },
+  ] as const)('as a $layout, in reading order, and only once', ({ layout, places, size }) => {
+    const arranged = arrangeGroup(nodes, 'g', layout);
+    expect(arranged.slice(1).map(({ position }) => `${position.x},${position.y}`)).toEqual(places);
+    expect(arranged[0]).toMatchObject({ style: size, data: { layout } });
+    expect(arrangeGroup(arranged, 'g', layout)).toBe(arranged);
+  });
+
+  test('a deck takes one cell of the size of its card', () => {
+    const host = node('a', { foldStack: { memberIds: ['b'], anchor: { x: 0, y: 0 } } }, { parentId: 'g' });
+    const card = node('b', { foldedInto: 'a' }, { parentId: 'g', hidden: true });
+    expect(arrangeGroup([group('g'), host, card], 'g', 'row')[0]?.style?.width).toBe(325);
+  });
+
+  test('frames grow around what sticks out, which stays where it is seen', () => {
+    const before = [group('outer'), group('g', { parentId: 'outer', at: [10, 10] }), member('a', -500, 600)];
+    const after = growToHoldMembers(before, 'g');
+    const boxOf = (list: CanvasNode[], index: number) => nodeAbsoluteBox(list[index] as CanvasNode, list);
+    expect(boxOf(after, 2)).toEqual(boxOf(before, 2));
+    expect(encloses(boxOf(after, 0), boxOf(after, 1)) && encloses(boxOf(after, 1), boxOf(after, 2))).toBe(
+      true,
+    );
+  });
+});
+
+describe('tidying', () => {
+  const heap = (count: number) =>
+    Array.from({ length: count }, (_, index) => ({
+      id: `${index}`,
+      x: 7,
+      y: 9,
+      width: 300,
+      height: 200 + (index % 3) * 90,
+    }));
+
+  test('a group is one box that has the connections of its members', () => {
+    const nodes = [group('g'), member('a', 0, 0), member('b', 400, 0), node('c', {}, { at: [900, 0] })];
+    const layout = createLayout(nodes, [connect('a', 'b'), connect('c', 'b')]);
+    expect(graphsToLayOut(layout)).toMatchObject([
+      { boxes: [{ id: 'g' }, { id: 'c' }], links: [['c', 'g']] },
+    ]);
+    expect(graphsToLayOut(layout, ['a', 'b'])).toMatchObject([{ links: [['a', 'b']] }]);
+  });
+
+  test('nothing overlaps, with rings and loose nodes too, and the corner stays', () => {
+    const links = ['01', '02', '13', '23', '45', '56', '64'].map(pair => [...pair]) as LayoutGraph['links'];
+    const boxes = layOutGraph({ boxes: heap(12), links });
+    expect(boxes.filter(box => boxes.some(other => other !== box && overlaps(box, other)))).toEqual([]);
+    expect([Math.min(...boxes.map(({ x }) => x)), Math.min(...boxes.map(({ y }) => y))]).toEqual([7, 9]);
+  });
+
+  test.each([400, 5000])('a chain of %i runs from left to right', count => {
+    const links = heap(count - 1).map((_, index): [string, string] => [`${index}`, `${index + 1}`]);
+    const xs = new Map(layOutGraph({ boxes: heap(count), links }).map(({ id, x }) => [id, x]));
+    expect(links.every(([from, to]) => (xs.get(from) ?? 0) + 300 < (xs.get(to) ?? 0))).toBe(true);
+  });
+});
+
+describe('a selection', () => {
+  const nodes = [
+    group('g'),
+    node('picture', { image: 'a.png' }, { parentId: 'g' }),
+    node('film', { video: 'a.mp4' }),
+    node('blank', { mode: 'TEXT', prompt: '' }),
+  ];
+
+  test.each([
+    {
+      ids: ['picture', 'g', 'blank'],
+      menu: { sourceNodeIds: ['g'], title: '引用选中的 1 个节点生成：', disabledKeys: [] },
+    },
+    { ids: ['film', 'picture'], menu: { sourceNodeIds: ['film', 'picture'], disabledKeys: ['image'] } },
+    { ids: ['blank', 'gone'], menu: { sourceNodeIds: [], emptyHint: '选中的节点还没有内容' } },
+  ])('of $ids offers what it can feed', ({ ids, menu }) => {
+    expect(menuRequestFor(collectSelectionSources(ids, nodes))).toMatchObject(menu);
+  });
+
+  test.each([
+    { at: [400, 300], pane: 1000, place: { x: 350, y: 252 } },
+    { at: [-900, 5], pane: 1000, place: { x: 12, y: 12 } },
+    { at: [2000, 2000], pane: 1000, place: { x: 688, y: 548 } },
+    { at: [0, 300], pane: 310, place: { x: 5, y: 252 } },
+  ])('at $at keeps its bar in a pane of $pane', ({ at: [x = 0, y = 0], pane, place }) => {
+    const bar = { width: 300, height: 40 };
+    expect(placeAboveSelection({ x, y, width: 200, height: 200 }, bar, { width: pane, height: 600 })).toEqual(
+      place,
+    );
+  });
+});
