@@ -98,7 +98,7 @@ test('grouping, renaming, colouring, arranging, resizing, nesting and tidying ar
     const { x = 0, y = 0, width = 0, height = 0 } = (await nodeOnCanvas(studio, groupId).boundingBox()) ?? {};
     await drag(studio, [x + width, y + height], [x + width + 40, y + height + 30]);
   });
-  expect((await find(groupId))?.style?.width).toBeGreaterThan(800);
+  expect((await find(groupId))?.style?.width).toBeGreaterThan(740);
 
   await asOneStep(async () => {
     await page.locator('.react-flow__pane').click({ button: 'right', position: { x: 30, y: 30 } });

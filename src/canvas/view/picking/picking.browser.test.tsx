@@ -98,7 +98,7 @@ test('clicks connect and disconnect references, and the card stays within reach'
 test('one click puts a picture into a slice', async () => {
   await openCanvas();
   patchSliceGrid('狗', {
-    items: ['s1', 's2'].map(id => ({ id, rect: { x: 0, y: 0, width: 1, height: 1 } })),
+    items: ['s1', 's2'].map(id => ({ id, rect: { x: 0, y: 0, w: 1, h: 1 } })),
   });
   startReferencePick('狗', 's2');
   await zone('用 猫 替换').click();
