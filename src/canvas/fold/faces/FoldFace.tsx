@@ -3,9 +3,9 @@ import { type SyntheticEvent, useEffect, useMemo } from 'react';
 import type { NodePreview } from '@/canvas/model/nodePreview';
 import { Spinner } from '@/kit/status/Loading';
 import { FacePicture } from './FacePicture';
+import { FacePlayer, FilmStill } from './FacePlayer';
 import styles from './face.module.css';
 import { faceKinds, isEmptyFace } from './faceKinds';
-import { FacePlayer, FilmStill } from './facePlayers';
 import { foldPlayback, type PlayPlace, usePlayState } from './foldPlayback';
 
 interface FoldFaceProps {

@@ -3,7 +3,7 @@ import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, 
 import { createPortal } from 'react-dom';
 import type { NodePreview } from '@/canvas/model/nodePreview';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
-import { placeTooltip } from '@/kit/overlays/place';
+import { type Placement, placeTooltip } from '@/kit/overlays/place';
 import { zLayers } from '@/kit/zLayers';
 import { FacePicture } from './FacePicture';
 import styles from './face.module.css';
@@ -16,7 +16,7 @@ interface PeekContent {
 const peekDelayMs = 300;
 
 /** Shows a card whole, with some words on it, once the pointer has rested on the element that takes `bind`. */
-export function useHoverPeek(content: () => PeekContent | undefined) {
+export function useHoverPeek(content: () => PeekContent | undefined, placement: Placement = 'right') {
   const [hovered, setHovered] = useState<Element>();
   const [anchor, setAnchor] = useState<DOMRect>();
 
@@ -45,21 +45,26 @@ export function useHoverPeek(content: () => PeekContent | undefined) {
       onPointerLeave: close,
       onPointerDownCapture: close,
     },
-    peek: shown && createPortal(<FoldPeek anchor={anchor} {...shown} />, document.body),
+    peek: shown && createPortal(<FoldPeek anchor={anchor} placement={placement} {...shown} />, document.body),
   };
 }
 
-function FoldPeek({ anchor, face, lines }: PeekContent & { anchor: DOMRect }) {
+function FoldPeek({
+  anchor,
+  placement,
+  face,
+  lines,
+}: PeekContent & { anchor: DOMRect; placement: Placement }) {
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     if (!element.current) return;
     const { left, top } = placeTooltip(anchor, element.current.getBoundingClientRect(), {
-      placement: 'right',
+      placement,
       gap: 20,
       window: { width: window.innerWidth, height: window.innerHeight },
     });
     Object.assign(element.current.style, { left: `${left}px`, top: `${top}px` });
-  }, [anchor]);
+  }, [anchor, placement]);
   return (
     <div ref={element} role="tooltip" className={styles.peek} style={{ zIndex: zLayers.TOOLTIP }}>
       {(face.src || face.kind === 'audio') && (

@@ -26,7 +26,6 @@ const stop = () => playback.setState({ active: null, isPaused: false });
 
 /** Of all cards, one plays at a time. */
 export const foldPlayback = {
-  state: (key: PlayKey) => stateOf(key),
   stop,
   /** A button that reads "pause" pauses, wherever its node plays. */
   toggle(key: PlayKey): void {

@@ -48,7 +48,7 @@ export const FoldCard = memo(function FoldCard(props: FoldCardProps) {
   const { bind, peek } = useHoverPeek(() => {
     const place = `${peekWhere}，第 ${index + 1}/${peekTotal} 张`;
     return { face, lines: describeFace(face, place, '拖到画布 = 取出本体；右键 = 提取副本', '；') };
-  });
+  }, 'bottom');
   const jump = () => goToDeckCard(deckId, index);
 
   return (

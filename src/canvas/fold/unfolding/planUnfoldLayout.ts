@@ -36,7 +36,8 @@ export function planUnfoldLayout(nodes: CanvasNode[], deckId: string, offset = n
 /** Answers whether a plan, moved by an offset, keeps clear of all other nodes. The frame of a group is in nobody's way. */
 export function createFreeTest(nodes: CanvasNode[], plan: readonly UnfoldRect[]): (offset: Point) => boolean {
   const ownIds = new Set(plan.map(({ id }) => id));
-  const obstacles = withCollapsedFoldHostSize(nodes)
+  // A deck that leaves a multi-stack may bring other decks into sight.
+  const obstacles = withCollapsedFoldHostSize(leaveFoldGroup(nodes, plan[0]?.id ?? ''))
     .filter(node => !node.hidden && !isGroup(node) && !ownIds.has(node.id))
     .map(node => nodeAbsoluteBox(node, nodes));
   return offset => {

@@ -1,0 +1,232 @@
+import { connect, group, node } from '@tests/builders/canvas';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { normalizeFoldState } from '@/canvas/model/folds/foldLinks';
+import { getNodeAbsolutePosition, placeAtAbsolutePosition } from '@/canvas/model/geometry';
+import { withData, withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
+import { setProjectReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNode, Point } from '@/canvas/model/records';
+import { toast } from '@/kit/dialogs/toast';
+import { deckViewStore } from './deckViewStore';
+import { getDeckFaces, resolveDeckFaceNode, setDeckIndex, subscribeDeckFaces } from './faces/foldDeckStores';
+import { foldStack } from './foldStack';
+import { foldGridStore } from './grid/foldGridStore';
+import { startFolds } from './start';
+import { recollapse, recollapseStore } from './unfolding/recollapse';
+import { unfoldPreviewStore } from './unfolding/unfold';
+
+const find = (id: string) => openDocument.node(id) as CanvasNode;
+const positionOf = (id: string) => getNodeAbsolutePosition(find(id), openDocument.nodes);
+const cardsOf = (deckId: string) => getDeckFaces(deckId).map(({ id }) => id);
+const shown = () => openDocument.nodes.filter(({ hidden }) => !hidden).map(({ id }) => id);
+
+function foldPicked(...ids: string[]) {
+  selectNodes(ids, { exactOrder: true });
+  foldStack.foldBy('picked');
+}
+
+function place(id: string, position: Point, parentId: string | null = null) {
+  openDocument.setNodes(nodes =>
+    nodes.map(other => (other.id === id ? placeAtAbsolutePosition(other, position, parentId, nodes) : other)),
+  );
+}
+
+/** The document without what undo leaves alone: the selection, and the order of the lists. */
+function content() {
+  const byId = (a: { id: string }, b: { id: string }) => a.id.localeCompare(b.id);
+  const nodes = openDocument.nodes.map(({ id, position, parentId, hidden, data }) =>
+    withoutUndefined({ id, position, parentId: parentId ?? null, hidden: Boolean(hidden), data }),
+  );
+  return { nodes: nodes.sort(byId), connections: [...openDocument.connections].sort(byId) };
+}
+
+/** Rows of pictures: the decks a (four cards), b and c (two each), and the free chain f0 → f1 → f2. */
+beforeEach(() => {
+  const rows = { a: 4, b: 2, c: 2, f: 3 };
+  const nodes = Object.entries(rows).flatMap(([name, length], row) =>
+    Array.from({ length }, (_, at) =>
+      node(
+        `${name}${at}`,
+        { name: `${name}${at}`, image: `${name}${at}.png` },
+        { at: [400 * at, 400 * row] },
+      ),
+    ),
+  );
+  installCanvas({
+    nodes: [group('frame', { at: [5000, 5000] }), ...nodes],
+    connections: [connect('a1', 'a2'), connect('a2', 'a3'), connect('f0', 'f1'), connect('f1', 'f2')],
+  });
+  const stop = startFolds();
+  foldPicked('a0', 'a1', 'a2', 'a3');
+  foldPicked('b0', 'b1');
+  foldPicked('c0', 'c1');
+  return stop;
+});
+
+afterEach(() => {
+  setProjectReadonly(false);
+  vi.restoreAllMocks();
+});
+
+const merge = () => foldPicked('a0', 'b0', 'c0');
+const drop = { x: 3000, y: 3000 };
+
+describe.each<[string, () => void, (() => void)?]>([
+  ['folding a selection', () => foldStack.foldBy('related'), () => selectNodes(['f1'])],
+  ['folding what lies downstream', () => foldStack.foldDownstreamOf('f0')],
+  ['merging', () => foldStack.foldBy('picked'), () => selectNodes(['a0', 'b0'])],
+  ['unfolding', () => foldStack.unfold('a0')],
+  ['unfolding elsewhere', () => foldStack.commitUnfoldAt('a0', drop)],
+  ['folding back', () => recollapse('a0'), () => foldStack.unfold('a0')],
+  ['dissolving', () => foldStack.dissolve('a0')],
+  ['taking out a member', () => foldStack.moveOut('a0', 'a2')],
+  ['taking out the host', () => foldStack.moveOut('a0', 'a0', drop)],
+  ['deleting a connected member', () => foldStack.deleteMember('a0', 'a2')],
+  ['deleting the host of two', () => foldStack.deleteMember('b0', 'b0')],
+  ['copying a member', () => foldStack.extractCopy('a0', 'a2')],
+  ['copying the host', () => foldStack.extractCopy('a0', 'a0')],
+  ['deleting the card that leads a multi-stack', () => foldStack.deleteMember('a0', 'a0'), merge],
+  ['ending a deck inside a multi-stack', () => foldStack.moveOut('b0', 'b0'), merge],
+  ['dissolving a deck of a multi-stack', () => foldStack.dissolveDeckInGroup('a0', 'c0'), merge],
+  ['dragging the lead out', () => foldStack.dragDeckOutOfGroup('a0', 'a0', drop), merge],
+  ['splitting a multi-stack', () => foldStack.cancelGroup('a0'), merge],
+])('%s', (_, act, prepare) => {
+  test('leaves sound links, and is one undo step', () => {
+    prepare?.();
+    const before = content();
+    act();
+    const after = content();
+    expect(after).not.toEqual(before);
+    expect(normalizeFoldState(openDocument.nodes)).toBe(openDocument.nodes);
+    expect(openDocument.selectedNodeIds).toEqual(shown().filter(id => find(id).selected));
+    undoRouter.handleUndo();
+    expect(content()).toEqual(before);
+    undoRouter.handleRedo();
+    expect(content()).toEqual(after);
+  });
+
+  test('changes nothing while read-only, and says why', () => {
+    prepare?.();
+    setProjectReadonly(true);
+    const [success, warning] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'warning')];
+    const { nodes } = openDocument;
+    act();
+    expect(openDocument.nodes).toBe(nodes);
+    expect(success).not.toHaveBeenCalled();
+    expect(warning).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('只读'));
+  });
+});
+
+test.each([
+  ['upstream', ['f1', 'f0']],
+  ['downstream', ['f1', 'f2']],
+  ['related', ['f1', 'f2', 'f0']],
+] as const)('the picked node takes in what is %s', (scope, [hostId, ...memberIds]) => {
+  selectNodes(['f1']);
+  foldStack.foldBy(scope);
+  expect(cardsOf(hostId).slice(1).sort()).toEqual([...memberIds].sort());
+});
+
+test('decks that are connected stay apart', () => {
+  openDocument.setConnections(connections => [...connections, connect('a3', 'b1')]);
+  foldPicked('a0', 'b0');
+  expect(shown()).toEqual(expect.arrayContaining(['a0', 'b0']));
+});
+
+test.each<[string, string, Point | undefined, Point, string | null]>([
+  ['a member goes home, moved as its deck was', 'a1', undefined, { x: 5500, y: 5050 }, 'frame'],
+  ['the host steps beside its deck', 'a0', undefined, { x: 5100 + 225 + 24, y: 5050 }, 'frame'],
+  ['a dropped card lands in no group', 'a1', drop, drop, null],
+])('%s', (_, cardId, position, expected, parentId) => {
+  place('a0', { x: 5100, y: 5050 }, 'frame');
+  foldStack.moveOut('a0', cardId, position);
+  expect([positionOf(cardId), find(cardId).parentId ?? null]).toEqual([expected, parentId]);
+});
+
+test('a new host keeps the shown card, the selection and the strip, and returns to its own place', () => {
+  selectNodes(['a0']);
+  setDeckIndex('a0', 3);
+  foldStack.toggleStrip('a0');
+  foldStack.moveOut('a0', 'a0', drop);
+  expect([cardsOf('a1'), resolveDeckFaceNode('a1')]).toEqual([['a1', 'a2', 'a3'], 'a3']);
+  expect([openDocument.selectedNodeIds, deckViewStore.getState().strip?.deckId]).toEqual([['a1'], 'a1']);
+  expect(positionOf('a1')).toEqual({ x: 0, y: 0 });
+  foldStack.unfold('a1');
+  expect(positionOf('a1')).toEqual({ x: 400, y: 0 });
+});
+
+test('the open grid follows its lead and its cover to their successor', () => {
+  merge();
+  foldStack.toggleGrid('a0');
+  foldStack.focusGridDeck('a0', 'b0');
+  foldStack.focusGridDeck('a0', 'a0');
+  foldStack.deleteMember('a0', 'a0');
+  expect(find('a1').data.foldGroup).toMatchObject({ deckIds: ['b0', 'c0'], coverId: 'a1' });
+  expect(foldGridStore.getState().grid).toMatchObject({
+    leadId: 'a1',
+    focusDeckId: 'a1',
+    view: { total: 7 },
+  });
+});
+
+test('a read-only grid opens a deck without making it the cover', () => {
+  merge();
+  setProjectReadonly(true);
+  const { nodes } = openDocument;
+  foldStack.toggleGrid('a0');
+  foldStack.focusGridDeck('a0', 'b0');
+  expect([foldGridStore.getState().grid?.focusDeckId, openDocument.nodes === nodes]).toEqual(['b0', true]);
+});
+
+test('copies line up under their deck, keep name and inputs, and are plain nodes', () => {
+  for (const cardId of ['a0', 'a2', 'a2']) foldStack.extractCopy('a0', cardId);
+  const copies = openDocument.nodes.filter(({ data }) => data.copyOf);
+  expect(copies.map(({ position, data }) => [position.x, position.y, data.name, data.foldStack])).toEqual([
+    [0, 340, 'a0', undefined],
+    [30, 340, 'a2', undefined],
+    [60, 340, 'a2', undefined],
+  ]);
+  const links = openDocument.connections.filter(link =>
+    [link.source, link.target].includes(copies[1]?.id ?? ''),
+  );
+  expect(links.map(({ source }) => source)).toEqual(['a1']);
+});
+
+test.each([
+  ['another node', () => place('f0', { x: 900, y: 100 })],
+  ['the rest of its multi-stack', merge],
+])('a deck whose place is taken by %s waits for another', (_, takePlace) => {
+  takePlace();
+  foldStack.unfold('a0');
+  expect([unfoldPreviewStore.getState().preview?.deckId, cardsOf('a0').length]).toEqual(['a0', 4]);
+});
+
+test('the way back is forgotten when too few of its nodes are left, and never offered after dissolving', () => {
+  foldStack.dissolve('a0');
+  foldStack.unfold('b0');
+  expect(recollapseStore.getState().records.map(({ key }) => key)).toEqual(['b0']);
+  openDocument.setNodes(nodes => nodes.filter(({ id }) => id !== 'b1'));
+  expect(recollapseStore.getState().records).toEqual([]);
+});
+
+test('an undo that folds a selected node away takes it out of the selection', () => {
+  foldStack.moveOut('a0', 'a2');
+  selectNodes(['a2', 'f0']);
+  undoRouter.handleUndo();
+  expect(openDocument.selectedNodeIds).toEqual(['f0']);
+});
+
+test("only a change of a deck's own faces wakes it", () => {
+  const heard = vi.fn();
+  const stop = subscribeDeckFaces('a0', heard);
+  const patch = (id: string, data: object) =>
+    openDocument.setNodes(nodes => nodes.map(other => (other.id === id ? withData(other, data) : other)));
+  patch('b1', { status: 'loading' });
+  patch('a1', { progress: 40 });
+  expect(heard).not.toHaveBeenCalled();
+  patch('a1', { status: 'loading' });
+  expect(heard).toHaveBeenCalledOnce();
+  stop();
+});
