@@ -4,6 +4,7 @@ import { errorMessage } from '@/common/errors';
 import { IconButton } from '@/kit/controls/IconButton';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import type { LibraryItem } from '@/storage/library/records';
 import { libraryManager } from '@/storage/services';
 import { startAssetDrag } from './assetDrag';
@@ -18,6 +19,7 @@ async function deleteAsset(id: string) {
 }
 
 function AssetThumbnail({ type, url, prompt }: LibraryItem) {
+  if (type === 'audio') return <AudioPlayer audioUrl={url} />;
   if (type !== 'text') return <MediaThumb kind={type} url={url} />;
   const letters = [...(prompt || '无内容')];
   return (
