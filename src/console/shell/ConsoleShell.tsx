@@ -47,11 +47,11 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
 
   const dockedLeft = isDockedLeft(layout);
   const focusOffsetPx = focusOffsetOf(layout);
-  const offCentre = focusOffsetPx - leftRailWidth / 2;
   const dodge = computeMiniMapDodge({
     miniMapRect: layout.miniMapRect,
     viewportWidth,
-    focusOffsetPx: offCentre,
+    focusOffsetPx,
+    leftInset: leftRailWidth,
     barVisualWidth: barWidth * layout.bottomBarScale,
     collapsed,
   });
@@ -59,7 +59,7 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
     zIndex: zLayers.CHROME,
     '--dock-width': `${layout.dockWidthPx}px`,
     '--bar-scale': layout.bottomBarScale,
-    '--bar-shift': `${dodge - offCentre}px`,
+    '--bar-shift': `${dodge - focusOffsetPx + leftRailWidth / 2}px`,
     '--bar-width': `${barWidth}px`,
     '--focus-offset': `${focusOffsetPx}px`,
   } as CSSProperties;

@@ -2,6 +2,8 @@ interface DodgeInput {
   miniMapRect: { left: number; right: number } | null;
   viewportWidth: number;
   focusOffsetPx: number;
+  /** What the editor's rail takes of the window's left side. */
+  leftInset?: number;
   /** As drawn, with its scale. */
   barVisualWidth: number;
   collapsed: boolean;
@@ -13,14 +15,16 @@ const windowMargin = 8;
 
 /** How far the floating bar steps aside for the minimap: to the right when positive. It never leaves the window. */
 export function computeMiniMapDodge(input: DodgeInput): number {
-  const { miniMapRect: map, viewportWidth } = input;
+  const { miniMapRect: map, leftInset = 0 } = input;
   const width = input.collapsed ? collapsedHandleWidth : input.barVisualWidth;
   if (!map || !(width > 0)) return 0;
-  const centre = viewportWidth / 2 - input.focusOffsetPx;
+  // The focus panel covers the window's right side: the bar must not step under it.
+  const freeRight = input.viewportWidth - 2 * input.focusOffsetPx;
+  const centre = (leftInset + freeRight) / 2;
   const left = centre - width / 2;
   const right = left + width;
   const step = (needed: number, room: number) => Math.round(Math.max(0, Math.min(needed, room)));
   return (map.left + map.right) / 2 <= centre
-    ? step(map.right + miniMapGap - left, viewportWidth - windowMargin - right)
-    : 0 - step(right - (map.left - miniMapGap), left - windowMargin);
+    ? step(map.right + miniMapGap - left, freeRight - windowMargin - right)
+    : 0 - step(right - (map.left - miniMapGap), left - leftInset - windowMargin);
 }

@@ -8,7 +8,15 @@ function silence(): string {
   const samples = new Uint8Array(65 * 8000).fill(128);
   const words = (...values: number[]) => new Uint32Array(values);
   const format = words(16, 0x1_0001, 8000, 8000, 0x8_0001);
-  const parts = ['RIFF', words(36 + samples.length), 'WAVEfmt ', format, 'data', words(samples.length), samples];
+  const parts = [
+    'RIFF',
+    words(36 + samples.length),
+    'WAVEfmt ',
+    format,
+    'data',
+    words(samples.length),
+    samples,
+  ];
   return URL.createObjectURL(new Blob(parts, { type: 'audio/wav' }));
 }
 

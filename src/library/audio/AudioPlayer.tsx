@@ -28,7 +28,10 @@ function useMeasuredDuration(src: string | undefined) {
   useEffect(() => {
     if (!isUnknown || !src) return;
     const measuring = new AbortController();
-    loadWaveformPeaks(src, measuring.signal).then(({ duration }) => setSeconds(duration), () => {});
+    loadWaveformPeaks(src, measuring.signal).then(
+      ({ duration }) => setSeconds(duration),
+      () => {},
+    );
     return () => measuring.abort();
   }, [isUnknown, src]);
   const onLoadedMetadata = ({ currentTarget: { duration } }: SyntheticEvent<HTMLAudioElement>) =>
@@ -36,7 +39,13 @@ function useMeasuredDuration(src: string | undefined) {
   return { seconds, onLoadedMetadata };
 }
 
-function PlayerOfOneSound({ audioUrl, autoPlay, showDownload, onDownload, playbackRates = [] }: AudioPlayerProps) {
+function PlayerOfOneSound({
+  audioUrl,
+  autoPlay,
+  showDownload,
+  onDownload,
+  playbackRates = [],
+}: AudioPlayerProps) {
   const src = useDisplayMediaUrl(audioUrl);
   const [element, setElement] = useState<HTMLAudioElement | null>(null);
   const [{ volume, muted, rate }, setSound] = useState({ volume: 1, muted: false, rate: 1 });
@@ -52,7 +61,13 @@ function PlayerOfOneSound({ audioUrl, autoPlay, showDownload, onDownload, playba
   return (
     <div className={styles.player}>
       {/* biome-ignore lint/a11y/useMediaCaption: the user's own sounds have none */}
-      <audio ref={setElement} src={src} preload="metadata" autoPlay={autoPlay} onLoadedMetadata={onLoadedMetadata} />
+      <audio
+        ref={setElement}
+        src={src}
+        preload="metadata"
+        autoPlay={autoPlay}
+        onLoadedMetadata={onLoadedMetadata}
+      />
       <IconButton size="sm" label={isPlaying ? '暂停' : '播放'} onClick={toggle}>
         {isPlaying ? <Pause /> : <Play />}
       </IconButton>
@@ -69,7 +84,11 @@ function PlayerOfOneSound({ audioUrl, autoPlay, showDownload, onDownload, playba
         {formatPlayTime(time)} / {formatPlayTime(duration)}
       </span>
       <span className={styles.volume}>
-        <IconButton size="sm" label={muted ? '取消静音' : '静音'} onClick={() => setSound({ volume, rate, muted: !muted })}>
+        <IconButton
+          size="sm"
+          label={muted ? '取消静音' : '静音'}
+          onClick={() => setSound({ volume, rate, muted: !muted })}
+        >
           {muted ? <VolumeX /> : <Volume2 />}
         </IconButton>
         <input
@@ -78,11 +97,19 @@ function PlayerOfOneSound({ audioUrl, autoPlay, showDownload, onDownload, playba
           max={1}
           step={0.1}
           value={muted ? 0 : volume}
-          onChange={({ target: { valueAsNumber } }) => setSound({ volume: valueAsNumber || volume, muted: !valueAsNumber, rate })}
+          onChange={({ target: { valueAsNumber } }) =>
+            setSound({ volume: valueAsNumber || volume, muted: !valueAsNumber, rate })
+          }
         />
       </span>
       {nextRate && (
-        <IconButton size="sm" label={`播放倍速 ${rate}x`} title="播放倍速" className={styles.rate} onClick={() => setSound({ volume, muted, rate: nextRate })}>
+        <IconButton
+          size="sm"
+          label={`播放倍速 ${rate}x`}
+          title="播放倍速"
+          className={styles.rate}
+          onClick={() => setSound({ volume, muted, rate: nextRate })}
+        >
           {rate}x
         </IconButton>
       )}

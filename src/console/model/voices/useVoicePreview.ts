@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { claimActiveAudio, releaseActiveAudio } from '@/canvas/nodes/players/activeAudioRegistry';
+import { claimActiveAudio, releaseActiveAudio } from '@/storage/media/playback/activeAudio';
 import { getTtsPreviewOverrides, seedAudioPreviewUrl } from './previews';
 import { getVoiceCatalog, subscribeVoiceCatalog } from './voiceCatalog';
 
