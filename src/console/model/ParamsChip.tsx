@@ -1,5 +1,5 @@
 import { ChevronDown, Settings2 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { Popover } from '@/kit/overlays/Popover';
 import { ControlChip } from '../shell/ControlChip';
 
@@ -16,6 +16,10 @@ export function ParamsChip({
   children,
 }: OpenState & { summary: string; children: ReactNode }) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  // The console is as wide as its chips. One that grew with its text would move a slider under the pointer.
+  useLayoutEffect(() => {
+    if (anchor) anchor.style.width = open ? `${anchor.offsetWidth + 1}px` : '';
+  }, [anchor, open]);
   return (
     <>
       <ControlChip

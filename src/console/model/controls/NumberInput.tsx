@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { TextField, type TextFieldProps } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 
@@ -15,12 +15,18 @@ export function NumberInput({ value, onCommit, ...field }: NumberInputProps) {
     if (draft !== undefined) onCommit(draft);
     setDraft(undefined);
   }
-  // A press on the canvas closes the popover without moving the focus.
-  const commitAtLast = useEffectEvent(commit);
-  useEffect(() => () => commitAtLast(), []);
+  // A press on the canvas or on the run button doesn't move the focus.
+  const input = useRef<HTMLInputElement>(null);
+  const onPress = useEffectEvent(({ target }: PointerEvent) => target !== input.current && commit());
+  useEffect(() => {
+    const listening = new AbortController();
+    document.addEventListener('pointerdown', event => onPress(event), { capture: true, signal: listening.signal });
+    return () => listening.abort();
+  }, []);
   return (
     <TextField
       {...field}
+      ref={input}
       type="number"
       value={draft ?? String(value)}
       onChange={setDraft}

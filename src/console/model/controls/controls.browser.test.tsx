@@ -44,11 +44,11 @@ test('the duration goes from option to option', async () => {
   expect(onChange.mock.calls.flat()).toEqual([15, 10, 5]);
 });
 
-test('a typed number is not lost when its popover closes', async () => {
+test('a typed number counts before a press elsewhere, also one that leaves the focus in the field', async () => {
   const onCommit = vi.fn();
-  const screen = await render(<NumberInput value={1024} onCommit={onCommit} />);
+  await render(<NumberInput value={1024} onCommit={onCommit} />);
   await page.getByRole('spinbutton').fill('2048');
   expect(onCommit).not.toHaveBeenCalled();
-  await screen.unmount();
+  document.body.dispatchEvent(new PointerEvent('pointerdown'));
   expect(onCommit).toHaveBeenCalledWith('2048');
 });

@@ -165,7 +165,7 @@ export function runLipSync(): void {
   if (nodeId) void followRun(nodeId, startRun(batches, record).finished);
 }
 
-/** Measures the selected video and sound while the task is lip-sync. Answers how to stop. */
+/** Measures the selected video and sound, and forgets how the last video fared. Answers how to stop. */
 export function startLipSync(): () => void {
   useLipSync.setState(freshState);
   const asked = new Set<string>();
@@ -175,15 +175,19 @@ export function startLipSync(): () => void {
     if (measured) useLipSync.setState(({ seconds }) => ({ seconds: { ...seconds, [url]: measured } }));
     else asked.delete(url);
   }
-  function measureSelection() {
+  let shownVideo: string | undefined;
+  function followSelection() {
     if (useConsole.getState().activeTaskType !== 'LIP_SYNC') return;
     const task = currentTask();
+    const isOtherVideo = task.video && task.video.url !== shownVideo;
+    shownVideo = task.video?.url ?? shownVideo;
+    if (isOtherVideo && !isBusy(task.status)) useLipSync.setState({ status: 'idle', error: undefined });
     for (const kind of ['video', 'audio'] as const) {
       const url = task[kind]?.url;
       if (url && !asked.has(url)) void measure(url, kind);
     }
   }
-  const stops = [useReferences.subscribe(measureSelection), useConsole.subscribe(measureSelection)];
+  const stops = [useReferences.subscribe(followSelection), useConsole.subscribe(followSelection)];
   return () => {
     epoch++;
     for (const stop of stops) stop();
