@@ -2,7 +2,17 @@ import { practiceKey } from '@sandbox/site/state';
 import { node } from '@tests/builders/canvas';
 import { beforeAll, expect, test } from 'vitest';
 import { newFilm, newSound } from './mediaFiles';
-import { button, logIn, newProject, nodeOnCanvas, openProject, openProjectWith, patience, readDocument, sandboxTasks } from './steps';
+import {
+  button,
+  logIn,
+  newProject,
+  nodeOnCanvas,
+  openProject,
+  openProjectWith,
+  patience,
+  readDocument,
+  sandboxTasks,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -17,7 +27,10 @@ async function choose(menu: 'api' | 'mode' | 'model', ...path: string[]) {
   await bar().locator(`[data-menu="${menu}"]`).click();
   for (const [depth, name] of path.entries()) {
     const role = depth < path.length - 1 ? 'menuitem' : 'menuitemradio';
-    await studio.page.getByRole(role, { name: new RegExp(`^${name}( |$)`) }).first().click();
+    await studio.page
+      .getByRole(role, { name: new RegExp(`^${name}( |$)`) })
+      .first()
+      .click();
   }
 }
 
@@ -72,7 +85,10 @@ test('speech has the chosen voice', async () => {
   await button(studio, '悲伤').click();
   await studio.page.keyboard.press('Escape');
   await write('海边的风很大');
-  expect(await run('audio')).toMatchObject({ text: '海边的风很大', extra: { voice_id: 'Deep_Voice_Man', emotion: 'sad' } });
+  expect(await run('audio')).toMatchObject({
+    text: '海边的风很大',
+    extra: { voice_id: 'Deep_Voice_Man', emotion: 'sad' },
+  });
 });
 
 test('a song has its title and its words', async () => {
@@ -83,12 +99,20 @@ test('a song has its title and its words', async () => {
   await button(studio, '自定义').click();
   await bar().getByLabel('标题').fill('码头');
   await bar().getByLabel('风格标签').fill('民谣');
-  expect(await run('audio')).toMatchObject({ prompt: '海风吹过旧码头', title: '码头', tags: '民谣', mv: 'chirp-v4' });
+  expect(await run('audio')).toMatchObject({
+    prompt: '海风吹过旧码头',
+    title: '码头',
+    tags: '民谣',
+    mv: 'chirp-v4',
+  });
 });
 
 async function selectFilmAndSound() {
   const [film, sound] = await Promise.all([newFilm(studio, '主持人'), newSound(studio, '台词')]);
-  const nodes = [node('film', { name: '主持人', video: film.url }, { at: [400, 0] }), node('sound', { name: '台词', audio: sound.url }, { at: [0, 0] })];
+  const nodes = [
+    node('film', { name: '主持人', video: film.url }, { at: [400, 0] }),
+    node('sound', { name: '台词', audio: sound.url }, { at: [0, 0] }),
+  ];
   await openProjectWith(studio, { nodes });
   const corner = { position: { x: 12, y: 12 } };
   await nodeOnCanvas(studio, 'film').click(corner);
@@ -118,7 +142,9 @@ test('the older gateway asks for its key before anything happens, and then a cho
   expect(await sandboxTasks(studio)).toEqual(paidBefore);
   await studio.page.getByPlaceholder('请输入 API Key').fill(practiceKey);
   await button(studio, '保存 Key').click();
-  await expect.poll(() => studio.page.evaluate(() => TavrelDeveloper?.apiConfig().tavrelApiKey), patience).toBe(practiceKey);
+  await expect
+    .poll(() => studio.page.evaluate(() => TavrelDeveloper?.apiConfig().tavrelApiKey), patience)
+    .toBe(practiceKey);
   await studio.page.keyboard.press('Escape');
 
   await choose('model', 'Kling Advanced Lip Sync');

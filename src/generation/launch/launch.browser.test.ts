@@ -1,5 +1,6 @@
 import { connect, node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { useApiConfigStore } from '@/account/apiConfig';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
@@ -34,6 +35,7 @@ beforeEach(() => {
   started.length = 0;
   toasts = [];
   installCanvas();
+  useApiConfigStore.getState().setTavrelApiKey('sk-test');
   stopToasts = onWindowEvent('global-toast', ({ message }) => toasts.push(message));
 });
 
@@ -86,6 +88,12 @@ describe('the run button', () => {
     expect(openDocument.connections.map(({ source }) => source)).toEqual(['a', 't']);
     undoRouter.handleUndo();
     expect([openDocument.nodeIds, openDocument.connections]).toEqual([['a', 't'], []]);
+  });
+
+  test('a model whose key was never typed makes no node', async () => {
+    useApiConfigStore.getState().setTavrelApiKey('');
+    await press(video);
+    expect([started, openDocument.nodes]).toEqual([[], []]);
   });
 
   test('several videos are confirmed first, and a press during the question is ignored', async () => {

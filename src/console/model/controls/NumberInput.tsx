@@ -20,7 +20,10 @@ export function NumberInput({ value, onCommit, ...field }: NumberInputProps) {
   const onPress = useEffectEvent(({ target }: PointerEvent) => target !== input.current && commit());
   useEffect(() => {
     const listening = new AbortController();
-    document.addEventListener('pointerdown', event => onPress(event), { capture: true, signal: listening.signal });
+    document.addEventListener('pointerdown', event => onPress(event), {
+      capture: true,
+      signal: listening.signal,
+    });
     return () => listening.abort();
   }, []);
   return (

@@ -20,7 +20,8 @@ test('a wheel chooses what rests in its middle, and passes over what is disabled
   await render(<Wheel />);
   const cell = (name: string) => page.getByRole('button', { name, exact: true });
   const strip = cell('c').element().parentElement as HTMLElement;
-  const middle = (element: Element) => element.getBoundingClientRect().x + element.clientWidth / 2;
+  const middle = (element: Element) =>
+    element.getBoundingClientRect().x + element.getBoundingClientRect().width / 2;
   const offCentre = (name: string) => Math.abs(middle(cell(name).element()) - middle(strip));
   const turn = (deltaY: number) => strip.dispatchEvent(new WheelEvent('wheel', { deltaY, cancelable: true }));
   expect(offCentre('c')).toBeLessThan(1);
