@@ -20,7 +20,7 @@ export interface CanvasImageRef {
 export const isHiddenRetouchDraft = (node: CanvasNode) =>
   node.hidden === true && Boolean(node.data.retouchDraftOf);
 
-export function canvasImagesOf(node: CanvasNode): CanvasImageRef[] {
+function canvasImagesOf(node: CanvasNode): CanvasImageRef[] {
   if (!isContent(node) || isHiddenRetouchDraft(node)) return [];
   const { image, images, thumbnail, video, audio } = node.data;
   const name = getNodeDisplayName(node.data) || undefined;

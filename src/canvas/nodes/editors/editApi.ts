@@ -3,6 +3,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { readImageBlobSize } from '@/storage/media/naturalSize';
 import { closeImageEditors, type ImageEditState, imageEditStore } from './editState';
 import { nameSuffixOf, renderEdit } from './renderEdit';
 
@@ -42,11 +43,13 @@ export function createImageEditApi(nodeId: string, state: ImageEditState): Image
     change({ saving: true });
     try {
       const src = await renderEdit(edit);
+      const pixels = await readImageBlobSize(src);
       if (!current()) return;
       cancel();
       sendWindowEvent('orvex_image_edit_result', {
         sourceNodeId: nodeId,
         src,
+        pixels,
         kind: edit.editMode,
         nameSuffix: nameSuffixOf(edit),
       });

@@ -12,11 +12,10 @@ interface ActionControlProps {
   node: ToolbarNode;
   isOpen: boolean;
   setOpen(isOpen: boolean): void;
-  wrap(run: () => void): () => void;
 }
 
 /** The button of an action, with its menu if it has one. */
-export function ActionControl({ action, node, isOpen, setOpen, wrap }: ActionControlProps) {
+export function ActionControl({ action, node, isOpen, setOpen }: ActionControlProps) {
   const { id, icon, label, name = label, needs, Menu, togglesPanel } = action;
   const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
   const [takesFocus, setTakesFocus] = useState(false);
@@ -27,7 +26,7 @@ export function ActionControl({ action, node, isOpen, setOpen, wrap }: ActionCon
   if (needs && !needs.isPresent()) {
     return <NodeToolbarButton {...look} tip={needs.tip} onClick={() => promptDesktopOnly(needs.name)} />;
   }
-  if (!Menu) return <NodeToolbarButton {...look} onClick={wrap(() => action.run?.(node))} />;
+  if (!Menu) return <NodeToolbarButton {...look} onClick={() => action.run?.(node)} />;
 
   function handleClose() {
     setTakesFocus(false);

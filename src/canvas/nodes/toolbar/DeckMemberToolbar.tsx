@@ -1,16 +1,21 @@
-import { newNodeSize } from '@/canvas/model/commands/addNodes';
-import type { CanvasNodeData } from '@/canvas/model/records';
+import { useDeckFaces, useDeckIndex } from '@/canvas/fold/faces/foldDeckStores';
+import { useOpenNode } from '@/canvas/model/hooks';
+import { hasNodeMedia } from '@/canvas/model/nodeContent';
+import { isContent } from '@/canvas/model/records';
+import type { NodeView } from '../registry/records';
 import { createNodeImageActions } from '../shell/imageActions';
 import { NodeToolbar } from './NodeToolbar';
 
-interface DeckMemberToolbarProps {
-  nodeId: string;
-  data: CanvasNodeData;
-  wrap?(run: () => void): () => void;
-}
-
-/** A card of a deck has no body of its own to work on: it gets the tools that open elsewhere. */
-export function DeckMemberToolbar({ nodeId, data, wrap }: DeckMemberToolbarProps) {
-  const actions = createNodeImageActions(nodeId, data, newNodeSize);
-  return <NodeToolbar node={{ id: nodeId, data, actions, deckMember: true }} wrap={wrap} />;
+/** For the card on top of a deck. It has no body of its own to work on, and gets the tools that open elsewhere. */
+export function DeckMemberToolbar({ node: deck }: { node: NodeView }) {
+  const face = useDeckFaces(deck.id)[useDeckIndex(deck.id)];
+  const card = useOpenNode(face?.id ?? deck.id);
+  if (!card || !isContent(card) || !hasNodeMedia(card.data)) return null;
+  const { id, data } = card;
+  return (
+    <NodeToolbar
+      key={id}
+      node={{ id, data, actions: createNodeImageActions(id, data, deck.size), deckMember: true }}
+    />
+  );
 }

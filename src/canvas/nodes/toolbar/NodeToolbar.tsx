@@ -14,14 +14,8 @@ const ToolbarCustomizeDialog = lazy(async () => ({
   default: (await import('./customise/ToolbarCustomizeDialog')).ToolbarCustomizeDialog,
 }));
 
-interface NodeToolbarProps {
-  node: ToolbarNode;
-  /** Gives the handler that runs an action, for a host that has something to do around each. */
-  wrap?(run: () => void): () => void;
-}
-
 /** The tools of a picture, film or sound: those that the user has pinned, and a fixed tail. */
-export function NodeToolbar({ node, wrap = run => run }: NodeToolbarProps) {
+export function NodeToolbar({ node }: { node: ToolbarNode }) {
   const kind = toolbarKindOf(node.data);
   const handlers = useNodeRegistry(registry => registry.toolbarActions);
   const layout = useToolbarPrefs(prefs => prefs[kind]);
@@ -37,17 +31,18 @@ export function NodeToolbar({ node, wrap = run => run }: NodeToolbarProps) {
           key={action.id}
           action={action}
           node={node}
-          wrap={wrap}
           isOpen={openMenuId === action.id}
           setOpen={isOpen => setOpenMenuId(id => (isOpen ? action.id : id === action.id ? undefined : id))}
         />
       ));
+  const pinned = controlsOf(toolsOf(pinnedIds(layout, tools), tools));
   const fixed = controlsOf(listFixedActions(kind, handlers));
+  if (node.deckMember && pinned.length + fixed.length === 0) return null;
 
   return (
     <>
       <FloatingBar label="节点工具栏">
-        {controlsOf(toolsOf(pinnedIds(layout, tools), tools))}
+        {pinned}
         {tools.length > 0 && (
           <NodeToolbarButton icon={Settings2} name="自定义工具栏" onClick={() => setCustomising(true)} />
         )}

@@ -1,5 +1,6 @@
 import { ChevronDown, type LucideIcon } from 'lucide-react';
 import { type ButtonHTMLAttributes, type ReactNode, type Ref, useLayoutEffect, useRef } from 'react';
+import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { heightAboveConsole } from '@/canvas/view/flow/viewport/consoleBar';
 import { Tooltip } from '@/kit/overlays/Tooltip';
@@ -7,18 +8,25 @@ import styles from './bar.module.css';
 
 const edgeMargin = 8;
 
+/** The canvas has bars of its own up there. */
+const topBarHeight = 48;
+
 /** How far a stretch must move to lie between two ends. The first end wins. */
 const shiftInto = (start: number, end: number, min: number, max: number) =>
   Math.max(min + edgeMargin - start, Math.min(0, max - edgeMargin - end));
 
-/** A picture that fills the window, or stands at its edge, would push its bar out of reach. */
+const overlap = (a: DOMRect, b: DOMRect) =>
+  a.right > b.left && a.left < b.right && a.bottom > b.top && a.top < b.bottom;
+
+/** A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar leaves with it. */
 function keepInView(seat: HTMLElement, bar: HTMLElement) {
   const canvas = canvasViewport.element();
-  if (!canvas) return;
+  const node = findNodeElement(seat.closest<HTMLElement>('[data-id]')?.dataset.id ?? '');
+  if (!canvas || !node) return;
   const [view, own] = [canvas.getBoundingClientRect(), seat.getBoundingClientRect()];
   const x = shiftInto(own.left, own.right, view.left, view.right);
-  const y = shiftInto(own.top, own.bottom, view.top, view.top + heightAboveConsole(canvas));
-  bar.style.translate = `${x}px ${y}px`;
+  const y = shiftInto(own.top, own.bottom, view.top + topBarHeight, view.top + heightAboveConsole(canvas));
+  bar.style.translate = overlap(node.getBoundingClientRect(), view) ? `${x}px ${y}px` : '';
 }
 
 /** The row of controls that floats at a node. `lift` raises it, in pixels of the screen. */

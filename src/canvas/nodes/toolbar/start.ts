@@ -14,6 +14,7 @@ import { FocusCropOverlay } from '../focus/FocusCropOverlay';
 import { registerNodeParts } from '../registry/nodeRegistry';
 import type { NodeSwitch, ToolbarActionHandler } from '../registry/records';
 import { toolbarKindOf } from './actions';
+import { DeckMemberToolbar } from './DeckMemberToolbar';
 import { NodeToolbar } from './NodeToolbar';
 
 const FreeSliceModal = lazy(async () => ({
@@ -52,6 +53,10 @@ export function startNodeTools(): () => void {
       media: {
         Bar: NodeToolbar,
         ...unlessPicking({ isOpen: ({ data }) => hasNodeMedia(data) && !data.foldStack }),
+      },
+      deck: {
+        Bar: DeckMemberToolbar,
+        ...unlessPicking({ isOpen: ({ data }) => Boolean(data.foldStack) && !data.foldGroup }),
       },
     },
     toolbarActions: {

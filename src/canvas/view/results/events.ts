@@ -1,3 +1,4 @@
+import type { Size } from '@/canvas/model/records';
 import type { PixelRect } from '@/storage/media/output/imagePlan';
 
 /** An address, or the picture itself while it has none. */
@@ -23,13 +24,19 @@ declare module '@/common/windowEvents' {
       sourcePixels?: { width: number; height: number };
       lineageSourceIds?: string[];
     };
-    orvex_merge_slices: { sourceNodeId: string; mergedUrl: ResultImage; lineageSourceIds?: string[] };
+    orvex_merge_slices: {
+      sourceNodeId: string;
+      mergedUrl: ResultImage;
+      pixels?: Size;
+      lineageSourceIds?: string[];
+    };
     orvex_adjust_result: { sourceNodeId: string; src: ResultImage; params?: object };
     orvex_image_edit_result: {
       sourceNodeId: string;
       src: ResultImage;
       kind: ImageEditKind;
       nameSuffix?: string;
+      pixels?: Size;
     };
     /** `timestamp` in seconds. */
     orvex_extract_single_frame: { nodeId: string; frameData: string; timestamp: number };

@@ -1,3 +1,5 @@
+import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
+import type { Size } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { onWindowEvents } from '@/common/windowEvents';
 import { addCapturedFrame, addDerivedImageResult, writeSketch } from './derivedImages';
@@ -9,6 +11,9 @@ const editFeatures = { annotate: '标注', rotate: '旋转', resize: '改尺寸'
 
 const named = (word: string, baseName: string) => ({ suffix: word, feature: word, baseName });
 
+/** A node that took its picture's shape only later would grow over its neighbours. */
+const sizeFor = (pixels: Size | undefined) => pixels && fitMediaNodeSize(pixels.width, pixels.height);
+
 /** Turns what tools have made into nodes. It outlives the editor: work may end after its project was left. */
 export function startMediaResults(): () => void {
   return onWindowEvents({
@@ -19,16 +24,28 @@ export function startMediaResults(): () => void {
         ...named('提取', 'extract'),
         suffix: String(imageIndex + 1),
       }),
-    orvex_merge_slices: ({ sourceNodeId, mergedUrl: image, lineageSourceIds }) =>
-      addDerivedImageResult({ sourceNodeId, image, lineageSourceIds, ...named('合成', 'merged') }),
+    orvex_merge_slices: ({ sourceNodeId, mergedUrl: image, lineageSourceIds, pixels }) =>
+      addDerivedImageResult({
+        sourceNodeId,
+        image,
+        lineageSourceIds,
+        size: sizeFor(pixels),
+        ...named('合成', 'merged'),
+      }),
     orvex_adjust_result({ sourceNodeId, src: image, params }) {
       const data = isRecord(params) ? { adjustParams: params } : undefined;
       addDerivedImageResult({ sourceNodeId, image, data, ...named('调色', 'adjust') });
     },
-    orvex_image_edit_result({ sourceNodeId, src: image, kind, nameSuffix: suffix = '' }) {
+    orvex_image_edit_result({ sourceNodeId, src: image, kind, nameSuffix: suffix = '', pixels }) {
       if (kind === 'sketch') void writeSketch(sourceNodeId, image);
       else if (kind in editFeatures)
-        addDerivedImageResult({ sourceNodeId, image, ...named(editFeatures[kind], kind), suffix });
+        addDerivedImageResult({
+          sourceNodeId,
+          image,
+          ...named(editFeatures[kind], kind),
+          suffix,
+          size: sizeFor(pixels),
+        });
     },
     orvex_add_slice_to_canvas: handleAddSliceToCanvas,
     orvex_add_slice_grid_to_canvas: handleAddSliceGridToCanvas,

@@ -29,8 +29,16 @@ export interface SliceGridRequest {
 
 type Deliver = (batch: CroppedCell[]) => Promise<void>;
 
+function startWorker(): Worker {
+  try {
+    return new Worker(new URL('./slice.worker.ts', import.meta.url), { type: 'module' });
+  } catch (error) {
+    throw new Error(`无法启动：${errorMessage(error)}`);
+  }
+}
+
 async function sliceInWorker(blob: Blob, cells: IndexedCell[], deliver: Deliver, idleMs: number) {
-  const worker = new Worker(new URL('./slice.worker.ts', import.meta.url), { type: 'module' });
+  const worker = startWorker();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const ask = (request: SliceWorkerRequest) =>
     new Promise<SliceWorkerMessage>((resolve, reject) => {

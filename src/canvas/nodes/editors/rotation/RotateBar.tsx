@@ -1,5 +1,5 @@
 import { useViewportStore } from '@xyflow/react';
-import { FlipHorizontal2, FlipVertical2, RotateCcw, RotateCw } from 'lucide-react';
+import { CaretsToAxisDashedHorizontal, CaretsToAxisDashedVertical, RotateCcw, RotateCw } from 'lucide-react';
 import type { NodeView } from '../../registry/records';
 import { BarSeparator, NodeToolbarButton } from '../../toolbar/barPieces';
 import { EditorBar } from '../EditorBar';
@@ -35,13 +35,13 @@ export function RotateBar({ api, node }: { api: ImageEditApi; node: NodeView }) 
       <NodeToolbarButton icon={RotateCw} name="向右旋转 90°" onClick={turnBy(90)} />
       <BarSeparator />
       <NodeToolbarButton
-        icon={FlipHorizontal2}
+        icon={CaretsToAxisDashedVertical}
         name="水平镜像"
         active={api.flipH}
         onClick={() => api.change(turn => mirrored(turn, 'flipH'))}
       />
       <NodeToolbarButton
-        icon={FlipVertical2}
+        icon={CaretsToAxisDashedHorizontal}
         name="垂直镜像"
         active={api.flipV}
         onClick={() => api.change(turn => mirrored(turn, 'flipV'))}

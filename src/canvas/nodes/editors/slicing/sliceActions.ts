@@ -27,7 +27,7 @@ type SlicedNode = Pick<ToolbarNode, 'id' | 'data'>;
 
 /** Tells the user when there is none. */
 export function imageToSlice({ data }: SlicedNode): string | undefined {
-  const midjourney = isRecord(data.midjourneyData) ? data.midjourneyData : {};
+  const midjourney = isRecord(data.midjourney) ? data.midjourney : {};
   const own = [data.assetUrl, data.image, midjourney.originalUrl, midjourney.imageUrl, data.url].filter(
     isUsableText,
   );
@@ -144,6 +144,7 @@ export const handleMerge = (nodeId: string) =>
     sendWindowEvent('orvex_merge_slices', {
       sourceNodeId: nodeId,
       mergedUrl,
+      pixels: { width: job.width, height: job.height },
       lineageSourceIds: sliceLineage(nodeId, grid.items),
     });
   });
