@@ -1,11 +1,12 @@
 import { connect, node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { useApiConfigStore } from '@/account/apiConfig';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { credentialNames, removeSetting, writeSetting } from '@/common/settings';
 import { onWindowEvent, onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { serverManagedMarker } from '@/platform/credentials';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
 import type { RunNodeData } from '../records';
 import { runningTasks } from '../runner/runTables';
@@ -35,12 +36,13 @@ beforeEach(() => {
   started.length = 0;
   toasts = [];
   installCanvas();
-  useApiConfigStore.getState().setTavrelApiKey('sk-test');
+  writeSetting(credentialNames.gatewayKey, serverManagedMarker);
   stopToasts = onWindowEvent('global-toast', ({ message }) => toasts.push(message));
 });
 
 afterEach(() => {
   stopToasts();
+  removeSetting(credentialNames.gatewayKey);
   vi.useRealTimers();
 });
 
@@ -91,7 +93,7 @@ describe('the run button', () => {
   });
 
   test('a model whose key was never typed makes no node', async () => {
-    useApiConfigStore.getState().setTavrelApiKey('');
+    removeSetting(credentialNames.gatewayKey);
     await press(video);
     expect([started, openDocument.nodes]).toEqual([[], []]);
   });
