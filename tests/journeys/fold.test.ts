@@ -122,9 +122,10 @@ test('a strip shows every card: to flip to, to preview, to play and to take out'
   await open({ nodes: cards }, 0.9);
   const card = (name: string) => strip.getByRole('figure', { name });
   await top('a').click();
+  await page.locator('.fold-strip[data-phase=open]').waitFor();
+  expect(await button(studio, '往前翻').isDisabled()).toBe(true);
   await card('海岸').click();
   await top('a').getByText('2/7').waitFor();
-  expect(await button(studio, '往前翻').isDisabled()).toBe(true);
   await card('分镜').hover();
   await page.getByRole('tooltip').getByText('所在：山谷折叠堆，第 3/7 张').waitFor();
   await screenshot(studio, 'fold-strip');

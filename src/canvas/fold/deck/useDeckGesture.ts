@@ -63,9 +63,9 @@ export function useDeckGesture(motion: DeckMotion, handlers: DeckGestureHandlers
 
   return {
     onPointerDown({ button, clientX, clientY, timeStamp }: PointerEvent) {
+      hasMoved.current = false;
       if (button !== 0 || motion.isBusy()) return;
       current.current = { clientX, clientY, startedAt: timeStamp, kind: 'undecided' };
-      hasMoved.current = false;
     },
     onPointerMove(event: PointerEvent<HTMLElement>) {
       const gesture = current.current;
@@ -91,6 +91,10 @@ export function useDeckGesture(motion: DeckMotion, handlers: DeckGestureHandlers
     },
     onPointerCancel(event: PointerEvent<HTMLElement>) {
       if (finish(event)?.kind === 'swipe') motion.snapBack();
+    },
+    onClick(event: MouseEvent) {
+      // Leafing through a deck doesn't select it.
+      if (hasMoved.current) event.stopPropagation();
     },
     onDoubleClick(event: MouseEvent) {
       if (!hasMoved.current && !motion.isBusy() && !hasModifier(event)) handlers.onDoubleTap?.();

@@ -1,16 +1,16 @@
 import { ChevronLeft, Layers } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { deckCardSize } from '@/canvas/model/folds/deckCard';
 import { holdsPoint } from '@/canvas/view/flow/boxes';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import type { ClientPoint } from '@/canvas/view/neighbours';
 import { Button } from '@/kit/controls/Button';
-import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { useModalStack } from '@/kit/overlays/overlayStack';
 import { zLayers } from '@/kit/zLayers';
 import { DeckCards } from '../deck/DeckCards';
 import { foldStack } from '../foldStack';
+import { CardMenu } from '../strip/CardMenu';
 import { CardShelf } from '../strip/CardShelf';
 import { DeckPanel } from '../strip/DeckPanel';
 import { FoldStripLayoutToggle } from '../strip/FoldStripLayoutToggle';
@@ -67,12 +67,12 @@ function FoldGridDeckRow({ deckId, label, count }: GridDeck) {
 
 function DeckTile({ leadId, deck }: { leadId: string; deck: GridDeck }) {
   const { deckId, label, count } = deck;
-  const [tile, setTile] = useState<HTMLElement | null>(null);
-  const [hasMenu, setHasMenu] = useState(false);
+  const tile = useRef<HTMLElement>(null);
+  const [menuAt, setMenuAt] = useState<DOMRect>();
   const [marker, setMarker] = useState<{ left: number; top: number }>();
 
   function dropDeck(at: ClientPoint) {
-    const panel = tile?.closest('.fold-grid-panel')?.getBoundingClientRect();
+    const panel = tile.current?.closest('.fold-grid-panel')?.getBoundingClientRect();
     if (panel && holdsPoint(panel, { x: at.clientX, y: at.clientY })) return;
     foldStack.dragDeckOutOfGroup(leadId, deckId, canvasViewport.screenToFlow(at));
   }
@@ -80,10 +80,10 @@ function DeckTile({ leadId, deck }: { leadId: string; deck: GridDeck }) {
   return (
     <>
       <figure
-        ref={setTile}
+        ref={tile}
         className={styles.tile}
         style={deckCardSize}
-        onContextMenu={() => setHasMenu(true)}
+        onContextMenu={({ currentTarget }) => setMenuAt(currentTarget.getBoundingClientRect())}
       >
         <DeckCards
           deckId={deckId}
@@ -96,14 +96,12 @@ function DeckTile({ leadId, deck }: { leadId: string; deck: GridDeck }) {
           <span>{label}</span> · {count} 张
         </figcaption>
       </figure>
-      {hasMenu && (
-        <DropdownMenu
-          open
-          anchorEl={tile}
+      {menuAt && (
+        <CardMenu
+          at={menuAt}
           placement="right"
-          zIndex={zLayers.MENU}
           items={buildGridDeckMenuItems(leadId, deck, foldStack)}
-          onClose={() => setHasMenu(false)}
+          onClose={() => setMenuAt(undefined)}
         />
       )}
       {marker &&

@@ -1,7 +1,6 @@
 import { memo, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { NodePreview } from '@/canvas/model/nodePreview';
-import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { zLayers } from '@/kit/zLayers';
 import { FoldFace } from '../faces/FoldFace';
@@ -9,6 +8,7 @@ import { useHoverPeek } from '../faces/FoldPeek';
 import { describeFace, opensPreview } from '../faces/faceKinds';
 import { goToDeckCard } from '../faces/foldDeckStores';
 import { foldStack } from '../foldStack';
+import { CardMenu } from './CardMenu';
 import styles from './strip.module.css';
 import { type Ghost, ghostReturnMs, useCardDrag } from './useCardDrag';
 
@@ -41,7 +41,7 @@ function cardMenuItems(deckId: string, cardId: string, index: number): MenuItem[
 /** One card of an opened deck. */
 export const FoldCard = memo(function FoldCard(props: FoldCardProps) {
   const { deckId, face, index, current, peekWhere, peekTotal } = props;
-  const [menuAnchor, setMenuAnchor] = useState<Element | null>(null);
+  const [menuAt, setMenuAt] = useState<DOMRect>();
   const { ghost, onPointerDown, wasDragged } = useCardDrag(position =>
     foldStack.moveOut(deckId, face.id, position),
   );
@@ -64,21 +64,19 @@ export const FoldCard = memo(function FoldCard(props: FoldCardProps) {
         onPointerDown={onPointerDown}
         onClick={() => wasDragged.current || jump()}
         onDoubleClick={() => opensPreview(face) && foldStack.preview(deckId, index, 'card')}
-        onContextMenu={({ currentTarget }) => setMenuAnchor(currentTarget)}
+        onContextMenu={({ currentTarget }) => setMenuAt(currentTarget.getBoundingClientRect())}
       >
         <FoldFace item={face} playPlace="card" showName onPlay={jump} />
       </figure>
-      {menuAnchor && (
-        <DropdownMenu
-          open
-          anchorEl={menuAnchor}
-          zIndex={zLayers.MENU}
+      {menuAt && (
+        <CardMenu
+          at={menuAt}
           items={cardMenuItems(deckId, face.id, index)}
-          onClose={() => setMenuAnchor(null)}
+          onClose={() => setMenuAt(undefined)}
         />
       )}
       {ghost && createPortal(<CardGhost face={face} {...ghost} />, document.body)}
-      {!menuAnchor && peek}
+      {!menuAt && peek}
     </>
   );
 });

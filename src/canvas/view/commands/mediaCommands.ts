@@ -2,26 +2,33 @@ import { BookmarkPlus, Download, Film, FolderOpen, Globe, ImageIcon } from 'luci
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
-import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { openDocument } from '@/canvas/model/openDocument';
+import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { downloadNodeMedia } from '@/storage/media/download/downloadMedia';
+import { viewNeighbours } from '../neighbours';
 import { addPanoramaOfImage, convertImageToMp4 } from '../results/imageConversions';
 import { copyImageToClipboard } from './clipboard/copyImage';
 import { commandNeighbours } from './neighbours';
 import { locatedMedium, openLocalLocation, rememberPath } from './openLocation';
 import type { CommandTarget, UserCommand } from './userCommands';
 
+/** Of a deck the user means the card on top. */
+const shownNode = ({ node }: CommandTarget) =>
+  node && (openDocument.node(viewNeighbours.resolveDeckFaceNode(node.id)) ?? node);
+
 /** A command that needs something of the node's data, and is available where that is there. */
 function withNodes<Needed>(
   find: (data: CanvasNodeData) => Needed | null | undefined | false,
   run: (nodeId: string, needed: Needed) => unknown,
 ): Pick<UserCommand, 'isAvailable' | 'run'> {
-  const neededOf = ({ node }: CommandTarget) => node && isContent(node) && find(node.data);
+  const neededOf = (node?: CanvasNode) => node && isContent(node) && find(node.data);
   return {
-    isAvailable: target => Boolean(neededOf(target)),
+    isAvailable: target => Boolean(neededOf(shownNode(target))),
     run(target) {
-      const needed = neededOf(target);
-      return target.node && needed && run(target.node.id, needed);
+      const node = shownNode(target);
+      const needed = neededOf(node);
+      return node && needed && run(node.id, needed);
     },
   };
 }
