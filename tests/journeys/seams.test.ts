@@ -11,7 +11,6 @@ const waiting = [
   'account.wipeAccountData',
   'canvas/commands.createKouboNodeData',
   'canvas/commands.createPanoramaNodeData',
-  'canvas/commands.foldBy',
   'canvas/commands.hasAvatarLibrary',
   'canvas/commands.hasFrameExtractor',
   'canvas/commands.promptReverse',
