@@ -28,7 +28,13 @@ const shown = (id: string, x: number, y: number, parentId?: string) =>
   node(id, { name: id, image: picture.url }, { at: [x, y], parentId });
 const frame = (id: string, width: number, height: number) => group(id, { style: { width, height } });
 const framed = () => ({
-  nodes: [frame('镜头', 800, 500), shown('甲', 50, 100, '镜头'), shown('乙', 450, 160, '镜头')],
+  nodes: [
+    frame('镜头', 800, 500),
+    shown('甲', 50, 100, '镜头'),
+    shown('乙', 450, 160, '镜头'),
+    // Keeps the group's bar below the toasts.
+    shown('远', -600, -400),
+  ],
   connections: [connect('甲', '乙')],
 });
 
@@ -197,12 +203,14 @@ test('a group is saved as a toolbox, and used in another project after a restart
 
   await page.reload();
   await openProjectWith(studio, { nodes: [] });
-  await asOneStep(() =>
-    page.evaluate(detail => dispatchEvent(new CustomEvent('toolbox-paste', { detail })), { toolboxId }),
-  );
+  const pane = page.locator('.react-flow__pane');
+  const card = page.getByRole('listitem', { name: '两个镜头' });
+  await pane.click({ button: 'right', position: { x: 30, y: 30 } });
+  await page.getByRole('menuitem', { name: '工具箱' }).click();
+  await asOneStep(() => card.dragTo(pane, { targetPosition: { x: 420, y: 120 } }));
   const { nodes: [root, first, second] = [], connections } = await readDocument(studio);
   expect([root, first, second]).toMatchObject([
-    { data: { toolboxId } },
+    { data: { toolboxId }, position: { x: 420, y: 120 } },
     { parentId: root?.id },
     { parentId: root?.id },
   ]);
@@ -212,6 +220,16 @@ test('a group is saved as a toolbox, and used in another project after a restart
     .first()
     .waitFor();
   await screenshot(studio, 'groups-toolbox-used');
+
+  await card.getByRole('button', { name: '更多操作' }).click();
+  await page.getByRole('menuitem', { name: '编辑信息' }).click();
+  await page.getByLabel('标签', { exact: true }).fill('夜景');
+  await button(studio, '保存').click();
+  await card.getByText('夜景').waitFor();
+  await card.getByRole('button', { name: '更多操作' }).click();
+  await page.getByRole('menuitem', { name: '删除' }).click();
+  await button(studio, '删除').click();
+  await page.getByText('还没有工具箱').waitFor();
 });
 
 test('a read-only window changes no group, and says why', async () => {

@@ -11,6 +11,7 @@ import { DropSparkOverlay } from '@/canvas/view/menus/DropSparkOverlay';
 import { SelectionDragBar } from '@/canvas/view/menus/SelectionDragBar';
 import { FocusPickSpotlight } from '@/canvas/view/picking/FocusPickSpotlight';
 import { ReferencePickLayer } from '@/canvas/view/picking/ReferencePickLayer';
+import { ToolboxPanel } from '@/library/toolbox/ToolboxPanel';
 import { startCanvasServices } from './canvasServices';
 import { EmptyCanvasHint } from './EmptyCanvasHint';
 import { FocusEditorOverlay } from './focus/FocusEditorOverlay';
@@ -32,6 +33,7 @@ export function CanvasEditor({ projectId }: { projectId: string }) {
       <ReferencePickLayer />
       <FocusPickSpotlight />
       <FoldLayers />
+      <ToolboxPanel />
       <CanvasContextMenu />
       <DropSparkOverlay />
       <EmptyCanvasHint />

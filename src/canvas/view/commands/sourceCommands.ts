@@ -28,7 +28,6 @@ export const sourceCommands = {
     id: 'toolbox',
     label: '工具箱',
     icon: Boxes,
-    isAvailable: hasLibrary,
     run: () => sendWindowEvent('orvex_open_asset_library', { pane: 'toolbox' }),
   },
   avatars: {

@@ -1,4 +1,4 @@
-import { BriefcaseBusiness } from 'lucide-react';
+import { Boxes } from 'lucide-react';
 import { useOpenNodesValue } from '@/canvas/model/hooks';
 import type { GroupNode } from '@/canvas/model/records';
 import { groupDescendants } from '@/generation/groupRun/classify';
@@ -16,7 +16,7 @@ export function GroupToolboxButton({ group }: { group: GroupNode }) {
   );
   return (
     <HintedButton
-      iconLeft={<BriefcaseBusiness />}
+      iconLeft={<Boxes />}
       hint={isBusy ? '组内有节点正在生成，完成后再保存' : undefined}
       disabled={isBusy || !ready || !available}
       onClick={() => requestSave(group.id)}

@@ -1,4 +1,4 @@
-import { BriefcaseBusiness } from 'lucide-react';
+import { Boxes } from 'lucide-react';
 import type { ButtonHTMLAttributes } from 'react';
 import { AssetImageThumb } from '../../mentions/thumbs';
 import styles from './dialogs.module.css';
@@ -12,9 +12,7 @@ interface ImageCardProps extends ButtonHTMLAttributes<HTMLButtonElement> {
 export function ImageCard({ url, name, ...button }: ImageCardProps) {
   return (
     <button type="button" className={styles.card} {...button}>
-      <span className={styles.picture}>
-        {url ? <AssetImageThumb url={url} /> : <BriefcaseBusiness size={20} />}
-      </span>
+      <span className={styles.picture}>{url ? <AssetImageThumb url={url} /> : <Boxes size={20} />}</span>
       <span className={styles.name}>{name}</span>
     </button>
   );

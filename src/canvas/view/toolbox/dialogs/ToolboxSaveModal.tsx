@@ -1,4 +1,4 @@
-import { BriefcaseBusiness } from 'lucide-react';
+import { Boxes } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { Tabs } from '@/kit/controls/Tabs';
@@ -104,9 +104,7 @@ interface ToolboxUpdateListProps {
 
 function ToolboxUpdateList({ list, selectedId, onSelect }: ToolboxUpdateListProps) {
   if (list.length === 0) {
-    return (
-      <EmptyState icon={<BriefcaseBusiness />} title="还没有工具箱" hint="请先在「创建新工具箱」中保存" />
-    );
+    return <EmptyState icon={<Boxes />} title="还没有工具箱" hint="请先在「创建新工具箱」中保存" />;
   }
   return (
     <div className={styles.field}>
