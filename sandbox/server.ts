@@ -1,12 +1,14 @@
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { dirname, join } from 'node:path';
 import type { Installation } from '@/host/installation';
+import { type ObjectStore, openObjectStore } from './cloud/objects';
+import { type Cloud, openCloud } from './cloud/state';
 import { createFaults, type Fault, playFault } from './faults';
 import { createMediaShelf, type MediaShelf } from './media/shelf';
 import { Refusal } from './refusal';
 import { createRouter, json, type Router, readRequest, type SandboxReply } from './router';
 import { routes } from './routes';
-import { createObjectStore, type ObjectStore } from './routes/objectStorage';
 import { sandboxSigningSecret } from './signature';
 import { adminNow } from './site/adminAccess';
 import { openSite } from './site/siteFile';
@@ -31,6 +33,8 @@ export interface SandboxContext {
   log: AcceptedRequest[];
   /** Users, logins, keys and orders. */
   site: SiteState;
+  /** The accounts' media, projects and records. */
+  cloud: Cloud;
   objects: ObjectStore;
   /** Who may write into the object storage. */
   grants: StorageGrants;
@@ -47,6 +51,7 @@ export interface Sandbox {
   installation: Installation;
   /** What the account site remembers, for tests to look into and to change. */
   site: SiteState;
+  cloud: Cloud;
   stop(): Promise<void>;
 }
 
@@ -70,7 +75,7 @@ const crossOrigin = {
 
 export interface SandboxOptions {
   port?: number;
-  /** Keeps accounts and logins from one start to the next. */
+  /** Keeps accounts and logins from one start to the next; the accounts' clouds are kept beside it. */
   siteFile?: string;
   /** How long a video task takes. */
   taskSeconds?: number;
@@ -85,12 +90,14 @@ export async function startSandbox({
   const router = createRouter();
   const faults = createFaults();
   const { site, save } = openSite(siteFile);
+  const besideSite = (name: string) => siteFile && join(dirname(siteFile), name);
   const context: SandboxContext = {
     router,
     sockets: new Map(),
     log: [],
     site,
-    objects: createObjectStore(),
+    cloud: openCloud(besideSite('cloud.json')),
+    objects: openObjectStore(besideSite('objects')),
     grants: createStorageGrants(() => adminNow(site)),
     media: createMediaShelf(router),
     tasks: createTaskBook(taskSeconds, faults.takeForTask),
@@ -172,6 +179,7 @@ export async function startSandbox({
       overseasTosDomain: 'practice.localhost',
     },
     site,
+    cloud: context.cloud,
     stop: () =>
       new Promise(resolve => {
         server.close(() => resolve());

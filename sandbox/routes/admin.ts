@@ -8,7 +8,9 @@ import { adminFailure, createAdminAccess } from '../site/adminAccess';
 /** The sandbox offers every provider, and switches on whatever it can serve. */
 const switchedOn: Partial<FeatureConfigs> = {
   'bottombar.providers.allowed': ['parlo', 'tavrel', 'volcengine', 'alibaba'],
+  cloud_storage: { library: true, prompts: true, voices: true, projects: true },
   'priceQuote.enabled': true,
+  'projectPresence.enabled': true,
   'qelCanvas.enabled': true,
 };
 

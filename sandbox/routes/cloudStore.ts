@@ -1,4 +1,5 @@
 import { storagePrefixOf } from '@/common/storageCredential';
+import { findMedium } from '../cloud/media';
 import type { SandboxContext } from '../server';
 import { refuse, succeed } from '../site/access';
 import { createAdminAccess } from '../site/adminAccess';
@@ -7,10 +8,9 @@ import { privateBucket } from '../storage/grants';
 const fileMaxBytes = 200 * 1024 * 1024;
 
 /** An account's cloud media: who may write where, and what is there. The objects lie in the object storage. */
-export function addCloudStoreRoutes({ router, site, objects, grants }: SandboxContext): void {
+export function addCloudStoreRoutes(context: SandboxContext): void {
+  const { router, site, cloud, grants } = context;
   const { forAccount } = createAdminAccess(site);
-  /** Where each medium of an account was to be put, by account and hash. */
-  const places = new Map<string, { key: string; ext: string }>();
 
   router.on(
     'POST /api/storage/sts',
@@ -19,15 +19,12 @@ export function addCloudStoreRoutes({ router, site, objects, grants }: SandboxCo
     ),
   );
 
-  function findMedium(userId: number, hash: string) {
-    const place = places.get(`${userId} ${hash}`);
-    return place && objects.has(`${privateBucket}/${place.key}`) ? place : undefined;
-  }
-
   router.on(
     'GET /api/storage/media/keys',
     forAccount(({ id }, { query }) => {
-      const found = (query.get('hashes') ?? '').split(',').map(hash => [hash, findMedium(id, hash)] as const);
+      const found = (query.get('hashes') ?? '')
+        .split(',')
+        .map(hash => [hash, findMedium(context, id, hash)] as const);
       return succeed({ items: Object.fromEntries(found.filter(([, medium]) => medium)) });
     }),
   );
@@ -41,17 +38,19 @@ export function addCloudStoreRoutes({ router, site, objects, grants }: SandboxCo
     'POST /api/storage/media/prepare',
     forAccount(({ id }, request) => {
       const { hash, ext, size } = request.json<Medium>();
+      if (!/^[a-f0-9]{64}$/.test(hash)) return refuse('hash 格式不正确', 400, { code: 'INVALID_PARAMS' });
       if (size > fileMaxBytes) return refuse('文件超过单文件上传上限', 400, { code: 'FILE_TOO_LARGE' });
-      const known = findMedium(id, hash);
+      const known = findMedium(context, id, hash);
       const place = known ?? { key: `${storagePrefixOf(String(id))}media/${hash}.${ext}`, ext };
-      places.set(`${id} ${hash}`, place);
+      cloud.of(id).media[hash] = place;
+      cloud.save();
       return succeed({ registered: known !== undefined, ...place });
     }),
   );
   router.on(
     'POST /api/storage/media/report',
     forAccount(({ id }, request) =>
-      findMedium(id, request.json<Medium>().hash)
+      findMedium(context, id, request.json<Medium>().hash)
         ? succeed({ registered: true })
         : refuse('云端没有收到这份文件', 400, { code: 'OBJECT_MISSING' }),
     ),

@@ -3,6 +3,8 @@ import { addAccountRoutes } from './account';
 import { addAccountPageRoutes } from './accountPages';
 import { addAdminRoutes } from './admin';
 import { addArkAssetRoutes } from './arkAssets';
+import { addCloudProjectRoutes } from './cloudProjects';
+import { addCloudRecordRoutes } from './cloudRecords';
 import { addCloudStoreRoutes } from './cloudStore';
 import { addContactRoutes } from './contact';
 import { addCosUploadRoutes } from './cosUploads';
@@ -14,6 +16,7 @@ import { addModelRoutes } from './models';
 import { addObjectStorageRoutes } from './objectStorage';
 import { addPageRoutes } from './page';
 import { addPaymentRoutes } from './payments';
+import { addPresenceRoutes } from './presence';
 import { addPriceRoutes } from './prices';
 import { addProjectReportRoutes } from './projectReports';
 import { addSpendingRoutes } from './spending';
@@ -39,6 +42,9 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addProjectReportRoutes,
   addStyleRoutes,
   addCloudStoreRoutes,
+  addCloudProjectRoutes,
+  addCloudRecordRoutes,
+  addPresenceRoutes,
   addCosUploadRoutes,
   addObjectStorageRoutes,
   addMediaRoutes,

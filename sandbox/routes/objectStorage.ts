@@ -1,20 +1,9 @@
-import { LruMap } from '@/common/lruMap';
 import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
 import { serveBytes } from '../media/shelf';
 import { json, type RouteHandler, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
 import { privateBucket, publicBucket } from '../storage/grants';
 import { hasVolcengineSignature } from '../storage/volcengineSignature';
-
-interface StoredObject {
-  bytes: Uint8Array;
-  type: string;
-}
-
-/** What the studio has uploaded, by bucket and key. */
-export const createObjectStore = () => new LruMap<string, StoredObject>(500);
-
-export type ObjectStore = ReturnType<typeof createObjectStore>;
 
 /**
  * Object storage: `PUT /storage/<bucket>/<key>` stores, the same address serves. The back end's own buckets take only

@@ -92,7 +92,7 @@ const done = ({ headers }: SandboxRequest): SandboxReply =>
     : json({ success: true });
 
 /** What a newcomer needs to try the studio, and what a user does outside of it: scan, pay, let things run out. */
-export function addPageRoutes({ router, site, objects }: SandboxContext): void {
+export function addPageRoutes({ router, site, cloud, objects }: SandboxContext): void {
   router.on('GET /', () => page('练习环境', overview(site), keepFresh));
 
   router.on('GET /wechat/authorize', ({ query, origin }) => {
@@ -130,6 +130,7 @@ export function addPageRoutes({ router, site, objects }: SandboxContext): void {
 
   router.on('POST /_sandbox/reset', request => {
     Object.assign(site, createSiteState());
+    cloud.clear();
     objects.clear();
     return done(request);
   });

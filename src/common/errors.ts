@@ -7,3 +7,13 @@ export function errorMessage(error: unknown, fallback = ''): string {
   }
   return error === undefined || error === null ? fallback : String(error);
 }
+
+/** An error that callers tell apart by its code. */
+export const codedError = (code: string, message: string): Error & { code: string } =>
+  Object.assign(new Error(message), { code });
+
+/** The code of whatever was thrown, if it has one. */
+export function errorCode(error: unknown): string | undefined {
+  const { code } = (error ?? {}) as { code?: unknown };
+  return typeof code === 'string' ? code : undefined;
+}

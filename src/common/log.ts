@@ -62,6 +62,7 @@ export const logTags = [
   'canvas',
   'canvasCommands/emotion',
   'canvasSafeMedia',
+  'cloudMedia',
   'cloudSync',
   'copyImageToClipboard',
   'crossProject',

@@ -120,6 +120,15 @@ const noAgentRuntime: QelFacet = new Proxy(
   },
 );
 
+const noCloudMedia: PlatformHost['cloudMedia'] = {
+  ensureUploaded: () => Promise.reject(new PlatformUnsupportedError('web.cloudMedia')),
+  download: () => Promise.reject(new PlatformUnsupportedError('web.cloudMedia')),
+  isInCloud: answer(false),
+  inCloud: async () => new Set(),
+  pendingCount: answer(0),
+  uploadFailed: answer(null),
+};
+
 /** The browser edition: no host, a web back end on the page's own origin. */
 export function createBrowserHost(): PlatformHost {
   return {
@@ -136,6 +145,7 @@ export function createBrowserHost(): PlatformHost {
     http: substituteFacet('http'),
     auth: substituteFacet('auth'),
     media: substituteFacet('media'),
+    cloudMedia: noCloudMedia,
     process: substituteFacet('process', processSubstitutes),
     shell: substituteFacet('shell', shellSubstitutes),
     qel: noAgentRuntime,

@@ -1,5 +1,7 @@
 import type { DesktopBridge } from '@/common/bridge/api';
 import { type FacetName, facetMembers } from '@/common/bridge/members';
+import type { CloudMediaApi } from './cloudMedia/cloudMedia';
+import { lazyCloudMedia } from './cloudMedia/lazyCloudMedia';
 import type { Facet, PlatformHost, QelFacet } from './platformHost';
 
 /** A facet holds what the bridge has of its members; an older host may lack some. */
@@ -26,6 +28,7 @@ export function createDesktopHost(bridge: DesktopBridge): PlatformHost {
     http: pickFacet(bridge, 'http'),
     auth: pickFacet(bridge, 'auth'),
     media: pickFacet(bridge, 'media'),
+    cloudMedia: lazyCloudMedia(bridge as CloudMediaApi),
     process: pickFacet(bridge, 'process'),
     shell: pickFacet(bridge, 'shell'),
     // The agent's object is replaced while the page runs.

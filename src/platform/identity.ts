@@ -1,3 +1,4 @@
+import { codedError } from '@/common/errors';
 import type { AccountCredentials, AccountIdentity } from '@/common/results';
 import { credentialNames, readSetting, settingsKeys } from '@/common/settings';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
@@ -16,11 +17,16 @@ export function readIdentity(): AccountIdentity {
   const apiId = readAccountId();
   const authToken = readCredential(credentialNames.systemToken).trim();
   const identitySource = readIdentitySource();
-  if (!identitySource || !authToken || !apiId) {
-    throw Object.assign(new Error('未登录'), { code: 'NO_IDENTITY' });
-  }
+  if (!identitySource || !authToken || !apiId) throw codedError('NO_IDENTITY', '未登录');
   return { identitySource, authToken, apiId };
 }
+
+/** For work that belongs to one account: its requests must never go out under the next one's login. */
+export const ownerIdentity = (owner: string) => (): AccountIdentity => {
+  const identity = readIdentity();
+  if (identity.apiId !== owner) throw codedError('NO_IDENTITY', '账号已变');
+  return identity;
+};
 
 /** Tells the page that the account's system token was renewed. */
 export function emitTokenUpdated(credentials: AccountCredentials): void {

@@ -2,6 +2,7 @@ import type { DesktopBridge, HostApi } from '@/common/bridge/api';
 import type { FacetMember, FacetName, GroupName } from '@/common/bridge/members';
 import type { CanvasCommand, CanvasCommandReply } from '@/common/canvasCommands';
 import { createBrowserHost } from './browserHost';
+import type { CloudMediaFacet } from './cloudMedia/facet';
 import { createDesktopHost } from './desktopHost';
 
 /** The members of a facet, with the signatures that the host's handler families declare in `HostApi`. */
@@ -55,6 +56,7 @@ export interface PlatformHost {
   readonly http: HttpFacet;
   readonly auth: AuthFacet;
   readonly media: MediaFacet;
+  readonly cloudMedia: CloudMediaFacet;
   readonly process: ProcessFacet;
   readonly shell: ShellFacet;
   /** Absent while a desktop host has no agent runtime. */

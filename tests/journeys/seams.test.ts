@@ -30,9 +30,6 @@ const waiting = [
   'projects.forkCurrentProjectAsNew',
   'projects.reloadAfterSaveConflict',
   'projects.sweepDeletedMedia',
-  'storage.inCloud',
-  'storage.onMediaDownloaded',
-  'storage.unreachableReasonOf',
 ];
 
 test('the started studio has connected every seam but those that wait for their room', async () => {

@@ -7,6 +7,7 @@ import { extensionOf } from '@/common/mediaTypes';
 import type { ChannelRegistry } from '../channels';
 import type { HostServices } from '../services';
 import { hashFile } from '../storage/fileHash';
+import { requireReadableMedium } from '../storage/readableMedia';
 import { createAccountObjects } from './accountObjects';
 import { createCloudMedia } from './cloudMedia';
 import { createCloudProjects } from './cloudProjects';
@@ -61,6 +62,7 @@ export function registerCloudStorageHandlers(channels: ChannelRegistry, services
     'cloudMediaHash',
     checked(text, async filePath => {
       const { mtimeMs } = await stat(filePath);
+      await requireReadableMedium(filePath, storage.places());
       return { success: true, ...(await hashFile(filePath)), mtimeMs, ext: extensionOf(filePath) };
     }),
   );

@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
+import { codedError } from '@/common/errors';
 import { mediaKindForExtension } from '@/common/mediaTypes';
 import { mediaFolders } from './mediaFolders';
 import type { MediaPlaces } from './mediaReferences';
@@ -32,5 +33,5 @@ export async function isReadableMedium(path: string, { rootPath, cacheDir }: Med
 /** For members that are given a plain path. */
 export async function requireReadableMedium(path: string, places: MediaPlaces): Promise<string> {
   if (await isReadableMedium(path, places)) return path;
-  throw new Error(`文件不存在，或不是媒体文件: ${path}`);
+  throw codedError('NOT_READABLE_MEDIUM', `文件不存在，或不是媒体文件: ${path}`);
 }

@@ -1,6 +1,6 @@
 import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
 import { cloudSync } from '../../cloudSync';
-import { storageNeighbours } from '../../neighbours';
 
 const log = createLog('assetLibrary');
 
@@ -107,6 +107,6 @@ export function createCloudPresence({ inCloud, onLibraryApplied }: Collaborators
 }
 
 export const { watchCloudPresence, isAbsentFromCloud } = createCloudPresence({
-  inCloud: hashes => storageNeighbours.inCloud(hashes),
+  inCloud: async hashes => [...(await platformHost.cloudMedia.inCloud(hashes))],
   onLibraryApplied: listener => cloudSync.onApplied(store => store === 'library' && listener()),
 });

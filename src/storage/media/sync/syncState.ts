@@ -1,6 +1,6 @@
 import { assetHashOf, isAssetReference } from '@/common/assetUrl';
 import { platformHost } from '@/platform/platformHost';
-import { storageNeighbours } from '../../neighbours';
+import { isMissingFromCloud } from '../../sync/media/downloadQueue';
 
 /** Why a medium of a synced project can't be shown here. */
 export type MediaSyncState = 'pending' | 'local-only' | 'upload-failed';
@@ -16,18 +16,14 @@ export function needsResolving(address: string): boolean {
   return !platformHost.capabilities.localFiles && isAssetReference(address);
 }
 
-function unreachableReasonOf(url: string) {
-  const hash = assetHashOf(url);
-  return hash ? storageNeighbours.unreachableReasonOf(hash) : undefined;
-}
-
 /** Of an address that has been resolved; nothing when it can be shown. The desktop edition never waits. */
 export function mediaSyncStateOf(url: string | null | undefined): MediaSyncState | undefined {
   if (!url || !needsResolving(url)) return undefined;
-  return unreachableReasonOf(url) ?? 'pending';
+  return localOnlyStateOf(url) ?? 'pending';
 }
 
 /** For a medium that could not be downloaded because the cloud doesn't have it. */
 export function localOnlyStateOf(url: string | null | undefined): 'local-only' | undefined {
-  return url && unreachableReasonOf(url) === 'local-only' ? 'local-only' : undefined;
+  const hash = url && assetHashOf(url);
+  return hash && isMissingFromCloud(hash) ? 'local-only' : undefined;
 }

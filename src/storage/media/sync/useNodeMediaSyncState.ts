@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useReducer } from 'react';
 import { assetHashOf } from '@/common/assetUrl';
 import { onWindowEvent } from '@/common/windowEvents';
 import { platformHost } from '@/platform/platformHost';
-import { storageNeighbours } from '../../neighbours';
+import { onMediaDownloaded } from '../../sync/media/downloadQueue';
 import { watchCloudPresence } from './cloudPresence';
 import { localOnlyStateOf, mediaSyncStateOf } from './syncState';
 
@@ -56,7 +56,7 @@ export function useNodeMediaSyncState({
   useEffect(() => {
     if (!downloadable) return;
     const hashes = new Set(downloadable.split(','));
-    const stopDownloads = storageNeighbours.onMediaDownloaded(hash => {
+    const stopDownloads = onMediaDownloaded(hash => {
       if (!hashes.has(hash)) return;
       nextEpoch();
       retry();

@@ -1,0 +1,12 @@
+import type { SandboxContext } from '../server';
+import { privateBucket } from '../storage/grants';
+
+/** Where a medium of an account lies, if its bytes have arrived. */
+export function findMedium(
+  { cloud, objects }: Pick<SandboxContext, 'cloud' | 'objects'>,
+  userId: number,
+  hash: string,
+) {
+  const place = cloud.of(userId).media[hash];
+  return place && objects.has(`${privateBucket}/${place.key}`) ? place : undefined;
+}

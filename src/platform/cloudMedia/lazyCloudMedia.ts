@@ -1,0 +1,31 @@
+import type { CloudMediaApi } from './cloudMedia';
+import type { DesktopCloudMedia } from './facet';
+
+/** The home needs none of the uploader's code: it loads with the first call. Calls keep their order. */
+export function lazyCloudMedia(api: CloudMediaApi): DesktopCloudMedia {
+  let loading: Promise<DesktopCloudMedia> | undefined;
+  function load() {
+    loading ??= import('./desktopCloudMedia').then(
+      ({ createDesktopCloudMedia }) => createDesktopCloudMedia(api),
+      error => {
+        loading = undefined;
+        throw error;
+      },
+    );
+    return loading;
+  }
+  return {
+    ensureUploaded: async medium => (await load()).ensureUploaded(medium),
+    isInCloud: async hash => (await load()).isInCloud(hash),
+    inCloud: async hashes => (await load()).inCloud(hashes),
+    download: async hash => (await load()).download(hash),
+    pendingCount: async owner => (await load()).pendingCount(owner),
+    uploadFailed: async hash => (await load()).uploadFailed(hash),
+    locate: async hash => (await load()).locate(hash),
+    hashForPath: async path => (await load()).hashForPath(path),
+    requeue: async items => (await load()).requeue(items),
+    drainOnce: async () => (await load()).drainOnce(),
+    start: () => void load().then(media => media.start()),
+    stop: () => void loading?.then(media => media.stop()),
+  };
+}
