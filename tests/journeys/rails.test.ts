@@ -74,6 +74,12 @@ test('the lightbox shows a copy, then the original, holds the keys back, and tel
   for (let step = 0; step < 4; step++) await page.mouse.wheel(0, -100);
   await lightbox.getByText('157%').waitFor();
   await expect.poll(shownPixels, patience).toBe(4000);
+  const offset = () => lightbox.locator('img').evaluate(image => new DOMMatrix(image.style.transform).e);
+  const before = await offset();
+  await drag(studio, [600, 400], [720, 400]);
+  await expect.poll(offset, patience).toBeCloseTo(before + 120);
+  await page.mouse.dblclick(720, 400);
+  await lightbox.getByText('157%').waitFor({ state: 'detached' });
   for (const key of ['Delete', 'Escape']) await page.keyboard.press(key);
   await lightbox.waitFor({ state: 'detached' });
   expect(await nodeIds()).toEqual(['a']);
