@@ -13,12 +13,15 @@ export function MediaFrame(props: MediaBodyProps) {
   const { data } = node;
   const isStack = hasSeveralImages(data) && !isGridOpen(data) && !node.lodActive;
   const isMarked = data.mediaMissing && data.status !== 'error' && !shouldShowMissingPlaceholder(data, media);
+  // Its details say what went wrong.
+  const isPartial = data.status === 'success' && data.errorMessage?.startsWith('部分成功');
   return (
     <div className={`velmor-node-media ${styles.frame}`}>
       {isStack && <StackedCards node={node} />}
       <div className={styles.card}>
         <NodeMediaContent {...props} />
         {isMarked && <MissingMediaBadge label={missingMediaLabel(data)} />}
+        {isPartial && !isMarked && <MissingMediaBadge label="部分成功" />}
         <ErrorOverlay node={node} />
         {isStack && <MultiImageBar node={node} />}
       </div>

@@ -35,7 +35,8 @@ export function missingMediaLabel({ video, audio }: CanvasNodeData): string {
 
 /** The file is gone and no thumbnail or poster is left to stand for it. */
 export function shouldShowMissingPlaceholder(data: CanvasNodeData, media: ResolvedMedia): boolean {
-  if (!data.mediaMissing || media.resolvedAudio || isGridOpen(data)) return false;
+  if (!data.mediaMissing || isGridOpen(data)) return false;
+  if (media.resolvedAudio) return true;
   if (media.resolvedVideo) return !media.resolvedVideoPoster;
   return !media.resolvedImage || media.resolvedImage === toDisplayMediaUrl(mediaSourcesOf(data).image);
 }

@@ -1,6 +1,7 @@
 import { Pause, Play, SkipBack, SkipForward, VolumeOff } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useReducer, useState } from 'react';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { useVideoSource } from '@/storage/media/playback/useVideoSource';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { Unplayable } from './Unplayable';
 import { type Playback, usePlayback, useSoleSound } from './usePlayback';
@@ -45,16 +46,15 @@ function keepControlClicks(event: MouseEvent) {
 
 function NodeWaveformPlayer(props: AudioPlayerProps & { onReload(): void }) {
   const { src, title, duration = 0, showControls = true, staticWaveform, trimOverlay, onReload } = props;
-  const playable = useDisplayMediaUrl(src);
+  const { effectiveSrc, handleError, failed } = useVideoSource(useDisplayMediaUrl(src) ?? '');
   const [audio, setAudio] = useState<HTMLAudioElement | null>(null);
-  const [hasFailed, setFailed] = useState(false);
   const { status, peaks, duration: decoded } = useWaveform(src);
   const playback = usePlayback(audio, decoded ?? (Number.isFinite(duration) ? Math.max(0, duration) : 0));
   useSoleSound(audio);
   useReport(playback.duration, props.onDurationChange);
-  useReport(hasFailed ? 'error' : status, props.onWaveformStatusChange);
+  useReport(failed ? 'error' : status, props.onWaveformStatusChange);
 
-  if (hasFailed) return <Unplayable Icon={VolumeOff} title="音频无法播放" onReload={onReload} />;
+  if (failed) return <Unplayable Icon={VolumeOff} title="音频无法播放" onReload={onReload} />;
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps its controls' clicks from the node
     <fieldset
@@ -65,7 +65,7 @@ function NodeWaveformPlayer(props: AudioPlayerProps & { onReload(): void }) {
       onDoubleClick={keepControlClicks}
     >
       {/* biome-ignore lint/a11y/useMediaCaption: the user's own sound has none */}
-      <audio ref={setAudio} src={playable} preload="metadata" onError={() => setFailed(true)} />
+      <audio ref={setAudio} src={effectiveSrc || undefined} preload="metadata" onError={handleError} />
       {title && <span className={styles.title}>{title}</span>}
       {status !== 'ready' ? (
         <PlaceholderWave isLoading={status === 'loading'} />

@@ -42,7 +42,7 @@ export function VideoPlayer({ node, src, poster, onLoad, onPosterError, onReload
   const isActive = (node.isHovered || node.isOnlySelected) && !node.isDragging;
   return (
     <div className={styles.player}>
-      {poster && <LodMediaPoster kind="video" src={poster} onLoad={onLoad} onError={onPosterError} />}
+      <LodMediaPoster kind="video" src={poster} onLoad={onLoad} onError={onPosterError} />
       {(isActive || isInUse || !poster) && (
         // biome-ignore lint/a11y/useMediaCaption: the user's own film has none
         <video

@@ -15,8 +15,8 @@ export const placeholderWaveLevels = Array.from({ length: 36 }, (_, index) =>
   Math.round(22 + 38 * Math.abs(Math.sin(index * 0.55)) + 24 * Math.abs(Math.sin(index * 1.7))),
 );
 
-/** In pixels, for a level from 0 to 1. */
-export const waveBarHeight = (level: number) => Math.max(3, Math.round(Math.min(1, level) * 44));
+/** In pixels, for a level from 0 to 1. The root keeps quiet speech from lying flat. */
+export const waveBarHeight = (level: number) => Math.max(3, Math.round(Math.sqrt(Math.min(1, level)) * 44));
 
 export function formatPlayTime(seconds: number | undefined): string {
   if (seconds === undefined || !Number.isFinite(seconds)) return '--:--';

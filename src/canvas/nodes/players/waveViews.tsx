@@ -16,7 +16,7 @@ export const WaveBars = memo(function WaveBars({ levels, playedCount = 0 }: Wave
   ));
 });
 
-const idleLevels = placeholderWaveLevels.map(percent => percent / 100);
+const idleLevels = placeholderWaveLevels.map(percent => (percent / 100) ** 2);
 
 /** Stands for a sound that hasn't been read. */
 export function PlaceholderWave({ isLoading = false }) {

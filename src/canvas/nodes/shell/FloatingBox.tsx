@@ -3,8 +3,13 @@ import type { CSSProperties, ReactNode, SyntheticEvent } from 'react';
 import { zLayers } from '@/kit/zLayers';
 import { PluggedPart } from '../registry/PluggedPart';
 
+const positions = { above: Position.Top, below: Position.Bottom, left: Position.Left, right: Position.Right };
+
+/** Above it clears the node's name, and at the sides its handles. */
+export const floatingGaps = { above: 34, below: 12, left: 36, right: 36 };
+
 interface FloatingBoxProps {
-  side: 'above' | 'below';
+  side: keyof typeof positions;
   className?: string;
   style?: CSSProperties;
   children: ReactNode;
@@ -18,8 +23,9 @@ export function FloatingBox({ side, className = '', style, children }: FloatingB
   return (
     <NodeToolbar
       isVisible
-      position={side === 'above' ? Position.Top : Position.Bottom}
-      offset={side === 'above' ? 34 : 12}
+      position={positions[side]}
+      align={side === 'left' || side === 'right' ? 'start' : 'center'}
+      offset={floatingGaps[side]}
       className={`nodrag nopan nowheel nokey ${className}`}
       style={{ zIndex: zLayers.NODE_UI, ...style }}
       onClick={keep}

@@ -6,6 +6,7 @@ import type { NodePanelKind, NodePart, NodeView } from '../registry/records';
 import { useOpenEntries } from '../registry/useOpenEntries';
 import { FloatingBox } from './FloatingBox';
 import { resolveNodeOverlay, shouldShowNodeToolbar } from './overlayRules';
+import { SidesteppingBox } from './SidesteppingBox';
 import { useLayerSplitRegionMode } from './useLayerSplitRegionMode';
 
 /** What the registry puts on a node: layers and an editor's stage over its body, a bar above it, a panel under it. */
@@ -60,6 +61,18 @@ function PanelBox({ kind, Panel, node }: { kind: NodePanelKind; Panel: NodePart;
   const minWidth = useViewportStore(({ transform }) =>
     kind === 'elementEdit' ? node.size.width * transform[2] : undefined,
   );
+  if (kind === 'genInfo') {
+    // A node that takes its medium's shape leaves other room around it.
+    return (
+      <SidesteppingBox
+        key={`${node.size.width} ${node.size.height}`}
+        nodeId={node.id}
+        className={panelClasses[kind]}
+      >
+        <Panel node={node} />
+      </SidesteppingBox>
+    );
+  }
   return (
     <FloatingBox side="below" className={panelClasses[kind] ?? 'velmor-node-workbench'} style={{ minWidth }}>
       <Panel node={node} />

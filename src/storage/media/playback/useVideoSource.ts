@@ -20,7 +20,10 @@ async function readWhole(address: string, signal: AbortSignal): Promise<Blob> {
   return response.blob();
 }
 
-/** What a video element plays. A local file that it refuses as a stream gets one more try, read as a whole. */
+/**
+ * What a video or audio element plays. A local file that it refuses as a stream gets one more try, read as a whole:
+ * players also remember the old bytes of a file that has been mended.
+ */
 export function useVideoSource(stored: string) {
   const address = toDisplayMediaUrl(stored);
   const [trouble, setTrouble] = useState<Trouble>();
@@ -49,7 +52,7 @@ export function useVideoSource(stored: string) {
     };
   }, [isHealing, address]);
 
-  function handleError({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
+  function handleError({ currentTarget: video }: SyntheticEvent<HTMLMediaElement>) {
     const { code, message } = video.error ?? {};
     if (code === MediaError.MEDIA_ERR_ABORTED) return;
     const isRefused =

@@ -46,7 +46,7 @@ export function MultiImageBar({ node: { data, actions } }: { node: NodeView }) {
       )}
       <PictureButton title="展开多图" onClick={actions.handleToggleExpand}>
         <LayoutGrid size={13} />
-        {data.images?.length} 张
+        {data.images?.filter(image => image || data.slotsPending).length} 张
       </PictureButton>
     </div>
   );

@@ -49,7 +49,9 @@ export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<Node
       </header>
       <div className={styles.content}>
         <PromptBlock run={run} />
-        {hasFailed && <p className={styles.error}>{run.errorMessage || '生成失败，请稍后重试'}</p>}
+        {(hasFailed || run.errorMessage) && (
+          <p className={styles.error}>{run.errorMessage || '生成失败，请稍后重试'}</p>
+        )}
         {isResult && <ReferenceList run={run} used={used} />}
         {rows.length > 0 && (
           <dl className={styles.params}>

@@ -1,0 +1,55 @@
+import { type ReactNode, useCallback, useState } from 'react';
+import type { Point } from '@/canvas/model/records';
+import { measureBottomBarOffset } from '@/kit/dialogs/bottomBarOffset';
+import type { Edges } from '@/kit/overlays/place';
+import { FloatingBox, floatingGaps } from './FloatingBox';
+import styles from './shell.module.css';
+
+interface Place {
+  side: 'below' | 'left' | 'right';
+  /** What brings it into the free part of the window, over the node's edge if it must. */
+  shift?: Point;
+}
+
+/** Of the title bar and the rails. */
+const chromeSize = 60;
+/** Of the controls that stand on top of the console. */
+const pillsHeight = 40;
+
+function choosePlace(node: Edges, { width, height }: DOMRect): Place {
+  const floor = window.innerHeight - measureBottomBarOffset() - pillsHeight;
+  if (node.bottom + floatingGaps.below + height <= floor) return { side: 'below' };
+  const room = { left: node.left, right: window.innerWidth - node.right };
+  const needed = floatingGaps.right + width + chromeSize;
+  const side = room.right >= Math.min(needed, room.left) ? 'right' : 'left';
+  const lacking = Math.max(0, needed - room[side]);
+  const top = Math.max(chromeSize, Math.min(node.top, floor - height));
+  return { side, shift: { x: side === 'right' ? -lacking : lacking, y: top - node.top } };
+}
+
+interface SidesteppingBoxProps {
+  nodeId: string;
+  className?: string;
+  children: ReactNode;
+}
+
+/** Hangs under its node, or beside it where the console would cover it. It decides once, so that a pan never makes it jump. */
+export function SidesteppingBox({ nodeId, className = '', children }: SidesteppingBoxProps) {
+  const [{ side, shift }, setPlace] = useState<Place>({ side: 'below' });
+  const measure = useCallback(
+    (box: HTMLElement | null) => {
+      const node = document.querySelector(`.react-flow__node[data-id="${CSS.escape(nodeId)}"]`);
+      if (box && node) setPlace(choosePlace(node.getBoundingClientRect(), box.getBoundingClientRect()));
+    },
+    [nodeId],
+  );
+  return (
+    <FloatingBox
+      side={side}
+      className={`${styles.sidestepping} ${className}`}
+      style={{ translate: shift && `${shift.x}px ${shift.y}px` }}
+    >
+      <div ref={measure}>{children}</div>
+    </FloatingBox>
+  );
+}
