@@ -16,6 +16,7 @@ export function useTutorialAvailability() {
   }, []);
   const offered = categories.flatMap(({ feature_key, tutorials }) => (feature_key ? [] : tutorials));
   return {
+    tutorials: offered,
     hasTutorials: offered.length > 0,
     hasUnwatched: offered.some(({ id }) => !watchedIds.has(String(id))),
   };

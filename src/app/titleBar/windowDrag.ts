@@ -4,7 +4,9 @@ import { platformHost } from '@/platform/platformHost';
 /** What can be pressed in a title bar doesn't move the window. */
 const pressable = 'button, input, [role=button]';
 
-const isPressable = (target: EventTarget) => target instanceof Element && target.closest(pressable) !== null;
+/** React also hands a bar the events of the dialogs that were opened from it. */
+const isOnBar = ({ target, currentTarget }: MouseEvent) =>
+  target instanceof Element && currentTarget.contains(target) && !target.closest(pressable);
 
 /** A double click moves the pointer a little, and must not move the window. */
 const smallestMove = 6;
@@ -14,7 +16,7 @@ const besideButtons = 180;
 
 /** Moves the window with the pointer; the browser behind the desktop window has no drag regions of its own. */
 export function dragWindow(event: PointerEvent): void {
-  if (platformHost.kind !== 'desktop' || event.button !== 0 || isPressable(event.target)) return;
+  if (platformHost.kind !== 'desktop' || event.button !== 0 || !isOnBar(event)) return;
   const { screenX, screenY } = event;
   const grip = { x: screenX - window.screenX, y: screenY - window.screenY };
   const released = new AbortController();
@@ -35,5 +37,5 @@ export function dragWindow(event: PointerEvent): void {
 
 /** For the double click on a title bar. */
 export function toggleMaximized(event: MouseEvent): void {
-  if (platformHost.kind === 'desktop' && !isPressable(event.target)) void platformHost.shell.maximizeWindow();
+  if (platformHost.kind === 'desktop' && isOnBar(event)) void platformHost.shell.maximizeWindow();
 }

@@ -10,6 +10,7 @@ import { WindowControls } from '../../titleBar/WindowControls';
 import { dragWindow, toggleMaximized } from '../../titleBar/windowDrag';
 import { AccountMenu } from './AccountMenu';
 import { ThemeMenu, useThemeLabel } from './ThemeMenu';
+import { TutorialsEntry } from './TutorialsEntry';
 import styles from './titleBar.module.css';
 import { useAppVersion } from './useAppVersion';
 
@@ -48,6 +49,7 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
         >
           API网站
         </Button>
+        <TutorialsEntry />
         <span className="tb-space" />
         <ThemeEntry />
         <Button

@@ -1,4 +1,5 @@
 import { type ApiProvider, readApiConfig } from '@/account/apiConfig';
+import { describeActiveKey } from '@/account/keys/describeActiveKey';
 import { readCachedTokens, readLegacyTokens } from '@/account/keys/gatewayTokens';
 import { isManualParloKey, readSavedTokenId } from '@/account/keys/parloKey';
 import { userService } from '@/account/userService';
@@ -21,43 +22,19 @@ const providerLabels: Record<ApiProvider, string> = {
 const isProvider = (value: unknown): value is ApiProvider =>
   typeof value === 'string' && Object.hasOwn(providerLabels, value);
 
-interface KeyInUse {
-  key?: string;
-  isTyped?: boolean;
-  tokenName?: string;
-}
-
-function readKeySettingsForReport(provider: ApiProvider): KeyInUse {
-  const config = readApiConfig();
-  switch (provider) {
-    case 'parlo':
-      return {
-        key: config.parloApiKey,
-        isTyped: isManualParloKey(),
-        tokenName: readCachedTokens().find(({ id }) => String(id) === readSavedTokenId())?.name,
-      };
-    case 'tavrel': {
-      const bare = (key: string) => key.replace(/^sk-/, '');
-      return {
-        key: config.tavrelApiKey,
-        isTyped: readSetting(settingsKeys.tavrelKeyMode) === 'input',
-        tokenName: readLegacyTokens().find(({ key }) => bare(key) === bare(config.tavrelApiKey))?.name,
-      };
-    }
-    case 'volcengine':
-      return { key: config.volcengineApiKey };
-    case 'alibaba':
-      return { key: config.alibabaCloudApiKey };
-    default:
-      return {};
-  }
-}
-
-function describeKey({ key, isTyped, tokenName }: KeyInUse): string {
-  if (!key) return '未配置';
-  // Four characters of a short key would be too much of it.
-  const masked = `****${key.length >= 12 ? key.slice(-4) : ''}`;
-  return isTyped ? `手动填写（${masked}）` : (tokenName ?? masked);
+function describeKey(provider: ApiProvider): string {
+  const { parloApiKey, tavrelApiKey, volcengineApiKey, alibabaCloudApiKey: alibabaApiKey } = readApiConfig();
+  const keys = { provider, parloApiKey, tavrelApiKey, volcengineApiKey, alibabaApiKey };
+  const isTyped =
+    (provider === 'parlo' && parloApiKey && isManualParloKey()) ||
+    (provider === 'tavrel' && tavrelApiKey && readSetting(settingsKeys.tavrelKeyMode) === 'input');
+  if (isTyped) return `手动填写（${describeActiveKey(keys)}）`;
+  return describeActiveKey({
+    ...keys,
+    parloSavedTokenId: readSavedTokenId(),
+    parloTokenList: readCachedTokens(),
+    tavrelTokenList: readLegacyTokens(),
+  });
 }
 
 /** Without a provider, that of the settings. */
@@ -66,6 +43,6 @@ export function describeApiKeyForReport(keyProvider?: unknown): ReportIdentity {
   const apiId = userService.getCurrentUser()?.apiId ?? 0;
   return {
     userId: Number.isFinite(apiId) && apiId > 0 ? apiId : undefined,
-    keyLabel: `${providerLabels[provider]} · ${describeKey(readKeySettingsForReport(provider))}`,
+    keyLabel: `${providerLabels[provider]} · ${describeKey(provider)}`,
   };
 }
