@@ -1,0 +1,37 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { settingsKeys } from '@/common/settings';
+import { stubSettingsStore } from '../../../tests/builders/settingsStore';
+import { createPromptLibraryManager } from './promptLibrary';
+
+afterEach(() => vi.unstubAllGlobals());
+
+function openTab() {
+  const marks: string[] = [];
+  const prompts = createPromptLibraryManager({ markDirty: (_, id, op) => marks.push(`${op} ${id}`) });
+  return { prompts, marks };
+}
+
+test('only what the user changed is marked for the sync', () => {
+  stubSettingsStore().set(settingsKeys.promptLibrary, '{"not":"a list"}');
+  const { prompts, marks } = openTab();
+  expect(prompts.list()).toEqual([]);
+  const [shared, blank] = [prompts.create(7), prompts.create(7)];
+  const favorite = { template_id: 't', title: '', prompt: '' };
+  const { entry } = prompts.importFavorite(favorite, 7);
+  expect(prompts.importFavorite(favorite, 8)).toEqual({ entry, created: false });
+  for (const id of [shared.id, shared.id, 'unknown']) prompts.markShared(id, 'mine');
+  prompts.applyFromCloud('far', { title: '远', body: '', createdAt: 1, updatedAt: 1 });
+  prompts.removeBlank();
+  expect(prompts.list().map(({ id }) => id)).toEqual([shared.id, entry.id, 'far']);
+  expect(marks).toEqual([shared, blank, entry, shared].map(({ id }) => `put ${id}`));
+});
+
+test("one tab doesn't write over another's prompts", () => {
+  stubSettingsStore();
+  const [first, second] = [openTab().prompts, openTab().prompts];
+  const own = first.create(1);
+  const other = second.create(2);
+  first.remove(own.id);
+  second.reload();
+  expect([first.list(), second.list()]).toEqual([[other], [other]]);
+});

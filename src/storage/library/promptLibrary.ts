@@ -1,0 +1,111 @@
+import { settingsKeys } from '@/common/settings';
+import { type CloudSyncEngine, cloudSync } from '../cloudSync';
+import { createSettingsList, withItem } from '../settingsList';
+
+/** A prompt that the user wrote, or took over from the marketplace. */
+export interface PromptEntry {
+  id: string;
+  title: string;
+  body: string;
+  createdAt: number;
+  updatedAt: number;
+  /** The marketplace template as which it was shared. */
+  sharedTemplateId?: string;
+  /** The marketplace template from which it was imported. */
+  sourceTemplateId?: string;
+}
+
+type Listener = (entries: readonly PromptEntry[]) => void;
+
+function isEntry(value: unknown): value is PromptEntry {
+  return typeof (value as Partial<PromptEntry> | null)?.id === 'string';
+}
+
+const isBlank = ({ title, body, sharedTemplateId, sourceTemplateId }: PromptEntry) =>
+  !(title?.trim() || body?.trim() || sharedTemplateId || sourceTemplateId);
+
+export type PromptLibraryManager = ReturnType<typeof createPromptLibraryManager>;
+
+/** The user's saved prompts, oldest first. A change starts from what is stored: another tab may have written. */
+export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 'markDirty'>) {
+  const stored = createSettingsList(settingsKeys.promptLibrary, isEntry);
+  const listeners = new Set<Listener>();
+  let known: readonly PromptEntry[] | undefined;
+  let lastCreation = { at: 0, sequence: 0 };
+
+  function announce(entries: readonly PromptEntry[]) {
+    known = entries;
+    for (const listener of [...listeners]) listener(entries);
+  }
+
+  function commit(entries: PromptEntry[]) {
+    stored.write(entries);
+    announce(entries);
+  }
+
+  const put = (entry: PromptEntry) => commit(withItem(stored.read(), entry));
+
+  function drop(isDropped: (entry: PromptEntry) => boolean) {
+    const entries = stored.read();
+    if (entries.some(isDropped)) commit(entries.filter(entry => !isDropped(entry)));
+  }
+
+  function save(entry: PromptEntry): PromptEntry {
+    put(entry);
+    markDirty('prompts', entry.id, 'put');
+    return entry;
+  }
+
+  function blankEntry(now: number): PromptEntry {
+    lastCreation = { at: now, sequence: now === lastCreation.at ? lastCreation.sequence + 1 : 0 };
+    return {
+      id: `prompt_${now}_${lastCreation.sequence}`,
+      title: '',
+      body: '',
+      createdAt: now,
+      updatedAt: now,
+    };
+  }
+
+  return {
+    list(): readonly PromptEntry[] {
+      known ??= stored.read();
+      return known;
+    },
+    reload: () => announce(stored.read()),
+    subscribe(listener: Listener): () => void {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    save,
+    create: (now: number) => save(blankEntry(now)),
+
+    markShared(id: string, sharedTemplateId: string) {
+      const entry = stored.read().find(other => other.id === id);
+      if (!entry) return;
+      put({ ...entry, sharedTemplateId });
+      if (entry.sharedTemplateId !== sharedTemplateId) markDirty('prompts', id, 'put');
+    },
+
+    importFavorite(favorite: { template_id: string; title: string; prompt: string }, now: number) {
+      const { template_id: sourceTemplateId, title, prompt: body } = favorite;
+      const earlier = stored.read().find(entry => entry.sourceTemplateId === sourceTemplateId);
+      if (earlier) return { entry: earlier, created: false };
+      return { entry: save({ ...blankEntry(now), title, body, sourceTemplateId }), created: true };
+    },
+
+    remove(id: string) {
+      drop(entry => entry.id === id);
+      markDirty('prompts', id, 'delete');
+    },
+    removeBlank: () => drop(isBlank),
+
+    /** Null deletes. */
+    applyFromCloud(id: string, body: Omit<PromptEntry, 'id'> | null) {
+      if (body) put({ ...body, id });
+      else drop(entry => entry.id === id);
+    },
+  };
+}
+
+export const promptLibraryManager = createPromptLibraryManager(cloudSync);
