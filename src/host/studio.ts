@@ -4,6 +4,7 @@ import type { Application } from './application';
 import { markBootMilestone } from './bootMilestones';
 import { runBootResourceCheck } from './bootResources';
 import { createChannels } from './channels';
+import { createInstallId } from './cloud/installId';
 import { createSignedAdminApi } from './cloud/signedAdminApi';
 import { getFfmpegPath, getYtDlpPath } from './companionPrograms';
 import { createBreadcrumbs } from './diagnostics/breadcrumbs';
@@ -22,7 +23,9 @@ import { openShell, type StudioShell } from './shell/studioShell';
 import { registerWindowHandlers } from './shell/window/windowHandlers';
 import { watchForSleep } from './sleepWatch';
 import { registerAssetProtocol } from './storage/assetProtocol';
-import { createHostStorage } from './storage/hostStorage';
+import { createMediaGc } from './storage/collection/mediaGc';
+import { registerMediaGcHandlers } from './storage/collection/mediaGcHandlers';
+import { createHostStorage, type HostStorage } from './storage/hostStorage';
 
 export interface StudioOptions {
   application: Application;
@@ -53,7 +56,13 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
       showErrorBox: async (title, text) => void (program && (await showErrorBox(program, title, text))),
     },
   );
-  const storage = createHostStorage(paths);
+  const mediaGc = createMediaGc({
+    places: () => storage.places(),
+    paths,
+    version,
+    getInstallId: createInstallId(paths.userData),
+  });
+  const storage: HostStorage = createHostStorage(paths, mediaGc);
   storage.load();
   markBootMilestone('storage-config-loaded');
 
@@ -90,6 +99,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
     describeBrowser: services.desktop.describeBrowser,
   });
   registerCredentialHandlers(channels, paths.userData);
+  registerMediaGcHandlers(channels, mediaGc);
   for (const register of families) register(channels, services);
   markBootMilestone('handlers-registered');
 

@@ -3,7 +3,13 @@ import { deleteAllDatabases } from '@/storage/database/connection';
 import { databaseManager } from '@/storage/services';
 import { flushProjects } from './flushing';
 
-const kept: readonly string[] = [settingsKeys.login, settingsKeys.theme];
+const kept: readonly string[] = [
+  settingsKeys.login,
+  settingsKeys.accountId,
+  settingsKeys.theme,
+  settingsKeys.customThemes,
+  settingsKeys.parloKeySource,
+];
 
 /**
  * Deletes everything that the page has stored on this device, except the login, the theme and what lies in the system's

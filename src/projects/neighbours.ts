@@ -1,6 +1,5 @@
 import type { CanvasNode } from '@/canvas/model/records';
 import { createSeams } from '@/common/seams';
-import type { StudioProject } from './records';
 
 /** What the projects room needs of later rooms and of later work. They hand it in at start-up. */
 export interface ProjectNeighbours {
@@ -14,10 +13,6 @@ export interface ProjectNeighbours {
   /** Generations of the project that is left can't report their end any more. */
   settleStaleTaskTelemetry(nodes: readonly CanvasNode[]): void;
 
-  /** Every media reference in a project, found before it is deleted for good. */
-  collectPathRefs(project: StudioProject): string[];
-  /** Those media may go now, as far as nothing else names them. */
-  sweepDeletedMedia(scope: readonly string[]): void;
   /** The video editor keeps a record under the project's id. */
   deleteCutProject(projectId: string): void;
 
@@ -30,8 +25,6 @@ const nobody: ProjectNeighbours = {
   reloadAfterSaveConflict: async () => {},
   forkCurrentProjectAsNew: async () => {},
   settleStaleTaskTelemetry: () => {},
-  collectPathRefs: () => [],
-  sweepDeletedMedia: () => {},
   deleteCutProject: () => {},
   adoptLocalRevision: async () => {},
 };

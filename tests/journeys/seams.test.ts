@@ -25,11 +25,9 @@ const waiting = [
   'nodes.layerSplit',
   'nodes.layerSplitRegionTool',
   'projects.adoptLocalRevision',
-  'projects.collectPathRefs',
   'projects.deleteCutProject',
   'projects.forkCurrentProjectAsNew',
   'projects.reloadAfterSaveConflict',
-  'projects.sweepDeletedMedia',
 ];
 
 test('the started studio has connected every seam but those that wait for their room', async () => {

@@ -1,7 +1,9 @@
-import { Eye, Palette } from 'lucide-react';
+import { Eye, HardDrive, Palette } from 'lucide-react';
 import type { ComponentType, ReactNode } from 'react';
 import type { SettingsTab } from '@/account/events';
+import { platformHost } from '@/platform/platformHost';
 import { ModelVisibilityPage } from './models/ModelVisibilityPage';
+import { StoragePage } from './storage/StoragePage';
 import { ThemePage } from './theme/ThemePage';
 
 interface SettingsPage {
@@ -14,5 +16,16 @@ interface SettingsPage {
 /** The pages of the settings window below those of the keys, in their order. */
 export const settingsGroups: { title: string; pages: SettingsPage[] }[] = [
   { title: '外观', pages: [{ tab: 'theme', label: '主题', icon: <Palette />, Page: ThemePage }] },
-  { title: '系统', pages: [{ tab: 'models', label: '模型显示', icon: <Eye />, Page: ModelVisibilityPage }] },
+  {
+    title: '系统',
+    pages: [
+      { tab: 'models', label: '模型显示', icon: <Eye />, Page: ModelVisibilityPage },
+      {
+        tab: 'storage',
+        label: platformHost.capabilities.localFiles ? '存储路径' : '缓存清理',
+        icon: <HardDrive />,
+        Page: StoragePage,
+      },
+    ],
+  },
 ];

@@ -4,10 +4,12 @@ import { join } from 'node:path';
 import type { AdminApiRequest } from '@/common/bridge/adminApi';
 import { readTextFile, writeTextFile } from '../storage/textFiles';
 
+/** By their file: two who ask at the first start must not make two ids. */
+const ids = new Map<string, Promise<string>>();
+
 /** Answers this installation's id, which is made once and kept with the user's data. */
 export function createInstallId(userData: string): () => Promise<string> {
   const file = join(userData, 'install-id');
-  let id: Promise<string> | undefined;
 
   async function readOrCreate() {
     const stored = existsSync(file) ? (await readTextFile(file)).trim() : '';
@@ -18,10 +20,13 @@ export function createInstallId(userData: string): () => Promise<string> {
   }
 
   return () => {
-    id ??= readOrCreate().catch(error => {
-      id = undefined;
-      throw error;
-    });
+    const id =
+      ids.get(file) ??
+      readOrCreate().catch(error => {
+        ids.delete(file);
+        throw error;
+      });
+    ids.set(file, id);
     return id;
   };
 }

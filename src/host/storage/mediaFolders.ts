@@ -32,5 +32,6 @@ export function hostFileKind(name: string): HostFileKind | undefined {
   if (/^\..+\.part$/.test(name) || name.endsWith(faststartPath(''))) return 'temporary';
   if (name.endsWith(sidecarPath('')) && hostFileKind(name.slice(0, -5)) === 'media') return 'sidecar';
   const isImported = /^\d{13}-[a-z0-9]+(\.[^.]*)?$/.test(name);
-  return isImported || assetExtensions.includes(extensionOf(name)) ? 'media' : undefined;
+  const hasTimeOrHash = /(^|[-_])\d{13}[-_.]|^[a-f0-9]{64}\./.test(name);
+  return isImported || (hasTimeOrHash && assetExtensions.includes(extensionOf(name))) ? 'media' : undefined;
 }

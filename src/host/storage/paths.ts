@@ -11,11 +11,11 @@ export function isFile(path: string): Promise<boolean> {
 
 /** True for the folder itself and for everything below it, by the system's own rules on case and separators. */
 export function isInsideFolder(folder: string, path: string): boolean {
-  const between = relative(comparable(folder), comparable(path));
+  const between = relative(comparablePath(folder), comparablePath(path));
   return !isAbsolute(between) && between !== '..' && !between.startsWith(`..${sep}`);
 }
 
-function comparable(path: string): string {
+export function comparablePath(path: string): string {
   const full = resolve(path);
   return process.platform === 'linux' ? full : full.toLowerCase();
 }

@@ -1,5 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { collectPathRefs } from '@/common/pathRefs';
 import { toast } from '@/kit/dialogs/toast';
 import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
 import type { IndexMirror } from '../lists/indexMirror';
@@ -44,6 +45,15 @@ const without = <Item extends { id: string }>(items: readonly Item[], id: string
  * Each change carries its time (`metaAt`), by which copies of the lists find out which is the newer one. The trash and
  * the deletions are stored first, since the index is written with what is stored of them.
  */
+/** A project that can't be looked through is deleted all the same; its media stay. */
+function mediaOf(project: unknown): string[] {
+  try {
+    return [...collectPathRefs(project)];
+  } catch {
+    return [];
+  }
+}
+
 export function createListActions({
   index,
   manager,
@@ -60,7 +70,7 @@ export function createListActions({
 
   async function purge(project: TrashedProject): Promise<string[]> {
     const record = await manager.readLocalCopy(project.id).catch(() => null);
-    const media = record ? neighbours.collectPathRefs(record) : [];
+    const media = mediaOf(record);
     await manager.deleteProject(project.id);
     // Newer than everything that it is to hide, also when a clock was wrong.
     const deletedAt = Math.max(now(), project.deletedAt, project.lastModified + 1);
@@ -81,7 +91,7 @@ export function createListActions({
         toast.error(`「${project.name}」没有删除：${errorMessage(error, '请重试')}`);
       }
     }
-    neighbours.sweepDeletedMedia(media);
+    void import('../collection/mediaGc').then(({ sweepDeletedMedia }) => sweepDeletedMedia(media));
   }
 
   return {

@@ -31,6 +31,13 @@ export function createSmallPictures(shrink = generateThumbnail) {
   }
 
   return {
+    measure: measureKept,
+    /** Answers the bytes that it freed. */
+    async clear(): Promise<number> {
+      const [size, cache] = await Promise.all([measureKept(), opened]);
+      for (const key of (await cache?.keys()) ?? []) await cache?.delete(key);
+      return size;
+    },
     /** What `find` has already answered. */
     peek: (address: string) => (isAssetReference(address) ? known.get(address) : address),
     /** A data URL, or the address itself when no small version can be made. */
@@ -70,6 +77,12 @@ const keyOf = (address: string) => `/small-pictures/${encodeURIComponent(address
 async function readKept(address: string): Promise<KeptPicture | undefined> {
   const kept = await (await opened)?.match(keyOf(address)).catch(() => undefined);
   return kept && { picture: await kept.text(), version: kept.headers.get('ETag') ?? '' };
+}
+
+async function measureKept(): Promise<number> {
+  let bytes = 0;
+  for (const kept of (await (await opened)?.matchAll()) ?? []) bytes += (await kept.blob()).size;
+  return bytes;
 }
 
 /** What can't be kept is made again at the next start. */

@@ -1,0 +1,102 @@
+import { useEffect, useState } from 'react';
+import { useApiConfigStore } from '@/account/apiConfig';
+import { formatBytes } from '@/common/formatBytes';
+import { Button } from '@/kit/controls/Button';
+import { TextField } from '@/kit/controls/TextField';
+import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
+import { flushProjects } from '@/projects/flushing';
+import { writeStorageRoot } from '@/storage/storageRoot';
+import { Note, Section } from '../pieces';
+import styles from '../settings.module.css';
+import { useAttempt } from './attempt';
+
+/** Whole names count: "Tavrel-data" doesn't lie in "Tavrel". */
+const liesIn = (folder: string, path: string) =>
+  `${path}/`.replaceAll('\\', '/').startsWith(`${folder}/`.replaceAll('\\', '/'));
+
+async function applyRoot(path: string): Promise<void> {
+  if (!path) return toast.error('存储路径不能为空');
+  const { installDir } = await platformHost.media.getAppInstallDir();
+  if (installDir && liesIn(installDir, path))
+    return toast.error(`存储路径不能设置为应用安装目录（${installDir}）。请选择其他文件夹。`, 5000);
+  await flushProjects();
+  const { success, error } = await writeStorageRoot(path);
+  if (!success) throw new Error(error || '未知错误');
+  useApiConfigStore.setState({ storageRootPath: path });
+  toast.success('存储路径已应用，原有文件仍在旧文件夹里');
+}
+
+/** `revision` changes when files have come or gone. */
+function useFolderSize(path: string, revision: unknown): string {
+  const [size, setSize] = useState('—');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the revision only says when to measure again
+  useEffect(() => {
+    if (!path) return;
+    let isWanted = true;
+    setSize('计算中…');
+    platformHost.media
+      .getDirectorySize(path)
+      .then(
+        answer => (answer.success ? formatBytes(answer.size) : '—'),
+        () => '—',
+      )
+      .then(text => isWanted && setSize(text));
+    return () => {
+      isWanted = false;
+    };
+  }, [path, revision]);
+  return size;
+}
+
+export function StorageLocation({ revision }: { revision: unknown }) {
+  const root = useApiConfigStore(state => state.storageRootPath);
+  const [typed, setTyped] = useState<string>();
+  const [browsed, setBrowsed] = useState<string>();
+  const { attempt } = useAttempt();
+  const path = (typed ?? root).trim();
+  const size = useFolderSize(browsed === path ? path : root, revision);
+
+  // Only fills the field: under another root the host would no longer find the media that are named by their hash.
+  async function browse() {
+    const folder = await platformHost.media.selectFolder();
+    if (!folder) return toast.info('未选择文件夹。如取消可重新选择；如未看到对话框请检查命令行错误。');
+    setTyped(folder);
+    setBrowsed(folder);
+  }
+  async function openFolder() {
+    if (!path) return toast.warning('请先设置存储路径');
+    const { success, error } = await platformHost.media.openFileLocation(path);
+    if (!success) throw new Error(error);
+  }
+
+  return (
+    <Section
+      title={
+        <>
+          存储位置<span className={`${styles.note} ${styles.end}`}>已用 {size}</span>
+        </>
+      }
+    >
+      <TextField
+        className={styles.mono}
+        aria-label="存储路径"
+        placeholder={'例如: D:\\Tavrel'}
+        value={typed ?? root}
+        onChange={setTyped}
+      />
+      <div className={styles.row}>
+        <Button variant="secondary" onClick={() => attempt('选择文件夹失败', browse)}>
+          浏览
+        </Button>
+        <Button variant="secondary" onClick={() => attempt('打开文件夹失败', openFolder)}>
+          打开存储文件夹
+        </Button>
+        <Button className={styles.end} onClick={() => attempt('存储路径未更改', () => applyRoot(path))}>
+          应用路径
+        </Button>
+      </div>
+      <Note>请勿将存储路径设置为应用安装目录，建议选择独立文件夹。</Note>
+    </Section>
+  );
+}

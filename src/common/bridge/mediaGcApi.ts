@@ -1,0 +1,48 @@
+export interface MediaGcPlanResult {
+  /** Names the plan for its sweep; empty when there is nothing to sweep. */
+  token: string;
+  files: number;
+  bytes: number;
+  /** "mixed": the folder holds something of the user's own. */
+  skippedDirs: { dir: string; reason: 'unreadable' | 'mixed' }[];
+  scoped?: boolean;
+  /** Why nothing may be collected. */
+  blocked?: string;
+}
+
+export interface MediaGcSweepResult {
+  batch: string | null;
+  moved: number;
+  bytes: number;
+  failed: { rel: string; error: string }[];
+}
+
+export interface MediaTrashBatch {
+  batch: string;
+  createdAt: number;
+  files: number;
+  bytes: number;
+  /** The paths of its first files. */
+  sample: string[];
+  /** Another installation made it, and only that one may touch it. */
+  foreign: boolean;
+}
+
+export type MediaTrashRestoreResult = Record<'restored' | 'skipped' | 'failed', number>;
+export type MediaTrashPurgeResult = Record<
+  'removedBatches' | 'files' | 'bytes' | 'restored' | 'keptBatches',
+  number
+>;
+
+declare module './api' {
+  /** `refs` is all that the page's own stores name. These reject with a text for the user. */
+  interface HostApi {
+    /** Counts what nothing names, among the media of `scope` when there is one. Touches nothing. */
+    mediaGcPlan(refs: string[], scope?: readonly string[]): Promise<MediaGcPlanResult>;
+    mediaGcSweep(token: string, refs?: string[]): Promise<MediaGcSweepResult>;
+    mediaTrashList(): Promise<MediaTrashBatch[]>;
+    /** One batch, or "all". */
+    mediaTrashRestore(batch: string): Promise<MediaTrashRestoreResult>;
+    mediaTrashPurge(batch: 'all', refs: string[]): Promise<MediaTrashPurgeResult>;
+  }
+}

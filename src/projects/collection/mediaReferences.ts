@@ -1,0 +1,34 @@
+import { openDB } from 'idb';
+import { openDocument } from '@/canvas/model/openDocument';
+import { collectPathRefs } from '@/common/pathRefs';
+import { databaseName } from '@/storage/database/schema';
+
+/** These name every file that was ever stored, and so keep none. Any other database or store counts, also a new one. */
+const indexStores: Record<string, readonly string[]> = { [databaseName]: ['asset_metadata'] };
+
+async function scanDatabaseRefs(name: string, found: Set<string>): Promise<void> {
+  const database = await openDB(name);
+  try {
+    for (const store of database.objectStoreNames) {
+      if (indexStores[name]?.includes(store)) continue;
+      for await (const { value } of database.transaction(store).store) collectPathRefs(value, found);
+    }
+  } finally {
+    database.close();
+  }
+}
+
+/**
+ * Every file that this page names: in its settings, its databases and on its canvas. Fails when any of them can't be
+ * read whole, which is why the forgiving readers of settings and records aren't used here.
+ */
+export async function collectMediaReferences(): Promise<string[]> {
+  const found = collectPathRefs(openDocument.nodes);
+  for (const text of Object.values(localStorage)) collectPathRefs(text, found);
+  for (const { name = '' } of await indexedDB.databases()) {
+    await scanDatabaseRefs(name, found).catch(cause => {
+      throw new Error(`读取 ${name} 失败，本次不清理`, { cause });
+    });
+  }
+  return [...found];
+}
