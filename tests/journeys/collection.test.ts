@@ -5,14 +5,15 @@ import { node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import { newPicture } from './mediaFiles';
-import { button, goHome, openProject, openProjectWith, patience, projectItem, screenshot } from './steps';
+import { button, goHome, openProject, openProjectWith, patience, projectItem } from './steps';
 import { openStudio } from './studio';
 
 test('only files that nothing names go to the trash, and they come back; a new root loses no project', async () => {
   const studio = await openStudio();
   const { page } = studio;
   const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
-  const confirm = (name: string) => page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click();
+  const confirm = (name: string) =>
+    page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click();
   async function openStoragePage() {
     await button(studio, '设置').click();
     await button(studio, '存储路径').click();
@@ -29,7 +30,8 @@ test('only files that nothing names go to the trash, and they come back; a new r
   for (const file of files) await copyFile(picture, file).then(() => utimes(file, 1e9, 1e9));
   await writeFile(join(root, 'videos', 'holiday.mp4'), 'mine');
   const there = () => files.map(file => existsSync(file));
-  const pictures = (...paths: string[]) => paths.map((path, place) => node(`n${place}`, { mode: 'IMAGE', image: toAssetUrl(path) }));
+  const pictures = (...paths: string[]) =>
+    paths.map((path, place) => node(`n${place}`, { mode: 'IMAGE', image: toAssetUrl(path) }));
   await openProjectWith(studio, { name: '留下', nodes: pictures(shared) });
   await openProjectWith(studio, { name: '删掉', nodes: pictures(shared, own) });
   await goHome(studio);
@@ -43,9 +45,11 @@ test('only files that nothing names go to the trash, and they come back; a new r
   await openStoragePage();
   await button(studio, '扫描可释放空间').click();
   await shows('已整个跳过');
-  await screenshot(studio, 'storage');
   // A batch is named after its second.
-  await expect.poll(() => readdir(join(root, '.trash'))).not.toContain(new Date().toISOString().slice(0, 19).replaceAll(':', '-'));
+  const batches = await readdir(join(root, '.trash'));
+  await expect
+    .poll(() => batches.includes(new Date().toISOString().slice(0, 19).replaceAll(':', '-')), patience)
+    .toBe(false);
   await button(studio, '移入回收站').click();
   await confirm('移入回收站');
   await shows('已移入回收站：1 个文件');
@@ -65,5 +69,14 @@ test('only files that nothing names go to the trash, and they come back; a new r
   await shows('存储路径已应用');
   await studio.restart();
   await openProject(studio, '留下');
-  await expect.poll(() => page.locator('.react-flow__node img').first().evaluate((image: HTMLImageElement) => image.naturalWidth), patience).toBeGreaterThan(0);
+  await expect
+    .poll(
+      () =>
+        page
+          .locator('.react-flow__node img')
+          .first()
+          .evaluate((image: HTMLImageElement) => image.naturalWidth),
+      patience,
+    )
+    .toBeGreaterThan(0);
 });

@@ -1,17 +1,25 @@
 import { openDB } from 'idb';
 import { openDocument } from '@/canvas/model/openDocument';
 import { collectPathRefs } from '@/common/pathRefs';
+import { syncDatabaseName } from '@/platform/cloudMedia/syncDb';
 import { databaseName } from '@/storage/database/schema';
 
-/** These name every file that was ever stored, and so keep none. Any other database or store counts, also a new one. */
-const indexStores: Record<string, readonly string[]> = { [databaseName]: ['asset_metadata'] };
+/** Rows that name every file that was ever stored, and so keep none. Any other row counts, also one of a new store. */
+function isIndexRow(database: string, store: string, row: { state?: unknown } | undefined): boolean {
+  if (database === databaseName) return store === 'asset_metadata';
+  return (
+    database === syncDatabaseName &&
+    (store === 'hashes' || (store === 'uploads' && row?.state === 'uploaded'))
+  );
+}
 
 async function scanDatabaseRefs(name: string, found: Set<string>): Promise<void> {
   const database = await openDB(name);
   try {
     for (const store of database.objectStoreNames) {
-      if (indexStores[name]?.includes(store)) continue;
-      for await (const { value } of database.transaction(store).store) collectPathRefs(value, found);
+      for await (const { value } of database.transaction(store).store) {
+        if (!isIndexRow(name, store, value)) collectPathRefs(value, found);
+      }
     }
   } finally {
     database.close();
