@@ -97,6 +97,8 @@ export const settingsKeys = {
   voiceCatalog: 'orvex_voice_catalog',
   volcengineEndpoint: 'volcengine_api_endpoint',
   watchedTutorials: 'orvex_watched_tutorials',
+  workbenchScale: 'corvane_workbench_scale',
+  workbenchSize: 'corvane_workbench_size',
 } as const;
 
 export type SettingsKey = (typeof settingsKeys)[keyof typeof settingsKeys];

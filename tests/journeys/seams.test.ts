@@ -17,7 +17,6 @@ const waiting = [
   'canvas/commands.saveToLibrary',
   'canvas/view.openCollage',
   'console.plaza',
-  'generation.hasSessionRefs',
   'generation.refreshCreditsSilently',
   'nodes.canSaveToLibrary',
   'nodes.hasFrameExtractor',

@@ -1,3 +1,8 @@
+import { startLauncherReset } from '@/canvas/model/launcherReset';
+import { openDocument } from '@/canvas/model/openDocument';
+import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { updateNodeData } from '@/projects/services';
+import { startNodeCard } from '@/workbenches/nodeCard/start';
 import { startFolds } from '@/canvas/fold/start';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { startNodes } from '@/canvas/nodes/start';
@@ -16,6 +21,8 @@ export function startCanvasServices(): () => void {
     startFolds(),
     startGroups(),
     startNodes(),
+    startNodeCard(),
+    startLauncherReset({ document: openDocument, updateNodeData, isReadonly: peekCanvasReadonly, subscribeToReadonly }),
   ];
   return () => {
     for (const stop of stops) stop();

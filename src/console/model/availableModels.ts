@@ -49,6 +49,10 @@ function inPatchedGroups(models: CatalogModel[]): ModelMenuEntry[] {
   return [...shown, ...renamed];
 }
 
+/** Models of the maker's gateway as a menu groups them. */
+export const groupParloModels = (models: CatalogModel[], mode: NodeMode): ModelMenuEntry[] =>
+  mode === 'TEXT' ? byBrand(models) : inPatchedGroups(models);
+
 /** What the model menu lists for a provider and a mode. */
 export function availableModels(provider: ApiProviderId, mode: NodeMode): ModelMenuEntry[] {
   const models = listOfferedModels(provider, mode);

@@ -81,8 +81,13 @@ export function updateConfig(update: ConfigUpdate): void {
 
 const counts = [1, 2, 4];
 
-export const cycleCount = (): void =>
-  updateConfig(({ count }) => ({ count: counts.find(next => next > count) ?? 1 }));
+export const nextCount = (count: number): number => counts.find(next => next > count) ?? 1;
+
+export const cycleCount = (): void => updateConfig(({ count }) => ({ count: nextCount(count) }));
+
+export function rememberLastModel(mode: NodeMode, modelId: string): void {
+  writeJsonSetting(settingsKeys.consoleLastModels, { ...readLastModels(), [mode]: modelId });
+}
 
 function save({ selectedApiProvider, activeMode, selectedModelId, config, tabLocked }: ConsoleState): void {
   const choice = { apiProvider: selectedApiProvider, mode: activeMode, modelId: selectedModelId };
@@ -90,7 +95,7 @@ function save({ selectedApiProvider, activeMode, selectedModelId, config, tabLoc
     settingsKeys.toolbarSettings,
     normalizeToolbarSettings({ ...config, ...choice, tabLocked }),
   );
-  writeJsonSetting(settingsKeys.consoleLastModels, { ...readLastModels(), [activeMode]: selectedModelId });
+  rememberLastModel(activeMode, selectedModelId);
   const account = useApiConfigStore.getState();
   if (account.currentApiProvider !== selectedApiProvider) account.setCurrentApiProvider(selectedApiProvider);
 }

@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { useShallow } from 'zustand/shallow';
 import { boundMentionText, readablePromptText } from '@/canvas/model/mentions/parseMentions';
-import type { NodeMode } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import { useConsoleOptionSources } from '../options/sources/optionSources';
 import type { References } from '../references/derive';
@@ -17,6 +16,7 @@ import { type MentionPick, PromptField } from './field/PromptField';
 import { PromptCounter, PromptHint } from './PromptNotes';
 import { PromptTools } from './PromptTools';
 import styles from './prompt.module.css';
+import { promptPlaceholder } from './text/placeholder';
 import { type PromptToken, tokenizePrompt } from './text/tokens';
 
 /** The console's prompt with its tools: in the bar, or in the focus dock. */
@@ -65,13 +65,6 @@ function DockedField() {
   );
 }
 
-const wishes: Record<NodeMode, string> = {
-  IMAGE: '描述你想要的画面',
-  VIDEO: '描述你想要的镜头和动作',
-  AUDIO: '输入要朗读的文字，或描述你想要的声音',
-  TEXT: '写下你的问题或写作要求',
-};
-
 const mentionSourcesOf = (references: References) => {
   const { assetMentionsEnabled, mentionableAssets, mentionPickerAssets, canvasMentionItems } = references;
   return { assetMentionsEnabled, mentionableAssets, mentionPickerAssets, canvasMentionItems };
@@ -109,7 +102,6 @@ function ConsoleField() {
   );
   const quickFunction = commands?.find(({ id }) => id === activeQuickFunctionId);
 
-  const tips = [sources.assetMentionsEnabled && '@ 引用素材', commands && '/ 快捷功能'].filter(Boolean);
   const mentions = {
     assets: sources.mentionableAssets,
     pickerAssets: sources.mentionPickerAssets,
@@ -121,7 +113,7 @@ function ConsoleField() {
       prompt={prompt}
       tokens={tokens}
       inputRef={promptInputRef}
-      placeholder={[wishes[activeMode], ...tips].join('，')}
+      placeholder={promptPlaceholder(activeMode, { mentions: sources.assetMentionsEnabled, commands: !!commands })}
       mentions={sources.assetMentionsEnabled ? mentions : undefined}
       commands={commands}
       leadingChip={

@@ -14,13 +14,17 @@ function lengthOf({ prompt, prefixSuffix, activeMode }: ConsoleState): number {
   return readablePromptText(prompt).length + extra.length;
 }
 
-/** Over the limit it warns; nothing is ever cut. */
 export function PromptCounter() {
   const length = useConsole(lengthOf);
   const imageCount = useReferences(references => sentCounts(references).image);
   const limit = useConsole(({ selectedModelId: modelId, activeTaskType }) =>
     getPromptMaxLength({ modelId, taskType: activeTaskType ?? undefined, imageCount }),
   );
+  return <LengthCounter length={length} limit={limit} />;
+}
+
+/** Over the limit it warns; nothing is ever cut. */
+export function LengthCounter({ length, limit }: { length: number; limit: number }) {
   const isOver = length > limit;
   return (
     <span

@@ -13,7 +13,7 @@ import styles from './prompt.module.css';
 import { usePromptBarHistory } from './undo/promptBarHistory';
 
 /** A press leaves the focus and the caret in the prompt. */
-function Tool(props: {
+export function PromptTool(props: {
   label: string;
   active?: boolean;
   disabled?: boolean;
@@ -32,37 +32,37 @@ export function PromptTools() {
   const isFocused = useConsoleLayout(layout => layout.promptFocusMode);
   return (
     <div className={styles.tools}>
-      <Tool
+      <PromptTool
         label="撤销输入"
         disabled={!canUndo}
         onClick={() => sendWindowEvent('orvex_control_history_undo')}
       >
         <Undo2 size={14} />
-      </Tool>
-      <Tool
+      </PromptTool>
+      <PromptTool
         label="重做输入"
         disabled={!canRedo}
         onClick={() => sendWindowEvent('orvex_control_history_redo')}
       >
         <Redo2 size={14} />
-      </Tool>
+      </PromptTool>
       {!isDocked && (
         <>
-          <Tool
+          <PromptTool
             label={isExpanded ? '收起输入框' : '展开输入框'}
             disabled={isFocused}
             onClick={togglePromptExpanded}
           >
             {isExpanded ? <Minimize2 size={14} /> : <Maximize2 size={14} />}
-          </Tool>
-          <Tool label="聚焦编辑" active={isFocused} onClick={togglePromptFocusMode}>
+          </PromptTool>
+          <PromptTool label="聚焦编辑" active={isFocused} onClick={togglePromptFocusMode}>
             <PanelRight size={14} />
-          </Tool>
+          </PromptTool>
         </>
       )}
-      <Tool label={isDocked ? '回到底部' : '停靠到左侧'} onClick={toggleBarDock}>
+      <PromptTool label={isDocked ? '回到底部' : '停靠到左侧'} onClick={toggleBarDock}>
         {isDocked ? <PanelBottom size={14} /> : <PanelLeft size={14} />}
-      </Tool>
+      </PromptTool>
     </div>
   );
 }

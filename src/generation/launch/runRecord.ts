@@ -78,7 +78,22 @@ export interface ComposedRun extends RunInput {
   promptTemplateIds: readonly string[];
 }
 
-function decorationFields(run: ComposedRun) {
+type Looks = Pick<RunInput, 'filmFilter' | 'style' | 'viewMode'>;
+
+/** The marketplace templates behind the chosen filter, style and view. */
+export const decorationTemplateIds = (prompts: PromptTables, { filmFilter, style, viewMode }: Looks): string[] =>
+  distinctIds([
+    lookUpOption(prompts.FILM_FILTER_TEMPLATE_IDS, filmFilter),
+    lookUpOption(prompts.STYLE_TEMPLATE_IDS, style),
+    lookUpOption(prompts.VIEW_MODE_TEMPLATE_IDS, chosenViewMode(viewMode)),
+  ]);
+
+type DecoratedRun = Looks &
+  Pick<ComposedRun, 'prompts' | 'prefixSuffix' | 'cameraSettings'> &
+  Partial<Pick<ComposedRun, 'reusedTemplateIds' | 'promptTemplateIds' | 'mentionedAssets'>>;
+
+/** What a record says of all that was chosen beside the typed prompt. */
+export function decorationFields(run: DecoratedRun) {
   const { prompts, filmFilter, style } = run;
   const viewMode = chosenViewMode(run.viewMode);
   return {
@@ -97,12 +112,8 @@ function decorationFields(run: ComposedRun) {
       distinctIds(
         run.reusedTemplateIds,
         run.promptTemplateIds,
-        [
-          lookUpOption(prompts.FILM_FILTER_TEMPLATE_IDS, filmFilter),
-          lookUpOption(prompts.STYLE_TEMPLATE_IDS, style),
-          lookUpOption(prompts.VIEW_MODE_TEMPLATE_IDS, viewMode),
-        ],
-        run.mentionedAssets.map(asset => asset.sourceTemplateId),
+        decorationTemplateIds(prompts, run),
+        run.mentionedAssets?.map(asset => asset.sourceTemplateId),
       ),
     ),
   };

@@ -55,8 +55,8 @@ export function buildReferenceMentionCandidates(
 type MentionSources = Pick<CollectedReferences, 'references' | 'refVideoNodeIds' | 'refAudioNodeIds'> &
   Partial<Pick<CollectedReferences, 'referencePreviews' | 'refVideoPosters' | 'sourceNames'>>;
 
-/** All that a node's prompt can mention: its images, videos and audios. */
-export function listReferenceMentionCandidates(refs: MentionSources): ReferenceMentionCandidate[] {
+/** All that a node's prompt can mention: its images, videos and audios, by names that aren't taken. */
+export function listReferenceMentionCandidates(refs: MentionSources, takenNames: readonly string[] = []): ReferenceMentionCandidate[] {
   const named = (nodeId: string) => ({ nodeId, displayName: refs.sourceNames?.[nodeId] });
   const images = refs.references.map(image => ({
     ...image,
@@ -66,7 +66,7 @@ export function listReferenceMentionCandidates(refs: MentionSources): ReferenceM
     ...named(nodeId),
     previewUrl: refs.refVideoPosters?.[position] ?? undefined,
   }));
-  const usedNames = new Set<string>();
+  const usedNames = new Set(takenNames);
   return [
     ...buildReferenceMentionCandidates('image', images, usedNames),
     ...buildReferenceMentionCandidates('video', videos, usedNames),

@@ -7,8 +7,10 @@ import { ControlChip } from '../../shell/ControlChip';
 import { useConsoleMenu } from '../../store';
 import styles from './menu.module.css';
 
-interface MenuChipProps {
-  menu: ConsoleMenu;
+interface ChoiceChipProps {
+  menu?: ConsoleMenu;
+  open: boolean;
+  onOpenChange(open: boolean): void;
   /** What the menu chooses. */
   heading: string;
   title?: string;
@@ -19,9 +21,13 @@ interface MenuChipProps {
 
 const holdsChoice = (item: MenuItem): boolean => !!item.selected || !!item.children?.some(holdsChoice);
 
-export function MenuChip({ menu, heading, title = heading, icon, label, items }: MenuChipProps) {
+/** One of the console's menus. */
+export function MenuChip(props: Omit<ChoiceChipProps, 'open' | 'onOpenChange'> & { menu: ConsoleMenu }) {
+  return <ChoiceChip {...props} {...useConsoleMenu(props.menu)} />;
+}
+
+export function ChoiceChip({ menu, heading, title = heading, icon, label, items, open, onOpenChange }: ChoiceChipProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const { open, onOpenChange } = useConsoleMenu(menu);
   return (
     <>
       <ControlChip

@@ -7,7 +7,7 @@ import type { ConsoleReferenceItem } from '../records';
 import { describeItem } from './MediaFace';
 import styles from './thumb.module.css';
 
-function LargePreview({ item }: { item: ConsoleReferenceItem }) {
+export function LargePreview({ item }: { item: Pick<ConsoleReferenceItem, 'previewUrl' | 'displayName'> }) {
   const src = useDisplayMediaUrl(item.previewUrl);
   return (
     <span className={styles.preview}>

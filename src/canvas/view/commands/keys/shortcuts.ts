@@ -8,12 +8,12 @@ import type { ShortcutActionId } from './actions';
 import { chordOf } from './chords';
 import { shortcutKeymapStore } from './keymap';
 
-/** A field that can be written in, an open menu and the console have a use of their own for every key. */
+/** A field that can be written in, an open menu, the console and a node's card have a use of their own for every key. */
 function ownsKeys(target: EventTarget | null): boolean {
   if (target instanceof HTMLTextAreaElement) return !target.readOnly;
   return (
     isTypingTarget(target) ||
-    (target instanceof Element && target.closest('[data-popovers], [data-control-history-root]') !== null)
+    (target instanceof Element && target.closest('[data-popovers], [data-control-history-root], [data-workbench-history-root]') !== null)
   );
 }
 

@@ -1,0 +1,13 @@
+import type { NodeMode } from '@/canvas/model/records';
+
+const wishes: Record<NodeMode, string> = {
+  IMAGE: '描述你想要的画面',
+  VIDEO: '描述你想要的镜头和动作',
+  AUDIO: '输入要朗读的文字，或描述你想要的声音',
+  TEXT: '写下你的问题或写作要求',
+};
+
+/** What an empty prompt asks for, and which signs it knows. */
+export function promptPlaceholder(mode: NodeMode, knows: { mentions: boolean; commands: boolean }): string {
+  return [wishes[mode], knows.mentions && '@ 引用素材', knows.commands && '/ 快捷功能'].filter(Boolean).join('，');
+}

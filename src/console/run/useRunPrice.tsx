@@ -1,0 +1,73 @@
+import { useApiConfigStore } from '@/account/apiConfig';
+import type { NodeMode } from '@/canvas/model/records';
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { videoResolutionOf } from '@/generation/launch/modeParams';
+import { useQuoteVideoSeconds } from '@/generation/launch/videoSeconds';
+import { buildConsoleQuoteRequest } from '@/generation/prices/quotes/buildQuoteItem';
+import { quoteRequestKey } from '@/generation/prices/quotes/quoteCache';
+import type { QuoteItem } from '@/generation/prices/quotes/records';
+import { buildConsoleAudioQuoteRequest } from '@/generation/prices/quotes/speechQuote';
+import { usePriceQuote } from '@/generation/prices/quotes/usePriceQuote';
+import { computePriceDisplay } from '@/generation/prices/table/priceDisplay';
+import { usePriceTable } from '@/generation/prices/table/priceTableStore';
+import { PricePill } from '@/generation/prices/view/PricePill';
+import { QuotePrice } from '@/generation/prices/view/QuotePrice';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { resolveModelRoute } from '@/models/definitions/modelRoutes';
+import type { ByKind } from '../references/records';
+import type { RunClusterProps } from './RunCluster';
+
+interface PricedRun {
+  apiProvider: string;
+  modelId: string;
+  mode: NodeMode;
+  taskType: TaskType | null;
+  config: GenerationConfig;
+  /** The references that are sent. */
+  counts: ByKind<number>;
+  videoUrls: string[];
+  /** Only a sound's price depends on its words. */
+  spokenText: string;
+}
+
+export type RunPrice = Pick<RunClusterProps, 'priceSlot' | 'priceKey'>;
+
+function quoteItemOf(run: PricedRun, inputVideoSeconds: number | undefined): QuoteItem | undefined {
+  const { apiProvider, modelId, mode, taskType, config, counts } = run;
+  if (mode === 'TEXT') return undefined;
+  if (mode === 'AUDIO') return buildConsoleAudioQuoteRequest({ modelId, config, text: run.spokenText });
+  return buildConsoleQuoteRequest({
+    ...{ apiProvider, modelId, mode, taskType, config, inputVideoSeconds },
+    activeModel: getCatalogModel(modelId),
+    videoResolution: mode === 'VIDEO' ? videoResolutionOf(modelId, config) : undefined,
+    refCounts: { images: counts.image, videos: counts.video, audios: counts.audio },
+  });
+}
+
+/** What a run will cost: the gateway's quote, and until that is there the price table's figure. */
+export function useRunPrice(run: PricedRun): RunPrice {
+  const { modelId, mode, taskType, config } = run;
+  const table = usePriceTable();
+  const hasKey = useApiConfigStore(account => account.parloApiKey !== '');
+  const { seconds, pending } = useQuoteVideoSeconds(modelId, run.videoUrls);
+  const item = hasKey ? quoteItemOf(run, seconds) : undefined;
+  const state = usePriceQuote(item, { hold: pending });
+
+  const matchParams = {
+    taskType,
+    duration: mode === 'VIDEO' ? config.duration : undefined,
+    resolution: mode === 'VIDEO' ? videoResolutionOf(modelId, config) : config.imageSize,
+    quality: mode === 'IMAGE' ? config.quality : undefined,
+  };
+  const display = computePriceDisplay({ table, modelId, altModelId: resolveModelRoute(modelId).apiModelId, matchParams });
+  const recommend = table?.recommend;
+  const fallback = display && <PricePill display={display} recommend={recommend} />;
+  const hasPrice = display || state.status === 'ok' || state.status === 'loading';
+  return {
+    priceSlot: hasPrice && <QuotePrice state={state} recommend={recommend} fallback={fallback} />,
+    priceKey: item
+      ? `${quoteRequestKey(item.request)}|${item.multiplier}`
+      : JSON.stringify([run.apiProvider, modelId, matchParams, config.count]),
+  };
+}

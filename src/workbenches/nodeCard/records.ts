@@ -1,0 +1,59 @@
+import type { MediaKind } from '@/canvas/model/originality/records';
+import type { NodeMode } from '@/canvas/model/records';
+import type { FocusCrop } from '@/canvas/nodes/focus/focusCropPool';
+import type { OptionChoices } from '@/console/options/records';
+import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
+import type { CollectedReferences } from '@/generation/launch/references/records';
+import type { ReferenceMentionCandidate } from '@/generation/prompt/workbenchMentions';
+import type { StoryboardShot } from '@/generation/shots/records';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
+import type { TaskType } from '@/models/contract/taskTypes';
+
+/** A library image that a card's prompt mentions by its display name. */
+export interface WorkbenchAssetRef {
+  assetId: string;
+  imageUrl: string;
+  displayName: string;
+}
+
+/** What a card holds itself. The prompt reaches the node a moment after the typing. */
+export interface CardEdits {
+  prompt: string;
+  activeQuickFunctionId: string | null;
+  videoMovementShot: StoryboardShot | null;
+  manualTaskType: TaskType | null;
+  taskTypeLocked: boolean;
+}
+
+/** What a card reads from its node and from all that feeds it. */
+export interface CardNode {
+  mode: NodeMode;
+  models: CatalogModel[];
+  model: CatalogModel | undefined;
+  pinnedTaskType: TaskType | undefined;
+  /** For a node that edits or extends a piece of a video. The piece has no address until it is cut. */
+  clip: { kind: 'reshoot' | 'extend'; url: string | undefined } | undefined;
+  choices: OptionChoices;
+  /** Without the images that a crop replaces, and with the clip in place of connected videos. */
+  refs: CollectedReferences;
+  assetRefs: WorkbenchAssetRef[];
+  focusCrops: FocusCrop[];
+  incomingSources: string[];
+  /** The canvas references by the names that the prompt calls them. */
+  mentionItems: ReferenceMentionCandidate[];
+  /** Of the kinds that the model takes. A crop counts with its original. */
+  counts: Record<MediaKind, number>;
+}
+
+export interface CardState extends CardEdits, CardNode {
+  /** The task that is shown, priced and run. */
+  taskType: TaskType | null;
+  mentionsEnabled: boolean;
+  config: GenerationConfig;
+}
+
+/** One undo step. */
+export type WorkbenchSnapshot = CardEdits &
+  Pick<CardState, 'config' | 'choices' | 'assetRefs' | 'focusCrops' | 'incomingSources'> & {
+    apiModel: string | undefined;
+  };

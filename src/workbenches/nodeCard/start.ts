@@ -1,0 +1,51 @@
+import { lazy } from 'react';
+import { openDocument } from '@/canvas/model/openDocument';
+import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { consoleKeepsSelection, setNodeCardOpen, useConsoleVisibility } from '@/console/shell/visibility';
+import { connectGenerationNeighbours } from '@/generation/neighbours';
+import { hasSessionRefs } from './state/sessionRefs';
+
+const Panel = lazy(() =>
+  import('./view/NodeWorkbenchCard').then(({ NodeWorkbenchCard }) => ({ default: NodeWorkbenchCard })),
+);
+
+/** An empty, a text or a generated node. Uploads and library items are material for the console. */
+function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data }: CanvasNodeData): boolean {
+  if ((nodeKind && nodeKind !== 'layers') || foldStack) return false;
+  const isGenerated = data.workbenchModel || (data.apiModel && data.apiModel !== 'Asset');
+  return Boolean(mode === 'TEXT' || configNode || workbenchHost || isGenerated);
+}
+
+/** The console gives way for as long as such a node is selected, so it doesn't come and go with every drag. */
+function tellConsole(): void {
+  const [id = '', another] = openDocument.selectedNodeIds;
+  const node = another ? undefined : openDocument.node(id);
+  const isOpen = !!node && isContent(node) && hasCard(node.data) && !peekCanvasReadonly();
+  if (isOpen !== useConsoleVisibility.getState().isNodeCardOpen) setNodeCardOpen(isOpen);
+}
+
+/** Puts the generation card under the one node that is plainly selected. Answers how to stop. */
+export function startNodeCard(): () => void {
+  const workbench = {
+    Panel,
+    subscribe: (listener: () => void) => useConsoleVisibility.subscribe(listener),
+    isOpen({ isOnlySelected }: { isOnlySelected: boolean }) {
+      const visibility = useConsoleVisibility.getState();
+      return isOnlySelected && visibility.isNodeCardOpen && !consoleKeepsSelection(visibility);
+    },
+  };
+  const stops = [
+    registerNodeParts({ panels: { workbench } }),
+    connectGenerationNeighbours({ hasSessionRefs }),
+    openDocument.subscribe('selectedNodeIds', tellConsole),
+    openDocument.subscribe('nodes', tellConsole),
+    subscribeToReadonly(tellConsole),
+    () => setNodeCardOpen(false),
+  ];
+  tellConsole();
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

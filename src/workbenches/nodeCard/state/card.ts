@@ -1,0 +1,167 @@
+import { createStore, type StoreApi } from 'zustand';
+import { clearedSeeds, seedParameters } from '@/canvas/model/nodeParameters';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isEqual } from '@/canvas/model/plainValues';
+import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { focusCropPool, getFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { areAssetMentionsAllowed, slotsOf } from '@/console/references/selection/limits';
+import { subscribeModelVisibility } from '@/generation/catalogue/groups/visibility';
+import { createGenerationConfigStore, type GenerationConfigStore } from '@/generation/catalogue/settings/generationConfigStore';
+import { workbenchTaskTypeLocks } from '@/generation/rules/referenceAcceptance';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
+import type { CardEdits, CardNode, CardState } from '../records';
+import { chosenSettings, nodeOverrides, settingsPatch } from './nodeSettings';
+import { cardPromptOf, kindsTakenBy, readCardNode } from './readCardNode';
+import { assetRefPool, getAssetRefs } from './sessionRefs';
+import { effectiveTaskType, followReferences, initialManualTaskType, taskChoiceOf } from './taskType';
+
+/** A task type or settings that are given hold over what would follow from the references and the model. */
+type CardChange = Partial<CardEdits> & { config?: GenerationConfig };
+
+/** The generation card of one node, without its view. */
+export interface Card {
+  nodeId: string;
+  store: StoreApi<CardState>;
+  configs: GenerationConfigStore;
+  /** The node's data; empty once it is gone. */
+  data(): CanvasNodeData;
+  patchNode(patch: CanvasNodeData): void;
+  /** One step: what `write` does to the node and its references is seen only together with `change`. */
+  change(change: CardChange, write?: () => void): void;
+  /** Writes the typed prompt into the node now. */
+  commitPrompt(): void;
+  /** Follows the node and its references. Answers how to stop. */
+  start(): () => void;
+}
+
+const commitMs = 300;
+
+function withTask(card: CardNode & CardEdits) {
+  const taskType = effectiveTaskType(card);
+  return { ...card, taskType, mentionsEnabled: areAssetMentionsAllowed(taskChoiceOf({ ...card, taskType })) };
+}
+
+const selectionOf = ({ model, mode, taskType }: Omit<CardState, 'config'>) => ({
+  selectedModelId: model?.id ?? '',
+  activeMode: mode,
+  activeTaskType: taskType,
+});
+
+/** The canvas refuses connections that a locked task has no use for, also when the card has closed. */
+function publishLock(nodeId: string, { taskTypeLocked, taskType, model, mode }: CardState): void {
+  if (!taskTypeLocked || !taskType || !model) return void workbenchTaskTypeLocks.delete(nodeId);
+  const { image, video, audio } = slotsOf(taskType, model.id);
+  // Sound tasks have no slots, and sources all the same.
+  const kinds = mode === 'AUDIO' ? kindsTakenBy(model) : { image: image > 0, video: video > 0, audio: audio > 0 };
+  workbenchTaskTypeLocks.set(nodeId, { taskType, kinds });
+}
+
+export function createCard(nodeId: string): Card {
+  function data(): CanvasNodeData {
+    const node = openDocument.node(nodeId);
+    return node && isContent(node) ? node.data : {};
+  }
+
+  function readNode(): CardNode {
+    const { nodes, connections } = openDocument;
+    const session = { assetRefs: getAssetRefs(nodeId), focusCrops: getFocusCrops(nodeId) };
+    return readCardNode({ nodeId, data: data(), nodes, connections, ...session });
+  }
+
+  function patchNode(patch: CanvasNodeData, recordHistory = true) {
+    if (openDocument.node(nodeId)) sendWindowEvent('orvex_update_node_data', { nodeId, data: patch, recordHistory });
+  }
+
+  let committedPrompt = cardPromptOf(data());
+  let commitTimer: ReturnType<typeof setTimeout> | undefined;
+  let runStartedAt = data().loadingStartedAt;
+  let isWriting = false;
+
+  const [opened, lock] = [readNode(), workbenchTaskTypeLocks.get(nodeId)];
+  const first = withTask({
+    ...opened,
+    prompt: committedPrompt,
+    activeQuickFunctionId: null,
+    videoMovementShot: null,
+    manualTaskType: lock?.taskType ?? initialManualTaskType(data(), opened),
+    taskTypeLocked: lock !== undefined,
+  });
+  const overridesFor = (modelId: string) => nodeOverrides(data(), modelId, opened.mode);
+  const configs = createGenerationConfigStore(selectionOf(first), overridesFor);
+  const store = createStore<CardState>(() => ({ ...first, config: configs.config() }));
+
+  function commitPrompt() {
+    clearTimeout(commitTimer);
+    const { prompt } = store.getState();
+    if (prompt === committedPrompt) return;
+    committedPrompt = prompt;
+    patchNode({ originalPrompt: prompt });
+  }
+
+  /** An undo on the canvas, another editor or a run has written the node's prompt. */
+  function takeOutsidePrompt(): CardChange {
+    const prompt = cardPromptOf(data());
+    if (prompt === committedPrompt) return {};
+    committedPrompt = prompt;
+    return { prompt };
+  }
+
+  function settle({ config, ...edits }: CardChange = {}) {
+    if (isWriting || !openDocument.node(nodeId)) return;
+    const before = store.getState();
+    const wanted = { ...before, ...readNode(), ...takeOutsidePrompt(), ...edits };
+    const manualTaskType = 'manualTaskType' in edits ? wanted.manualTaskType : followReferences(before, wanted);
+    const now = withTask({ ...wanted, manualTaskType });
+    configs.select(selectionOf(now), config);
+
+    const { loadingStartedAt } = data();
+    if (loadingStartedAt && loadingStartedAt !== runStartedAt && now.model) configs.applyNodeOverrides(overridesFor(now.model.id));
+    runStartedAt = loadingStartedAt;
+
+    // What says the same keeps its identity: the progress of a run draws nothing here.
+    const fields = Object.entries({ ...now, config: configs.config() });
+    const changed = fields.filter(([field, value]) => !isEqual(value, before[field as keyof CardState]));
+    if (changed.length > 0) store.setState(Object.fromEntries(changed));
+  }
+
+  function change(cardChange: CardChange, write?: () => void) {
+    isWriting = true;
+    try {
+      write?.();
+    } finally {
+      isWriting = false;
+    }
+    settle(cardChange);
+    if (cardChange.prompt === undefined) return;
+    clearTimeout(commitTimer);
+    commitTimer = setTimeout(commitPrompt, commitMs);
+  }
+
+  /** What a node was seeded with becomes the user's choice, once. */
+  function takeSeed() {
+    const { model, mode } = store.getState();
+    if (!model || Object.keys(seedParameters(data())).length === 0) return;
+    patchNode({ ...clearedSeeds, ...settingsPatch(model.id, chosenSettings(data(), model.id, mode)) }, false);
+  }
+
+  function start() {
+    const follow = () => settle();
+    const stops = [
+      openDocument.subscribe('nodes', follow),
+      openDocument.subscribe('connections', follow),
+      assetRefPool.subscribe(follow),
+      focusCropPool.subscribe(follow),
+      subscribeModelVisibility(follow),
+      store.subscribe(state => publishLock(nodeId, state)),
+      commitPrompt,
+    ];
+    takeSeed();
+    settle();
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }
+
+  return { nodeId, store, configs, data, patchNode, change, commitPrompt, start };
+}

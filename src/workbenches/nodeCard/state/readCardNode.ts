@@ -1,0 +1,91 @@
+import { visiblePromptText } from '@/canvas/model/mentions/parseMentions';
+import { isUsableText } from '@/canvas/model/nodeContent';
+import type { CanvasConnection, CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { knowsItsSource } from '@/canvas/nodes/focus/cropHint';
+import type { FocusCrop } from '@/canvas/nodes/focus/focusCropPool';
+import { type CatalogModel, generateModelsFromConfig, getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { listOfferedModels } from '@/generation/catalogue/offeredModels';
+import { collectNodeReferences, connectedSourceIds } from '@/generation/launch/references/collectReferences';
+import type { ImageReference } from '@/generation/launch/references/records';
+import { listReferenceMentionCandidates } from '@/generation/prompt/workbenchMentions';
+import { readNodePromptText, readWorkbenchExtras } from '@/generation/prompt/workbenchPrompt';
+import { getNodeMode, getPinnedTaskType, rankModelsForMode } from '@/generation/rules/nodeModels';
+import { type AcceptedKinds, contextOfModel, getModelAcceptedKinds } from '@/generation/rules/referenceLimits';
+import type { CardNode, WorkbenchAssetRef } from '../records';
+
+type ImageSources = Pick<CardNode, 'refs' | 'assetRefs' | 'focusCrops'>;
+
+/** A text node's `prompt` is its content, which a run gets anyway: it is no wish of the user's. */
+export function cardPromptOf(data: CanvasNodeData): string {
+  const isText = getNodeMode(data) === 'TEXT';
+  return visiblePromptText(readNodePromptText(isText ? { originalPrompt: data.originalPrompt } : data));
+}
+
+export const kindsTakenBy = (model: CatalogModel | undefined): AcceptedKinds =>
+  getModelAcceptedKinds(model?.capabilities, model ? contextOfModel(model) : { selectedModelId: '' });
+
+function imagesOfCrop(crop: FocusCrop): ImageReference[] {
+  const { imageUrl, displayName } = crop;
+  const region: ImageReference = { source: 'asset', imageUrl, displayName };
+  if (!knowsItsSource(crop)) return [region];
+  const whole = { nodeId: crop.sourceNodeId, imageUrl: crop.sourceImageUrl, displayName: `${displayName}（原图）` };
+  return [{ source: 'canvas-node', ...whole }, region];
+}
+
+/** In the order in which a run sends them: crops, library images, connected images. */
+export const listImages = ({ focusCrops, assetRefs, refs }: ImageSources): ImageReference[] => [
+  ...focusCrops.flatMap(imagesOfCrop),
+  ...assetRefs.map((asset): ImageReference => ({ source: 'asset', ...asset })),
+  ...refs.references,
+];
+
+export const countAll = (sources: ImageSources): CardNode['counts'] => ({
+  image: listImages(sources).length,
+  video: sources.refs.refVideos.length,
+  audio: sources.refs.refAudios.length,
+});
+
+const textOf = (value: unknown) => (isUsableText(value) ? value : undefined);
+
+function clipOf(data: CanvasNodeData): CardNode['clip'] {
+  if (data.workbenchTaskType === 'VIDEO_EDIT' && data.reshootSourceVideo) return { kind: 'reshoot', url: textOf(data.reshootClip) };
+  if (data.workbenchTaskType === 'VIDEO_EXTEND' && data.extendSourceVideo) return { kind: 'extend', url: textOf(data.extendClip) };
+  return undefined;
+}
+
+export function readCardNode(sources: {
+  nodeId: string;
+  data: CanvasNodeData;
+  nodes: readonly CanvasNode[];
+  connections: readonly CanvasConnection[];
+  assetRefs: WorkbenchAssetRef[];
+  focusCrops: FocusCrop[];
+}): CardNode {
+  const { nodeId, data, nodes, connections, assetRefs, focusCrops } = sources;
+  const mode = getNodeMode(data);
+  const pinnedTaskType = getPinnedTaskType(data);
+  const models =
+    mode === 'TEXT' ? listOfferedModels('parlo', mode) : rankModelsForMode(mode, generateModelsFromConfig(), { pinnedTaskType });
+  const ownId = getCatalogModel(data.workbenchModel || data.apiModel)?.id;
+  const model = models.find(({ id }) => id === ownId) ?? models[0];
+
+  const clip = clipOf(data);
+  const collected = collectNodeReferences(nodeId, nodes, connections, {
+    skipSourceNodeId: clip && textOf(data.reshootSourceNodeId ?? data.extendSourceNodeId),
+    foldStacks: { maxImages: model?.config.maxReferenceImages },
+  });
+  const refs = {
+    ...collected,
+    references: collected.references.filter(image => !focusCrops.some(crop => crop.sourceNodeId === image.nodeId)),
+    ...(clip && { refVideos: clip.url ? [clip.url] : [], refVideoNodeIds: [], refVideoPosters: [] }),
+  };
+  const [all, takes] = [countAll({ refs, assetRefs, focusCrops }), kindsTakenBy(model)];
+  const { prefixPrompt, suffixPrompt, ...looks } = readWorkbenchExtras(data);
+  return {
+    ...{ mode, models, model, pinnedTaskType, clip, refs, assetRefs, focusCrops },
+    choices: { ...looks, prefixSuffix: { prefixPrompt, suffixPrompt } },
+    incomingSources: connectedSourceIds(nodeId, connections),
+    mentionItems: listReferenceMentionCandidates(refs, assetRefs.map(({ displayName }) => displayName)),
+    counts: { image: takes.image ? all.image : 0, video: takes.video ? all.video : 0, audio: takes.audio ? all.audio : 0 },
+  };
+}

@@ -1,0 +1,59 @@
+import { ZoomIn } from 'lucide-react';
+import { nextCount } from '@/console/model/modelState';
+import { CameraMovementDesigner } from '@/console/movement/CameraMovementDesigner';
+import { FeatureButtonsRow } from '@/console/options/FeatureButtonsRow';
+import type { ConsolePanels } from '@/console/options/panels/useConsolePanels';
+import { ControlChip } from '@/console/shell/ControlChip';
+import { setChoices, setParameters } from '../state/actions';
+import type { Card } from '../state/card';
+import styles from './card.module.css';
+import { useCardState } from './useCardState';
+
+function CardMovement({ card }: { card: Card }) {
+  const { prompt, videoMovementShot } = useCardState(card, 'prompt', 'videoMovementShot');
+  return (
+    <CameraMovementDesigner
+      visible
+      shot={videoMovementShot}
+      prompt={prompt}
+      onChange={shot => card.change({ videoMovementShot: shot })}
+      onPromptSync={synced => card.change({ prompt: synced })}
+    />
+  );
+}
+
+interface CardOptionsProps {
+  card: Card;
+  panels: ConsolePanels;
+  scale: number;
+  onCycleScale(): void;
+}
+
+/** What is added to the prompt, how many results a run makes, and how large the card is drawn. */
+export function CardOptions({ card, panels, scale, onCycleScale }: CardOptionsProps) {
+  const { mode, model, choices, config } = useCardState(card, 'mode', 'model', 'choices', 'config');
+  return (
+    <div className={styles.options}>
+      {mode !== 'AUDIO' && (
+        <FeatureButtonsRow
+          panels={panels}
+          choices={choices}
+          textOnly={mode === 'TEXT'}
+          onChange={change => setChoices(card, change)}
+          extraAction={mode === 'VIDEO' && <CardMovement card={card} />}
+        />
+      )}
+      <span className={styles.trailing}>
+        {mode !== 'TEXT' && !model?.config.fixedImageCount && (
+          <ControlChip title="每次运行生成数量：点击循环 1/2/4" onClick={() => setParameters(card, { count: nextCount(config.count) })}>
+            数量 <b>×{config.count}</b>
+          </ControlChip>
+        )}
+        <ControlChip title="工作台缩放，点击循环 70/80/90/100%" onClick={onCycleScale}>
+          <ZoomIn aria-hidden />
+          <b>{Math.round(scale * 100)}%</b>
+        </ControlChip>
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,117 @@
+import { type RefObject, useMemo } from 'react';
+import { useStore } from 'zustand';
+import type { NodeMode } from '@/canvas/model/records';
+import { useConsoleOptionSources } from '@/console/options/sources/optionSources';
+import { QuickFunctionChip } from '@/console/prompt/commands/QuickFunctionChip';
+import { placePromptCaret } from '@/console/prompt/editor/mirror';
+import { type MentionPick, PromptField } from '@/console/prompt/field/PromptField';
+import { LengthCounter } from '@/console/prompt/PromptNotes';
+import { replaceRange } from '@/console/prompt/text/edits';
+import { promptPlaceholder } from '@/console/prompt/text/placeholder';
+import { findMentionTrigger } from '@/console/prompt/text/triggers';
+import { useCandidates } from '@/console/references/store';
+import { insertMentionAtCursor } from '@/generation/prompt/workbenchMentions';
+import { getPromptMaxLength } from '@/generation/rules/promptLimit';
+import { decorationsOf, sentCounts } from '../run/request';
+import { registerInteraction } from '../state/actions';
+import type { Card } from '../state/card';
+import { admitLibraryImage, imageBlockReason, tokenizeCardPrompt } from '../state/references';
+import styles from './card.module.css';
+import { MentionButton } from './MentionButton';
+
+/** A sound model takes its pictures from connections only. */
+function useLibraryImages(mode: NodeMode) {
+  const library = useCandidates(state => state.libraryAssets);
+  return useMemo(
+    () => library.filter(({ type, url, isSoraCharacter }) => mode !== 'AUDIO' && type === 'image' && url && !isSoraCharacter),
+    [library, mode],
+  );
+}
+
+interface CardPromptProps {
+  card: Card;
+  inputRef: RefObject<HTMLTextAreaElement | null>;
+  onSubmit(): void;
+  onOpenPicker(): void;
+}
+
+export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromptProps) {
+  const state = useStore(card.store);
+  const { prompt, mode, model, taskType, assetRefs, mentionItems, mentionsEnabled } = state;
+  const assets = useLibraryImages(mode);
+  const tokens = useMemo(
+    () => tokenizeCardPrompt(prompt, { assetRefs, mentionItems: mentionsEnabled ? mentionItems : [] }),
+    [prompt, assetRefs, mentionItems, mentionsEnabled],
+  );
+  const commands = useConsoleOptionSources(all => (mode === 'IMAGE' || mode === 'VIDEO' ? all.slashCommands : undefined));
+  const quickFunction = commands?.find(({ id }) => id === state.activeQuickFunctionId);
+  const clearQuickFunction = () => card.change({ activeQuickFunctionId: null });
+  const caret = () => inputRef.current?.selectionStart ?? prompt.length;
+
+  function write(next: string, cursor: number) {
+    placePromptCaret(inputRef.current, cursor);
+    card.change({ prompt: next });
+  }
+
+  function admit(pick: MentionPick): string | undefined {
+    registerInteraction();
+    return 'asset' in pick ? admitLibraryImage(card, pick.asset) : pick.item.name;
+  }
+
+  /** A refused pick takes the typed at sign with it. */
+  function admitTyped(pick: MentionPick, replaced: unknown): boolean {
+    if (admit(pick)) return true;
+    const typed = replaced ? undefined : findMentionTrigger(prompt, caret());
+    const cut = typed && replaceRange(prompt, typed, '');
+    if (cut) write(cut.value, cut.cursorPosition);
+    return false;
+  }
+
+  function insertAtCaret(pick: MentionPick) {
+    const name = admit(pick);
+    if (!name) return;
+    const { next, cursor } = insertMentionAtCursor(prompt, null, name, caret());
+    write(next, cursor);
+  }
+
+  function mentionText(name: string, id: string) {
+    const asset = card.store.getState().assetRefs.find(({ assetId }) => assetId === id);
+    return `@${asset?.displayName ?? mentionItems.find(item => item.id === id)?.name ?? name}`;
+  }
+
+  const { prefixPrompt = '', suffixPrompt = '' } = decorationsOf(state);
+  const imageCount = sentCounts(state).image;
+  return (
+    <div className={`winput ${styles.input}`}>
+      <PromptField
+        {...{ prompt, tokens, inputRef, commands, onSubmit }}
+        label="节点提示词"
+        contentClassName="wprompt-ed"
+        placeholder={promptPlaceholder(mode, { mentions: mentionsEnabled, commands: !!commands })}
+        mentions={mentionsEnabled ? { assets, canvasItems: mentionItems, onPick: admitTyped, write: mentionText } : undefined}
+        leadingChip={quickFunction && <QuickFunctionChip {...quickFunction} onClear={clearQuickFunction} />}
+        onChange={typed => card.change({ prompt: typed })}
+        onCommand={({ id }) => {
+          registerInteraction();
+          card.change({ activeQuickFunctionId: id });
+        }}
+        onRemoveLeading={quickFunction && clearQuickFunction}
+      />
+      <div className={styles.notes}>
+        {mode !== 'TEXT' && (
+          <MentionButton
+            assets={assets}
+            canvasItems={mentionItems}
+            disabledTitle={mentionsEnabled ? undefined : (imageBlockReason(state) ?? '当前功能不消费参考图')}
+            onOpen={onOpenPicker}
+            onPick={insertAtCaret}
+          />
+        )}
+        <LengthCounter
+          length={prefixPrompt.length + prompt.length + suffixPrompt.length}
+          limit={getPromptMaxLength({ modelId: model?.id ?? '', taskType: taskType ?? undefined, imageCount })}
+        />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,60 @@
+import { type RefObject, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { flushPromptEditor } from '@/console/prompt/editor/mirror';
+import { RunCluster, type RunClusterProps } from '@/console/run/RunCluster';
+import { useRunPrice } from '@/console/run/useRunPrice';
+import { modeOptions } from '@/generation/catalogue/choices';
+import { getTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
+import { describeRefusal } from '../run/checks';
+import { sentCounts } from '../run/request';
+import { runCard } from '../run/runCard';
+import type { Card } from '../state/card';
+import { useCardState } from './useCardState';
+
+const submittingMs = 2000;
+
+/** The run button and Enter. A press while a run is prepared, or just after it has started, does nothing. */
+export function useCardRun(card: Card, inputRef: RefObject<HTMLTextAreaElement | null>) {
+  const isBusy = useRef(false);
+  const [isSubmitting, setSubmitting] = useState(false);
+
+  async function run() {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    try {
+      flushPromptEditor(inputRef.current);
+      if (!(await runCard(card))) return;
+      setSubmitting(true);
+      await new Promise(resolve => setTimeout(resolve, submittingMs));
+    } finally {
+      isBusy.current = false;
+      setSubmitting(false);
+    }
+  }
+  return { run: () => void run(), isSubmitting };
+}
+
+export function CardRunCluster({ card, ...cluster }: { card: Card } & Pick<RunClusterProps, 'inputRef' | 'loading' | 'onRun'>) {
+  const state = useCardState(card, 'mode', 'model', 'taskType', 'config', 'counts', 'refs');
+  const { mode, model, taskType, config, refs } = state;
+  const isBlocked = useStore(card.store, all => describeRefusal(all) !== undefined);
+  const spoken = useStore(card.store, ({ prompt }) => (mode === 'AUDIO' ? prompt.trim() : ''));
+  const counts = sentCounts(state);
+  const price = useRunPrice({
+    ...{ mode, taskType, config, counts },
+    apiProvider: 'parlo',
+    modelId: model?.id ?? '',
+    videoUrls: counts.video > 0 ? refs.refVideos : [],
+    spokenText: [refs.prefixPrompt, spoken].filter(Boolean).join('\n'),
+  });
+  return (
+    <RunCluster
+      {...cluster}
+      {...price}
+      count={config.count}
+      showCountSelector={mode !== 'TEXT'}
+      runStatus={isBlocked ? 'blocked' : 'ready'}
+      modeLabel={taskType ? getTaskTypeLabel(taskType) : modeOptions.find(({ id }) => id === mode)?.name}
+    />
+  );
+}

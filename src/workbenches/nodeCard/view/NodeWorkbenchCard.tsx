@@ -1,0 +1,114 @@
+import { Info, Maximize2, Minimize2, Redo2, Undo2 } from 'lucide-react';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { useNodeRegistry } from '@/canvas/nodes/registry/nodeRegistry';
+import { PluggedPart } from '@/canvas/nodes/registry/PluggedPart';
+import type { NodeView } from '@/canvas/nodes/registry/records';
+import { useConsolePanels } from '@/console/options/panels/useConsolePanels';
+import { PromptTool } from '@/console/prompt/PromptTools';
+import { type Card, createCard } from '../state/card';
+import { type CardHistory, startCardHistory } from '../state/history';
+import { endPicking, followMentions } from '../state/references';
+import { CardControls } from './CardControls';
+import { CardOptions } from './CardOptions';
+import { CardPrompt } from './CardPrompt';
+import { CardReferences } from './CardReferences';
+import { CardRunCluster, useCardRun } from './CardRunCluster';
+import styles from './card.module.css';
+import { cycleCardScale, expandedSize, readCardScale, readCardSize, storeCardSize, type WorkbenchSize } from './cardSize';
+import { ResizeHandle } from './ResizeHandle';
+
+/** Keeps a card at work while it is on screen, and answers its undo. */
+function useRunningCard(card: Card) {
+  const [availability, setAvailability] = useState({ canUndo: false, canRedo: false });
+  const [history, setHistory] = useState<CardHistory>();
+  useEffect(() => {
+    const stops = [card.start(), followMentions(card), () => endPicking(card)];
+    const started = startCardHistory(card, setAvailability);
+    setHistory(started);
+    return () => {
+      for (const stop of [started.stop, ...stops]) stop();
+    };
+  }, [card]);
+  return { ...availability, undo: () => history?.undo(), redo: () => history?.redo() };
+}
+
+/** Under one node: all that is needed to configure it and to run it. */
+export function NodeWorkbenchCard({ node }: { node: NodeView }) {
+  const [card] = useState(() => createCard(node.id));
+  const root = useRef<HTMLElement>(null);
+  const inputRef = useRef<HTMLTextAreaElement>(null);
+  const history = useRunningCard(card);
+  const { run, isSubmitting } = useCardRun(card, inputRef);
+  // The keys stay with the canvas until the user turns to the card: Delete must still delete the selected node.
+  const panels = useConsolePanels({ promptInputRef: inputRef, autoFocusOnMount: false });
+  const [storedSize, setStoredSize] = useState(readCardSize);
+  const [scale, setScale] = useState(readCardScale);
+  const [isExpanded, setExpanded] = useState(false);
+  const [showNodeInfo, setShowNodeInfo] = useState(false);
+  const NodeInfo = useNodeRegistry(({ panels }) => (node.data.apiModel ? panels.genInfo?.Panel : undefined));
+
+  function resize(size: WorkbenchSize) {
+    setExpanded(false);
+    setStoredSize(size);
+    storeCardSize(size);
+  }
+
+  /** Some controls leave the focus where it is, and Backspace would then delete the node. */
+  function takeKeys() {
+    const isInside = document.activeElement?.closest('[data-workbench-history-root], [data-popovers]');
+    if (!isInside) root.current?.focus({ preventScroll: true });
+  }
+
+  const { width, promptHeight } = isExpanded ? expandedSize : storedSize;
+  const style = { '--wb-w': `${width}px`, '--wb-ph': promptHeight && `${promptHeight}px`, '--wb-scale': scale };
+  return (
+    <section
+      ref={root}
+      aria-label="节点工作台"
+      tabIndex={-1}
+      className={`nodewb ${styles.card}`}
+      style={style as CSSProperties}
+      data-workbench-history-root="true"
+      data-no-zoom
+      data-no-preview
+      data-expanded={isExpanded || undefined}
+      onPointerDown={takeKeys}
+      onPointerUp={() => setTimeout(takeKeys)}
+      onBlur={card.commitPrompt}
+    >
+      <header className={styles.head}>
+        <CardReferences card={card} />
+        <div className={styles.tools}>
+          <PromptTool label="撤销" disabled={!history.canUndo} onClick={history.undo}>
+            <Undo2 size={14} />
+          </PromptTool>
+          <PromptTool label="重做" disabled={!history.canRedo} onClick={history.redo}>
+            <Redo2 size={14} />
+          </PromptTool>
+          {NodeInfo && (
+            <PromptTool label="生成信息" active={showNodeInfo} onClick={() => setShowNodeInfo(!showNodeInfo)}>
+              <Info size={14} />
+            </PromptTool>
+          )}
+          <PromptTool label={isExpanded ? '收起工作台' : '展开工作台'} onClick={() => setExpanded(!isExpanded)}>
+            {isExpanded ? <Minimize2 size={14} /> : <Maximize2 size={14} />}
+          </PromptTool>
+        </div>
+      </header>
+      <CardPrompt card={card} inputRef={inputRef} onSubmit={run} onOpenPicker={panels.closeAllPanels} />
+      <div className={styles.controls}>
+        <CardControls card={card} onEngage={panels.closeAllPanels} />
+        <CardRunCluster card={card} inputRef={inputRef} loading={isSubmitting} onRun={run} />
+      </div>
+      <CardOptions card={card} panels={panels} scale={scale} onCycleScale={() => setScale(cycleCardScale(scale))} />
+      {NodeInfo && showNodeInfo && (
+        <div className={styles.info}>
+          <PluggedPart>
+            <NodeInfo node={node} />
+          </PluggedPart>
+        </div>
+      )}
+      <ResizeHandle root={root} scale={scale} onResize={resize} />
+    </section>
+  );
+}
