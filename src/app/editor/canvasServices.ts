@@ -1,14 +1,14 @@
+import { startFolds } from '@/canvas/fold/start';
 import { startLauncherReset } from '@/canvas/model/launcherReset';
 import { openDocument } from '@/canvas/model/openDocument';
-import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
-import { updateNodeData } from '@/projects/services';
-import { startNodeCard } from '@/workbenches/nodeCard/start';
-import { startFolds } from '@/canvas/fold/start';
 import { undoRouter } from '@/canvas/model/openHistory';
+import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { startNodes } from '@/canvas/nodes/start';
 import { startGroups } from '@/canvas/view/groups/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
+import { updateNodeData } from '@/projects/services';
+import { startNodeCard } from '@/workbenches/nodeCard/start';
 import { startCommands } from './commands';
 import { toggleNodeSearch } from './search/nodeSearch';
 
@@ -22,7 +22,12 @@ export function startCanvasServices(): () => void {
     startGroups(),
     startNodes(),
     startNodeCard(),
-    startLauncherReset({ document: openDocument, updateNodeData, isReadonly: peekCanvasReadonly, subscribeToReadonly }),
+    startLauncherReset({
+      document: openDocument,
+      updateNodeData,
+      isReadonly: peekCanvasReadonly,
+      subscribeToReadonly,
+    }),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -8,7 +8,8 @@ type Patch = Record<string, unknown>;
 function launcherResetPatch(data: CanvasNodeData): Patch | undefined {
   const { launcherRestorable, status, image, video, audio, images } = data;
   if (!launcherRestorable || status === 'loading') return undefined;
-  const hasEnded = status === 'success' || status === 'error' || image || video || audio || images?.some(Boolean);
+  const hasEnded =
+    status === 'success' || status === 'error' || image || video || audio || images?.some(Boolean);
   if (hasEnded) return { launcherRestorable: undefined };
   const cleared = ['launcherRestorable', 'status', ...errorFields].map(field => [field, undefined]);
   return { ...Object.fromEntries(cleared), configNode: true };
@@ -23,7 +24,11 @@ interface LauncherResetOptions {
 }
 
 /** Looks at every node that has changed since the last look. Answers how to stop. */
-export function startLauncherReset({ document, updateNodeData, ...access }: LauncherResetOptions): () => void {
+export function startLauncherReset({
+  document,
+  updateNodeData,
+  ...access
+}: LauncherResetOptions): () => void {
   let seen: readonly CanvasNode[] = [];
   function resetChanged() {
     if (access.isReadonly()) return;

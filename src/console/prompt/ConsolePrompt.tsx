@@ -113,7 +113,10 @@ function ConsoleField() {
       prompt={prompt}
       tokens={tokens}
       inputRef={promptInputRef}
-      placeholder={promptPlaceholder(activeMode, { mentions: sources.assetMentionsEnabled, commands: !!commands })}
+      placeholder={promptPlaceholder(activeMode, {
+        mentions: sources.assetMentionsEnabled,
+        commands: !!commands,
+      })}
       mentions={sources.assetMentionsEnabled ? mentions : undefined}
       commands={commands}
       leadingChip={

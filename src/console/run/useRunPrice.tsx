@@ -60,7 +60,12 @@ export function useRunPrice(run: PricedRun): RunPrice {
     resolution: mode === 'VIDEO' ? videoResolutionOf(modelId, config) : config.imageSize,
     quality: mode === 'IMAGE' ? config.quality : undefined,
   };
-  const display = computePriceDisplay({ table, modelId, altModelId: resolveModelRoute(modelId).apiModelId, matchParams });
+  const display = computePriceDisplay({
+    table,
+    modelId,
+    altModelId: resolveModelRoute(modelId).apiModelId,
+    matchParams,
+  });
   const recommend = table?.recommend;
   const fallback = display && <PricePill display={display} recommend={recommend} />;
   const hasPrice = display || state.status === 'ok' || state.status === 'loading';

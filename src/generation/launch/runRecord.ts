@@ -81,7 +81,10 @@ export interface ComposedRun extends RunInput {
 type Looks = Pick<RunInput, 'filmFilter' | 'style' | 'viewMode'>;
 
 /** The marketplace templates behind the chosen filter, style and view. */
-export const decorationTemplateIds = (prompts: PromptTables, { filmFilter, style, viewMode }: Looks): string[] =>
+export const decorationTemplateIds = (
+  prompts: PromptTables,
+  { filmFilter, style, viewMode }: Looks,
+): string[] =>
   distinctIds([
     lookUpOption(prompts.FILM_FILTER_TEMPLATE_IDS, filmFilter),
     lookUpOption(prompts.STYLE_TEMPLATE_IDS, style),

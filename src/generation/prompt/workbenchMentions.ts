@@ -56,7 +56,10 @@ type MentionSources = Pick<CollectedReferences, 'references' | 'refVideoNodeIds'
   Partial<Pick<CollectedReferences, 'referencePreviews' | 'refVideoPosters' | 'sourceNames'>>;
 
 /** All that a node's prompt can mention: its images, videos and audios, by names that aren't taken. */
-export function listReferenceMentionCandidates(refs: MentionSources, takenNames: readonly string[] = []): ReferenceMentionCandidate[] {
+export function listReferenceMentionCandidates(
+  refs: MentionSources,
+  takenNames: readonly string[] = [],
+): ReferenceMentionCandidate[] {
   const named = (nodeId: string) => ({ nodeId, displayName: refs.sourceNames?.[nodeId] });
   const images = refs.references.map(image => ({
     ...image,

@@ -2,20 +2,19 @@ import { lazy, type MouseEvent, Suspense, useState, type WheelEvent } from 'reac
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Point } from '@/canvas/model/records';
 import type { NodeView } from '../registry/records';
+import { isJustMade } from '../shell/isJustMade';
 import { paintOf } from './backgrounds';
 import { StaticText } from './StaticText';
 import styles from './text.module.css';
 
 const TextEditor = lazy(async () => ({ default: (await import('./TextEditor')).TextEditor }));
 
-const newForMs = 3000;
 let lastEditedId: string | undefined;
 
-/** An empty text that the user has just made; an id tells when its node was. */
+/** An empty text that the user has just made. */
 function isNewText({ id, data }: NodeView): boolean {
-  const age = Date.now() - Number(/^node-(\d+)/.exec(id)?.[1]);
   return (
-    data.mode === 'TEXT' && !data.prompt && age < newForMs && id !== lastEditedId && !peekCanvasReadonly()
+    data.mode === 'TEXT' && !data.prompt && isJustMade(id) && id !== lastEditedId && !peekCanvasReadonly()
   );
 }
 

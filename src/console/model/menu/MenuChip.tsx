@@ -26,7 +26,16 @@ export function MenuChip(props: Omit<ChoiceChipProps, 'open' | 'onOpenChange'> &
   return <ChoiceChip {...props} {...useConsoleMenu(props.menu)} />;
 }
 
-export function ChoiceChip({ menu, heading, title = heading, icon, label, items, open, onOpenChange }: ChoiceChipProps) {
+export function ChoiceChip({
+  menu,
+  heading,
+  title = heading,
+  icon,
+  label,
+  items,
+  open,
+  onOpenChange,
+}: ChoiceChipProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   return (
     <>

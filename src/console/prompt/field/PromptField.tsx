@@ -28,6 +28,8 @@ export interface FieldMentions<Asset, Item> {
   /** Those of the assets that the picker offers; all by default. */
   pickerAssets?: readonly Asset[];
   canvasItems?: readonly Item[];
+  /** What the picker calls them. */
+  canvasBadge?: string;
   /** When typing opens the picker. */
   findTrigger?: typeof findMentionTrigger;
   /** Asked before a pick enters the prompt. False refuses it. */
@@ -159,6 +161,7 @@ export function PromptField<
           {...picker}
           assets={mentions.pickerAssets ?? mentions.assets}
           canvasItems={mentions.canvasItems}
+          canvasBadge={mentions.canvasBadge}
           onSelect={asset => mention({ asset })}
           onCanvasSelect={item => mention({ item })}
         />

@@ -9,5 +9,7 @@ const wishes: Record<NodeMode, string> = {
 
 /** What an empty prompt asks for, and which signs it knows. */
 export function promptPlaceholder(mode: NodeMode, knows: { mentions: boolean; commands: boolean }): string {
-  return [wishes[mode], knows.mentions && '@ 引用素材', knows.commands && '/ 快捷功能'].filter(Boolean).join('，');
+  return [wishes[mode], knows.mentions && '@ 引用素材', knows.commands && '/ 快捷功能']
+    .filter(Boolean)
+    .join('，');
 }

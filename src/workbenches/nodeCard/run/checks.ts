@@ -16,14 +16,17 @@ function describeMissingWords(card: CardState): string | undefined {
 
 function describeMissingClip({ clip }: CardState): string | undefined {
   if (!clip || clip.url) return undefined;
-  return clip.kind === 'reshoot' ? '请先在上方时间轴裁剪重拍片段' : '延长片段缺失，请回到源视频节点重新走一次「视频延长」';
+  return clip.kind === 'reshoot'
+    ? '请先在上方时间轴裁剪重拍片段'
+    : '延长片段缺失，请回到源视频节点重新走一次「视频延长」';
 }
 
 function describeReshootImages({ taskType, model, counts, refs }: CardState): string | undefined {
   if (taskType !== 'VIDEO_EDIT' || !model || refs.refVideos.length === 0) return undefined;
   const { min, max } = getVideoEditImageRange(model.id, model.config.maxReferenceImages);
   const [task, count] = [`「${model.name}」视频重拍`, counts.image];
-  if (count < min) return `${task}需要 ${min}-${max} 张参考图（指定要替换/加入的元素），请连线或 @ 添加后再运行`;
+  if (count < min)
+    return `${task}需要 ${min}-${max} 张参考图（指定要替换/加入的元素），请连线或 @ 添加后再运行`;
   if (count <= max) return undefined;
   return max === 0
     ? `${task}不收参考图，请移除已连的 ${count} 张图片后再运行`
@@ -40,5 +43,10 @@ function describeUnsuitedInputs(card: CardState): string | undefined {
 export function describeRefusal(card: CardState): string | undefined {
   if (!card.model) return '请先选择模型';
   // The general check would refuse too many pictures of a reshoot too, in vaguer words.
-  return describeMissingWords(card) ?? describeMissingClip(card) ?? describeReshootImages(card) ?? describeUnsuitedInputs(card);
+  return (
+    describeMissingWords(card) ??
+    describeMissingClip(card) ??
+    describeReshootImages(card) ??
+    describeUnsuitedInputs(card)
+  );
 }

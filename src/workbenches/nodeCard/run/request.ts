@@ -19,10 +19,16 @@ import { tokenizeCardPrompt } from '../state/references';
 import { isFromWordsAlone } from '../state/taskType';
 
 /** The references that a run sends: none that the model can't take, and no pictures for a task of words alone. */
-export const sentCounts = ({ counts, taskType }: Pick<CardState, 'counts' | 'taskType'>): CardState['counts'] =>
+export const sentCounts = ({
+  counts,
+  taskType,
+}: Pick<CardState, 'counts' | 'taskType'>): CardState['counts'] =>
   isFromWordsAlone(taskType) ? { ...counts, image: 0 } : counts;
 
-export function paramsContextOf(card: Pick<CardState, 'counts' | 'taskType'>, model: CatalogModel): ParamsContext {
+export function paramsContextOf(
+  card: Pick<CardState, 'counts' | 'taskType'>,
+  model: CatalogModel,
+): ParamsContext {
   const mentionCounts = { image: 0, video: 0, audio: 0 };
   return { model, activeTaskType: card.taskType, selectedCounts: sentCounts(card), mentionCounts };
 }
@@ -50,7 +56,8 @@ function numberMentions(card: CardState): string {
   const beforeConnected = listImages(card).length - refs.references.length;
   const beforeLibrary = beforeConnected - assetRefs.length;
   const tokens = new Map<string | undefined, string>();
-  for (const [index, { assetId }] of assetRefs.entries()) tokens.set(assetId, referenceDefaultName('image', beforeLibrary + index));
+  for (const [index, { assetId }] of assetRefs.entries())
+    tokens.set(assetId, referenceDefaultName('image', beforeLibrary + index));
   for (const { id, kind, refIndex } of mentionItems)
     tokens.set(id, referenceDefaultName(kind, kind === 'image' ? beforeConnected + refIndex : refIndex));
   return tokenizeCardPrompt(card.prompt.trim(), card)
@@ -68,12 +75,24 @@ export interface CardRun {
 }
 
 /** An empty node takes the result itself; one that has a result gets a new node beside it. */
-export function buildCardRequest({ nodeId, data, card, model, prompts, functionPrompt }: CardRun): RegenerateRequest {
+export function buildCardRequest({
+  nodeId,
+  data,
+  card,
+  model,
+  prompts,
+  functionPrompt,
+}: CardRun): RegenerateRequest {
   const { mode, refs, config, taskType } = card;
   const [runInPlace, sent] = [!hasNodeContent(data), sentCounts(card)];
   const ownText = mode === 'TEXT' && !runInPlace ? data.prompt?.trim() : undefined;
   const basePrompt = numberMentions(card);
-  const { prefixPrompt = '', suffixPrompt = '', movementPrompt = '', ...looks } = decorationsOf(card, functionPrompt);
+  const {
+    prefixPrompt = '',
+    suffixPrompt = '',
+    movementPrompt = '',
+    ...looks
+  } = decorationsOf(card, functionPrompt);
   const composed = composeWorkbenchPrompt({
     ...{ basePrompt, prefixPrompt, suffixPrompt, prompts },
     ...looks,

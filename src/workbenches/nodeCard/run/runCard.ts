@@ -28,12 +28,20 @@ export async function runCard(card: Card): Promise<boolean> {
   card.commitPrompt();
   const { nodeId } = card;
   const prompts = sources.mergedPrompts;
-  const request = buildCardRequest({ nodeId, data: card.data(), card: state, model, prompts, functionPrompt });
+  const request = buildCardRequest({
+    nodeId,
+    data: card.data(),
+    card: state,
+    model,
+    prompts,
+    functionPrompt,
+  });
   // The recipe reaches the node only with the run: a node that is still busy keeps the one that it runs with.
   if (!(await regenerate(request)).started) return false;
   endPicking(card);
   if (request.runInPlace) {
-    for (const { sourceNodeId } of focusCrops) if (sourceNodeId && sourceNodeId !== nodeId) connect(card, sourceNodeId);
+    for (const { sourceNodeId } of focusCrops)
+      if (sourceNodeId && sourceNodeId !== nodeId) connect(card, sourceNodeId);
   }
   return true;
 }

@@ -4,8 +4,8 @@ import { replaceMovementText } from '@/console/movement/movementRules';
 import { noChoices, type OptionChoices } from '@/console/options/records';
 import { areAssetMentionsAllowed } from '@/console/references/selection/limits';
 import { type CatalogModel, getCatalogModel } from '@/generation/catalogue/modelCatalog';
-import type { ConfigUpdate } from '@/generation/catalogue/settings/generationConfigStore';
 import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
+import type { ConfigUpdate } from '@/generation/catalogue/settings/generationConfigStore';
 import { getDefaultGenerationParams } from '@/generation/catalogue/settings/resolveModelParams';
 import { shotMovementText } from '@/generation/shots/movementText';
 import { toast } from '@/kit/dialogs/toast';
@@ -26,7 +26,8 @@ function warnOfIgnoredMedia(state: CardState, model: CatalogModel): void {
   const parts = (['image', 'video', 'audio'] as const)
     .filter(kind => counts[kind] > 0 && !takes[kind])
     .map(kind => `${counts[kind]} ${units[kind]}`);
-  if (parts.length > 0) toast.warning(`「${model.name}」不支持已连接的 ${parts.join('、')}参考，运行时将被忽略`);
+  if (parts.length > 0)
+    toast.warning(`「${model.name}」不支持已连接的 ${parts.join('、')}参考，运行时将被忽略`);
 }
 
 export function changeModel(card: Card, modelId: string): void {
@@ -45,7 +46,9 @@ export function pickTaskType(card: Card, manualTaskType: TaskType): void {
   if (pinnedTaskType) return;
   registerInteraction();
   const takesReferences =
-    mode === 'AUDIO' || manualTaskType === 'LIP_SYNC' || areAssetMentionsAllowed(taskChoiceOf({ ...state, taskType: manualTaskType }));
+    mode === 'AUDIO' ||
+    manualTaskType === 'LIP_SYNC' ||
+    areAssetMentionsAllowed(taskChoiceOf({ ...state, taskType: manualTaskType }));
   const sourceIds = [
     ...refs.references.map(({ nodeId }) => nodeId),
     ...focusCrops.map(({ sourceNodeId }) => sourceNodeId),
@@ -59,7 +62,9 @@ export function pickTaskType(card: Card, manualTaskType: TaskType): void {
 
 export function toggleTaskTypeLock(card: Card): void {
   const { taskTypeLocked, taskType } = card.store.getState();
-  card.change(taskTypeLocked ? { taskTypeLocked: false } : { taskTypeLocked: true, manualTaskType: taskType });
+  card.change(
+    taskTypeLocked ? { taskTypeLocked: false } : { taskTypeLocked: true, manualTaskType: taskType },
+  );
 }
 
 /** A change of the parameters by the user. The node keeps its share of it. */
@@ -95,7 +100,11 @@ export function resetCard(card: Card): void {
     ...(movement && prompt.includes(movement) && { prompt: replaceMovementText(prompt, movement, '') }),
   };
   card.change(edits, () =>
-    card.patchNode({ ...choicesPatch(noChoices), workbenchModel: modelId, ...settingsPatch(modelId, ownSettings(config, mode)) }),
+    card.patchNode({
+      ...choicesPatch(noChoices),
+      workbenchModel: modelId,
+      ...settingsPatch(modelId, ownSettings(config, mode)),
+    }),
   );
   registerInteraction();
   toast.success('已重置本节点配置');

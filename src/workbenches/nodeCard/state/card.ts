@@ -7,7 +7,10 @@ import { focusCropPool, getFocusCrops } from '@/canvas/nodes/focus/focusCropPool
 import { sendWindowEvent } from '@/common/windowEvents';
 import { areAssetMentionsAllowed, slotsOf } from '@/console/references/selection/limits';
 import { subscribeModelVisibility } from '@/generation/catalogue/groups/visibility';
-import { createGenerationConfigStore, type GenerationConfigStore } from '@/generation/catalogue/settings/generationConfigStore';
+import {
+  createGenerationConfigStore,
+  type GenerationConfigStore,
+} from '@/generation/catalogue/settings/generationConfigStore';
 import { workbenchTaskTypeLocks } from '@/generation/rules/referenceAcceptance';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { CardEdits, CardNode, CardState } from '../records';
@@ -53,7 +56,8 @@ function publishLock(nodeId: string, { taskTypeLocked, taskType, model, mode }: 
   if (!taskTypeLocked || !taskType || !model) return void workbenchTaskTypeLocks.delete(nodeId);
   const { image, video, audio } = slotsOf(taskType, model.id);
   // Sound tasks have no slots, and sources all the same.
-  const kinds = mode === 'AUDIO' ? kindsTakenBy(model) : { image: image > 0, video: video > 0, audio: audio > 0 };
+  const kinds =
+    mode === 'AUDIO' ? kindsTakenBy(model) : { image: image > 0, video: video > 0, audio: audio > 0 };
   workbenchTaskTypeLocks.set(nodeId, { taskType, kinds });
 }
 
@@ -70,7 +74,8 @@ export function createCard(nodeId: string): Card {
   }
 
   function patchNode(patch: CanvasNodeData, recordHistory = true) {
-    if (openDocument.node(nodeId)) sendWindowEvent('orvex_update_node_data', { nodeId, data: patch, recordHistory });
+    if (openDocument.node(nodeId))
+      sendWindowEvent('orvex_update_node_data', { nodeId, data: patch, recordHistory });
   }
 
   let committedPrompt = cardPromptOf(data());
@@ -111,12 +116,14 @@ export function createCard(nodeId: string): Card {
     if (isWriting || !openDocument.node(nodeId)) return;
     const before = store.getState();
     const wanted = { ...before, ...readNode(), ...takeOutsidePrompt(), ...edits };
-    const manualTaskType = 'manualTaskType' in edits ? wanted.manualTaskType : followReferences(before, wanted);
+    const manualTaskType =
+      'manualTaskType' in edits ? wanted.manualTaskType : followReferences(before, wanted);
     const now = withTask({ ...wanted, manualTaskType });
     configs.select(selectionOf(now), config);
 
     const { loadingStartedAt } = data();
-    if (loadingStartedAt && loadingStartedAt !== runStartedAt && now.model) configs.applyNodeOverrides(overridesFor(now.model.id));
+    if (loadingStartedAt && loadingStartedAt !== runStartedAt && now.model)
+      configs.applyNodeOverrides(overridesFor(now.model.id));
     runStartedAt = loadingStartedAt;
 
     // What says the same keeps its identity: the progress of a run draws nothing here.

@@ -55,7 +55,10 @@ function applySnapshot(card: Card, snapshot: WorkbenchSnapshot): void {
 export type CardHistory = Pick<BurstHistory, 'undo' | 'redo' | 'stop'>;
 
 /** Records all that the user sets in a card, for its buttons and for the keys inside it. */
-export function startCardHistory(card: Card, onAvailability: (availability: UndoAvailability) => void): CardHistory {
+export function startCardHistory(
+  card: Card,
+  onAvailability: (availability: UndoAvailability) => void,
+): CardHistory {
   const stacks = undoStacks.get(card.nodeId) ?? { past: [], future: [] };
   undoStacks.set(card.nodeId, stacks);
   const history = startBurstHistory({

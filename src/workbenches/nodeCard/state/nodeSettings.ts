@@ -2,8 +2,8 @@ import { pickParameters, resolveNodeParamOverrides, seedParameters } from '@/can
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
 import type { OptionChoices } from '@/console/options/records';
-import { audioSettingsOf } from '@/generation/launch/modeParams';
 import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
+import { audioSettingsOf } from '@/generation/launch/modeParams';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 
 /** How the settings of a card stand in its node. */
@@ -16,13 +16,16 @@ export const ownSettings = (config: GenerationConfig, mode: NodeMode): Settings 
 
 function pickSoundSettings(values: Readonly<Record<string, unknown>>): Settings {
   const usual = Object.entries(audioSettingsOf(defaultGenerationConfig));
-  const usable = usual.filter(([name, value]) => values[name] !== undefined && typeof values[name] === typeof value);
+  const usable = usual.filter(
+    ([name, value]) => values[name] !== undefined && typeof values[name] === typeof value,
+  );
   return Object.fromEntries(usable.map(([name]) => [name, values[name]]));
 }
 
 /** What the user has chosen for this model since the last run, and what the node was seeded with. */
 export function chosenSettings(data: CanvasNodeData, modelId: string, mode: NodeMode): Settings {
-  if (mode === 'AUDIO') return data.workbenchParams?.model === modelId ? pickSoundSettings(data.workbenchParams) : {};
+  if (mode === 'AUDIO')
+    return data.workbenchParams?.model === modelId ? pickSoundSettings(data.workbenchParams) : {};
   const { userChoice } = resolveNodeParamOverrides(data, modelId, mode);
   return { ...userChoice, ...pickParameters({ ...seedParameters(data) }, mode) };
 }
@@ -30,7 +33,9 @@ export function chosenSettings(data: CanvasNodeData, modelId: string, mode: Node
 /** The last run's settings, with the user's choice over them. */
 export function nodeOverrides(data: CanvasNodeData, modelId: string, mode: NodeMode): Settings {
   const ofLastRun =
-    mode === 'AUDIO' ? pickSoundSettings(data.apiModel === modelId ? data : {}) : resolveNodeParamOverrides(data, modelId, mode).overrides;
+    mode === 'AUDIO'
+      ? pickSoundSettings(data.apiModel === modelId ? data : {})
+      : resolveNodeParamOverrides(data, modelId, mode).overrides;
   return { ...ofLastRun, ...chosenSettings(data, modelId, mode) };
 }
 
@@ -40,7 +45,9 @@ export function changedSettings(before: GenerationConfig, after: GenerationConfi
 }
 
 export function settingsPatch(model: string | undefined, settings: Settings): CanvasNodeData {
-  return model && Object.keys(settings).length > 0 ? { workbenchParams: { ...settings, model, at: Date.now() } } : {};
+  return model && Object.keys(settings).length > 0
+    ? { workbenchParams: { ...settings, model, at: Date.now() } }
+    : {};
 }
 
 export function choicesPatch({ prefixSuffix, ...looks }: OptionChoices): CanvasNodeData {

@@ -3,14 +3,22 @@ import { isUsableText } from '@/canvas/model/nodeContent';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { knowsItsSource } from '@/canvas/nodes/focus/cropHint';
 import type { FocusCrop } from '@/canvas/nodes/focus/focusCropPool';
-import { type CatalogModel, generateModelsFromConfig, getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import {
+  type CatalogModel,
+  generateModelsFromConfig,
+  getCatalogModel,
+} from '@/generation/catalogue/modelCatalog';
 import { listOfferedModels } from '@/generation/catalogue/offeredModels';
 import { collectNodeReferences, connectedSourceIds } from '@/generation/launch/references/collectReferences';
 import type { ImageReference } from '@/generation/launch/references/records';
 import { listReferenceMentionCandidates } from '@/generation/prompt/workbenchMentions';
 import { readNodePromptText, readWorkbenchExtras } from '@/generation/prompt/workbenchPrompt';
 import { getNodeMode, getPinnedTaskType, rankModelsForMode } from '@/generation/rules/nodeModels';
-import { type AcceptedKinds, contextOfModel, getModelAcceptedKinds } from '@/generation/rules/referenceLimits';
+import {
+  type AcceptedKinds,
+  contextOfModel,
+  getModelAcceptedKinds,
+} from '@/generation/rules/referenceLimits';
 import type { CardNode, WorkbenchAssetRef } from '../records';
 
 type ImageSources = Pick<CardNode, 'refs' | 'assetRefs' | 'focusCrops'>;
@@ -28,7 +36,11 @@ function imagesOfCrop(crop: FocusCrop): ImageReference[] {
   const { imageUrl, displayName } = crop;
   const region: ImageReference = { source: 'asset', imageUrl, displayName };
   if (!knowsItsSource(crop)) return [region];
-  const whole = { nodeId: crop.sourceNodeId, imageUrl: crop.sourceImageUrl, displayName: `${displayName}（原图）` };
+  const whole = {
+    nodeId: crop.sourceNodeId,
+    imageUrl: crop.sourceImageUrl,
+    displayName: `${displayName}（原图）`,
+  };
   return [{ source: 'canvas-node', ...whole }, region];
 }
 
@@ -48,8 +60,10 @@ export const countAll = (sources: ImageSources): CardNode['counts'] => ({
 const textOf = (value: unknown) => (isUsableText(value) ? value : undefined);
 
 function clipOf(data: CanvasNodeData): CardNode['clip'] {
-  if (data.workbenchTaskType === 'VIDEO_EDIT' && data.reshootSourceVideo) return { kind: 'reshoot', url: textOf(data.reshootClip) };
-  if (data.workbenchTaskType === 'VIDEO_EXTEND' && data.extendSourceVideo) return { kind: 'extend', url: textOf(data.extendClip) };
+  if (data.workbenchTaskType === 'VIDEO_EDIT' && data.reshootSourceVideo)
+    return { kind: 'reshoot', url: textOf(data.reshootClip) };
+  if (data.workbenchTaskType === 'VIDEO_EXTEND' && data.extendSourceVideo)
+    return { kind: 'extend', url: textOf(data.extendClip) };
   return undefined;
 }
 
@@ -65,7 +79,9 @@ export function readCardNode(sources: {
   const mode = getNodeMode(data);
   const pinnedTaskType = getPinnedTaskType(data);
   const models =
-    mode === 'TEXT' ? listOfferedModels('parlo', mode) : rankModelsForMode(mode, generateModelsFromConfig(), { pinnedTaskType });
+    mode === 'TEXT'
+      ? listOfferedModels('parlo', mode)
+      : rankModelsForMode(mode, generateModelsFromConfig(), { pinnedTaskType });
   const ownId = getCatalogModel(data.workbenchModel || data.apiModel)?.id;
   const model = models.find(({ id }) => id === ownId) ?? models[0];
 
@@ -76,7 +92,9 @@ export function readCardNode(sources: {
   });
   const refs = {
     ...collected,
-    references: collected.references.filter(image => !focusCrops.some(crop => crop.sourceNodeId === image.nodeId)),
+    references: collected.references.filter(
+      image => !focusCrops.some(crop => crop.sourceNodeId === image.nodeId),
+    ),
     ...(clip && { refVideos: clip.url ? [clip.url] : [], refVideoNodeIds: [], refVideoPosters: [] }),
   };
   const [all, takes] = [countAll({ refs, assetRefs, focusCrops }), kindsTakenBy(model)];
@@ -85,7 +103,14 @@ export function readCardNode(sources: {
     ...{ mode, models, model, pinnedTaskType, clip, refs, assetRefs, focusCrops },
     choices: { ...looks, prefixSuffix: { prefixPrompt, suffixPrompt } },
     incomingSources: connectedSourceIds(nodeId, connections),
-    mentionItems: listReferenceMentionCandidates(refs, assetRefs.map(({ displayName }) => displayName)),
-    counts: { image: takes.image ? all.image : 0, video: takes.video ? all.video : 0, audio: takes.audio ? all.audio : 0 },
+    mentionItems: listReferenceMentionCandidates(
+      refs,
+      assetRefs.map(({ displayName }) => displayName),
+    ).filter(({ kind }) => takes[kind]),
+    counts: {
+      image: takes.image ? all.image : 0,
+      video: takes.video ? all.video : 0,
+      audio: takes.audio ? all.audio : 0,
+    },
   };
 }

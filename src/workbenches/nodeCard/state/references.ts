@@ -38,7 +38,9 @@ export function imageBlockReason(card: CardState): string | undefined {
   const { model, mode } = card;
   if (!model) return undefined;
   if (!kindsTakenBy(model).image) return `「${model.name}」不支持图片参考，请先更换模型`;
-  const hasSlot = [card.taskType, taskTypeWithImage(card)].some(taskType => slotsOf(taskType, model.id).image > 0);
+  const hasSlot = [card.taskType, taskTypeWithImage(card)].some(
+    taskType => slotsOf(taskType, model.id).image > 0,
+  );
   return hasSlot || mode === 'AUDIO' ? undefined : '当前功能不消费参考图，请先切换到需要参考图的功能';
 }
 
@@ -59,9 +61,15 @@ export function admitLibraryImage(card: Card, asset: PickerAsset): string | unde
   const reason = imageBlockReason(state);
   if (reason) return void toast.warning(reason);
   const [count, max] = [state.counts.image, slotsOf(taskTypeWithImage(state), state.model?.id ?? '').image];
-  if (count >= max) return void toast.warning(`当前功能最多 ${max} 张参考图，已有 ${count} 张，无法再添加`, { position: 'center' });
+  if (count >= max)
+    return void toast.warning(`当前功能最多 ${max} 张参考图，已有 ${count} 张，无法再添加`, {
+      position: 'center',
+    });
   const displayName = freeName(asset, state);
-  setAssetRefs(card.nodeId, [...state.assetRefs, { assetId: asset.id, imageUrl: asset.url ?? '', displayName }]);
+  setAssetRefs(card.nodeId, [
+    ...state.assetRefs,
+    { assetId: asset.id, imageUrl: asset.url ?? '', displayName },
+  ]);
   return displayName;
 }
 
@@ -70,7 +78,10 @@ export function removeFocusCrop(card: Card, cropId: string): void {
   const sourceNodeId = focusCrops.find(({ id }) => id === cropId)?.sourceNodeId;
   card.change({}, () => {
     if (sourceNodeId) disconnect(card, sourceNodeId);
-    setFocusCrops(card.nodeId, focusCrops.filter(({ id }) => id !== cropId));
+    setFocusCrops(
+      card.nodeId,
+      focusCrops.filter(({ id }) => id !== cropId),
+    );
   });
 }
 

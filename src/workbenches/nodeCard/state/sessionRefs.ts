@@ -11,7 +11,8 @@ export const assetRefPool = create<Record<string, WorkbenchAssetRef[]>>(() => ({
 
 export const getAssetRefs = (nodeId: string): WorkbenchAssetRef[] => assetRefPool.getState()[nodeId] ?? none;
 
-export const setAssetRefs = (nodeId: string, refs: WorkbenchAssetRef[]): void => assetRefPool.setState({ [nodeId]: refs });
+export const setAssetRefs = (nodeId: string, refs: WorkbenchAssetRef[]): void =>
+  assetRefPool.setState({ [nodeId]: refs });
 
 /** Whether a node has references that only its card can send. */
 export const hasSessionRefs = (nodeId: string): boolean =>

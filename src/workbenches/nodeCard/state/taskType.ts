@@ -17,20 +17,25 @@ export const taskInputsOf = ({ mode, model, counts }: TaskFacts, taskType: TaskT
 });
 
 /** In the words of the console's rules. */
-export const taskChoiceOf = (card: Pick<CardState, 'mode' | 'model' | 'taskType' | 'taskTypeLocked'>): TaskChoice => ({
+export const taskChoiceOf = (
+  card: Pick<CardState, 'mode' | 'model' | 'taskType' | 'taskTypeLocked'>,
+): TaskChoice => ({
   activeMode: card.mode,
   selectedModelId: card.model?.id ?? '',
   activeTaskType: card.taskType,
   tabLocked: card.taskTypeLocked,
 });
 
-export const isFromWordsAlone = (taskType: TaskType | null | undefined): boolean => taskType === 'TXT2IMG' || taskType === 'TXT2VID';
+export const isFromWordsAlone = (taskType: TaskType | null | undefined): boolean =>
+  taskType === 'TXT2IMG' || taskType === 'TXT2VID';
 
 const ifOffered = ({ model }: TaskFacts, taskType: TaskType | null) =>
   model?.capabilities.find(offered => offered === taskType) ?? null;
 
 export const effectiveTaskType = (card: TaskSituation): TaskType | null =>
-  card.pinnedTaskType ?? ifOffered(card, card.manualTaskType) ?? inferTaskOf(taskInputsOf(card, card.manualTaskType));
+  card.pinnedTaskType ??
+  ifOffered(card, card.manualTaskType) ??
+  inferTaskOf(taskInputsOf(card, card.manualTaskType));
 
 /** The task of the node's last run, unless its references have been changed since to suit another one. */
 export function initialManualTaskType(data: CanvasNodeData, node: TaskFacts): TaskType | null {

@@ -1,14 +1,12 @@
-import { RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { groupParloModels } from '@/console/model/availableModels';
 import { ChoiceChip } from '@/console/model/menu/MenuChip';
 import { modelItems, NamedIcon } from '@/console/model/menu/modelItems';
 import { ParamsPopoverHost } from '@/console/model/ParamsPopoverHost';
 import { TaskTypeMenu } from '@/console/run/taskType/TaskTypeMenu';
-import { ControlChip } from '@/console/shell/ControlChip';
 import { videoResolutionOf } from '@/generation/launch/modeParams';
 import { paramsContextOf } from '../run/request';
-import { changeModel, pickTaskType, resetCard, setParameters, toggleTaskTypeLock } from '../state/actions';
+import { changeModel, pickTaskType, setParameters, toggleTaskTypeLock } from '../state/actions';
 import type { Card } from '../state/card';
 import styles from './card.module.css';
 import { useCardState } from './useCardState';
@@ -19,7 +17,17 @@ const heading = '选择生成通道';
 
 /** With which model, as which task and with which parameters. `onEngage` lets open panels give way. */
 export function CardControls({ card, onEngage }: { card: Card; onEngage(): void }) {
-  const state = useCardState(card, 'mode', 'models', 'model', 'taskType', 'pinnedTaskType', 'taskTypeLocked', 'config', 'counts');
+  const state = useCardState(
+    card,
+    'mode',
+    'models',
+    'model',
+    'taskType',
+    'pinnedTaskType',
+    'taskTypeLocked',
+    'config',
+    'counts',
+  );
   const { mode, models, model, pinnedTaskType, config } = state;
   const [openMenu, setOpenMenu] = useState<Menu>();
   const menu = (name: Menu) => ({
@@ -29,11 +37,6 @@ export function CardControls({ card, onEngage }: { card: Card; onEngage(): void 
       setOpenMenu(current => (open ? name : current === name ? undefined : current));
     },
   });
-
-  function reset() {
-    onEngage();
-    resetCard(card);
-  }
 
   return (
     <div className={styles.row}>
@@ -60,12 +63,14 @@ export function CardControls({ card, onEngage }: { card: Card; onEngage(): void 
             onPick={taskType => pickTaskType(card, taskType)}
             onToggleTabLock={pinnedTaskType ? undefined : () => toggleTaskTypeLock(card)}
           />
-          <ParamsPopoverHost {...menu('params')} ctx={paramsContextOf(state, model)} config={config} setConfig={patch => setParameters(card, patch)} />
+          <ParamsPopoverHost
+            {...menu('params')}
+            ctx={paramsContextOf(state, model)}
+            config={config}
+            setConfig={patch => setParameters(card, patch)}
+          />
         </>
       )}
-      <ControlChip className={styles.fixed} aria-label="重置本节点配置" title="重置本节点配置" onClick={reset}>
-        <RotateCcw aria-hidden />
-      </ControlChip>
     </div>
   );
 }

@@ -45,7 +45,10 @@ export function CardOptions({ card, panels, scale, onCycleScale }: CardOptionsPr
       )}
       <span className={styles.trailing}>
         {mode !== 'TEXT' && !model?.config.fixedImageCount && (
-          <ControlChip title="每次运行生成数量：点击循环 1/2/4" onClick={() => setParameters(card, { count: nextCount(config.count) })}>
+          <ControlChip
+            title="每次运行生成数量：点击循环 1/2/4"
+            onClick={() => setParameters(card, { count: nextCount(config.count) })}
+          >
             数量 <b>×{config.count}</b>
           </ControlChip>
         )}

@@ -23,7 +23,10 @@ import { MentionButton } from './MentionButton';
 function useLibraryImages(mode: NodeMode) {
   const library = useCandidates(state => state.libraryAssets);
   return useMemo(
-    () => library.filter(({ type, url, isSoraCharacter }) => mode !== 'AUDIO' && type === 'image' && url && !isSoraCharacter),
+    () =>
+      library.filter(
+        ({ type, url, isSoraCharacter }) => mode !== 'AUDIO' && type === 'image' && url && !isSoraCharacter,
+      ),
     [library, mode],
   );
 }
@@ -43,7 +46,9 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
     () => tokenizeCardPrompt(prompt, { assetRefs, mentionItems: mentionsEnabled ? mentionItems : [] }),
     [prompt, assetRefs, mentionItems, mentionsEnabled],
   );
-  const commands = useConsoleOptionSources(all => (mode === 'IMAGE' || mode === 'VIDEO' ? all.slashCommands : undefined));
+  const commands = useConsoleOptionSources(all =>
+    mode === 'IMAGE' || mode === 'VIDEO' ? all.slashCommands : undefined,
+  );
   const quickFunction = commands?.find(({ id }) => id === state.activeQuickFunctionId);
   const clearQuickFunction = () => card.change({ activeQuickFunctionId: null });
   const caret = () => inputRef.current?.selectionStart ?? prompt.length;
@@ -79,6 +84,7 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
     return `@${asset?.displayName ?? mentionItems.find(item => item.id === id)?.name ?? name}`;
   }
 
+  const offered = { assets, canvasItems: mentionItems, canvasBadge: '参考' };
   const { prefixPrompt = '', suffixPrompt = '' } = decorationsOf(state);
   const imageCount = sentCounts(state).image;
   return (
@@ -88,7 +94,7 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
         label="节点提示词"
         contentClassName="wprompt-ed"
         placeholder={promptPlaceholder(mode, { mentions: mentionsEnabled, commands: !!commands })}
-        mentions={mentionsEnabled ? { assets, canvasItems: mentionItems, onPick: admitTyped, write: mentionText } : undefined}
+        mentions={mentionsEnabled ? { ...offered, onPick: admitTyped, write: mentionText } : undefined}
         leadingChip={quickFunction && <QuickFunctionChip {...quickFunction} onClear={clearQuickFunction} />}
         onChange={typed => card.change({ prompt: typed })}
         onCommand={({ id }) => {
@@ -100,8 +106,7 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
       <div className={styles.notes}>
         {mode !== 'TEXT' && (
           <MentionButton
-            assets={assets}
-            canvasItems={mentionItems}
+            {...offered}
             disabledTitle={mentionsEnabled ? undefined : (imageBlockReason(state) ?? '当前功能不消费参考图')}
             onOpen={onOpenPicker}
             onPick={insertAtCaret}
@@ -109,7 +114,11 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
         )}
         <LengthCounter
           length={prefixPrompt.length + prompt.length + suffixPrompt.length}
-          limit={getPromptMaxLength({ modelId: model?.id ?? '', taskType: taskType ?? undefined, imageCount })}
+          limit={getPromptMaxLength({
+            modelId: model?.id ?? '',
+            taskType: taskType ?? undefined,
+            imageCount,
+          })}
         />
       </div>
     </div>

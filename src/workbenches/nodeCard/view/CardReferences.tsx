@@ -16,7 +16,8 @@ import { useCardState } from './useCardState';
 
 function PickButton({ nodeId, disabledTitle }: { nodeId: string; disabledTitle: string | undefined }) {
   const isPressed = referencePickStore(pick => pick.targetNodeId === nodeId && pick.purpose === 'reference');
-  const title = disabledTitle ?? (isPressed ? '退出「从画布选择参考」' : '从画布选择参考：点击画布节点即连线进参考');
+  const title =
+    disabledTitle ?? (isPressed ? '退出「从画布选择参考」' : '从画布选择参考：点击画布节点即连线进参考');
   function toggle() {
     if (disabledTitle) return;
     sendWindowEvent('orvex_close_focus_editor');
@@ -54,16 +55,24 @@ export function CardReferences({ card }: { card: Card }) {
     displayName: displayName ?? `参考图 ${index + 1}`,
   }));
   const [first] = images;
-  const focusTarget = { target: 'workbench', workbenchNodeId: card.nodeId, allReferenceImages: images } as const;
+  const focusTarget = {
+    target: 'workbench',
+    workbenchNodeId: card.nodeId,
+    allReferenceImages: images,
+  } as const;
   /** What comes through a group or a stack has no connection of its own to cut. */
   const fromNode = (nodeId: string | undefined) => ({
     nodeId,
-    onRemove: nodeId && !refs.groupMemberNodeIds.includes(nodeId) ? () => disconnect(card, nodeId) : undefined,
+    onRemove:
+      nodeId && !refs.groupMemberNodeIds.includes(nodeId) ? () => disconnect(card, nodeId) : undefined,
   });
 
   return (
     <div className={styles.references}>
-      <PickButton nodeId={card.nodeId} disabledTitle={takesNothing ? (blockReason ?? '当前功能不消费参考图') : undefined} />
+      <PickButton
+        nodeId={card.nodeId}
+        disabledTitle={takesNothing ? (blockReason ?? '当前功能不消费参考图') : undefined}
+      />
       {makesPictures && focusCrops.length === 0 && (
         <FocusCropButton
           {...focusTarget}
@@ -91,7 +100,14 @@ export function CardReferences({ card }: { card: Card }) {
           const previewUrl = refs.referencePreviews[nodeId] ?? imageUrl;
           const peek = <LargePreview item={{ previewUrl, displayName }} />;
           return (
-            <CardThumb key={nodeId} {...fromNode(nodeId)} name={displayName} badge={index + 1} peek={peek} isIgnored={sent.image === 0}>
+            <CardThumb
+              key={nodeId}
+              {...fromNode(nodeId)}
+              name={displayName}
+              badge={index + 1}
+              peek={peek}
+              isIgnored={sent.image === 0}
+            >
               <MediaFace item={{ kind: 'image', url: imageUrl, previewUrl }} />
             </CardThumb>
           );
@@ -108,13 +124,24 @@ export function CardReferences({ card }: { card: Card }) {
         {refs.refAudios.map((url, index) => {
           const nodeId = refs.refAudioNodeIds[index];
           return (
-            <CardThumb key={nodeId} {...fromNode(nodeId)} name={`参考音频 ${index + 1}`} isIgnored={sent.audio === 0}>
+            <CardThumb
+              key={nodeId}
+              {...fromNode(nodeId)}
+              name={`参考音频 ${index + 1}`}
+              isIgnored={sent.audio === 0}
+            >
               <MediaFace item={{ kind: 'audio', url, previewUrl: url }} />
             </CardThumb>
           );
         })}
         {refs.textRefs.map(({ nodeId, name = '文本上文', text }, index) => (
-          <CardThumb key={nodeId} nodeId={nodeId} name={name} badge={index + 1} peek={<span className={thumbs.peek}>{text}</span>}>
+          <CardThumb
+            key={nodeId}
+            nodeId={nodeId}
+            name={name}
+            badge={index + 1}
+            peek={<span className={thumbs.peek}>{text}</span>}
+          >
             <span className={thumbs.face}>
               <Text size={18} aria-hidden />
             </span>

@@ -34,7 +34,10 @@ export function useCardRun(card: Card, inputRef: RefObject<HTMLTextAreaElement |
   return { run: () => void run(), isSubmitting };
 }
 
-export function CardRunCluster({ card, ...cluster }: { card: Card } & Pick<RunClusterProps, 'inputRef' | 'loading' | 'onRun'>) {
+export function CardRunCluster({
+  card,
+  ...cluster
+}: { card: Card } & Pick<RunClusterProps, 'inputRef' | 'loading' | 'onRun'>) {
   const state = useCardState(card, 'mode', 'model', 'taskType', 'config', 'counts', 'refs');
   const { mode, model, taskType, config, refs } = state;
   const isBlocked = useStore(card.store, all => describeRefusal(all) !== undefined);

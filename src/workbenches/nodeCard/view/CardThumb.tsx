@@ -20,7 +20,17 @@ interface CardThumbProps {
   children: ReactNode;
 }
 
-export function CardThumb({ name, nodeId, badge, peek, isIgnored, onClick, onRemove, children, ...props }: CardThumbProps) {
+export function CardThumb({
+  name,
+  nodeId,
+  badge,
+  peek,
+  isIgnored,
+  onClick,
+  onRemove,
+  children,
+  ...props
+}: CardThumbProps) {
   const { removeTitle = '断开该参考连接线' } = props;
   const title = `${name}${nodeId ? '（点击定位到该节点）' : ''}`;
   return (

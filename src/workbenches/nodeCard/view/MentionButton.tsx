@@ -10,6 +10,7 @@ import styles from './card.module.css';
 interface MentionButtonProps {
   assets: readonly PickerAsset[];
   canvasItems: readonly MentionCanvasItem[];
+  canvasBadge: string;
   /** Why nothing can be mentioned. */
   disabledTitle: string | undefined;
   onOpen(): void;
@@ -17,7 +18,7 @@ interface MentionButtonProps {
 }
 
 /** Opens the picker without a typed at sign. */
-export function MentionButton({ assets, canvasItems, disabledTitle, onOpen, onPick }: MentionButtonProps) {
+export function MentionButton({ disabledTitle, onOpen, onPick, ...offered }: MentionButtonProps) {
   const button = useRef<HTMLButtonElement>(null);
   const [position, setPosition] = useState<PickerPosition>();
   const [selectedIndex, setSelectedIndex] = useState(0);
@@ -62,7 +63,7 @@ export function MentionButton({ assets, canvasItems, disabledTitle, onOpen, onPi
       </button>
       {position && (
         <MentionPicker
-          {...{ assets, canvasItems, position, selectedIndex }}
+          {...{ ...offered, position, selectedIndex }}
           filter=""
           onSelectedIndexChange={setSelectedIndex}
           onSelect={asset => pick({ asset })}

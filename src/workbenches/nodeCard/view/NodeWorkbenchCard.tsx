@@ -1,20 +1,30 @@
-import { Info, Maximize2, Minimize2, Redo2, Undo2 } from 'lucide-react';
+import { Info, Maximize2, Minimize2, Redo2, RotateCcw, Undo2 } from 'lucide-react';
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { useNodeRegistry } from '@/canvas/nodes/registry/nodeRegistry';
 import { PluggedPart } from '@/canvas/nodes/registry/PluggedPart';
 import type { NodeView } from '@/canvas/nodes/registry/records';
+import { isJustMade } from '@/canvas/nodes/shell/isJustMade';
 import { useConsolePanels } from '@/console/options/panels/useConsolePanels';
 import { PromptTool } from '@/console/prompt/PromptTools';
+import { resetCard } from '../state/actions';
 import { type Card, createCard } from '../state/card';
 import { type CardHistory, startCardHistory } from '../state/history';
 import { endPicking, followMentions } from '../state/references';
+import { bringIntoView } from './bringIntoView';
 import { CardControls } from './CardControls';
 import { CardOptions } from './CardOptions';
 import { CardPrompt } from './CardPrompt';
 import { CardReferences } from './CardReferences';
 import { CardRunCluster, useCardRun } from './CardRunCluster';
 import styles from './card.module.css';
-import { cycleCardScale, expandedSize, readCardScale, readCardSize, storeCardSize, type WorkbenchSize } from './cardSize';
+import {
+  cycleCardScale,
+  expandedSize,
+  readCardScale,
+  readCardSize,
+  storeCardSize,
+  type WorkbenchSize,
+} from './cardSize';
 import { ResizeHandle } from './ResizeHandle';
 
 /** Keeps a card at work while it is on screen, and answers its undo. */
@@ -47,6 +57,19 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const [showNodeInfo, setShowNodeInfo] = useState(false);
   const NodeInfo = useNodeRegistry(({ panels }) => (node.data.apiModel ? panels.genInfo?.Panel : undefined));
 
+  // An empty node is of no use without its card. Older nodes are only selected, and the canvas stays where it is.
+  const [isNew] = useState(() => node.data.configNode && isJustMade(node.id));
+  useEffect(() => {
+    if (!isNew) return;
+    const frame = requestAnimationFrame(() => bringIntoView(root.current));
+    return () => cancelAnimationFrame(frame);
+  }, [isNew]);
+
+  function reset() {
+    panels.closeAllPanels();
+    resetCard(card);
+  }
+
   function resize(size: WorkbenchSize) {
     setExpanded(false);
     setStoredSize(size);
@@ -60,7 +83,11 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   }
 
   const { width, promptHeight } = isExpanded ? expandedSize : storedSize;
-  const style = { '--wb-w': `${width}px`, '--wb-ph': promptHeight && `${promptHeight}px`, '--wb-scale': scale };
+  const style = {
+    '--wb-w': `${width}px`,
+    '--wb-ph': promptHeight && `${promptHeight}px`,
+    '--wb-scale': scale,
+  };
   return (
     <section
       ref={root}
@@ -75,6 +102,7 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
       onPointerDown={takeKeys}
       onPointerUp={() => setTimeout(takeKeys)}
       onBlur={card.commitPrompt}
+      onPaste={event => event.stopPropagation()}
     >
       <header className={styles.head}>
         <CardReferences card={card} />
@@ -85,12 +113,18 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
           <PromptTool label="重做" disabled={!history.canRedo} onClick={history.redo}>
             <Redo2 size={14} />
           </PromptTool>
+          <PromptTool label="重置本节点配置" onClick={reset}>
+            <RotateCcw size={14} />
+          </PromptTool>
           {NodeInfo && (
             <PromptTool label="生成信息" active={showNodeInfo} onClick={() => setShowNodeInfo(!showNodeInfo)}>
               <Info size={14} />
             </PromptTool>
           )}
-          <PromptTool label={isExpanded ? '收起工作台' : '展开工作台'} onClick={() => setExpanded(!isExpanded)}>
+          <PromptTool
+            label={isExpanded ? '收起工作台' : '展开工作台'}
+            onClick={() => setExpanded(!isExpanded)}
+          >
             {isExpanded ? <Minimize2 size={14} /> : <Maximize2 size={14} />}
           </PromptTool>
         </div>
@@ -100,7 +134,12 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
         <CardControls card={card} onEngage={panels.closeAllPanels} />
         <CardRunCluster card={card} inputRef={inputRef} loading={isSubmitting} onRun={run} />
       </div>
-      <CardOptions card={card} panels={panels} scale={scale} onCycleScale={() => setScale(cycleCardScale(scale))} />
+      <CardOptions
+        card={card}
+        panels={panels}
+        scale={scale}
+        onCycleScale={() => setScale(cycleCardScale(scale))}
+      />
       {NodeInfo && showNodeInfo && (
         <div className={styles.info}>
           <PluggedPart>

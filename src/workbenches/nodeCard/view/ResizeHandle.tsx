@@ -10,7 +10,9 @@ interface ResizeHandleProps {
 }
 
 export function ResizeHandle({ root, scale, onResize }: ResizeHandleProps) {
-  const drag = useRef<{ x: number; y: number; start: Required<WorkbenchSize>; size: WorkbenchSize }>(undefined);
+  const drag = useRef<{ x: number; y: number; start: Required<WorkbenchSize>; size: WorkbenchSize }>(
+    undefined,
+  );
 
   function begin({ button, clientX: x, clientY: y, currentTarget, pointerId }: PointerEvent) {
     const editor = root.current?.querySelector<HTMLElement>('.wprompt-ed');
@@ -23,7 +25,11 @@ export function ResizeHandle({ root, scale, onResize }: ResizeHandleProps) {
 
   function move({ clientX, clientY }: PointerEvent) {
     if (!drag.current) return;
-    const size = resizedBy(drag.current.start, { x: clientX - drag.current.x, y: clientY - drag.current.y }, scale);
+    const size = resizedBy(
+      drag.current.start,
+      { x: clientX - drag.current.x, y: clientY - drag.current.y },
+      scale,
+    );
     drag.current.size = size;
     root.current?.style.setProperty('--wb-w', `${size.width}px`);
     root.current?.style.setProperty('--wb-ph', `${size.promptHeight}px`);
@@ -34,5 +40,13 @@ export function ResizeHandle({ root, scale, onResize }: ResizeHandleProps) {
     drag.current = undefined;
   }
 
-  return <div className={styles.resize} title="拖动调整大小" onPointerDown={begin} onPointerMove={move} onLostPointerCapture={end} />;
+  return (
+    <div
+      className={styles.resize}
+      title="拖动调整大小"
+      onPointerDown={begin}
+      onPointerMove={move}
+      onLostPointerCapture={end}
+    />
+  );
 }

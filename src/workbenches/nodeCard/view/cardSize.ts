@@ -1,5 +1,11 @@
 import { isRecord } from '@/common/isRecord';
-import { readJsonSetting, readSetting, settingsKeys, writeJsonSetting, writeSetting } from '@/common/settings';
+import {
+  readJsonSetting,
+  readSetting,
+  settingsKeys,
+  writeJsonSetting,
+  writeSetting,
+} from '@/common/settings';
 
 /** In pixels before scaling. One size and one scale serve all cards. */
 export interface WorkbenchSize {
@@ -18,12 +24,18 @@ const allowedSize = (size: { width?: unknown; promptHeight?: unknown }): Workben
   promptHeight: within(size.promptHeight, 74, 800),
 });
 
-export const readCardSize = (): WorkbenchSize => allowedSize(readJsonSetting(settingsKeys.workbenchSize, isRecord, {}));
+export const readCardSize = (): WorkbenchSize =>
+  allowedSize(readJsonSetting(settingsKeys.workbenchSize, isRecord, {}));
 
-export const storeCardSize = (size: WorkbenchSize): void => void writeJsonSetting(settingsKeys.workbenchSize, size);
+export const storeCardSize = (size: WorkbenchSize): void =>
+  void writeJsonSetting(settingsKeys.workbenchSize, size);
 
 /** The card is centred under its node, so it grows on both sides. */
-export function resizedBy(start: Required<WorkbenchSize>, moved: { x: number; y: number }, scale: number): WorkbenchSize {
+export function resizedBy(
+  start: Required<WorkbenchSize>,
+  moved: { x: number; y: number },
+  scale: number,
+): WorkbenchSize {
   return allowedSize({
     width: start.width + (2 * moved.x) / scale,
     promptHeight: start.promptHeight + moved.y / scale,
@@ -32,7 +44,8 @@ export function resizedBy(start: Required<WorkbenchSize>, moved: { x: number; y:
 
 const scales = [0.7, 0.8, 0.9, 1];
 
-export const readCardScale = (): number => scales.find(scale => scale === Number(readSetting(settingsKeys.workbenchScale))) ?? 1;
+export const readCardScale = (): number =>
+  scales.find(scale => scale === Number(readSetting(settingsKeys.workbenchScale))) ?? 1;
 
 /** Stores the scale that follows this one, and answers it. */
 export function cycleCardScale(scale: number): number {

@@ -4,7 +4,10 @@ import type { CardState } from '../records';
 import type { Card } from '../state/card';
 
 /** Some fields of a card; a change of the others draws nothing. */
-export function useCardState<Field extends keyof CardState>(card: Card, ...fields: Field[]): Pick<CardState, Field> {
+export function useCardState<Field extends keyof CardState>(
+  card: Card,
+  ...fields: Field[]
+): Pick<CardState, Field> {
   const pick = (state: CardState) => Object.fromEntries(fields.map(field => [field, state[field]]));
   return useStore(card.store, useShallow(pick)) as Pick<CardState, Field>;
 }

@@ -13,7 +13,8 @@ function ownsKeys(target: EventTarget | null): boolean {
   if (target instanceof HTMLTextAreaElement) return !target.readOnly;
   return (
     isTypingTarget(target) ||
-    (target instanceof Element && target.closest('[data-popovers], [data-control-history-root], [data-workbench-history-root]') !== null)
+    (target instanceof Element &&
+      target.closest('[data-popovers], [data-control-history-root], [data-workbench-history-root]') !== null)
   );
 }
 

@@ -1,0 +1,229 @@
+import { connect, node } from '@tests/builders/canvas';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startNodePatchEvents } from '@/canvas/model/commands/nodePatches';
+import { createConfigNodeData } from '@/canvas/model/newNodeData';
+import { forgetAllNodeCaches } from '@/canvas/model/nodeCaches';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { setFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
+import { settingsKeys, writeSetting } from '@/common/settings';
+import { onWindowEvents } from '@/common/windowEvents';
+import { builtInPromptTables } from '@/generation/prompt/builtInOptions';
+import { checkReferenceAccepted } from '@/generation/rules/referenceAcceptance';
+import { toast } from '@/kit/dialogs/toast';
+import { describeRefusal } from './run/checks';
+import { buildCardRequest } from './run/request';
+import {
+  changeModel,
+  pickTaskType,
+  resetCard,
+  setChoices,
+  setParameters,
+  toggleTaskTypeLock,
+} from './state/actions';
+import { type Card, createCard } from './state/card';
+import { startCardHistory } from './state/history';
+import { admitLibraryImage, connect as connectSource, disconnect, followMentions } from './state/references';
+import { hasSessionRefs } from './state/sessionRefs';
+import { readCardScale, readCardSize, resizedBy } from './view/cardSize';
+
+const picture = (id: string, name?: string) => node(id, { image: `asset://${id}`, name });
+const film = (id: string) => node(id, { video: `asset://${id}` });
+const poster = { id: 'poster', name: '海报', type: 'image', url: 'asset://poster' };
+const [emptyImage, emptyVideo] = [createConfigNodeData('IMAGE'), createConfigNodeData('VIDEO')];
+
+beforeEach(() => {
+  localStorage.clear();
+  forgetAllNodeCaches();
+  const stops = [
+    startNodePatchEvents((id, patch) =>
+      openDocument.setNodes(nodes =>
+        nodes.map(each => (each.id === id ? node(id, { ...each.data, ...patch }) : each)),
+      ),
+    ),
+    onWindowEvents({
+      orvex_connect_reference: ({ sourceNodeId }) =>
+        openDocument.setConnections(all => [...all, connect(sourceNodeId, 'n')]),
+      orvex_disconnect_reference: ({ sourceNodeId }) =>
+        openDocument.setConnections(all => all.filter(({ source }) => source !== sourceNodeId)),
+    }),
+    () => vi.useRealTimers(),
+    () => vi.restoreAllMocks(),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+});
+
+function reopen(): Card {
+  const card = createCard('n');
+  onTestFinished(card.start());
+  onTestFinished(followMentions(card));
+  return card;
+}
+
+function open(data: CanvasNodeData, ...sources: CanvasNode[]): Card {
+  openDocument.change({
+    nodes: [node('n', data), ...sources],
+    connections: sources.map(({ id }) => connect(id, 'n')),
+  });
+  return reopen();
+}
+
+const now = (card: Card) => card.store.getState();
+
+function requestOf(card: Card) {
+  const { model } = now(card);
+  if (!model) throw new Error('No model is on offer.');
+  const prompts = { ...builtInPromptTables, STYLE_TEMPLATE_IDS: { liked: 'A' } };
+  return buildCardRequest({ nodeId: 'n', data: card.data(), card: now(card), model, prompts });
+}
+
+test('mentions are numbered after the crop and its original; a library image lasts while it is mentioned', () => {
+  const card = open(emptyImage, picture('whole'), picture('sea', '海报'));
+  setFocusCrops('n', [
+    {
+      id: 'c',
+      imageUrl: 'data:crop',
+      displayName: '脸',
+      sourceNodeId: 'whole',
+      sourceImageUrl: 'asset://whole',
+    },
+  ]);
+  expect(admitLibraryImage(card, poster)).toBe('海报_2');
+  card.change({ prompt: '@海报_2 贴在@海报 上' });
+  const { references = [], overrideData } = requestOf(card);
+  expect(references.map(({ imageUrl }) => imageUrl)).toEqual([
+    'asset://whole',
+    'data:crop',
+    poster.url,
+    'asset://sea',
+  ]);
+  expect(overrideData?.prompt).toMatch(/^图片3 贴在图片4 上, 参考图中包含/);
+
+  setFocusCrops('n', []);
+  expect(hasSessionRefs('n')).toBe(true);
+  card.change({ prompt: '贴在@海报 上' });
+  expect(hasSessionRefs('n')).toBe(false);
+});
+
+test('a finished text is the context of its next run, and not its prompt as well', () => {
+  const card = open({ mode: 'TEXT', prompt: '海边的故事' });
+  card.change({ prompt: '续写' });
+  expect(requestOf(card)).toMatchObject({
+    runInPlace: false,
+    promptSourceNodeIds: ['n'],
+    overrideData: { prompt: '海边的故事\n续写' },
+  });
+  card.commitPrompt();
+  expect([card.data().prompt, now(reopen()).prompt]).toEqual(['海边的故事', '续写']);
+});
+
+test('the template of a style goes with that style', () => {
+  const card = open({ ...emptyImage, style: 'liked', mktTemplateIds: ['A', 'B'] });
+  setChoices(card, { style: '单色线稿' });
+  expect(requestOf(card).overrideData).toMatchObject({ style: '单色线稿', mktTemplateIds: ['B'] });
+});
+
+test.each<[string, CanvasNodeData, CanvasNode[], RegExp | undefined]>([
+  ['a style alone', { ...emptyImage, workbenchStyle: '单色线稿' }, [], undefined],
+  ['a connected text alone', { mode: 'TEXT' }, [node('t', { mode: 'TEXT', prompt: '海' })], undefined],
+  ['nothing', emptyImage, [], /^请先输入提示词/],
+  [
+    'a sound with a prefix',
+    { ...createConfigNodeData('AUDIO'), workbenchPrefixPrompt: '前' },
+    [],
+    /^请先输入要合成的文本/,
+  ],
+  [
+    'a reshoot without its clip',
+    { ...emptyVideo, prompt: '改', workbenchTaskType: 'VIDEO_EDIT', reshootSourceVideo: 'asset://v' },
+    [],
+    /裁剪重拍片段/,
+  ],
+  [
+    'a reshoot with too many pictures',
+    { ...emptyVideo, prompt: '改', workbenchTaskType: 'VIDEO_EDIT', workbenchModel: 'parlo-kling-pro' },
+    [film('v'), ...['a', 'b', 'c', 'd', 'e'].map(id => picture(id))],
+    /视频重拍最多 4 张参考图，当前已连 5 张/,
+  ],
+])('the check of %s', (_, data, sources, refusal) => {
+  expect(describeRefusal(now(open(data, ...sources)))).toEqual(refusal && expect.stringMatching(refusal));
+});
+
+test('a medium that the model cannot take is named, and left out of the run', () => {
+  const warning = vi.spyOn(toast, 'warning');
+  const card = open({ ...emptyImage, prompt: '猫' }, picture('a'), film('v'), film('w'));
+  changeModel(card, now(card).models[1]?.id ?? '');
+  expect(warning).toHaveBeenCalledWith(expect.stringMatching(/不支持已连接的 2 个视频参考，运行时将被忽略$/));
+  expect(describeRefusal(now(card))).toBeUndefined();
+  expect(requestOf(card)).toMatchObject({ references: [{ nodeId: 'a' }], refVideos: [] });
+});
+
+test('the task follows the references until it is picked or locked, and the lock outlives the card', () => {
+  const card = open(emptyVideo, picture('a'), picture('b'));
+  expect(now(card).taskType).toBe('FIRST_LAST_FRAME');
+  pickTaskType(card, 'MULTIMODAL');
+  card.change({ prompt: '@图片1 海浪' });
+  expect(now(card).taskType).toBe('MULTIMODAL');
+  disconnect(card, 'b');
+  expect(now(card).taskType).toBe('IMG2VID');
+
+  toggleTaskTypeLock(card);
+  connectSource(card, 'b');
+  expect(now(card).taskType).toBe('IMG2VID');
+  expect(admitLibraryImage(card, poster)).toBeUndefined();
+  pickTaskType(card, 'TXT2VID');
+  expect(now(card)).toMatchObject({ incomingSources: [], prompt: '海浪' });
+  expect(now(reopen())).toMatchObject({ taskType: 'TXT2VID', taskTypeLocked: true });
+  expect(checkReferenceAccepted(picture('a'), openDocument.node('n')).blockedByLock).toBe(true);
+});
+
+test('parameters come from the last run, a later choice and a seed; a reset takes all back', () => {
+  const apiModel = now(open(emptyVideo)).model?.id ?? '';
+  const run = { ...emptyVideo, apiModel, aspectRatio: '16:9', loadingStartedAt: 5 };
+  const ratioAfter = (at: number) =>
+    now(open({ ...run, workbenchParams: { model: apiModel, at, aspectRatioValue: '9:16' } })).config
+      .aspectRatioValue;
+  expect([ratioAfter(4), ratioAfter(6)]).toEqual(['16:9', '9:16']);
+
+  const card = open({ ...run, seedConfigDuration: 7, style: '单色线稿' });
+  expect(card.data()).toMatchObject({ seedConfigDuration: undefined, workbenchParams: { duration: 7 } });
+  setParameters(card, { aspectRatioValue: '1:1' });
+  expect(now(reopen()).config).toMatchObject({ duration: 7, aspectRatioValue: '1:1' });
+  resetCard(card);
+  expect(now(reopen())).toMatchObject({ config: { duration: 5 }, choices: { style: '' } });
+});
+
+test('undo brings back prompt, model, options and the order of the references, also in a card opened later', () => {
+  vi.useFakeTimers();
+  const card = open({ ...emptyImage, originalPrompt: '猫' }, picture('a'), picture('b'));
+  const before = now(card);
+  let history = startCardHistory(card, () => {});
+  vi.advanceTimersByTime(600);
+  card.change({ prompt: '狗' });
+  changeModel(card, before.models.at(-1)?.id ?? '');
+  setChoices(card, { style: '单色线稿' });
+  disconnect(card, 'a');
+  const after = now(card);
+  history.stop();
+
+  history = startCardHistory(card, () => {});
+  onTestFinished(history.stop);
+  vi.advanceTimersByTime(600);
+  history.undo();
+  expect(now(card)).toEqual(before);
+  expect(card.data().originalPrompt).toBe('猫');
+  history.redo();
+  expect(now(card)).toEqual(after);
+});
+
+test('a stored size is held to its range, and a drag keeps the edge under the pointer', () => {
+  writeSetting(settingsKeys.workbenchSize, '{"width":2000,"promptHeight":"high"}');
+  writeSetting(settingsKeys.workbenchScale, '0.75');
+  expect([readCardSize(), readCardScale()]).toEqual([{ width: 1400 }, 1]);
+  expect(resizedBy({ width: 634, promptHeight: 80 }, { x: 10, y: -90 }, 0.8)).toEqual({
+    width: 659,
+    promptHeight: 74,
+  });
+});
