@@ -9,6 +9,7 @@ import { useFlushOnBlur } from '@/projects/flushing';
 import { currentProject, useOpenProject } from '@/projects/open/openProject';
 import { projectActions } from '@/projects/services';
 import { useProjectActions } from '@/projects/useProjectActions';
+import { useAccountSwitch } from '@/storage/sync/accountSwitch/state';
 import { AppContent } from './AppContent';
 import { LostHostNotice } from './LostHostNotice';
 import { CloseGuard } from './leaving/CloseGuard';
@@ -20,6 +21,9 @@ const loadEditor = () => import('./editor/EditorScreen');
 const loadLogin = () => import('./LoginScreen');
 const EditorScreen = lazy(async () => ({ default: (await loadEditor()).EditorScreen }));
 const LoginScreen = lazy(async () => ({ default: (await loadLogin()).LoginScreen }));
+const AccountSwitchFailure = lazy(async () => ({
+  default: (await import('./sync/AccountSwitchFailure')).AccountSwitchFailure,
+}));
 
 /** The editor is much code, and reading it holds the page: the home draws and settles first. */
 const preloadAfterMs = 300;
@@ -30,6 +34,7 @@ function afterFirstFrame(): () => void {
   const frame = requestAnimationFrame(() => {
     timer = setTimeout(() => {
       platformHost.shell.notifyRendererAlive();
+      void import('./sync/syncSession').then(({ startSyncSession }) => startSyncSession());
       // Where it fails now, it is tried again when the screen is needed.
       timer = setTimeout(() => Promise.all([loadEditor(), loadLogin()]).catch(() => {}), preloadAfterMs);
     });
@@ -46,6 +51,7 @@ export function Root() {
   const project = useOpenProject(state => state.project);
   const isOpening = useOpenProject(state => state.isOpening);
   const isExporting = useOpenProject(state => state.isExporting);
+  const switchPhase = useAccountSwitch(state => state.phase);
   const actions = useProjectActions({ isSignedIn: isAuthenticated });
   const [isLoggingIn, setLoggingIn] = useState(false);
   useFlushOnBlur();
@@ -66,6 +72,7 @@ export function Root() {
     setLoggingIn(false);
   }
   function screen() {
+    if (switchPhase === 'failed') return <AccountSwitchFailure />;
     if (project) return <EditorScreen project={project} />;
     if (isLoggingIn) return <LoginScreen onAuthSuccess={finishLogin} onClose={() => setLoggingIn(false)} />;
     return <AppContent actions={actions} onLogIn={() => setLoggingIn(true)} />;
@@ -74,7 +81,7 @@ export function Root() {
     <FeatureConfigProvider userId={currentUser?.apiId}>
       <Suspense fallback={<LoadingOverlay loading />}>{screen()}</Suspense>
       <LoadingOverlay
-        loading={isBootstrapping || isOpening || isExporting}
+        loading={isBootstrapping || switchPhase === 'running' || isOpening || isExporting}
         message={isExporting ? '正在导出项目包…' : isOpening ? '正在打开项目…' : undefined}
       />
       <SettingsHost />

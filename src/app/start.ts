@@ -3,10 +3,13 @@ import { startNodePatchEvents } from '@/canvas/model/commands/nodePatches';
 import { startSelectionRequests } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { startTheme } from '@/kit/theme/startTheme';
+import { readAccountId } from '@/platform/identity';
+import { platformHost } from '@/platform/platformHost';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject, updateNodeData } from '@/projects/services';
+import { cloudSync } from '@/storage/cloudSync';
 import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
 import { offerDeveloperTools } from './developer';
 import { closeAllOverlays } from './editor/overlays/overlayState';
@@ -42,7 +45,14 @@ export async function startStudio(): Promise<void> {
       const { success, error } = await writeStorageRoot(path);
       if (!success) throw new Error(error);
     },
-    flushAccountData: indexMirror.flushProjectsIndexNow,
+    countAccountData: async () => (await import('./sync/accountData')).countAccountData(),
+    wipeAccountData: async options => (await import('./sync/accountData')).wipeAccountData(options),
+    countPendingUploads: () => platformHost.cloudMedia.pendingCount(readAccountId()),
+    countPendingRecords: cloudSync.pendingCount,
+    async flushAccountData() {
+      await Promise.all([indexMirror.flushProjectsIndexNow(), cloudSync.flush({ retry: false })]);
+    },
+    stopRecordSync: cloudSync.stop,
     reloadPage: () => location.reload(),
     clearAccountCaches: indexMirror.resetProjectsIndexMirror,
   });

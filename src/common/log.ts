@@ -114,6 +114,7 @@ export const logTags = [
   'toolboxes',
   'useDownscaledImage',
   'useProjectActions',
+  'webAccountData',
   'window-lifecycle',
   '恢复任务失败',
   '一键复用',

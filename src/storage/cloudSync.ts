@@ -40,7 +40,7 @@ export interface CloudSync extends CloudSyncEngine {
 }
 
 /** The road to the running record sync. While none runs, changes are not recorded: its next start finds them. */
-export function createCloudSync(): CloudSync {
+function createCloudSyncService(): CloudSync {
   let engine = noEngine;
   const callbacks = new Set<(store: SyncedStore) => void>();
   return {
@@ -65,4 +65,4 @@ export function createCloudSync(): CloudSync {
   };
 }
 
-export const cloudSync = createCloudSync();
+export const cloudSync = createCloudSyncService();

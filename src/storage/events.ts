@@ -6,6 +6,8 @@ declare module '@/common/windowEvents' {
     orvex_library_changed: undefined;
     /** The file of that hash has come to this device or has changed. */
     'asset-changed': { hash: string };
+    /** The list of the user's own voices was written. */
+    'tts-my-voices-changed': undefined;
   }
 }
 

@@ -4,11 +4,6 @@ import { openStudio } from './studio';
 
 /** What waits for a room that isn't built yet. Whoever builds one connects its seams and strikes them out here. */
 const waiting = [
-  'account.countAccountData',
-  'account.countPendingRecords',
-  'account.countPendingUploads',
-  'account.stopRecordSync',
-  'account.wipeAccountData',
   'canvas/commands.createKouboNodeData',
   'canvas/commands.createPanoramaNodeData',
   'canvas/commands.hasAvatarLibrary',

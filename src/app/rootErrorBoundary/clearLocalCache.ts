@@ -1,7 +1,18 @@
 import { settingsKeys, settingsPrefixes } from '@/common/settings';
 
-/** Reports that wait to be sent: they may tell why the page had to be rescued. */
-const keptKeys: string[] = [settingsKeys.telemetryOutbox];
+const keptKeys: string[] = [
+  // Reports that wait to be sent: they may tell why the page had to be rescued.
+  settingsKeys.telemetryOutbox,
+  // The user's own lists, and whose they are: without that, the next account would get them.
+  settingsKeys.assetFolders,
+  settingsKeys.assetCategories,
+  settingsKeys.promptLibrary,
+  settingsKeys.myVoices,
+  settingsKeys.voiceFavorites,
+  settingsKeys.lastOwner,
+  settingsKeys.accountSwitch,
+  settingsKeys.browserOwner,
+];
 /** While the page's database is damaged, these are the only copy of the user's projects and their media. */
 const keptPrefixes = [settingsPrefixes.project, settingsPrefixes.unsyncedProject, settingsPrefixes.medium];
 

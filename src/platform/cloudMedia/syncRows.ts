@@ -23,6 +23,11 @@ export interface SyncOutboxRow extends RecordRow {
 export interface SyncMetaRow extends RecordRow {
   /** The digest of the body that both sides last agreed on; absent for a record that never synced. */
   lastSyncedHash?: string;
+  /**
+   * The digest of a pulled body that is being written. Should the page end just then, the next start must not take that
+   * body for a change of the user's and push it over newer ones.
+   */
+  incomingHash?: string;
   /** Why the cloud refused the record for good. */
   failed?: string;
 }

@@ -45,6 +45,7 @@ export const featureKeyCatalog = {
   'account.rebate': '返佣领取',
   'account.originality': '原创度',
   'app.home': '首页',
+  'app.sync': '云端同步',
   'app.tutorials': '使用教程',
 } as const;
 

@@ -1,0 +1,62 @@
+import type { AccountDataCounts } from '@/account/neighbours';
+import { createLog } from '@/common/log';
+import { listSettings, removeSetting, settingsKeys, settingsPrefixes } from '@/common/settings';
+import { getSyncDb } from '@/platform/cloudMedia/syncDb';
+import { indexMirror } from '@/projects/lists/indexMirror';
+import { missedWriteJournal } from '@/projects/services';
+import { type DatabaseOpener, getMusicDB, getToolboxDB } from '@/storage/collections/databases';
+import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
+import { databaseManager } from '@/storage/services';
+import { syncedSettingsKeys } from '@/storage/sync/accountSwitch/snapshot';
+import { createAdapters } from '@/storage/sync/adapters/createAdapters';
+
+const log = createLog('webAccountData');
+
+const accountKeys = [
+  ...syncedSettingsKeys,
+  settingsKeys.conversations,
+  settingsKeys.deletedProjects,
+  settingsKeys.missedWrites,
+  settingsKeys.projectsIndex,
+  settingsKeys.trashedProjects,
+  settingsKeys.uploadCache,
+];
+
+/** Works that never sync: they stay over a logout, and go when another account takes the browser. */
+const toolboxes = { open: getToolboxDB, store: 'toolboxes' };
+const songs = { open: getMusicDB, store: 'songs' };
+
+async function countWorks({ open, store }: { open: DatabaseOpener; store: string }): Promise<number> {
+  try {
+    return await (await open()).count(store);
+  } catch (error) {
+    log.warn('数本机作品失败，按 0 处理', store, error);
+    return 0;
+  }
+}
+
+/** Browser edition: what exists only in this browser. */
+export async function countAccountData(): Promise<AccountDataCounts> {
+  const [toolboxCount, songCount] = await Promise.all([countWorks(toolboxes), countWorks(songs)]);
+  return {
+    projects: countUnsyncedProjects(),
+    outbox: missedWriteJournal.peekFreshCount(),
+    failedMedia: 0,
+    toolboxes: toolboxCount,
+    songs: songCount,
+  };
+}
+
+/** Browser edition: removes an account's data. Changes that wait for its cloud stay for its next login. */
+export async function wipeAccountData({ switching = false, accountDeleted = false } = {}): Promise<void> {
+  const syncDb = await getSyncDb();
+  if (accountDeleted) await syncDb.clearOutbox();
+  indexMirror.resetProjectsIndexMirror();
+  const prefixed = Object.values(settingsPrefixes).flatMap(listSettings);
+  for (const key of [...accountKeys, ...prefixed]) removeSetting(key);
+  const database = await databaseManager.getDB();
+  await Promise.all(Array.from(database.objectStoreNames, store => database.clear(store)));
+  await syncDb.pruneOwners('');
+  if (switching) for (const { open, store } of [toolboxes, songs]) await (await open()).clear(store);
+  for (const adapter of createAdapters()) adapter.notifyChanged();
+}

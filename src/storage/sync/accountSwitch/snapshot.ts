@@ -1,0 +1,49 @@
+import { removeSetting, settingsKeys } from '@/common/settings';
+import { readAllRecords } from '../../database/readRecords';
+import type { VoiceRole } from '../../database/schema';
+import type { LibraryItem } from '../../library/records';
+import { databaseManager } from '../../services';
+
+/** The settings that hold synced records. */
+export const syncedSettingsKeys: readonly string[] = [
+  settingsKeys.assetFolders,
+  settingsKeys.assetCategories,
+  settingsKeys.promptLibrary,
+  settingsKeys.myVoices,
+  settingsKeys.voiceFavorites,
+];
+
+/** The synced collections as an account left them on this device. */
+export interface AccountSnapshot {
+  settings: Record<string, string | null>;
+  library: LibraryItem[];
+  voiceRoles: VoiceRole[];
+}
+
+/** Fails where the settings can't be read: an empty list would be parked in place of the account's. */
+export async function captureCollections(): Promise<AccountSnapshot> {
+  const database = await databaseManager.getDB();
+  return {
+    settings: Object.fromEntries(syncedSettingsKeys.map(key => [key, localStorage.getItem(key)])),
+    library: await readAllRecords(database, 'library'),
+    voiceRoles: await readAllRecords(database, 'voice_roles'),
+  };
+}
+
+/** Without a snapshot the collections are left empty. */
+export async function replaceCollections(snapshot: AccountSnapshot | null): Promise<void> {
+  const database = await databaseManager.getDB();
+  const transaction = database.transaction(['library', 'voice_roles'], 'readwrite', { durability: 'strict' });
+  const [library, roles] = [transaction.objectStore('library'), transaction.objectStore('voice_roles')];
+  await Promise.all([
+    library.clear(),
+    roles.clear(),
+    ...(snapshot?.library ?? []).map(item => library.put(item)),
+    ...(snapshot?.voiceRoles ?? []).map(role => roles.put(role)),
+    transaction.done,
+  ]);
+  for (const key of syncedSettingsKeys) removeSetting(key);
+  for (const [key, value] of Object.entries(snapshot?.settings ?? {})) {
+    if (value !== null) databaseManager.lsSet(key, value);
+  }
+}

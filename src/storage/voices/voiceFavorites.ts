@@ -1,0 +1,37 @@
+import { readJsonSetting, removeSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+
+const legacyKeys = ['cosyvoice_voice_favorites', 'cosyvoice_favorite_voices'];
+
+const listeners = new Set<(favorites: Set<string>) => void>();
+
+const idsUnder = (key: string) =>
+  readJsonSetting<unknown[]>(key, Array.isArray, []).filter(id => typeof id === 'string');
+
+/** The ids of the starred voices. What earlier versions kept under their keys is taken over. */
+export function loadVoiceFavorites(): Set<string> {
+  const legacy = legacyKeys.flatMap(idsUnder);
+  const favorites = new Set([...idsUnder(settingsKeys.voiceFavorites), ...legacy]);
+  if (legacy.length > 0 && writeJsonSetting(settingsKeys.voiceFavorites, [...favorites])) {
+    for (const key of legacyKeys) removeSetting(key);
+  }
+  return favorites;
+}
+
+/** Answers how to stop listening. */
+export function subscribeVoiceFavorites(listener: (favorites: Set<string>) => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+export function reloadVoiceFavorites(): void {
+  for (const listener of [...listeners]) listener(loadVoiceFavorites());
+}
+
+/** Records no change. */
+export function applyFavoriteFromCloud(voiceId: string, isFavorite: boolean): void {
+  const favorites = loadVoiceFavorites();
+  if (isFavorite) favorites.add(voiceId);
+  else favorites.delete(voiceId);
+  writeJsonSetting(settingsKeys.voiceFavorites, [...favorites]);
+  reloadVoiceFavorites();
+}
