@@ -9,6 +9,8 @@ export interface StorageCredential {
   expiredTime: number;
   /** The largest object that the account may write. */
   fileMaxBytes?: number;
+  /** Where the bucket answers in place of its public address, for pages: "https://store.example/{Bucket}". */
+  addressTemplate?: string;
   credentials: {
     tmpSecretId: string;
     tmpSecretKey: string;
@@ -16,9 +18,14 @@ export interface StorageCredential {
   };
 }
 
+/** What it takes to reach the objects of a bucket. */
+export type BucketAccess = Omit<StorageCredential, 'prefix' | 'startTime' | 'fileMaxBytes'> & {
+  startTime?: number;
+};
+
 /** Short-lived access to the public bucket in which models find a user's references. */
-export interface CosStsCredential
-  extends Pick<StorageCredential, 'bucket' | 'region' | 'prefix' | 'expiredTime' | 'credentials'> {
+export interface CosStsCredential extends BucketAccess {
+  prefix: string;
   /** A delivery network that serves the bucket. */
   cdnDomain?: string;
 }

@@ -1,0 +1,122 @@
+import { isRecord } from '@/common/isRecord';
+import type { Facet } from '../../platformHost';
+import type { WebMediaStore } from '../media/mediaStore';
+import { textOf } from '../requests/backEnd';
+import type { CosClient } from '../storage/cosClient';
+import { askStorage } from '../storage/storageApi';
+import type { UploadQueue } from '../storage/uploadQueue';
+import { createBodyCache, type SaveSummary } from './bodyCache';
+import { type CloudProjectView, ProjectRevisionConflict, projectPath, requireData } from './cloudAnswers';
+import { digestOfProject, mediaHashesIn } from './projectContent';
+import { cloudProjectList, failure } from './projectIndex';
+import { gunzip, type ProjectVersion, pushWebProjectBody, putWholeProject } from './pushBody';
+
+interface Collaborators {
+  store: WebMediaStore;
+  cos: Pick<CosClient, 'putObject' | 'getObject' | 'invalidate'>;
+  queue: Pick<UploadQueue, 'pauseWhile' | 'reportMissing'>;
+}
+
+export type WebProjectFiles = ReturnType<typeof createWebProjectFiles>;
+
+function parseProject(text: string): Record<string, unknown> {
+  const project: unknown = JSON.parse(text);
+  return isRecord(project) ? project : {};
+}
+
+/** The project files of the browser edition lie in the cloud; each save builds on the revision that this page knows. */
+export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
+  const cache = createBodyCache(store);
+  /** What this page has seen wins over what is stored, which another tab may have moved on. */
+  const baselines = new Map<string, number>();
+  const lastSaved = new Map<string, SaveSummary>();
+  let canPrepare = true;
+
+  const baseRevOf = async (projectId: string) => baselines.get(projectId) ?? store.getRev(projectId);
+
+  /** A tab that may not write keeps its revision to itself. */
+  async function adopt(projectId: string, rev: number, hash: string | undefined, isWritable: boolean) {
+    baselines.set(projectId, rev);
+    if (hash) lastSaved.set(projectId, { rev, hash });
+    if (!isWritable) return;
+    await store.setRev(projectId, rev);
+    if (hash) await cache.keepSummary(projectId, { rev, hash });
+  }
+
+  async function write(version: ProjectVersion, project: object) {
+    const pushed = canPrepare ? await pushWebProjectBody(cos, version) : 'unsupported';
+    if (pushed !== 'unsupported') return pushed;
+    canPrepare = false;
+    return putWholeProject(version, project);
+  }
+
+  /** Throws `ProjectRevisionConflict`; every other failure is an answer. */
+  const saveProjectFile: Facet<'media'>['saveProjectFile'] = async ({
+    projectId,
+    content: given,
+    writable = true,
+  }) => {
+    const content = typeof given === 'string' ? given : new TextDecoder().decode(given);
+    let project: Record<string, unknown>;
+    try {
+      project = parseProject(content);
+    } catch (error) {
+      return failure('项目 JSON 解析失败', error);
+    }
+    try {
+      const [baseRev, hash] = await Promise.all([baseRevOf(projectId), digestOfProject(project)]);
+      const last = lastSaved.get(projectId) ?? (await cache.readSummary(projectId));
+      if (last?.rev === baseRev && last.hash === hash) return { success: true, path: 'cloud' };
+
+      const name = textOf(project.projectName).slice(0, 200);
+      const version = { projectId, content, baseRev, name, hashes: mediaHashesIn(content) };
+      const outcome = await queue.pauseWhile(() => write(version, project));
+      if (!outcome.ok) return { success: false, error: outcome.error };
+      const { view } = outcome;
+      await adopt(projectId, view.rev, hash, writable);
+      await cache.keepBody(projectId, view, content);
+      if (view.missingHashes?.length) await queue.reportMissing(view.missingHashes);
+      return { success: true, path: 'cloud' };
+    } catch (error) {
+      if (error instanceof ProjectRevisionConflict) throw error;
+      return failure('云端保存项目失败', error);
+    }
+  };
+
+  async function readBody(projectId: string, view: CloudProjectView): Promise<string> {
+    const cached = await cache.readBody(projectId, view);
+    if (cached !== null) return cached;
+    const text = await gunzip(await cos.getObject(view.bodyKey));
+    await cache.keepBody(projectId, view, text);
+    return text;
+  }
+
+  const digestOfText = async (text: string) => digestOfProject(parseProject(text));
+
+  const readProjectFile: Facet<'media'>['readProjectFile'] = async ({
+    projectId,
+    adoptRev,
+    writable = false,
+  }) => {
+    try {
+      const answer = await askStorage('GET', projectPath(projectId));
+      if (answer.status === 404) return { success: false, error: 'PROJECT_NOT_FOUND' };
+      const view = requireData<CloudProjectView>(answer);
+      const data = await readBody(projectId, view);
+      if (adoptRev)
+        await adopt(projectId, view.rev, await digestOfText(data).catch(() => undefined), writable);
+      return { success: true, data };
+    } catch (error) {
+      return failure('读取云端项目失败', error);
+    }
+  };
+
+  return {
+    ...cloudProjectList,
+    saveProjectFile,
+    readProjectFile,
+    baseRevOf,
+    /** The page's next save of the project builds on this revision. */
+    setBaseline: (projectId: string, rev: number) => void baselines.set(projectId, rev),
+  };
+}
