@@ -17,7 +17,7 @@ declare module '@/common/windowEvents' {
     orvex_open_panorama_viewer: { nodeId: string; source?: string };
     orvex_open_param_settings: undefined;
     orvex_start_node_rename: { nodeId: string };
-    orvex_extract_image_from_node: { sourceNodeId: string; imageIndex: number; image: string };
+    orvex_extract_image_from_node: { sourceNodeId: string; imageIndex: number; image: string; pixels?: Size };
     orvex_open_text_save_modal: { nodeId: string };
 
     orvex_open_video_extend: {

@@ -1,4 +1,5 @@
-import type { Size } from './records';
+import { nodeDisplaySize } from './geometry';
+import type { ContentNode, Size } from './records';
 
 const shortSide = 300;
 const longestSide = 640;
@@ -16,4 +17,14 @@ export function normalizeMediaSize(width: number, height: number): Size {
 export function fitMediaNodeSize(width: number, height: number): Size {
   const scale = Math.min(shortSide / Math.min(width, height), longestSide / Math.max(width, height));
   return normalizeMediaSize(Math.max(thinnestSide, width * scale), Math.max(thinnestSide, height * scale));
+}
+
+/**
+ * The size for a result that has the shape of this node's medium; nothing while the node shows a grid. A result that
+ * took its shape only once it is drawn would grow over its neighbours.
+ */
+export function sizeLikeMediumOf(node: ContentNode | undefined): Size | undefined {
+  if (!node || node.data.isMultiImageExpanded) return undefined;
+  const { width, height } = nodeDisplaySize(node);
+  return fitMediaNodeSize(width, height);
 }

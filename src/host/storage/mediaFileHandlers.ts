@@ -94,18 +94,16 @@ export function registerMediaFileHandlers(
 
   channels.handleFrom(
     'downloadAsset',
-    resultOf(async (caller, { url, fileName }) => {
-      const source = await storage.resolveLocalMediaPath(url);
-      if (!source) throw new Error(`Asset file not found: ${url}`);
-      const suggestedPath = join(paths.downloads, sanitizeDownloadName(fileName || basename(source)));
-      // The page doesn't wait while the user chooses.
-      desktop
-        .chooseSaveFile(caller, { title: '保存文件', suggestedPath })
-        .then(async target => {
-          if (target) await replaceFile(target, part => copyContent(source, part));
-        })
-        .catch(error => log.error('保存素材失败:', error));
-    }),
+    resultOf(
+      async (caller, { url, fileName }) => {
+        const source = await storage.resolveLocalMediaPath(url);
+        if (!source) throw new Error(`Asset file not found: ${url}`);
+        const suggestedPath = join(paths.downloads, sanitizeDownloadName(fileName || basename(source)));
+        const target = await desktop.chooseSaveFile(caller, { title: '保存文件', suggestedPath });
+        if (target) await replaceFile(target, part => copyContent(source, part));
+      },
+      { report: error => log.error('保存素材失败:', error) },
+    ),
   );
 
   const reveal = resultOf((path: string) => {

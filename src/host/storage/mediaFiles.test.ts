@@ -156,11 +156,11 @@ test('an asset is copied to where the user wants it', async () => {
   expect(await call('downloadAsset', { url: `asset://${source}`, fileName: '日/夜.png' })).toEqual({
     success: true,
   });
-  await vi.waitFor(async () =>
-    expect(await readFile(join(folder, 'copy.png'), 'utf8')).toBe('root/images/a.png'),
-  );
+  expect(await readFile(join(folder, 'copy.png'), 'utf8')).toBe('root/images/a.png');
   expect(chooseSaveFile.mock.calls[0]?.[1]).toMatchObject({
     suggestedPath: join(paths.downloads, '日_夜.png'),
   });
   expect(await call('downloadAsset', { url: 'asset:///gone.png' })).toMatchObject({ success: false });
+  chooseSaveFile.mockResolvedValue(join(folder, 'copy.png', 'below a file.png'));
+  expect(await call('downloadAsset', { url: `asset://${source}` })).toMatchObject({ success: false });
 });

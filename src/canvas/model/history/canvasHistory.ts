@@ -7,6 +7,7 @@ import { isSameEntry } from './sameEntry';
 import { createFullSnapshot, snapshotLimit } from './snapshot';
 import { type Direction, takeStep } from './steps';
 import { storeNode } from './storedNodes';
+import { withoutNode } from './withoutNode';
 
 export interface CanvasHistory {
   /** Oldest first. */
@@ -30,6 +31,8 @@ export interface CanvasHistory {
   handleUndo(): void;
   handleRedo(): void;
 
+  /** Takes back the record of a node's creation, so that no step is left that does nothing. */
+  forgetNode(nodeId: string): void;
   clearHistory(): void;
   clearRedo(): void;
   /** Protects the first `count` entries from undo, and drops what could be redone. */
@@ -157,6 +160,13 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       onChange();
     },
 
+    forgetNode(nodeId) {
+      const rest = (entries: HistoryEntry[]) => entries.flatMap(entry => withoutNode(entry, nodeId) ?? []);
+      undoFloor = rest(history.slice(0, undoFloor)).length;
+      history = rest(history);
+      future = rest(future);
+      onChange();
+    },
     clearHistory() {
       history = [];
       future = [];

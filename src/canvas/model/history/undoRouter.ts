@@ -22,6 +22,7 @@ export interface CanvasUndoRouter {
   recordCanvasNodeMutationHistory: CanvasHistory['recordNodeMutationHistory'];
   recordCanvasPositionHistory: CanvasHistory['recordPositionHistory'];
   performCanvasAction: CanvasHistory['performAction'];
+  forgetNode: CanvasHistory['forgetNode'];
   clearHistory: CanvasHistory['clearHistory'];
   setUndoFloor: CanvasHistory['setUndoFloor'];
 
@@ -116,6 +117,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     recordCanvasNodeMutationHistory: recording(history.recordNodeMutationHistory),
     recordCanvasPositionHistory: recording(history.recordPositionHistory),
     performCanvasAction: recording(history.performAction),
+    forgetNode: history.forgetNode,
     clearHistory: history.clearHistory,
     setUndoFloor: history.setUndoFloor,
     handleUndo: () => step('undo'),

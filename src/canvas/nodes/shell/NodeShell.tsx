@@ -62,7 +62,7 @@ function ContentShell(props: ShellProps & { record: ContentNode }) {
     isResizing: resized !== undefined,
     isHovered,
     lodActive: useLowDetail(),
-    actions: createNodeImageActions(id, data, size),
+    actions: createNodeImageActions(id, data, size, pixels),
   };
   const hasMedia = hasNodeMedia(data);
 

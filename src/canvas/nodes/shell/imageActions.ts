@@ -15,7 +15,7 @@ function chooseFile(accept: string, onChosen: (file: File) => void) {
 }
 
 /** What a node's body, toolbar and menus can do with its media. */
-export function createNodeImageActions(nodeId: string, data: CanvasNodeData, size: Size) {
+export function createNodeImageActions(nodeId: string, data: CanvasNodeData, size: Size, pixels?: Size) {
   const imageUrl = shownImageOf(data);
   const changeView = (view: Partial<CanvasNodeData>) =>
     sendWindowEvent('orvex_update_node_data', { nodeId, data: view, recordHistory: false });
@@ -44,7 +44,7 @@ export function createNodeImageActions(nodeId: string, data: CanvasNodeData, siz
     handleExtractImage(imageIndex: number) {
       const image = data.images?.[imageIndex];
       if (image)
-        sendWindowEvent('orvex_extract_image_from_node', { sourceNodeId: nodeId, imageIndex, image });
+        sendWindowEvent('orvex_extract_image_from_node', { sourceNodeId: nodeId, imageIndex, image, pixels });
     },
 
     handleFileUploadClick(accept = 'image/*,video/*,audio/*') {

@@ -33,18 +33,24 @@ beforeEach(() => {
 });
 afterEach(() => desktop.leave());
 
-test('a full disk leaves no new node, not by a redo either, and an old one as it was', async () => {
+test('a full disk leaves no new node, no undo step, and an old node as it was', async () => {
   const old = node('old', { image: 'asset://old', status: 'success' });
   installCanvas({ nodes: [old] });
   saveAssetCache.mockResolvedValue(fullDisk);
   await importFiles([picture]);
   expect([said, openDocument.nodeIds]).toEqual(['「猫.png」导入失败：磁盘空间不足，请清理后重试', ['old']]);
-  undoRouter.handleUndo();
-  undoRouter.handleRedo();
-  await vi.waitFor(() => expect(openDocument.nodeIds).toEqual(['old']));
-
   await expect(importIntoNode('old', picture)).rejects.toThrow('磁盘空间不足');
   expect(openDocument.node('old')).toEqual(old);
+  expect(undoRouter.availability).toEqual({ canUndo: false, canRedo: false });
+});
+
+test('a file that replaces a medium is one undo step', async () => {
+  const old = node('old', { image: 'asset://old', status: 'success' });
+  installCanvas({ nodes: [old] });
+  await importIntoNode('old', picture);
+  expect(openDocument.node('old')?.data.fileName).toBe('猫.png');
+  undoRouter.handleUndo();
+  expect([openDocument.node('old')?.data, undoRouter.availability.canUndo]).toEqual([old.data, false]);
 });
 
 test('five files stand in rows of three and two', async () => {

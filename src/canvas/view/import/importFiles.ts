@@ -122,14 +122,18 @@ export async function importIntoNode(
   if (!before || isCanvasReadonly()) return;
   if (before.status === 'loading') throw new Error('该节点正在处理中，请稍后再试');
 
-  if (recordHistory) undoRouter.recordCanvasHistory();
+  const stopImporting = () => settleNode(nodeId, { status: before.status } as CanvasNodeData);
   updateNodeData(nodeId, importing());
-  try {
-    settleNode(nodeId, { ...formerMedium, ...(await importedData(nodeId, source, 'upload')) });
-  } catch (error) {
-    settleNode(nodeId, { status: before.status } as CanvasNodeData);
+  const imported = await importedData(nodeId, source, 'upload').catch(error => {
+    stopImporting();
     throw new Error(describeFailure(error), { cause: error });
+  });
+  // Only now is there something to undo, and undo must find the node at rest.
+  if (recordHistory && openDocument.node(nodeId)) {
+    stopImporting();
+    undoRouter.recordCanvasHistory();
   }
+  settleNode(nodeId, { ...formerMedium, ...imported });
 }
 
 /** Asks the user for files, and imports them. */

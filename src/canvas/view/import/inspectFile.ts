@@ -13,6 +13,12 @@ export interface MediaSource {
   size?: Size;
 }
 
+/** Such as an error page that was saved under a film's name. Every container begins with some small numbers. */
+async function isPlainText(file: File): Promise<boolean> {
+  const start = new Uint8Array(await file.slice(0, 1024).arrayBuffer());
+  return start.every(byte => byte >= 9);
+}
+
 /** What a file is, or why it can't be imported. */
 export async function inspectFile(file: File): Promise<MediaSource | string> {
   const extension = mediaExtensionOf(file.name) ?? mediaExtensionForType(file.type);
@@ -22,7 +28,10 @@ export async function inspectFile(file: File): Promise<MediaSource | string> {
   const kind = file.type.startsWith('audio/')
     ? 'audio'
     : (mediaKindForExtension(extension) as StoredMediaKind);
-  if (kind !== 'image') return { file, kind, extension };
+  if (kind !== 'image') {
+    const isDamaged = await isPlainText(file).catch(() => true);
+    return isDamaged ? `「${file.name}」已损坏或格式不受支持，无法导入` : { file, kind, extension };
+  }
   const pixels = await readImageBlobSize(file).catch(() => undefined);
   if (!pixels) return `「${file.name}」已损坏或格式不受支持，请转成 PNG 或 JPG 后再导入`;
   return { file, kind, extension, size: fitMediaNodeSize(pixels.width, pixels.height) };

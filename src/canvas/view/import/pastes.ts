@@ -4,6 +4,7 @@ import { extensionOf } from '@/common/mediaTypes';
 import { markOperation } from '@/common/recentOperations';
 import { isTypingTarget } from '@/kit/keys';
 import { mediaExtensionForType } from '@/storage/assets/persistMedia';
+import { handlePaste, resolvePasteSource } from '../commands/clipboard/nodeClipboard';
 import { isCanvasInputSuspended } from '../commands/inputGuard';
 import { importFiles } from './importFiles';
 import { importLinks, isWebLink } from './importLinks';
@@ -14,10 +15,34 @@ function withName(file: File): File {
   return extension ? new File([file], `pasted-media-${Date.now()}.${extension}`, { type: file.type }) : file;
 }
 
-/** Files become media nodes, links what they lead to, and any other text a text node. */
+/** Office programs put a picture of what was copied beside its text. Beside a real file stands at most its name. */
+const holdsText = ({ files, types }: DataTransfer) =>
+  types.includes('text/plain') && (files.length === 0 || types.includes('text/html'));
+
+/**
+ * The console has the caret most of the time, and a use only for text. Files and copied nodes go past it to the canvas,
+ * and the user types on.
+ */
+export function handlePasteInConsole(event: ClipboardEvent): void {
+  const { clipboardData, target } = event;
+  const isInConsole = target instanceof Element && target.closest('[data-control-history-root]') !== null;
+  if (!clipboardData || !isInConsole || holdsText(clipboardData) || isCanvasInputSuspended()) return;
+  const hasNodes = resolvePasteSource() === 'node';
+  if (!hasNodes && clipboardData.files.length === 0) return;
+  event.stopPropagation();
+  event.preventDefault();
+  if (hasNodes) void handlePaste();
+  else importPasted(event, clipboardData);
+}
+
 export function handleClipboardPaste(event: ClipboardEvent): void {
   const { clipboardData, target, defaultPrevented } = event;
   if (!clipboardData || defaultPrevented || isTypingTarget(target) || isCanvasInputSuspended()) return;
+  importPasted(event, clipboardData);
+}
+
+/** Files become media nodes, links what they lead to, and any other text a text node. */
+function importPasted(event: Event, clipboardData: DataTransfer): void {
   const files = [...clipboardData.files];
   const text = clipboardData.getData('text/plain').trim();
   if (files.length === 0 && !text) return;

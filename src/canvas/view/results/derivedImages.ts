@@ -1,6 +1,7 @@
 import { type AutoNameParts, autoNameSource, buildAutoName } from '@/canvas/model/commands/autoName';
 import { createImageNodeFromFrame } from '@/canvas/model/commands/frameCapture';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { originalityFromSources } from '@/canvas/model/originality/nodeOriginality';
@@ -74,18 +75,20 @@ export interface DerivedImage {
   baseName: string;
   /** What went into it; the source when left out. */
   lineageSourceIds?: readonly string[];
+  /** Of the shape of the source's medium when left out. */
   size?: Size;
   data?: CanvasNodeData;
 }
 
 /** Adds a node for a picture that a tool has made, as one undo step. Answers its id at once: it is saved meanwhile. */
 export function addDerivedImageResult(result: DerivedImage): string | undefined {
-  const { sourceNodeId, image, suffix, feature, size, lineageSourceIds = [] } = result;
+  const { sourceNodeId, image, suffix, feature, lineageSourceIds = [] } = result;
   const source = contentNode(sourceNodeId);
   if (!source || !isUsable(image)) return undefined;
   const lineage = [...new Set(lineageSourceIds)].flatMap(id => contentNode(id) ?? []);
   const sources = lineage.length > 0 ? lineage : [source];
   const baseName = source.data.name || result.baseName;
+  const size = result.size ?? sizeLikeMediumOf(source);
   const id = createNewNodeId();
   const content: CanvasNodeData =
     typeof image === 'string'

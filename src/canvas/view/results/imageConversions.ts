@@ -1,3 +1,4 @@
+import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { toAssetUrl } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
@@ -40,11 +41,13 @@ export async function convertImageToMp4(sourceNodeId: string, imageUrl: string):
     const imageData = new Uint8Array(await picture.arrayBuffer());
     const { outputPath, error } = await platformHost.process.imageToMp4({ imageData, duration: 3, rootPath });
     if (!outputPath) throw new Error(error);
-    const prompt = contentNode(sourceNodeId)?.data.prompt ?? '';
+    const source = contentNode(sourceNodeId);
+    const prompt = source?.data.prompt ?? '';
+    const size = sizeLikeMediumOf(source) ?? { width: 300, height: 200 };
     addBesideSource(
       sourceNodeId,
       { mode: 'VIDEO', video: toAssetUrl(outputPath), localFilePath: outputPath, prompt, status: 'success' },
-      { feature: '转MP4', size: { width: 300, height: 200 }, fedBy: [], select: false, recordHistory: false },
+      { feature: '转MP4', size, fedBy: [], select: false, recordHistory: false },
     );
     toast.success(`视频已生成：\n${outputPath}`);
   } catch (error) {

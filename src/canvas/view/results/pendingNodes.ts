@@ -1,5 +1,6 @@
 import { filterList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
+import { undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { LruMap } from '@/common/lruMap';
 import { updateNodeData } from '@/projects/services';
@@ -57,6 +58,7 @@ export const failNode = (nodeId: string, errorMessage: string) =>
 /** Takes away a node whose medium never came, as if it hadn't been made. */
 export function discardNode(nodeId: string): void {
   remember(nodeId, 'discarded');
+  undoRouter.forgetNode(nodeId);
   removeNode(nodeId);
 }
 

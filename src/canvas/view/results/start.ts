@@ -11,18 +11,18 @@ const editFeatures = { annotate: '标注', rotate: '旋转', resize: '改尺寸'
 
 const named = (word: string, baseName: string) => ({ suffix: word, feature: word, baseName });
 
-/** A node that took its picture's shape only later would grow over its neighbours. */
 const sizeFor = (pixels: Size | undefined) => pixels && fitMediaNodeSize(pixels.width, pixels.height);
 
 /** Turns what tools have made into nodes. It outlives the editor: work may end after its project was left. */
 export function startMediaResults(): () => void {
   return onWindowEvents({
-    orvex_extract_image_from_node: ({ sourceNodeId, imageIndex, image }) =>
+    orvex_extract_image_from_node: ({ sourceNodeId, imageIndex, image, pixels }) =>
       addDerivedImageResult({
         sourceNodeId,
         image,
         ...named('提取', 'extract'),
         suffix: String(imageIndex + 1),
+        size: sizeFor(pixels),
       }),
     orvex_merge_slices: ({ sourceNodeId, mergedUrl: image, lineageSourceIds, pixels }) =>
       addDerivedImageResult({

@@ -1,3 +1,4 @@
+import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { uniqueNodeName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -13,7 +14,8 @@ export function handleVideoTranscodeResult(report: TranscodePhase): void {
   switch (report.phase) {
     case 'placeholder': {
       const { sourceNodeId, nameSuffix = '', reportsProgress = true } = report;
-      const sourceName = contentNode(sourceNodeId)?.data.name;
+      const source = contentNode(sourceNodeId);
+      const sourceName = source?.data.name;
       if (openDocument.node(nodeId)) return;
       const data = withoutUndefined({
         mode: kind === 'image' ? 'IMAGE' : 'VIDEO',
@@ -24,7 +26,7 @@ export function handleVideoTranscodeResult(report: TranscodePhase): void {
         importKind: 'transcode',
         importProgress: reportsProgress ? 0 : undefined,
       } as const);
-      addBesideSource(sourceNodeId, data, { id: nodeId, feature: '转码' });
+      addBesideSource(sourceNodeId, data, { id: nodeId, feature: '转码', size: sizeLikeMediumOf(source) });
       break;
     }
     case 'progress':

@@ -46,14 +46,24 @@ async function readBytes(url: string): Promise<Blob> {
   return readBytes(resolved);
 }
 
+/** The system's own errors begin with their code, and tell that the copy failed. Any other means that there was no source. */
+function describeHostFailure(error = ''): string {
+  if (/^(ENOSPC|EDQUOT)\b/.test(error)) return '磁盘空间不足，请清理后重试';
+  if (/^E[A-Z]+:/.test(error)) return '无法写入所选位置，请换一个文件夹';
+  return '素材暂时读取不到（可能还在从另一台设备同步），请稍后再试';
+}
+
 /** A stored file is copied by the host, which asks where to; everything else goes through the browser's download. */
 async function save(url: string, name: string): Promise<void> {
   const media = platformMedia();
   const ownExtension = /^(data|blob):/.test(url) ? undefined : extensionOf(url);
   if (isLocalAssetUrl(url) && media.downloadAsset) {
-    const { success } = await media.downloadAsset({ url, fileName: withFileExtension(name, ownExtension) });
-    if (!success) throw new Error('素材暂时读取不到（可能还在从另一台设备同步），请稍后再试');
-    return;
+    const { success, error } = await media.downloadAsset({
+      url,
+      fileName: withFileExtension(name, ownExtension),
+    });
+    if (success) return;
+    throw new Error(describeHostFailure(error));
   }
   const blob = await readBytes(url);
   const extension = blob.type === unknownType ? undefined : extensionForMimeType(blob.type);

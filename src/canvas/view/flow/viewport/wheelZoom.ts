@@ -1,3 +1,4 @@
+import { hasGraphicsCard } from '@/canvas/model/quality/graphicsCard';
 import { renderQualityStore } from '@/canvas/model/quality/renderQuality';
 import { isTypingTarget } from '@/kit/keys';
 import { clamp } from '../boxes';
@@ -44,7 +45,8 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
 
   function setZooming(isZooming: boolean) {
     if (isZooming) corner = canvas.getBoundingClientRect();
-    canvas.classList.toggle('canvas-zoom-mode', isZooming);
+    // Only a graphics card stretches a finished layer for nothing. The processor takes longer for that than to draw anew.
+    canvas.classList.toggle('canvas-zoom-mode', isZooming && hasGraphicsCard());
     setGesture('wheelZoom', isZooming);
   }
   const gate = createEnterExitGate({
