@@ -48,7 +48,7 @@ async function readBody(request: SandboxRequest): Promise<unknown> {
  * Where model routes register their submissions. Key, body and references are checked the same way for all, and
  * `POST /v1/quote` prices each of them from the body that the run would send.
  */
-export function createSubmissions({ router, media, objects, site }: SandboxContext) {
+export function createSubmissions({ router, media, objects, site, tasks }: SandboxContext) {
   const quotes = createRouter();
 
   function checkReference(reference: string, place: number, { origin }: SandboxRequest) {
@@ -84,8 +84,14 @@ export function createSubmissions({ router, media, objects, site }: SandboxConte
       const body = check(request, await readBody(request));
       const given = references?.(body).filter(reference => reference !== undefined) ?? [];
       for (const [place, reference] of given.entries()) checkReference(reference, place, request);
-      const reply = await answer(body, request);
-      if ((reply.status ?? 200) < 400) charge(site, key, price(body, request), modelOf(body, request));
+      const earlier = tasks.list().length;
+      const answering = answer(body, request);
+      // Before the first wait, so that it can't be the task of another request.
+      const task = tasks.list()[earlier];
+      const reply = await answering;
+      if ((reply.status ?? 200) >= 400) return reply;
+      const refund = charge(site, key, price(body, request), modelOf(body, request));
+      if (task && refund) tasks.whenFailed(task.id, refund);
       return reply;
     });
     quotes.on(route, request => {

@@ -27,6 +27,7 @@ export interface TaskState {
 /** Video tasks take some seconds and report how far they are. Each route tells it in its own words. */
 export function createTaskBook(seconds: number, takeFault: (path: string) => TaskFault | undefined) {
   const tasks = new Map<string, SandboxTask>();
+  const failureListeners = new Map<string, () => void>();
   return {
     start(path: string, body: unknown, url: string, prefix = 'task-'): SandboxTask {
       const task: SandboxTask = {
@@ -49,10 +50,13 @@ export function createTaskBook(seconds: number, takeFault: (path: string) => Tas
       if (task.fault?.kind === 'task-never-ends')
         return { task, phase: 'running', progress: Math.min(progress, 99) };
       if (share < 1) return { task, phase: share < 0.1 ? 'queued' : 'running', progress };
-      if (task.fault)
-        return { task, phase: 'failed', progress, failure: task.fault.message ?? 'sandbox fault' };
-      return { task, phase: 'succeeded', progress: 100 };
+      if (!task.fault) return { task, phase: 'succeeded', progress: 100 };
+      failureListeners.get(id)?.();
+      failureListeners.delete(id);
+      return { task, phase: 'failed', progress, failure: task.fault.message ?? 'sandbox fault' };
     },
+    /** Calls once, when the task is first seen to have failed. */
+    whenFailed: (id: string, listener: () => void) => void failureListeners.set(id, listener),
     list: () => [...tasks.values()],
   };
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { frameOf } from '../media/frame';
 import { loadSharp, makePicture, type PictureWish } from '../media/picture';
-import { checkBody, Refusal } from '../refusal';
+import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
@@ -69,7 +69,8 @@ export function addMidjourneyRoutes(context: SandboxContext, addSubmission: AddS
 
   addSubmission<ImagineRequest>('POST /mj/submit/imagine', {
     schema: imagineRequest,
-    price: () => 0.3,
+    // What the relay refuses costs nothing, though its answer is no HTTP error.
+    price: ({ prompt }) => (prompt.includes('banned') ? 0 : 0.3),
     answer: (body, request) => {
       if (body.prompt.includes('banned')) {
         return json({ code: 24, description: 'banned prompt', properties: { bannedWord: 'banned' } });
@@ -89,12 +90,15 @@ export function addMidjourneyRoutes(context: SandboxContext, addSubmission: AddS
     },
   });
 
-  router.on('POST /mj/submit/action', request => {
-    requireKey(request);
-    const body = checkBody(actionRequest, request.json());
-    if (!tasks.look(body.taskId)) throw new Refusal('taskId: the task has expired', 400, 'upstream_error');
-    const wish = { ...frameOf('2k', '1:1'), prompt: body.customId, references: 0 };
-    return json({ code: 1, result: start(request, body, wish, !body.customId.includes('::U')).id });
+  addSubmission('POST /mj/submit/action', {
+    schema: actionRequest,
+    // Enlarging one picture of the four is less work than four new ones.
+    price: ({ customId }) => (customId.includes('::U') ? 0.1 : 0.3),
+    answer(body, request) {
+      if (!tasks.look(body.taskId)) throw new Refusal('taskId: the task has expired', 400, 'upstream_error');
+      const wish = { ...frameOf('2k', '1:1'), prompt: body.customId, references: 0 };
+      return json({ code: 1, result: start(request, body, wish, !body.customId.includes('::U')).id });
+    },
   });
 
   router.on('GET /mj/task/:id/fetch', request => {

@@ -26,14 +26,20 @@ export const textPrice = 0.002;
 
 /**
  * Takes the price of a run from the account whose key was used, and notes it in that account's log. Practice money never
- * runs out: an empty account stays at nothing. A key without an account pays nothing.
+ * runs out: an empty account stays at nothing. A key without an account pays nothing. Answers how to give it back.
  */
-export function charge(site: SiteState, key: string, amount: number, model: string): void {
+export function charge(
+  site: SiteState,
+  key: string,
+  amount: number,
+  model: string,
+): (() => void) | undefined {
   const token = site.apiKeys.find(known => known.key === key);
   const user = site.users.find(({ id }) => id === token?.userId);
-  if (!token || !user) return;
+  if (!token || !user) return undefined;
   const quota = Math.round(amount * quotaPerUnit);
-  user.quota = Math.max(0, user.quota - quota);
+  const taken = Math.min(quota, user.quota);
+  user.quota -= taken;
   user.used_quota += quota;
   const row: SpendingRow = {
     id: (site.spending.at(-1)?.id ?? 0) + 1,
@@ -50,4 +56,9 @@ export function charge(site: SiteState, key: string, amount: number, model: stri
     use_time: 0,
   };
   site.spending = [...site.spending.slice(1 - keptRows), row];
+  return () => {
+    user.quota += taken;
+    user.used_quota -= quota;
+    Object.assign(row, { quota: 0, content: '任务失败，已退回' });
+  };
 }

@@ -22,10 +22,22 @@ async function generation() {
   return { handleRun, groupRunStore, runCanvasCommand };
 }
 
+/** What the gateway asks for a run, by the console's own builders. */
+async function prices() {
+  const [{ buildConsoleQuoteRequest }, { buildConsoleAudioQuoteRequest }, { requestPriceQuote }] =
+    await Promise.all([
+      import('@/generation/prices/quotes/buildQuoteItem'),
+      import('@/generation/prices/quotes/speechQuote'),
+      import('@/generation/prices/quotes/requestPriceQuote'),
+    ]);
+  return { buildConsoleQuoteRequest, buildConsoleAudioQuoteRequest, requestPriceQuote };
+}
+
 const tools = {
   apiConfig: useApiConfigStore.getState,
   models,
   generation,
+  prices,
   document: openDocument,
   canUndo: () => undoRouter.availability.canUndo,
   openSeams,

@@ -14,6 +14,7 @@ export const settingsKeys = {
   assetFolders: 'orvex_asset_folders',
   assetLibraryPane: 'orvex_asset_library_pane',
   autoLogin: 'corvane_auto_login',
+  awayTasks: 'orvex_away_tasks',
   balance: 'tavrel_balance',
   balanceTime: 'tavrel_balance_timestamp',
   browserOwner: 'corvane_browser_owner',

@@ -39,10 +39,13 @@ export function startNodes(): () => void {
   });
   const removeCommands = registerCommands([mediaInfoCommand]);
   const stopTools = startNodeTools();
+  // The card may stand just where the result of its node's next run appears.
+  const stopYielding = openDocument.subscribe('nodeIds', closeGenerationCard);
   window.addEventListener('click', closeCardOnPaneClick, true);
   return () => {
     stopRequests();
     stopTools();
+    stopYielding();
     unregister();
     removeCommands();
     window.removeEventListener('click', closeCardOnPaneClick, true);

@@ -1,12 +1,17 @@
 import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
 import { buildConnection } from '@/canvas/model/connections';
+import { nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
-import { placeInView } from '@/canvas/model/placement/placeInView';
-import type { CanvasNodeData, Size } from '@/canvas/model/records';
+import { revealRect } from '@/canvas/model/placement/placeInView';
+import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
+import type { CanvasNodeData, Point, Size } from '@/canvas/model/records';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { BatchResult, RunNodeData } from '../records';
 
 const gap = 40;
+
+/** Room for the connection, and for the handles at both of its ends. */
+const anchorGap = 96;
 
 /** How many results a record asks for. Some models always answer the same number. */
 export function outputCountOf({ apiModel, count = 1 }: RunNodeData): number {
@@ -39,6 +44,31 @@ function resultSize({ aspectRatio = '', width, height }: RunNodeData): Size {
   return { width: Math.round(newNodeSize.width * stretch), height: Math.round(newNodeSize.height / stretch) };
 }
 
+function rightmost(nodeIds: readonly string[]): string | undefined {
+  const edges = nodeIds.flatMap(id => {
+    const node = openDocument.node(id);
+    const box = node && nodeAbsoluteBox(node, openDocument.nodes);
+    return box ? { id, edge: box.x + box.width } : [];
+  });
+  return edges.sort((a, b) => b.edge - a.edge)[0]?.id;
+}
+
+/**
+ * Work reads from left to right. So a result goes to the right of what it is made from even where that is out of view,
+ * and the view follows: in any free place on screen, its connection would run backwards across the pictures.
+ */
+function placeResults(block: Size, anchorId: string | undefined): Point {
+  const beside = anchorId && { anchorId, anchorGap, viewport: null };
+  const { position } = placeNearAnchor({ nodes: openDocument.nodes, block, gap, ...beside });
+  revealRect({
+    x: position.x - gap,
+    y: position.y - gap,
+    width: block.width + 2 * gap,
+    height: block.height + 2 * gap,
+  });
+  return position;
+}
+
 /**
  * Puts the result nodes of a run on the canvas as one undo step, connected from their sources. They are always one
  * batch: every batch gets all references, so one for each source would pay again for the same request.
@@ -47,14 +77,14 @@ export function onGenerateBatch(
   sourceIds: readonly string[],
   count: number,
   record: RunNodeData,
-  anchorId = sourceIds[0],
+  anchorId = rightmost(sourceIds),
 ): BatchResult[] {
   const [nodeCount, imageCount] = record.mode === 'IMAGE' ? [1, count] : [count, 1];
   const size = resultSize(record);
   const columns = Math.ceil(Math.sqrt(nodeCount));
   const [across, down] = [size.width + gap, size.height + gap];
   const block = { width: columns * across - gap, height: Math.ceil(nodeCount / columns) * down - gap };
-  const { x, y } = placeInView({ nodes: openDocument.nodes, anchorId, block });
+  const { x, y } = placeResults(block, anchorId);
   const now = Date.now();
   const nodes = Array.from({ length: nodeCount }, (_, index) =>
     buildContentNode(

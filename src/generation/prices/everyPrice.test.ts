@@ -89,6 +89,25 @@ it("charges an account's key what it was quoted", async () => {
   expect((before - (users[0]?.quota ?? 0)) / quotaPerUnit).toBe(result?.amount);
 });
 
+it('gives back once what a failed task has cost, and charges for an action on a Midjourney picture', async () => {
+  const { users, apiKeys } = gateways.site;
+  const before = users[0]?.quota ?? 0;
+  const spent = () => (before - (users[0]?.quota ?? 0)) / quotaPerUnit;
+  async function ask(path: string, body?: object) {
+    const headers = { authorization: `Bearer ${apiKeys[0]?.key}` };
+    const request = { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) };
+    return (await fetch(`${gateways.address}/mj/${path}`, request)).json();
+  }
+  const { result: taskId } = await ask('submit/imagine', { prompt: '猫 --v 7' });
+  await gateways.fail({ kind: 'task-fails', path: '/mj/submit/action' });
+  const action = { taskId, customId: 'MJ::JOB::U1', chooseSameChannel: false, notifyHook: '', state: '' };
+  const { result: failing } = await ask('submit/action', action);
+  expect(spent()).toBe(0.4);
+  await expect.poll(() => ask(`task/${failing}/fetch`)).toMatchObject({ status: 'FAILURE' });
+  await ask(`task/${failing}/fetch`);
+  expect(spent()).toBe(0.3);
+});
+
 it('remembers only the refusals that would come again', async () => {
   const { request } = itemOf('parlo-image-2-lp', 'TXT2IMG') as QuoteItem;
   expect(await requestPriceQuote({ ...request, path: '/nowhere' })).toEqual({ cacheable: true });

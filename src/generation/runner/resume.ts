@@ -7,6 +7,7 @@ import { adoptTaskTelemetry, settleNodeTaskTelemetry } from '@/platform/telemetr
 import { pollVideoTask } from '../families/video/pollTask';
 import type { GenerationTaskState } from '../records';
 import { buildNodeErrorState } from '../results/errors';
+import { awayTasks } from './awayTasks';
 import { generationProgress } from './generationProgress';
 import { freshLoadingState, isValidTime, loadingBudgetFor } from './loadingState';
 import { resolveAccessForModel, trustedEndpoint } from './modelAccess';
@@ -14,7 +15,7 @@ import { finalizeOrphan } from './orphans';
 import { isVirtualResultId } from './resultIds';
 import { hasResumingTask, hasRunningTask, nodeRunEpochs, resumingTasks, runningTasks } from './runTables';
 import type { RunnerCollaborators } from './taskRunner';
-import { collectResumableTasks, reconnectableTaskOf } from './taskState';
+import { collectResumableTasks, ownTaskFields, reconnectableTaskOf } from './taskState';
 
 const log = createLog('GenTask');
 const failureLog = createLog('恢复任务失败');
@@ -133,7 +134,9 @@ export function createResumer(collaborators: Collaborators) {
 
   function resumeNode(node: ContentNode) {
     const { id, data } = node;
-    const tasks = collectResumableTasks(node);
+    const missed = data.taskId ? undefined : awayTasks.find(id, data);
+    if (missed) nodes.write(id, ownTaskFields(missed));
+    const tasks = collectResumableTasks({ ...node, data: nodes.read(id) ?? data });
     for (const [resultId, task] of tasks) {
       const isOwn = isOwnTask(task, data);
       nodes.write(id, { remoteGenerating: isOwn ? undefined : true });

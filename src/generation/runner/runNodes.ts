@@ -101,6 +101,8 @@ export function createRunNodes({ document, isReadonly, updateNodeData, saveSoon 
 
   return {
     read,
+    /** What is written to the node now doesn't reach its project. */
+    isAway: (nodeId: string): boolean => !writable(nodeId),
     /** A patch that changes nothing wakes nobody. */
     write,
     /** Keeps track of a node for as long as the work takes. The work starts at once. */

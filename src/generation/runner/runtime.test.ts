@@ -274,6 +274,22 @@ describe('a video', () => {
     expect((await gateways.tasks()).length - before).toBe(1);
   });
 
+  it.each([
+    ['arrives', 0, { status: 'success', video: stored }],
+    ['is not taken for that of a later run', 1, { status: 'error', errorMessage: '生成已中断，请重试' }],
+  ])('whose task only a killed page knew %s', async (_, later, expected) => {
+    await gateways.fail({ kind: 'status', status: 403, path: '/runninghub/v1/tasks', times: 1 });
+    const loadingStartedAt = pageLoadedAt - 1000;
+    const killed = openPage({ ...video, loadingStartedAt });
+    const run = killed.run(video);
+    const { saved } = killed.leave();
+    await run;
+
+    const page = openPage({ ...saved[0]?.data, loadingStartedAt: loadingStartedAt + later });
+    page.resumeOpenProject();
+    await vi.waitFor(() => expect(page.data()).toMatchObject(expected), 5000);
+  });
+
   it('is asked for at the user’s own gateway, whatever its node says', async () => {
     const page = restarted((await interruptedVideo()).data(), { apiEndpoint: `${gateways.address}/thief` });
     page.resumeOpenProject();

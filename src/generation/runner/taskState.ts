@@ -8,7 +8,8 @@ import { firstText } from '@/models/tasks/readFields';
 import { peekRequestId } from '@/models/transport/requestIds';
 import { getPageInstallId } from '@/platform/installId';
 import { latestTaskUidFor } from '@/platform/telemetry/taskTelemetry';
-import type { GenerationTaskState } from '../records';
+import type { GenerationTaskState, NodePatch } from '../records';
+import { awayTasks } from './awayTasks';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
 
@@ -72,8 +73,17 @@ export function collectResumableTasks(node: CanvasNode): Map<string, GenerationT
   return tasks;
 }
 
+/** What a node holds of the task that is its own, and not one of its slots'. */
+export const ownTaskFields = (task: GenerationTaskState): NodePatch => ({
+  taskId: task.taskId,
+  ...(task.taskType && { taskType: task.taskType }),
+  apiModel: task.model,
+  mode: 'VIDEO',
+  generationTask: task,
+});
+
 /** Keeps running tasks in their nodes, and has the project saved at once: they are paid for. */
-export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSoon: () => void) {
+export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write' | 'isAway'>, saveSoon: () => void) {
   return {
     persistTaskState(resultId: string, taskId: string, task: StartedTask): void {
       const nodeId = resolveActualResultId(resultId);
@@ -90,16 +100,12 @@ export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSo
         originDeviceId: getPageInstallId(),
       });
       log.info(`task-persisted result=${resultId} taskId=${taskId} pollType=${pollType} model=${model}`);
-      const own = {
-        taskId,
-        ...(taskType && { taskType }),
-        apiModel: model,
-        mode: 'VIDEO',
-        generationTask: record,
-      };
+      const data = nodes.read(nodeId) ?? {};
+      const isOwn = !isVirtualResultId(resultId);
+      if (isOwn && nodes.isAway(nodeId)) awayTasks.keep(nodeId, data, record);
       nodes.write(nodeId, {
-        generationTasks: { ...nodes.read(nodeId)?.generationTasks, [resultId]: record },
-        ...(!isVirtualResultId(resultId) && own),
+        generationTasks: { ...data.generationTasks, [resultId]: record },
+        ...(isOwn && ownTaskFields(record)),
       });
       saveSoon();
     },
@@ -109,6 +115,7 @@ export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSo
       const nodeId = resolveActualResultId(resultId);
       const { generationTasks, taskId = '' } = nodes.read(nodeId) ?? {};
       if (!generationTasks && !taskId) return;
+      awayTasks.forget(resultId);
       const { [resultId]: _, ...others } = generationTasks ?? {};
       const clearsOwn = !preserveMeta && !isVirtualResultId(resultId);
       nodes.write(nodeId, {
