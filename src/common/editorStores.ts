@@ -1,0 +1,28 @@
+/**
+ * Where the video editor keeps its data. The editor page creates and upgrades these; the main page only removes what
+ * belongs to a deleted project. They stand in what users have stored, so a name never changes.
+ */
+export const EDITOR_DB_NAMES = {
+  projects: 'video-editor-projects',
+  media: 'video-editor-media',
+  savedSounds: 'video-editor-saved-sounds',
+  customStickers: 'video-editor-custom-stickers',
+  legacyMeta: 'video-editor-meta',
+} as const;
+
+export const EDITOR_STORE_NAMES = {
+  projects: 'projects',
+  mediaMetadata: 'media-metadata',
+  savedSounds: 'saved-sounds',
+  customStickers: 'custom-stickers',
+} as const;
+
+/** The database with the records of one project's media. */
+export function mediaDatabaseName(projectId: string): string {
+  return `${EDITOR_DB_NAMES.media}-${projectId}`;
+}
+
+/** The private directory with the files of one project's media. A directory name can't hold a slash. */
+export function mediaDirectoryName(projectId: string): string {
+  return `media-files-${encodeURIComponent(projectId)}`;
+}

@@ -1,0 +1,12 @@
+import type { MediaType } from './media';
+import type { ElementParams } from './params';
+
+/** What an asset card carries while it is dragged to the timeline. */
+export type AssetDragData = { id: string; name: string } & (
+  | { type: 'media'; mediaType: MediaType }
+  | { type: 'text'; content: string; params?: ElementParams }
+  | { type: 'sticker'; stickerId: string; intrinsicWidth?: number; intrinsicHeight?: number }
+  | { type: 'graphic'; definitionId: string; params?: ElementParams }
+  | { type: 'effect'; effectType: string }
+  | { type: 'transition'; transitionType: string }
+);

@@ -1,0 +1,24 @@
+export type MediaType = 'video' | 'image' | 'audio';
+
+export interface MediaAsset {
+  id: string;
+  name: string;
+  type: MediaType;
+  file: File;
+  /** An object address of the file, revoked when the asset is removed. */
+  url: string;
+  thumbnailUrl?: string;
+  width?: number;
+  height?: number;
+  /** In seconds. */
+  duration?: number;
+  /** Whole frames per second. */
+  fps?: number;
+  /** Absent in older records, where the sound has to be tried. */
+  hasAudio?: boolean;
+  /** Made by the editor itself, like a reversed copy. The media panel doesn't list it. */
+  ephemeral?: boolean;
+}
+
+/** An asset before it was added to a project. */
+export type MediaAssetDraft = Omit<MediaAsset, 'id'>;

@@ -1,0 +1,66 @@
+import { audioClip, sceneTracks, seconds, textClip, track, videoClip } from '@tests/builders/cut';
+import { expect, test } from 'vitest';
+import { isVisualElement } from './elements';
+import { frameDuration, frameRateFromNumber, lastFrameTime, snapTimeToFrame } from './frames';
+import { formatTimecode, parseTimecode } from './timecode';
+import { createTrack, getElementsAtTime, type TrackType, updateElementInTracks } from './tracks';
+
+test.each([23.976, 24, 25, 29.97, 30, 59.94, 60])(
+  'at %d fps every frame has a timecode that leads back to it',
+  rate => {
+    const fps = frameRateFromNumber(rate);
+    expect((120_000 * fps.denominator) % fps.numerator).toBe(0);
+    for (let frame = 0; frame < 4000; frame++) {
+      const time = frame * frameDuration({ fps });
+      expect(parseTimecode({ timeCode: formatTimecode({ time, rate: fps }), fps })).toBe(time);
+    }
+  },
+);
+
+test('timecodes are written as the clock reads, and other texts are refused', () => {
+  const fps = frameRateFromNumber(30);
+  expect(formatTimecode({ time: seconds(3723.5), rate: fps })).toBe('01:02:03:15');
+  expect(formatTimecode({ time: seconds(3723.5), rate: fps, format: 'MM:SS' })).toBe('62:03');
+  for (const timeCode of ['', '00:00:01', '00:00:60:00', '00:00:00:30', '00:00:-1:00', 'a:b:c:d']) {
+    expect(parseTimecode({ timeCode, fps })).toBeNull();
+  }
+});
+
+test('times snap to the nearest frame, and the last frame starts before the end', () => {
+  const fps = frameRateFromNumber(30);
+  expect([1999, 2001, -100, -3000].map(time => snapTimeToFrame({ time, fps }))).toEqual([0, 4000, 0, -4000]);
+  expect([0, 4000, 4001, 8000].map(duration => lastFrameTime({ duration, fps }))).toEqual([0, 0, 4000, 4000]);
+});
+
+test('a new track has only the switches of its type', () => {
+  expect(createTrack({ id: 't', type: 'audio' })).not.toHaveProperty('hidden');
+  expect(createTrack({ id: 't', type: 'text' })).not.toHaveProperty('muted');
+  expect(() => createTrack({ id: 't', type: 'smell' as TrackType })).toThrow('Unsupported track type: smell');
+});
+
+const tracks = sceneTracks({
+  overlay: [track('titles', [textClip('title', { at: 5 })])],
+  main: [videoClip('a'), videoClip('b', { at: 5 })],
+  audio: [track('music', [audioClip('song')])],
+});
+
+test('an update rebuilds only the path to its element', () => {
+  const hide = (trackId: string, elementId: string) =>
+    updateElementInTracks({
+      tracks,
+      trackId,
+      elementId,
+      elementPredicate: isVisualElement,
+      update: element => ({ ...element, hidden: true, effects: element.effects }),
+    });
+  const next = hide('main', 'b');
+  expect(next.main.elements[1]).toMatchObject({ hidden: true });
+  expect(next.main.elements[0]).toBe(tracks.main.elements[0]);
+  expect(next.overlay).toBe(tracks.overlay);
+  expect(hide('nowhere', 'b')).toBe(tracks);
+  expect(hide('music', 'song')).toBe(tracks);
+});
+
+test('on a seam, the time belongs to the clip that starts there', () => {
+  expect(getElementsAtTime({ tracks, time: seconds(5) }).map(ref => ref.elementId)).toEqual(['title', 'b']);
+});
