@@ -10,6 +10,7 @@ import { DropdownMenu } from '../overlays/DropdownMenu';
 import { InfoHintButton } from '../overlays/InfoHintButton';
 import type { MenuItem } from '../overlays/MenuList';
 import { Modal } from '../overlays/Modal';
+import { PointerMenu, usePointerMenu } from '../overlays/PointerMenu';
 import { Popover } from '../overlays/Popover';
 import type { Placement } from '../overlays/place';
 import { Select } from '../overlays/Select';
@@ -59,6 +60,9 @@ export function OverlaySpecimens() {
       </Specimen>
       <Specimen name="DropdownMenu">
         <MenuSpecimen />
+      </Specimen>
+      <Specimen name="PointerMenu">
+        <PointerMenuSpecimen />
       </Specimen>
       <Specimen name="Modal, GlobalModal">
         <ModalSpecimen />
@@ -220,5 +224,17 @@ function HintSpecimen() {
       onToggle={() => setOpen(!open)}
       onClose={() => setOpen(false)}
     />
+  );
+}
+
+function PointerMenuSpecimen() {
+  const { open, ...place } = usePointerMenu();
+  return (
+    <>
+      <button type="button" onContextMenu={open}>
+        在这里点右键
+      </button>
+      <PointerMenu {...place} items={menu} />
+    </>
   );
 }

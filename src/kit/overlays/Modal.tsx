@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom';
 import { IconButton } from '../controls/IconButton';
 import { zLayers } from '../zLayers';
 import { OverlayContext, useOverlayContext } from './overlayContext';
+import { useOverlayRoot } from './overlayRoot';
 import { useDialog } from './useDialog';
 import './dialog.css';
 
@@ -63,6 +64,7 @@ export function Modal({
   const { popovers, minLayer } = useOverlayContext();
   const pressed = useRef<EventTarget>(null);
   const titleId = useId();
+  const root = useOverlayRoot(phase !== 'closed');
   if (phase === 'closed') return null;
 
   const layers = layersOf(sub, zIndex);
@@ -120,6 +122,6 @@ export function Modal({
         </OverlayContext>
       </div>
     </div>,
-    document.body,
+    root,
   );
 }

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useId, useLayoutEffect, useR
 import { createPortal } from 'react-dom';
 import { zLayers } from '../zLayers';
 import { OverlayContext, useOverlayContext } from './overlayContext';
+import { useOverlayRoot } from './overlayRoot';
 import { usePopoverStack } from './overlayStack';
 import { type Edges, type Placement, placePopover } from './place';
 import { useOverlayPhase } from './useOverlayPhase';
@@ -55,6 +56,7 @@ export function Popover({
   const around = useOverlayContext();
   const popovers = `${around.popovers} ${id}`.trim();
   const isShown = phase !== 'closed' && anchorEl !== null;
+  const root = useOverlayRoot(isShown);
   const isOnCanvas = anchorEl?.closest(canvasViewport) != null;
 
   useLayoutEffect(() => {
@@ -109,7 +111,7 @@ export function Popover({
       <OverlayContext value={{ popovers, minLayer: layer }}>{children}</OverlayContext>
     </div>
   );
-  return portal ? createPortal(panel, document.body) : panel;
+  return portal ? createPortal(panel, root) : panel;
 }
 
 function edgesOf(boundary: Element | Edges | null | undefined): Edges {

@@ -11,6 +11,7 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import { zLayers } from '../zLayers';
+import { overlayRoot } from './overlayRoot';
 import type { Placement } from './place';
 import { TooltipBubble } from './TooltipBubble';
 import { createTooltipTimer, type TooltipPhase } from './tooltipTimer';
@@ -71,7 +72,7 @@ function TriggerWithTooltip({
           <TooltipBubble {...{ id, anchor, placement, gap, zIndex, interactive, timer, phase }}>
             {content}
           </TooltipBubble>,
-          document.body,
+          overlayRoot(),
         )}
     </>
   );

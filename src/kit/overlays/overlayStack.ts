@@ -87,3 +87,8 @@ export function useModalPresence(active: boolean): void {
 export function isAnyModalOpen(): boolean {
   return presenceCount > 0 || topModal() !== undefined;
 }
+
+/** A dialog, menu, select or popover is open: the keys are its own. */
+export function isAnyOverlayOpen(): boolean {
+  return presenceCount > 0 || openOverlays.length > 0;
+}
