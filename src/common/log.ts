@@ -46,6 +46,7 @@ export const logTags = [
   'TOS',
   'ToolboxEditModal',
   'UserService',
+  'VideoEditor',
   'VideoFrameMenu',
   'VideoPlayer',
   'WeChatMPScan',

@@ -1,0 +1,49 @@
+import { useRef, useSyncExternalStore } from 'react';
+import { shallow } from 'zustand/shallow';
+import { EditorCore } from '../EditorCore';
+import type { Notifier } from '../notifier';
+
+function observedManagers(): Notifier[] {
+  const { command, playback, timeline, scenes, project, media, renderer, selection, clipboard, diagnostics } =
+    EditorCore.getInstance();
+  return [command, playback, timeline, scenes, project, media, renderer, selection, clipboard, diagnostics];
+}
+
+function subscribeToEditor(listener: () => void): () => void {
+  const stops = observedManagers().map(manager => manager.subscribe(listener));
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+const subscribeToNothing = () => () => {};
+
+/** Dates, files and other instances have no fields to compare. */
+function isListOrRecord(value: unknown): boolean {
+  return Array.isArray(value) || (value instanceof Object && value.constructor === Object);
+}
+
+/** The core itself; the component never renders again for it. */
+export function useEditor(): EditorCore;
+/** A slice of the core. The selector may build a new list or record: one with the same items counts as unchanged. */
+export function useEditor<Slice>(selector: (editor: EditorCore) => Slice): Slice;
+export function useEditor(selector?: (editor: EditorCore) => unknown): unknown {
+  const last = useRef<{ slice: unknown }>(undefined);
+  // React reads several times per render and wants the same answer, also of a selector that builds nested records.
+  let read: { revision: number; slice: unknown } | undefined;
+
+  function getSlice() {
+    const editor = EditorCore.getInstance();
+    if (!selector) return editor;
+    const revision = observedManagers().reduce((sum, manager) => sum + manager.getRevision(), 0);
+    if (read?.revision !== revision) {
+      const slice = selector(editor);
+      if (!last.current || !isListOrRecord(slice) || !shallow(last.current.slice, slice))
+        last.current = { slice };
+      read = { revision, slice: last.current.slice };
+    }
+    return read.slice;
+  }
+
+  return useSyncExternalStore(selector ? subscribeToEditor : subscribeToNothing, getSlice);
+}

@@ -1,0 +1,175 @@
+import type { SelectionSnapshot } from '../../model/selection';
+import type { SceneTracks } from '../../model/tracks';
+import type { Command, CommandOutcome, CommandResult } from '../commands/Command';
+import type { TracksChange } from '../commands/ReplaceTracksCommand';
+import type { EditorCore } from '../EditorCore';
+import { collapseEmptyMainTrack } from '../emptyTracks';
+import { Notifier } from '../notifier';
+
+export const HISTORY_LIMIT = 200;
+
+export interface MagnetOptions {
+  mainTrackMagnetEnabled: boolean;
+  linkageEnabled: boolean;
+}
+
+export interface MagnetInput {
+  beforeTracks: SceneTracks;
+  afterTracks: SceneTracks;
+}
+
+type Magnet = (input: MagnetInput & { options: { linkageEnabled: boolean } }) => SceneTracks;
+
+interface CommandHistoryEntry {
+  command: Command;
+  previousSelection: SelectionSnapshot;
+  /** The selection that the command set, if it set one. */
+  selectionOverride?: SelectionSnapshot;
+  /** The scene whose tracks the step changed. */
+  sceneId?: string;
+  /** Around the whole step, with the work of the magnet and the reactors. */
+  tracks?: TracksChange;
+}
+
+/** Runs commands and keeps their history. It notifies when there is more or less to undo or redo. */
+export class CommandManager extends Notifier {
+  magnetOptions: MagnetOptions = { mainTrackMagnetEnabled: true, linkageEnabled: true };
+
+  private history: CommandHistoryEntry[] = [];
+  private redoStack: CommandHistoryEntry[] = [];
+  private readonly reactors: (() => void)[] = [];
+  private magnet?: Magnet;
+  /** There while a command runs: what the commands that it executes in turn have asked for. */
+  private innerResult?: CommandResult;
+
+  constructor(private readonly editor: EditorCore) {
+    super();
+  }
+
+  /** A command that another one executes belongs to the other's step. A step that changed nothing is recorded too. */
+  execute<Given extends Command>({ command }: { command: Given }): Given {
+    if (this.innerResult) {
+      this.innerResult = mergeResults(this.innerResult, command.execute() ?? {});
+      return command;
+    }
+    const { scenes, selection, timeline } = this.editor;
+    const before = scenes.getActiveSceneOrNull();
+    const previousSelection = selection.getSnapshot();
+    const result = this.runAsStep(() => command.execute());
+    const isSameScene = before !== null && before.id === scenes.getActiveSceneOrNull()?.id;
+
+    if (isSameScene)
+      timeline.changeTracks(({ tracks }) =>
+        this.normalizeForMagnet({ beforeTracks: before.tracks, afterTracks: tracks }),
+      );
+    if (result.collapseEmptyMain) timeline.changeTracks(collapseEmptyMainTrack);
+    const selectionOverride = result.selection && selection.applySelectionPatch({ patch: result.selection });
+    for (const reactor of this.reactors) reactor();
+
+    const entry: CommandHistoryEntry = { command, previousSelection, selectionOverride };
+    if (isSameScene && before.tracks !== scenes.getActiveScene().tracks) {
+      entry.sceneId = before.id;
+      entry.tracks = { before: before.tracks, after: scenes.getActiveScene().tracks };
+    }
+    this.redoStack = [];
+    this.record(entry);
+    return command;
+  }
+
+  /** Records a change of the tracks that the caller makes itself, as the commit of a live gesture does. */
+  push({ command }: { command: Command }): void {
+    const { scenes, selection } = this.editor;
+    this.redoStack = [];
+    this.record({
+      command,
+      previousSelection: selection.getSnapshot(),
+      sceneId: scenes.getActiveSceneOrNull()?.id,
+    });
+  }
+
+  undo(): void {
+    const entry = this.history.pop();
+    if (!entry) return;
+    this.returnToScene(entry);
+    this.runAsStep(() => entry.command.undo());
+    this.restoreTracks(entry.tracks?.before);
+    if (entry.selectionOverride) this.editor.selection.restoreSnapshot({ snapshot: entry.previousSelection });
+    this.redoStack.push(entry);
+    this.notify();
+  }
+
+  /** Brings back exactly what the step left: later steps name the ids that it made, and the magnet may be set otherwise by now. */
+  redo(): void {
+    const entry = this.redoStack.pop();
+    if (!entry) return;
+    const { selection } = this.editor;
+    const previousSelection = selection.getSnapshot();
+    this.returnToScene(entry);
+    this.runAsStep(() => entry.command.redo());
+    this.restoreTracks(entry.tracks?.after);
+    if (entry.selectionOverride) selection.restoreSnapshot({ snapshot: entry.selectionOverride });
+    this.record({ ...entry, previousSelection });
+  }
+
+  canUndo(): boolean {
+    return this.history.length > 0;
+  }
+
+  canRedo(): boolean {
+    return this.redoStack.length > 0;
+  }
+
+  clear(): void {
+    this.history = [];
+    this.redoStack = [];
+    this.notify();
+  }
+
+  /** A reactor runs after every executed command, and what it changes belongs to that step. */
+  registerReactor(reactor: () => void): void {
+    this.reactors.push(reactor);
+  }
+
+  /** The rule that packs the main track after every step, while `magnetOptions` has it on. */
+  registerMagnet(magnet: Magnet): void {
+    this.magnet = magnet;
+  }
+
+  normalizeForMagnet({ beforeTracks, afterTracks }: MagnetInput): SceneTracks {
+    const { mainTrackMagnetEnabled, linkageEnabled } = this.magnetOptions;
+    if (!mainTrackMagnetEnabled || !this.magnet) return afterTracks;
+    return this.magnet({ beforeTracks, afterTracks, options: { linkageEnabled } });
+  }
+
+  private runAsStep(run: () => CommandOutcome): CommandResult {
+    this.innerResult = {};
+    try {
+      const result = run() ?? {};
+      return mergeResults(this.innerResult, result);
+    } finally {
+      this.innerResult = undefined;
+    }
+  }
+
+  private record(entry: CommandHistoryEntry): void {
+    this.history = [...this.history, entry].slice(-HISTORY_LIMIT);
+    this.notify();
+  }
+
+  /** Switching scenes is no step, and one scene's tracks must never be written into another. */
+  private returnToScene({ sceneId }: CommandHistoryEntry): void {
+    const { scenes } = this.editor;
+    if (sceneId && sceneId !== scenes.getActiveSceneOrNull()?.id) scenes.switchToScene({ sceneId });
+  }
+
+  private restoreTracks(tracks: SceneTracks | undefined): void {
+    if (tracks) this.editor.timeline.changeTracks(() => tracks);
+  }
+}
+
+function mergeResults(earlier: CommandResult, later: CommandResult): CommandResult {
+  return {
+    selection: later.selection ?? earlier.selection,
+    collapseEmptyMain: later.collapseEmptyMain || earlier.collapseEmptyMain,
+  };
+}

@@ -1,0 +1,24 @@
+import type { ElementDraft, ElementRef } from './elements';
+import type { Interpolation, KeyframeCurvePatch } from './keyframes';
+import type { ParamValue } from './params';
+import type { MediaTime } from './time';
+import type { TrackType } from './tracks';
+
+export interface ElementClipboardItem {
+  trackId: string;
+  trackType: TrackType;
+  element: ElementDraft;
+}
+
+export interface KeyframeClipboardItem {
+  propertyPath: string;
+  /** Counted from the earliest of the copied keyframes. */
+  timeOffset: MediaTime;
+  value: ParamValue;
+  interpolation: Interpolation;
+  curvePatches: { componentKey: string; patch: KeyframeCurvePatch }[];
+}
+
+export type ClipboardEntry =
+  | { type: 'elements'; items: ElementClipboardItem[] }
+  | { type: 'keyframes'; sourceElement: ElementRef; items: KeyframeClipboardItem[] };

@@ -1,0 +1,30 @@
+import { EditorCore } from '@/editor/core/EditorCore';
+import type { MediaAsset } from '@/editor/model/media';
+import { cutProject, type GivenCut } from './cut';
+
+export interface GivenOpenCut extends GivenCut {
+  assets?: MediaAsset[];
+  /** Both are on by default, as in the page. */
+  magnet?: boolean;
+  linkage?: boolean;
+}
+
+/** A new core with a cut that is open in memory only: autosave is stopped, so no storage is needed. */
+export function openCut({
+  assets = [],
+  magnet = true,
+  linkage = true,
+  ...cut
+}: GivenOpenCut = {}): EditorCore {
+  EditorCore.reset();
+  const editor = EditorCore.getInstance();
+  const project = cutProject(cut);
+  editor.save.stop();
+  editor.command.magnetOptions = { mainTrackMagnetEnabled: magnet, linkageEnabled: linkage };
+  editor.project.setActiveProject({ project });
+  editor.scenes.setScenes({ scenes: project.scenes, activeSceneId: project.currentSceneId });
+  editor.media.setAssets({ assets });
+  return editor;
+}
+
+export const tracksOf = (editor: EditorCore) => editor.scenes.getActiveScene().tracks;
