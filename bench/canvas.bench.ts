@@ -63,7 +63,10 @@ async function compareGestures(
   for (const [name, gesture, selected] of gestures) {
     const timeIn = (page: Page) => async () => {
       await stage(page, viewport, [...selected]);
-      return page.evaluate<number>(`benchHand.${gesture}`);
+      const time = await page.evaluate<number>(`benchHand.${gesture}`);
+      // The lights on a selected node's connections would go on running, at the cost of the kit's turn.
+      if (page === pages.ours) await stage(page, viewport, []);
+      return time;
     };
     await compareTimes({
       name: `canvas: ${name} ${where}`,

@@ -1,5 +1,6 @@
 import { group, node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { closeStrip, toggleStrip } from '@/canvas/fold/strip/stripState';
 import { selectNodes, startSelectionRequests } from '@/canvas/model/commands/selectNodes';
 import { emptyContent } from '@/canvas/model/documentStore';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
@@ -150,6 +151,10 @@ test('a group brings its media for good; the surplus of a stack is left out, whi
   expect(select('host')).toEqual({ task: 'IMG2VID', active: ['host'], pool: [] });
   toggleTabLock();
   shown();
+  select('g');
+  toggleStrip('host');
+  select('host');
+  closeStrip({ atOnce: true });
   expect(toasts).toEqual(['参数已达上限 1，2 张未加入']);
 });
 

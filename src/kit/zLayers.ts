@@ -15,6 +15,7 @@ export const zLayers = {
   MENU: 600,
   TOOLTIP: 650,
   BLOCKER: 700,
-  TOAST: 750,
-  LIGHTBOX: 800,
+  LIGHTBOX: 750,
+  /** Also over the lightbox, whose buttons answer with one. */
+  TOAST: 800,
 } as const;

@@ -159,18 +159,40 @@ test('a group is run from its bar: the price comes first, and a failed source st
     await screenshot(studio, 'groups-run');
     await button(studio, '开始执行').click();
   }
+  // A toast is gone after some seconds, and gives way to the next: a busy machine would miss it on the screen.
+  const toasts = await page.evaluateHandle(() => {
+    const heard: string[] = [];
+    addEventListener('global-toast', event => heard.push((event as CustomEvent).detail.message));
+    return heard;
+  });
+  const told = (words: RegExp) =>
+    expect.poll(() => toasts.jsonValue(), { timeout: 60_000 }).toContainEqual(expect.stringMatching(words));
   await chip('镜头').click();
   await setFault(studio, { kind: 'task-fails', path: '/runninghub', times: 1 });
   await run();
-  await page.getByText(/成功 0 个，失败 1 个，跳过 1 个\s*「甲」./).waitFor();
+  await told(/成功 0 个，失败 1 个，跳过 1 个\s*「甲」./);
   await screenshot(studio, 'groups-run-failed');
 
-  await run();
-  await page.getByText(/执行中 \d\/2/).waitFor();
-  expect(await button(studio, '添加到工具箱').isDisabled()).toBe(true);
-  await page.getByText('整组执行完成：成功 2 个，失败 0 个，跳过 0 个').waitFor();
+  const running = page
+    .getByRole('toolbar', { name: '分组工具' })
+    .filter({ hasText: /执行中 \d\/2/ })
+    .getByRole('button', { name: '添加到工具箱', disabled: true });
+  await Promise.all([running.waitFor({ timeout: 60_000 }), run()]);
+  await told(/整组执行完成：成功 2 个，失败 0 个，跳过 0 个/);
   const prompts = ['甲的画面', '甲的画面', '乙的画面'];
   expect(await sandboxTasks(studio)).toMatchObject(prompts.map(prompt => ({ body: { prompt } })));
+});
+
+test('in the smallest window the bar of a group keeps clear of the right rail', async () => {
+  const { page } = studio;
+  await page.setViewportSize({ width: 960, height: 600 });
+  await openProjectWith(studio, framed());
+  await page.evaluate(() => TavrelDeveloper?.document.setViewport({ x: 600, y: 40, zoom: 0.4 }));
+  await chip('镜头').click();
+  const { x = 0, width = 0 } = (await page.getByRole('toolbar', { name: '分组工具' }).boundingBox()) ?? {};
+  const rail = await page.getByRole('navigation', { name: '画布工具' }).boundingBox();
+  await page.setViewportSize({ width: 1400, height: 900 });
+  expect(x + width).toBeLessThan(rail?.x ?? 0);
 });
 
 test('a group is saved as a toolbox, and used in another project after a restart', async () => {

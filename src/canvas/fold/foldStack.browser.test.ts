@@ -1,13 +1,19 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { foldGroupDeckOrder } from '@/canvas/model/folds/deckCard';
 import { normalizeFoldState } from '@/canvas/model/folds/foldLinks';
 import { getNodeAbsolutePosition, placeAtAbsolutePosition } from '@/canvas/model/geometry';
 import { withData, withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
-import type { CanvasNode, Point } from '@/canvas/model/records';
+import { type CanvasNode, isGroup, type Point } from '@/canvas/model/records';
+import { editCommands } from '@/canvas/view/commands/editCommands';
+import { groupingCommands } from '@/canvas/view/commands/groupingCommands';
+import { runCommand } from '@/canvas/view/commands/userCommands';
+import { dropNodes } from '@/canvas/view/flow/moving/nodeDrag';
+import { groupActions } from '@/canvas/view/groups/groupActions';
 import { toast } from '@/kit/dialogs/toast';
 import { deckViewStore } from './deckViewStore';
 import { getDeckFaces, resolveDeckFaceNode, setDeckIndex, subscribeDeckFaces } from './faces/foldDeckStores';
@@ -230,3 +236,93 @@ test("only a change of a deck's own faces wakes it", () => {
   expect(heard).toHaveBeenCalledOnce();
   stop();
 });
+
+test.each([1, 2])(
+  'three hundred gestures on decks and groups lose no card, and are one step each (seed %i)',
+  seed => {
+    let state = seed * 7919;
+    function below(count: number) {
+      state = (state * 48271) % 2147483647;
+      return state % count;
+    }
+    const anyOf = (ids: readonly string[]) => ids[below(ids.length || 1)] ?? '';
+    const someOf = (ids: readonly string[]) =>
+      [...new Set([anyOf(ids), anyOf(ids), anyOf(ids)])].filter(Boolean);
+    const shownWith = (mark: (node: CanvasNode) => unknown) => shown().filter(id => mark(find(id)));
+    const decks = () => shownWith(({ data }) => data.foldStack);
+    const somewhere = () => ({ x: below(2000), y: below(2000) });
+    const inAny = (
+      ids: string[],
+      partsOf: (id: string) => string[],
+      act: (id: string, partId: string) => void,
+    ) => {
+      const id = anyOf(ids);
+      act(id, anyOf(partsOf(id)));
+    };
+    const onCard = (act: (deckId: string, cardId: string) => void) => () => inAny(decks(), cardsOf, act);
+    const onStackedDeck = (act: (leadId: string, deckId: string) => void) => () =>
+      inAny(
+        shownWith(({ data }) => data.foldGroup),
+        id => foldGroupDeckOrder(find(id)),
+        act,
+      );
+
+    const { copy, paste, duplicate, delete: remove } = editCommands;
+    const gestures = Object.entries({
+      fold: () => foldPicked(...someOf(shownWith(({ parentId, data }) => !parentId && !data.foldStack))),
+      merge: () => foldPicked(...someOf(decks())),
+      unfold: () => foldStack.commitUnfoldAt(anyOf(decks()), somewhere()),
+      moveOut: onCard(foldStack.moveOut),
+      deleteCard: onCard(foldStack.deleteMember),
+      extract: onCard(foldStack.extractCopy),
+      split: onStackedDeck(foldStack.cancelGroup),
+      dissolve: onStackedDeck(foldStack.dissolveDeckInGroup),
+      dragOut: onStackedDeck((leadId, deckId) => foldStack.dragDeckOutOfGroup(leadId, deckId, somewhere())),
+      moveOutOfStacked: onStackedDeck((_, deckId) => foldStack.moveOut(deckId, deckId)),
+      arrange: () => groupActions.arrange(anyOf(shownWith(isGroup)), 'grid'),
+      drag() {
+        undoRouter.recordCanvasPositionHistory();
+        const offset = { x: below(800) - 400.5, y: below(800) - 400 };
+        openDocument.setNodes(nodes => dropNodes(nodes, new Set([anyOf(shown())]), offset));
+      },
+      ...Object.fromEntries(
+        [copy, paste, duplicate, remove, groupingCommands.group, groupingCommands.ungroup].map(command => [
+          command.id,
+          () => {
+            selectNodes(command === remove ? [anyOf(shown())] : someOf(shown()));
+            runCommand(command, { node: find(openDocument.selectedNodeIds[0] ?? ''), point: somewhere() });
+          },
+        ]),
+      ),
+    });
+
+    let steps = 0;
+    for (let turn = 0; turn < 300; turn++) {
+      const [name, gesture] = gestures[below(gestures.length)] ?? [];
+      const [before, told] = [content(), `turn ${turn}: ${name}`];
+      gesture?.();
+      const after = content();
+      const { nodes, nodeIds, connections } = openDocument;
+      const reachable = shown().flatMap(id =>
+        [id, ...foldGroupDeckOrder(find(id))].flatMap(deckId => [deckId, ...cardsOf(deckId)]),
+      );
+      expect(new Set(reachable), told).toEqual(new Set(nodeIds));
+      expect(normalizeFoldState(nodes), told).toEqual(nodes);
+      const ends = [
+        ...connections.flatMap(({ source, target }) => [source, target]),
+        ...nodes.flatMap(({ parentId }) => parentId ?? []),
+      ];
+      expect(
+        ends.filter(id => !find(id)),
+        told,
+      ).toEqual([]);
+      if (JSON.stringify(after) === JSON.stringify(before)) continue;
+      steps++;
+      undoRouter.handleUndo();
+      expect(content(), `${told}, undone`).toEqual(before);
+      undoRouter.handleRedo();
+      expect(content(), `${told}, redone`).toEqual(after);
+    }
+    expect(steps).toBeGreaterThan(100);
+  },
+);

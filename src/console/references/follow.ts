@@ -1,3 +1,5 @@
+import { getGridLeadId } from '@/canvas/fold/grid/foldGridStore';
+import { getStripDeckId } from '@/canvas/fold/strip/stripState';
 import {
   consoleCropTarget,
   focusCropPool,
@@ -43,9 +45,10 @@ export function followFocusCrops(): () => void {
   };
 }
 
-/** Tells once when cards of a selected fold stack were left out. */
+/** Tells once when cards of a selected fold stack were left out, unless the user has opened it to look at them. */
 export function tellOfLeftOutCards(): () => void {
   return useReferences.subscribe(({ dropped, skipped }, before) => {
+    if (getStripDeckId() || getGridLeadId()) return;
     if (dropped.key !== before.dropped.key && dropped.text) toast.warning(dropped.text);
     else if (skipped.key !== before.skipped.key && skipped.text) toast.info(skipped.text);
   });

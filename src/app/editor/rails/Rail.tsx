@@ -38,6 +38,7 @@ export function Rail({ label, side, items, pinsLoosely = false }: RailProps) {
       ref={rail}
       aria-label={label}
       className={styles[side]}
+      data-rail={side}
       style={{ zIndex: openId ? zLayers.POPOVER : zLayers.CHROME }}
     >
       {shown.map(item => (

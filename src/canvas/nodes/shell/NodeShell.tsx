@@ -16,6 +16,7 @@ import { NodeSlots } from './NodeSlots';
 import { aspectRatioText } from './nodeSizing';
 import { ResizeGrip } from './ResizeGrip';
 import styles from './shell.module.css';
+import { useHasTurn } from './useHasTurn';
 import { useMediaSizing } from './useMediaSizing';
 
 /** The kit also hands over the node's place, which changes in every frame of a drag and means nothing in here. */
@@ -27,10 +28,22 @@ type ShellProps = Pick<NodeProps, (typeof shownProps)[number]>;
 export const NodeShell = memo(
   function NodeShell(props: ShellProps) {
     const node = useOpenNode(props.id);
-    return node && isContent(node) ? <ContentShell {...props} record={node} /> : null;
+    const hasTurn = useHasTurn();
+    if (!node || !isContent(node)) return null;
+    return hasTurn || props.selected ? <ContentShell {...props} record={node} /> : <WaitingShell />;
   },
   (before, after) => shownProps.every(name => before[name] === after[name]),
 );
+
+/** The kit measures the handles when a node comes, and draws no connection to a node that has none. */
+function WaitingShell() {
+  return (
+    <div className={styles.waiting}>
+      <MagneticHandle type="target" position={Position.Left} isConnectable={false} />
+      <MagneticHandle type="source" position={Position.Right} isConnectable={false} />
+    </div>
+  );
+}
 
 function useIsOnlySelected(id: string, selected: boolean): boolean {
   const subscribe = useCallback(

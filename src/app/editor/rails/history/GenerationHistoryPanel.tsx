@@ -1,13 +1,17 @@
-import { Maximize2, X } from 'lucide-react';
+import { Info, Maximize2, X } from 'lucide-react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Pagination } from '@/kit/controls/Pagination';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { Tooltip } from '@/kit/overlays/Tooltip';
 import { showNode } from '../../search/showNode';
 import { RailPanel } from '../RailPanel';
 import type { RailPanelProps } from '../records';
 import { HistoryGrid } from './HistoryGrid';
 import styles from './history.module.css';
 import { historyTabs, setHistoryExpanded, setHistoryTab, useHistoryPage } from './historyView';
+
+const aboutHistory =
+  '数据源=当前画布有产物的节点（实时倒序，仅展开时计算）；点缩略图=聚焦节点；音频页签为 2.0 扩展（1.x 仅图/视频）。';
 
 export function GenerationHistoryPanel({ onRequestClose }: RailPanelProps) {
   const { tab, shown, pager } = useHistoryPage();
@@ -33,8 +37,10 @@ export function GenerationHistoryPanel({ onRequestClose }: RailPanelProps) {
       <HistoryGrid key={tab} items={shown} onFocusNode={showNode} />
       {pager && <Pagination {...pager} compact className={styles.pager} />}
       <footer className={styles.note}>
-        数据源=当前画布有产物的节点（实时倒序，仅展开时计算）；点缩略图=聚焦节点；音频页签为 2.0 扩展（1.x
-        仅图/视频）。
+        点击缩略图，在画布上找到它
+        <Tooltip content={aboutHistory} placement="bottom">
+          <Info size={13} role="img" aria-label={aboutHistory} />
+        </Tooltip>
       </footer>
     </RailPanel>
   );

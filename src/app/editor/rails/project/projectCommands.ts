@@ -49,7 +49,7 @@ export const projectCommands = {
     tone: 'danger',
     changesCanvas: true,
     run() {
-      if (clearCanvas()) toast.success('画布已清空（可从「历史」或撤销找回）');
+      if (clearCanvas()) toast.success('画布已清空（可撤销找回）');
     },
   },
 } satisfies Record<string, UserCommand>;
