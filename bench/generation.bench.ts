@@ -8,7 +8,7 @@ import { startSandbox } from '@sandbox/server';
 import { node } from '@tests/builders/canvas';
 import { freePort } from '@tests/journeys/freePort';
 import { startHost } from '@tests/journeys/hostProcess';
-import { logIn, openProjectWith, sandboxTasks } from '@tests/journeys/steps';
+import { logIn, newProject, openProjectWith, sandboxTasks, setFault } from '@tests/journeys/steps';
 import { chromium, type Page } from 'playwright';
 import sharp from 'sharp';
 import { wait } from '@/common/async';
@@ -74,6 +74,22 @@ const whenShown = (page: Page, find: string) =>
     return Date.now();
   })()`);
 
+/** A newcomer's clicks without their pauses, from the host's start. The practice model takes its usual time. */
+async function measureFirstPicture(page: Page, startedAt: number) {
+  await newProject({ page }, '第一张');
+  const bar = page.getByRole('region', { name: '中控台' });
+  await bar.locator('[contenteditable="true"]').click();
+  await page.keyboard.insertText('雨夜的霓虹街道');
+  await bar.getByText(/^¥\d/).waitFor();
+  await page.keyboard.press('Enter');
+  const seconds =
+    ((await whenShown(page, `document.querySelector('.react-flow__node img')`)) - startedAt) / 1000;
+  printVerdict(
+    `generation: from the first start to the first picture ${seconds.toFixed(1)} s (limit 60 s)`,
+    seconds < 60,
+  );
+}
+
 async function comparePictures(page: Page, folder: string) {
   const gateway = await startInstantGateway();
   await page.evaluate(([key, address]) => localStorage.setItem(key, address), [
@@ -121,6 +137,8 @@ async function measureManyRuns(page: Page, folder: string) {
     ),
   );
   await openProjectWith({ page, folder }, { nodes });
+  await setFault({ sandbox }, { kind: 'task-never-ends', path: '/runninghub' });
+  const earlier = (await sandboxTasks({ sandbox })).length;
   // Some twenty of the running nodes are on screen.
   await page.evaluate(() => TavrelDeveloper?.document.setViewport({ x: 100, y: 40, zoom: 0.6 }));
   await wait(3000);
@@ -133,7 +151,7 @@ async function measureManyRuns(page: Page, folder: string) {
   const shares: number[] = [];
   for (let round = 0; round < 3; round++) shares.push(await busyShare(page, 5000));
   const busy = median(shares);
-  const paid = (await sandboxTasks({ sandbox })).length;
+  const paid = (await sandboxTasks({ sandbox })).length - earlier;
   printVerdict(
     `generation: ${paid} runs on a canvas of 5,000 nodes keep the main thread ${busy.toFixed(1)} % busy ` +
       `(limit 10 %; the same canvas without runs: ${idle.toFixed(1)} %)`,
@@ -142,9 +160,9 @@ async function measureManyRuns(page: Page, folder: string) {
 }
 
 const folder = await mkdtemp(join(tmpdir(), 'tavrel-bench-'));
-// The tasks must outlive the measurement.
-const sandbox = await startSandbox({ taskSeconds: 600 });
+const sandbox = await startSandbox({});
 await writeFile(join(folder, 'installation.json'), JSON.stringify(sandbox.installation));
+const startedAt = Date.now();
 const host = startHost(['--no-window'], {
   TAVREL_USER_DATA: join(folder, 'studio'),
   TAVREL_INSTALLATION: join(folder, 'installation.json'),
@@ -156,6 +174,7 @@ try {
   page.setDefaultTimeout(120_000);
   await page.goto(await host.address());
   await logIn({ page, sandbox });
+  await measureFirstPicture(page, startedAt);
   await comparePictures(page, folder);
   await measureManyRuns(page, folder);
 } finally {

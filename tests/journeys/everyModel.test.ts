@@ -1,33 +1,58 @@
-/** Whatever the menus offer goes from the run button to the services, and ends as a stored result on its node. */
+/**
+ * Whatever the menus offer goes from the run button to the services, and ends as a stored result on its node, at the price
+ * that was shown.
+ */
 import { practiceKey } from '@sandbox/site/state';
+import { practiceKeys } from '@sandbox/storage/volcengineSignature';
 import { node } from '@tests/builders/canvas';
 import { referencesFor } from '@tests/builders/modelRuns';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
+import { quotaPerUnit } from '@/common/quota';
+import { credentialNames, settingsKeys } from '@/common/settings';
 import { type CatalogModel, modelCatalog } from '@/generation/catalogue/modelCatalog';
 import { buildGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
+import { videoResolutionOf } from '@/generation/launch/modeParams';
 import type { RunInput } from '@/generation/launch/runInput';
+import { videoQuotePolicy } from '@/generation/launch/videoSeconds';
 import { clampVideoConfigToModel, getTaskTypeOverride } from '@/generation/rules/modelParams';
 import { contextOfModel, getReferenceLimits } from '@/generation/rules/referenceLimits';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { newFilm, newPicture, newSound } from './mediaFiles';
-import { logIn, openProjectWith, readDocument } from './steps';
+import { logIn, openProjectWith, patience, readDocument } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
+const filmSeconds = 5;
 const [pictures, films, sound] = await Promise.all([
   Promise.all(['山', '海', '城'].map(name => newPicture(studio, name))),
-  Promise.all(['云', '雨'].map(name => newFilm(studio, name, { seconds: 5, width: 960, height: 540 }))),
+  Promise.all(
+    ['云', '雨'].map(name => newFilm(studio, name, { seconds: filmSeconds, width: 960, height: 540 })),
+  ),
   newSound(studio, '风'),
 ]);
 const voice = node('voice', { audio: sound.url });
 
 beforeAll(async () => {
+  const bucket = { bucket: 'storage', region: 'ap-southeast-1', endpoint: studio.sandbox.address };
+  await studio.page.evaluate(
+    ({ setting, secret, storage: { accessKeySecret, ...plain } }) => {
+      localStorage.setItem(setting, JSON.stringify(plain));
+      return DesktopBridge?.credentials?.save(secret, accessKeySecret);
+    },
+    {
+      setting: settingsKeys.overseasStorage,
+      secret: credentialNames.overseasStorageSecret,
+      storage: { ...practiceKeys, ...bucket, portraitGroupId: 'group-1' },
+    },
+  );
+  await studio.restart();
   await logIn(studio);
+  // The login's key is the only one with an account, so the account's log holds just the runs that can be quoted.
+  await vi.waitUntil(() => studio.page.evaluate(() => TavrelDeveloper?.apiConfig().parloApiKey), patience);
   await studio.page.evaluate(key => {
-    const config = TavrelDeveloper?.apiConfig();
-    for (const setKey of [config?.setParloApiKey, config?.setTavrelApiKey, config?.setVolcengineApiKey])
-      setKey?.(key);
+    TavrelDeveloper?.apiConfig().setTavrelApiKey(key);
+    TavrelDeveloper?.apiConfig().setVolcengineApiKey(key);
   }, practiceKey);
 });
 
@@ -55,9 +80,15 @@ function inputFor(model: CatalogModel, taskType: TaskType | null): RunInput {
   };
 }
 
-/** Lip-sync has a task of its own in the console, and this one is offered only with Ark's overseas address. */
-const runsElsewhere = ({ id, capabilities }: CatalogModel) =>
-  capabilities.includes('LIP_SYNC') || id === 'volcengine-seedance-2-5';
+/** Lip-sync has a task of its own in the console, which modelChoice.test.ts goes through. */
+const runsElsewhere = ({ capabilities }: CatalogModel) => capabilities.includes('LIP_SYNC');
+
+/** One model is offered only with Ark's overseas address. */
+const chooseArkAddress = ({ selectedModelId }: RunInput) =>
+  studio.page.evaluate(
+    address => TavrelDeveloper?.apiConfig().setVolcengineApiEndpoint(address),
+    selectedModelId === 'volcengine-seedance-2-5' ? `${studio.sandbox.address}/ark-overseas/api/v3` : '',
+  );
 
 const runsOf = (mode: NodeMode) =>
   modelCatalog
@@ -67,6 +98,29 @@ const runsOf = (mode: NodeMode) =>
         inputFor(model, taskType),
       ),
     );
+
+/** The live price beside the run button. Nothing where the price table speaks instead. */
+function quoteOf({ activeMode: mode, selectedModelId: modelId, config, ...input }: RunInput) {
+  const videos = input.refVideoEntries?.length ?? 0;
+  const clips = Math.min(videos, videoQuotePolicy(modelId)?.maxClips ?? videos);
+  const run = {
+    ...{ mode, modelId, config, taskType: input.activeTaskType, text: input.prompt },
+    videoResolution: mode === 'VIDEO' ? videoResolutionOf(modelId, config) : undefined,
+    inputVideoSeconds: (videoQuotePolicy(modelId) && clips * filmSeconds) || undefined,
+    refCounts: {
+      images: input.orderedReferenceItems?.length ?? 0,
+      videos,
+      audios: input.refAudioEntries?.length ?? 0,
+    },
+  };
+  return studio.page.evaluate(async shown => {
+    const prices = await TavrelDeveloper?.prices();
+    const build =
+      shown.mode === 'AUDIO' ? prices?.buildConsoleAudioQuoteRequest : prices?.buildConsoleQuoteRequest;
+    const item = shown.mode === 'TEXT' ? undefined : build?.(shown);
+    return item && (await prices?.requestPriceQuote(item.request))?.result?.amount;
+  }, run);
+}
 
 /** Answers the new node, or what the user was told in its place. */
 const press = (input: RunInput) =>
@@ -92,12 +146,17 @@ function outcomeOf(data: CanvasNodeData): string {
 }
 
 test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])(
-  'every %s model runs each of its tasks',
+  'every %s model runs each of its tasks, and costs what was quoted',
   { timeout: 300_000 },
   async mode => {
     await openProjectWith(studio, { nodes: [voice] });
-    const pressed: { input: RunInput; answer: string }[] = [];
-    for (const input of runsOf(mode)) pressed.push({ input, answer: await press(input) });
+    const { site } = studio.sandbox;
+    const earlierCharges = site.spending.length;
+    const pressed: { input: RunInput; quote?: number; answer: string }[] = [];
+    for (const input of runsOf(mode)) {
+      await chooseArkAddress(input);
+      pressed.push({ input, quote: await quoteOf(input), answer: await press(input) });
+    }
     expect(pressed).not.toEqual([]);
 
     async function shortfalls() {
@@ -113,5 +172,16 @@ test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])(
     const isWaiting = async () => (await shortfalls()).filter(line => line.includes('loading: '));
     await expect.poll(isWaiting, { timeout: 240_000, interval: 1000 }).toEqual([]);
     expect(await shortfalls()).toEqual([]);
+
+    const charges = site.spending.slice(earlierCharges).map(({ quota }) => quota);
+    const mispriced = pressed.flatMap(({ input, quote }) => {
+      if (quote === undefined) return [];
+      const place = charges.indexOf(Math.round(quote * quotaPerUnit));
+      if (place >= 0) charges.splice(place, 1);
+      return place >= 0 ? [] : `${input.selectedModelId} ${input.activeTaskType} was not charged ${quote}`;
+    });
+    expect(mispriced).toEqual([]);
+    // Texts, songs and cloned voices have no quote.
+    if (mode === 'IMAGE' || mode === 'VIDEO') expect(charges, 'charged without a quote').toEqual([]);
   },
 );

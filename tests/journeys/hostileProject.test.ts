@@ -1,13 +1,12 @@
-import { readFile, symlink, writeFile } from 'node:fs/promises';
+import { symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { node } from '@tests/builders/canvas';
-import { BlobReader, TextWriter, ZipReader } from '@zip.js/zip.js';
 import { expect, onTestFinished, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import { freePort } from './freePort';
 import { newPicture } from './mediaFiles';
-import { chooseInProjectMenu, logIn, openProjectWith, sandboxRequests } from './steps';
+import { exportedEntries, logIn, openProjectWith, sandboxRequests } from './steps';
 import { newDevice, openStudio, openWindow } from './studio';
 
 const studio = await openStudio();
@@ -23,16 +22,6 @@ async function privateFiles(): Promise<string[]> {
   return [...paths.map(toAssetUrl), key];
 }
 
-async function exportedEntries(): Promise<Record<string, string>> {
-  const download = page.waitForEvent('download');
-  await chooseInProjectMenu(studio, '导出项目包');
-  const zip = new ZipReader(new BlobReader(new Blob([await readFile(await (await download).path())])));
-  const files = (await zip.getEntries()).filter(entry => !entry.directory);
-  return Object.fromEntries(
-    await Promise.all(files.map(async file => [file.filename, await file.getData(new TextWriter())])),
-  );
-}
-
 test('a project names private files: none is shown, packed or uploaded, and its real picture is', async () => {
   await logIn(studio);
   const secrets = await privateFiles();
@@ -40,7 +29,7 @@ test('a project names private files: none is shown, packed or uploaded, and its 
   const urls = [picture.url, refused.url, ...secrets];
   await openProjectWith(studio, { nodes: [node('a', { image: picture.url, refImages: urls })] });
 
-  const entries = await exportedEntries();
+  const entries = await exportedEntries(studio);
   expect(Object.keys(entries).filter(name => name.startsWith('assets/'))).toEqual([
     expect.stringMatching(/\.png$/),
   ]);

@@ -3,6 +3,7 @@ import { execFile } from 'node:child_process';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import type { Fault } from '@sandbox/faults';
 import { node } from '@tests/builders/canvas';
 import { beforeAll, expect, test } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
@@ -71,19 +72,40 @@ test('four pictures find their slots while the user is in another project, and t
   for (const [slot, image] of images.entries()) if (image) expect(image).toContain(`_img${slot}_`);
 });
 
-test('a video outlives a killed studio and a start without its gateway, and is paid once', async () => {
-  const before = await paidTasks();
+/** Kills the studio while a video is made, and opens its project again under this fault. */
+async function restartDuringVideo(id: string, fault: Fault) {
   await setFault(studio, { kind: 'hang', path: '/runninghub/v1/tasks' });
   const recipe = { mode: 'VIDEO', apiModel: 'parlo-kling-pro', taskType: 'TXT2VID', duration: 5 } as const;
-  const name = await runInProject('film', { ...recipe, aspectRatio: '16:9' });
+  const name = await runInProject(id, { ...recipe, aspectRatio: '16:9' });
   await expect.poll(result, patience).toHaveProperty('taskId');
-  await expect.poll(() => isOnDisk('generationTask'), patience).toBe(true);
+  const { taskId = '' } = await result();
+  await expect.poll(() => isOnDisk(taskId), patience).toBe(true);
 
   await studio.host.stop('SIGKILL');
   await clearFaults(studio);
-  await setFault(studio, { kind: 'status', status: 403, path: '/runninghub/v1/tasks' });
+  await setFault(studio, fault);
   await studio.restart();
   await openProject(studio, name);
+}
+
+test('a video outlives a killed studio and a start without a network, comes by itself, and is paid once', async () => {
+  const before = await paidTasks();
+  const lines: string[] = [];
+  studio.page.on('console', line => lines.push(line.text()));
+  await restartDuringVideo('offline', { kind: 'refuse', path: '/' });
+  await expect
+    .poll(() => lines.some(line => /rh-poll .* errors=/.test(line)), { timeout: 40_000 })
+    .toBe(true);
+  expect(await result()).toMatchObject({ status: 'loading' });
+
+  await clearFaults(studio);
+  await expect.poll(result, patience).toMatchObject({ status: 'success', video: stored });
+  expect(await paidTasks()).toBe(before + 1);
+});
+
+test('a video whose gateway refuses the question after a restart can be connected to again', async () => {
+  const before = await paidTasks();
+  await restartDuringVideo('film', { kind: 'status', status: 403, path: '/runninghub/v1/tasks' });
   await expect.poll(result, patience).toMatchObject({ status: 'error', timeoutReconnectable: true });
 
   await clearFaults(studio);

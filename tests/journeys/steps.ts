@@ -1,9 +1,10 @@
 /** What many journeys do. Each step takes a studio, or the part of one that it needs. */
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Fault } from '@sandbox/faults';
 import type { AcceptedRequest } from '@sandbox/server';
 import type { SandboxTask } from '@sandbox/tasks';
+import { BlobReader, TextWriter, ZipReader } from '@zip.js/zip.js';
 import type { Locator } from 'playwright';
 import type { CanvasConnection, CanvasNode, CanvasViewport } from '@/canvas/model/records';
 import type { Studio } from './studio';
@@ -107,6 +108,17 @@ export const menuRow = ({ page }: OnPage, name: string) => page.getByRole('menui
 export async function chooseInProjectMenu(studio: OnPage, name: string): Promise<void> {
   await button(studio, '项目').click();
   await menuRow(studio, name).click();
+}
+
+/** Exports the open project, and answers the package's files as texts. */
+export async function exportedEntries(studio: OnPage): Promise<Record<string, string>> {
+  const download = studio.page.waitForEvent('download');
+  await chooseInProjectMenu(studio, '导出项目包');
+  const zip = new ZipReader(new BlobReader(new Blob([await readFile(await (await download).path())])));
+  const files = (await zip.getEntries()).filter(entry => !entry.directory);
+  return Object.fromEntries(
+    await Promise.all(files.map(async file => [file.filename, await file.getData(new TextWriter())])),
+  );
 }
 
 /** Adds a text node where the canvas is empty, and writes in it. */

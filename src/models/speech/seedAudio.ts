@@ -131,7 +131,7 @@ export async function synthesizeSeedAudio(call: SeedAudioCall): Promise<SeedAudi
   if (!response.ok) {
     const message =
       firstText(parseMasked(text), ['error.message']) ?? `语音合成失败（HTTP ${response.status}）`;
-    throw Object.assign(new Error(message), { status: response.status });
+    throw markIfUnknown(Object.assign(new Error(message), { status: response.status }));
   }
   captureRequestId(call.debugResultId, Object.fromEntries(response.headers));
   const reply = parseJson(text);

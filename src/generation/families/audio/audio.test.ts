@@ -75,6 +75,7 @@ it.each([
   ['hang', '语音合成超时'],
   ['nonsense', '无法解析'],
   ['drop-after-accept', '提交结果未知'],
+  ['status-after-accept', '提交结果未知'],
 ] as const)('seed-audio tells of a gateway that answers with %s', async (kind, text) => {
   await gateways.fail({ kind, path: '/v1/audio' });
   const call = { baseUrl: gateways.address, apiKey: gateways.key, params: { text: '猫' } };

@@ -56,6 +56,7 @@ it.each([
   [{ kind: 'status', status: 400, body: { message: '余额不足' } }, 'API 错误: 余额不足'],
   [{ kind: 'nonsense', status: 502 }, '服务器错误 (502): API 返回了 HTML 页面而非 JSON'],
   [{ kind: 'status', status: 200, body: { data: {} } }, '未返回 task_id'],
+  [{ kind: 'drop-after-accept' }, '提交结果未知'],
   [{ kind: 'task-fails', message: '没有人脸' }, '没有人脸'],
   [{ kind: 'task-never-ends' }, '任务处理超时，请稍后查看任务结果（任务ID: task-'],
 ] as const)('tells of %j', async (fault, error) => {

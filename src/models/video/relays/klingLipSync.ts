@@ -5,6 +5,7 @@ import { readSetting, settingsKeys } from '@/common/settings';
 import { productBase } from '../../contract/endpoints';
 import type { LipSyncSettings } from '../../contract/generationParams';
 import { firstId, firstText, parseJson, valueAt } from '../../tasks/readFields';
+import { submitPaid } from '../../transport/deliveryOutcome';
 import { extraHeadersFor } from '../../transport/extraHeaders';
 import { jsonHeaders } from '../../transport/gateway';
 import { pause } from '../../transport/pause';
@@ -82,7 +83,8 @@ async function ask(
   });
   captureRequestId(debugResultId, response.headers);
   log.info(path, response.status, response.text.slice(0, 500));
-  if (!isSuccess(response)) throw new Error(describeRefusal(response));
+  if (!isSuccess(response))
+    throw Object.assign(new Error(describeRefusal(response)), { status: response.status });
   const reply: unknown = JSON.parse(response.text);
   return valueAt(reply, 'data') ?? reply;
 }
@@ -144,7 +146,8 @@ export const LipSyncClient = {
       if (!session_id) throw new Error('session_id 不能为空');
       if (face_choose.length === 0) throw new Error('face_choose 不能为空');
       for (const { audio_id, sound_file } of face_choose) requireOneOf({ audio_id, sound_file });
-      const task = await ask(call, tasksPath, { session_id, face_choose, external_task_id, callback_url });
+      const order = { session_id, face_choose, external_task_id, callback_url };
+      const task = await submitPaid(() => ask(call, tasksPath, order));
       return { task_id: requireId(task, 'task_id'), task_status: firstText(task, ['task_status']) };
     }),
 
