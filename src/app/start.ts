@@ -18,6 +18,8 @@ import { startUnloadGuard } from './editor/unloadGuard';
 import { saveOnHostRequest } from './leaving/saveOnRequest';
 import { startReporting } from './monitoring/reporting';
 
+const canvasCopies = () => import('@/projects/transfer/saveCanvasAsNewProject');
+
 /** Puts the rooms together. To be awaited before the first screen: from then on the login and its keys are known. */
 export async function startStudio(): Promise<void> {
   startReporting();
@@ -29,6 +31,8 @@ export async function startStudio(): Promise<void> {
       viewports.restore();
       closeAllOverlays();
     },
+    reloadAfterSaveConflict: async id => (await canvasCopies()).handleReloadAfterSaveConflict(id),
+    forkCurrentProjectAsNew: async () => (await canvasCopies()).forkCurrentProjectAsNew(),
   });
   startNodePatchEvents(updateNodeData);
   startSelectionRequests();

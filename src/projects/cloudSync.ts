@@ -1,15 +1,22 @@
+import { create } from 'zustand';
+import type { ProjectSync } from './cloud/projectSync';
+import type { ProjectSyncStatus } from './cloud/records';
+import { useOpenProject } from './open/openProject';
+
 /** What the rest of the studio asks of the desktop's project cloud sync. */
 export interface ProjectCloudSync {
   /** It is writing the project now, so that a save would come between. */
   isBusy(projectId: string): boolean;
   /** Runs the work while the sync leaves the project alone. */
   hold<Result>(projectId: string, work: () => Promise<Result>): Promise<Result>;
-  /** Looks whether the cloud has a newer version, and fetches it. */
-  beforeOpen(projectId: string): Promise<void>;
+  /** Looks whether the cloud has a newer version, and fetches it if this page holds the project's lock. */
+  beforeOpen(projectId: string, holdsLock: boolean): Promise<void>;
   /** Its push follows when the saves have ended. */
   onLocalSaved(projectId: string): void;
   /** Pushes what waits at once; settles when that is done or the time is over. */
   flush(timeoutMs: number): Promise<void>;
+  /** The project and its cloud copy go their own ways. */
+  unlink(projectId: string): Promise<void>;
 }
 
 const noSync: ProjectCloudSync = {
@@ -18,6 +25,7 @@ const noSync: ProjectCloudSync = {
   beforeOpen: async () => {},
   onLocalSaved: () => {},
   flush: async () => {},
+  unlink: async projectId => (await import('./cloud/links')).projectCloudLinks.remove(projectId),
 };
 
 /** The running sync. While there is none, projects stay on this device. */
@@ -25,6 +33,20 @@ export const projectCloudSync: ProjectCloudSync = { ...noSync };
 
 /** Answers how to take the sync out again. */
 export function installProjectCloudSync(sync: ProjectCloudSync): () => void {
-  Object.assign(projectCloudSync, sync);
+  const { isBusy, hold, beforeOpen, onLocalSaved, flush, unlink } = sync;
+  Object.assign(projectCloudSync, { isBusy, hold, beforeOpen, onLocalSaved, flush, unlink });
   return () => void Object.assign(projectCloudSync, noSync);
 }
+
+/** The open project must not be saved now: the sync is writing it, or has written a newer version than the canvas shows. */
+export const isSaveHeld = (projectId: string): boolean =>
+  projectCloudSync.isBusy(projectId) || useOpenProject.getState().isOutdated;
+
+interface ProjectSyncState {
+  sync: ProjectSync | undefined;
+  /** Of the linked projects. */
+  statuses: ReadonlyMap<string, ProjectSyncStatus>;
+}
+
+/** The running sync as the screens see it. */
+export const useProjectSync = create<ProjectSyncState>()(() => ({ sync: undefined, statuses: new Map() }));

@@ -17,3 +17,6 @@ export function defaultProjectName(requested: string, now: number): string {
 export function backupCopyName(name: string, date: Date): string {
   return `${name || '未命名项目'}（本机备份 ${shortTime(date)}）`;
 }
+
+/** For the copy of a cloud version that gives way to this device's. */
+export const cloudBackupName = (name: string, date: Date): string => `${name}（云端备份 ${shortTime(date)}）`;

@@ -20,8 +20,6 @@ const waiting = [
   'nodes.layerSplitRegionTool',
   'projects.adoptLocalRevision',
   'projects.deleteCutProject',
-  'projects.forkCurrentProjectAsNew',
-  'projects.reloadAfterSaveConflict',
 ];
 
 test('the started studio has connected every seam but those that wait for their room', async () => {

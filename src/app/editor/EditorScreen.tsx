@@ -6,10 +6,12 @@ import { projectActions, saveCurrentProject } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { TitleBar } from '../titleBar/TitleBar';
 import { CanvasEditor } from './CanvasEditor';
+import { EditorBanners } from './cloud/EditorBanners';
 import styles from './editor.module.css';
 import { ModalLayer } from './overlays/ModalLayer';
 import { NodeLibrary } from './rails/NodeLibrary';
 import { RightRail } from './rails/RightRail';
+import { ProjectPicker } from './transfer/ProjectPicker';
 import './generation';
 
 const save = () => void saveCurrentProject();
@@ -46,6 +48,8 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
       <Fragment key={project.id}>
         <GenerationConsole />
         <CanvasEditor projectId={project.id} />
+        <EditorBanners projectId={project.id} />
+        <ProjectPicker />
       </Fragment>
       <RightRail />
       <ModalLayer />

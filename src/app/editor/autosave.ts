@@ -3,7 +3,7 @@ import type { DocumentStore } from '@/canvas/model/documentStore';
 import { deferWhileGesturing } from '@/canvas/model/quality/deferWhileGesturing';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
-import { projectCloudSync } from '@/projects/cloudSync';
+import { isSaveHeld } from '@/projects/cloudSync';
 import type { LoadBaseline, OpenProjectState } from '@/projects/open/openProject';
 
 type OpenProject = Pick<OpenProjectState, 'project' | 'baseline'>;
@@ -33,6 +33,8 @@ export interface AutosaveOptions {
 
 export interface Autosave {
   hasUnsavedChanges(projectId: string): boolean;
+  /** True only when the canvas was really stored: a project that is read-only or held is not. */
+  saveNow(): Promise<boolean>;
   stop(): void;
 }
 
@@ -50,7 +52,7 @@ export function startAutosave({
   openProject,
   save,
   isReadonly = peekCanvasReadonly,
-  isBusy = projectCloudSync.isBusy,
+  isBusy = isSaveHeld,
 }: AutosaveOptions): Autosave {
   let seen: (Content & { baseline: LoadBaseline | null }) | undefined;
   let saved: Content | undefined;
@@ -67,12 +69,13 @@ export function startAutosave({
 
   async function saveNow() {
     const content = currentContent();
-    if (!content) return;
+    if (!content) return false;
     const known = saved;
     const isHeld = isReadonly() || isBusy(content.projectId);
     const isStored = await save().catch(() => false);
     // When the save itself has changed the canvas, what it left there is known as saved already.
     if (isStored && !isHeld && saved === known) saved = content;
+    return isStored && !isHeld;
   }
 
   function saveSoon() {
@@ -157,6 +160,7 @@ export function startAutosave({
   lookSoon();
 
   return {
+    saveNow,
     hasUnsavedChanges(projectId) {
       const content = currentContent();
       return content?.projectId === projectId && !(saved && isSameContent(saved, content));

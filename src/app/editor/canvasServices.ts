@@ -4,13 +4,16 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { startNodes } from '@/canvas/nodes/start';
+import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { startGroups } from '@/canvas/view/groups/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
 import { updateNodeData } from '@/projects/services';
 import { startNodeCard } from '@/workbenches/nodeCard/start';
+import { saveMediaCommand } from './cloud/saveMediaCommand';
 import { startCommands } from './commands';
 import { toggleNodeSearch } from './search/nodeSearch';
+import { transferCommands } from './transfer/transferCommands';
 
 /** What runs while a project's canvas is on screen, and has nothing to draw. Answers how to stop. */
 export function startCanvasServices(): () => void {
@@ -18,6 +21,7 @@ export function startCanvasServices(): () => void {
     undoRouter.connect(),
     connectViewNeighbours({ updateControlPanelVisibility, openNodeSearch: toggleNodeSearch }),
     startCommands(),
+    registerCommands([...transferCommands, saveMediaCommand]),
     startFolds(),
     startGroups(),
     startNodes(),

@@ -1,4 +1,4 @@
-import { ArrowDown, ArrowUp, FolderInput, LayoutGrid, List, Trash2 } from 'lucide-react';
+import { ArrowDown, ArrowUp, CloudDownload, FolderInput, LayoutGrid, List, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
@@ -43,6 +43,8 @@ interface HomeToolbarProps {
   playIntro: boolean;
   onImport: (file: File) => void;
   onOpenRecycleBin: () => void;
+  /** Given while projects can be synced. */
+  onOpenCloudProjects?: () => void;
 }
 
 const loggedOutNote = '未登录 · 生成服务不可用（项目本地保存）';
@@ -82,6 +84,11 @@ export function HomeToolbar(props: HomeToolbarProps) {
           options={viewOptions}
           onChange={props.onViewChange}
         />
+        {props.onOpenCloudProjects && (
+          <Button variant="secondary" iconLeft={<CloudDownload />} onClick={props.onOpenCloudProjects}>
+            云端项目
+          </Button>
+        )}
         <FileButton
           iconLeft={<FolderInput />}
           loading={props.isImporting}

@@ -5,6 +5,7 @@ import { Button } from '@/kit/controls/Button';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
+import { useHomeCloud } from './cloud/useHomeCloud';
 import { CoverPicker } from './cover/CoverPicker';
 import { EmptyHome } from './EmptyHome';
 import { HomeHero } from './HomeHero';
@@ -42,6 +43,7 @@ export function ProjectHome(props: ProjectHomeProps) {
   const { currentUser } = useAuthState();
   const importedFile = useImporting(state => state.fileName);
   const state = useProjectHomeState({ projects, currentUser, onRenameProject, onDeleteProject });
+  const cloud = useHomeCloud();
   const [dialog, setDialog] = useState<Dialog>();
   const [cover, setCover] = useState({ open: false, projectId: '' });
   const closeDialog = () => setDialog(undefined);
@@ -76,6 +78,7 @@ export function ProjectHome(props: ProjectHomeProps) {
             playIntro={playIntro}
             onImport={file => showImporting(file, props.onImportProject(file))}
             onOpenRecycleBin={() => setDialog('recycleBin')}
+            onOpenCloudProjects={cloud.enabled ? cloud.openPanel : undefined}
           />
           {importedFile && (
             <p role="status" className={styles.importing}>
@@ -97,11 +100,12 @@ export function ProjectHome(props: ProjectHomeProps) {
           )}
           <ProjectGrid
             key={state.gridEpoch}
-            projects={state.projectCardVMs}
+            projects={state.projectCardVMs.map(view => ({ ...view, sync: cloud.statuses.get(view.id) }))}
             view={state.homeView}
             stagger={state.gridStagger}
             editingId={state.editingId}
             leavingId={state.leavingId}
+            cloudMenuId={cloud.menuId}
             onNewProject={isSearching || state.isHomeEmpty ? undefined : openNewProject}
             handlers={{
               onOpen: props.onOpenProject,
@@ -110,6 +114,7 @@ export function ProjectHome(props: ProjectHomeProps) {
               onCommitRename: state.handleCommitRename,
               onCancelRename: state.handleCancelRename,
               onRequestDelete: state.handleRequestDelete,
+              onOpenCloudMenu: cloud.enabled ? cloud.openMenu : undefined,
             }}
           />
         </div>
@@ -127,6 +132,7 @@ export function ProjectHome(props: ProjectHomeProps) {
         onPurge={props.onPurgeProject}
         onEmpty={props.onEmptyRecycleBin}
       />
+      {cloud.layer}
       <CoverPicker
         open={cover.open}
         projectId={cover.projectId}

@@ -1,4 +1,5 @@
 import { timeOfId } from '@/common/recordId';
+import type { ProjectSyncStatus } from '@/projects/cloud/records';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { formatRelativeTime } from './relativeTime';
 
@@ -60,6 +61,8 @@ export interface ProjectCardView {
   /** Absent for projects whose ids don't tell when they were made. */
   createdText?: string;
   originalityPctBp?: number;
+  /** Of a project that is linked to the cloud. */
+  sync?: ProjectSyncStatus;
 }
 
 export function viewOfProject(entry: ProjectListEntry, now: number): ProjectCardView {

@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react';
 import { platformHost } from '@/platform/platformHost';
+import { projectCloudSync } from '@/projects/cloudSync';
 import { currentProject } from '@/projects/open/openProject';
 import { CloseConfirmDialog } from './CloseConfirmDialog';
 import { flushPendingWrites } from './pendingWrites';
 import { saveBeforeLeaving } from './saveBeforeLeaving';
 
 async function closeWindow() {
-  await flushPendingWrites();
+  await Promise.all([flushPendingWrites(), projectCloudSync.flush(3000)]);
   platformHost.shell.confirmClose();
 }
 

@@ -6,6 +6,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
+import { startProjectCloudSync } from '@/projects/cloud/start';
 import { cloudSync } from '@/storage/cloudSync';
 import { claimLocalData } from '@/storage/sync/accountSwitch/claimLocalData';
 import { readLastOwner, readSwitchState, useAccountSwitch } from '@/storage/sync/accountSwitch/state';
@@ -16,8 +17,11 @@ const log = createLog('cloudSync');
 
 /** What the syncs run for: an account, or none, and the switches of `cloud_storage`. */
 let current: { owner: string; switches: string } | undefined;
+let stopProjectSync: (() => void) | undefined;
 
 function stopSyncs() {
+  stopProjectSync?.();
+  stopProjectSync = undefined;
   void cloudSync.stop();
   platformHost.cloudMedia.stop?.();
   dropMediaDownloads();
@@ -29,6 +33,9 @@ async function startSyncs(session: NonNullable<typeof current>) {
   if (platformHost.kind !== 'web' && holder && !(await claimLocalData(holder))) return;
   if (!session.owner || session !== current) return;
   platformHost.cloudMedia.start?.();
+  if (platformHost.capabilities.localFiles && getCurrentConfigs().cloud_storage.projects) {
+    stopProjectSync = startProjectCloudSync(session.owner);
+  }
   await startCloudSync(session.owner);
 }
 

@@ -19,6 +19,8 @@ declare module '@/common/windowEvents' {
     orvex_start_node_rename: { nodeId: string };
     orvex_extract_image_from_node: { sourceNodeId: string; imageIndex: number; image: string; pixels?: Size };
     orvex_open_text_save_modal: { nodeId: string };
+    /** Sends the node, or the selection that it is part of, into another project. */
+    orvex_open_project_picker: { sourceNodeId: string; mode: 'move' | 'copy' };
 
     orvex_open_video_extend: {
       nodeId: string;

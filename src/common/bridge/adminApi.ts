@@ -47,7 +47,8 @@ export interface CloudMediaUpload extends CloudMediaRequest {
 
 export interface CloudProjectWrite {
   key: string;
-  content: string;
+  /** JSON: a text, or its UTF-8 bytes. */
+  content: string | Uint8Array;
   identity: AccountIdentity;
   /** Limits the compressed size. */
   maxBytes: number;

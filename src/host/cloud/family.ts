@@ -17,6 +17,7 @@ import { cloudFailure, createStorageApi } from './storageApi';
 
 const text = z.string().min(1);
 const hash = z.string().refine(isContentHash, 'hash 须为 64 位小写 sha256');
+const content = z.union([z.string(), z.instanceof<typeof Uint8Array<ArrayBufferLike>>(Uint8Array)]);
 const identity = z.object({ identitySource: text, authToken: text, apiId: text });
 
 /** Runs a handler on a request of the right shape. Every failure is an answer with a code. */
@@ -80,10 +81,7 @@ export function registerCloudStorageHandlers(channels: ChannelRegistry, services
   );
   channels.handle(
     'cloudProjectWrite',
-    checked(
-      z.object({ key: text, content: z.string(), identity, maxBytes: z.int().positive() }),
-      projects.write,
-    ),
+    checked(z.object({ key: text, content, identity, maxBytes: z.int().positive() }), projects.write),
   );
   channels.handle('cloudProjectRead', checked(z.object({ bodyKey: text, identity }), projects.read));
 }

@@ -3,6 +3,7 @@ import { createLog } from '@/common/log';
 import { collectPathRefs } from '@/common/pathRefs';
 import { toast } from '@/kit/dialogs/toast';
 import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
+import { projectCloudSync } from '../cloudSync';
 import type { IndexMirror } from '../lists/indexMirror';
 import {
   readProjectsList,
@@ -66,12 +67,15 @@ export function createListActions({
       readProjectsList().map(entry => (entry.id === projectId ? { ...entry, ...dated } : entry)),
     );
     patchOpenProject(projectId, dated);
+    projectCloudSync.onLocalSaved(projectId);
   }
 
   async function purge(project: TrashedProject): Promise<string[]> {
     const record = await manager.readLocalCopy(project.id).catch(() => null);
     const media = mediaOf(record);
     await manager.deleteProject(project.id);
+    // Its cloud copy stays, and can be downloaded again.
+    await projectCloudSync.unlink(project.id).catch(error => log.warn('解绑失败', project.id, error));
     // Newer than everything that it is to hide, also when a clock was wrong.
     const deletedAt = Math.max(now(), project.deletedAt, project.lastModified + 1);
     saveTrashedProjects(without(readTrashedProjects(), project.id));

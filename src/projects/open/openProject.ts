@@ -17,6 +17,8 @@ export interface OpenProjectState {
   /** The project whose canvas `openDocument` holds; null while the home shows. */
   project: ProjectListEntry | null;
   baseline: LoadBaseline | null;
+  /** Another version has been stored since the canvas was loaded: saving the canvas would erase it. */
+  isOutdated: boolean;
   /** A project is being loaded. */
   isOpening: boolean;
   isExporting: boolean;
@@ -26,6 +28,7 @@ export interface OpenProjectState {
 export const useOpenProject = create<OpenProjectState>()(() => ({
   project: null,
   baseline: null,
+  isOutdated: false,
   isOpening: false,
   isExporting: false,
   saveStatus: 'idle',

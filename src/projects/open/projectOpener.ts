@@ -97,7 +97,7 @@ export function createProjectOpener({
     neighbours.settleStaleTaskTelemetry(document.nodes);
     switchNodeCaches(projectId);
     setProjectReadonly(!isWritable, lock.acquired ? 'device' : 'tab');
-    useOpenProject.setState({ project, baseline });
+    useOpenProject.setState({ project, baseline, isOutdated: false });
     installCanvas({
       nodes: applyMissedWrites(nodes, missed),
       connections,
@@ -130,7 +130,7 @@ export function createProjectOpener({
     useOpenProject.setState({ isOpening: true });
     try {
       lock = await acquireProjectTabLock(projectId, heldLock, locks && { locks });
-      await projectCloudSync.beforeOpen(projectId).catch(error => {
+      await projectCloudSync.beforeOpen(projectId, lock.acquired).catch(error => {
         log.warn('云端检查失败，打开本机版本', error);
       });
       const record = await manager.loadProject(projectId, { adoptRev: true, writable: lock.acquired });
@@ -157,7 +157,7 @@ export function createProjectOpener({
 
     handleCloseProject() {
       neighbours.settleStaleTaskTelemetry(document.nodes);
-      useOpenProject.setState({ project: null, baseline: null });
+      useOpenProject.setState({ project: null, baseline: null, isOutdated: false });
       installCanvas();
       setProjectReadonly(false);
       heldLock?.release();

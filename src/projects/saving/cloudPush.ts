@@ -13,7 +13,7 @@ import { describeSaveFailure } from './saveError';
 const isConflict = (error: unknown) => (error as { code?: unknown } | null)?.code === 'REV_CONFLICT';
 
 /** Both versions stay as they are; the project asks again when it opens. */
-function deferConflict(projectId: string) {
+export function deferConflict(projectId: string) {
   projectSyncMarks.markProjectSyncDeferred(projectId);
   markProjectUnsynced(projectId, Date.now());
 }

@@ -1,5 +1,6 @@
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import type { ConfirmResult } from '@/kit/dialogs/events';
+import { zLayers } from '@/kit/zLayers';
 
 /** "defer" leaves both versions as they are until the project opens again. */
 export type ConflictChoice = 'reload' | 'fork' | 'defer';
@@ -17,6 +18,8 @@ export async function askConflictChoice(): Promise<ConflictChoice> {
     altLabel: '另存为副本',
     cancelLabel: '稍后处理',
     danger: false,
+    // A project that is being opened covers the page.
+    zIndex: zLayers.BLOCKER + 20,
   });
   return choices[answer];
 }

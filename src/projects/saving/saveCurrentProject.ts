@@ -6,7 +6,7 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import { projectCloudSync } from '../cloudSync';
+import { isSaveHeld, projectCloudSync } from '../cloudSync';
 import type { IndexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
 import { readProjectsList } from '../lists/projectLists';
@@ -134,7 +134,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     if (isCanvasReadonly()) return true;
     if (platformHost.kind === 'web' && !userService.getCurrentUser()) return false;
     const project = currentProject();
-    if (project && projectCloudSync.isBusy(project.id)) return true;
+    if (project && isSaveHeld(project.id)) return true;
     const question = cloud.openQuestion();
     if (question) {
       await question;

@@ -1,4 +1,5 @@
 import { formatOriginalityPct } from '@/canvas/model/originality/ledger';
+import { ProjectSyncBadge } from '../cloud/ProjectSyncBadge';
 import styles from './card.module.css';
 import item from './item.module.css';
 import type { ProjectItemProps } from './itemProps';
@@ -7,7 +8,7 @@ import { ProjectCover } from './ProjectCover';
 import { ProjectItem, ProjectItemName } from './ProjectItem';
 
 export function ProjectCard(props: ProjectItemProps) {
-  const { project, handlers } = props;
+  const { project } = props;
   return (
     <ProjectItem {...props} className={styles.card}>
       <div className={styles.frame}>
@@ -20,10 +21,11 @@ export function ProjectCard(props: ProjectItemProps) {
             </span>
           )}
         </div>
-        <ProjectActions className={styles.actions} projectId={project.id} handlers={handlers} />
+        <ProjectActions {...props} className={styles.actions} />
       </div>
       <div className={styles.caption}>
         <ProjectItemName {...props} />
+        {project.sync && <ProjectSyncBadge view={project.sync} />}
         <span className={item.fact}>{project.relativeTime}</span>
       </div>
     </ProjectItem>

@@ -16,6 +16,7 @@ interface ProjectGridProps {
   stagger: boolean;
   editingId: string | null;
   leavingId: string | null;
+  cloudMenuId: string | null;
   handlers: ProjectHandlers;
   /** Left out while only a part of the projects is listed. */
   onNewProject?: () => void;
@@ -30,6 +31,7 @@ export function ProjectGrid({
   stagger,
   editingId,
   leavingId,
+  cloudMenuId,
   handlers,
   onNewProject,
 }: ProjectGridProps) {
@@ -42,6 +44,7 @@ export function ProjectGrid({
           project={project}
           isEditing={project.id === editingId}
           isLeaving={project.id === leavingId}
+          isCloudMenuOpen={project.id === cloudMenuId}
           enterAfter={stagger ? enterAfter(index, 280) : undefined}
           handlers={handlers}
         />

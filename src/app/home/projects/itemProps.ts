@@ -8,6 +8,8 @@ export interface ProjectHandlers {
   onCommitRename(id: string, name: string): void;
   onCancelRename(): void;
   onRequestDelete(id: string): void;
+  /** Given while projects can be synced. */
+  onOpenCloudMenu?(id: string, anchor: Element): void;
 }
 
 /** A project as a card or as a row. */
@@ -15,6 +17,7 @@ export interface ProjectItemProps {
   project: ProjectCardView;
   isEditing: boolean;
   isLeaving: boolean;
+  isCloudMenuOpen: boolean;
   /** How long it waits before it enters, in ms; it stands there at once without. */
   enterAfter?: number;
   handlers: ProjectHandlers;

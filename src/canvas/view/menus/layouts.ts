@@ -14,8 +14,8 @@ export const addMenuLayout: MenuLayout = [['avatars', 'add-asset']];
 export const quickMenuLayout: MenuLayout = [['add-asset', 'upload', 'paste']];
 
 export const nodeMenuLayout: MenuLayout = [
-  ['copy', 'paste', 'duplicate'],
-  ['download', 'save-to-library', 'copy-image', 'open-location', 'media-info'],
+  ['copy', 'paste', 'duplicate', 'copy-to-project', 'move-to-project'],
+  ['download', 'save-media', 'save-to-library', 'copy-image', 'open-location', 'media-info'],
   ['panorama', 'to-mp4'],
   ['fold-downstream', 'fold-strip'],
   ['fold-preview-current', 'fold-move-out-current', 'fold-extract-current'],

@@ -1,0 +1,117 @@
+import { useEffect, useState } from 'react';
+import { useAuthState } from '@/account/authState';
+import { openDocument } from '@/canvas/model/openDocument';
+import {
+  peekCanvasReadonly,
+  projectReadonlyReason,
+  type ReadonlyReason,
+  setProjectReadonly,
+  subscribeToReadonly,
+} from '@/canvas/model/readonlyState';
+import { createLog } from '@/common/log';
+import { useFeature } from '@/platform/features/FeatureConfigProvider';
+import { platformHost } from '@/platform/platformHost';
+import { projectCloudLinks } from '@/projects/cloud/links';
+import { changedAt, compareSyncState } from '@/projects/cloud/syncState';
+import { useProjectSync } from '@/projects/cloudSync';
+import { readProjectsList } from '@/projects/lists/projectLists';
+import { useOpenProject } from '@/projects/open/openProject';
+import { projectActions } from '@/projects/services';
+import { projectSyncMarks } from '@/storage/projects/syncMarks';
+import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
+import { saveChanges } from '../../../leaving/saveBeforeLeaving';
+import { autosave } from '../../services';
+import { createPresenceGate } from './presenceGate';
+import { openPresenceSession, type PresenceSession } from './presenceSession';
+import { presenceRequests } from './requests';
+
+const log = createLog('presence');
+
+const currentMode = () => (peekCanvasReadonly() ? 'view' : 'edit');
+
+async function cloudIdOf(projectId: string, owner: string) {
+  if (platformHost.kind === 'web') return projectId;
+  const link = await projectCloudLinks.get(projectId);
+  return link?.owner === owner ? link.cloudId : undefined;
+}
+
+async function isUnsynced(projectId: string): Promise<boolean> {
+  if (autosave.hasUnsavedChanges(projectId) || projectSyncMarks.isProjectSyncDeferred(projectId)) return true;
+  if (platformHost.kind === 'web') return hasUnsyncedLocalCopy(projectId);
+  const link = await projectCloudLinks.get(projectId);
+  const entry = readProjectsList().find(({ id }) => id === projectId);
+  return link !== null && compareSyncState(link, changedAt(entry), link.rev) === 'dirty';
+}
+
+/** It opens anew, with what the other device has saved and the results that have arrived while it was only viewed. */
+function makeEditable(projectId: string) {
+  if (projectReadonlyReason() !== 'device') return;
+  setProjectReadonly(false);
+  void projectActions.handleOpenProject(projectId);
+}
+
+/** Tells the session what happens in the page. Answers how to end it. */
+function attend(session: PresenceSession): () => void {
+  const listening = new AbortController();
+  document.addEventListener('visibilitychange', session.onVisibility, listening);
+  window.addEventListener('pagehide', session.close, listening);
+  const stops = [
+    () => listening.abort(),
+    subscribeToReadonly(() => session.setMode(currentMode())),
+    useOpenProject.subscribe(({ saveStatus, baseline }, before) => {
+      const isAsLoaded =
+        openDocument.nodes === baseline?.nodes && openDocument.connections === baseline.connections;
+      if (saveStatus === 'saving' && before.saveStatus !== 'saving' && !isAsLoaded)
+        session.noteEdit(Date.now());
+    }),
+    session.close,
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** Presence of the open project, with the question whether to edit it beside another device. */
+export function useProjectPresence(projectId: string, reason: ReadonlyReason | null) {
+  const apiId = useAuthState(state => state.currentUser?.apiId);
+  const hasCloud = useProjectSync(state => state.sync !== undefined) || platformHost.kind === 'web';
+  const enabled = useFeature('projectPresence.enabled') && hasCloud && reason !== 'tab';
+  const [presence, setPresence] = useState<{ session: PresenceSession; requestEdit(): void }>();
+  const [deviceLabel, setDeviceLabel] = useState<string>();
+
+  useEffect(() => {
+    if (!enabled || !apiId) return;
+    let isCurrent = true;
+    let end: (() => void) | undefined;
+    function start(cloudProjectId: string | undefined) {
+      if (!cloudProjectId || !isCurrent) return;
+      const session = openPresenceSession(
+        { cloudProjectId, mode: currentMode() },
+        { ...presenceRequests, visible: () => !document.hidden },
+      );
+      const { askOnOpening, requestEdit } = createPresenceGate({
+        session,
+        isCurrent: () => isCurrent,
+        isUnsynced: () => isUnsynced(projectId),
+        saveChanges,
+        makeEditable: () => makeEditable(projectId),
+        onViewing: setDeviceLabel,
+      });
+      end = attend(session);
+      setPresence({ session, requestEdit });
+      askOnOpening().catch(error => log.warn('打开时判在线失败，按没人在处理', error));
+    }
+    cloudIdOf(projectId, String(apiId)).then(start, error => log.warn('读项目绑定失败，本次不报在线', error));
+    return () => {
+      isCurrent = false;
+      end?.();
+      setPresence(undefined);
+    };
+  }, [enabled, apiId, projectId]);
+
+  return {
+    session: presence?.session,
+    deviceLabel,
+    requestEdit: presence?.requestEdit ?? (() => makeEditable(projectId)),
+  };
+}

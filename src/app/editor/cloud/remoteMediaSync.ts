@@ -1,0 +1,74 @@
+import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { createLog } from '@/common/log';
+import { collectRemoteMedia } from '@/generation/results/saveNodeMedia';
+import { toast } from '@/kit/dialogs/toast';
+
+const log = createLog('remoteMediaSync');
+
+const firstDelayMs = 2000;
+const scanMs = 60_000;
+
+interface RemoteMediaSyncOptions {
+  nodes(): readonly CanvasNode[];
+  isReadonly(): boolean;
+  /** True when every remote medium of the node was stored. */
+  save(nodeId: string, data: CanvasNodeData): Promise<boolean>;
+  retryDelays?: readonly number[];
+}
+
+/** Browser edition: copies results into the account's cloud before their links expire. Answers how to stop. */
+export function startRemoteMediaSync({
+  nodes,
+  isReadonly,
+  save,
+  retryDelays = [15_000, 60_000, 300_000, 900_000],
+}: RemoteMediaSyncOptions): () => void {
+  /** By address. One that was given up is never due again. */
+  const retries = new Map<string, { failures: number; nextAt: number }>();
+  let hasWarned = false;
+  let isStopped = false;
+
+  function noteFailure(nodeId: string, url: string) {
+    const failures = (retries.get(url)?.failures ?? 0) + 1;
+    retries.set(url, {
+      failures,
+      nextAt: Date.now() + (retryDelays[failures - 1] ?? Number.POSITIVE_INFINITY),
+    });
+    if (failures <= retryDelays.length) return;
+    log.warn('放弃', nodeId, url.split('?')[0], `${failures} 次失败`);
+    if (!hasWarned)
+      toast.warning('有生成结果未能同步到云端，链接过期后将无法查看；可右键节点「同步到云端」重试。');
+    hasWarned = true;
+  }
+
+  async function scan() {
+    for (const { id, data } of nodes().filter(isContent)) {
+      if (isStopped || isReadonly()) return;
+      if (!data || data.status === 'loading' || data.remoteGenerating) continue;
+      const urls = new Set(collectRemoteMedia(data).map(({ url }) => url));
+      const due = [...urls].filter(url => (retries.get(url)?.nextAt ?? 0) <= Date.now());
+      if (due.length === 0) continue;
+      const isStored = await save(id, data).catch(() => false);
+      for (const url of due) {
+        if (isStored) retries.delete(url);
+        else if (!isStopped) noteFailure(id, url);
+      }
+    }
+  }
+
+  async function run() {
+    const startedAt = Date.now();
+    await scan().catch(error => log.warn('扫描失败', error));
+    // What was due and stayed so is on no node any more, or can't be written: it waits for the usual scan.
+    const waits = [...retries.values()].flatMap(({ nextAt }) =>
+      nextAt > startedAt ? nextAt - Date.now() : [],
+    );
+    if (!isStopped) timer = setTimeout(run, Math.min(scanMs, ...waits));
+  }
+
+  let timer = setTimeout(run, firstDelayMs);
+  return () => {
+    isStopped = true;
+    clearTimeout(timer);
+  };
+}

@@ -1,0 +1,61 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { saveNodeMediaLocally } from '@/generation/services';
+import { platformHost } from '@/platform/platformHost';
+import { useProjectSync } from '@/projects/cloudSync';
+import { currentProject } from '@/projects/open/openProject';
+import { projectActions, saveCurrentProject } from '@/projects/services';
+import { projectSyncMarks as marks } from '@/storage/projects/syncMarks';
+import { saveChanges } from '../../leaving/saveBeforeLeaving';
+import { startPolling } from '../../sync/polling';
+import { autosave } from '../services';
+import { startRemoteMediaSync } from './remoteMediaSync';
+import { createRemoteProjectWatch, type RemoteWatchOptions } from './remoteProjectWatch';
+
+async function compareWithCloud(projectId: string): ReturnType<RemoteWatchOptions['compare']> {
+  if (platformHost.kind !== 'web') {
+    return { state: (await useProjectSync.getState().sync?.checkRemote(projectId)) ?? 'skip' };
+  }
+  const { readWebProjectRevs } = await import('@/platform/web/projects/revisions');
+  const revs = await readWebProjectRevs(projectId);
+  if (!revs) return { state: 'skip' };
+  return { state: revs.cloudRev > revs.localRev ? 'newer' : 'same', rev: revs.cloudRev };
+}
+
+const startBrowserServices = (projectId: string) => [
+  startRemoteMediaSync({
+    nodes: () => openDocument.nodes,
+    isReadonly: peekCanvasReadonly,
+    save: (nodeId, data) => saveNodeMediaLocally(nodeId, data, { silent: true }),
+  }),
+  // The save is refused again, and that asks the user.
+  marks.resolveConflict.onRequest(id => {
+    if (id !== projectId) return;
+    marks.clearProjectSyncDeferred(id);
+    void saveCurrentProject();
+  }),
+];
+
+/** What keeps the open project in touch with its cloud copy. Answers how to stop. */
+export function startCloudServices(projectId: string): () => void {
+  const isWeb = platformHost.kind === 'web';
+  const { check, loadLatest } = createRemoteProjectWatch({
+    projectId,
+    isCurrent: () => currentProject()?.id === projectId,
+    compare: () => compareWithCloud(projectId),
+    savesBeforeMarking: isWeb,
+    hasUnsavedChanges: () => autosave.hasUnsavedChanges(projectId),
+    saveChanges,
+    reopen: () => projectActions.handleOpenProject(projectId),
+    marks,
+  });
+  const stops = [
+    startPolling({ everyMs: 60_000, check }),
+    marks.loadLatest.onRequest(loadLatest),
+    () => marks.clearProjectRemoteNewer(projectId),
+    ...(isWeb ? startBrowserServices(projectId) : []),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,58 @@
+import { primaryMediaFields } from '@/canvas/model/mediaFields';
+import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { assetHashOf } from '@/common/assetUrl';
+import { mediaKindOf } from '@/common/mediaTypes';
+import type { StudioProject } from '../../records';
+import { mapInSlices } from '../../yieldToPage';
+
+/** The value with each of its texts mapped. What doesn't change keeps its identity. */
+function mapTexts<Value>(value: Value, map: (text: string) => string): Value {
+  if (typeof value === 'string') return map(value) as Value;
+  if (value === null || typeof value !== 'object') return value;
+  let copy: Value | undefined;
+  for (const key of Object.keys(value) as (keyof Value)[]) {
+    const mapped = mapTexts(value[key], map);
+    if (Object.is(mapped, value[key])) continue;
+    copy ??= (Array.isArray(value) ? [...value] : { ...value }) as Value;
+    copy[key] = mapped;
+  }
+  return copy ?? value;
+}
+
+/** Media are found by the look of their addresses, so that no workbench's field can be forgotten. */
+export async function mapProjectTexts(
+  { nodes, connections, ...rest }: StudioProject,
+  map: (text: string) => string,
+): Promise<StudioProject> {
+  return {
+    nodes: await mapInSlices(nodes, node => mapTexts(node, map)),
+    connections: await mapInSlices(connections, connection => mapTexts(connection, map)),
+    ...mapTexts(rest, map),
+  };
+}
+
+/** What `pick` makes of the project's texts, each once, in the order of the canvas. */
+export async function collectTexts(
+  project: StudioProject,
+  pick: (text: string) => string | undefined,
+): Promise<string[]> {
+  const found = new Set<string>();
+  await mapProjectTexts(project, text => {
+    const picked = pick(text);
+    if (picked) found.add(picked);
+    return text;
+  });
+  return [...found];
+}
+
+export const hashesOf = (project: StudioProject) => collectTexts(project, assetHashOf);
+
+/** The field whose medium a node's `localFilePath` is the file of. Among several pictures that can't be told. */
+export function ownFileOf(node: CanvasNode) {
+  const data = (node.data ?? {}) as CanvasNodeData;
+  const { localFilePath: path, images } = data;
+  if (typeof path !== 'string' || (Array.isArray(images) && images.length > 1)) return undefined;
+  const field = primaryMediaFields.find(name => name === mediaKindOf(path));
+  const url = field && data[field];
+  return field && url && typeof url === 'string' ? { field, url, path } : undefined;
+}

@@ -1,0 +1,50 @@
+import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model/loadedDocument';
+import { sha256Hex } from '@/common/contentHash';
+import { isRecord } from '@/common/isRecord';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import type { StudioProject } from '../../records';
+import { mapInSlices, yieldToPage } from '../../yieldToPage';
+import type { CloudEncoder, EncodedBody, EncodeOptions } from './encode';
+
+/** What a device finds out for itself. */
+const deviceFields = new Set(['mediaMissing', 'localFilePath']);
+
+function canonical(key: string, value: unknown): unknown {
+  if (deviceFields.has(key)) return undefined;
+  return isRecord(value)
+    ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
+    : value;
+}
+
+async function digestOf(items: readonly unknown[]): Promise<string> {
+  const texts = await mapInSlices(items, item => JSON.stringify(item, canonical));
+  await yieldToPage();
+  return sha256Hex(new Blob([texts.join('\n')]));
+}
+
+export interface CloudDigest {
+  encoded: EncodedBody;
+  /** The cover's hash. */
+  thumb: string | null;
+  /** Equal digests mean that there is nothing new to push. */
+  digest: string;
+}
+
+/**
+ * Opening and saving a project must leave its digest alone, or merely looking at it would end in a conflict. So it is
+ * taken of the canvas as it opens, without the time of the save and without the ledger, which follows from the nodes.
+ */
+export async function computeCloudDigest(
+  { encode, thumbnailHash }: CloudEncoder,
+  record: StudioProject,
+  { name, thumbnail }: Pick<ProjectListEntry, 'name' | 'thumbnail'>,
+  options?: EncodeOptions,
+): Promise<CloudDigest> {
+  const encoded = await encode({ ...record, projectName: name }, options);
+  const thumb = await thumbnailHash(thumbnail);
+  await yieldToPage();
+  const nodes = normalizeLoadedNodes(encoded.project.nodes, { hasMissedWrite: () => false });
+  await yieldToPage();
+  const connections = normalizeLoadedConnections(encoded.project.connections, nodes);
+  return { encoded, thumb, digest: await digestOf([name, thumb, ...nodes, ...connections]) };
+}

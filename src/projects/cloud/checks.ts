@@ -1,0 +1,113 @@
+import { createLog } from '@/common/log';
+import { createBackgroundPulls } from './pull/backgroundPulls';
+import type { Conflicts } from './pull/conflict';
+import { hasOwnChanges, pullIntoLinked } from './pull/linkedPull';
+import { repairAtOpen } from './pull/repair';
+import type { ProjectPusher } from './push/pusher';
+import { isNotFound, type ProjectCloudLink } from './records';
+import type { SyncSession } from './session';
+import { changedAt, compareSyncState, type SyncState, settledStatus } from './syncState';
+
+const log = createLog('projectCloudSync');
+const quickMs = 5000;
+const refreshPauseMs = 30_000;
+
+export type RemoteCheck = 'skip' | 'same' | 'newer' | 'conflict';
+
+/** Compares projects with their cloud copies, and sets off what follows from it. */
+export function createChecks(session: SyncSession, pusher: ProjectPusher, conflicts: Conflicts) {
+  const { transport, local, marks, setStatus, setStatusUnlessUploading } = session;
+  const queuePull = createBackgroundPulls(session);
+  const statusOf = (id: string) => session.statuses().get(id);
+  let refreshedAt = Number.NEGATIVE_INFINITY;
+
+  function pushChanges(id: string, { lastError }: ProjectCloudLink) {
+    if (lastError) setStatus(id, { status: 'failed', error: lastError });
+    else void pusher.pushNow(id);
+  }
+
+  /** Where the cloud is ahead, the content decides: a save that changed nothing is no conflict, and clocks may lie. */
+  async function judge(id: string, known: ProjectCloudLink, cloudRev: number): Promise<SyncState> {
+    // The newer revision may be this device's own push, whose answer is just being noted.
+    const link = (cloudRev > known.rev && (await local.inTurn(id, () => session.ownLink(id)))) || known;
+    const state = compareSyncState(link, changedAt(local.entry(id)), cloudRev);
+    if (state === 'synced' || state === 'dirty') return state;
+    const isChanged = (await hasOwnChanges(session, id, link)) ?? state === 'conflict';
+    return isChanged ? 'conflict' : 'cloudNewer';
+  }
+
+  async function refresh(id: string, link: ProjectCloudLink, cloudRev: number | undefined) {
+    if (cloudRev === undefined) {
+      if (link.rev === 0) pushChanges(id, link);
+      else if (isNotFound(await transport.get(link.cloudId)))
+        await session.unlink(id, { isCloudDeleted: true });
+      return;
+    }
+    if (!local.entry(id) || session.isBusy(id)) return;
+    const state = await judge(id, link, cloudRev);
+    if (state === 'dirty') pushChanges(id, link);
+    else if (state === 'synced') setStatus(id, settledStatus(link));
+    else if (statusOf(id)?.status !== 'downloading') setStatusUnlessUploading(id, { status: state });
+    if (state === 'cloudNewer') queuePull(id, cloudRev);
+  }
+
+  async function refreshAll(force = false): Promise<void> {
+    if (!force && Date.now() - refreshedAt < refreshPauseMs) return;
+    refreshedAt = Date.now();
+    const ids = (await session.ownLinks()).map(([id]) => id);
+    if (ids.length === 0) return;
+    const listed = await transport.list();
+    const revs = new Map(listed.ok ? listed.data.items.map(({ id, rev }) => [id, rev]) : []);
+    for (const id of ids) {
+      // Read anew: it may have been pushed or unlinked while the list was on its way.
+      const link = await session.ownLink(id);
+      if (!link) continue;
+      if (!listed.ok) setStatusUnlessUploading(id, { status: 'unknown' });
+      else
+        await refresh(id, link, revs.get(link.cloudId)).catch(error => log.warn('检查项目失败', id, error));
+    }
+  }
+
+  /** Without `holdsLock` another window writes the project, and only the badge follows the cloud. */
+  async function beforeOpen(id: string, holdsLock: boolean): Promise<void> {
+    const link = await session.links.get(id);
+    if (!link) return holdsLock ? repairAtOpen(session, id) : undefined;
+    if (link.owner !== session.owner) return;
+    const backedUp = conflicts.isBackedUp(id);
+    const cloud = await transport.get(link.cloudId, quickMs);
+    if (!session.isRunning()) return;
+    if (isNotFound(cloud) && link.rev > 0) return session.unlink(id, { isCloudDeleted: true });
+
+    const state = cloud.ok && (backedUp ? 'cloudNewer' : await judge(id, link, cloud.data.rev));
+    if (state === 'cloudNewer' || state === 'conflict') {
+      if (!holdsLock) setStatusUnlessUploading(id, { status: state });
+      else if (state === 'conflict') await conflicts.ask(id, link.cloudId, false);
+      else await pullIntoLinked(session, id, link.cloudId, { backedUp });
+      return;
+    }
+    if (holdsLock) await repairAtOpen(session, id);
+    if (state === 'synced') setStatus(id, settledStatus(link));
+    else if (state === 'dirty' || isNotFound(cloud)) pushChanges(id, link);
+    else setStatusUnlessUploading(id, { status: 'unknown' });
+  }
+
+  async function checkRemote(id: string): Promise<RemoteCheck> {
+    const isLeftAlone = () => !session.isRunning() || session.isBusy(id) || marks.isProjectSyncDeferred(id);
+    const link = await session.ownLink(id);
+    if (!link?.rev || isLeftAlone()) return 'skip';
+    const cloud = await transport.get(link.cloudId, quickMs);
+    if (!cloud.ok || isLeftAlone()) return 'skip';
+    const state = await judge(id, link, cloud.data.rev);
+    if (state === 'synced' || state === 'dirty') return 'same';
+    const { status, error } = statusOf(id) ?? {};
+    if (state === 'conflict' && changedAt(local.entry(id)) !== link.localSavedAtAtSync) {
+      // The push is refused, and that asks the user.
+      if (!link.lastError && !(status === 'syncing' && error)) void pusher.pushNow(id);
+      return 'conflict';
+    }
+    if (status !== 'failed') setStatusUnlessUploading(id, { status: state });
+    return 'newer';
+  }
+
+  return { refreshAll, beforeOpen, checkRemote };
+}

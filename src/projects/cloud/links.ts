@@ -1,0 +1,51 @@
+import { getSyncDb, type SyncDb } from '@/platform/cloudMedia/syncDb';
+import { platformHost } from '@/platform/platformHost';
+import type { ProjectCloudLink } from './records';
+
+type Table = Record<string, ProjectCloudLink>;
+type Partitions = Pick<SyncDb, 'getPartition' | 'updatePartition'>;
+
+/** The links of every account that has synced on this device, by local project id. */
+export interface ProjectCloudLinks {
+  all(): Promise<Table>;
+  get(localId: string): Promise<ProjectCloudLink | null>;
+  put(localId: string, link: ProjectCloudLink): Promise<void>;
+  /** A field without a value is removed. Null when there is no link: none is made. */
+  patch(localId: string, fields: Partial<ProjectCloudLink>): Promise<ProjectCloudLink | null>;
+  remove(localId: string): Promise<void>;
+}
+
+const partition = 'project-cloud-links';
+
+/** Each change is one transaction, since all windows share the table. */
+export function createProjectCloudLinks(open: () => Promise<Partitions>): ProjectCloudLinks {
+  const all = async () => (await (await open()).getPartition<Table>(partition)) ?? {};
+  const change = async (make: (table: Table) => Table | null) =>
+    (await open()).updatePartition<Table>(partition, table => make(table ?? {}));
+
+  return {
+    all,
+    get: async localId => (await all())[localId] ?? null,
+    put: (localId, link) => change(table => ({ ...table, [localId]: link })),
+    async patch(localId, fields) {
+      let patched: ProjectCloudLink | null = null;
+      await change(table => {
+        if (!table[localId]) return null;
+        const given = Object.entries({ ...table[localId], ...fields }).filter(
+          ([, value]) => value !== undefined,
+        );
+        patched = Object.fromEntries(given) as unknown as ProjectCloudLink;
+        return { ...table, [localId]: patched };
+      });
+      return patched;
+    },
+    remove: localId => change(({ [localId]: removed, ...rest }) => (removed ? rest : null)),
+  };
+}
+
+const nowhere: Partitions = { getPartition: async () => null, updatePartition: async () => {} };
+
+/** Holds nothing in the browser edition, whose projects lie in the cloud anyway. */
+export const projectCloudLinks = createProjectCloudLinks(async () =>
+  platformHost.capabilities.localFiles ? getSyncDb() : nowhere,
+);

@@ -1,0 +1,53 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { projectReadonlyReason } from '@/canvas/model/readonlyState';
+import { databaseManager } from '@/storage/services';
+import { indexMirror } from '../lists/indexMirror';
+import { readProjectsList, readTrashedProjects } from '../lists/projectLists';
+import { currentProject, patchOpenProject, useOpenProject } from '../open/openProject';
+import { borrowProjectLock } from '../open/tabLock';
+import { projectActions, projectManager } from '../services';
+import { readInSlices } from './body/readInSlices';
+import type { EditorHooks, LocalProjects } from './session';
+
+/** Below this, reading a body takes the page less than starting a worker. */
+const manyNodes = 500;
+
+const entry = (id: string) => readProjectsList().find(project => project.id === id);
+
+export const localProjects: LocalProjects = {
+  list: readProjectsList,
+  entry,
+  isTrashed: id => readTrashedProjects().some(project => project.id === id),
+
+  async load(id) {
+    const isLarge = (entry(id)?.nodeCount ?? 0) > manyNodes && !databaseManager.isFallbackMode();
+    const stored = await (isLarge ? readInSlices(id) : projectManager.readLocalCopy(id));
+    return stored ?? projectManager.loadProject(id);
+  },
+
+  async write(id, content) {
+    await projectManager.saveProject(id, content);
+    if (currentProject()?.id === id) useOpenProject.setState({ isOutdated: true });
+  },
+
+  upsert(fields) {
+    const blank = { name: '', lastModified: Date.now(), nodeCount: 0, systemId: '' };
+    const updated = { ...blank, ...entry(fields.id), ...fields };
+    indexMirror.persistProjectsIndex([updated, ...readProjectsList().filter(({ id }) => id !== fields.id)]);
+    patchOpenProject(fields.id, fields);
+    return updated;
+  },
+
+  withLock: borrowProjectLock,
+  inTurn: async (id, work) => navigator.locks.request(`tavrel-project-push:${id}`, work),
+};
+
+export const editorHooks: EditorHooks = {
+  canvasOf(id) {
+    const { project, isOutdated } = useOpenProject.getState();
+    if (project?.id !== id || isOutdated || projectReadonlyReason() === 'tab') return undefined;
+    const { nodes, connections, originality } = openDocument;
+    return { nodes, connections, originality: originality ?? undefined };
+  },
+  openProject: id => projectActions.handleOpenProject(id),
+};

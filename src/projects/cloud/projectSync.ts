@@ -1,0 +1,83 @@
+import { toAssetUrl } from '@/common/assetUrl';
+import { createLog } from '@/common/log';
+import { createChecks } from './checks';
+import { createLinking } from './linking';
+import { createConflicts } from './pull/conflict';
+import { createCloudIndex } from './push/cloudIndex';
+import { createProjectPusher } from './push/pusher';
+import { createUploadWatcher } from './push/uploadWatcher';
+import { createSyncSession, type SyncCollaborators } from './session';
+
+const log = createLog('projectCloudSync');
+
+export type ProjectSync = ReturnType<typeof createProjectSync>;
+
+/** Keeps one account's linked projects and their cloud copies in step. */
+export function createProjectSync(collaborators: SyncCollaborators) {
+  const session = createSyncSession(collaborators);
+  const { local, setStatus } = session;
+  const conflicts = createConflicts(session);
+  const index = createCloudIndex(session);
+  const watcher = createUploadWatcher(session, id => pusher.pushNow(id));
+  const resolveDeferred = (id: string) =>
+    conflicts.askForOpenProject(id).catch(error => log.error('冲突处理失败', id, error));
+  const pusher = createProjectPusher(session, {
+    trackUploads: watcher.track,
+    onPushed: index.schedule,
+    onConflict: resolveDeferred,
+  });
+  const checks = createChecks(session, pusher, conflicts);
+
+  async function showStoredStatuses() {
+    for (const [id, { owner, lastError, uploadingHashes = [] }] of Object.entries(
+      await session.links.all(),
+    )) {
+      if (owner !== session.owner) setStatus(id, { status: 'foreign' });
+      else if (lastError) setStatus(id, { status: 'failed', error: lastError });
+      else if (uploadingHashes.length > 0)
+        setStatus(id, { status: 'uploading', count: uploadingHashes.length });
+      else setStatus(id, { status: 'unknown' });
+      if (owner === session.owner && uploadingHashes.length > 0) watcher.track(id, uploadingHashes);
+    }
+  }
+
+  /** A cover that was pulled before its file. That is no change of the project. */
+  async function completeCovers(hash: string) {
+    const waiting = () => local.list().filter(({ thumbnail }) => thumbnail === toAssetUrl(hash));
+    const path = waiting().length > 0 && (await session.media.locate(hash));
+    if (path) for (const { id } of waiting()) local.upsert({ id, thumbnail: toAssetUrl(path) });
+  }
+
+  return {
+    ...checks,
+    ...createLinking(session, pusher, checks.beforeOpen),
+    resolveDeferred,
+    isBusy: session.isBusy,
+    hold: session.hold,
+    unlink: (id: string) => session.unlink(id),
+    onLocalSaved: pusher.touch,
+    flush: pusher.flush,
+
+    async start(): Promise<void> {
+      try {
+        await showStoredStatuses();
+        await checks.refreshAll(true);
+      } catch (error) {
+        log.warn('初始检查失败', error);
+      }
+    },
+    stop() {
+      session.end();
+      for (const piece of [pusher, watcher, index]) piece.stop();
+      session.marks.clearAll();
+    },
+
+    onMediaReady: (hash: string) =>
+      completeCovers(hash).catch(error => log.warn('封面补上失败', hash.slice(0, 12), error)),
+    /** What has failed for one of these reasons needn't wait any longer. */
+    pushFailed(...codes: string[]) {
+      for (const [id, { error = '' }] of session.statuses())
+        if (codes.includes(error)) void pusher.pushNow(id);
+    },
+  };
+}

@@ -1,0 +1,63 @@
+import type { SyncSession } from '../session';
+import { pullIntoLinked } from './linkedPull';
+import { copyLocalVersion } from './localCopies';
+
+/** Has the user settle a project that was changed here and elsewhere. Whatever the answer, both versions stay. */
+export function createConflicts(session: SyncSession) {
+  const { marks, toast, editor, local } = session;
+  /** Their local versions are safe in copies, and they are opening anew to load the cloud's. */
+  const backedUp = new Set<string>();
+
+  function putOff(id: string, reason?: string) {
+    if (reason) toast.error(reason);
+    marks.markProjectSyncDeferred(id);
+    session.setStatus(id, { status: 'conflict' });
+  }
+
+  async function reload(id: string, cloudId: string, openNow: boolean) {
+    const copy = await copyLocalVersion(session, id);
+    if (!copy) return putOff(id, '本机版本备份失败，未加载最新版本');
+    let isLoaded = true;
+    if (openNow) {
+      backedUp.add(id);
+      await editor.openProject(id).finally(() => backedUp.delete(id));
+    } else isLoaded = (await pullIntoLinked(session, id, cloudId, { backedUp: true })).ok;
+    // Last, since the page has one toast and this is what the user must know.
+    if (isLoaded) toast.success(`本机版本已备份为「${copy.name}」`, 6000);
+  }
+
+  async function fork(id: string, cloudId: string, openNow: boolean) {
+    const copy = await copyLocalVersion(session, id, name => `${name}（副本）`);
+    if (!copy || (openNow && !(await editor.openProject(copy.id)))) {
+      return putOff(id, '另存为副本失败，已留在本机版本');
+    }
+    const pull = () => pullIntoLinked(session, id, cloudId, { backedUp: true });
+    // The project's lock has left with its canvas.
+    const pulled = await (openNow ? local.withLock(id, pull) : pull());
+    if (pulled?.ok !== false) toast.success('本机版本已另存为副本', 6000);
+  }
+
+  /** The caller holds the project's lock. `openNow`: it is on the canvas, and no open is under way. */
+  const ask = (id: string, cloudId: string, openNow: boolean) =>
+    session.hold(id, async () => {
+      marks.clearProjectSyncDeferred(id);
+      const choice = await session.choose();
+      if (!session.isRunning()) return;
+      if (choice === 'defer') return putOff(id);
+      await (choice === 'reload' ? reload : fork)(id, cloudId, openNow);
+    });
+
+  return {
+    ask,
+    isBackedUp: (id: string) => backedUp.has(id),
+
+    /** For the project on this window's canvas; any other one is asked about when it opens. */
+    async askForOpenProject(id: string): Promise<void> {
+      const link = await session.ownLink(id);
+      if (!link) marks.clearProjectSyncDeferred(id);
+      else if (!session.isBusy(id) && editor.canvasOf(id)) await ask(id, link.cloudId, true);
+    },
+  };
+}
+
+export type Conflicts = ReturnType<typeof createConflicts>;

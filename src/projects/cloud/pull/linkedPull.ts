@@ -1,0 +1,87 @@
+import { createLog } from '@/common/log';
+import { computeCloudDigest } from '../body/digest';
+import type { EncodeOptions } from '../body/encode';
+import { isNotFound, type Progress, type ProjectCloudLink, type ProjectStorageResult } from '../records';
+import type { SyncSession } from '../session';
+import { backupBeforeWrite, isLocalComplete } from './localCopies';
+import { backupFailed, type Pulled, pullCloudProject } from './pullCloudProject';
+
+const log = createLog('projectCloudSync');
+const progressMs = 300;
+
+async function localDigest({ local, encoder }: SyncSession, id: string, options?: EncodeOptions) {
+  const [entry, record] = [local.entry(id), await local.load(id)];
+  return entry && record ? computeCloudDigest(encoder, record, entry, options) : undefined;
+}
+
+/** Whether the project holds something that the cloud doesn't. Nothing when its link can't tell. */
+export async function hasOwnChanges(session: SyncSession, id: string, { pushedHash }: ProjectCloudLink) {
+  if (!pushedHash) return undefined;
+  const current = await localDigest(session, id);
+  if (current?.digest === pushedHash) return false;
+  // Uploads that were given up since the push are no change of the user's.
+  if (!current?.encoded.localOnly.length) return true;
+  return (await localDigest(session, id, { retryFailed: true }))?.digest !== pushedHash;
+}
+
+/** Notes that the project is what the cloud has. */
+export async function relink(session: SyncSession, id: string, cloudId: string, { rev, savedAt }: Pulled) {
+  const current = await localDigest(session, id).catch(error => void log.warn('算本地摘要失败', error));
+  await session.links.put(id, {
+    owner: session.owner,
+    cloudId,
+    rev,
+    syncedAt: Date.now(),
+    localSavedAtAtSync: savedAt,
+    ...(current && { pushedHash: current.digest }),
+  });
+  session.marks.clearProjectSyncDeferred(id);
+  session.marks.clearProjectRemoteNewer(id);
+  session.setStatus(id, { status: 'synced' });
+}
+
+function progressBadge(session: SyncSession, id: string): Progress {
+  let shownAt = 0;
+  return (done, count) => {
+    if (count === 0 || (done > 0 && done < count && Date.now() - shownAt < progressMs)) return;
+    shownAt = Date.now();
+    session.setStatusUnlessUploading(id, { status: 'downloading', count, done });
+  };
+}
+
+interface LinkedPullOptions {
+  /** Nobody asked for it: it says nothing, and replaces no whole version by one with gaps. */
+  quiet?: boolean;
+  /** The local version has just been copied. */
+  backedUp?: boolean;
+}
+
+/** Brings a linked project up to date. The caller holds the project's lock. */
+export function pullIntoLinked(
+  session: SyncSession,
+  id: string,
+  cloudId: string,
+  { quiet = false, backedUp = false }: LinkedPullOptions,
+): Promise<ProjectStorageResult<Pulled>> {
+  const { toast, setStatus } = session;
+  const mayReplace = quiet
+    ? async () => !(await isLocalComplete(session, id))
+    : backupBeforeWrite(session, id);
+  return session.hold(id, async () => {
+    if (!quiet) toast.info('正在从云端更新项目');
+    const status = session.statuses().get(id);
+    const answer = await pullCloudProject(session, id, cloudId, {
+      onProgress: progressBadge(session, id),
+      beforeWrite: backedUp ? undefined : mayReplace,
+    }).finally(() => {
+      if (session.statuses().get(id)?.status === 'downloading') setStatus(id, status);
+    });
+    if (answer.ok) await relink(session, id, cloudId, answer.data);
+    else if (isNotFound(answer)) await session.unlink(id, { isCloudDeleted: true });
+    else if (!quiet && session.isRunning()) {
+      setStatus(id, { status: 'failed', error: answer.code });
+      if (answer.code !== backupFailed) toast.error('云端更新失败，已打开本机版本');
+    }
+    return answer;
+  });
+}

@@ -1,0 +1,72 @@
+import { createLog } from '@/common/log';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { backupCopyName, newProjectId } from '../../names';
+import type { ProjectContent } from '../../records';
+import { hashesOf } from '../body/addresses';
+import type { LocalProjects, SyncSession } from '../session';
+
+const log = createLog('projectCloudSync');
+
+/** A copy counts for itself: two projects under one system id would report over each other. */
+export const withOwnLedger = <Content extends ProjectContent>(content: Content): Content => ({
+  ...content,
+  originality: content.originality && { ...content.originality, systemId: crypto.randomUUID() },
+});
+
+/** Lists a project whose body has just been written. */
+export function listWritten(
+  local: LocalProjects,
+  id: string,
+  { projectName: name, nodes, originality }: ProjectContent,
+  cover: Pick<ProjectListEntry, 'thumbnail' | 'coverPinned'>,
+): ProjectListEntry {
+  const now = Date.now();
+  const systemId = originality?.systemId ?? local.entry(id)?.systemId ?? crypto.randomUUID();
+  return local.upsert({
+    id,
+    name,
+    nodeCount: nodes.length,
+    lastModified: now,
+    metaAt: now,
+    systemId,
+    ...cover,
+  });
+}
+
+/** Keeps the local version, unsaved changes included, as a new project. Nothing when that has failed. */
+export async function copyLocalVersion(
+  { local, editor }: SyncSession,
+  localId: string,
+  nameOf = (name: string) => backupCopyName(name, new Date()),
+): Promise<ProjectListEntry | undefined> {
+  try {
+    const version = editor.canvasOf(localId) ?? (await local.load(localId));
+    if (!version) return undefined;
+    const { name = '', thumbnail, coverPinned } = local.entry(localId) ?? {};
+    const content = withOwnLedger({ ...version, projectName: nameOf(name) });
+    const id = newProjectId();
+    await local.write(id, content);
+    return listWritten(local, id, content, { thumbnail, coverPinned });
+  } catch (error) {
+    log.error('本机版本复制失败', localId, error);
+    return undefined;
+  }
+}
+
+/** Whether this device has every medium of its version. */
+export async function isLocalComplete({ local, media }: SyncSession, localId: string): Promise<boolean> {
+  const record = await local.load(localId);
+  if (!record) return false;
+  for (const hash of await hashesOf(record)) if (!(await media.locate(hash))) return false;
+  return true;
+}
+
+/** A whole version doesn't give way to one with gaps without leaving a copy. */
+export const backupBeforeWrite = (session: SyncSession, localId: string) => async (unresolved: number) => {
+  if (!(await isLocalComplete(session, localId))) return true;
+  const copy = await copyLocalVersion(session, localId);
+  if (copy)
+    session.toast.info(`本机版本已备份为「${copy.name}」（云端版本有 ${unresolved} 个素材尚未下载到本机）`);
+  else session.toast.error('本机版本备份失败，未加载云端版本');
+  return copy !== undefined;
+};

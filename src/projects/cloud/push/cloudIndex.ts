@@ -1,0 +1,48 @@
+import { toAssetUrl } from '@/common/assetUrl';
+import { createLog } from '@/common/log';
+import { buildProjectsIndex, mergeProjectsIndex, parseProjectsIndex } from '@/storage/projects/projectsIndex';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import type { SyncSession } from '../session';
+
+const log = createLog('projectCloudSync');
+const pauseMs = 30_000;
+
+/** The list of projects in the cloud, which the browser edition shows as its home. */
+export function createCloudIndex({ ownLinks, local, encoder, transport }: SyncSession) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let written: string | undefined;
+
+  async function pushedEntries(): Promise<ProjectListEntry[]> {
+    const entries: ProjectListEntry[] = [];
+    for (const [id, { cloudId, rev }] of await ownLinks()) {
+      const entry = rev > 0 && local.entry(id);
+      if (!entry) continue;
+      const cover = await encoder.thumbnailHash(entry.thumbnail);
+      entries.push({ ...entry, id: cloudId, thumbnail: cover ? toAssetUrl(cover) : undefined });
+    }
+    return entries;
+  }
+
+  async function merge() {
+    const own = buildProjectsIndex(await pushedEntries(), [], []);
+    const text = JSON.stringify(own);
+    if (text === written) return;
+    const stored = await transport.getIndex();
+    if (!stored.ok) throw new Error(stored.code);
+    const item = stored.data.items.find(({ id }) => id === 'index');
+    const known = item && parseProjectsIndex(JSON.stringify(item.body));
+    // It may be of a newer studio.
+    if (item && !known) return;
+    const answer = await transport.putIndex(known ? mergeProjectsIndex(known, own) : own);
+    if (!answer.ok) throw new Error(answer.code);
+    written = text;
+  }
+
+  return {
+    schedule() {
+      clearTimeout(timer);
+      timer = setTimeout(() => merge().catch(error => log.warn('云端清单合并失败', error)), pauseMs);
+    },
+    stop: () => clearTimeout(timer),
+  };
+}

@@ -1,0 +1,123 @@
+import type { toast } from '@/kit/dialogs/toast';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import type { ProjectSyncMarks } from '@/storage/projects/syncMarks';
+import type { ProjectContent, StudioProject } from '../records';
+import type { ConflictChoice } from '../saving/conflictChoice';
+import type { CloudEncoder } from './body/encode';
+import type { ProjectCloudLinks } from './links';
+import type { ProjectCloudLink, ProjectSyncStatus } from './records';
+import type { ProjectStorageClient } from './storageClient';
+
+/** The projects on this device. */
+export interface LocalProjects {
+  list(): ProjectListEntry[];
+  /** Nothing for a project in the recycle bin. */
+  entry(id: string): ProjectListEntry | undefined;
+  isTrashed(id: string): boolean;
+  load(id: string): Promise<StudioProject | null>;
+  /** A canvas that shows the project as it was before is not saved any more. */
+  write(id: string, content: ProjectContent): Promise<void>;
+  /** Lists the project, or changes its entry. */
+  upsert(fields: Pick<ProjectListEntry, 'id'> & Partial<ProjectListEntry>): ProjectListEntry;
+  /** Runs the work while no other window can write the project. Nothing when one has it open. */
+  withLock<Result>(id: string, work: () => Promise<Result>): Promise<Result | undefined>;
+  /** Runs the work when no window is pushing the project. */
+  inTurn<Result>(id: string, work: () => Promise<Result>): Promise<Result>;
+}
+
+export interface EditorHooks {
+  /** The project's canvas, unsaved changes included, while this window has it open for writing. */
+  canvasOf(id: string): Omit<ProjectContent, 'projectName'> | undefined;
+  openProject(id: string): Promise<boolean>;
+}
+
+export interface SyncMedia {
+  locate(hash: string): Promise<string | null>;
+  download(hash: string): Promise<unknown>;
+  /** Has it downloaded some time. */
+  background(hash: string): void;
+  requeue(items: { hash: string; path?: string }[]): Promise<unknown>;
+  pendingUploads(): Promise<number>;
+  inCloud(hashes: string[]): Promise<Set<string>>;
+  uploadFailed(hash: string): Promise<string | null>;
+}
+
+export interface SyncCollaborators {
+  owner: string;
+  links: ProjectCloudLinks;
+  transport: ProjectStorageClient;
+  encoder: CloudEncoder;
+  local: LocalProjects;
+  editor: EditorHooks;
+  media: SyncMedia;
+  marks: ProjectSyncMarks;
+  toast: typeof toast;
+  choose(): Promise<ConflictChoice>;
+  /** True when a request that was refused at that time may be repeated. */
+  recoverIdentity(requestedAt: number): Promise<boolean>;
+  onStatuses(statuses: ReadonlyMap<string, ProjectSyncStatus>): void;
+}
+
+export type SyncSession = ReturnType<typeof createSyncSession>;
+
+/** What the pieces of one account's sync share, from its start to its stop. */
+export function createSyncSession(collaborators: SyncCollaborators) {
+  const { owner, links, onStatuses } = collaborators;
+  const holds = new Map<string, number>();
+  let statuses: ReadonlyMap<string, ProjectSyncStatus> = new Map();
+  let isRunning = true;
+
+  const isUploading = (id: string) => statuses.get(id)?.status === 'uploading';
+
+  /** Only the end of its uploads makes an uploading project a synced one, and says so with `isFinal`. */
+  function setStatus(id: string, status: ProjectSyncStatus | undefined, { isFinal = false } = {}) {
+    if (!isRunning || (status?.status === 'synced' && isUploading(id) && !isFinal)) return;
+    const next = new Map(statuses);
+    if (status) next.set(id, status);
+    else next.delete(id);
+    statuses = next;
+    onStatuses(statuses);
+  }
+
+  return {
+    ...collaborators,
+    isRunning: () => isRunning,
+    end() {
+      isRunning = false;
+    },
+
+    statuses: () => statuses,
+    isUploading,
+    setStatus,
+    setStatusUnlessUploading(id: string, status: ProjectSyncStatus) {
+      if (!isUploading(id)) setStatus(id, status);
+    },
+
+    isBusy: (id: string) => holds.has(id),
+    /** Saves and pushes of the project wait meanwhile. */
+    async hold<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
+      holds.set(id, (holds.get(id) ?? 0) + 1);
+      try {
+        return await work();
+      } finally {
+        const left = (holds.get(id) ?? 1) - 1;
+        if (left > 0) holds.set(id, left);
+        else holds.delete(id);
+      }
+    },
+
+    async ownLink(id: string): Promise<ProjectCloudLink | undefined> {
+      const link = await links.get(id);
+      return isRunning && link?.owner === owner ? link : undefined;
+    },
+    ownLinks: async () => Object.entries(await links.all()).filter(([, link]) => link.owner === owner),
+
+    async unlink(id: string, { isCloudDeleted = false } = {}) {
+      await links.remove(id);
+      setStatus(id, undefined);
+      collaborators.marks.clearProjectSyncDeferred(id);
+      collaborators.marks.clearProjectRemoteNewer(id);
+      if (isCloudDeleted) collaborators.toast.warning('云端已删除，已转为本地项目');
+    },
+  };
+}

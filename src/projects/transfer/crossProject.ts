@@ -1,0 +1,92 @@
+import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
+import { expandWithGroupMembers } from '@/canvas/model/copies/clipboard';
+import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
+import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import type { ProjectContent, StudioProject } from '../records';
+
+const log = createLog('crossProject');
+const gap = 80;
+
+export interface TransferRequest {
+  sourceNodes: CanvasNode[];
+  selectedNodeIds: readonly string[];
+  sourceConnections: CanvasConnection[];
+  targetProjectId: string;
+}
+
+export type TransferResult =
+  | { ok: true; targetProjectName: string; addedNodeIds: string[]; newTargetNodeCount: number }
+  | { ok: false; error: string };
+
+export interface TransferCollaborators {
+  load(projectId: string): Promise<StudioProject | null>;
+  save(projectId: string, content: ProjectContent): Promise<unknown>;
+  list(): ProjectListEntry[];
+  persistList(entries: ProjectListEntry[]): unknown;
+  migrateMedia(nodes: CanvasNode[]): Promise<CanvasNode[]>;
+}
+
+const isTopLevel = ({ parentId }: CanvasNode) => !parentId;
+const rightEdge = ({ position, width, style }: CanvasNode) =>
+  position.x + (Number(width ?? style?.width) || 0);
+const least = (nodes: CanvasNode[], measure: (node: CanvasNode) => number) =>
+  nodes.reduce((found, node) => Math.min(found, measure(node)), Number.POSITIVE_INFINITY);
+
+/** To the right of what is there, level with its top. */
+function placeBeside(copies: CanvasNode[], present: CanvasNode[]): CanvasNode[] {
+  const [coming, there] = [copies.filter(isTopLevel), present.filter(isTopLevel)];
+  if (there.length === 0) return copies;
+  const dx = -least(there, node => -rightEdge(node)) + gap - least(coming, node => node.position.x);
+  const dy = least(there, node => node.position.y) - least(coming, node => node.position.y);
+  return copies.map(node =>
+    isTopLevel(node) ? { ...node, position: { x: node.position.x + dx, y: node.position.y + dy } } : node,
+  );
+}
+
+/** Adds copies of nodes to a project that isn't open. */
+export async function crossProject(
+  { sourceNodes, selectedNodeIds, sourceConnections, targetProjectId: id }: TransferRequest,
+  { load, save, list, persistList, migrateMedia }: TransferCollaborators,
+): Promise<TransferResult> {
+  const picked = expandWithGroupMembers(selectedNodeIds, sourceNodes);
+  if (picked.ids.length === 0) return { ok: false, error: '没有选中的节点' };
+  const ids = new Set(picked.ids);
+  const inner = sourceConnections.filter(({ source, target }) => ids.has(source) && ids.has(target));
+  const copies = remapPastedNodes(picked.nodes, inner, sourceNodes, createNewNodeId, createNewConnectionId);
+
+  let target: StudioProject | null;
+  try {
+    target = await load(id);
+  } catch (error) {
+    return { ok: false, error: `无法读取目标项目:${errorMessage(error)}` };
+  }
+  if (!target) return { ok: false, error: '目标项目不存在' };
+
+  const added = placeBeside(await migrateMedia(copies.nodes).catch(() => copies.nodes), target.nodes);
+  const nodes = [...target.nodes, ...added];
+  const connections = [...target.connections, ...copies.connections];
+  // A new name reaches the body only with the project's next save.
+  const projectName = list().find(entry => entry.id === id)?.name ?? target.projectName;
+  try {
+    await save(id, { nodes, connections, projectName, originality: target.originality });
+  } catch (error) {
+    return { ok: false, error: `保存目标项目失败:${errorMessage(error)}` };
+  }
+
+  try {
+    const change = { nodeCount: nodes.length, lastModified: Date.now() };
+    const entries = list().map(entry => (entry.id === id ? { ...entry, ...change } : entry));
+    await persistList(entries.sort((a, b) => b.lastModified - a.lastModified));
+  } catch (error) {
+    log.warn('目标项目索引更新失败(B 已落盘)', error);
+  }
+  return {
+    ok: true,
+    targetProjectName: projectName,
+    addedNodeIds: added.map(node => node.id),
+    newTargetNodeCount: nodes.length,
+  };
+}

@@ -1,0 +1,66 @@
+/** Browser edition: the two ways out of a save that the cloud has refused, because it holds a newer version. */
+import { openDocument } from '@/canvas/model/openDocument';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { projectSyncMarks } from '@/storage/projects/syncMarks';
+import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
+import { indexMirror } from '../lists/indexMirror';
+import { coverOf } from '../lists/projectCover';
+import { readProjectsList } from '../lists/projectLists';
+import { backupCopyName } from '../names';
+import { currentProject } from '../open/openProject';
+import { deferConflict } from '../saving/cloudPush';
+import { projectActions, projectManager } from '../services';
+
+const log = createLog('saveCanvasAsNewProject');
+
+async function saveCanvasAsNewProject(projectName: string): Promise<string | undefined> {
+  const id = await projectActions.handleCreateProject(projectName);
+  if (!id) return undefined;
+  const { nodes, connections, originality: ledger } = openDocument;
+  const systemId = readProjectsList().find(entry => entry.id === id)?.systemId ?? crypto.randomUUID();
+  try {
+    const originality = ledger ? { ...ledger, systemId } : undefined;
+    await projectManager.saveProject(id, { nodes, connections, projectName, originality });
+  } catch (error) {
+    if (!hasUnsyncedLocalCopy(id)) {
+      log.error('内容保存失败，撤掉空项目', error);
+      indexMirror.persistProjectsIndex(readProjectsList().filter(entry => entry.id !== id));
+      projectManager.deleteProject(id).catch(failure => log.warn('撤空项目失败', failure));
+      return undefined;
+    }
+    log.warn('已存本机，上云稍后重试', error);
+  }
+  const filled = { nodeCount: nodes.length, thumbnail: coverOf(nodes), lastModified: Date.now() };
+  indexMirror.persistProjectsIndex(
+    readProjectsList().map(entry => (entry.id === id ? { ...entry, ...filled } : entry)),
+  );
+  return id;
+}
+
+/** Answers the copy's id. From then on the project's own local version may give way to the cloud's. */
+async function keepCanvas(projectId: string, name: string, failure: string) {
+  const copyId = await saveCanvasAsNewProject(name);
+  if (copyId) {
+    clearProjectUnsynced(projectId);
+    projectSyncMarks.clearProjectSyncDeferred(projectId);
+  } else {
+    toast.error(failure);
+    deferConflict(projectId);
+  }
+  return copyId;
+}
+
+export async function handleReloadAfterSaveConflict(projectId: string): Promise<void> {
+  const name = backupCopyName(currentProject()?.name ?? '', new Date());
+  if (!(await keepCanvas(projectId, name, '本机版本备份失败，未加载最新版本'))) return;
+  toast.success(`本机版本已备份为「${name}」`, 6000);
+  await projectActions.handleOpenProject(projectId);
+}
+
+export async function forkCurrentProjectAsNew(): Promise<void> {
+  const project = currentProject();
+  const copyId =
+    project && (await keepCanvas(project.id, `${project.name}（副本）`, '另存为副本失败，已留在本机版本'));
+  if (copyId) await projectActions.handleOpenProject(copyId);
+}
