@@ -1,3 +1,4 @@
+import { registerEffects } from '../effects/effectRegistry';
 import { registerEditorDiagnostics } from './diagnostics';
 import { dropEmptyTracks } from './emptyTracks';
 import { editorInstance } from './instance';
@@ -31,6 +32,8 @@ export class EditorCore {
   readonly diagnostics: DiagnosticsManager = new DiagnosticsManager(this);
 
   private constructor() {
+    registerEffects();
+
     registerEditorDiagnostics({ diagnostics: this.diagnostics });
 
     this.command.registerReactor(() => this.timeline.changeTracks(dropEmptyTracks));

@@ -1,5 +1,14 @@
+import {
+  AddClipEffectCommand,
+  type EffectRef,
+  RemoveClipEffectCommand,
+  ReorderClipEffectsCommand,
+  ToggleClipEffectCommand,
+  UpdateClipEffectParamsCommand,
+} from '../../effects/effectCommands';
 import type { ElementRef, TimelineElement } from '../../model/elements';
 import { lastFrameTime } from '../../model/frames';
+import type { ElementParams } from '../../model/params';
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import {
   computeTracksDuration,
@@ -74,5 +83,26 @@ export class TimelineManager extends Notifier {
   getLastFrameTime(): MediaTime {
     const fps = this.editor.project.getActiveOrNull()?.settings.fps;
     return fps ? lastFrameTime({ duration: this.getTotalDuration(), fps }) : ZERO_TIME;
+  }
+
+  /** Answers the new effect's id; null when the element takes none. */
+  addClipEffect(input: ElementRef & { effectType: string }): string | null {
+    return this.editor.command.execute({ command: new AddClipEffectCommand(input) }).getEffectId();
+  }
+
+  removeClipEffect(input: EffectRef): void {
+    this.editor.command.execute({ command: new RemoveClipEffectCommand(input) });
+  }
+
+  toggleClipEffect(input: EffectRef): void {
+    this.editor.command.execute({ command: new ToggleClipEffectCommand(input) });
+  }
+
+  updateClipEffectParams(input: EffectRef & { params: ElementParams }): void {
+    this.editor.command.execute({ command: new UpdateClipEffectParamsCommand(input) });
+  }
+
+  reorderClipEffects(input: ElementRef & { fromIndex: number; toIndex: number }): void {
+    this.editor.command.execute({ command: new ReorderClipEffectsCommand(input) });
   }
 }
