@@ -81,9 +81,12 @@ export function buildStudio() {
   const shared = ['src', 'public', 'package-lock.json', 'build.shared.ts'];
   whenChanged(
     'pages',
-    [...shared, 'index.html', 'vite.config.ts'],
-    () => existsSync(join(projectRoot, 'dist', 'pages', 'index.html')),
-    () => runTool('vite', 'build', '--logLevel', 'warn'),
+    [...shared, 'index.html', 'lumaro', 'vite.config.ts', 'vite.editor.config.ts'],
+    () => existsSync(join(projectRoot, 'dist', 'pages', 'lumaro', 'index.html')),
+    () => {
+ runTool('vite', 'build', '--logLevel', 'warn');
+ runTool('vite', 'build', '--config', 'vite.editor.config.ts', '--logLevel', 'warn');
+ },
   );
   whenChanged(
     'host',

@@ -9,6 +9,7 @@ import { adminFailure, createAdminAccess } from '../site/adminAccess';
 const switchedOn: Partial<FeatureConfigs> = {
   'bottombar.providers.allowed': ['parlo', 'tavrel', 'volcengine', 'alibaba'],
   cloud_storage: { library: true, prompts: true, voices: true, projects: true },
+  'cut.enabled': true,
   'priceQuote.enabled': true,
   'projectPresence.enabled': true,
   'qelCanvas.enabled': true,

@@ -4,6 +4,7 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { zLayers } from '@/kit/zLayers';
 import { currentProject } from '@/projects/open/openProject';
 import { autosave } from '../editor/services';
+import { leaveWorkbenches } from './leaveGuards';
 
 /** A result that arrives during the save would be neither in the file nor in the journal. A text that streams never rests. */
 async function saveUntilStill(savesLeft = 3): Promise<boolean> {
@@ -20,6 +21,7 @@ export async function saveChanges(): Promise<boolean> {
 
 /** Saves the open project before it goes away. True when it may go: it is saved, or the user gives the changes up. */
 export async function saveBeforeLeaving(confirmLabel: string): Promise<boolean> {
+  if (!(await leaveWorkbenches())) return false;
   if (await saveChanges()) return true;
   return confirmDialog({
     title: '项目没有保存',

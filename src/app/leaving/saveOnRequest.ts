@@ -3,17 +3,19 @@ import { platformHost } from '@/platform/platformHost';
 import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject } from '@/projects/services';
 import { autosave } from '../editor/services';
+import { saveWorkbenches } from './leaveGuards';
 import { flushPendingWrites } from './pendingWrites';
 
 /** The system is ending the host: there is no time to ask the user anything. */
 export function saveOnHostRequest(): () => void {
   const { onSaveRequest, ackSaveRequest } = platformHost.shell;
   return onSaveRequest(async () => {
+    const workbenches = saveWorkbenches();
     try {
       const project = currentProject();
       if (project && !peekCanvasReadonly() && autosave.hasUnsavedChanges(project.id))
         await saveCurrentProject();
-      await flushPendingWrites();
+      await Promise.all([flushPendingWrites(), workbenches]);
     } finally {
       ackSaveRequest();
     }

@@ -53,8 +53,6 @@ export interface CloseDecision {
   confirmed: boolean;
   /** False when the last edits aren't known to be stored. */
   saved?: boolean;
-  /** Why the page wants to stay, for the user. */
-  reason?: string;
 }
 
 export interface HostSound {

@@ -17,11 +17,16 @@ interface ThemeState {
   fontScale: number;
 }
 
-export const themeStore = create<ThemeState>(() => ({
+const readStoredTheme = (): ThemeState => ({
   theme: readChosenTheme(),
   customThemes: readJsonSetting(settingsKeys.customThemes, isCustomThemeList, []),
   fontScale: normalizeFontScale(Number(readSetting(settingsKeys.fontScale) ?? 1)),
-}));
+});
+
+export const themeStore = create(readStoredTheme);
+
+/** For a frame, when the page around it has changed the theme. */
+export const reloadTheme = () => themeStore.setState(readStoredTheme());
 
 function readChosenTheme(): string {
   const id = readSetting(settingsKeys.theme) ?? '';

@@ -10,6 +10,7 @@ export interface EditorOverlayState {
   showCollageEditor: boolean;
   collageNodeIds: readonly string[];
   showTTSEditor: boolean;
+  showCutEditor: boolean;
   panoramaViewer: { node: CanvasNode; source?: string } | null;
   paramSettings: object | null;
 }
@@ -20,6 +21,7 @@ const closedWorkbenches = {
   showCollageEditor: false,
   collageNodeIds: [],
   showTTSEditor: false,
+  showCutEditor: false,
   panoramaViewer: null,
   paramSettings: null,
 } satisfies Partial<EditorOverlayState>;

@@ -1,4 +1,7 @@
-import { Folder, History, House, Keyboard, LayoutGrid, Library, Mic, PenTool, Settings } from 'lucide-react';
+import { Folder, History, House, Keyboard, LayoutGrid, Library, Mic, PenTool, Scissors, Settings } from 'lucide-react';
+import { useSyncExternalStore } from 'react';
+import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { sourceCommands } from '@/canvas/view/commands/sourceCommands';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -59,6 +62,13 @@ const items: RailItem[] = [
     isAvailable: hasOverlay('speech'),
     onClick: () => setOverlays({ showTTSEditor: true }),
   },
+  {
+    id: 'cut',
+    label: '剪辑',
+    icon: Scissors,
+    isAvailable: () => getCurrentConfigs()['cut.enabled'] && !peekCanvasReadonly(),
+    onClick: () => setOverlays({ showCutEditor: true }),
+  },
   { id: 'history', label: '历史', icon: History, Panel: HistoryPopover },
   {
     id: 'settings',
@@ -78,5 +88,8 @@ const items: RailItem[] = [
 
 /** The bar at the editor's left edge: the way home, the project's files, and the tools. */
 export function NodeLibrary() {
+  // Which entries are available follows both.
+  useSyncExternalStore(subscribeConfigs, getCurrentConfigs);
+  useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
   return <Rail label="侧边栏" side="left" items={items} pinsLoosely />;
 }

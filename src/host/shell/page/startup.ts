@@ -4,7 +4,7 @@ import { loadAssetsEverywhere } from './elements';
 import { listenToMenuKeys } from './keys';
 import { openRequestRoads } from './requests';
 import { resizeByEdges } from './windowEdges';
-import { behaveAsDesktopWindow } from './windowHabits';
+import { behaveAsDesktopWindow, hideTheBrowser } from './windowHabits';
 
 const { hasWindow, installation, isFrameless } = tavrelFacts;
 
@@ -20,4 +20,6 @@ if (window.top === window) {
   listenToMenuKeys(host);
   if (hasWindow) behaveAsDesktopWindow(host);
   if (isFrameless && bridge.frame) resizeByEdges(bridge.frame.setBounds);
+} else if (hasWindow) {
+  hideTheBrowser();
 }

@@ -46,11 +46,16 @@ function keepRoom() {
 /** What a desktop window does and a browser's doesn't. */
 export function behaveAsDesktopWindow(host: HostConnection): void {
   openOutside(host);
-  silenceBrowserKeys();
+  hideTheBrowser();
   keepRoom();
   void navigator.storage.persist();
   // The host sees that the page wants to stay, and asks it whether to close.
   window.addEventListener('beforeunload', event => event.preventDefault());
+}
+
+/** For frames too: their keys, clicks and drops never reach the page around them. */
+export function hideTheBrowser(): void {
+  silenceBrowserKeys();
   // The browser's menu offers to reload and to print; in a text field it offers to paste.
   window.addEventListener('contextmenu', event => {
     const isField =

@@ -1,0 +1,24 @@
+/** A workbench that keeps work of its own beside the project's. */
+export interface LeaveGuard {
+  /** Stores what it can, without a question. */
+  save(): Promise<unknown>;
+  /** Saves and closes. False when it stays open. */
+  leave(): Promise<boolean>;
+}
+
+const guards = new Set<LeaveGuard>();
+
+/** Answers how to withdraw it. */
+export function addLeaveGuard(guard: LeaveGuard): () => void {
+  guards.add(guard);
+  return () => void guards.delete(guard);
+}
+
+export const saveWorkbenches = () => Promise.allSettled([...guards].map(guard => guard.save()));
+
+export async function leaveWorkbenches(): Promise<boolean> {
+  for (const guard of [...guards]) {
+    if (!(await guard.leave())) return false;
+  }
+  return true;
+}

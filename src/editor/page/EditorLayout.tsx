@@ -1,0 +1,45 @@
+import { type ReactNode, useState } from 'react';
+import { Group, Panel, Separator } from 'react-resizable-panels';
+import type { WorkbenchBridge } from '../bridge/bridgeClient';
+import { AssetPanel } from '../panels/AssetPanel';
+import styles from './page.module.css';
+import { usePanelSizesStore } from './panelSizesStore';
+
+/** A panel's frame. What it holds gets its whole width and height. */
+function Pane({ label, children }: { label: string; children?: ReactNode }) {
+  return (
+    <section aria-label={label} className={styles.pane}>
+      {children}
+    </section>
+  );
+}
+
+export function EditorLayout({ bridge }: { bridge?: WorkbenchBridge }) {
+  // Read once: the groups keep their own sizes, and a drag must not draw the panels anew.
+  const [{ panels, setPanels }] = useState(usePanelSizesStore.getState);
+  return (
+    <Group orientation="vertical" onLayoutChanged={setPanels}>
+      <Panel id="mainContent" defaultSize={`${panels.mainContent}%`} minSize="30%" maxSize="85%">
+        <Group onLayoutChanged={setPanels}>
+          <Panel id="tools" defaultSize={`${panels.tools}%`} minSize="15%" maxSize="40%">
+            <Pane label="素材面板">
+              <AssetPanel bridge={bridge} />
+            </Pane>
+          </Panel>
+          <Separator aria-label="调整素材面板宽度" className={styles.handle} />
+          <Panel id="preview" defaultSize={`${panels.preview}%`} minSize="30%">
+            <Pane label="预览面板" />
+          </Panel>
+          <Separator aria-label="调整属性面板宽度" className={styles.handle} />
+          <Panel id="properties" defaultSize={`${panels.properties}%`} minSize="15%" maxSize="40%">
+            <Pane label="属性面板" />
+          </Panel>
+        </Group>
+      </Panel>
+      <Separator aria-label="调整时间线高度" className={styles.handle} />
+      <Panel id="timeline" defaultSize={`${panels.timeline}%`} minSize="15%" maxSize="70%">
+        <Pane label="时间线面板" />
+      </Panel>
+    </Group>
+  );
+}

@@ -1,0 +1,27 @@
+import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
+import type { WorkbenchBridge } from '../bridge/bridgeClient';
+import { ToastStack } from '../ui/ToastStack';
+import { EditorBootstrap } from './EditorBootstrap';
+import { EditorLayout } from './EditorLayout';
+import styles from './page.module.css';
+
+interface EditorRootProps {
+  projectId: string;
+  projectName: string;
+  bridge?: WorkbenchBridge;
+}
+
+export function EditorRoot({ projectId, projectName, bridge }: EditorRootProps) {
+  return (
+    <>
+      <EditorBootstrap projectId={projectId} projectName={projectName}>
+        <main className={styles.page}>
+          <EditorLayout bridge={bridge} />
+        </main>
+      </EditorBootstrap>
+      {/* Outside, since opening a project has things to tell too. */}
+      <ToastStack />
+      <GlobalConfirmHost />
+    </>
+  );
+}

@@ -1,0 +1,26 @@
+import { useEffect } from 'react';
+import { useEditor } from '../core/hooks/useEditor';
+import { useTimelineSettingsStore } from '../core/stores/timelineSettingsStore';
+
+/** What holds for as long as a project is open. */
+export function EditorSessionGuards() {
+  const { command, save } = useEditor();
+  const mainTrackMagnetEnabled = useTimelineSettingsStore(state => state.mainTrackMagnetEnabled);
+  const linkageEnabled = useTimelineSettingsStore(state => state.linkageEnabled);
+
+  useEffect(() => {
+    command.magnetOptions = { mainTrackMagnetEnabled, linkageEnabled };
+  }, [command, mainTrackMagnetEnabled, linkageEnabled]);
+
+  useEffect(() => {
+    function askFirst(event: BeforeUnloadEvent) {
+      if (!save.getIsDirty()) return;
+      event.preventDefault();
+      event.returnValue = '';
+    }
+    window.addEventListener('beforeunload', askFirst);
+    return () => window.removeEventListener('beforeunload', askFirst);
+  }, [save]);
+
+  return null;
+}

@@ -1,0 +1,51 @@
+import { reloadTheme } from '@/kit/theme/themeStore';
+import { reasonToStayOpen } from '../bridge/activities';
+import { createBridgeClient, type WorkbenchBridge } from '../bridge/bridgeClient';
+import { readCanvasImportEntries, useCanvasImportStore } from '../bridge/canvasImportStore';
+import { answerCloseRequest } from '../bridge/closing';
+import type { HostConnection } from '../bridge/connectToHost';
+import { reportWindowErrors } from '../bridge/errorReports';
+import { applyHostTheme } from '../bridge/hostTheme';
+import { EditorCore } from '../core/EditorCore';
+import { openExportDialogIfReady } from '../core/openExportDialog';
+import { useExportDialogStore } from '../export/exportDialogStore';
+import { toast } from '../ui/toast';
+import { flushProject, syncProjectNameFromHost } from './storedProject';
+
+/** Ties the editor to the studio, for the rest of the page's life. */
+export function startHostSession({ projectId, projectName, port }: HostConnection): WorkbenchBridge {
+  const bridge = createBridgeClient(port);
+  const editor = EditorCore.getInstance();
+  const hasProject = () => editor.project.getActiveOrNull() !== null;
+
+  const stopWaitingForProject = editor.project.subscribe(() => {
+    if (!hasProject()) return;
+    stopWaitingForProject();
+    syncProjectNameFromHost(editor, projectId, projectName);
+  });
+  reportWindowErrors(bridge);
+
+  bridge.onEvent('close.request', ({ requestId }) => {
+    const refusal = reasonToStayOpen();
+    if (refusal) toast.warning(refusal, { id: 'close-refused' });
+    // A field commits what was typed when it is left.
+    else if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    void answerCloseRequest({ bridge, requestId, decision: { confirmed: !refusal }, flush: () => flushProject(editor) });
+  });
+  bridge.onEvent('export.request', () =>
+    openExportDialogIfReady({
+      hasProject,
+      open: () => useExportDialogStore.getState().setOpen(true),
+      notify: toast.warning,
+    }),
+  );
+  bridge.onEvent('theme.change', theme => {
+    reloadTheme();
+    applyHostTheme(theme);
+  });
+  bridge.onEvent('canvas.import', payload => {
+    const entries = readCanvasImportEntries(payload);
+    if (entries.length > 0) useCanvasImportStore.getState().request(entries);
+  });
+  return bridge;
+}

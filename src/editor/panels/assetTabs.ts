@@ -1,0 +1,34 @@
+import { type LucideIcon, FolderOpen, Music, Type, Sticker, Sparkles, ArrowLeftRight, Captions, SlidersHorizontal, Settings } from 'lucide-react';
+import type { ComponentType } from 'react';
+import type { WorkbenchBridge } from '../bridge/bridgeClient';
+import type { AssetTabKey } from './assetPanelStore';
+
+export interface AssetTab {
+  key: AssetTabKey;
+  label: string;
+  icon: LucideIcon;
+  /** A tab without one isn't shown. */
+  Panel?: ComponentType<{ bridge?: WorkbenchBridge }>;
+}
+
+/** In the rail's order. */
+export const assetTabs: readonly AssetTab[] = [
+  {
+ key: 'media', label: '素材', icon: FolderOpen },
+  {
+ key: 'sounds', label: '音效', icon: Music },
+  {
+ key: 'text', label: '文字', icon: Type },
+  {
+ key: 'stickers', label: '贴纸', icon: Sticker },
+  {
+ key: 'effects', label: '特效', icon: Sparkles },
+  {
+ key: 'transitions', label: '转场', icon: ArrowLeftRight },
+  {
+ key: 'captions', label: '字幕', icon: Captions },
+  {
+ key: 'adjustment', label: '调色', icon: SlidersHorizontal },
+  {
+ key: 'settings', label: '设置', icon: Settings },
+];

@@ -1,0 +1,57 @@
+import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { getNodePreview } from '@/canvas/model/nodePreview';
+import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { isAssetReference } from '@/common/assetUrl';
+import type { FetchedMedia, HostCanvasItem } from '@/common/cutBridge/methods';
+import { fetchMedia, type MediaReaders } from './media';
+
+export interface CanvasMediaItem extends Omit<HostCanvasItem, 'thumbnail'> {
+  /** Of the original. */
+  url: string;
+  thumbnailSource?: string;
+}
+
+const kindLabels = { image: '图片', video: '视频', audio: '音频' };
+
+const isFetchable = (url: string) => isAssetReference(url) || /^(https?|data|blob):/.test(url);
+const isSeconds = (value: unknown): value is number => Number.isFinite(value) && Number(value) > 0;
+
+/** The finished media of the canvas, in the order of its nodes. */
+export function listCanvasMediaItems(nodes: readonly CanvasNode[]): CanvasMediaItem[] {
+  const counts = { image: 0, video: 0, audio: 0 };
+  return nodes.filter(isContent).flatMap(node => {
+    const { id, hidden, data } = node;
+    if (!id || hidden || data.status === 'loading' || data.configNode || data.nodeKind === 'comic') return [];
+    const kind = getNodeMediaKind(data);
+    const url = kind && getNodeMedia(data)[kind];
+    if (!url || !isFetchable(url)) return [];
+    counts[kind] += 1;
+    const seconds = [kind === 'audio' && data.audioDuration, data.duration].find(isSeconds);
+    return {
+      nodeId: id,
+      kind,
+      url,
+      name: getNodeDisplayName(data) || `${kindLabels[kind]}${counts[kind]}`,
+      durationMs: seconds && kind !== 'image' ? Math.round(seconds * 1000) : undefined,
+      thumbnailSource: getNodePreview(node).src ?? undefined,
+    };
+  });
+}
+
+export const toHostItem = ({ nodeId, name, kind, durationMs }: CanvasMediaItem): HostCanvasItem => ({
+  nodeId,
+  name,
+  kind,
+  durationMs,
+});
+
+export async function fetchCanvasMedia(
+  nodeId: string,
+  nodes: readonly CanvasNode[],
+  readers: MediaReaders,
+): Promise<FetchedMedia> {
+  const item = listCanvasMediaItems(nodes).find(other => other.nodeId === nodeId);
+  if (!item) throw new Error('画布上已经没有这个素材');
+  return fetchMedia(item, readers);
+}

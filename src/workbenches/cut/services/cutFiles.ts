@@ -1,0 +1,81 @@
+import type { FilePiece } from '@/common/bridge/assetStoreApi';
+import type { BridgeParams } from '@/common/cutBridge/methods';
+import { newRecordId } from '@/common/recordId';
+import type { HostResult } from '@/common/results';
+import { platformHost } from '@/platform/platformHost';
+import { packageBaseName } from '@/projects/actions/exportOpenProject';
+import { createPieceSink } from '@/projects/packages/pieceSink';
+import { mediaExtensionForType, type PersistedAsset } from '@/storage/assets/persistMedia';
+import { platformMedia } from '@/storage/media/platformMedia';
+import { libraryManager } from '@/storage/services';
+import { resolveStorageRoot } from '@/storage/storageRoot';
+import type { DeliveryCollaborators } from './delivery';
+
+/** Beyond this a file goes to the host in pieces: one message has a limit, and all of it is in memory. */
+const largestMessage = 64 * 1024 ** 2;
+
+const libraryCategory = '其他';
+
+/** Answers what the host said to the last piece. */
+export async function sendInPieces<Answer extends HostResult>(
+  file: Blob,
+  send: (buffer: Uint8Array, piece: FilePiece) => Promise<Answer>,
+): Promise<Answer> {
+  let answer: Answer | undefined;
+  await file.stream().pipeTo(
+    createPieceSink(async (buffer, piece) => {
+      answer = await send(buffer, piece);
+      if (!answer.success) throw new Error(answer.error);
+    }),
+  );
+  return answer as Answer;
+}
+
+export const writeDeviceFile: DeliveryCollaborators['writeDeviceFile'] = ({ filePath, buffer: file }) =>
+  sendInPieces(file, (buffer, piece) => platformHost.media.writeBinaryFile({ filePath, buffer, piece }));
+
+/** A stored file is named by its hash, which the page can't work out piece by piece: the host does, from a copy. */
+async function hashOnHost(file: Blob, extension: string): Promise<string> {
+  const { media } = platformHost;
+  const cache = await media.getAssetCacheDir();
+  if (!cache.success) throw new Error(cache.error);
+  const filePath = `${cache.cacheDir}/cut-${newRecordId()}.${extension}`;
+  try {
+    await writeDeviceFile({ filePath, buffer: file });
+    const { hash, error } = await media.hashFile(filePath);
+    if (!hash) throw new Error(error);
+    return hash;
+  } finally {
+    await media.deleteAssetFile(filePath);
+  }
+}
+
+async function storeLargeFile(file: Blob): Promise<PersistedAsset> {
+  const extension = mediaExtensionForType(file.type) ?? 'mp4';
+  const hash = await hashOnHost(file, extension);
+  const rootPath = await resolveStorageRoot({ ensureDefault: true });
+  const { path } = await sendInPieces(file, (buffer, piece) =>
+    platformHost.media.saveAssetFile({ buffer, hash, extension, rootPath, piece }),
+  );
+  return { url: `asset://${hash}.${extension}`, localPath: path };
+}
+
+export const saveCutToLibrary: DeliveryCollaborators['persistAndSave'] = async ({ file, filename, kind }) => {
+  if (file.size <= largestMessage || !platformHost.capabilities.localFiles) {
+    return libraryManager.saveBytesToLibrary(await file.arrayBuffer(), libraryCategory, kind, filename, file.type);
+  }
+  const stored = await storeLargeFile(file);
+  await libraryManager.putLibraryRecord(stored.url, libraryCategory, kind, filename);
+  return stored;
+};
+
+export async function pickSavePath({ filename, extension }: BridgeParams<'export.pickSavePath'>) {
+  const { selectSaveFile } = platformMedia();
+  if (!platformHost.capabilities.localFiles || !selectSaveFile) throw new Error('当前环境无法选择保存位置');
+  const path = await selectSaveFile({
+    title: '保存成片',
+    defaultPath: packageBaseName(filename),
+    filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
+  });
+  return { path };
+}

@@ -1,0 +1,23 @@
+import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
+import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
+import { placeInView } from '@/canvas/model/placement/placeInView';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { assetHashOf } from '@/common/assetUrl';
+import { leftOriginProject } from '@/projects/open/openProject';
+import type { CutPlacement } from './delivery';
+
+/** Puts a finished cut where the user sees it, on the canvas of the project that it was made in. */
+export function placeCutNode(projectId: string, { assetUrl, kind, ...described }: CutPlacement): void {
+  if (leftOriginProject(projectId) || peekCanvasReadonly()) throw new Error('画布当前不可编辑');
+  const data = withoutUndefined({
+    ...described,
+    [kind]: assetUrl,
+    hash: assetHashOf(assetUrl),
+    mode: kind === 'audio' ? ('AUDIO' as const) : ('VIDEO' as const),
+    status: 'success' as const,
+  });
+  const position = placeInView({ nodes: openDocument.nodes, block: newNodeSize });
+  addToCanvas({ nodes: [buildContentNode(position, tagOriginalityChannel('local-edit', data))] });
+}
