@@ -84,9 +84,9 @@ export function buildStudio() {
     [...shared, 'index.html', 'lumaro', 'vite.config.ts', 'vite.editor.config.ts'],
     () => existsSync(join(projectRoot, 'dist', 'pages', 'lumaro', 'index.html')),
     () => {
- runTool('vite', 'build', '--logLevel', 'warn');
- runTool('vite', 'build', '--config', 'vite.editor.config.ts', '--logLevel', 'warn');
- },
+      runTool('vite', 'build', '--logLevel', 'warn');
+      runTool('vite', 'build', '--config', 'vite.editor.config.ts', '--logLevel', 'warn');
+    },
   );
   whenChanged(
     'host',

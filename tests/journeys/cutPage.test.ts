@@ -13,12 +13,15 @@ const { page } = studio;
 const hello = { kind: 'lumaro:hello', protocolVersion: 1 };
 const [picture, film] = await Promise.all([newPicture(studio, '海边'), newFilm(studio, '浪')]);
 
-const timelineHeight = async (editor: Frame) => (await cutPanel(editor, '时间线面板').boundingBox())?.height ?? 0;
+const timelineHeight = async (editor: Frame) =>
+  (await cutPanel(editor, '时间线面板').boundingBox())?.height ?? 0;
 
 /** Takes the page's place on the bridge, as a reload does, and leaves a function `ask` in its window. */
 function takeOverBridge(editor: Frame) {
   return editor.evaluate(async greeting => {
-    const welcome = new Promise<MessageEvent>(resolve => addEventListener('message', resolve, { once: true }));
+    const welcome = new Promise<MessageEvent>(resolve =>
+      addEventListener('message', resolve, { once: true }),
+    );
     parent.postMessage(greeting, '*');
     const port = (await welcome).ports[0] as MessagePort;
     const ask = (method: string, params: object) =>
@@ -35,7 +38,10 @@ declare const ask: (method: string, params: object) => Promise<any>;
 test('the editor opens over the project, follows the theme, and keeps its layout', async () => {
   await openProjectWith(studio, {
     name: '片头',
-    nodes: [node('picture', { image: picture.url, name: '海边' }), node('film', { video: film.url }, { at: [500, 0] })],
+    nodes: [
+      node('picture', { image: picture.url, name: '海边' }),
+      node('film', { video: film.url }, { at: [500, 0] }),
+    ],
   });
   let editor = await openCut(studio);
   await screenshot(studio, 'cut-dark');
@@ -44,7 +50,8 @@ test('the editor opens over the project, follows the theme, and keeps its layout
   await screenshot(studio, 'cut-light');
 
   const before = await timelineHeight(editor);
-  const { x = 0, y = 0 } = (await editor.getByRole('separator', { name: '调整时间线高度' }).boundingBox()) ?? {};
+  const { x = 0, y = 0 } =
+    (await editor.getByRole('separator', { name: '调整时间线高度' }).boundingBox()) ?? {};
   await drag(studio, [x + 300, y + 3], [x + 300, y + 103]);
   await closeCut(studio);
   editor = await openCut(studio);
@@ -58,7 +65,9 @@ test('the editor opens over the project, follows the theme, and keeps its layout
 
 test('another frame gets no port', async () => {
   const editor = await openCut(studio);
-  await page.evaluate(() => document.body.append(Object.assign(document.createElement('iframe'), { name: 'other' })));
+  await page.evaluate(() =>
+    document.body.append(Object.assign(document.createElement('iframe'), { name: 'other' })),
+  );
   const other = (await (await page.locator('iframe[name=other]').elementHandle())?.contentFrame()) as Frame;
   await other.evaluate(greeting => {
     addEventListener('message', () => Object.assign(window, { wasWelcomed: true }));
@@ -87,7 +96,12 @@ test('media cross the port whole, and a cut too large for one message reaches ca
       new DataView(free.buffer).setUint32(0, padding);
       free.set(new TextEncoder().encode('free'), 4);
       const destinations = { canvas: true, devicePath };
-      return ask('export.deliver', { bytes: new Blob([bytes, free]), filename: '片头.mp4', mimeType, destinations });
+      return ask('export.deliver', {
+        bytes: new Blob([bytes, free]),
+        filename: '片头.mp4',
+        mimeType,
+        destinations,
+      });
     },
     [devicePath, padding] as const,
   );
@@ -96,7 +110,9 @@ test('media cross the port whole, and a cut too large for one message reaches ca
   const placed = (await readDocument(studio)).nodes.at(-1)?.data;
   expect(placed).toMatchObject({ name: expect.stringMatching(/^剪辑成片-片头-\d{4}-\d{6}$/), thumbnail });
   for (const path of [devicePath, String(placed?.localFilePath)]) expect((await stat(path)).size).toBe(size);
-  expect((await editor.evaluate(() => ask('assets.list', {}))).assets).toMatchObject([{ kind: 'video', thumbnail }]);
+  expect((await editor.evaluate(() => ask('assets.list', {}))).assets).toMatchObject([
+    { kind: 'video', thumbnail },
+  ]);
 });
 
 test('an editor that does not answer is closed only when the user says so', async () => {

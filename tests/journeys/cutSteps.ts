@@ -4,7 +4,8 @@ import type { Studio } from './studio';
 
 type OnPage = Pick<Studio, 'page'>;
 
-export const cutWorkbench = ({ page }: OnPage) => page.getByRole('region', { name: '剪辑工作台', exact: true });
+export const cutWorkbench = ({ page }: OnPage) =>
+  page.getByRole('region', { name: '剪辑工作台', exact: true });
 
 /** One of the editor's four panels. */
 export const cutPanel = (editor: Frame, name: '素材面板' | '预览面板' | '属性面板' | '时间线面板') =>
@@ -37,4 +38,5 @@ export const chooseAssetTab = (editor: Frame, name: string) =>
 export const requestExport = (studio: OnPage) =>
   cutWorkbench(studio).getByRole('button', { name: '导出', exact: true }).click();
 
-export const cutToast = (editor: Frame, text: string | RegExp) => editor.locator('[data-toast]').filter({ hasText: text });
+export const cutToast = (editor: Frame, text: string | RegExp) =>
+  editor.locator('[data-toast]').filter({ hasText: text });

@@ -10,7 +10,10 @@ export type EditorActivity = keyof typeof refusals;
 const running = new Set<{ activity: EditorActivity }>();
 
 /** The page refuses to close until the work has ended, however it ends. */
-export async function duringActivity<Result>(activity: EditorActivity, work: () => Promise<Result>): Promise<Result> {
+export async function duringActivity<Result>(
+  activity: EditorActivity,
+  work: () => Promise<Result>,
+): Promise<Result> {
   const run = { activity };
   running.add(run);
   try {

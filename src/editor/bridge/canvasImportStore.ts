@@ -24,6 +24,8 @@ export function readCanvasImportEntries(payload: unknown): CanvasImportEntry[] {
   return items
     .filter(isRecord)
     .flatMap(({ nodeId, name }) =>
-      nodeId && typeof nodeId === 'string' ? { nodeId, name: typeof name === 'string' ? name : undefined } : [],
+      nodeId && typeof nodeId === 'string'
+        ? { nodeId, name: typeof name === 'string' ? name : undefined }
+        : [],
     );
 }

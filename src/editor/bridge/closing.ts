@@ -37,5 +37,7 @@ export async function answerCloseRequest({
 }: CloseRequest): Promise<void> {
   const isAtRisk = decision.confirmed && !(await flushWithBudget(flush, budgetMs));
   // A studio that doesn't hear the answer asks the user.
-  await bridge.call('workbench.close', { requestId, ...decision, ...(isAtRisk && { saved: false }) }).catch(() => {});
+  await bridge
+    .call('workbench.close', { requestId, ...decision, ...(isAtRisk && { saved: false }) })
+    .catch(() => {});
 }

@@ -3,7 +3,10 @@ import { errorMessage } from '@/common/errors';
 import type { WorkbenchBridge } from './bridgeClient';
 
 /** A report that fails is dropped: telling of that would be the next one. */
-export function reportToHost(bridge: WorkbenchBridge | undefined, report: BridgeParams<'error.report'>): void {
+export function reportToHost(
+  bridge: WorkbenchBridge | undefined,
+  report: BridgeParams<'error.report'>,
+): void {
   bridge?.call('error.report', report).catch(() => {});
 }
 

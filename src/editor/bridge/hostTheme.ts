@@ -10,5 +10,6 @@ export function applyHostTheme(payload: unknown, root: HTMLElement = document.do
       root.style.setProperty(HOST_THEME_PREFIX + name.slice(2), value);
     }
   }
-  if (Number.isFinite(rootFontSizePx) && Number(rootFontSizePx) > 0) root.style.fontSize = `${rootFontSizePx}px`;
+  if (Number.isFinite(rootFontSizePx) && Number(rootFontSizePx) > 0)
+    root.style.fontSize = `${rootFontSizePx}px`;
 }

@@ -30,7 +30,12 @@ export function startHostSession({ projectId, projectName, port }: HostConnectio
     if (refusal) toast.warning(refusal, { id: 'close-refused' });
     // A field commits what was typed when it is left.
     else if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    void answerCloseRequest({ bridge, requestId, decision: { confirmed: !refusal }, flush: () => flushProject(editor) });
+    void answerCloseRequest({
+      bridge,
+      requestId,
+      decision: { confirmed: !refusal },
+      flush: () => flushProject(editor),
+    });
   });
   bridge.onEvent('export.request', () =>
     openExportDialogIfReady({

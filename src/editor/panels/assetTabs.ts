@@ -1,4 +1,15 @@
-import { type LucideIcon, FolderOpen, Music, Type, Sticker, Sparkles, ArrowLeftRight, Captions, SlidersHorizontal, Settings } from 'lucide-react';
+import {
+  ArrowLeftRight,
+  Captions,
+  FolderOpen,
+  type LucideIcon,
+  Music,
+  Settings,
+  SlidersHorizontal,
+  Sparkles,
+  Sticker,
+  Type,
+} from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
 import type { AssetTabKey } from './assetPanelStore';
@@ -14,21 +25,48 @@ export interface AssetTab {
 /** In the rail's order. */
 export const assetTabs: readonly AssetTab[] = [
   {
- key: 'media', label: '素材', icon: FolderOpen },
+    key: 'media',
+    label: '素材',
+    icon: FolderOpen,
+  },
   {
- key: 'sounds', label: '音效', icon: Music },
+    key: 'sounds',
+    label: '音效',
+    icon: Music,
+  },
   {
- key: 'text', label: '文字', icon: Type },
+    key: 'text',
+    label: '文字',
+    icon: Type,
+  },
   {
- key: 'stickers', label: '贴纸', icon: Sticker },
+    key: 'stickers',
+    label: '贴纸',
+    icon: Sticker,
+  },
   {
- key: 'effects', label: '特效', icon: Sparkles },
+    key: 'effects',
+    label: '特效',
+    icon: Sparkles,
+  },
   {
- key: 'transitions', label: '转场', icon: ArrowLeftRight },
+    key: 'transitions',
+    label: '转场',
+    icon: ArrowLeftRight,
+  },
   {
- key: 'captions', label: '字幕', icon: Captions },
+    key: 'captions',
+    label: '字幕',
+    icon: Captions,
+  },
   {
- key: 'adjustment', label: '调色', icon: SlidersHorizontal },
+    key: 'adjustment',
+    label: '调色',
+    icon: SlidersHorizontal,
+  },
   {
- key: 'settings', label: '设置', icon: Settings },
+    key: 'settings',
+    label: '设置',
+    icon: Settings,
+  },
 ];

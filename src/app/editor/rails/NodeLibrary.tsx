@@ -1,10 +1,21 @@
-import { Folder, History, House, Keyboard, LayoutGrid, Library, Mic, PenTool, Scissors, Settings } from 'lucide-react';
+import {
+  Folder,
+  History,
+  House,
+  Keyboard,
+  LayoutGrid,
+  Library,
+  Mic,
+  PenTool,
+  Scissors,
+  Settings,
+} from 'lucide-react';
 import { useSyncExternalStore } from 'react';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
-import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { sourceCommands } from '@/canvas/view/commands/sourceCommands';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { projectActions } from '@/projects/services';
 import { saveBeforeLeaving } from '../../leaving/saveBeforeLeaving';
 import { type OverlayName, overlayList } from '../overlays/overlayList';

@@ -1,4 +1,8 @@
-import { BRIDGE_PROTOCOL_VERSION, type BridgeErrorCode, type BridgeResponse } from '@/common/cutBridge/frames';
+import {
+  BRIDGE_PROTOCOL_VERSION,
+  type BridgeErrorCode,
+  type BridgeResponse,
+} from '@/common/cutBridge/frames';
 import type { BridgeMethod, BridgeParams, BridgeResult } from '@/common/cutBridge/methods';
 import { bridgeMethodTable, isBridgeMethod } from '@/common/cutBridge/methodTable';
 import { errorMessage } from '@/common/errors';

@@ -28,7 +28,8 @@ export interface FrameSession {
 const closeAnswerMs = CLOSE_FLUSH_BUDGET_MS + 2500;
 
 /** A fetched file is handed over, not copied. */
-const transfersOf = (result: unknown) => (isRecord(result) && result.bytes instanceof ArrayBuffer ? [result.bytes] : []);
+const transfersOf = (result: unknown) =>
+  isRecord(result) && result.bytes instanceof ArrayBuffer ? [result.bytes] : [];
 
 /** Serves the page in this frame, and nobody else. */
 export function startFrameSession({ frame, project, services, onConnect }: SessionOptions): FrameSession {
@@ -43,7 +44,8 @@ export function startFrameSession({ frame, project, services, onConnect }: Sessi
   function welcome({ data, source, origin }: MessageEvent) {
     const page = frame.contentWindow;
     // The frame's window stays the same when it is led to another site.
-    if (!page || source !== page || origin !== location.origin || !isRecord(data) || data.kind !== HELLO_KIND) return;
+    if (!page || source !== page || origin !== location.origin || !isRecord(data) || data.kind !== HELLO_KIND)
+      return;
     const { port1, port2 } = new MessageChannel();
     port?.close();
     port = port1;

@@ -62,7 +62,13 @@ async function storeLargeFile(file: Blob): Promise<PersistedAsset> {
 
 export const saveCutToLibrary: DeliveryCollaborators['persistAndSave'] = async ({ file, filename, kind }) => {
   if (file.size <= largestMessage || !platformHost.capabilities.localFiles) {
-    return libraryManager.saveBytesToLibrary(await file.arrayBuffer(), libraryCategory, kind, filename, file.type);
+    return libraryManager.saveBytesToLibrary(
+      await file.arrayBuffer(),
+      libraryCategory,
+      kind,
+      filename,
+      file.type,
+    );
   }
   const stored = await storeLargeFile(file);
   await libraryManager.putLibraryRecord(stored.url, libraryCategory, kind, filename);

@@ -1,5 +1,9 @@
 import { nameEnds } from '@/canvas/model/mentions/parseMentions';
-import type { CutDeliveryResult, ExportDeliveryRequest, ExportDeliveryResult } from '@/common/cutBridge/methods';
+import type {
+  CutDeliveryResult,
+  ExportDeliveryRequest,
+  ExportDeliveryResult,
+} from '@/common/cutBridge/methods';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { HostResult } from '@/common/results';
@@ -44,7 +48,8 @@ function nameCut(kind: CutKind, stem: string, now: Date): string {
 
 /** Without one, the node makes its own. */
 async function coverOf(path: string | undefined, extract: DeliveryCollaborators['extractVideoThumbnail']) {
-  const giveUp = (why: string, ...causes: unknown[]) => void log.warn(`${why}节点封面交给运行时兜底`, ...causes);
+  const giveUp = (why: string, ...causes: unknown[]) =>
+    void log.warn(`${why}节点封面交给运行时兜底`, ...causes);
   if (!path || !extract) return giveUp('成片没有本机路径或抽帧 API，');
   try {
     const { success, thumbnail } = await extract(path);
@@ -90,7 +95,11 @@ async function saveCutOnDevice(
     return { ok: true, path: filePath };
   } catch (error) {
     log.error('成片保存到本机失败', error);
-    return { ok: false, errorCode: 'DEVICE_WRITE_FAILED', warning: `保存到本机失败：${errorMessage(error, '未知原因')}` };
+    return {
+      ok: false,
+      errorCode: 'DEVICE_WRITE_FAILED',
+      warning: `保存到本机失败：${errorMessage(error, '未知原因')}`,
+    };
   }
 }
 
@@ -111,7 +120,9 @@ export async function deliverCutExport(
   const result: ExportDeliveryResult = {};
   if (canvas) result.canvas = await recorded('export_canvas', () => placeCutOnCanvas(request, collaborators));
   if (devicePath) {
-    result.device = await recorded('export_device', () => saveCutOnDevice(fileOf(request), devicePath, collaborators));
+    result.device = await recorded('export_device', () =>
+      saveCutOnDevice(fileOf(request), devicePath, collaborators),
+    );
   }
   return result;
 }

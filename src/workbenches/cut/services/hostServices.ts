@@ -17,7 +17,13 @@ import { fetchCanvasMedia, listCanvasMediaItems, toHostItem } from './canvasMedi
 import { pickSavePath, saveCutToLibrary, writeDeviceFile } from './cutFiles';
 import { deliverCutExport } from './delivery';
 import { listLibraryAssets, readLibraryAsset } from './libraryAssets';
-import { extractVideoThumbnail, type MediaReaders, makeCanvasThumbnail, thumbnailEdge, thumbnailsAtOnce } from './media';
+import {
+  extractVideoThumbnail,
+  type MediaReaders,
+  makeCanvasThumbnail,
+  thumbnailEdge,
+  thumbnailsAtOnce,
+} from './media';
 import { placeCutNode } from './placeCutNode';
 
 const log = createLog('lumaro');
@@ -25,7 +31,8 @@ const log = createLog('lumaro');
 const getAssets = () => libraryManager.getAssets();
 
 const readers: MediaReaders = {
-  statSize: async url => (isAssetReference(url) ? (await platformMedia().statAssetFile?.(url))?.size : undefined),
+  statSize: async url =>
+    isAssetReference(url) ? (await platformMedia().statAssetFile?.(url))?.size : undefined,
   readBytes: url => readAddressBlob(url, '').catch(error => void log.warn('素材读取失败', error)),
 };
 
@@ -36,10 +43,14 @@ async function thumbnailOf(kind: HostMediaKind, url: string, picture?: string): 
 }
 
 async function listCanvasMedia() {
-  const items = await mapWithLimit(listCanvasMediaItems(openDocument.nodes), thumbnailsAtOnce, async item => ({
-    ...toHostItem(item),
-    thumbnail: await thumbnailOf(item.kind, item.url, item.thumbnailSource).catch(() => undefined),
-  }));
+  const items = await mapWithLimit(
+    listCanvasMediaItems(openDocument.nodes),
+    thumbnailsAtOnce,
+    async item => ({
+      ...toHostItem(item),
+      thumbnail: await thumbnailOf(item.kind, item.url, item.thumbnailSource).catch(() => undefined),
+    }),
+  );
   return { items };
 }
 
@@ -49,10 +60,16 @@ export const cutEditorHostServices = (projectId: string): CutHostServices => ({
   confirm: ({ title, message, confirmText, cancelText, danger = false }) =>
     confirmDialog({ title, message, confirmLabel: confirmText, cancelLabel: cancelText, danger }),
   telemetry: ({ action, ok }) =>
-    recordOpSettle({ featureKey: 'tool.cut', op: action, status: ok ? 'success' : 'failed', startedAt: Date.now() }),
+    recordOpSettle({
+      featureKey: 'tool.cut',
+      op: action,
+      status: ok ? 'success' : 'failed',
+      startedAt: Date.now(),
+    }),
   reportError: ({ source, message, stack = '' }) => log.error(source, message, stack),
 
-  listAssets: params => listLibraryAssets(params, { getAssets, makeThumbnail: ({ type, url }) => thumbnailOf(type, url) }),
+  listAssets: params =>
+    listLibraryAssets(params, { getAssets, makeThumbnail: ({ type, url }) => thumbnailOf(type, url) }),
   fetchAssetBytes: params => readLibraryAsset(params, { getAssets, ...readers }),
   listCanvasMedia,
   fetchCanvasMedia: ({ nodeId }) => fetchCanvasMedia(nodeId, openDocument.nodes, readers),

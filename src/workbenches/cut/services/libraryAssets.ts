@@ -9,7 +9,8 @@ interface Library {
   getAssets(): Promise<LibraryItem[]>;
 }
 
-const isMedium = (item: LibraryItem): item is LibraryMedium => ['image', 'video', 'audio'].includes(item.type);
+const isMedium = (item: LibraryItem): item is LibraryMedium =>
+  ['image', 'video', 'audio'].includes(item.type);
 
 export async function listLibraryAssets(
   { kind }: BridgeParams<'assets.list'>,
@@ -19,7 +20,13 @@ export async function listLibraryAssets(
   const assets = await mapWithLimit(items, thumbnailsAtOnce, async item => {
     const thumbnail = await makeThumbnail(item).catch(() => undefined);
     const { id, name, type, timestamp } = item;
-    return { id, name, kind: type, createdAt: timestamp, ...(thumbnail?.startsWith('data:') && { thumbnail }) };
+    return {
+      id,
+      name,
+      kind: type,
+      createdAt: timestamp,
+      ...(thumbnail?.startsWith('data:') && { thumbnail }),
+    };
   });
   return { assets };
 }

@@ -61,4 +61,6 @@ export async function makeCanvasThumbnail(source: string): Promise<string | unde
 
 /** The host reads a film's frame; the browser edition has no one to ask. */
 export const extractVideoThumbnail =
-  platformHost.kind === 'desktop' ? (path: string) => platformHost.process.extractVideoThumbnail(path) : undefined;
+  platformHost.kind === 'desktop'
+    ? (path: string) => platformHost.process.extractVideoThumbnail(path)
+    : undefined;
