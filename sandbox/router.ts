@@ -36,6 +36,17 @@ export function json(value: unknown, status = 200, headers: SandboxReply['header
   return { status, headers: { 'content-type': 'application/json', ...headers }, body: JSON.stringify(value) };
 }
 
+export async function send(response: ServerResponse, reply: SandboxReply) {
+  response.writeHead(reply.status ?? 200, reply.headers);
+  const { body = '' } = reply;
+  if (typeof body === 'string' || body instanceof Uint8Array) return void response.end(body);
+  for await (const piece of body) {
+    if (response.destroyed) return;
+    response.write(piece);
+  }
+  response.end();
+}
+
 interface Route {
   method: string;
   pattern: RegExp;

@@ -1,4 +1,4 @@
-import { createServer, type ServerResponse } from 'node:http';
+import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Installation } from '@/host/installation';
@@ -7,7 +7,7 @@ import { type Cloud, openCloud } from './cloud/state';
 import { createFaults, type Fault, playFault } from './faults';
 import { createMediaShelf, type MediaShelf } from './media/shelf';
 import { Refusal } from './refusal';
-import { createRouter, json, type Router, readRequest, type SandboxReply } from './router';
+import { createRouter, json, type Router, readRequest, send } from './router';
 import { routes } from './routes';
 import { sandboxSigningSecret } from './signature';
 import { adminNow } from './site/adminAccess';
@@ -16,6 +16,7 @@ import type { SiteState } from './site/state';
 import { type SocketRoutes, serveSockets } from './sockets';
 import { createStorageGrants, type StorageGrants } from './storage/grants';
 import { createTaskBook, type TaskBook } from './tasks';
+import { startWebBackEnd, type WebBackEnd, type WebOptions } from './web/server';
 
 export interface AcceptedRequest {
   method: string;
@@ -52,18 +53,9 @@ export interface Sandbox {
   /** What the account site remembers, for tests to look into and to change. */
   site: SiteState;
   cloud: Cloud;
+  /** Serves the browser edition on a second port, over the same accounts and clouds. */
+  serveWeb(options: WebOptions): Promise<WebBackEnd>;
   stop(): Promise<void>;
-}
-
-async function send(response: ServerResponse, reply: SandboxReply) {
-  response.writeHead(reply.status ?? 200, reply.headers);
-  const { body = '' } = reply;
-  if (typeof body === 'string' || body instanceof Uint8Array) return void response.end(body);
-  for await (const piece of body) {
-    if (response.destroyed) return;
-    response.write(piece);
-  }
-  response.end();
 }
 
 const crossOrigin = {
@@ -180,6 +172,7 @@ export async function startSandbox({
     },
     site,
     cloud: context.cloud,
+    serveWeb: options => startWebBackEnd({ ...context, address, save }, options),
     stop: () =>
       new Promise(resolve => {
         server.close(() => resolve());

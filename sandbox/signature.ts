@@ -1,4 +1,4 @@
-import { createHash, createHmac, timingSafeEqual } from 'node:crypto';
+import { createHash, createHmac, randomUUID, timingSafeEqual } from 'node:crypto';
 import type { SandboxRequest } from './router';
 
 /** What the studio and the sandbox's admin back end sign with. It protects nothing but practice data. */
@@ -14,6 +14,32 @@ export interface SignatureFault {
   serverTime?: number;
 }
 
+type Signed = Pick<SandboxRequest, 'method' | 'path' | 'body'>;
+
+function signatureOf({ method, path, body }: Signed, header: (name: string) => string | undefined): Buffer {
+  const text = [
+    header('x-sig-version'),
+    method,
+    path,
+    header('x-sig-timestamp'),
+    header('x-sig-nonce'),
+    header('x-sig-identity'),
+    sha256(method === 'GET' ? '' : body),
+  ].join('\n');
+  return createHmac('sha256', sandboxSigningSecret).update(text).digest();
+}
+
+/** The headers with which the web back end signs in the place of its page, which can't keep a secret. */
+export function signingHeaders(request: Signed, identitySource: string, now: number): Record<string, string> {
+  const headers: Record<string, string> = {
+    'x-sig-version': 'v1',
+    'x-sig-timestamp': String(now),
+    'x-sig-nonce': randomUUID(),
+    'x-sig-identity': sha256(identitySource),
+  };
+  return { ...headers, 'x-signature': signatureOf(request, name => headers[name]).toString('hex') };
+}
+
 /**
  * Why the back end doesn't take a request's signature, or nothing when it does. Written from the back end's side on
  * purpose, so that a fault in the studio's signing shows.
@@ -25,16 +51,7 @@ export function signatureFault(
   const header = (name: string) => String(headers[name] ?? '');
   const timestamp = header('x-sig-timestamp');
   const nonce = header('x-sig-nonce');
-  const text = [
-    header('x-sig-version'),
-    method,
-    path,
-    timestamp,
-    nonce,
-    header('x-sig-identity'),
-    sha256(method === 'GET' ? '' : body),
-  ].join('\n');
-  const expected = createHmac('sha256', sandboxSigningSecret).update(text).digest();
+  const expected = signatureOf({ method, path, body }, header);
   const given = Buffer.from(header('x-signature'), 'hex');
   if (given.length !== expected.length || !timingSafeEqual(given, expected)) {
     return { code: 'BAD_SIGNATURE', message: '签名不正确' };

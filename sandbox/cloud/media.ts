@@ -1,5 +1,11 @@
+import { storagePrefixOf } from '@/common/storageCredential';
 import type { SandboxContext } from '../server';
 import { privateBucket } from '../storage/grants';
+
+export const newPlace = (userId: number, hash: string, ext: string) => ({
+  key: `${storagePrefixOf(String(userId))}media/${hash}.${ext}`,
+  ext,
+});
 
 /** Where a medium of an account lies, if its bytes have arrived. */
 export function findMedium(

@@ -1,5 +1,5 @@
 import { storagePrefixOf } from '@/common/storageCredential';
-import { findMedium } from '../cloud/media';
+import { findMedium, newPlace } from '../cloud/media';
 import type { SandboxContext } from '../server';
 import { refuse, succeed } from '../site/access';
 import { createAdminAccess } from '../site/adminAccess';
@@ -14,8 +14,8 @@ export function addCloudStoreRoutes(context: SandboxContext): void {
 
   router.on(
     'POST /api/storage/sts',
-    forAccount(({ id }) =>
-      succeed({ ...grants.grant(privateBucket, storagePrefixOf(String(id))), fileMaxBytes }),
+    forAccount(({ id }, { origin }) =>
+      succeed({ ...grants.grant(privateBucket, storagePrefixOf(String(id)), origin), fileMaxBytes }),
     ),
   );
 
@@ -41,7 +41,7 @@ export function addCloudStoreRoutes(context: SandboxContext): void {
       if (!/^[a-f0-9]{64}$/.test(hash)) return refuse('hash 格式不正确', 400, { code: 'INVALID_PARAMS' });
       if (size > fileMaxBytes) return refuse('文件超过单文件上传上限', 400, { code: 'FILE_TOO_LARGE' });
       const known = findMedium(context, id, hash);
-      const place = known ?? { key: `${storagePrefixOf(String(id))}media/${hash}.${ext}`, ext };
+      const place = known ?? newPlace(id, hash, ext);
       cloud.of(id).media[hash] = place;
       cloud.save();
       return succeed({ registered: known !== undefined, ...place });

@@ -16,7 +16,7 @@ export function addCosUploadRoutes({ router, site, objects, grants }: SandboxCon
         return json({ error: 'INVALID_FILE_TYPE', message: `没有这种文件类型：${fileType}` }, 400);
       }
       const user = String(request.headers['x-sig-identity']).slice(0, 8);
-      return json(grants.grant(publicBucket, `${category}/${user}/${fileType}`));
+      return json(grants.grant(publicBucket, `${category}/${user}/${fileType}`, request.origin));
     }),
   );
   router.on(

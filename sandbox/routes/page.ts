@@ -95,9 +95,8 @@ const done = ({ headers }: SandboxRequest): SandboxReply =>
 export function addPageRoutes({ router, site, cloud, objects }: SandboxContext): void {
   router.on('GET /', () => page('练习环境', overview(site), keepFresh));
 
-  router.on('GET /wechat/authorize', ({ query, origin }) => {
-    const callback = new URL('/oauth/wechat_oauth', origin);
-    callback.search = String(new URLSearchParams({ code: 'practice', state: query.get('state') ?? '' }));
+  router.on('GET /wechat/authorize', ({ query }) => {
+    const callback = `/oauth/wechat_oauth?${new URLSearchParams({ code: 'practice', state: query.get('state') ?? '' })}`;
     return page(
       '微信登录',
       `<h1>微信授权</h1><p>练习环境代替微信的授权页。</p><p><a href="${escapeHtml(callback)}"><button>同意登录</button></a></p>`,

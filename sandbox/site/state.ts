@@ -62,6 +62,8 @@ export interface SiteState {
   sessions: Record<string, number>;
   systemTokens: Record<string, number>;
   tickets: Record<string, number>;
+  /** The browser edition's cookies, with the site's session for which each one stands. */
+  webSessions: Record<string, string>;
   apiKeys: ApiKey[];
   /** By what the studio knows them under: the scene, the OAuth state's cookie, the trade number. */
   scans: Record<string, Scan>;
@@ -126,6 +128,7 @@ export function createSiteState(): SiteState {
     sessions: {},
     systemTokens: {},
     tickets: {},
+    webSessions: {},
     apiKeys: [],
     scans: {},
     oauthStates: {},

@@ -28,11 +28,12 @@ export function createStorageGrants(now: () => number) {
   }
 
   return {
-    grant(bucket: string, prefix: string): StorageCredential {
+    grant(bucket: string, prefix: string, origin: string): StorageCredential {
       const credential = {
         bucket,
         region: 'ap-practice',
         prefix,
+        addressTemplate: `${origin}/storage/{Bucket}`,
         startTime: now(),
         expiredTime: now() + grantSeconds,
         credentials: { tmpSecretId: secret(), tmpSecretKey: secret(), sessionToken: secret() },

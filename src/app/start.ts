@@ -27,6 +27,8 @@ export async function startStudio(): Promise<void> {
   offerDeveloperTools();
   saveOnHostRequest();
   connectProjectNeighbours({
+    adoptLocalRevision: async id =>
+      (await import('@/platform/web/projects/revisions')).adoptLocalRevision(id),
     resetEditor() {
       viewports.restore();
       closeAllOverlays();

@@ -70,6 +70,8 @@ export function readInstallation(install: string, environment = process.env): In
 
 export interface PracticeServices {
   installation: Installation;
+  /** Serves the built pages as the browser edition, on a port of its own. */
+  serveWeb(options: { port: number; pages: string }): Promise<{ address: string; stop(): Promise<void> }>;
   stop(): Promise<void>;
 }
 

@@ -1,6 +1,7 @@
 /**
  * The host process. `npm start` builds what changed and runs it. `--no-window` runs it without a window and prints the
- * address under which a browser on this machine can use the studio; `--verbose` shows the whole log.
+ * address under which a browser on this machine can use the studio; `--web` serves the browser edition beside it;
+ * `--verbose` shows the whole log.
  */
 import './earlyCrashLog';
 import { quietenConsole } from '@/common/log';
@@ -16,6 +17,7 @@ import { findChromium } from './systemPrograms.mjs';
 
 /** The port is part of the pages' origin, and so of where a browser keeps their databases. */
 const usualPort = 47810;
+const webPort = process.argv.includes('--web') ? Number(process.env.TAVREL_WEB_PORT) || 47811 : undefined;
 
 function chooseBrowser(): string | undefined {
   if (process.argv.includes('--no-window')) return undefined;
@@ -35,6 +37,7 @@ async function start() {
   let focusWindow = () => {};
   if (!(await claimUserData(paths.userData, () => focusWindow()))) {
     console.log('The studio is open already. Its window comes to the front.');
+    if (webPort) console.log('Close it first: the browser edition starts together with the studio.');
     return;
   }
   markBootMilestone('app-ready');
@@ -47,7 +50,7 @@ async function start() {
 
   // The rest loads while the browser starts.
   const { openStudio } = await import('./studio');
-  const { getMainWindow } = await openStudio({ application, paths, entrance, program });
+  const { getMainWindow } = await openStudio({ application, paths, entrance, program, webPort });
   focusWindow = () => void getMainWindow()?.main.focus();
   console.log(
     program
@@ -58,7 +61,8 @@ async function start() {
 
 start().catch(error => {
   const isTaken = error?.code === 'EADDRINUSE';
-  const reason = isTaken ? `port ${error.port} is in use. TAVREL_PORT sets another one` : error?.message;
+  const variable = error?.port === webPort ? 'TAVREL_WEB_PORT' : 'TAVREL_PORT';
+  const reason = isTaken ? `port ${error.port} is in use. ${variable} sets another one` : error?.message;
   console.error(`The studio could not start: ${reason ?? error}`);
   process.exit(1);
 });

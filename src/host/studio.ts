@@ -33,16 +33,28 @@ export interface StudioOptions {
   entrance: Entrance;
   /** The browser that shows the window, if there is one. */
   program: string | undefined;
+  /** Where the browser edition is served beside the studio, if it is. */
+  webPort: number | undefined;
 }
 
-async function findInstallation(
-  application: Application,
-  { install, userData }: HostPaths,
-): Promise<Installation> {
+async function findInstallation({
+  application,
+  paths: { install, userData, pages },
+  webPort,
+}: StudioOptions): Promise<Installation> {
   const configured = readInstallation(install);
+  if (configured && webPort)
+    throw new Error(
+      '--web needs the practice services. A configured installation serves its own browser edition',
+    );
   if (configured) return configured;
   const practice = await startPracticeServices(userData);
   application.onQuit(practice.stop);
+  if (webPort) {
+    const web = await practice.serveWeb({ port: webPort, pages });
+    application.onQuit(web.stop);
+    console.log(`The browser edition answers at ${web.address}`);
+  }
   return practice.installation;
 }
 
@@ -66,7 +78,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   storage.load();
   markBootMilestone('storage-config-loaded');
 
-  const installation = await findInstallation(application, paths);
+  const installation = await findInstallation(options);
   const channels = createChannels();
   let shell: StudioShell | undefined;
   const getMainWindow = () => shell?.getMainWindow();

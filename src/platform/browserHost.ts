@@ -2,6 +2,7 @@ import { type FacetMember, type FacetName, facetMembers, memberKind } from '@/co
 import { version } from '../../package.json';
 import type { Facet, PlatformHost, QelFacet } from './platformHost';
 import { PlatformUnsupportedError, unsupportedResult } from './unsupported';
+import { lazyWebFacets } from './web/lazyFacets';
 
 type Substitutes<Name extends FacetName> = Partial<Record<FacetMember<Name>, unknown>>;
 
@@ -17,7 +18,7 @@ const unsupportedWith = (member: string, fields: object) =>
   answer({ ...fields, error: unsupportedResult(`web.${member}`).error });
 
 /** What `own` doesn't name does nothing, never fires or answers that this edition lacks it, by the member's kind. */
-function substituteFacet<Name extends FacetName>(name: Name, own: Substitutes<Name> = {}): Facet<Name> {
+function substituteFacet<Name extends FacetName>(name: Name, own: Substitutes<Name>): Facet<Name> {
   const members = facetMembers[name].map((member: string) => {
     const kind = memberKind(member);
     const byKind = kind === 'subscription' ? neverFires : kind === 'message' ? nothing : unsupported(member);
@@ -120,15 +121,6 @@ const noAgentRuntime: QelFacet = new Proxy(
   },
 );
 
-const noCloudMedia: PlatformHost['cloudMedia'] = {
-  ensureUploaded: () => Promise.reject(new PlatformUnsupportedError('web.cloudMedia')),
-  download: () => Promise.reject(new PlatformUnsupportedError('web.cloudMedia')),
-  isInCloud: answer(false),
-  inCloud: async () => new Set(),
-  pendingCount: answer(0),
-  uploadFailed: answer(null),
-};
-
 /** The browser edition: no host, a web back end on the page's own origin. */
 export function createBrowserHost(): PlatformHost {
   return {
@@ -142,10 +134,7 @@ export function createBrowserHost(): PlatformHost {
       autoUpdate: false,
       payments: true,
     },
-    http: substituteFacet('http'),
-    auth: substituteFacet('auth'),
-    media: substituteFacet('media'),
-    cloudMedia: noCloudMedia,
+    ...lazyWebFacets(),
     process: substituteFacet('process', processSubstitutes),
     shell: substituteFacet('shell', shellSubstitutes),
     qel: noAgentRuntime,

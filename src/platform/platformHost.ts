@@ -1,6 +1,7 @@
 import type { DesktopBridge, HostApi } from '@/common/bridge/api';
 import type { FacetMember, FacetName, GroupName } from '@/common/bridge/members';
 import type { CanvasCommand, CanvasCommandReply } from '@/common/canvasCommands';
+import type { ResultWith } from '@/common/results';
 import { createBrowserHost } from './browserHost';
 import type { CloudMediaFacet } from './cloudMedia/facet';
 import { createDesktopHost } from './desktopHost';
@@ -37,7 +38,17 @@ export type AuthFacet = Facet<'auth'> & {
   /** Browser edition only. */
   sessionConfig?(): Promise<SessionConfig>;
 };
-export type MediaFacet = Facet<'media'>;
+/** How the browser edition lets a medium be played: from the bytes that it holds, or from a signed address. */
+export type AssetStream =
+  | { kind: 'blob' }
+  | { kind: 'remote'; url: string; mimeType: string; expiresAt: number }
+  | { kind: 'error'; error: string };
+
+export type MediaFacet = Facet<'media'> & {
+  /** Browser edition only, as is the next. */
+  readAssetBlob?(url: string): Promise<ResultWith<{ blob: Blob; mimeType?: string }>>;
+  resolveAssetStream?(url: string): Promise<AssetStream>;
+};
 export type ProcessFacet = Facet<'process'>;
 export type ShellFacet = Facet<'shell'>;
 

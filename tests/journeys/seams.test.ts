@@ -18,7 +18,6 @@ const waiting = [
   'nodes.hasTopupDialog',
   'nodes.layerSplit',
   'nodes.layerSplitRegionTool',
-  'projects.adoptLocalRevision',
   'projects.deleteCutProject',
 ];
 

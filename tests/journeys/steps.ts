@@ -10,7 +10,7 @@ import type { CanvasConnection, CanvasNode, CanvasViewport } from '@/canvas/mode
 import type { Studio } from './studio';
 
 type OnPage = Pick<Studio, 'page'>;
-type OnSandbox = Pick<Studio, 'sandbox'>;
+type OnSandbox = { sandbox: { address: string } };
 
 /** For `expect.poll`: a busy machine takes its time. */
 export const patience = { timeout: 20_000 };

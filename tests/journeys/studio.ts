@@ -33,6 +33,14 @@ async function launchBrowser(): Promise<Browser> {
   return launched;
 }
 
+export async function newBrowserProfile(): Promise<BrowserContext> {
+  browser ??= launchBrowser();
+  const context = await (await browser).newContext({ viewport: { width: 1400, height: 900 } });
+  endings.push(() => context.close());
+  watchForErrors(context);
+  return context;
+}
+
 /** Tasks are quick here: nobody watches their progress. */
 export async function openSandbox(options: SandboxOptions = {}): Promise<Sandbox> {
   const sandbox = await startSandbox({ taskSeconds: 1, ...options });
@@ -91,12 +99,9 @@ export interface Studio extends Device {
  * own too; given another studio's, it is a second device of the same services.
  */
 export async function openStudio(sandbox?: Sandbox): Promise<Studio> {
-  browser ??= launchBrowser();
   const device = await newDevice(sandbox);
   const host = device.startHost(['--no-window']);
-  const context = await (await browser).newContext({ viewport: { width: 1400, height: 900 } });
-  endings.push(() => context.close());
-  watchForErrors(context);
+  const context = await newBrowserProfile();
   const studio: Studio = {
     ...device,
     page: await context.newPage(),
@@ -110,6 +115,25 @@ export async function openStudio(sandbox?: Sandbox): Promise<Studio> {
   };
   await studio.page.goto(await host.address());
   return studio;
+}
+
+/** `npm start -- --web` on a new machine: the studio with its own practice services, and the browser edition. */
+export async function startBothEditions() {
+  const folder = await mkdtemp(join(tmpdir(), 'tavrel-journey-'));
+  endings.push(() => rm(folder, { recursive: true, force: true, maxRetries: 3 }));
+  const host = startHost(['--web', '--no-window'], {
+    TAVREL_USER_DATA: join(folder, 'user-data'),
+    TAVREL_PORT: String(await freePort()),
+    TAVREL_WEB_PORT: String(await freePort()),
+  });
+  endings.push(() => host.stop());
+  const printed = async (line: RegExp) => (await host.waitForLine(line)).replace(/^.* /, '');
+  return {
+    folder,
+    sandbox: { address: (await printed(/Accounts to practise with/)).replace(/\/$/, '') },
+    webAddress: await printed(/^The browser edition/),
+    desktopAddress: await host.address(),
+  };
 }
 
 /** The studio in its own window, which needs no screen here and lets the journey look in. */

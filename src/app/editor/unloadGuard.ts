@@ -10,18 +10,33 @@ interface UnloadGuardOptions {
   save(): Promise<unknown>;
 }
 
+/** `beforeunload` can't wait for a database, so the uploads are counted ahead. Those that rest for long don't count. */
+function watchUploads() {
+  let pending = 0;
+  async function count() {
+    const { countDueUploads } = await import('@/platform/web/context');
+    pending = await countDueUploads(60_000);
+  }
+  // A database that can't be read holds no uploads.
+  const timer = setInterval(() => count().catch(() => {}), 5000);
+  return { arePending: () => pending > 0, stop: () => clearInterval(timer) };
+}
+
 /** Asks the user to stay when leaving a browser tab would lose work. The studio's own window asks by itself. */
 export function startUnloadGuard({ document, autosave, currentProjectId, save }: UnloadGuardOptions) {
   if (platformHost.capabilities.windowControls) return () => {};
+  const uploads = platformHost.kind === 'web' ? watchUploads() : undefined;
   function guard(event: BeforeUnloadEvent) {
     const projectId = currentProjectId();
     if (projectId === undefined) return;
     const isUnsaved = !peekCanvasReadonly() && autosave.hasUnsavedChanges(projectId);
     if (isUnsaved) void save();
-    if (isUnsaved || document.nodes.some(({ data }) => 'status' in data && data.status === 'loading')) {
-      event.preventDefault();
-    }
+    const isGenerating = document.nodes.some(({ data }) => 'status' in data && data.status === 'loading');
+    if (isUnsaved || isGenerating || uploads?.arePending()) event.preventDefault();
   }
   window.addEventListener('beforeunload', guard);
-  return () => window.removeEventListener('beforeunload', guard);
+  return () => {
+    uploads?.stop();
+    window.removeEventListener('beforeunload', guard);
+  };
 }

@@ -2,6 +2,7 @@ import type { AccountDataCounts } from '@/account/neighbours';
 import { createLog } from '@/common/log';
 import { listSettings, removeSetting, settingsKeys, settingsPrefixes } from '@/common/settings';
 import { getSyncDb } from '@/platform/cloudMedia/syncDb';
+import { getWebMediaContext } from '@/platform/web/context';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { missedWriteJournal } from '@/projects/services';
 import { type DatabaseOpener, getMusicDB, getToolboxDB } from '@/storage/collections/databases';
@@ -37,11 +38,16 @@ async function countWorks({ open, store }: { open: DatabaseOpener; store: string
 
 /** Browser edition: what exists only in this browser. */
 export async function countAccountData(): Promise<AccountDataCounts> {
-  const [toolboxCount, songCount] = await Promise.all([countWorks(toolboxes), countWorks(songs)]);
+  const { store } = await getWebMediaContext();
+  const [failedMedia, toolboxCount, songCount] = await Promise.all([
+    store.countGivenUp(),
+    countWorks(toolboxes),
+    countWorks(songs),
+  ]);
   return {
     projects: countUnsyncedProjects(),
     outbox: missedWriteJournal.peekFreshCount(),
-    failedMedia: 0,
+    failedMedia,
     toolboxes: toolboxCount,
     songs: songCount,
   };
@@ -50,12 +56,15 @@ export async function countAccountData(): Promise<AccountDataCounts> {
 /** Browser edition: removes an account's data. Changes that wait for its cloud stay for its next login. */
 export async function wipeAccountData({ switching = false, accountDeleted = false } = {}): Promise<void> {
   const syncDb = await getSyncDb();
-  if (accountDeleted) await syncDb.clearOutbox();
+  const { store: media, projects } = await getWebMediaContext();
+  if (accountDeleted) await Promise.all([media.clearUploadQueue(), syncDb.clearOutbox()]);
   indexMirror.resetProjectsIndexMirror();
   const prefixed = Object.values(settingsPrefixes).flatMap(listSettings);
   for (const key of [...accountKeys, ...prefixed]) removeSetting(key);
   const database = await databaseManager.getDB();
   await Promise.all(Array.from(database.objectStoreNames, store => database.clear(store)));
+  await media.clearAccountState();
+  projects.forgetRevisions();
   await syncDb.pruneOwners('');
   if (switching) for (const { open, store } of [toolboxes, songs]) await (await open()).clear(store);
   for (const adapter of createAdapters()) adapter.notifyChanged();

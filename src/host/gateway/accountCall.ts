@@ -1,10 +1,10 @@
+import { friendlyAccountError } from '@/common/accountSite/accountErrors';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { redactUrl } from '@/common/redact';
 import type { GatewayEnvelope } from '@/common/results';
 import type { ExchangeAnswer } from '../http/exchange';
-import { friendlyAccountError } from './accountErrors';
 import { clientHeaders, type Gateway, type GatewaySend } from './gateway';
 
 const log = createLog('ApiProxy');

@@ -1,8 +1,8 @@
+import { friendlyAccountError } from '@/common/accountSite/accountErrors';
 import type { ChannelRegistry } from '../channels';
 import { networkFailureText } from '../http/exchange';
 import { requestWithRedirects } from '../http/requestWithRedirects';
 import { accountCall, credentials } from './accountCall';
-import { friendlyAccountError } from './accountErrors';
 import { clientHeaders, type Gateway, userAgent } from './gateway';
 
 const userCheckMs = 15_000;

@@ -1,6 +1,6 @@
 import { startService } from '@tests/builders/service';
 import { describe, expect, test } from 'vitest';
-import { friendlyAccountError } from './accountErrors';
+import { friendlyAccountError } from '@/common/accountSite/accountErrors';
 import { cookieHeaderFromSetCookie, mergeCookieHeader } from './cookies';
 import { createGateway, parseGatewayJson } from './gateway';
 

@@ -4,6 +4,7 @@ import type { CloudFailure, CloudResult } from '@/common/bridge/adminApi';
 import type { CosUpload } from '@/common/bridge/objectStorageApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { newObjectKey } from '@/common/objectKey';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
 import { createObjectStorageOpener, type ObjectContent, ObjectStorageError } from '../cloud/cosStorage';
@@ -12,7 +13,6 @@ import type { SignedAdminApi } from '../cloud/signedAdminApi';
 import { cloudFailure } from '../cloud/storageApi';
 import type { HostServices } from '../services';
 import { createCosStsCache } from './cosCredentials';
-import { newObjectKey } from './objectKey';
 import { createOutwardRoad } from './outwardRoad';
 
 const log = createLog('COS');

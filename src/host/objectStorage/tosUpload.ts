@@ -1,10 +1,10 @@
 import type { TosConfig, TosUpload } from '@/common/bridge/objectStorageApi';
 import { createLog } from '@/common/log';
+import { newObjectKey } from '@/common/objectKey';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
-import { newObjectKey } from './objectKey';
 import { normalizeTosConfig, readTosEnvConfig } from './tosConfig';
 import { formatTosError } from './tosError';
 

@@ -54,3 +54,8 @@ export function getWebMediaContext(): Promise<WebMediaContext> {
   });
   return opening;
 }
+
+/** The signed-in account's uploads that are under way or will be tried within that time. */
+export async function countDueUploads(withinMs: number): Promise<number> {
+  return (await getWebMediaContext()).store.pendingCount(owner(), Date.now() + withinMs);
+}

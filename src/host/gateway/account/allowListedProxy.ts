@@ -1,9 +1,9 @@
+import { isAllowedPath, type ProxyFamily } from '@/common/accountSite/allowedPaths';
+import { isText, refuse } from '@/common/accountSite/answers';
 import type { GatewayEnvelope } from '@/common/results';
 import type { ChannelRegistry } from '../../channels';
 import { credentials, envelopeCall } from '../accountCall';
-import { isText, refuse } from '../answers';
 import type { Gateway } from '../gateway';
-import { isAllowedPath, type ProxyFamily } from './allowedPaths';
 
 interface Wording {
   refusal: string;

@@ -1,52 +1,22 @@
-import type { AccountVerification, InspectionScanStatus } from '@/common/bridge/accountApi';
-import { isRecord } from '@/common/isRecord';
+import { answering, dataOf, isText, type Refusal, refuse } from '@/common/accountSite/answers';
+import {
+  parseInspectTicket,
+  readDeactivation,
+  readMessage,
+  readScanProgress,
+  readScanSession,
+} from '@/common/accountSite/inspection';
+import { readOverview } from '@/common/accountSite/overview';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
 import { credentials } from '../accountCall';
-import { friendlyAccountError } from '../accountErrors';
-import { answering, choiceOf, dataOf, isText, messageOf, type Refusal, refuse } from '../answers';
 import type { Gateway } from '../gateway';
 import { codeRefusal, phoneRefusal } from '../signIn/sms';
-import { scanSessionOf } from '../signIn/wechatScan';
-import { readOverview } from './overview';
 
 const log = createLog('AccountInspect');
 
-const scanStatuses: readonly InspectionScanStatus[] = [
-  'pending',
-  'scanned',
-  'authorized',
-  'confirmed',
-  'failed',
-  'expired',
-];
-
-/** The site's refusal in words for the user. Its code tells the page when a fresh proof is wanted. */
-function siteRefusal(answer: unknown, fallback: string) {
-  const code = isRecord(answer) ? answer.code : undefined;
-  return { ...refuse(friendlyAccountError(messageOf(answer, fallback))), ...(isText(code) && { code }) };
-}
-
 const sessionRefusal = (accountId: unknown, cookieHeader: unknown) =>
   isText(accountId) && isText(cookieHeader) ? undefined : refuse('登录状态已失效，请重新登录');
-
-function verificationOf(data: Record<string, unknown>): AccountVerification | undefined {
-  const { overview, ticket } = data;
-  return isRecord(overview) && typeof ticket === 'string' ? { overview, ticket } : undefined;
-}
-
-function readVerification(answer: unknown) {
-  if (!isRecord(answer)) return refuse('验证失败：响应格式错误');
-  const data = dataOf(answer);
-  if (!data) return siteRefusal(answer, '验证失败');
-  const verification = verificationOf(data);
-  return verification ? { success: true as const, data: verification } : refuse('验证响应缺少数据');
-}
-
-function readMessage(answer: unknown, fallback: string) {
-  if (!isRecord(answer) || answer.success !== true) return siteRefusal(answer, fallback);
-  return { success: true as const, message: messageOf(answer) };
-}
 
 /**
  * How a user looks into another account of theirs and closes one: they prove whose it is by password, code or scan, and
@@ -80,7 +50,7 @@ export function registerAccountInspectionHandlers(
       [accountId, cookieHeader],
       isText(account) && password ? undefined : refuse('请输入账号和密码'),
       async ask =>
-        readVerification(
+        parseInspectTicket(
           await ask('POST', '/api/account/inspect/password', { account: account.trim(), password }),
         ),
     ),
@@ -94,18 +64,14 @@ export function registerAccountInspectionHandlers(
 
   channels.handle('accountInspectSms', (accountId, cookieHeader, phone, code) =>
     inSession('sms', [accountId, cookieHeader], phoneRefusal(phone) ?? codeRefusal(code), async ask =>
-      readVerification(await ask('POST', '/api/account/inspect/sms', { phone, code })),
+      parseInspectTicket(await ask('POST', '/api/account/inspect/sms', { phone, code })),
     ),
   );
 
   channels.handle('accountInspectWeChatCreate', (accountId, cookieHeader) =>
-    inSession('wechat-create', [accountId, cookieHeader], undefined, async ask => {
-      const answer = await ask('GET', '/api/oauth/wechat_mp/scan/new?purpose=inspect');
-      const data = dataOf(answer);
-      if (!data) return siteRefusal(answer, '创建扫码会话失败');
-      const session = scanSessionOf(data);
-      return session ? { success: true, ...session } : refuse('扫码会话响应格式错误');
-    }),
+    inSession('wechat-create', [accountId, cookieHeader], undefined, async ask =>
+      readScanSession(await ask('GET', '/api/oauth/wechat_mp/scan/new?purpose=inspect')),
+    ),
   );
 
   channels.handle('accountInspectWeChatPoll', (accountId, cookieHeader, scene) =>
@@ -113,19 +79,7 @@ export function registerAccountInspectionHandlers(
       'wechat-poll',
       [accountId, cookieHeader],
       isText(scene) ? undefined : refuse('缺少 scene 参数'),
-      async ask => {
-        const answer = await ask('POST', '/api/account/inspect/wechat', { scene });
-        const data = dataOf(answer);
-        if (!data) return siteRefusal(answer, '查询扫码状态失败');
-        const status = choiceOf(scanStatuses, data.status, 'expired');
-        const verification = status === 'confirmed' ? verificationOf(data) : undefined;
-        return {
-          success: true,
-          status,
-          ...(verification && { data: verification }),
-          ...(status === 'failed' && { message: messageOf(data, '查询失败，请稍后重试') }),
-        };
-      },
+      async ask => readScanProgress(await ask('POST', '/api/account/inspect/wechat', { scene })),
     ),
   );
 
@@ -134,12 +88,7 @@ export function registerAccountInspectionHandlers(
       'deactivate',
       [accountId, cookieHeader],
       isText(ticket) ? undefined : refuse('验证已过期，请重新验证'),
-      async ask => {
-        const answer = await ask('POST', '/api/account/inspect/deactivate', { ticket });
-        if (!isRecord(answer)) return refuse('注销失败：响应格式错误');
-        if (answer.success !== true) return siteRefusal(answer, '注销失败');
-        return { success: true, selfDeactivated: dataOf(answer)?.self_deactivated === true };
-      },
+      async ask => readDeactivation(await ask('POST', '/api/account/inspect/deactivate', { ticket })),
     ),
   );
 

@@ -1,9 +1,9 @@
+import { friendlyAccountError } from '@/common/accountSite/accountErrors';
 import type { PaymentAnswer } from '@/common/bridge/paymentApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
 import { credentials } from '../accountCall';
-import { friendlyAccountError } from '../accountErrors';
 import type { Gateway } from '../gateway';
 
 const log = createLog('payment');

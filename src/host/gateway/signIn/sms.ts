@@ -1,11 +1,11 @@
+import { friendlyAccountError } from '@/common/accountSite/accountErrors';
+import { answering, isText, messageOf, refuse } from '@/common/accountSite/answers';
 import { isUsableUserRecord } from '@/common/gatewayUser';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { isMobileNumber, isSmsCode } from '@/common/phone';
 import type { ChannelRegistry } from '../../channels';
 import { credentials } from '../accountCall';
-import { friendlyAccountError } from '../accountErrors';
-import { answering, isText, messageOf, refuse } from '../answers';
 import { cookieHeaderFromSetCookie } from '../cookies';
 import type { Gateway } from '../gateway';
 

@@ -1,9 +1,9 @@
+import { answering, messageOf, refuse } from '@/common/accountSite/answers';
 import { isUsableUserRecord } from '@/common/gatewayUser';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
 import type { Desktop } from '../../services';
-import { answering, messageOf, refuse } from '../answers';
 import { cookieHeaderFromSetCookie, mergeCookieHeader } from '../cookies';
 import type { Gateway } from '../gateway';
 import { openWechatAuthWindow } from './wechatAuthWindow';

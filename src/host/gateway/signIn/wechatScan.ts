@@ -1,20 +1,23 @@
 import { createHash, randomBytes } from 'node:crypto';
+import {
+  answering,
+  choiceOf,
+  dataOf,
+  isText,
+  messageOf,
+  refuse,
+  scanSessionOf,
+} from '@/common/accountSite/answers';
 import type { ScanStatus } from '@/common/bridge/signInApi';
 import { isUsableUserRecord } from '@/common/gatewayUser';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
-import { answering, choiceOf, dataOf, isText, messageOf, refuse } from '../answers';
 import { cookieHeaderFromSetCookie } from '../cookies';
 import type { Gateway } from '../gateway';
 
 const log = createLog('WeChatMPScan');
 
 const statuses: readonly ScanStatus[] = ['pending', 'scanned', 'authorized', 'confirmed', 'expired'];
-
-/** What the page needs to show a code and to ask for it, or nothing when the site left a part out. */
-export function scanSessionOf({ scene, qrUrl }: Record<string, unknown>) {
-  return isText(scene) && isText(qrUrl) ? { scene, qrUrl } : undefined;
-}
 
 /** Login by scanning a code in WeChat. The site learns the nonce only when the page claims the confirmed scan. */
 export function registerWechatScanHandlers(

@@ -88,6 +88,8 @@ export async function openWebMediaStore(
     return owner === undefined ? rows : rows.filter(row => row.owner === owner);
   }
 
+  const hasBlob = async (hash: string) => (await db.count('blobs', hash)) > 0;
+
   return {
     async putBlob(hash: string, blob: Blob, mime: string, lastAccess = Date.now()): Promise<void> {
       await db.put('blobs', { hash, blob, mime, size: blob.size, lastAccess });
@@ -104,7 +106,7 @@ export async function openWebMediaStore(
       }
       return { blob: row.blob, mime: row.mime };
     },
-    hasBlob: async (hash: string) => (await db.count('blobs', hash)) > 0,
+    hasBlob,
     deleteBlob: (hash: string) => db.delete('blobs', hash),
     totalBytes,
     approxBytes: async () => runningTotal ?? totalBytes(),
@@ -130,6 +132,14 @@ export async function openWebMediaStore(
       ),
     pendingCount: async (owner?: string, dueBy?: number) => (await uploadsDue(owner, dueBy)).length,
     isQueued: async (hash: string) => (await db.count('uploads', hash)) > 0,
+    /** Media that only this browser has. A reason alone doesn't count: it outlives the bytes and their account. */
+    async countGivenUp(): Promise<number> {
+      const keys = await db.getAllKeys('kv', beginningWith(rowPrefixes.uploadFailure));
+      const areHere = await Promise.all(
+        keys.map(key => hasBlob(key.slice(rowPrefixes.uploadFailure.length))),
+      );
+      return areHere.filter(Boolean).length;
+    },
     clearUploadQueue: () => db.clear('uploads'),
 
     /** The project's cloud revision that this browser last saved or adopted. */

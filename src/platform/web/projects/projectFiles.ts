@@ -116,6 +116,11 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
     saveProjectFile,
     readProjectFile,
     baseRevOf,
+    /** For when the local copies are wiped. */
+    forgetRevisions() {
+      baselines.clear();
+      lastSaved.clear();
+    },
     /** The page's next save of the project builds on this revision. */
     setBaseline: (projectId: string, rev: number) => void baselines.set(projectId, rev),
   };

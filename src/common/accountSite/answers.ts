@@ -1,6 +1,6 @@
-import { errorMessage } from '@/common/errors';
-import { isRecord } from '@/common/isRecord';
-import type { Log } from '@/common/log';
+import { errorMessage } from '../errors';
+import { isRecord } from '../isRecord';
+import type { Log } from '../log';
 import { friendlyAccountError } from './accountErrors';
 
 export interface Refusal {
@@ -43,4 +43,9 @@ export function choiceOf<Choice extends string>(
   fallback: Choice,
 ): Choice {
   return choices.find(choice => choice === value) ?? fallback;
+}
+
+/** What the page needs to show a code and to ask for it, or nothing when the site left a part out. */
+export function scanSessionOf({ scene, qrUrl }: Record<string, unknown>) {
+  return isText(scene) && isText(qrUrl) ? { scene, qrUrl } : undefined;
 }

@@ -1,4 +1,4 @@
-import type { AccountOverview } from '@/common/bridge/accountApi';
+import type { AccountOverview } from '../bridge/accountApi';
 
 type Fields = Record<string, unknown>;
 
