@@ -28,21 +28,19 @@ export function useEditor(): EditorCore;
 /** A slice of the core. The selector may build a new list or record: one with the same items counts as unchanged. */
 export function useEditor<Slice>(selector: (editor: EditorCore) => Slice): Slice;
 export function useEditor(selector?: (editor: EditorCore) => unknown): unknown {
-  const last = useRef<{ slice: unknown }>(undefined);
-  // React reads several times per render and wants the same answer, also of a selector that builds nested records.
-  let read: { revision: number; slice: unknown } | undefined;
+  const last = useRef<{ selector: unknown; revision: number; slice: unknown }>(undefined);
 
   function getSlice() {
     const editor = EditorCore.getInstance();
     if (!selector) return editor;
     const revision = observedManagers().reduce((sum, manager) => sum + manager.getRevision(), 0);
-    if (read?.revision !== revision) {
-      const slice = selector(editor);
-      if (!last.current || !isListOrRecord(slice) || !shallow(last.current.slice, slice))
-        last.current = { slice };
-      read = { revision, slice: last.current.slice };
-    }
-    return read.slice;
+    const known = last.current;
+    // React reads several times per render and wants the same answer, also of a selector that builds nested records.
+    if (known?.selector === selector && known.revision === revision) return known.slice;
+    const next = selector(editor);
+    const slice = known && isListOrRecord(next) && shallow(known.slice, next) ? known.slice : next;
+    last.current = { selector, revision, slice };
+    return slice;
   }
 
   return useSyncExternalStore(selector ? subscribeToEditor : subscribeToNothing, getSlice);
