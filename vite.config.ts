@@ -1,10 +1,19 @@
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 import { alias } from './build.shared.ts';
+import manifest from './package.json' with { type: 'json' };
+
+/** By it an open page of the browser edition tells which version has been deployed since. */
+const versionTag: Plugin = {
+  name: 'version-tag',
+  transformIndexHtml: () => [
+    { tag: 'meta', attrs: { name: 'version', content: manifest.version }, injectTo: 'head' },
+  ],
+};
 
 /** The studio's page. The widget gallery is for those who work on it: the development server has it. */
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), versionTag],
   resolve: { alias },
   build: {
     outDir: 'dist/pages',

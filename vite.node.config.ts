@@ -40,7 +40,11 @@ export default defineConfig({
     minify: false,
     sourcemap: true,
     rollupOptions: {
-      input: { main: 'src/host/main.ts', sandbox: 'sandbox/main.ts' },
+      input: {
+        main: 'src/host/main.ts',
+        launcher: 'src/host/update/launcher.ts',
+        sandbox: 'sandbox/main.ts',
+      },
       output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
     },
   },

@@ -34,6 +34,8 @@ export default defineConfig({
         test: {
           name: 'page',
           retry,
+          testTimeout: 45_000,
+          expect: { poll: { timeout: 10_000 } },
           include: ['src/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
@@ -53,6 +55,7 @@ export default defineConfig({
           // Elsewhere the browser loses the names of picked files that aren't ASCII.
           env: { LC_ALL: 'C.UTF-8' },
           include: ['tests/journeys/**/*.test.ts'],
+          expect: { poll: { timeout: 10_000 } },
           testTimeout: 120_000,
           hookTimeout: 120_000,
           // A host, a browser and a sandbox for each file.

@@ -19,6 +19,7 @@ import { addPaymentRoutes } from './payments';
 import { addPresenceRoutes } from './presence';
 import { addPriceRoutes } from './prices';
 import { addProjectReportRoutes } from './projectReports';
+import { addReleaseRoutes } from './releases';
 import { addSpendingRoutes } from './spending';
 import { addStyleRoutes } from './styles';
 import { addSupportRoutes } from './support';
@@ -37,6 +38,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addPaymentRoutes,
   addPriceRoutes,
   addAdminRoutes,
+  addReleaseRoutes,
   addVoiceRoutes,
   addDockPresetRoutes,
   addProjectReportRoutes,

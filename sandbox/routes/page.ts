@@ -1,6 +1,13 @@
+import { getAppVersion } from '@/host/update/appVersion';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
-import { createSiteState, practiceKey, type SiteState } from '../site/state';
+import {
+  createSiteState,
+  type OfferedRelease,
+  practiceKey,
+  releaseKinds,
+  type SiteState,
+} from '../site/state';
 import { settleOrder } from './payments';
 
 const escapeHtml = (value: unknown) =>
@@ -72,6 +79,19 @@ function overview(site: SiteState): string {
       ),
       '没有订单',
     ),
+    section(
+      '发布新版本',
+      site.release
+        ? [
+            `v${escapeHtml(site.release.version)} ${releaseKinds[site.release.kind]} ${button('release', '撤回', true)}`,
+          ]
+        : [
+            Object.entries(releaseKinds)
+              .map(([kind, label]) => button(`release?kind=${kind}`, label, true))
+              .join(' '),
+          ],
+      '',
+    ),
     `<p>${button('reset', '重置练习环境', true)} <span class="hint">余额、订单和登录都回到最初</span></p>`,
   ].join('\n');
 }
@@ -127,8 +147,16 @@ export function addPageRoutes({ router, site, cloud, objects }: SandboxContext):
     return done(request);
   });
 
+  /** Without a kind, the release is taken back. */
+  router.on('POST /_sandbox/release', request => {
+    const kind = request.query.get('kind') as OfferedRelease['kind'];
+    const version = getAppVersion().replace(/(\d+)(-.*)?$/, (_, patch) => String(Number(patch) + 1));
+    site.release = Object.hasOwn(releaseKinds, kind) ? { version, kind } : undefined;
+    return done(request);
+  });
+
   router.on('POST /_sandbox/reset', request => {
-    Object.assign(site, createSiteState());
+    Object.assign(site, createSiteState(), { release: undefined });
     cloud.clear();
     objects.clear();
     return done(request);

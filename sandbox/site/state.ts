@@ -56,7 +56,22 @@ export interface Order {
  * Everything that the account site remembers. Plain data: it is written to a file, so that who is logged in today still
  * is after a restart.
  */
+export const releaseKinds = {
+  normal: '普通更新',
+  silent: '静默更新',
+  forced: '强制更新',
+  damaged: '损坏的安装包',
+};
+
+export interface OfferedRelease {
+  version: string;
+  kind: keyof typeof releaseKinds;
+  /** The unpacked release that is offered; by default the one that is running. */
+  folder?: string;
+}
+
 export interface SiteState {
+  release?: OfferedRelease;
   users: SiteUser[];
   /** Session cookies, system tokens and inspection tickets, with the user for whom each one stands. */
   sessions: Record<string, number>;

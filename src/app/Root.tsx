@@ -16,6 +16,7 @@ import { CloseGuard } from './leaving/CloseGuard';
 import { flushConversationsOnBlur } from './leaving/pendingWrites';
 import { saveBeforeLeaving } from './leaving/saveBeforeLeaving';
 import { SettingsHost } from './settings/SettingsHost';
+import { UpdateWatch, useUpgradeBlock } from './update/UpdateWatch';
 
 const loadEditor = () => import('./editor/EditorScreen');
 const loadLogin = () => import('./LoginScreen');
@@ -52,6 +53,7 @@ export function Root() {
   const isOpening = useOpenProject(state => state.isOpening);
   const isExporting = useOpenProject(state => state.isExporting);
   const switchPhase = useAccountSwitch(state => state.phase);
+  const isBlocked = useUpgradeBlock(state => state.isBlocked);
   const actions = useProjectActions({ isSignedIn: isAuthenticated });
   const [isLoggingIn, setLoggingIn] = useState(false);
   useFlushOnBlur();
@@ -72,6 +74,7 @@ export function Root() {
     setLoggingIn(false);
   }
   function screen() {
+    if (isBlocked) return null;
     if (switchPhase === 'failed') return <AccountSwitchFailure />;
     if (project) return <EditorScreen project={project} />;
     if (isLoggingIn) return <LoginScreen onAuthSuccess={finishLogin} onClose={() => setLoggingIn(false)} />;
@@ -85,6 +88,7 @@ export function Root() {
         message={isExporting ? '正在导出项目包…' : isOpening ? '正在打开项目…' : undefined}
       />
       <SettingsHost />
+      <UpdateWatch />
       <CloseGuard />
       <LostHostNotice />
     </FeatureConfigProvider>

@@ -96,6 +96,7 @@ export const settingsKeys = {
   toolbarSettings: 'orvex_toolbar_settings',
   translatedRunDismissed: 'corvane_translated_notice_version',
   trashedProjects: 'orvex_projects_trashed',
+  updateSettled: 'orvex_update_settled',
   uploadCache: 'orvex_upload_cache',
   videoModelSettings: 'orvex_video_model_settings',
   viewMode: 'orvex_view_mode',

@@ -13,6 +13,7 @@ import { registerProjectFileHandlers } from './storage/projectFileHandlers';
 import { registerStorageHandlers } from './storage/storageHandlers';
 import { registerClipboardHandlers } from './system/clipboardHandlers';
 import { registerSystemHandlers } from './system/systemHandlers';
+import { registerForceUpgradeHandlers } from './update/forceUpgradeCache';
 
 type Family = (channels: ChannelRegistry, services: HostServices) => void;
 
@@ -31,4 +32,5 @@ export const families: readonly Family[] = [
   registerCosUploadHandler,
   registerTosUploadHandler,
   registerArkAssetHandler,
+  registerForceUpgradeHandlers,
 ];

@@ -37,7 +37,7 @@ function userFolder(key: string, usual: string): string {
 
 /** Work from the source tree keeps its data apart from that of the installed application. */
 export function userDataFolder(environment: Environment = process.env): string {
-  const name = isPackaged ? 'Tavrel' : 'Tavrel Development';
+  const name = environment.TAVREL_RESOURCES !== undefined ? 'Tavrel' : 'Tavrel Development';
   return environment.TAVREL_USER_DATA ?? join(applicationData(environment), name);
 }
 

@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { version } from '../../package.json';
 import type { Application } from './application';
 import { markBootMilestone } from './bootMilestones';
 import { runBootResourceCheck } from './bootResources';
@@ -26,6 +25,10 @@ import { registerAssetProtocol } from './storage/assetProtocol';
 import { createMediaGc } from './storage/collection/mediaGc';
 import { registerMediaGcHandlers } from './storage/collection/mediaGcHandlers';
 import { createHostStorage, type HostStorage } from './storage/hostStorage';
+import { getAppVersion } from './update/appVersion';
+import { openReleases } from './update/releases';
+import { startTrial } from './update/trial';
+import { registerUpdateHandlers } from './update/updateHandlers';
 
 export interface StudioOptions {
   application: Application;
@@ -68,6 +71,10 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
       showErrorBox: async (title, text) => void (program && (await showErrorBox(program, title, text))),
     },
   );
+  const version = getAppVersion();
+  mainLog('info', 'Version', `${version} (${paths.install})`);
+  const releases = openReleases(paths.userData);
+  const endTrial = startTrial({ releases, version, hasWindow: program !== undefined, application });
   const mediaGc = createMediaGc({
     places: () => storage.places(),
     paths,
@@ -108,10 +115,12 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   registerWindowHandlers(channels, {
     getMainWindow,
     breadcrumbs: createBreadcrumbs(),
+    onRendererAlive: endTrial,
     describeBrowser: services.desktop.describeBrowser,
   });
   registerCredentialHandlers(channels, paths.userData);
   registerMediaGcHandlers(channels, mediaGc);
+  registerUpdateHandlers(channels, services, application);
   for (const register of families) register(channels, services);
   markBootMilestone('handlers-registered');
 

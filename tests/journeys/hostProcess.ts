@@ -18,17 +18,25 @@ export interface HostProcess {
   address(): Promise<string>;
 }
 
-/** Runs the built host. It prints to us only, and its user's documents lie beside its own data. */
-export function startHost(args: string[], environment: Record<string, string>): HostProcess {
-  const child = spawn(process.execPath, [hostScript, '--verbose', ...args], {
-    env: {
-      ...process.env,
-      TAVREL_CREDENTIALS: 'file',
-      HOME: environment.TAVREL_USER_DATA,
-      ...environment,
+/** Runs the built host, or a release's launcher. It prints to us only, and its user's documents lie beside its own data. */
+export function startHost(
+  args: string[],
+  environment: Record<string, string>,
+  launcher?: string,
+): HostProcess {
+  const child = spawn(
+    launcher ?? process.execPath,
+    [...(launcher ? [] : [hostScript]), '--verbose', ...args],
+    {
+      env: {
+        ...process.env,
+        TAVREL_CREDENTIALS: 'file',
+        HOME: environment.TAVREL_USER_DATA,
+        ...environment,
+      },
+      stdio: ['ignore', 'pipe', 'pipe'],
     },
-    stdio: ['ignore', 'pipe', 'pipe'],
-  });
+  );
   const output: string[] = [];
   const listeners = new Set<() => void>();
   for (const stream of [child.stdout, child.stderr]) {

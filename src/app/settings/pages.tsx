@@ -1,10 +1,11 @@
-import { Eye, HardDrive, Palette } from 'lucide-react';
+import { Eye, HardDrive, Palette, RefreshCw } from 'lucide-react';
 import type { ComponentType, ReactNode } from 'react';
 import type { SettingsTab } from '@/account/events';
 import { platformHost } from '@/platform/platformHost';
 import { ModelVisibilityPage } from './models/ModelVisibilityPage';
 import { StoragePage } from './storage/StoragePage';
 import { ThemePage } from './theme/ThemePage';
+import { UpdatePage } from './update/UpdatePage';
 
 interface SettingsPage {
   tab: SettingsTab;
@@ -12,6 +13,8 @@ interface SettingsPage {
   icon: ReactNode;
   Page: ComponentType;
 }
+
+const updatePage: SettingsPage = { tab: 'update', label: '检查更新', icon: <RefreshCw />, Page: UpdatePage };
 
 /** The pages of the settings window below those of the keys, in their order. */
 export const settingsGroups: { title: string; pages: SettingsPage[] }[] = [
@@ -26,6 +29,7 @@ export const settingsGroups: { title: string; pages: SettingsPage[] }[] = [
         icon: <HardDrive />,
         Page: StoragePage,
       },
+      ...(platformHost.capabilities.autoUpdate ? [updatePage] : []),
     ],
   },
 ];

@@ -27,7 +27,6 @@ export interface ClipboardImage {
 declare module './api' {
   interface HostApi {
     getSystemInfo(): Promise<SystemInfo>;
-    getModuleVersion(): Promise<{ version: string; appVersion: string }>;
     /** Opens a web or mail address in the system's program for it. */
     openExternal(address: string): Promise<HostResult>;
     readFile(path: string): Promise<ResultWith<{ data: string }>>;

@@ -7,6 +7,8 @@ export interface RedirectingRequest {
   maxRedirects?: number;
   /** Which statuses are followed when they come with a `Location`. */
   isRedirect?: (status: number) => boolean;
+  /** Sees every address before it is asked, and throws to refuse it. */
+  checkAddress?: (url: URL) => void;
   /** Fails with this text once the connection has been silent for so long. */
   idleTimeout?: { ms: number; message: string };
   signal?: AbortSignal;
@@ -33,11 +35,13 @@ export async function requestWithRedirects(
     maxRedirects = 5,
     isRedirect = status => followed.has(status),
     headers = {},
+    checkAddress,
     ...options
   }: RedirectingRequest = {},
 ): Promise<FinalResponse> {
   let url = new URL(address);
   for (let redirects = 0; ; redirects++) {
+    checkAddress?.(url);
     const response = await send(url, headers, options);
     const { location } = response.headers;
     const redirected = location !== undefined && isRedirect(response.statusCode ?? 0);

@@ -46,7 +46,6 @@ export function registerSystemHandlers(
       gpuFeatureStatus: browser?.gpuFeatureStatus,
     };
   });
-  channels.handle('getModuleVersion', async () => ({ version, appVersion: version }));
 
   channels.handle(
     'openExternal',

@@ -12,6 +12,8 @@ export interface WindowHandlerParts {
   getMainWindow(): StudioWindow | undefined;
   breadcrumbs: Breadcrumbs;
   describeBrowser(): Promise<BrowserFacts>;
+  /** The page has drawn. */
+  onRendererAlive(): void;
 }
 
 const noWindow = { success: false, error: '窗口不存在' };
@@ -25,7 +27,7 @@ export function isSoftwareRendering(status: Record<string, string>): boolean {
 
 export function registerWindowHandlers(
   channels: ChannelRegistry,
-  { getMainWindow, breadcrumbs, describeBrowser }: WindowHandlerParts,
+  { getMainWindow, breadcrumbs, describeBrowser, onRendererAlive }: WindowHandlerParts,
 ): void {
   channels.handle('closeWindow', () => {
     mainLog('console', 'Main', '收到自定义标题栏关闭请求，触发确认对话框');
@@ -44,7 +46,10 @@ export function registerWindowHandlers(
     );
   });
   channels.handle('recordBreadcrumb', breadcrumbs.add);
-  channels.handle('notifyRendererAlive', () => mainLog('info', 'window-lifecycle', 'renderer-alive'));
+  channels.handle('notifyRendererAlive', () => {
+    mainLog('info', 'window-lifecycle', 'renderer-alive');
+    onRendererAlive();
+  });
   channels.handle('requestMemSnapshot', () => {
     const megabytes = Math.round(process.memoryUsage().rss / 1024 / 1024);
     mainLog('info', 'heavy-freeze', `main_rss_mb=${megabytes}`);

@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react';
+import type { UpdateInfo } from '@/common/bridge/updateApi';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { publicAdminApi } from '@/platform/adminApi';
+import { updateService } from '@/platform/update/updateService';
+import { startDownload } from '../../update/download';
+
+interface Latest {
+  version?: string;
+  data?: { version?: string };
+}
+
+/** The newest version that is out, though it may not be offered to this device yet. */
+async function loadLatestVersionInfo(): Promise<string | undefined> {
+  try {
+    const answer = await publicAdminApi<Latest>('GET', '/api/update/latest');
+    return answer.data?.version ?? answer.version;
+  } catch (error) {
+    createLog('LatestVersionInfo').warn('获取失败:', error);
+    return undefined;
+  }
+}
+
+async function handleDownloadUpdate() {
+  const { success, error } = await startDownload();
+  if (!success) toast.error(`下载失败: ${error || '未知错误'}`);
+}
+
+export function useUpdateCheck() {
+  const [currentAppVersion, setCurrentAppVersion] = useState('1.0.0');
+  const [latestVersion, setLatestVersion] = useState<string>();
+  const [isCheckingUpdate, setChecking] = useState(false);
+  const [updateInfo, setUpdateInfo] = useState<UpdateInfo | null>(null);
+  useEffect(() => {
+    void updateService.getCurrentVersion().then(setCurrentAppVersion);
+    void loadLatestVersionInfo().then(setLatestVersion);
+  }, []);
+
+  async function handleCheckUpdate() {
+    setChecking(true);
+    const answer = await updateService.checkForUpdate();
+    setChecking(false);
+    if (!answer || !('error' in answer)) return setUpdateInfo(answer);
+    createLog('CheckUpdate').error('失败:', answer.error);
+    toast.error(`检查更新失败: ${answer.error}`);
+  }
+
+  return {
+    currentAppVersion,
+    latestVersion,
+    isCheckingUpdate,
+    updateInfo,
+    setUpdateInfo,
+    handleCheckUpdate,
+    handleDownloadUpdate,
+  };
+}

@@ -1,0 +1,54 @@
+import { useEffect } from 'react';
+import { create } from 'zustand';
+import { createSingleFlight } from '@/common/async';
+import { createLog } from '@/common/log';
+import { type ForceUpgradeInfo, runForceUpgradeCheck } from '@/platform/update/forceUpgrade';
+import { readWebBuild, type WebBuild } from '@/platform/update/webBuild';
+import { currentProject } from '@/projects/open/openProject';
+import { projectActions } from '@/projects/services';
+import { prepareForInstall } from './download';
+import { useUpgradeBlock } from './UpdateWatch';
+
+const everyMs = 300_000;
+const restAfterFocusMs = 60_000;
+
+const useVerdict = create<{ info?: ForceUpgradeInfo; webUpdate?: WebBuild }>(() => ({}));
+const singleFlight = createSingleFlight<'evaluation', void>();
+let finishedAt = 0;
+
+async function decide() {
+  const [decision, deployed] = await Promise.all([runForceUpgradeCheck(), readWebBuild()]);
+  if (deployed && deployed.build !== useVerdict.getState().webUpdate?.build) {
+    useVerdict.setState({ webUpdate: deployed });
+  }
+  if (decision.blocked && currentProject()) {
+    // Who stays with a project that couldn't be saved is asked again the next time.
+    if (!(await prepareForInstall())) return;
+    projectActions.handleCloseProject();
+  }
+  useVerdict.setState({ info: decision.blocked ? decision.info : undefined });
+  useUpgradeBlock.setState({ isBlocked: decision.blocked });
+}
+
+const evaluate = () =>
+  singleFlight.run('evaluation', async () => {
+    await decide().catch(error => createLog('useForceUpgrade').error('evaluate threw:', error));
+    finishedAt = Date.now();
+  });
+
+function watch(): () => void {
+  const timer = setInterval(evaluate, everyMs);
+  const onFocus = () => Date.now() - finishedAt >= restAfterFocusMs && evaluate();
+  window.addEventListener('focus', onFocus);
+  void evaluate();
+  return () => {
+    clearInterval(timer);
+    window.removeEventListener('focus', onFocus);
+  };
+}
+
+/** Asks again and again whether this version may be used: a block can come, and be lifted, while the studio runs. */
+export function useForceUpgrade() {
+  useEffect(watch, []);
+  return { ...useVerdict(), retry: evaluate };
+}

@@ -1,0 +1,69 @@
+import { createHash } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import type { IncomingMessage } from 'node:http';
+import { json } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
+import { z } from 'zod';
+import { isVersion } from '@/common/versions';
+import { requestWithRedirects } from '../http/requestWithRedirects';
+
+const feedEntry = z.object({
+  version: z.string().refine(isVersion),
+  /** Beside the feed. */
+  file: z.string().min(1),
+  size: z.int().positive(),
+  sha256: z.string().regex(/^[0-9a-f]{64}$/),
+});
+
+export type FeedEntry = z.infer<typeof feedEntry>;
+
+/** A release holds compiled packages, so each system and processor has a feed of its own. */
+export const feedPath = `${process.platform}-${process.arch}/latest.json`;
+
+export const damagedArchive = '安装包已损坏，未通过校验，请重新下载。';
+
+/** What comes from here is run: nobody on the way may be able to change it. */
+function checkAddress({ protocol, hostname }: URL): void {
+  const isLoopback = ['127.0.0.1', '[::1]', 'localhost'].includes(hostname);
+  if (protocol !== 'https:' && !(protocol === 'http:' && isLoopback)) {
+    throw new Error('发布源不是安全连接（https），已拒绝下载。');
+  }
+}
+
+async function get(address: URL): Promise<IncomingMessage> {
+  const idleTimeout = { ms: 60_000, message: 'ETIMEDOUT' };
+  const { response } = await requestWithRedirects(address.href, { checkAddress, idleTimeout });
+  if (response.statusCode === 200) return response;
+  response.destroy();
+  throw new Error(`status code ${response.statusCode}`);
+}
+
+export function openFeed(baseUrl: string) {
+  const feed = new URL(feedPath, baseUrl.replace(/\/*$/, '/'));
+  checkAddress(feed);
+  return {
+    async latest(): Promise<FeedEntry> {
+      const entry = feedEntry.safeParse(await json(await get(feed)).catch(() => undefined));
+      if (entry.success) return entry.data;
+      throw new Error('发布源的版本信息无法识别，请稍后重试。');
+    },
+    /** Fails unless the file is, byte for byte, what the entry promised. */
+    async download(entry: FeedEntry, target: string, onBytes: (transferred: number) => void): Promise<void> {
+      const hash = createHash('sha256');
+      let transferred = 0;
+      async function* counted(chunks: AsyncIterable<Buffer>) {
+        for await (const chunk of chunks) {
+          transferred += chunk.length;
+          if (transferred > entry.size) throw new Error(damagedArchive);
+          hash.update(chunk);
+          onBytes(transferred);
+          yield chunk;
+        }
+      }
+      await pipeline(await get(new URL(entry.file, feed)), counted, createWriteStream(target));
+      if (hash.digest('hex') !== entry.sha256) throw new Error(damagedArchive);
+    },
+  };
+}
+
+export type Feed = ReturnType<typeof openFeed>;

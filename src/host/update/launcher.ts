@@ -1,0 +1,47 @@
+/** What starts an installed studio: it runs the newest release as its child, and again after an update. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { installFolder, userDataFolder } from '../folders';
+import { getAppVersion } from './appVersion';
+import { hostScript, openReleases, relaunchExitCode } from './releases';
+
+const shipped = dirname(installFolder);
+const environment: NodeJS.ProcessEnv = { ...process.env, TAVREL_RESOURCES: shipped };
+// A downloaded release has no configuration of its own, and would start the practice services.
+const installation = [shipped, installFolder]
+  .map(folder => join(folder, 'installation.json'))
+  .find(existsSync);
+if (installation) environment.TAVREL_INSTALLATION ??= installation;
+const releases = openReleases(userDataFolder(environment));
+
+let host: ChildProcess | undefined;
+let isEnding = false;
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  process.on(signal, () => {
+    isEnding = true;
+    host?.kill(signal);
+  });
+}
+
+async function run(resources: string): Promise<number> {
+  host = spawn(process.execPath, [join(resources, hostScript), ...process.argv.slice(2)], {
+    env: { ...environment, TAVREL_RESOURCES: resources },
+    stdio: 'inherit',
+    // Else Ctrl+C reaches it twice, and it takes the second for "don't wait for the page to save".
+    detached: process.platform !== 'win32',
+  });
+  const [code] = await once(host, 'exit');
+  return code ?? 1;
+}
+
+for (;;) {
+  const version = releases.newerThan(getAppVersion());
+  const code = await run(version ? releases.folderOf(version) : shipped);
+  if (isEnding || code === 0) process.exit(code);
+  if (code === relaunchExitCode) continue;
+  if (!version || !releases.isOnTrial(version)) process.exit(code);
+  console.error(`Version ${version} could not start. The one before takes its place.`);
+  releases.giveUp(version);
+}

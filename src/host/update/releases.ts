@@ -1,0 +1,58 @@
+import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { compareVersions, isVersion } from '@/common/versions';
+import { readRecordFile, writeRecordFile } from './recordFile';
+
+/** The host ends with it to be started again by the launcher. */
+export const relaunchExitCode = 75;
+
+/** Of a release, seen from its top. */
+export const hostScript = join('app', 'dist', 'host', 'main.js');
+
+/**
+ * Downloaded releases, each in `releases/<version>` of the user-data folder, and the pointer to the one that is to run.
+ * The installed folder is never written to, so there always is a version to fall back on. A release is on trial until
+ * its page has drawn once.
+ */
+export function openReleases(userData: string) {
+  const folder = join(userData, 'releases');
+  const pointer = join(folder, 'current');
+  const folderOf = (version: string) => join(folder, version);
+  const has = (version: string) => existsSync(join(folderOf(version), hostScript));
+
+  function isOnTrial(version: string): boolean {
+    const current = readRecordFile(pointer);
+    return current.version === version && current.isOnTrial === true;
+  }
+
+  return {
+    folder,
+    folderOf,
+    has,
+    isOnTrial,
+    /** The version to run in place of the shipped one, if any. */
+    newerThan(shipped: string): string | undefined {
+      const { version } = readRecordFile(pointer);
+      return isVersion(version) && compareVersions(version, shipped) > 0 && has(version)
+        ? version
+        : undefined;
+    },
+    pointAt(version: string, previous: string): void {
+      writeRecordFile(pointer, { version, previous, isOnTrial: true });
+    },
+    /** Goes back to the version before. The files that didn't start go too, so that another try downloads them anew. */
+    giveUp(version: string): void {
+      writeRecordFile(pointer, { version: readRecordFile(pointer).previous });
+      rmSync(folderOf(version), { recursive: true, force: true });
+    },
+    async endTrial(version: string): Promise<void> {
+      if (!isOnTrial(version)) return;
+      writeRecordFile(pointer, { version });
+      const older = readdirSync(folder).filter(name => isVersion(name) && compareVersions(name, version) < 0);
+      await Promise.allSettled(older.map(name => rm(folderOf(name), { recursive: true, force: true })));
+    },
+  };
+}
+
+export type Releases = ReturnType<typeof openReleases>;

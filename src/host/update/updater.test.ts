@@ -1,0 +1,84 @@
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { TextReader, Uint8ArrayWriter, ZipWriter } from '@zip.js/zip.js';
+import { expect, onTestFinished, test } from 'vitest';
+import type { UpdateEvent } from '@/common/bridge/updateApi';
+import { type FeedEntry, openFeed } from './feed';
+import { openReleases } from './releases';
+import { createUpdater } from './updater';
+
+const soundFiles = { 'app/package.json': '{"version":"2.0.0"}', 'app/dist/host/main.js': '' };
+
+interface Served {
+  files?: Record<string, string>;
+  entry?: Partial<FeedEntry>;
+  send?(response: ServerResponse, archive: Uint8Array): void;
+}
+
+async function downloadFrom({ files = soundFiles, entry, send = (to, archive) => to.end(archive) }: Served) {
+  const zip = new ZipWriter(new Uint8ArrayWriter(), { useWebWorkers: false });
+  for (const [name, text] of Object.entries(files)) await zip.add(name, new TextReader(text));
+  const archive = await zip.close();
+  const sha256 = createHash('sha256').update(archive).digest('hex');
+  const feed = JSON.stringify({ version: '2.0.0', file: 'a.zip', size: archive.length, sha256, ...entry });
+  const server = createServer(({ url }, response) =>
+    url?.endsWith('.json') ? response.end(feed) : send(response, archive),
+  ).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const userData = mkdtempSync(join(tmpdir(), 'tavrel-update-'));
+  onTestFinished(() => {
+    server.close();
+    rmSync(userData, { recursive: true });
+  });
+
+  const events: UpdateEvent[] = [];
+  const releases = openReleases(userData);
+  const updater = createUpdater({
+    releases,
+    runningVersion: '1.0.0',
+    send: event => events.push(event),
+    updateLog() {},
+  });
+  await updater.download(openFeed(`http://127.0.0.1:${(server.address() as AddressInfo).port}`));
+  const kept = existsSync(releases.folder) ? readdirSync(releases.folder) : [];
+  return { last: events.at(-1), kept, downloaded: updater.downloaded(), releases };
+}
+
+test('a sound release is unpacked, and runs only once it is pointed at', async () => {
+  const { last, kept, releases } = await downloadFrom({});
+  expect([last, kept]).toEqual([{ type: 'downloaded', version: '2.0.0' }, ['2.0.0']]);
+  expect(releases.newerThan('1.0.0')).toBeUndefined();
+  releases.pointAt('2.0.0', '1.0.0');
+  expect([releases.newerThan('1.0.0'), releases.newerThan('2.1.0')]).toEqual(['2.0.0', undefined]);
+});
+
+test.each<[string, Served, string]>([
+  ['other bytes', { entry: { sha256: '0'.repeat(64) } }, '已损坏'],
+  ['more bytes than promised', { entry: { size: 10 } }, '已损坏'],
+  [
+    'a cut-off download',
+    { send: (to, archive) => to.write(archive.slice(0, 50), () => to.destroy()) },
+    '检查网络',
+  ],
+  ['a missing archive', { send: to => to.writeHead(404).end() }, '未找到'],
+  [
+    'a redirect to plain http',
+    { send: to => to.writeHead(302, { location: 'http://cdn.example/a' }).end() },
+    'https',
+  ],
+  ['a version that is a path', { entry: { version: '../../x' } }, '无法识别'],
+  ['another version inside', { entry: { version: '3.0.0' } }, '已损坏'],
+  ['an entry above the folder', { files: { ...soundFiles, '../../stray': '' } }, '已损坏'],
+  ['such an entry for Windows', { files: { ...soundFiles, 'a\\..\\..\\stray': '' } }, '已损坏'],
+])('%s: an error, and nothing stays', async (_, served, words) => {
+  expect(await downloadFrom(served)).toMatchObject({
+    last: { type: 'error', message: expect.stringContaining(words) },
+    kept: [],
+    downloaded: undefined,
+  });
+});

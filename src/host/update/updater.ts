@@ -1,0 +1,94 @@
+import { existsSync } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { UpdateEvent } from '@/common/bridge/updateApi';
+import { errorMessage } from '@/common/errors';
+import { compareVersions } from '@/common/versions';
+import { manifestVersion } from './appVersion';
+import { damagedArchive, type Feed, type FeedEntry } from './feed';
+import { hostScript, type Releases } from './releases';
+import { describeUpdateFailure } from './updateErrors';
+import type { UpdateLog } from './updateLog';
+
+interface UpdaterParts {
+  releases: Releases;
+  runningVersion: string;
+  send(event: UpdateEvent): void;
+  updateLog: UpdateLog;
+}
+
+/** Brings the feed's release onto this machine, checked and unpacked. Which release runs is not its business. */
+export function createUpdater({ releases, runningVersion, send, updateLog }: UpdaterParts) {
+  let running: Promise<void> | undefined;
+  let downloaded: string | undefined;
+
+  /** One event for each whole percent. */
+  function progressOf(total: number) {
+    const started = Date.now();
+    let told = -1;
+    return (transferred: number) => {
+      const percent = Math.floor((transferred / total) * 100);
+      if (percent === told) return;
+      told = percent;
+      const speed = Math.round((transferred * 1000) / Math.max(Date.now() - started, 1));
+      send({ type: 'download-progress', percent, transferred, total, speed });
+    };
+  }
+
+  async function unpack(archive: string, folder: string, version: string) {
+    const { unpackRelease } = await import('./archive');
+    try {
+      await unpackRelease(archive, folder);
+      if (manifestVersion(join(folder, 'app')) !== version || !existsSync(join(folder, hostScript))) {
+        throw new Error(`not a release of ${version}`);
+      }
+    } catch (error) {
+      updateLog('error', errorMessage(error));
+      const isDiskFull = (error as NodeJS.ErrnoException).code === 'ENOSPC';
+      throw new Error(isDiskFull ? '磁盘空间不足，无法解压安装包。' : damagedArchive);
+    }
+  }
+
+  /** Under its own name a release is whole or absent. */
+  async function fetchRelease(feed: Feed, entry: FeedEntry) {
+    const work = join(releases.folder, 'incoming');
+    const remove = (folder: string) => rm(folder, { recursive: true, force: true });
+    await remove(work);
+    await mkdir(work, { recursive: true });
+    try {
+      const archive = join(work, 'release.zip');
+      await feed.download(entry, archive, progressOf(entry.size));
+      await unpack(archive, join(work, 'release'), entry.version);
+      await remove(releases.folderOf(entry.version));
+      await rename(join(work, 'release'), releases.folderOf(entry.version));
+    } finally {
+      await remove(work);
+    }
+  }
+
+  async function update(feed: Feed) {
+    send({ type: 'checking' });
+    const entry = await feed.latest();
+    const { version } = entry;
+    if (compareVersions(version, runningVersion) <= 0) return send({ type: 'not-available' });
+    downloaded = undefined;
+    send({ type: 'available', version });
+    if (!releases.has(version)) await fetchRelease(feed, entry);
+    downloaded = version;
+    send({ type: 'downloaded', version });
+  }
+
+  return {
+    /** The version that is ready to be installed. */
+    downloaded: () => downloaded,
+    /** Never rejects. Who asks while a download runs joins it. */
+    download(feed: Feed): Promise<void> {
+      running ??= update(feed)
+        .catch(error => send({ type: 'error', message: describeUpdateFailure(error) }))
+        .finally(() => {
+          running = undefined;
+        });
+      return running;
+    },
+  };
+}
