@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import type { UpdateEvent } from '@/common/bridge/updateApi';
 import type { HostResult } from '@/common/results';
+import { compareVersions } from '@/common/versions';
 import { toast } from '@/kit/dialogs/toast';
 import { updateService } from '@/platform/update/updateService';
 import { flushPendingWrites } from '../leaving/pendingWrites';
@@ -10,6 +11,8 @@ export interface Download {
   phase: 'idle' | 'downloading' | 'downloaded' | 'error';
   percent: number;
   error: string;
+  /** Of the finished download. */
+  version?: string;
 }
 
 /** The host has one download, so the dialog, the pill, the settings and the block screen show the same. */
@@ -29,7 +32,8 @@ function follow(event: UpdateEvent) {
   if (event.type === 'download-progress') {
     useDownload.setState({ phase: 'downloading', percent: Math.round(event.percent) });
   }
-  if (event.type === 'downloaded') useDownload.setState({ phase: 'downloaded', percent: 100 });
+  if (event.type === 'downloaded')
+    useDownload.setState({ phase: 'downloaded', percent: 100, version: event.version });
   if (event.type === 'not-available') fail('发布源里还没有这个版本，请稍后重试。');
   if (event.type === 'error') fail(event.message || '下载失败');
 }
@@ -47,6 +51,13 @@ export async function startDownload(options?: { silent: boolean }): Promise<Host
   const answer = await updateService.downloadUpdate(options);
   if (!answer.success) fail(answer.error || '启动下载失败');
   return answer;
+}
+
+/** Restarting into a version below the minimum would only bring the block back. */
+export function forgetDownloadBelow(minVersion: string): void {
+  const { version } = useDownload.getState();
+  if (version && compareVersions(version, minVersion) < 0)
+    useDownload.setState(useDownload.getInitialState(), true);
 }
 
 /** False when the user would rather stay with work that couldn't be saved. */

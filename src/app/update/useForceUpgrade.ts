@@ -6,7 +6,7 @@ import { type ForceUpgradeInfo, runForceUpgradeCheck } from '@/platform/update/f
 import { readWebBuild, type WebBuild } from '@/platform/update/webBuild';
 import { currentProject } from '@/projects/open/openProject';
 import { projectActions } from '@/projects/services';
-import { prepareForInstall } from './download';
+import { forgetDownloadBelow, prepareForInstall } from './download';
 import { useUpgradeBlock } from './UpdateWatch';
 
 const everyMs = 300_000;
@@ -26,6 +26,7 @@ async function decide() {
     if (!(await prepareForInstall())) return;
     projectActions.handleCloseProject();
   }
+  if (decision.blocked) forgetDownloadBelow(decision.info.minVersion);
   useVerdict.setState({ info: decision.blocked ? decision.info : undefined });
   useUpgradeBlock.setState({ isBlocked: decision.blocked });
 }
