@@ -229,10 +229,17 @@ test('a group is saved as a toolbox, and used in another project after a restart
   const card = page.getByRole('listitem', { name: '两个镜头' });
   await pane.click({ button: 'right', position: { x: 30, y: 30 } });
   await page.getByRole('menuitem', { name: '工具箱' }).click();
-  await asOneStep(() => card.dragTo(pane, { targetPosition: { x: 420, y: 120 } }));
+  await card.hover();
+  const [from, canvas] = [await card.boundingBox(), await pane.boundingBox()];
+  if (!from || !canvas) throw new Error('The card or the canvas is not on screen.');
+  await asOneStep(async () => {
+    await drag(studio, [from.x + 40, from.y + 40], [canvas.x + 120, canvas.y + 120]);
+    await button(studio, '关闭').click();
+    await card.waitFor({ state: 'detached' });
+  });
   const { nodes: [root, first, second] = [], connections } = await readDocument(studio);
   expect([root, first, second]).toMatchObject([
-    { data: { toolboxId }, position: { x: 420, y: 120 } },
+    { data: { toolboxId }, position: { x: 120, y: 120 } },
     { parentId: root?.id },
     { parentId: root?.id },
   ]);
@@ -243,6 +250,8 @@ test('a group is saved as a toolbox, and used in another project after a restart
     .waitFor();
   await screenshot(studio, 'groups-toolbox-used');
 
+  // The window remembers its pane.
+  await button(studio, '资产库').click();
   await card.getByRole('button', { name: '更多操作' }).click();
   await page.getByRole('menuitem', { name: '编辑信息' }).click();
   await page.getByLabel('标签', { exact: true }).fill('夜景');

@@ -11,7 +11,6 @@ import { DropSparkOverlay } from '@/canvas/view/menus/DropSparkOverlay';
 import { SelectionDragBar } from '@/canvas/view/menus/SelectionDragBar';
 import { FocusPickSpotlight } from '@/canvas/view/picking/FocusPickSpotlight';
 import { ReferencePickLayer } from '@/canvas/view/picking/ReferencePickLayer';
-import { ToolboxPanel } from '@/library/toolbox/ToolboxPanel';
 import { startCanvasServices } from './canvasServices';
 import { EmptyCanvasHint } from './EmptyCanvasHint';
 import { FocusEditorOverlay } from './focus/FocusEditorOverlay';
@@ -33,7 +32,6 @@ export function CanvasEditor({ projectId }: { projectId: string }) {
       <ReferencePickLayer />
       <FocusPickSpotlight />
       <FoldLayers />
-      <ToolboxPanel />
       <CanvasContextMenu />
       <DropSparkOverlay />
       <EmptyCanvasHint />

@@ -8,6 +8,7 @@ import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { startGroups } from '@/canvas/view/groups/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
+import { startLibrary } from '@/library/start';
 import { updateNodeData } from '@/projects/services';
 import { startNodeCard } from '@/workbenches/nodeCard/start';
 import { saveMediaCommand } from './cloud/saveMediaCommand';
@@ -26,6 +27,7 @@ export function startCanvasServices(): () => void {
     startGroups(),
     startNodes(),
     startNodeCard(),
+    startLibrary(),
     startLauncherReset({
       document: openDocument,
       updateNodeData,

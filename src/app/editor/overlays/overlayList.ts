@@ -3,7 +3,7 @@ import { type HostedOverlay, hostedOverlay } from './hostedOverlay';
 import { setOverlays } from './overlayState';
 
 /** The rails offer the tools among these once they stand in the list below. */
-export type OverlayName = 'imageEditor' | 'lightbox' | 'collage' | 'speech' | 'cut' | 'blackScreenDebug';
+export type OverlayName = 'imageEditor' | 'lightbox' | 'library' | 'collage' | 'speech' | 'cut' | 'blackScreenDebug';
 
 /** All that opens above the canvas, in the order in which it is mounted. */
 export const overlayList: Partial<Record<OverlayName, HostedOverlay>> = {
@@ -17,6 +17,10 @@ export const overlayList: Partial<Record<OverlayName, HostedOverlay>> = {
     load: async () => (await import('@/canvas/view/lightbox/MediaLightbox')).MediaLightbox,
     props: ({ lightboxImage }) =>
       lightboxImage ? { imageUrl: lightboxImage, onClose: () => setOverlays({ lightboxImage: null }) } : null,
+  }),
+  library: hostedOverlay({
+    load: async () => (await import('@/library/LibraryLayer')).LibraryLayer,
+    props: () => ({}),
   }),
   blackScreenDebug: hostedOverlay({
     load: async () => (await import('./BlackScreenDebugOverlay')).BlackScreenDebugOverlay,

@@ -10,7 +10,10 @@ declare module '@/common/windowEvents' {
     orvex_show_context_menu: { nodeId: string; clientX: number; clientY: number };
     orvex_close_context_menu: undefined;
     orvex_show_shortcuts: undefined;
-    orvex_open_asset_library: { pane?: 'toolbox' } | undefined;
+    orvex_open_asset_library:
+      | { pane?: 'toolbox' }
+      | { pickFor: 'elementEdit'; nodeId: string; itemId: string }
+      | undefined;
     orvex_open_avatar_library: undefined;
     orvex_open_frame_extractor: { nodeId: string; videoUrl: string };
   }

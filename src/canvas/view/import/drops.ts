@@ -18,6 +18,9 @@ const takenTypes = ['Files', 'text/uri-list', 'text/plain', dragTypes.node, drag
 
 /** What is dropped anywhere in the editor's window is for the canvas, but for these. */
 function isForOthers(target: EventTarget | null, { types }: DataTransfer): boolean {
+  // A toolbox comes out of the library's window, which stays open above the canvas.
+  if (types.includes(dragTypes.toolbox))
+    return target instanceof Element && target.closest('[role=dialog]') !== null;
   if (isCanvasInputSuspended() || types.includes(dragTypes.referenceThumbnail)) return true;
   if (isTypingTarget(target) && types.includes('text/plain') && !types.includes('text/uri-list')) return true;
   return target instanceof Element && target.closest(ownTargets) !== null;

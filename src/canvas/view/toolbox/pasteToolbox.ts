@@ -14,7 +14,6 @@ import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { migrateNodesAcrossProjects } from '@/projects/packages/migrateNodes';
 import { type ToolboxRecord, toolboxStore } from '@/storage/collections/toolboxStore';
 import { assetManager } from '@/storage/services';
-import { isCanvasInputSuspended } from '../commands/inputGuard';
 import { centreOf } from '../flow/boxes';
 import { canvasViewport } from '../flow/viewport/canvasViewport';
 import { visibleBox } from '../flow/viewport/viewMath';
@@ -42,7 +41,7 @@ let isPasting = false;
 
 /** Puts a saved group on the canvas and selects it, as one undo step. */
 export async function pasteToolbox({ toolboxId, flowPoint }: ToolboxPasteRequest): Promise<void> {
-  if (isCanvasInputSuspended() || isCanvasReadonly()) return;
+  if (isCanvasReadonly()) return;
   if (isPasting) return toast.info('工具箱正在放入画布，请稍候');
   isPasting = true;
   const projectId = currentProject()?.id;

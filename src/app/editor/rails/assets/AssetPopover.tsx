@@ -4,12 +4,12 @@ import { useRef, useState } from 'react';
 import { Chip } from '@/kit/controls/Chip';
 import { IconButton } from '@/kit/controls/IconButton';
 import { EmptyState } from '@/kit/status/EmptyState';
+import { refreshAssets, useLibraryAssets } from '@/library/items/libraryAssets';
 import { builtInLibraryCategories } from '@/storage/library/categories';
 import type { LibraryItem } from '@/storage/library/records';
 import { RailPanel } from '../RailPanel';
 import { AssetTile } from './AssetTile';
 import styles from './assets.module.css';
-import { useLibraryAssets } from './useLibraryAssets';
 
 const everything = '全部';
 const rowHeight = 148;
@@ -37,14 +37,14 @@ function AssetGrid({ assets }: { assets: readonly LibraryItem[] }) {
 
 /** The asset library at a glance. Its tiles are dragged onto the canvas. */
 export function AssetPopover() {
-  const { assets, isLoading, refresh } = useLibraryAssets();
+  const { libraryAssets: assets, isLoadingAssets: isLoading } = useLibraryAssets();
   const [category, setCategory] = useState(everything);
   const shown = category === everything ? assets : assets.filter(asset => asset.category === category);
   return (
     <RailPanel
       label="资产库"
       actions={
-        <IconButton label="刷新" title="刷新" onClick={refresh}>
+        <IconButton label="刷新" title="刷新" onClick={refreshAssets}>
           <RefreshCw className={isLoading ? styles.spinning : undefined} />
         </IconButton>
       }

@@ -1,12 +1,11 @@
 import { FileText, Trash2 } from 'lucide-react';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
-import { errorMessage } from '@/common/errors';
 import { IconButton } from '@/kit/controls/IconButton';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
+import { handleDeleteAssets } from '@/library/items/changeAssets';
 import type { LibraryItem } from '@/storage/library/records';
-import { libraryManager } from '@/storage/services';
 import { startAssetDrag } from './assetDrag';
 import styles from './assets.module.css';
 
@@ -15,7 +14,7 @@ const excerptLength = 50;
 async function deleteAsset(id: string) {
   const question = { title: '删除资产', message: '确定从资产库删除该素材？', confirmLabel: '删除' };
   if (!(await confirmDialog(question))) return;
-  await libraryManager.deleteFromLibrary(id).catch(error => toast.error(`删除失败：${errorMessage(error)}`));
+  await handleDeleteAssets([id]).catch(() => toast.error('删除失败，请重试'));
 }
 
 function AssetThumbnail({ type, url, prompt }: LibraryItem) {

@@ -1,0 +1,120 @@
+import { useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { TextArea } from '@/kit/controls/TextArea';
+import { TextField } from '@/kit/controls/TextField';
+import { toast } from '@/kit/dialogs/toast';
+import { Modal } from '@/kit/overlays/Modal';
+import { Select } from '@/kit/overlays/Select';
+import { builtInLibraryCategories } from '@/storage/library/categories';
+import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
+import type { LibraryItem } from '@/storage/library/records';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { useVideoSource } from '@/storage/media/playback/useVideoSource';
+import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
+import { useSyncedMediaSource } from '@/storage/media/sync/useSyncedMediaSource';
+import { Field } from '../Field';
+import { FolderSelect } from '../folders/FolderSelect';
+import { readRegistry } from '../folders/registry';
+import form from '../form.module.css';
+import { handleUpdateAsset } from '../items/changeAssets';
+import { MediaTile } from '../pane/MediaTile';
+import styles from './assets.module.css';
+
+interface DialogProps {
+  asset: LibraryItem;
+  onClose(): void;
+}
+
+/** After a failure the dialog stays, with what was typed. */
+function SaveButtons({ save, onClose }: { save(): Promise<void>; onClose(): void }) {
+  return (
+    <>
+      <Button variant="secondary" onClick={onClose}>
+        取消
+      </Button>
+      <Button variant="primary" onClick={() => save().then(onClose, () => toast.error('更新失败，请重试'))}>
+        保存
+      </Button>
+    </>
+  );
+}
+
+function Film({ url }: { url: string }) {
+  const { effectiveSrc, handleError } = useVideoSource(url);
+  // biome-ignore lint/a11y/useMediaCaption: the user's own film has none.
+  return <video src={effectiveSrc} controls autoPlay onError={handleError} />;
+}
+
+export function MediaPreview({ asset: { name, type, url, mediaState }, onClose }: DialogProps) {
+  const { src, state } = useSyncedMediaSource(toDisplayMediaUrl(url), mediaState);
+  const medium = type === 'video' ? <Film url={src} /> : <img src={src} alt={name} />;
+  return (
+    <Modal open sub width={880} title={name || '预览'} onClose={onClose}>
+      <div className={styles.preview}>
+        {state === 'ready' ? medium : <MediaSyncPlaceholder state={state} />}
+      </div>
+    </Modal>
+  );
+}
+
+export function TextAssetDialog({ asset, onClose }: DialogProps) {
+  const [prompt, setPrompt] = useState(asset.prompt ?? '');
+  const footer = <SaveButtons save={() => handleUpdateAsset(asset.id, { prompt })} onClose={onClose} />;
+  return (
+    <Modal
+      open
+      sub
+      width={640}
+      title={`文本资产 · ${asset.name || '未命名'}`}
+      footer={footer}
+      onClose={onClose}
+    >
+      <TextArea aria-label="文本内容" rows={10} value={prompt} onChange={setPrompt} />
+    </Modal>
+  );
+}
+
+const categories = builtInLibraryCategories.map(name => ({ value: name, label: name }));
+
+export function AssetEditDialog({ asset, onClose }: DialogProps) {
+  const registry = readRegistry(assetFolderStore);
+  const [folderId, setFolderId] = useState(registry.effectiveFolderId(asset.id) ?? '');
+  const [fields, setFields] = useState({
+    name: asset.name ?? '',
+    category: asset.category || '人物',
+    pinyinPrefix: asset.pinyinPrefix ?? '',
+    prompt: asset.prompt ?? '',
+  });
+  const bind = (field: keyof typeof fields, id: string) => ({
+    id,
+    value: fields[field],
+    onChange: (value: string) => setFields({ ...fields, [field]: value }),
+  });
+  async function save() {
+    await handleUpdateAsset(asset.id, fields);
+    assetFolderStore.assignAssetToFolder(asset.id, folderId || null);
+  }
+  const footer = <SaveButtons save={save} onClose={onClose} />;
+  return (
+    <Modal open sub width={640} title="编辑资产" footer={footer} onClose={onClose}>
+      <div className={form.form}>
+        <div className={styles.summary}>
+          <div>
+            <MediaTile {...asset} />
+          </div>
+          <strong>{asset.name || '未命名'}</strong>
+          <span className={form.note}>{asset.category}</span>
+        </div>
+        <div className={form.pair}>
+          <Field label="名称">{id => <TextField {...bind('name', id)} />}</Field>
+          <Field label="分类">{id => <Select options={categories} {...bind('category', id)} />}</Field>
+          <Field label="所属文件夹">
+            {id => <FolderSelect id={id} registry={registry} value={folderId} onChange={setFolderId} />}
+          </Field>
+          <Field label="拼音前缀">{id => <TextField {...bind('pinyinPrefix', id)} />}</Field>
+        </div>
+        <Field label="提示词">{id => <TextArea rows={6} {...bind('prompt', id)} />}</Field>
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,32 @@
+import { toast } from '@/kit/dialogs/toast';
+import type { ImportReport } from '@/storage/library/importLibrary';
+import { downloadBlob } from '@/storage/media/download/downloadBlob';
+import { handleExportAssets, handleImportAssets } from '../items/changeAssets';
+
+const shownErrors = 5;
+
+export async function backUpLibrary(): Promise<void> {
+  try {
+    const backup = new Blob([await handleExportAssets()], { type: 'application/json' });
+    downloadBlob(backup, `assets-backup-${new Date().toISOString().slice(0, 10)}.json`);
+  } catch {
+    toast.error('导出失败，请重试');
+  }
+}
+
+export function describeImport({ success, failed, errors }: ImportReport): string {
+  const summary =
+    success > 0 ? `成功导入 ${success} 个资产${failed > 0 ? `，失败 ${failed} 个` : ''}` : '导入失败';
+  const more = errors.length > shownErrors ? [`…还有 ${errors.length - shownErrors} 个错误`] : [];
+  return [summary, ...errors.slice(0, shownErrors), ...more].join('\n');
+}
+
+export async function restoreLibrary(file: File): Promise<void> {
+  try {
+    const report = await handleImportAssets(await file.text());
+    if (report.success > 0 && report.errors.length === 0) toast.success(describeImport(report));
+    else toast.error(describeImport(report), 6000);
+  } catch {
+    toast.error('导入失败，请重试');
+  }
+}

@@ -1,0 +1,88 @@
+import { errorMessage } from '@/common/errors';
+import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
+import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
+import { createPieceSink } from '@/projects/packages/pieceSink';
+import type { LibraryItem } from '@/storage/library/records';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { downloadBlob } from '@/storage/media/download/downloadBlob';
+import { downloadNodeMedia } from '@/storage/media/download/downloadMedia';
+import { lastPathSegment } from '@/storage/media/download/fileNames';
+import { platformMedia } from '@/storage/media/platformMedia';
+
+type Outcome = 'saved' | 'cancelled' | 'failed';
+
+const typeExtensions = { image: 'png', video: 'mp4', audio: 'mp3', text: 'txt' };
+const unknownType = 'application/octet-stream';
+
+function baseNameOf({ name, type }: LibraryItem): string {
+  const given = name || (type === 'text' ? 'text-asset' : 'asset');
+  return given.replace(/[\\/:*?"<>|]/g, '_').trim() || 'asset';
+}
+
+/** A name with an extension keeps it. "v1.2" has none. */
+export function exportFileName(asset: LibraryItem, mimeType = unknownType): string {
+  const base = baseNameOf(asset);
+  if (/\.[a-z][a-z\d]*$/i.test(base)) return base;
+  const ofBytes = mimeType === unknownType ? undefined : extensionForMimeType(mimeType);
+  return `${base}.${extensionOf(lastPathSegment(asset.url)) || ofBytes || typeExtensions[asset.type]}`;
+}
+
+function writeFile(filePath: string, blob: Blob): Promise<void> {
+  const file = createPieceSink(async (buffer, piece) => {
+    const answer = await platformMedia().writeBinaryFile?.({ filePath, buffer, piece });
+    if (!answer?.success) throw new Error(answer?.error);
+  });
+  return blob.stream().pipeTo(file);
+}
+
+/** Where the host can't ask for a place, the browser downloads the file. */
+export async function exportAssetFile(
+  asset: LibraryItem,
+  onError?: (text: string) => void,
+): Promise<Outcome> {
+  const { selectSaveFile, writeBinaryFile } = platformMedia();
+  const canWrite = platformHost.capabilities.localFiles && selectSaveFile && writeBinaryFile;
+  const isText = asset.type === 'text';
+  const blob = isText
+    ? new Blob([asset.prompt ?? ''], { type: 'text/plain;charset=utf-8' })
+    : canWrite && (await readAddressBlob(asset.url, unknownType).catch(() => undefined));
+  if (!blob) return (await downloadNodeMedia(asset.url, baseNameOf(asset))) ? 'saved' : 'failed';
+  const defaultPath = exportFileName(asset, blob.type);
+  if (!canWrite) {
+    downloadBlob(blob, defaultPath);
+    return 'saved';
+  }
+  try {
+    const filePath = await selectSaveFile(
+      isText
+        ? { title: '导出文本资产', defaultPath, filters: [{ name: '文本文件', extensions: ['txt'] }] }
+        : { title: '导出资产', defaultPath },
+    );
+    if (!filePath) return 'cancelled';
+    await writeFile(filePath, blob);
+    return 'saved';
+  } catch (error) {
+    onError?.(errorMessage(error, '写入失败'));
+    return 'failed';
+  }
+}
+
+export async function exportOneAsset(asset: LibraryItem): Promise<void> {
+  const outcome = await exportAssetFile(asset, text => toast.error(`导出失败：${text}`));
+  if (outcome === 'saved') toast.success('已导出');
+}
+
+/** A cancelled dialog ends it. */
+export async function exportSeveralAssets(assets: readonly LibraryItem[]): Promise<void> {
+  if (assets.length === 0) return toast.error('请先勾选要导出的素材');
+  const count = { saved: 0, failed: 0 };
+  for (const asset of assets) {
+    const outcome = await exportAssetFile(asset);
+    if (outcome === 'cancelled') break;
+    count[outcome] += 1;
+  }
+  const { saved, failed } = count;
+  if (saved > 0) toast.success(`已导出 ${saved} 项${failed > 0 ? `，失败 ${failed} 项` : ''}`);
+  else if (failed > 0) toast.error(`导出失败 ${failed} 项`);
+}

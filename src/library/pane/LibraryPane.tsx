@@ -1,0 +1,74 @@
+import { FolderOpen, Library, SearchX } from 'lucide-react';
+import { Fragment, useState } from 'react';
+import { EmptyState } from '@/kit/status/EmptyState';
+import frame from '../window/window.module.css';
+import { FolderCard } from './FolderCard';
+import { LibraryBatchBar } from './LibraryBatchBar';
+import { type FolderDialog, LibraryFolderDialogs } from './LibraryFolderDialogs';
+import { allCategories, categoryOfItem, visibleFolders } from './listing';
+import { FilterBar, FolderPath, Pager, PaneToolbar } from './PaneBars';
+import { PaneNavigation } from './PaneNavigation';
+import styles from './pane.module.css';
+import type { CardContext, Collection, PaneItem } from './records';
+import { toggleSelect } from './selection';
+import { type Pane, usePane } from './usePane';
+
+const isFiltered = ({ view }: Pane) => view.query.trim() !== '' || view.types.length > 0;
+
+function NothingListed({ pane }: { pane: Pane }) {
+  const { view, texts } = pane;
+  if (isFiltered(pane)) {
+    const hint = pane.registry.folders.length > 0 && '只查找当前位置，不含其中的文件夹';
+    return <EmptyState icon={<SearchX />} title={`没有匹配的${texts.noun}`} hint={hint} />;
+  }
+  return view.category === allCategories && !view.folderId ? (
+    <EmptyState icon={<Library />} title={`还没有${texts.noun}`} hint={texts.emptyHint} />
+  ) : (
+    <EmptyState icon={<FolderOpen />} title={`这里还没有${texts.noun}`} hint={texts.categoryEmptyHint} />
+  );
+}
+
+function contextOf(pane: Pane, item: PaneItem): CardContext {
+  const { layout, isBatch, selection, registry } = pane;
+  return {
+    layout,
+    isBatch,
+    isSelected: selection.itemIds.includes(item.id),
+    categoryLabel: registry.categoryLabelById(categoryOfItem(item, registry)),
+    onSelect: () => pane.select(toggleSelect(selection, item.id)),
+  };
+}
+
+/** Lists a collection by categories and folders. It keeps no records of its own. */
+export function LibraryPane<Item extends PaneItem>(collection: Collection<Item>) {
+  const pane = usePane(collection);
+  const [dialog, setDialog] = useState<FolderDialog>();
+  const { view, pagedItems } = pane;
+  const folders = view.page === 1 ? visibleFolders(view, pane.registry) : [];
+  return (
+    <>
+      <PaneNavigation pane={pane} onNewCategory={() => setDialog({ kind: 'newCategory' })} />
+      <div className={frame.main}>
+        {pane.isBatch ? <LibraryBatchBar pane={pane} /> : <PaneToolbar pane={pane} />}
+        <FilterBar pane={pane} onNewFolder={() => setDialog({ kind: 'newFolder' })} />
+        {view.folderId && <FolderPath pane={pane} folderId={view.folderId} />}
+        {/* Another place or page starts at its top. */}
+        <div key={`${view.category}/${view.folderId}/${view.page}`} className={styles.scroller}>
+          <ul className={styles[pane.layout]}>
+            {folders.map(folder => (
+              <FolderCard key={folder.id} pane={pane} folder={folder} onAsk={setDialog} />
+            ))}
+            {pagedItems.map(item => (
+              <Fragment key={item.id}>{pane.renderCard(item, contextOf(pane, item))}</Fragment>
+            ))}
+          </ul>
+          {pagedItems.length === 0 && (folders.length === 0 || isFiltered(pane)) && (
+            <NothingListed pane={pane} />
+          )}
+        </div>
+        {pagedItems.length > 0 && <Pager pane={pane} />}
+      </div>
+      {dialog && <LibraryFolderDialogs dialog={dialog} pane={pane} onClose={() => setDialog(undefined)} />}
+    </>
+  );
+}

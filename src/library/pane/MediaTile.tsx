@@ -1,0 +1,81 @@
+import { AudioLines, FileText } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { VideoThumb } from '@/canvas/view/mentions/thumbs';
+import { assetHashOf } from '@/common/assetUrl';
+import { onWindowEvent } from '@/common/windowEvents';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
+import { useSyncedMediaSource } from '@/storage/media/sync/useSyncedMediaSource';
+import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import styles from './card.module.css';
+import paneStyles from './pane.module.css';
+import type { Cover } from './records';
+
+/** Whether the element has ever come near the visible part of its list. */
+function useInView(element: Element | null): boolean {
+  const [isInView, setInView] = useState(false);
+  useEffect(() => {
+    if (!element || isInView) return;
+    const root = element.closest(`.${paneStyles.scroller}, .cx-modal-body`);
+    const watcher = new IntersectionObserver(
+      entries => setInView(entries.some(entry => entry.isIntersecting)),
+      {
+        root,
+        rootMargin: '800px 0px',
+      },
+    );
+    watcher.observe(element);
+    return () => watcher.disconnect();
+  }, [element, isInView]);
+  return isInView;
+}
+
+/** Rises when the medium's file arrives: an item from another device is listed before that. */
+function useArrivals(url: string): number {
+  const [count, setCount] = useState(0);
+  useEffect(
+    () =>
+      onWindowEvent(
+        'asset-changed',
+        ({ hash }) => hash === assetHashOf(url) && setCount(before => before + 1),
+      ),
+    [url],
+  );
+  return count;
+}
+
+function Picture({ url }: { url: string }) {
+  const src = useSmallPicture(url);
+  const [failed, setFailed] = useState<string>();
+  return (
+    src && (
+      <img
+        src={src}
+        alt=""
+        decoding="async"
+        draggable={false}
+        data-failed={failed === src}
+        onError={() => setFailed(src)}
+      />
+    )
+  );
+}
+
+function Medium({ type, url, mediaState }: Cover) {
+  const { state } = useSyncedMediaSource(toDisplayMediaUrl(url), mediaState);
+  if (state !== 'ready') return <MediaSyncPlaceholder state={state} />;
+  if (type === 'text') return <FileText />;
+  if (type === 'audio') return <AudioLines />;
+  return type === 'video' ? <VideoThumb url={url} /> : <Picture url={url} />;
+}
+
+/** Fills its box with a medium, or with the reason why that isn't here. */
+export function MediaTile({ type, url, mediaState }: Cover) {
+  const [element, setElement] = useState<Element | null>(null);
+  const arrivals = useArrivals(url);
+  return (
+    <span ref={setElement} className={styles.medium}>
+      {useInView(element) && <Medium key={arrivals} type={type} url={url} mediaState={mediaState} />}
+    </span>
+  );
+}

@@ -1,0 +1,57 @@
+import { errorCode, errorMessage } from '@/common/errors';
+import { getPromptOnlyTemplatePrompt } from '@/generation/launch/reuse/templatePrompt';
+import { toast } from '@/kit/dialogs/toast';
+import { trackEvent } from '@/platform/telemetry/trackEvent';
+import { isLocalRecipe, type Recipe, type RecipeChain, type RecipeServices } from './records';
+
+export type LoadedRecipe =
+  | { chain: RecipeChain; author: string | null; templateId: string | null }
+  /** `gone`: the plaza no longer has the work, or not for this user. */
+  | { message: string; gone: boolean };
+
+/** A plaza recipe's mark follows what the plaza answers. */
+export async function loadRecipe(recipe: Recipe, services: RecipeServices): Promise<LoadedRecipe> {
+  if (isLocalRecipe(recipe)) {
+    // The nodes of a longer chain carry their own provenance.
+    const provenance = getPromptOnlyTemplatePrompt(recipe.chain) ? recipe.provenance : undefined;
+    return {
+      chain: recipe.chain,
+      author: provenance?.templateAuthor ?? null,
+      templateId: provenance?.templateId ?? null,
+    };
+  }
+  const { id, templateId, invalid } = recipe;
+  try {
+    const fetched = await services.fetchTemplateChain(templateId);
+    if (invalid) services.recipeStore.clearInvalid(id);
+    return { ...fetched, templateId };
+  } catch (error) {
+    const message = errorMessage(error).trim() || '配方加载失败，请稍后重试';
+    const gone = ['NOT_FOUND', 'NOT_ENTITLED'].includes(errorCode(error) ?? '');
+    if (gone) services.recipeStore.markInvalid(id, message);
+    return { message, gone };
+  }
+}
+
+/** Puts a recipe's chain on the canvas, after `makeWay` has closed what covers that. */
+export async function applyRecipe(
+  recipe: Recipe,
+  services: RecipeServices,
+  makeWay: () => void,
+): Promise<void> {
+  if (!services.onInstantiateTemplate) return toast.error('当前无法填入画布');
+  makeWay();
+  const loaded = await loadRecipe(recipe, services);
+  if ('message' in loaded) return toast.error(loaded.message);
+  try {
+    await services.onInstantiateTemplate(loaded.chain, loaded.author, loaded.templateId);
+  } catch (error) {
+    return toast.error(errorMessage(error).trim() || '填入画布失败，请稍后重试');
+  }
+  if (isLocalRecipe(recipe)) return;
+  trackEvent('plaza.use', {
+    feature_key: 'plaza.prompt',
+    kind: recipe.mode === 'prompt' ? 'prompt' : 'template',
+    ...(recipe.listingKind && { origin: recipe.listingKind }),
+  });
+}

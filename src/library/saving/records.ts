@@ -1,0 +1,31 @@
+import type { LibraryFolderRegistry } from '@/storage/library/folders/folderRegistry';
+
+/** A built-in category by its name, or a custom category or a folder by its id. */
+export interface SaveTarget {
+  kind: 'category' | 'custom' | 'folder';
+  id: string;
+}
+
+export const isSameSaveTarget = (a: SaveTarget, b: SaveTarget) => a.kind === b.kind && a.id === b.id;
+
+/** The medium or text itself, or the nodes that made it. */
+export type SaveMode = 'material' | 'recipe';
+
+export interface RecipeRequest {
+  name: string;
+  pinyinPrefix: string;
+  target: SaveTarget;
+}
+
+/** Given to a dialog that may also save its source as a recipe. */
+export interface RecipeOption {
+  defaultMode: SaveMode;
+  folderStore: LibraryFolderRegistry;
+  onConfirm(request: RecipeRequest): unknown;
+}
+
+/** Where an item goes beside its built-in category. */
+export interface Filing {
+  customCatId?: string;
+  folderId?: string;
+}

@@ -1,0 +1,27 @@
+import { connectNodes } from '@/canvas/nodes/neighbours';
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
+import { onWindowEvents } from '@/common/windowEvents';
+import { followLibraryAssets } from './items/libraryAssets';
+import { closeSaveDialogs, handleOpenSaveModal, handleOpenTextSaveModal } from './saving/saveNode';
+import { closeLibrary, openLibrary } from './window/windowState';
+
+/** Joins the library to the canvas, for as long as a project is on screen. Answers how to stop. */
+export function startLibrary(): () => void {
+  const stops = [
+    followLibraryAssets(),
+    connectCommandNeighbours({ saveToLibrary: handleOpenSaveModal }),
+    connectNodes({ canSaveToLibrary: true }),
+    registerNodeParts({ toolbarActions: { save: {} } }),
+    onWindowEvents({
+      orvex_open_asset_library: openLibrary,
+      orvex_save_node_to_library: ({ nodeId }) => handleOpenSaveModal(nodeId),
+      orvex_open_text_save_modal: ({ nodeId }) => handleOpenTextSaveModal(nodeId),
+    }),
+    closeLibrary,
+    closeSaveDialogs,
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
