@@ -3,7 +3,8 @@ import { type HostedOverlay, hostedOverlay } from './hostedOverlay';
 import { setOverlays } from './overlayState';
 
 /** The rails offer the tools among these once they stand in the list below. */
-export type OverlayName = 'imageEditor' | 'lightbox' | 'library' | 'collage' | 'speech' | 'cut' | 'blackScreenDebug';
+export type OverlayName =
+  'imageEditor' | 'lightbox' | 'library' | 'collage' | 'speech' | 'cut' | 'blackScreenDebug';
 
 /** All that opens above the canvas, in the order in which it is mounted. */
 export const overlayList: Partial<Record<OverlayName, HostedOverlay>> = {
