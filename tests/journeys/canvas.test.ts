@@ -116,6 +116,21 @@ test('a line dropped anywhere on a node connects it once, and is cut by its butt
   expect(await links()).toEqual(['a→b']);
 });
 
+test('what a zoom brings into view is drawn whole, with its connections', async () => {
+  const nodes = Array.from({ length: 16 }, (_, index) =>
+    picture(`n${index}`, (index % 4) * 600, (index >> 2) * 400),
+  );
+  const connections = nodes.slice(1).map(({ id }, index) => connect(`n${index}`, id));
+  await open({ nodes, connections }, { x: 20, y: 20, zoom: 1 });
+  await page.mouse.move(...(await at(0, 0)));
+  await holding('Control', async () => {
+    for (let turn = 0; turn < 8; turn++) await page.mouse.wheel(0, 100);
+  });
+  const drawn = () =>
+    Promise.all(['node:has(img)', 'edge'].map(part => page.locator(`.react-flow__${part}`).count()));
+  await expect.poll(drawn, patience).toEqual([16, 15]);
+});
+
 test('among thousands of nodes one is picked from far away, found again by the finder and the minimap', async () => {
   const nodes = Array.from({ length: 2000 }, (_, index) =>
     picture(`n${index}`, (index % 50) * 400, Math.floor(index / 50) * 400),

@@ -8,7 +8,6 @@ import {
   button,
   canUndo,
   chooseFiles,
-  drag,
   menuRow,
   newProject,
   nodeOnCanvas,
@@ -104,11 +103,13 @@ async function expectOneStep(gesture: () => Promise<unknown>) {
 test('what is dropped and pasted is there after a restart; what is no medium is refused and leaves nothing', async () => {
   const name = await open({ nodes: [] });
   const [notes, broken] = [join(studio.folder, '合同.pdf'), join(studio.folder, '坏.png')];
-  await Promise.all([notes, broken].map(path => writeFile(path, 'no medium')));
+  const errorPage = join(studio.folder, '网页.mp4');
+  await Promise.all([notes, broken, errorPage].map(path => writeFile(path, 'no medium')));
   const downloads = `${studio.sandbox.address}/downloads`;
   for (const [refused, message] of [
     [{ files: [notes] }, '「合同.pdf」不是图片、视频或音频'],
     [{ files: [broken] }, '「坏.png」已损坏'],
+    [{ files: [errorPage] }, '「网页.mp4」已损坏'],
     [{ links: [`${downloads}/plain/gone.png`] }, '链接已失效'],
     [{ links: [picture.url, studio.sandbox.address] }, '这个链接不是图片、视频或音频'],
   ] as [Parameters<typeof drop>[2], string][]) {
@@ -133,9 +134,20 @@ test('what is dropped and pasted is there after a restart; what is no medium is 
   await screenshot(studio, 'commands-node-menu');
   await menuRow(studio, '复制图片').click();
   await said('图片已复制到剪贴板');
-  await studio.page.mouse.click(800, 420);
+  // The console has no use for a picture, and passes it on.
+  await studio.page.locator('[data-control-history-root] [contenteditable]').first().click();
+  await studio.page.mouse.move(800, 420);
   await press('Control+v');
   await settledWith(7);
+
+  const [source, target] = [first, (await nodes())[3]].map(each => nodeOnCanvas(studio, each?.id ?? ''));
+  await source?.hover();
+  await source?.locator('.react-flow__handle-right > *').hover();
+  await studio.page.mouse.down();
+  const { x = 0, y = 0 } = (await target?.boundingBox()) ?? {};
+  await studio.page.mouse.move(x + 40, y + 40, { steps: 5 });
+  await studio.page.mouse.up();
+  await expect.poll(async () => (await content()).connections, patience).toHaveLength(1);
 
   const before = await content();
   await press('Control+s');
@@ -147,6 +159,7 @@ test('what is dropped and pasted is there after a restart; what is no medium is 
     image ?? video ?? audio ?? prompt,
   ];
   const after = await nodes();
+  expect((await content()).connections).toEqual(before.connections);
   expect(after.map(media).sort()).toEqual((before.nodes as ContentNode[]).map(media).sort());
   expect(after.map(({ data }) => data.mode)).toEqual([
     'IMAGE',
@@ -178,12 +191,10 @@ test('menus add nodes where they are opened, upload, and make a film of a pictur
   });
   await expectOneStep(async () => {
     await nodeOnCanvas(studio, 'a').hover();
-    const outlet = await nodeOnCanvas(studio, 'a').locator('.source').boundingBox();
-    await drag(
-      studio,
-      [(outlet?.x ?? 0) + (outlet?.width ?? 0) / 2, (outlet?.y ?? 0) + (outlet?.height ?? 0) / 2],
-      [700, 260],
-    );
+    await nodeOnCanvas(studio, 'a').locator('.source > span').hover();
+    await page.mouse.down();
+    await page.mouse.move(700, 260, { steps: 5 });
+    await page.mouse.up();
     await page.getByText('引用该节点生成：').waitFor();
     await screenshot(studio, 'commands-connect-menu');
     await menuRow(studio, '图片节点').click();

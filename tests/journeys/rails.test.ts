@@ -32,7 +32,14 @@ test('a node is found by search and by either history', async () => {
   const pictures = Array.from({ length: 13 }, (_, at) =>
     node(`p${at}`, { image: url, prompt: `镜头 ${at} 号` }, { at: [at * 1500, 0] }),
   );
-  await openProjectWith(studio, { nodes: [group('第二幕', { at: [0, 3000] }), ...pictures], viewport });
+  const deck = [
+    node('deck', { foldStack: { memberIds: ['card'], anchor: { x: -3000, y: 0 } } }, { at: [-3000, 0] }),
+    node('card', { name: '备选', foldedInto: 'deck' }, { at: [-9000, 0], hidden: true }),
+  ];
+  await openProjectWith(studio, {
+    nodes: [group('第二幕', { at: [0, 3000] }), ...pictures, ...deck],
+    viewport,
+  });
 
   const search = page.getByRole('dialog', { name: '节点搜索' });
   await button(studio, '节点目录').click();
@@ -47,6 +54,17 @@ test('a node is found by search and by either history', async () => {
   await search.getByRole('button', { name: '分组' }).click();
   await search.getByRole('option').click();
   await expect.poll(() => isInMiddle('第二幕'), patience).toBe(true);
+
+  // While pinyin is composed, Enter and Escape are the input method's. A folded card is found in its deck.
+  await button(studio, '节点目录').click();
+  const inputMethod = await studio.context.newCDPSession(page);
+  await inputMethod.send('Input.imeSetComposition', { text: '备', selectionStart: 1, selectionEnd: 1 });
+  for (const key of ['Enter', 'Escape'])
+    await inputMethod.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, windowsVirtualKeyCode: 229 });
+  await page.keyboard.insertText('备选');
+  expect(await search.locator('input').inputValue()).toBe('备选');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => isInMiddle('deck'), patience).toBe(true);
 
   await button(studio, '历史').hover();
   await page.getByRole('option', { name: '镜头 12 号' }).click();
