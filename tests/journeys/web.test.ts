@@ -2,10 +2,11 @@
 import type { SiteState } from '@sandbox/site/state';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { downloadProject } from './cloudSteps';
 import { button, goHome, logIn, menuRow, newProject, openProject, patience, sandboxRequests } from './steps';
 import { newBrowserProfile, startBothEditions } from './studio';
 
-const { sandbox, webAddress } = await startBothEditions();
+const { sandbox, webAddress, desktopAddress } = await startBothEditions();
 
 async function openInNewProfile(address: string) {
   const page = await (await newBrowserProfile()).newPage();
@@ -34,7 +35,7 @@ const showsPicture = (page: Page) =>
     .poll(() => pictureOn(page).evaluate((image: HTMLImageElement) => image.naturalWidth), patience)
     .toBeGreaterThan(0);
 
-test('a picture is made after a login, and is there after a reload and in another browser', async () => {
+test('a picture is made after a login, and is there after a reload', async () => {
   await page.goto(webAddress);
   expect(await page.evaluate(() => typeof DesktopBridge)).toBe('undefined');
   await logIn(web);
@@ -55,18 +56,37 @@ test('a picture is made after a login, and is there after a reload and in anothe
   await page.getByTitle('用户信息').waitFor();
   await openProject(web, '雨夜');
   await showsPicture(page);
+});
 
-  const other = await openInNewProfile(webAddress);
-  await logIn(other);
-  await openProject(other, '雨夜');
-  await showsPicture(other.page);
-  await other.page.close();
+test('the desktop opens the same project', async () => {
+  const desktop = await openInNewProfile(desktopAddress);
+  await logIn(desktop);
+  await downloadProject(desktop, '雨夜');
+  await desktop.page.keyboard.press('Escape');
+  await openProject(desktop, '雨夜');
+  await showsPicture(desktop.page);
+  await desktop.page.close();
 });
 
 test('what needs the desktop says so', async () => {
   await pictureOn(page).click({ button: 'right' });
   await menuRow(web, '打开文件位置').click();
   await page.getByText(/「打开文件位置」.*桌面/).waitFor();
+  await button(web, '知道了').click();
+});
+
+test('a logout empties the browser but for its owner, and the next login has the project again', async () => {
+  await goHome(web);
+  await page.getByTitle('用户信息').click();
+  await menuRow(web, '退出登录').click();
+  await button(web, '登录').waitFor();
+  const settings = await page.evaluate(() => ({ ...localStorage }));
+  expect(settings.corvane_browser_owner).toBe('1001');
+  expect(JSON.stringify(settings)).not.toContain('雨夜');
+
+  await logIn(web);
+  await openProject(web, '雨夜');
+  await showsPicture(page);
 });
 
 test('no key, token or cookie of the account site has reached the page', async () => {

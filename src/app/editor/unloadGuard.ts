@@ -14,11 +14,13 @@ interface UnloadGuardOptions {
 function watchUploads() {
   let pending = 0;
   async function count() {
-    const { countDueUploads } = await import('@/platform/web/context');
-    pending = await countDueUploads(60_000);
+    // A database that can't be read holds no uploads.
+    pending = await import('@/platform/web/context')
+      .then(({ countDueUploads }) => countDueUploads(60_000))
+      .catch(() => 0);
   }
-  // A database that can't be read holds no uploads.
-  const timer = setInterval(() => count().catch(() => {}), 5000);
+  void count();
+  const timer = setInterval(count, 5000);
   return { arePending: () => pending > 0, stop: () => clearInterval(timer) };
 }
 

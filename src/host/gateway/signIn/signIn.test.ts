@@ -133,7 +133,7 @@ describe('WeChat authorisation', () => {
   /** The address to which the practice page's button leads. */
   async function follow(window: GuestWindowOptions, address: string) {
     const href = /href="([^"]+)"/.exec(await (await fetch(address)).text())?.[1] ?? '';
-    const target = href.replaceAll('&#38;', '&');
+    const target = new URL(href.replaceAll('&#38;', '&'), address).href;
     return { target, allowed: window.allowNavigation(target) };
   }
 
