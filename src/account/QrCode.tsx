@@ -15,7 +15,15 @@ async function draw(canvas: HTMLCanvasElement, text: string, size: number) {
 }
 
 /** A text as a QR code, sharp on every display. */
-export function QrCode({ text, size = 200 }: { text: string; size?: number }) {
+export function QrCode({
+  text,
+  size = 200,
+  label = '登录二维码',
+}: {
+  text: string;
+  size?: number;
+  label?: string;
+}) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const [failed, setFailed] = useState(false);
   useEffect(() => {
@@ -28,7 +36,7 @@ export function QrCode({ text, size = 200 }: { text: string; size?: number }) {
   }, [text, size]);
   return (
     <>
-      <canvas ref={canvas} width={size} height={size} role="img" aria-label="登录二维码" />
+      <canvas ref={canvas} width={size} height={size} role="img" aria-label={label} />
       {failed && <p role="alert">二维码渲染失败</p>}
     </>
   );

@@ -10,6 +10,17 @@ declare module '@/common/windowEvents' {
     orvex_gateway_key_missing: undefined;
     /** The login is no longer valid, and the user wants to renew it. */
     orvex_request_relogin: undefined;
+    /** Money came or went: whatever shows the balance reads it again. Sent by `announceBalanceChange`. */
+    orvex_balance_changed: undefined;
+    orvex_checkin_done: undefined;
+    /** Share rebates were earned or claimed. */
+    orvex_rebates_changed: undefined;
+    orvex_open_topup: undefined;
+    orvex_open_checkin: undefined;
+    /** Opens the claim dialog; the rebate `splitId` is claimed at once. */
+    orvex_open_rebates: { splitId?: string } | undefined;
+    /** A section that the hub doesn't have opens its overview. */
+    orvex_open_account_hub: { section?: string } | undefined;
     /** Opens the settings window; without a page, on the one that it showed last. */
     orvex_open_settings: { tab?: SettingsTab; provider?: ApiProvider } | undefined;
   }

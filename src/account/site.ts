@@ -6,4 +6,6 @@ export const accountSiteName = 'Tavrel';
 /** Where the page reaches the account site. */
 export const accountSiteBaseUrl = (): string => installationAddresses().accountSite;
 
+export const topupPage = (): string => `${accountSiteBaseUrl()}/console/topup`;
+
 export const registrationPage = (): string => `${accountSiteBaseUrl()}/register`;

@@ -27,9 +27,10 @@ export interface RecoveryOptions {
 
 const rejectedTokenTexts = /access token|invalid tokens?|token is invalid|令牌无效|无效令牌/i;
 
-const isAuthFailure = (error: unknown) =>
-  (error instanceof Error && 'kind' in error && error.kind === 'AUTH') ||
-  rejectedTokenTexts.test(errorMessage(error));
+export const isAuthError = (error: unknown): boolean =>
+  error instanceof Error && 'kind' in error && error.kind === 'AUTH';
+
+const isAuthFailure = (error: unknown) => isAuthError(error) || rejectedTokenTexts.test(errorMessage(error));
 
 /** Runs a call that needs the account; when the site rejects its token, once more with a renewed one. */
 export async function withTokenRecovery<Answer>(

@@ -11,6 +11,7 @@ import { projectActions } from '@/projects/services';
 import { useProjectActions } from '@/projects/useProjectActions';
 import { useAccountSwitch } from '@/storage/sync/accountSwitch/state';
 import { AppContent } from './AppContent';
+import { AccountWindows } from './account/AccountWindows';
 import { LostHostNotice } from './LostHostNotice';
 import { CloseGuard } from './leaving/CloseGuard';
 import { flushConversationsOnBlur } from './leaving/pendingWrites';
@@ -89,6 +90,7 @@ export function Root() {
       />
       <SettingsHost />
       <UpdateWatch />
+      <AccountWindows key={currentUser?.apiId} />
       <CloseGuard />
       <LostHostNotice />
     </FeatureConfigProvider>

@@ -103,6 +103,7 @@ export const logTags = [
   'musicStore',
   'originality',
   'payment',
+  'paymentService',
   'persistImageBlob',
   'presence',
   'projectCloudSync',

@@ -1,4 +1,5 @@
 import { useApiConfigStore } from '@/account/apiConfig';
+import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { onWindowEvent } from '@/common/windowEvents';
 import { useOpenProject } from '@/projects/open/openProject';
@@ -8,6 +9,7 @@ import { startGroupRunner } from './groupRun/groupRunner';
 import './launch/events';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { regenerate } from './launch/regenerate/regenerate';
+import { connectGenerationNeighbours } from './neighbours';
 import { startPriceSync } from './prices/table/priceTableStore';
 import { startReportRetries } from './results/reports';
 import { settleStaleTaskTelemetry } from './runner/staleTelemetry';
@@ -30,6 +32,7 @@ export function startGeneration(): () => void {
     startPriceSync(),
     startReportRetries(),
     connectProjectNeighbours({ settleStaleTaskTelemetry }),
+    connectGenerationNeighbours({ refreshCreditsSilently: announceBalanceChange }),
     subscribeToReadonly(resume),
     useApiConfigStore.subscribe(resume),
     startGroupRunner(),

@@ -8,6 +8,15 @@ import './events';
 /** The account id as stored at login; empty when nobody is logged in. */
 export const readAccountId = (): string => readSetting(settingsKeys.accountId)?.trim() ?? '';
 
+/** What the account site's user API asks for, as it is stored now; a value that is missing is empty. */
+export const readAccountCredentials = (): AccountCredentials => ({
+  accountId: readAccountId(),
+  systemToken: readCredential(credentialNames.systemToken).trim(),
+});
+
+/** Whether anything can be asked in an account's name. */
+export const isAccountFeatureEnabled = (): boolean => Object.values(readAccountCredentials()).every(Boolean);
+
 /** What names the caller to the admin back end: the gateway key, else the account id; empty when there is neither. */
 export const readIdentitySource = (): string =>
   readCredential(credentialNames.gatewayKey).trim() || readAccountId();

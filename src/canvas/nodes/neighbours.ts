@@ -26,8 +26,6 @@ interface NodesNeighbours {
   canSaveToLibrary: boolean;
   /** The dialog in which frames of a film are picked freely listens to the requests to open it. */
   hasFrameExtractor: boolean;
-  /** So does the dialog in which credit is bought. */
-  hasTopupDialog: boolean;
 }
 
 export const { neighbours: nodesNeighbours, connect: connectNodes } = createSeams<NodesNeighbours>('nodes', {
@@ -35,5 +33,4 @@ export const { neighbours: nodesNeighbours, connect: connectNodes } = createSeam
   layerSplitRegionTool: undefined,
   canSaveToLibrary: false,
   hasFrameExtractor: false,
-  hasTopupDialog: false,
 });

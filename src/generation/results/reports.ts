@@ -1,8 +1,8 @@
 import { type SettingsKey, settingsKeys } from '@/common/settings';
 import { firstText } from '@/models/tasks/readFields';
 import { readAccountId } from '@/platform/identity';
+import { callMarketplaceApi } from '@/platform/marketplaceApi';
 import { createRetryOutbox, createSettingsArrayStore, type DeliveryFailure } from '@/platform/retryOutbox';
-import { callMarketplaceApi } from './marketplaceApi';
 
 /** One successful gateway request. */
 export interface SpendRecord {

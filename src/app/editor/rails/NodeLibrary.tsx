@@ -9,6 +9,7 @@ import {
   PenTool,
   Scissors,
   Settings,
+  Wallet,
 } from 'lucide-react';
 import { useSyncExternalStore } from 'react';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
@@ -21,6 +22,7 @@ import { saveBeforeLeaving } from '../../leaving/saveBeforeLeaving';
 import { type OverlayName, overlayList } from '../overlays/overlayList';
 import { setOverlays } from '../overlays/overlayState';
 import { AssetPopover } from './assets/AssetPopover';
+import { BalancePopover } from './BalancePopover';
 import { HistoryPopover } from './history/HistoryPopover';
 import { ProjectFileMenu } from './project/ProjectFileMenu';
 import { Rail } from './Rail';
@@ -43,6 +45,7 @@ const hasOverlay = (name: OverlayName) => () => name in overlayList;
 const items: RailItem[] = [
   { id: 'home', label: '返回首页', icon: House, onClick: goHome },
   { id: 'project', label: '项目', icon: Folder, startsSection: true, Panel: ProjectFileMenu },
+  { id: 'balance', label: '余额', icon: Wallet, Panel: BalancePopover },
   {
     id: 'assets',
     label: '资产库',

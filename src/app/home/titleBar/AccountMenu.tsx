@@ -1,7 +1,8 @@
-import { ChevronDown, LogOut } from 'lucide-react';
+import { ChevronDown, LogOut, Settings, Wallet } from 'lucide-react';
 import { useState } from 'react';
 import type { AccountUser } from '@/account/records';
 import { userService } from '@/account/userService';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import styles from './titleBar.module.css';
 
@@ -34,6 +35,18 @@ export function AccountMenu({ user }: { user: AccountUser }) {
         gap={10}
         items={[
           { key: 'id', label: `账号 ID ${user.apiId}`, header: true },
+          {
+            key: 'topup',
+            label: '充值',
+            icon: <Wallet />,
+            onSelect: () => sendWindowEvent('orvex_open_topup'),
+          },
+          {
+            key: 'settings',
+            label: '设置',
+            icon: <Settings />,
+            onSelect: () => sendWindowEvent('orvex_open_settings'),
+          },
           {
             key: 'logout',
             label: '退出登录',

@@ -1,4 +1,4 @@
-import { ChevronDown, Globe, MessagesSquare, Palette, Settings } from 'lucide-react';
+import { ChevronDown, Globe, MessagesSquare, Palette, Settings, Wallet } from 'lucide-react';
 import { lazy, Suspense, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { accountSiteBaseUrl, registrationPage } from '@/account/site';
@@ -8,12 +8,12 @@ import { Button } from '@/kit/controls/Button';
 import { platformHost } from '@/platform/platformHost';
 import { WindowControls } from '../../titleBar/WindowControls';
 import { dragWindow, toggleMaximized } from '../../titleBar/windowDrag';
-import { AccountMenu } from './AccountMenu';
 import { ThemeMenu, useThemeLabel } from './ThemeMenu';
 import { TutorialsEntry } from './TutorialsEntry';
 import styles from './titleBar.module.css';
 import { useAppVersion } from './useAppVersion';
 
+const AccountMenu = lazy(async () => ({ default: (await import('./AccountMenu')).AccountMenu }));
 const ContactModal = lazy(async () => ({ default: (await import('./ContactModal')).ContactModal }));
 
 /** Opens a web page in the system's browser. */
@@ -50,6 +50,17 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
           API网站
         </Button>
         <TutorialsEntry />
+        {!currentUser && platformHost.capabilities.payments && (
+          <Button
+            variant="ghost"
+            size="sm"
+            iconLeft={<Wallet />}
+            title="账户充值"
+            onClick={() => sendWindowEvent('orvex_open_topup')}
+          >
+            充值
+          </Button>
+        )}
         <span className="tb-space" />
         <ThemeEntry />
         <Button
@@ -62,7 +73,9 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
           设置
         </Button>
         {currentUser ? (
-          <AccountMenu user={currentUser} />
+          <Suspense>
+            <AccountMenu key={currentUser.apiId} user={currentUser} />
+          </Suspense>
         ) : (
           <>
             <Button size="sm" onClick={onLogIn}>

@@ -5,10 +5,8 @@ import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/current
 import { openWebLink, webLinkOf } from '@/platform/openLink';
 import { platformHost } from '@/platform/platformHost';
 import { openNodeDialog } from '../NodeDialogs';
-import { nodesNeighbours } from '../neighbours';
 import type { NodeView } from '../registry/records';
 import styles from './errorOverlay.module.css';
-import './events';
 import { ServiceQrDialog } from './feedback/FeedbackQrBlock';
 import { NodeFeedback } from './feedback/NodeFeedback';
 import { nodeReportText } from './feedback/reportText';
@@ -41,8 +39,7 @@ function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps)
   const helpUrl = webLinkOf(configs['feedback.helpUrl']);
   const serviceQr = parseServiceQr(configs['feedback.serviceQr']);
   const solution = data.errorSolution?.trim() ?? '';
-  const canTopUp =
-    nodesNeighbours.hasTopupDialog && platformHost.capabilities.payments && isOutOfCredit(data);
+  const canTopUp = platformHost.capabilities.payments && isOutOfCredit(data);
 
   function showSolution() {
     trackSolutionView(data);

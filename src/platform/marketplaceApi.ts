@@ -1,8 +1,7 @@
 import type { AdminApiRequest } from '@/common/bridge/adminApi';
-import { errorMessage } from '@/common/errors';
-import { firstText } from '@/models/tasks/readFields';
-import { callAdminApi } from '@/platform/adminApi';
-import { readIdentity } from '@/platform/identity';
+import { errorCode, errorMessage } from '@/common/errors';
+import { callAdminApi } from './adminApi';
+import { readIdentity } from './identity';
 
 interface Envelope<Data> {
   success?: boolean;
@@ -28,7 +27,7 @@ export async function callMarketplaceApi<Data = unknown>(
   }).catch(error => {
     const message = errorMessage(error);
     throw message.startsWith(hostPrefix)
-      ? failure(message.slice(hostPrefix.length), firstText(error, ['code']))
+      ? failure(message.slice(hostPrefix.length), errorCode(error))
       : error;
   });
   if (reply?.success === true) return reply.data;

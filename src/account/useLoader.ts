@@ -1,0 +1,30 @@
+import { useEffect, useState } from 'react';
+
+interface Loaded<Data> {
+  data?: Data;
+  loading: boolean;
+  /** What the load threw. */
+  error?: unknown;
+}
+
+/**
+ * Loads when mounted, when `load` changes (so keep it stable) and on `reload`. Only the latest load counts; the data of
+ * the one before stay until it has answered.
+ */
+export function useLoader<Data>(load: () => Promise<Data>): Loaded<Data> & { reload(): void } {
+  const [loaded, setLoaded] = useState<Loaded<Data>>({ loading: true });
+  const [reloads, setReloads] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `reloads` is counted only to run this again.
+  useEffect(() => {
+    let isLatest = true;
+    setLoaded(({ data }) => ({ data, loading: true }));
+    load().then(
+      data => isLatest && setLoaded({ data, loading: false }),
+      error => isLatest && setLoaded({ error, loading: false }),
+    );
+    return () => {
+      isLatest = false;
+    };
+  }, [load, reloads]);
+  return { ...loaded, reload: () => setReloads(count => count + 1) };
+}
