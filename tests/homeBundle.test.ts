@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 /** One careless import brings a whole room into every start. */
 const laterRooms =
   /\/src\/(generation|console|library|market|workbenches|editor|canvas\/(view|fold|nodes))\//;
+const laterScreens = /\/src\/account\/(hub|wallet)\/(?!balance\/credits)/;
 const homePackages = ['idb', 'lucide-react', 'react', 'react-dom', 'scheduler', 'zustand'];
 
 test('what the home does not show loads later', async () => {
@@ -16,5 +17,5 @@ test('what the home does not show loads later', async () => {
   );
   const packages = modules.flatMap(id => /.*\/node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(id)?.[1] ?? []);
   expect([...new Set(packages)].sort()).toEqual(homePackages);
-  expect(modules.filter(id => laterRooms.test(id))).toEqual([]);
+  expect(modules.filter(id => laterRooms.test(id) || laterScreens.test(id))).toEqual([]);
 }, 120_000);

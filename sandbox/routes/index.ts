@@ -3,9 +3,11 @@ import { addAccountRoutes } from './account';
 import { addAccountPageRoutes } from './accountPages';
 import { addAdminRoutes } from './admin';
 import { addArkAssetRoutes } from './arkAssets';
+import { addCheckinRoutes } from './checkin';
 import { addCloudProjectRoutes } from './cloudProjects';
 import { addCloudRecordRoutes } from './cloudRecords';
 import { addCloudStoreRoutes } from './cloudStore';
+import { addCodeRoutes } from './codes';
 import { addContactRoutes } from './contact';
 import { addCosUploadRoutes } from './cosUploads';
 import { addDockPresetRoutes } from './dockPresets';
@@ -20,6 +22,7 @@ import { addPresenceRoutes } from './presence';
 import { addPriceRoutes } from './prices';
 import { addProjectReportRoutes } from './projectReports';
 import { addReleaseRoutes } from './releases';
+import { addRebateRoutes } from './rebates';
 import { addSpendingRoutes } from './spending';
 import { addStyleRoutes } from './styles';
 import { addSupportRoutes } from './support';
@@ -32,6 +35,9 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addAccountRoutes,
   addAccountPageRoutes,
   addSpendingRoutes,
+  addCheckinRoutes,
+  addCodeRoutes,
+  addRebateRoutes,
   addContactRoutes,
   addSupportRoutes,
   addKeyProbeRoutes,

@@ -8,6 +8,7 @@ import {
   releaseKinds,
   type SiteState,
 } from '../site/state';
+import { addRebate, redeemCodes, secretCodes } from '../site/rewards';
 import { settleOrder } from './payments';
 
 const escapeHtml = (value: unknown) =>
@@ -92,6 +93,14 @@ function overview(site: SiteState): string {
           ],
       '',
     ),
+    section(
+      '兑换码与暗号（登录后填入首页右上角，每个账号各一次）',
+      [Object.keys(redeemCodes), Object.values(secretCodes)].map(
+        codes => `<p>${codes.map(code => `<code>${code}</code>`).join(' ')}</p>`,
+      ),
+      '',
+    ),
+    section('分享返佣', [`假装有人用了你分享的模板 ${button('rebates', '产生一笔返佣')}`], ''),
     `<p>${button('reset', '重置练习环境', true)} <span class="hint">余额、订单和登录都回到最初</span></p>`,
   ].join('\n');
 }
@@ -135,6 +144,12 @@ export function addPageRoutes({ router, site, cloud, objects }: SandboxContext):
   router.on('POST /_sandbox/orders', request => {
     const tradeNo = request.query.get('trade_no') ?? Object.keys(site.orders).at(-1) ?? '';
     settleOrder(site, tradeNo, request.query.get('outcome') === 'failed' ? 'failed' : 'paid');
+    return done(request);
+  });
+
+  /** One for every account. */
+  router.on('POST /_sandbox/rebates', request => {
+    for (const user of site.users) addRebate(site, user.id);
     return done(request);
   });
 

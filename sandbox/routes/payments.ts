@@ -1,6 +1,6 @@
 import type { SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
-import { forUser, refuse, succeed } from '../site/access';
+import { forUser, pageOf, refuse, succeed } from '../site/access';
 import { type Order, type SiteState, type SiteUser, secret } from '../site/state';
 
 const quotaPerUnit = 500_000;
@@ -16,7 +16,9 @@ export function settleOrder(site: SiteState, tradeNo: string, outcome: 'paid' | 
   order.status = outcome === 'paid' ? 'success' : 'failed';
   order.order_status = outcome === 'paid' ? 'PAID' : 'PAY_FAILED';
   const user = site.users.find(one => one.id === order.userId);
-  if (user && outcome === 'paid') user.quota += order.amount * quotaPerUnit;
+  if (!user || outcome !== 'paid') return;
+  user.quota += order.amount * quotaPerUnit;
+  order.complete_time = Math.floor(Date.now() / 1000);
 }
 
 function expireIfOld(order: Order) {
@@ -35,6 +37,7 @@ export function addPaymentRoutes({ router, site }: SandboxContext): void {
       price: 1,
       wechat_mp_login_enabled: true,
       wechat_oauth: true,
+      secret_code_enabled: true,
       sms_login_enabled: true,
       user_agreement_enabled: true,
       privacy_policy_enabled: true,
@@ -57,6 +60,27 @@ export function addPaymentRoutes({ router, site }: SandboxContext): void {
   on('POST /api/user/amount', (_, request) => {
     const { amount = 0 } = request.json<{ amount?: number }>();
     return amount >= 1 ? succeed(priceOf(amount).toFixed(2)) : refuse('充值数量不能小于 1');
+  });
+
+  on('GET /api/user/topup/self', (user, { query }) => {
+    const gifts = site.gifts.map(({ userId, trade_no, quota, at }) => ({
+      userId,
+      trade_no,
+      amount: quota,
+      money: 0,
+      status: 'success',
+      create_time: at,
+    }));
+    const orders = Object.entries(site.orders).map(([trade_no, order]) => {
+      expireIfOld(order);
+      return { ...order, trade_no, amount: order.amount * quotaPerUnit };
+    });
+    const rows = [...gifts, ...orders]
+      .filter(row => row.userId === user.id)
+      .sort((a, b) => a.create_time - b.create_time)
+      .map(({ userId: _, ...row }, index) => ({ id: index + 1, ...row }))
+      .filter(row => row.trade_no.includes(query.get('keyword') ?? ''));
+    return succeed(pageOf(rows.reverse(), query));
   });
 
   for (const channel of ['lakala', 'cmb']) {

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
-import { forUser, succeed } from '../site/access';
+import { forUser, pageOf, succeed } from '../site/access';
 import { adminFailure, createAdminAccess } from '../site/adminAccess';
 import type { SiteUser } from '../site/state';
 
@@ -24,6 +24,10 @@ const reports = {
   }),
 };
 
+/** Between "%" signs a part of the name is enough. */
+const isLike = (name: string, pattern: string) =>
+  /^%.*%$/.test(pattern) ? name.includes(pattern.slice(1, -1)) : ['', name].includes(pattern);
+
 /** What an account has spent on generations, and what the studio reports about each of them. */
 export function addSpendingRoutes({ router, site }: SandboxContext): void {
   /** The newest first. */
@@ -36,7 +40,9 @@ export function addSpendingRoutes({ router, site }: SandboxContext): void {
       .filter(row => row.userId === user.id && row.created_at >= from && row.created_at <= until)
       .filter(
         row =>
-          fits('type', row.type) && fits('model_name', row.model_name) && fits('token_name', row.token_name),
+          fits('type', row.type) &&
+          isLike(row.model_name, query.get('model_name') ?? '') &&
+          fits('token_name', row.token_name),
       )
       .map(({ userId: _, ...row }) => row)
       .reverse();
@@ -47,14 +53,10 @@ export function addSpendingRoutes({ router, site }: SandboxContext): void {
       forUser(site, (user, request) => succeed(answer(rowsOf(user, request), request.query))),
     );
 
-  on('/api/log/self', (rows, query) => {
-    const size = Number(query.get('page_size')) || 20;
-    const first = (Math.max(1, Number(query.get('p'))) - 1) * size;
-    return { items: rows.slice(first, first + size), total: rows.length };
-  });
+  on('/api/log/self', pageOf);
   on('/api/log/self/stat', rows => ({
     quota: rows.reduce((sum, row) => sum + row.quota, 0),
-    rpm: 0,
+    rpm: rows.filter(row => row.created_at > Date.now() / 1000 - 60).length,
     tpm: 0,
   }));
   on('/api/data/self', rows => {

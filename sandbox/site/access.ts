@@ -6,6 +6,13 @@ export const succeed = (data?: unknown, message = ''): SandboxReply => json({ su
 export const refuse = (message: string, status = 200, more: Record<string, unknown> = {}): SandboxReply =>
   json({ success: false, message, ...more }, status);
 
+/** The page of a list that `p` and `page_size` ask for. */
+export function pageOf<Row>(rows: Row[], query: URLSearchParams) {
+  const size = Number(query.get('page_size')) || 20;
+  const first = (Math.max(1, Number(query.get('p'))) - 1) * size;
+  return { items: rows.slice(first, first + size), total: rows.length };
+}
+
 export const cookiesOf = ({ headers }: SandboxRequest): Record<string, string> =>
   Object.fromEntries(
     (headers.cookie ?? '').split(/;\s*/).map(pair => pair.split(/=(.*)/s).slice(0, 2) as [string, string]),

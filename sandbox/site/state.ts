@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { SpendingRow } from './billing';
+import { addGift, type Gift, type Rebate } from './rewards';
 
 export interface SiteUser {
   id: number;
@@ -50,6 +51,7 @@ export interface Order {
   order_status: string;
   /** Unix seconds. */
   create_time: number;
+  complete_time?: number;
 }
 
 /**
@@ -90,6 +92,10 @@ export interface SiteState {
   smsCodes: SmsCode[];
   /** Days on which users checked in, as "userId YYYY-MM-DD". */
   checkins: string[];
+  /** Redeem codes and secret codes that were used, as "userId code". */
+  usedCodes: string[];
+  gifts: Gift[];
+  rebates: Rebate[];
   /** The feature configurations that the admin back end has set otherwise than the studio's defaults. */
   featureConfigs: Record<string, unknown>;
   /** How far the admin back end's clock runs ahead of this machine's. */
@@ -125,13 +131,14 @@ export function addUser(state: SiteState, given: Partial<SiteUser> = {}): SiteUs
     wechat_id: '',
     role: 0,
     status: 1,
-    quota: 50_000_000,
+    quota: 0,
     used_quota: 0,
     aff_code: `T${id}`,
     created_time: Math.floor(Date.now() / 1000),
     ...given,
   };
   state.users.push(user);
+  if (given.quota === undefined) addGift(state, user, `WELCOME-${id}`, 50_000_000);
   addApiKey(state, id, '初始令牌');
   return user;
 }
@@ -151,6 +158,9 @@ export function createSiteState(): SiteState {
     dashScopeVoices: {},
     smsCodes: [],
     checkins: [],
+    usedCodes: [],
+    gifts: [],
+    rebates: [],
     featureConfigs: {},
     adminClockOffsetSec: 0,
     spending: [],

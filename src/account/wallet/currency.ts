@@ -1,8 +1,6 @@
-import { useEffect } from 'react';
-import { create } from 'zustand';
 import type { SiteStatus } from '@/common/bridge/paymentApi';
 import { quotaPerUnit as usualQuotaPerUnit } from '@/common/quota';
-import { getSiteStatus } from '../siteStatus';
+import { useSiteStatus } from '../useSiteStatus';
 
 /** How the account site wants quota shown as money. */
 export interface CurrencyDisplay {
@@ -55,15 +53,4 @@ export const formatCheckinQuota = (quota: number, display: CurrencyDisplay): str
 /** Balances and rewards are named in yuan, whatever the site's own currency. */
 export const formatYuan = (quota: number): string => `¥${(quota / usualQuotaPerUnit).toFixed(2)}`;
 
-const useLastDisplay = create<CurrencyDisplay>()(() => resolveCurrencyDisplay());
-
-/** The site's currency: the one last heard of, until it has answered anew. */
-export function useCurrencyDisplay(): CurrencyDisplay {
-  useEffect(() => {
-    getSiteStatus().then(
-      status => useLastDisplay.setState(resolveCurrencyDisplay(status)),
-      () => {},
-    );
-  }, []);
-  return useLastDisplay();
-}
+export const useCurrencyDisplay = (): CurrencyDisplay => resolveCurrencyDisplay(useSiteStatus());

@@ -1,13 +1,41 @@
+import { lazy } from 'react';
+import { isAccountFeatureEnabled } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
-import { requestedWindow } from './requestedWindow';
+import { RequestedWindow } from './RequestedWindow';
 
-const TopupHost = requestedWindow(
-  'orvex_open_topup',
-  async () => (await import('@/account/wallet/topup/TopupDialog')).TopupDialog,
-  () => platformHost.capabilities.payments,
-);
+const AccountHub = lazy(async () => ({ default: (await import('@/account/hub/AccountHub')).AccountHub }));
+const TopupDialog = lazy(async () => ({
+  default: (await import('@/account/wallet/topup/TopupDialog')).TopupDialog,
+}));
+const CheckinDialog = lazy(async () => ({
+  default: (await import('@/account/wallet/checkin/CheckinDialog')).CheckinDialog,
+}));
+const RebateClaimDialog = lazy(async () => ({
+  default: (await import('@/account/wallet/rebates/RebateClaimDialog')).RebateClaimDialog,
+}));
+
+const hasPayments = () => platformHost.capabilities.payments;
 
 /** The account's windows, over the home as over a project. Keyed by the account, so that none outlives its login. */
 export function AccountWindows() {
-  return <TopupHost />;
+  return (
+    <>
+      <RequestedWindow
+        event="orvex_open_account_hub"
+        Window={AccountHub}
+        isAvailable={isAccountFeatureEnabled}
+      />
+      <RequestedWindow event="orvex_open_topup" Window={TopupDialog} isAvailable={hasPayments} />
+      <RequestedWindow
+        event="orvex_open_checkin"
+        Window={CheckinDialog}
+        isAvailable={isAccountFeatureEnabled}
+      />
+      <RequestedWindow
+        event="orvex_open_rebates"
+        Window={RebateClaimDialog}
+        isAvailable={isAccountFeatureEnabled}
+      />
+    </>
+  );
 }

@@ -2,7 +2,7 @@ import { AudioLines, History, Mountain, Settings, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react';
 import type { ApiProvider } from '@/account/apiConfig';
 import type { SettingsTab } from '@/account/events';
-import { GlobalModal } from '@/kit/dialogs/GlobalModal';
+import { GlobalModal, NavEntry } from '@/kit/dialogs/GlobalModal';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
 import { platformHost } from '@/platform/platformHost';
 import { ArkSettingsPage } from './ark/ArkSettingsPage';
@@ -56,16 +56,10 @@ export function SettingsModal({ open, place, onGoTo, onClose }: SettingsModalPro
   const Page = settingsGroups.flatMap(group => group.pages).find(page => page.tab === place.tab)?.Page;
 
   const entry = (label: string, icon: ReactNode, isCurrent: boolean, target: Partial<SettingsPlace>) => (
-    <button
-      key={label}
-      type="button"
-      className={styles.entry}
-      aria-current={isCurrent}
-      onClick={() => onGoTo(target)}
-    >
+    <NavEntry key={label} isCurrent={isCurrent} onClick={() => onGoTo(target)}>
       {icon}
       {label}
-    </button>
+    </NavEntry>
   );
   const nav = (
     <>

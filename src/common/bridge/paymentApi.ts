@@ -20,6 +20,7 @@ export interface SiteStatus {
   sms_login_enabled?: boolean;
   user_agreement_enabled?: boolean;
   privacy_policy_enabled?: boolean;
+  secret_code_enabled?: boolean;
   phone_binding_required?: boolean;
 }
 

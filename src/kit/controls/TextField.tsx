@@ -10,7 +10,7 @@ type InputAttributes = Omit<
 export interface TextFieldProps extends InputAttributes {
   value: string;
   onChange: (value: string) => void;
-  type?: 'text' | 'password' | 'number';
+  type?: 'text' | 'password' | 'number' | 'date';
   prefix?: ReactNode;
   suffix?: ReactNode;
   /** The field's value is refused; a text is shown below the field. */

@@ -32,3 +32,20 @@ export function GlobalModal({ nav, children, ...modal }: GlobalModalProps) {
     </Modal>
   );
 }
+
+/** One entry of a dialog's `nav`. */
+export function NavEntry({
+  isCurrent,
+  onClick,
+  children,
+}: {
+  isCurrent: boolean;
+  onClick(): void;
+  children: ReactNode;
+}) {
+  return (
+    <button type="button" className="gm-nav-entry" aria-current={isCurrent} onClick={onClick}>
+      {children}
+    </button>
+  );
+}

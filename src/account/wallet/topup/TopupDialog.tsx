@@ -107,7 +107,9 @@ function ExpiredLogin() {
       <Button variant="primary" autoFocus onClick={() => sendWindowEvent('orvex_request_relogin')}>
         重新登录
       </Button>
-      <Button onClick={openSiteTopup}>去站点充值</Button>
+      <Button variant="secondary" onClick={openSiteTopup}>
+        去站点充值
+      </Button>
     </>
   );
   return <EmptyState title="登录已过期，请重新登录" actions={actions} />;

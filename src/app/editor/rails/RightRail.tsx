@@ -1,4 +1,5 @@
 import { Images, SlidersHorizontal } from 'lucide-react';
+import { accountEntries } from './accountEntries';
 import { GenerationHistoryModal } from './history/GenerationHistoryModal';
 import { GenerationHistoryPanel } from './history/GenerationHistoryPanel';
 import { ProjectMenu } from './project/ProjectMenu';
@@ -8,6 +9,7 @@ import type { RailItem } from './records';
 const items: RailItem[] = [
   { id: 'generation-history', label: '生成历史', icon: Images, Panel: GenerationHistoryPanel },
   { id: 'project-menu', label: '项目管理', icon: SlidersHorizontal, Panel: ProjectMenu },
+  ...accountEntries,
 ];
 
 /** The entries at the canvas's upper right. A pinned panel stays while the user works beside it. */

@@ -1,0 +1,42 @@
+import { useState } from 'react';
+import { GlobalModal, NavEntry } from '@/kit/dialogs/GlobalModal';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { isAccountFeatureEnabled } from '@/platform/identity';
+import styles from './hub.module.css';
+import { type HubSection, hubSections, overviewSection } from './sections';
+
+interface AccountHubProps {
+  open: boolean;
+  sub: boolean;
+  request?: { section?: string };
+  onClose(): void;
+  /** What later rooms add to the account's own sections. */
+  moreSections?: HubSection[];
+}
+
+export function AccountHub({ open, sub, request, onClose, moreSections = [] }: AccountHubProps) {
+  // The user's choice holds until another request comes.
+  const [choice, setChoice] = useState<{ id: string; after: typeof request }>();
+  const id = choice && choice.after === request ? choice.id : request?.section;
+  const goTo = (id: string) => setChoice({ id, after: request });
+
+  const sections = [...hubSections, ...moreSections];
+  const shown = sections.find(section => section.id === id) ?? overviewSection;
+  const nav = sections.map(section => (
+    <NavEntry key={section.id} isCurrent={section === shown} onClick={() => goTo(section.id)}>
+      {section.icon}
+      {section.label}
+    </NavEntry>
+  ));
+  return (
+    <GlobalModal {...{ open, sub, onClose, nav }} title="账户与权益" width={1000} height={680}>
+      <div key={shown.id} className={styles.page}>
+        {isAccountFeatureEnabled() ? (
+          <shown.Page onGoSection={goTo} />
+        ) : (
+          <EmptyState title="请先登录账户后查看" />
+        )}
+      </div>
+    </GlobalModal>
+  );
+}

@@ -1,0 +1,23 @@
+import { useState } from 'react';
+import { Tabs } from '@/kit/controls/Tabs';
+import { LedgerTab } from './ledger/Ledger';
+import { ConsumptionLogTab } from './records/ConsumptionLogTab';
+import { TopupHistoryTab } from './records/TopupHistoryTab';
+import { UsageStatsTab } from './records/UsageStatsTab';
+
+const tabs = [
+  { value: 'ledger', label: '额度流水', Page: LedgerTab },
+  { value: 'topup', label: '充值记录', Page: TopupHistoryTab },
+  { value: 'log', label: '消费明细', Page: ConsumptionLogTab },
+  { value: 'usage', label: '用量统计', Page: UsageStatsTab },
+];
+
+export function HubWallet() {
+  const [shown, setShown] = useState('ledger');
+  return (
+    <>
+      <Tabs value={shown} tabs={tabs} onChange={setShown} />
+      {tabs.map(({ value, Page }) => value === shown && <Page key={value} />)}
+    </>
+  );
+}

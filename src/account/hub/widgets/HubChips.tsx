@@ -1,0 +1,24 @@
+import type { ReactNode } from 'react';
+import { Chip } from '@/kit/controls/Chip';
+import styles from './widgets.module.css';
+
+interface HubChipsProps<Id extends string> {
+  items: readonly { id: Id; label: string }[];
+  value: Id;
+  onChange(id: Id): void;
+  /** Stands at the right end. */
+  trailing?: ReactNode;
+}
+
+export function HubChips<Id extends string>({ items, value, onChange, trailing }: HubChipsProps<Id>) {
+  return (
+    <div className={styles.chips}>
+      {items.map(({ id, label }) => (
+        <Chip key={id} selected={id === value} onSelect={() => onChange(id)}>
+          {label}
+        </Chip>
+      ))}
+      {trailing && <span className={styles.trailing}>{trailing}</span>}
+    </div>
+  );
+}

@@ -1,0 +1,58 @@
+import { CalendarCheck, CircleUser, Gift } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useCheckinState } from '@/account/wallet/checkin/checkinStore';
+import { useRebateSummary } from '@/account/wallet/rebates/rebateSummary';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Badge } from '@/kit/status/Badge';
+import { isAccountFeatureEnabled } from '@/platform/identity';
+import styles from './accountEntries.module.css';
+import type { RailItem } from './records';
+
+function Dotted({ waits, children }: { waits: boolean; children: ReactNode }) {
+  return (
+    <span className={styles.icon}>
+      {children}
+      {waits && <Badge className={styles.dot} />}
+    </span>
+  );
+}
+
+function CheckinIcon() {
+  const { enabled, checkedInToday } = useCheckinState();
+  return (
+    <Dotted waits={enabled && !checkedInToday}>
+      <CalendarCheck />
+    </Dotted>
+  );
+}
+
+function RebateIcon() {
+  return (
+    <Dotted waits={useRebateSummary().hasClaimable}>
+      <Gift />
+    </Dotted>
+  );
+}
+
+/** What a logged-in user can collect and look up without leaving the project. */
+export const accountEntries: RailItem[] = [
+  {
+    id: 'checkin',
+    label: '每日签到',
+    icon: CheckinIcon,
+    startsSection: true,
+    onClick: () => sendWindowEvent('orvex_open_checkin'),
+  },
+  {
+    id: 'rebates',
+    label: '领取返佣',
+    icon: RebateIcon,
+    onClick: () => sendWindowEvent('orvex_open_rebates'),
+  },
+  {
+    id: 'hub',
+    label: '账户与权益',
+    icon: CircleUser,
+    onClick: () => sendWindowEvent('orvex_open_account_hub'),
+  },
+].map(entry => ({ ...entry, isAvailable: isAccountFeatureEnabled }));
