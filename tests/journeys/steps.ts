@@ -40,7 +40,7 @@ export async function practiceLogin({ sandbox }: OnSandbox) {
 }
 
 /** From the home, back to the home. */
-export async function logIn(studio: OnPage & OnSandbox): Promise<void> {
+export async function logIn(studio: OnPage & OnSandbox, { remember = false } = {}): Promise<void> {
   const { page } = studio;
   const { name, password } = await practiceLogin(studio);
   await button(studio, '登录').click();
@@ -48,6 +48,7 @@ export async function logIn(studio: OnPage & OnSandbox): Promise<void> {
   await page.getByRole('tab', { name: '密码登录' }).click();
   await page.getByLabel('用户名或邮箱').fill(name);
   await page.getByLabel('密码', { exact: true }).fill(password);
+  if (remember) await page.getByLabel('记住密码').check();
   await button(studio, '登录').click();
   await page.getByTitle('用户信息').waitFor();
 }

@@ -53,7 +53,7 @@ beforeAll(async () => {
     user.quota += 500_000;
   }
   for (let count = 0; count < 4; count++) await atSite('rebates');
-  await logIn(studio);
+  await logIn(studio, { remember: true });
 });
 
 afterEach(() => clearFaults(studio));
