@@ -38,10 +38,10 @@ const sharedWorks = ['雨夜霓虹街景', '产品旋转展示', '水墨山水�
 
 /** Somebody has generated with a template that this user shared. */
 export function addRebate(site: SiteState, userId: number): Rebate {
-  const number = site.rebates.length;
+  const number = site.rebates.filter(leg => leg.userId === userId).length;
   const rebate: Rebate = {
     userId,
-    id: `split-${number + 1}`,
+    id: `split-${site.rebates.length + 1}`,
     amount: [250_000, 60_000, 900_000][number % 3] ?? 0,
     title: sharedWorks[number % sharedWorks.length] ?? '',
     status: 'pending_claim',

@@ -190,7 +190,7 @@ test('the ledger adds up to the balance over several pages, behind unpaid orders
     .poll(() => foot.scrollIntoViewIfNeeded().then(() => foot.innerText()), patience)
     .toBe('没有更多了');
   const figures = page.getByRole('list', { name: '额度流水' }).getByRole('button');
-  const amounts = await figures.evaluateAll(all =>
+  const amounts = await figures.evaluateAll((all: HTMLElement[]) =>
     all.map(({ title }) => Number(title.replace(/[^\d-]/g, ''))),
   );
   expect(amounts.length).toBeGreaterThan(50);
