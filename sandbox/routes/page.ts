@@ -1,6 +1,7 @@
 import { getAppVersion } from '@/host/update/appVersion';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
+import { addRebate, redeemCodes, secretCodes } from '../site/rewards';
 import {
   createSiteState,
   type OfferedRelease,
@@ -8,7 +9,6 @@ import {
   releaseKinds,
   type SiteState,
 } from '../site/state';
-import { addRebate, redeemCodes, secretCodes } from '../site/rewards';
 import { settleOrder } from './payments';
 
 const escapeHtml = (value: unknown) =>
