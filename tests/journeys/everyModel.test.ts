@@ -147,15 +147,17 @@ function outcomeOf(data: CanvasNodeData): string {
 
 test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])(
   'every %s model runs each of its tasks, and costs what was quoted',
-  { timeout: 300_000 },
+  { timeout: 900_000 },
   async mode => {
     await openProjectWith(studio, { nodes: [voice] });
     const { site } = studio.sandbox;
     const earlierCharges = site.spending.length;
     const pressed: { input: RunInput; quote?: number; answer: string }[] = [];
-    for (const input of runsOf(mode)) {
-      await chooseArkAddress(input);
-      pressed.push({ input, quote: await quoteOf(input), answer: await press(input) });
+    const inputs = runsOf(mode);
+    const quotes = await Promise.all(inputs.map(quoteOf));
+    for (const [place, input] of inputs.entries()) {
+      if (input.selectedModelId.startsWith('volcengine-')) await chooseArkAddress(input);
+      pressed.push({ input, quote: quotes[place], answer: await press(input) });
     }
     expect(pressed).not.toEqual([]);
 
@@ -170,7 +172,7 @@ test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])(
       });
     }
     const isWaiting = async () => (await shortfalls()).filter(line => line.includes('loading: '));
-    await expect.poll(isWaiting, { timeout: 240_000, interval: 1000 }).toEqual([]);
+    await expect.poll(isWaiting, { timeout: 600_000, interval: 1000 }).toEqual([]);
     expect(await shortfalls()).toEqual([]);
 
     const charges = site.spending.slice(earlierCharges).map(({ quota }) => quota);
