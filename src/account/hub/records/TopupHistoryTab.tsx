@@ -41,7 +41,8 @@ const columns: Column<TopupOrderRow>[] = [
     title: '实付',
     width: '9em',
     isAmount: true,
-    cell: ({ money }) => (money == null ? '—' : `¥${Number(money).toFixed(2)}`),
+    cell: ({ money, status, refund_trade_no }) =>
+      money != null && (status === 'success' || refund_trade_no) ? `¥${Number(money).toFixed(2)}` : '—',
   },
 ];
 

@@ -21,6 +21,12 @@ const wordings: Record<ProxyFamily, Wording> = {
 
 const expiredSession = { success: false, message: '未登录或会话已过期，请重新登录', __status: 401 };
 
+/** A gateway before the site fails with a body of its own, which a page would take for an empty success. */
+function judge(statusCode: number, envelope: GatewayEnvelope): GatewayEnvelope {
+  if (statusCode === 401) return expiredSession;
+  return statusCode >= 400 && envelope?.success !== false ? refuse(`HTTP ${statusCode}`) : envelope;
+}
+
 /** The account-site paths that a page may call by itself. Every other path is refused before anything is sent. */
 export function registerAllowListedProxyHandlers(channels: ChannelRegistry, gateway: Gateway): void {
   async function call(
@@ -47,7 +53,7 @@ export function registerAllowListedProxyHandlers(channels: ChannelRegistry, gate
         fallback,
         idleTimeout: { ms: 15_000, message: '请求超时' },
       },
-      ({ statusCode }, envelope) => (statusCode === 401 ? expiredSession : envelope),
+      ({ statusCode }, envelope) => judge(statusCode, envelope),
     );
   }
 
