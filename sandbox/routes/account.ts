@@ -19,20 +19,14 @@ export function addAccountRoutes({ router, site }: SandboxContext): void {
     succeed({ invitee_count: 0, created_time: user.created_time }),
   );
 
-  // The system token: one for each user, so that a new one makes the old one worthless.
-  const dropTokens = ({ id }: SiteUser) => {
-    for (const [token, owner] of Object.entries(site.systemTokens)) {
-      if (owner === id) delete site.systemTokens[token];
-    }
-  };
+  // Every login has a system token of its own: an account's devices must not sign each other out.
   on('GET /api/user/token', user => {
-    dropTokens(user);
     const token = secret();
     site.systemTokens[token] = user.id;
     return succeed(token);
   });
-  on('DELETE /api/user/token', user => {
-    dropTokens(user);
+  on('DELETE /api/user/token', (_user, { headers }) => {
+    delete site.systemTokens[String(headers.authorization).replace(/^Bearer /, '')];
     return succeed();
   });
 

@@ -3,11 +3,12 @@ import { sha256Hex } from '@/common/contentHash';
 import { isRecord } from '@/common/isRecord';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import type { StudioProject } from '../../records';
-import { mapInSlices, yieldToPage } from '../../yieldToPage';
+import { yieldToPage } from '../../yieldToPage';
 import type { CloudEncoder, EncodedBody, EncodeOptions } from './encode';
+import { encodeItems, joinBytes } from './jsonBytes';
 
-/** What a device finds out for itself. */
-const deviceFields = new Set(['mediaMissing', 'localFilePath']);
+/** What a device finds out for itself, by merely showing the canvas. */
+const deviceFields = new Set(['mediaMissing', 'localFilePath', 'thumbnail']);
 
 function canonical(key: string, value: unknown): unknown {
   if (deviceFields.has(key)) return undefined;
@@ -16,11 +17,8 @@ function canonical(key: string, value: unknown): unknown {
     : value;
 }
 
-async function digestOf(items: readonly unknown[]): Promise<string> {
-  const texts = await mapInSlices(items, item => JSON.stringify(item, canonical));
-  await yieldToPage();
-  return sha256Hex(new Blob([texts.join('\n')]));
-}
+const digestOf = async (items: readonly unknown[]) =>
+  sha256Hex(await joinBytes(await encodeItems(items, canonical)));
 
 export interface CloudDigest {
   encoded: EncodedBody;
@@ -32,12 +30,13 @@ export interface CloudDigest {
 
 /**
  * Opening and saving a project must leave its digest alone, or merely looking at it would end in a conflict. So it is
- * taken of the canvas as it opens, without the time of the save and without the ledger, which follows from the nodes.
+ * taken of the canvas as it opens, without the time of the save and without what follows from the nodes: the ledger,
+ * and a cover that the user hasn't chosen.
  */
 export async function computeCloudDigest(
   { encode, thumbnailHash }: CloudEncoder,
   record: StudioProject,
-  { name, thumbnail }: Pick<ProjectListEntry, 'name' | 'thumbnail'>,
+  { name, thumbnail, coverPinned }: Pick<ProjectListEntry, 'name' | 'thumbnail' | 'coverPinned'>,
   options?: EncodeOptions,
 ): Promise<CloudDigest> {
   const encoded = await encode({ ...record, projectName: name }, options);
@@ -46,5 +45,9 @@ export async function computeCloudDigest(
   const nodes = normalizeLoadedNodes(encoded.project.nodes, { hasMissedWrite: () => false });
   await yieldToPage();
   const connections = normalizeLoadedConnections(encoded.project.connections, nodes);
-  return { encoded, thumb, digest: await digestOf([name, thumb, ...nodes, ...connections]) };
+  return {
+    encoded,
+    thumb,
+    digest: await digestOf([name, coverPinned ? thumb : null, ...nodes, ...connections]),
+  };
 }

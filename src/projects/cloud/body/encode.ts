@@ -100,12 +100,3 @@ export function createCloudEncoder({ toCloudRef, persistMedia }: Collaborators) 
 
   return { encode, thumbnailHash };
 }
-
-/** The project's JSON text as UTF-8, made without holding up the page. */
-export async function toJsonBytes({ nodes, connections, ...rest }: StudioProject): Promise<Uint8Array> {
-  const listOf = async (items: readonly object[]) =>
-    new Blob([(await mapInSlices(items, item => JSON.stringify(item))).join()]);
-  const head = `${JSON.stringify(rest).slice(0, -1)},"nodes":[`;
-  const text = new Blob([head, await listOf(nodes), '],"connections":[', await listOf(connections), ']}']);
-  return new Uint8Array(await text.arrayBuffer());
-}

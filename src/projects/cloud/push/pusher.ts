@@ -2,7 +2,7 @@ import { errorCode } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { newProjectId } from '../../names';
 import { type CloudDigest, computeCloudDigest } from '../body/digest';
-import { toJsonBytes } from '../body/encode';
+import { toJsonBytes } from '../body/jsonBytes';
 import { type CloudProjectView, isNotFound, type ProjectCloudLink, type StorageFailure } from '../records';
 import type { SyncSession } from '../session';
 import { changedAt, mediaUploadFailed, settledStatus } from '../syncState';

@@ -1,0 +1,3 @@
+import { measureProjectPush } from './library/projectPush';
+
+await measureProjectPush();

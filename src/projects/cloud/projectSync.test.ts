@@ -1,0 +1,243 @@
+import { node } from '@tests/builders/canvas';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { createProjectSyncMarks } from '@/storage/projects/syncMarks';
+import { newProjectId } from '../names';
+import type { StudioProject } from '../records';
+import type { ConflictChoice } from '../saving/conflictChoice';
+import { createCloudEncoder } from './body/encode';
+import { createProjectCloudLinks } from './links';
+import { createProjectSync } from './projectSync';
+import { type CloudChoice, type CloudProjectView, failure, type StorageFailure } from './records';
+import type { LocalProjects } from './session';
+import type { ProjectPush, ProjectStorageClient } from './storageClient';
+
+const id = newProjectId();
+const medium = `asset://${'a'.repeat(64)}`;
+const answering = (choice: CloudChoice) => async () => choice;
+
+function createCloud() {
+  const views = new Map<string, CloudProjectView>();
+  const ok = <Data>(data: Data) => ({ ok: true as const, data });
+  const refusals: StorageFailure[] = [];
+  const push = vi.fn(async (cloudId: string, { json, baseRev, name, hashes }: ProjectPush) => {
+    const refusal = refusals.shift();
+    if (refusal) return refusal;
+    if (baseRev !== (views.get(cloudId)?.rev ?? 0)) return failure('REV_CONFLICT', 409);
+    const bodyKey = new TextDecoder().decode(json);
+    const view = { id: cloudId, name, rev: baseRev + 1, bodyKey, updatedAt: '', sizeBytes: 1 };
+    views.set(cloudId, view);
+    return ok({ ...view, missingHashes: [...hashes] });
+  });
+  const transport: ProjectStorageClient = {
+    push,
+    list: async () => ok({ items: [...views.values()] }),
+    async get(cloudId) {
+      const view = views.get(cloudId);
+      return view ? ok(view) : failure('NOT_FOUND', 404);
+    },
+    readBody: async bodyKey => ok(bodyKey),
+    getIndex: async () => ok({ items: [] }),
+    putIndex: async () => ok({}),
+  };
+  return { views, refusals, push, transport };
+}
+
+function createDevice({ transport }: ReturnType<typeof createCloud>) {
+  const bodies = new Map<string, StudioProject>();
+  const entries = new Map<string, ProjectListEntry>();
+  const state = { isLockedElsewhere: false, isFull: false, choice: 'defer' as ConflictChoice };
+  const local: LocalProjects = {
+    list: () => [...entries.values()],
+    entry: key => entries.get(key),
+    isTrashed: () => false,
+    load: async key => bodies.get(key) ?? null,
+    async write(key, content) {
+      if (state.isFull && key !== id) throw new Error('full');
+      bodies.set(key, { ...content, version: '2.0', timestamp: Date.now() });
+    },
+    upsert(fields) {
+      const entry = {
+        name: '片',
+        lastModified: 0,
+        nodeCount: 1,
+        systemId: '',
+        ...entries.get(fields.id),
+        ...fields,
+      };
+      entries.set(fields.id, entry);
+      return entry;
+    },
+    withLock: async (_, work) => (state.isLockedElsewhere ? undefined : work()),
+    inTurn: (_, work) => work(),
+  };
+  let table: unknown = null;
+  let statuses = new Map() as ReadonlyMap<string, unknown>;
+  const toast = { info: vi.fn(), success: vi.fn(), warning: vi.fn(), error: vi.fn() };
+  const choose = vi.fn(async () => state.choice);
+  const sync = createProjectSync({
+    owner: '1',
+    transport,
+    local,
+    toast,
+    choose,
+    links: createProjectCloudLinks(async () => ({
+      getPartition: async () => table as never,
+      async updatePartition(_, change) {
+        table = change(table as never) ?? table;
+      },
+    })),
+    encoder: createCloudEncoder({
+      toCloudRef: async url => ({ url }),
+      persistMedia: async () => null as never,
+    }),
+    editor: { canvasOf: () => undefined, openProject: async () => true },
+    media: {
+      locate: async () => null,
+      download: () => Promise.reject(new Error('not uploaded')),
+      background() {},
+      async requeue() {},
+      pendingUploads: async () => 0,
+      inCloud: async () => new Set(),
+      uploadFailed: async () => 'FILE_TOO_LARGE',
+    },
+    marks: createProjectSyncMarks(),
+    recoverIdentity: async () => false,
+    onStatuses(next) {
+      statuses = next;
+    },
+  });
+  return Object.assign(state, {
+    sync,
+    toast,
+    choose,
+    status: () => statuses.get(id),
+    /** What each of its projects says. */
+    texts: () => [...entries.keys()].map(key => bodies.get(key)?.nodes[0]?.id),
+    async save(text: string, image?: string) {
+      await local.write(id, { nodes: [node(text, { image })], connections: [], projectName: '片' });
+      local.upsert({ id, lastModified: (entries.get(id)?.lastModified ?? 0) + 1 });
+      sync.onLocalSaved(id);
+    },
+  });
+}
+
+/** Both hold "v1". */
+async function twoDevices() {
+  const cloud = createCloud();
+  const [a, b] = [createDevice(cloud), createDevice(cloud)];
+  await a.save('v1');
+  await a.sync.syncToCloud(id, answering('cancel'));
+  await b.sync.download({ id, name: '片' }, answering('cancel'));
+  const pushOnA = async (text: string, image?: string) => {
+    await a.save(text, image);
+    await a.sync.flush(1000);
+  };
+  return { cloud, a, b, pushOnA };
+}
+
+async function pass(ms: number, device: ReturnType<typeof createDevice>, status: object | undefined) {
+  await vi.advanceTimersByTimeAsync(ms);
+  await vi.waitFor(() => expect(device.status()).toEqual(status), { interval: 1, timeout: 10_000 });
+}
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => void vi.useRealTimers());
+
+test('a save that changes nothing is neither pushed nor a conflict', async () => {
+  const { cloud, b, pushOnA } = await twoDevices();
+  await b.save('v1');
+  await b.sync.flush(1000);
+  expect(cloud.push).toHaveBeenCalledTimes(1);
+  await pushOnA('v2');
+  await b.save('v1');
+  await b.sync.beforeOpen(id, true);
+  expect(b.choose).not.toHaveBeenCalled();
+  expect(b.texts()).toEqual(['v2']);
+});
+
+test.each([
+  ['reload', false, ['theirs', 'mine'], 'synced'],
+  ['fork', false, ['theirs', 'mine'], 'synced'],
+  ['defer', false, ['mine'], 'conflict'],
+  ['reload', true, ['mine'], 'conflict'],
+  ['fork', true, ['mine'], 'conflict'],
+] as const)(
+  'the answer %s (no room for a copy: %s) keeps both versions',
+  async (choice, isFull, texts, status) => {
+    const { cloud, b, pushOnA } = await twoDevices();
+    await pushOnA('theirs');
+    await b.save('mine');
+    Object.assign(b, { choice, isFull });
+    await b.sync.beforeOpen(id, true);
+    await b.sync.flush(1000);
+    expect([b.texts(), b.status()]).toEqual([texts, { status }]);
+    expect(cloud.views.get(id)?.bodyKey).toContain('theirs');
+  },
+);
+
+test('a project that another window has open only gets its badge', async () => {
+  const { b, pushOnA } = await twoDevices();
+  await pushOnA('v2');
+  b.isLockedElsewhere = true;
+  await b.sync.beforeOpen(id, false);
+  await b.sync.refreshAll(true);
+  await pass(0, b, { status: 'cloudNewer' });
+  expect(b.texts()).toEqual(['v1']);
+  b.isLockedElsewhere = false;
+  await b.sync.refreshAll(true);
+  await pass(0, b, { status: 'synced' });
+  expect(b.texts()).toEqual(['v2']);
+});
+
+test('a version with missing media replaces a whole one only when it is opened, and leaves a copy', async () => {
+  const { b, pushOnA } = await twoDevices();
+  await pushOnA('v2', medium);
+  await b.sync.refreshAll(true);
+  await vi.waitFor(() => expect(b.sync.isBusy(id)).toBe(false));
+  await pass(0, b, { status: 'cloudNewer' });
+  expect(b.texts()).toEqual(['v1']);
+  await b.sync.beforeOpen(id, true);
+  expect(b.texts()).toEqual(['v2', 'v1']);
+});
+
+test('media that are given up are told of', async () => {
+  const { a, pushOnA } = await twoDevices();
+  await pushOnA('v2', medium);
+  expect(a.status()).toEqual({ status: 'uploading', count: 1 });
+  await pass(15_000, a, { status: 'failed', error: 'MEDIA_UPLOAD_FAILED' });
+  expect(a.toast.warning).toHaveBeenCalledWith('1 个项目有素材没能上传，其他设备看不到这些素材');
+});
+
+test.each([
+  [[failure('NETWORK_ERROR')], { status: 'synced' }],
+  [[failure('OBJECT_MISSING', 400)], { status: 'synced' }],
+  [
+    [failure('OBJECT_MISSING', 400), failure('OBJECT_MISSING', 400)],
+    { status: 'failed', error: 'OBJECT_MISSING' },
+  ],
+  [[failure('PROJECT_BODY_TOO_LARGE', 413)], { status: 'failed', error: 'PROJECT_BODY_TOO_LARGE' }],
+  [[failure('NO_IDENTITY')], undefined],
+])('after the refusals %j the badge is %j', async (refusals, status) => {
+  const { cloud, a, pushOnA } = await twoDevices();
+  cloud.refusals.push(...refusals);
+  await pushOnA('v2');
+  await pass(5000, a, status);
+});
+
+test('a project whose cloud copy is gone stays as a local one', async () => {
+  const { cloud, a, b, pushOnA } = await twoDevices();
+  cloud.views.clear();
+  await pushOnA('v2');
+  await b.sync.refreshAll(true);
+  expect([a.status(), a.texts(), b.status(), b.texts()]).toEqual([undefined, ['v2'], undefined, ['v1']]);
+});
+
+test('overwriting the cloud keeps its version here first', async () => {
+  const { cloud, b } = await twoDevices();
+  await b.sync.unlink(id);
+  await b.save('mine');
+  await b.sync.syncToCloud(id, answering('overwrite'));
+  expect(b.texts()).toEqual(['mine', 'v1']);
+  expect(cloud.views.get(id)).toMatchObject({ rev: 2, bodyKey: expect.stringContaining('mine') });
+});
