@@ -19,6 +19,11 @@ export function addAccountRoutes({ router, site }: SandboxContext): void {
     succeed({ invitee_count: 0, created_time: user.created_time }),
   );
 
+  const dropTokens = ({ id }: SiteUser) => {
+    for (const [token, owner] of Object.entries(site.systemTokens)) {
+      if (owner === id) delete site.systemTokens[token];
+    }
+  };
   // Every login has a system token of its own: an account's devices must not sign each other out.
   on('GET /api/user/token', user => {
     const token = secret();
