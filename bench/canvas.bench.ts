@@ -42,6 +42,15 @@ async function stage(page: Page, viewport: CanvasViewport, nodeIds: string[]) {
   );
 }
 
+/** Through the grabbed node alone: a selection can't be set to nothing, and goes node by node. */
+function deselect(page: Page) {
+  return page.evaluate(nodeId => {
+    window.dispatchEvent(new CustomEvent('orvex_select_nodes', { detail: { nodeIds: [nodeId] } }));
+    window.dispatchEvent(new CustomEvent('orvex_deselect_node', { detail: { nodeId } }));
+    return benchHand.settle();
+  }, grabbed.id);
+}
+
 async function compareGestures(
   pages: { ours: Page; theirs: Page },
   where: string,
@@ -65,7 +74,7 @@ async function compareGestures(
       await stage(page, viewport, [...selected]);
       const time = await page.evaluate<number>(`benchHand.${gesture}`);
       // The lights on a selected node's connections would go on running, at the cost of the kit's turn.
-      if (page === pages.ours) await stage(page, viewport, []);
+      if (page === pages.ours) await deselect(page);
       return time;
     };
     await compareTimes({

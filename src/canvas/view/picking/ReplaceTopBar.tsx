@@ -6,6 +6,7 @@ import { isAnyModalOpen } from '@/kit/overlays/overlayStack';
 import { zLayers } from '@/kit/zLayers';
 import { exitReferencePick } from '../modes/referencePick';
 import styles from './picking.module.css';
+import { useCanvasClass } from './useCanvasClass';
 
 const forSlice = {
   Icon: Replace,
@@ -34,6 +35,7 @@ export function ReplaceTopBar({ isSlice }: { isSlice: boolean }) {
     window.addEventListener('keydown', exitOnEscape, true);
     return () => window.removeEventListener('keydown', exitOnEscape, true);
   }, []);
+  useCanvasClass(styles.picking);
   const { Icon, title, exit, hint } = isSlice ? forSlice : forReferences;
   return (
     <div className={styles.top} style={{ zIndex: zLayers.CHROME }}>

@@ -3,6 +3,7 @@ import { type CSSProperties, type ReactNode, type SyntheticEvent, useId } from '
 import type { Box } from '@/canvas/model/geometry';
 import { zLayers } from '@/kit/zLayers';
 import styles from './picking.module.css';
+import { useCanvasClass } from './useCanvasClass';
 
 const everywhere = { x: -500_000, y: -500_000, width: 1_000_000, height: 1_000_000 };
 const holeMargin = 6;
@@ -37,6 +38,7 @@ interface SpotlightProps {
 /** Dims the canvas, but for some nodes. */
 export function Spotlight({ lit, card, children }: SpotlightProps) {
   const maskId = useId();
+  useCanvasClass(styles.spotlit);
   const holes = card ? [...lit, { ...card, nodeId: '' }] : lit;
   return (
     <ViewportPortal>
