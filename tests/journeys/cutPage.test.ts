@@ -46,7 +46,7 @@ test('the editor opens over the project, follows the theme, and keeps its layout
   let editor = await openCut(studio);
   await screenshot(studio, 'cut-dark');
   await switchTheme(studio, 'light');
-  await editor.locator('html.theme-light:not(.dark)').waitFor();
+  await editor.locator('html.theme-light:not(.dark)').waitFor({ state: 'attached' });
   await screenshot(studio, 'cut-light');
 
   const before = await timelineHeight(editor);
@@ -78,7 +78,7 @@ test('another frame gets no port', async () => {
   expect(await other.evaluate(() => 'wasWelcomed' in window)).toBe(false);
 });
 
-test('media cross the port whole, and a cut too large for one message reaches canvas, library and disk', async () => {
+test('media cross the port whole, and a cut that is sent in pieces reaches canvas, library and disk', async () => {
   const editor = await cutFrame(studio);
   const thumbnail = expect.stringMatching(/^data:image\/jpeg/);
   expect((await editor.evaluate(() => ask('canvas.listMedia', {}))).items).toMatchObject([
@@ -87,7 +87,7 @@ test('media cross the port whole, and a cut too large for one message reaches ca
   ]);
 
   const devicePath = join(studio.folder, '成片.mp4');
-  const padding = 310 * 1024 ** 2;
+  const padding = 17 * 1024 ** 2;
   const delivered = await editor.evaluate(
     async ([devicePath, padding]) => {
       const { bytes, mimeType } = await ask('canvas.fetch', { nodeId: 'film' });

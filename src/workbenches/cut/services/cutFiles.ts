@@ -12,7 +12,7 @@ import { resolveStorageRoot } from '@/storage/storageRoot';
 import type { DeliveryCollaborators } from './delivery';
 
 /** Beyond this a file goes to the host in pieces: one message has a limit, and all of it is in memory. */
-const largestMessage = 64 * 1024 ** 2;
+const largestMessage = 16 * 1024 ** 2;
 
 const libraryCategory = '其他';
 
