@@ -1,3 +1,5 @@
 import { measureProjectPush } from './library/projectPush';
+import { measureLibraryWindow } from './library/window';
 
+await measureLibraryWindow();
 await measureProjectPush();

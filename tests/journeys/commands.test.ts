@@ -318,7 +318,14 @@ test('a read-only window changes nothing by key, menu, drop or paste, and says w
   const offered = await studio.page
     .getByRole('menuitem', { disabled: false })
     .evaluateAll(rows => rows.map(row => row.dataset.key));
-  expect(offered).toEqual(['copy', 'download', 'copy-image', 'open-location', 'media-info']);
+  expect(offered).toEqual([
+    'copy',
+    'download',
+    'save-to-library',
+    'copy-image',
+    'open-location',
+    'media-info',
+  ]);
   await menuRow(studio, '复制 Ctrl+C').click();
   const warnings = await studio.page.evaluateHandle(() => {
     const heard: string[] = [];

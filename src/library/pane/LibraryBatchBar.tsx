@@ -79,6 +79,7 @@ export function LibraryBatchBar({ pane }: { pane: Pane }) {
         onClose={closeMenu}
         anchorEl={moveButton}
         minWidth={180}
+        className={styles.targets}
         items={moveTargets(pane, closeMenu)}
       />
       {onExportItems && (

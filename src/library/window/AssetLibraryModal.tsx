@@ -91,7 +91,11 @@ export function AssetLibraryModal() {
       width={880}
       height={680}
       initialFocus="input"
-      classNames={{ scrim: isDraggingOut ? styles.aside : undefined, title: styles.title, body: styles.body }}
+      classNames={{
+        scrim: `${styles.scrim} ${isDraggingOut ? styles.aside : ''}`,
+        title: styles.title,
+        body: styles.body,
+      }}
       title={
         <>
           <Library size={18} />

@@ -1,0 +1,143 @@
+import { node } from '@tests/builders/canvas';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { openDocument } from '@/canvas/model/openDocument';
+import { codedError } from '@/common/errors';
+import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import type { LibraryItem } from '@/storage/library/records';
+import { cacheManager, libraryManager } from '@/storage/services';
+import { describeImport } from './assets/backup';
+import { exportFileName } from './assets/exportAssets';
+import { refreshAssets, useLibraryAssets } from './items/libraryAssets';
+import { LibraryLayer } from './LibraryLayer';
+import { connectLibrary } from './neighbours';
+import type { RecipeRecord, RecipeServices } from './recipes/records';
+import { startLibrary } from './start';
+import { showPane } from './window/windowState';
+
+const item = (name: string, fields: Partial<LibraryItem>): LibraryItem => ({
+  ...{ id: name, name, type: 'image', url: '', category: '人物', pinyinPrefix: '', prompt: '', timestamp: 1 },
+  ...fields,
+});
+const picture = item('海边', { url: 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=' });
+const text = item('台词', { type: 'text', prompt: '旧的' });
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+let toasts: string[];
+
+beforeEach(async () => {
+  await page.viewport(1000, 760);
+  toasts = [];
+  vi.spyOn(libraryManager, 'getNonSoraLibraryAssets').mockResolvedValue([picture, text]);
+  openDocument.setNodes([]);
+  showPane('assets');
+  onTestFinished(onWindowEvent('global-toast', ({ message }) => toasts.push(message)));
+  onTestFinished(startLibrary());
+  await render(<LibraryLayer />);
+});
+afterEach(() => vi.restoreAllMocks());
+
+test('a failed update keeps the typed text, and a failed move is not reported as done', async () => {
+  vi.spyOn(libraryManager, 'updateAsset').mockRejectedValue(new Error('full'));
+  vi.spyOn(libraryManager, 'batchUpdateAssets').mockRejectedValue(new Error('full'));
+  sendWindowEvent('orvex_open_asset_library');
+  await button('台词').click();
+  await page.getByLabelText('文本内容').fill('新的');
+  await button('保存').click();
+  await expect.poll(() => toasts).toEqual(['更新资产失败', '更新失败，请重试']);
+  await expect.element(page.getByLabelText('文本内容')).toHaveValue('新的');
+  await button('取消').click();
+
+  await button('批量').click();
+  await button('台词').click();
+  await button('移动分类').click();
+  await page.getByRole('menuitem', { name: '场景' }).click();
+  await expect.poll(() => toasts.slice(2)).toEqual(['批量更新资产失败', '移动失败，请重试']);
+  await expect.element(button('已选 1 项')).toBeVisible();
+});
+
+test('a picked picture goes to the tool that asked, and no node is made', async () => {
+  const answered = vi.fn();
+  onTestFinished(onWindowEvent('orvex_element_edit_reference', answered));
+  sendWindowEvent('orvex_open_asset_library', { pickFor: 'elementEdit', nodeId: 'a', itemId: 'b' });
+  await button('海边').click();
+  expect(answered.mock.calls).toEqual([[{ nodeId: 'a', itemId: 'b', image: picture.url }]]);
+  expect(openDocument.nodes).toEqual([]);
+});
+
+test('a node that was deleted behind its dialog is not saved', async () => {
+  const save = vi.spyOn(libraryManager, 'saveToLibrary');
+  openDocument.setNodes([node('a', { image: picture.url })]);
+  sendWindowEvent('orvex_save_node_to_library', { nodeId: 'a' });
+  await expect.element(page.getByLabelText('资产名称')).toHaveValue('未命名资产');
+  openDocument.setNodes([]);
+  await button('确认保存').click();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  expect([toasts, save.mock.calls]).toEqual([['原节点已不存在，无法保存到资产库'], []]);
+});
+
+test('a damaged database is handed to the fallback, and the items stay', async () => {
+  const fallBack = vi.spyOn(cacheManager, 'switchToLocalStorage').mockResolvedValue(true);
+  vi.mocked(libraryManager.getNonSoraLibraryAssets).mockRejectedValue(new DOMException('', 'UnknownError'));
+  await refreshAssets();
+  expect(fallBack).toHaveBeenCalledOnce();
+  expect(useLibraryAssets.getState().libraryAssets).toEqual([picture, text]);
+});
+
+test('a plaza recipe is marked while its work is gone, and used once it is back', async () => {
+  let recipe: RecipeRecord = {
+    ...item('雨夜', {}),
+    ...{ templateId: 'work', mode: 'image', coverUrl: null, paramsSummary: null },
+  };
+  function mark(invalid: RecipeRecord['invalid']) {
+    recipe = { ...recipe, invalid };
+    sendWindowEvent('orvex_asset_recipes_changed');
+  }
+  const references = ['a', 'a', 'b'].map(cosUrl => ({ cosUrl, role: 'ref', nodeId: 'root' }));
+  const chain = {
+    rootNodeId: 'root',
+    nodes: [{ id: 'root', data: { originalPrompt: '霓虹' } }],
+    assets: [...references, { cosUrl: 'result', role: 'output', nodeId: 'root' }],
+  };
+  const services = {
+    recipeStore: {
+      list: () => [recipe],
+      markInvalid: (_: string, reason: string) => mark({ reason, at: 0 }),
+      clearInvalid: () => mark(undefined),
+    },
+    fetchTemplateChain: vi
+      .fn()
+      .mockRejectedValueOnce(codedError('NOT_FOUND', '作品已下架'))
+      .mockResolvedValue({ chain, author: '小林' }),
+    onInstantiateTemplate: vi.fn(),
+  };
+  onTestFinished(connectLibrary({ recipes: services as unknown as RecipeServices }));
+  sendWindowEvent('orvex_open_asset_library');
+  await page.getByRole('button', { name: /^资产配方/ }).click();
+  await button('雨夜').click();
+  await expect.element(button('删除配方')).toBeVisible();
+  await expect.element(page.getByText('已失效')).toBeInTheDocument();
+  const details = page.getByRole('dialog', { name: '配方详情' });
+  await details.getByRole('button', { name: '关闭' }).first().click();
+  await button('雨夜').click();
+  await expect.element(details.getByText('2 张参考图').first()).toBeVisible();
+  await expect.element(page.getByText('已失效')).not.toBeInTheDocument();
+  await details.getByRole('button', { name: '使用该配方' }).click();
+  await expect.poll(() => services.onInstantiateTemplate.mock.calls).toEqual([[chain, '小林', 'work']]);
+});
+
+test.each([
+  ['a/b:c', 'asset://abc', undefined, 'a_b_c.mp4'],
+  ['clip.mov', 'asset://abc.mp4', 'video/mp4', 'clip.mov'],
+  ['v1.2', 'asset://abc', 'video/quicktime', 'v1.2.mov'],
+  ['夜航', 'https://example.com/a.WEBM?x=1.png', 'video/mp4', '夜航.webm'],
+])('the film %s at %s is exported under a safe name', (name, url, mimeType, fileName) => {
+  expect(exportFileName(item(name, { type: 'video', url }), mimeType)).toBe(fileName);
+});
+
+test('an import tells five of its errors', () => {
+  expect(describeImport({ success: 3, failed: 7, errors: [...'abcdefg'] })).toBe(
+    '成功导入 3 个资产，失败 7 个\na\nb\nc\nd\ne\n…还有 2 个错误',
+  );
+});
