@@ -5,7 +5,8 @@ import { startUnloadGuard } from './unloadGuard';
 test('leaving a saved canvas asks while an upload is pending', async () => {
   const { store, queue } = await getWebMediaContext();
   queue.stop();
-  await store.enqueueUpload({ hash: 'a', ext: 'png', mime: 'image/png', size: 1 });
+  await store.putBlob('a', new Blob(['x']), 'image/png');
+  await queue.enqueue({ hash: 'a', ext: 'png', mime: 'image/png', size: 1 });
   const stop = startUnloadGuard({
     document: { nodes: [] },
     autosave: { hasUnsavedChanges: () => false },

@@ -17,16 +17,23 @@ export interface WebMediaContext {
   fetchMediaKeys: MediaKeyLookup;
 }
 
+let opening: Promise<WebMediaContext> | undefined;
+
 const owner = () => readAccountId() || undefined;
 
 async function openContext(): Promise<WebMediaContext> {
-  const store = await openWebMediaStore(undefined, { protectedHashes: outboxProtectedHashes }).catch(
-    cause => {
-      throw new Error('网页版媒体缓存（IndexedDB）打开失败：可能处于无痕模式或浏览器禁用了站点存储', {
-        cause,
-      });
-    },
-  );
+  function onClosed() {
+    queue.stop();
+    opening = undefined;
+  }
+  const store = await openWebMediaStore(undefined, {
+    protectedHashes: outboxProtectedHashes,
+    onClosed,
+  }).catch(cause => {
+    throw new Error('网页版媒体缓存（IndexedDB）打开失败：可能处于无痕模式或浏览器禁用了站点存储', {
+      cause,
+    });
+  });
   navigator.storage?.persist?.().catch(() => {});
   const cos = createCosClient({ account: owner });
   const queue = createUploadQueue({
@@ -43,8 +50,6 @@ async function openContext(): Promise<WebMediaContext> {
   const projects = createWebProjectFiles({ store, cos, queue });
   return { store, cos, queue, projects, fetchMediaKeys: batchMediaKeyLookups(lookUpMediaKeys) };
 }
-
-let opening: Promise<WebMediaContext> | undefined;
 
 /** Opened by its first user, for the life of the page. After a failure the next user tries again. */
 export function getWebMediaContext(): Promise<WebMediaContext> {

@@ -41,9 +41,14 @@ export type WebMediaStore = Awaited<ReturnType<typeof openWebMediaStore>>;
  */
 export async function openWebMediaStore(
   name = 'tq-web-media',
-  { protectedHashes }: { protectedHashes?(): Promise<Set<string>> } = {},
+  { protectedHashes, onClosed }: { protectedHashes?(): Promise<Set<string>>; onClosed?(): void } = {},
 ) {
   const db = await connect(name);
+  // A reset deletes every database, and would wait for this one as long as any tab is open.
+  db.addEventListener('versionchange', () => {
+    db.close();
+    onClosed?.();
+  });
   /** An estimate between two counts. */
   let runningTotal: number | undefined;
 
