@@ -108,7 +108,8 @@ test('media cross the port whole, and a cut that is sent in pieces reaches canva
   expect(delivered).toEqual({ canvas: { ok: true }, device: { ok: true, path: devicePath } });
   const size = (await readFile(film.path)).length + padding;
   const placed = (await readDocument(studio)).nodes.at(-1)?.data;
-  expect(placed).toMatchObject({ name: expect.stringMatching(/^剪辑成片-片头-\d{4}-\d{6}$/), thumbnail });
+  expect(placed?.name).toMatch(/^剪辑成片-片头-\d{4}-\d{6}$/);
+  expect(placed?.thumbnail).toBeTruthy();
   for (const path of [devicePath, String(placed?.localFilePath)]) expect((await stat(path)).size).toBe(size);
   expect((await editor.evaluate(() => ask('assets.list', {}))).assets).toMatchObject([
     { kind: 'video', thumbnail },

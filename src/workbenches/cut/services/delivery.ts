@@ -48,14 +48,13 @@ function nameCut(kind: CutKind, stem: string, now: Date): string {
 
 /** Without one, the node makes its own. */
 async function coverOf(path: string | undefined, extract: DeliveryCollaborators['extractVideoThumbnail']) {
-  const giveUp = (why: string, ...causes: unknown[]) =>
-    void log.warn(`${why}节点封面交给运行时兜底`, ...causes);
-  if (!path || !extract) return giveUp('成片没有本机路径或抽帧 API，');
+  const giveUp = (...why: unknown[]) => void log.warn(...why);
+  if (!path || !extract) return giveUp('成片没有本机路径或抽帧 API，节点封面交给运行时兜底');
   try {
     const { success, thumbnail } = await extract(path);
-    return success && thumbnail ? thumbnail : giveUp('主进程抽帧没出图，成片');
+    return success && thumbnail ? thumbnail : giveUp('主进程抽帧没出图，成片节点封面交给运行时兜底');
   } catch (error) {
-    return giveUp('主进程抽帧抛错，成片', error);
+    return giveUp('主进程抽帧抛错，成片节点封面交给运行时兜底', error);
   }
 }
 
