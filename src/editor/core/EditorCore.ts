@@ -1,4 +1,6 @@
 import { registerEffects } from '../effects/effectRegistry';
+import { normalizeMainTrackMagnet } from '../timeline/placement/magnet';
+import { registerTransitions } from '../timeline/transitions/transitionRegistry';
 import { registerEditorDiagnostics } from './diagnostics';
 import { dropEmptyTracks } from './emptyTracks';
 import { editorInstance } from './instance';
@@ -33,9 +35,11 @@ export class EditorCore {
 
   private constructor() {
     registerEffects();
+    registerTransitions();
 
     registerEditorDiagnostics({ diagnostics: this.diagnostics });
 
+    this.command.registerMagnet(normalizeMainTrackMagnet);
     this.command.registerReactor(() => this.timeline.changeTracks(dropEmptyTracks));
 
     this.save.start();

@@ -1,4 +1,10 @@
 import type { ClipboardEntry } from '../../model/clipboard';
+import type { MediaTime } from '../../model/time';
+import {
+  type CopyContext,
+  elementsClipboardHandler,
+  keyframesClipboardHandler,
+} from '../../timeline/clipboard/clipboardHandlers';
 import type { EditorCore } from '../EditorCore';
 import { Notifier } from '../notifier';
 
@@ -6,7 +12,7 @@ import { Notifier } from '../notifier';
 export class ClipboardManager extends Notifier {
   private entry: ClipboardEntry | null = null;
 
-  constructor(protected readonly editor: EditorCore) {
+  constructor(private readonly editor: EditorCore) {
     super();
   }
 
@@ -19,7 +25,42 @@ export class ClipboardManager extends Notifier {
   }
 
   clear(): void {
+    if (!this.entry) return;
     this.entry = null;
     this.notify();
+  }
+
+  /** Selected keyframes go before their elements. When nothing can be copied, the old entry stays. */
+  copy(): boolean {
+    const context = this.getContext();
+    const handler = [keyframesClipboardHandler, elementsClipboardHandler].find(({ canCopy }) =>
+      canCopy(context),
+    );
+    const entry = handler?.copy(context);
+    if (!entry) return false;
+    this.entry = entry;
+    this.notify();
+    return true;
+  }
+
+  paste({ time = this.editor.playback.getCurrentTime() }: { time?: MediaTime } = {}): boolean {
+    const { entry } = this;
+    if (!entry) return false;
+    const context = { ...this.getContext(), time };
+    const command =
+      entry.type === 'elements'
+        ? elementsClipboardHandler.paste({ entry, context })
+        : keyframesClipboardHandler.paste({ entry, context });
+    if (command) this.editor.command.execute({ command });
+    return command !== null;
+  }
+
+  private getContext(): CopyContext {
+    const { editor } = this;
+    return {
+      editor,
+      selectedElements: editor.selection.getSelectedElements(),
+      selectedKeyframes: editor.selection.getSelectedKeyframes(),
+    };
   }
 }

@@ -1,5 +1,13 @@
-import type { EditorProject, Scene } from '../../model/project';
+import type { Bookmark, EditorProject, Scene } from '../../model/project';
+import type { MediaTime } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
+import {
+  MoveBookmarkCommand,
+  RemoveBookmarkCommand,
+  ToggleBookmarkCommand,
+  UpdateBookmarkCommand,
+} from '../../timeline/bookmarks/bookmarkCommands';
+import { type BookmarkUpdates, findBookmarkAt } from '../../timeline/bookmarks/bookmarks';
 import type { EditorCore } from '../EditorCore';
 import { Notifier } from '../notifier';
 
@@ -51,6 +59,31 @@ export class ScenesManager extends Notifier {
     this.list = [];
     this.active = null;
     this.notify();
+  }
+
+  getBookmarkAtTime({ time }: { time: MediaTime }): Bookmark | null {
+    const fps = this.editor.project.getActiveOrNull()?.settings.fps;
+    return this.active && fps ? findBookmarkAt({ bookmarks: this.active.bookmarks, time, fps }) : null;
+  }
+
+  isBookmarked(input: { time: MediaTime }): boolean {
+    return this.getBookmarkAtTime(input) !== null;
+  }
+
+  toggleBookmark({ time }: { time: MediaTime }): void {
+    this.editor.command.execute({ command: new ToggleBookmarkCommand(time) });
+  }
+
+  removeBookmark({ time }: { time: MediaTime }): void {
+    this.editor.command.execute({ command: new RemoveBookmarkCommand(time) });
+  }
+
+  updateBookmark(input: { time: MediaTime; updates: BookmarkUpdates }): void {
+    this.editor.command.execute({ command: new UpdateBookmarkCommand(input) });
+  }
+
+  moveBookmark(input: { fromTime: MediaTime; toTime: MediaTime }): void {
+    this.editor.command.execute({ command: new MoveBookmarkCommand(input) });
   }
 
   private writeToProject(fields: Partial<EditorProject>): void {

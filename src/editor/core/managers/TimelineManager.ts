@@ -8,23 +8,87 @@ import {
 } from '../../effects/effectCommands';
 import type { ElementRef, TimelineElement } from '../../model/elements';
 import { lastFrameTime } from '../../model/frames';
+import type { KeyframeRef } from '../../model/keyframes';
 import type { ElementParams } from '../../model/params';
+import type { Retime } from '../../model/retime';
+import type { TransitionRef } from '../../model/selection';
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import {
   computeTracksDuration,
   type ElementWithTrack,
-  findElement,
   findTrack,
-  listElements,
   type SceneTracks,
   type TimelineTrack,
+  type TrackTransition,
 } from '../../model/tracks';
+import { DeleteElementsCommand } from '../../timeline/edits/deleteElements';
+import { createDragSource } from '../../timeline/edits/dragSource';
+import { DuplicateElementsCommand } from '../../timeline/edits/duplicateElements';
+import { elementsById, resolveElementRefs } from '../../timeline/edits/elementRefs';
+import { type ElementInsertion, InsertElementCommand } from '../../timeline/edits/insertElement';
+import {
+  type EffectParamKeyframeRef,
+  type EffectParamKeyframeUpsert,
+  type KeyframeCurveUpdate,
+  type PropertyKeyframeUpsert,
+  propertyValueAt,
+  RemoveEffectParamKeyframeCommand,
+  RemovePropertyKeyframeCommand,
+  UpdateKeyframeCurveCommand,
+  UpsertEffectParamKeyframeCommand,
+  UpsertPropertyKeyframeCommand,
+} from '../../timeline/edits/keyframeCommands';
+import { MoveElementsCommand, type MoveRequest } from '../../timeline/edits/moveElements';
+import { PreviewOverlay, type PreviewPatch } from '../../timeline/edits/PreviewOverlay';
+import { ToggleSourceAudioCommand } from '../../timeline/edits/sourceAudio';
+import { SplitElementsCommand, type SplitRequest } from '../../timeline/edits/splitElements';
+import { muteToggleUpdates, visibilityToggleUpdates } from '../../timeline/edits/toggleElements';
+import {
+  MoveTrackCommand,
+  RemoveTrackCommand,
+  ToggleTrackLockCommand,
+  ToggleTrackMuteCommand,
+  ToggleTrackVisibilityCommand,
+} from '../../timeline/edits/trackCommands';
+import { type ElementUpdate, UpdateElementsCommand } from '../../timeline/edits/updateElements';
+import { getTransitionPair, type TransitionPair } from '../../timeline/transitions/seams';
+import { findTrackTransition } from '../../timeline/transitions/trackTransitions';
+import {
+  AddTransitionCommand,
+  type NewTransition,
+  RemoveTransitionCommand,
+  type TransitionUpdate,
+  UpdateTransitionCommand,
+} from '../../timeline/transitions/transitionCommands';
+import { BatchCommand } from '../commands/BatchCommand';
+import type { Command } from '../commands/Command';
+import { ReplaceTracksCommand } from '../commands/ReplaceTracksCommand';
 import type { EditorCore } from '../EditorCore';
 import { Notifier } from '../notifier';
 import type { MagnetInput } from './CommandManager';
 
-/** Reads the active scene's tracks, and is their only writer. */
+interface Elements {
+  elements: readonly ElementRef[];
+}
+
+interface TrackRef {
+  trackId: string;
+}
+
+interface ElementTrim {
+  elementId: string;
+  trimStart: MediaTime;
+  trimEnd: MediaTime;
+  startTime?: MediaTime;
+  duration?: MediaTime;
+  pushHistory?: boolean;
+}
+
+/** Reads the active scene's tracks, and is their only writer. Each edit is one step of the history. */
 export class TimelineManager extends Notifier {
+  readonly dragSource = createDragSource();
+  private readonly preview = new PreviewOverlay();
+
   constructor(private readonly editor: EditorCore) {
     super();
   }
@@ -36,6 +100,7 @@ export class TimelineManager extends Notifier {
 
   /** No step of the history: commands call this. */
   updateTracks(tracks: SceneTracks): void {
+    this.preview.drop(elementId => !elementsById({ tracks }).has(elementId));
     this.editor.scenes.updateSceneTracks({ tracks });
     this.notify();
   }
@@ -56,23 +121,30 @@ export class TimelineManager extends Notifier {
     return tracks && findTrack({ tracks, trackId });
   }
 
-  getElementByRef({ trackId, elementId }: ElementRef): TimelineElement | undefined {
-    const tracks = this.getTracks();
-    return tracks && findElement({ tracks, trackId, elementId });
+  getElementByRef(ref: ElementRef): TimelineElement | undefined {
+    return this.getElementsWithTracks({ elements: [ref] })[0]?.element;
   }
 
   /** References that name nothing are left out. */
-  getElementsWithTracks({ elements }: { elements: readonly ElementRef[] }): ElementWithTrack[] {
-    return elements.flatMap(({ trackId, elementId }) => {
-      const track = this.getTrackById({ trackId });
-      const element = track?.elements.find(({ id }) => id === elementId);
-      return track && element ? [{ trackId, elementId, track, element }] : [];
-    });
+  getElementsWithTracks({ elements }: Elements): ElementWithTrack[] {
+    const tracks = this.getTracks();
+    return tracks ? resolveElementRefs({ tracks, elements }) : [];
   }
 
   findTrackIdForElement({ elementId }: { elementId: string }): string | null {
     const tracks = this.getTracks();
-    return (tracks && listElements({ tracks }).find(found => found.elementId === elementId)?.trackId) ?? null;
+    return (tracks && elementsById({ tracks }).get(elementId)?.trackId) ?? null;
+  }
+
+  /** None as soon as its clips no longer touch. */
+  getTransition({
+    trackId,
+    transitionId,
+  }: TransitionRef): (TransitionPair & { transition: TrackTransition }) | undefined {
+    const track = this.getTrackById({ trackId });
+    const transition = track && findTrackTransition({ track, transitionId });
+    const pair = track && transition && getTransitionPair({ track, transition });
+    return transition && pair ? { transition, ...pair } : undefined;
   }
 
   getTotalDuration(): MediaTime {
@@ -85,24 +157,201 @@ export class TimelineManager extends Notifier {
     return fps ? lastFrameTime({ duration: this.getTotalDuration(), fps }) : ZERO_TIME;
   }
 
+  /** Shows a live gesture in every view, without touching the cut or its history. */
+  previewElements({ updates }: { updates: readonly PreviewPatch[] }): void {
+    if (this.preview.merge(updates) && this.getTracks()) this.notify();
+  }
+
+  applyPreviewOverlay(tracks: SceneTracks): SceneTracks {
+    return this.preview.apply(tracks);
+  }
+
+  /** Always on top of the newest committed tracks; null while nothing is previewed. */
+  getPreviewTracks(): SceneTracks | null {
+    const tracks = this.getTracks();
+    return tracks && this.isPreviewActive() ? this.preview.apply(tracks) : null;
+  }
+
+  isPreviewActive(): boolean {
+    return !this.preview.isEmpty();
+  }
+
+  commitPreview(): void {
+    const [before, previewed] = [this.getTracks(), this.getPreviewTracks()];
+    if (!before || !previewed) return;
+    const after = this.normalizeForMagnet({ beforeTracks: before, afterTracks: previewed });
+    this.editor.command.push({ command: new ReplaceTracksCommand({ before, after }) });
+    this.preview.drop();
+    this.updateTracks(after);
+  }
+
+  discardPreview(): void {
+    if (this.preview.drop()) this.notify();
+  }
+
+  insertElement(input: ElementInsertion): void {
+    this.run(new InsertElementCommand(input));
+  }
+
+  deleteElements(input: Elements): void {
+    this.run(new DeleteElementsCommand(input));
+  }
+
+  duplicateElements(input: Elements): ElementRef[] {
+    return this.run(new DuplicateElementsCommand(input)).getDuplicatedElements();
+  }
+
+  /** Answers the right-hand pieces. */
+  splitElements(input: SplitRequest): ElementRef[] {
+    return this.run(new SplitElementsCommand(input)).getRightSideElements();
+  }
+
+  moveElements(input: MoveRequest): void {
+    this.run(new MoveElementsCommand(input));
+  }
+
+  updateElements({
+    updates,
+    pushHistory = true,
+  }: {
+    updates: readonly ElementUpdate[];
+    pushHistory?: boolean;
+  }): void {
+    if (updates.length === 0) return;
+    const command = new UpdateElementsCommand({ updates });
+    this.replacePreviewOf(updates, () => (pushHistory ? this.run(command) : command.execute()));
+  }
+
+  updateElementTrim({ elementId, trimStart, trimEnd, startTime, duration, pushHistory }: ElementTrim): void {
+    const trackId = this.findTrackIdForElement({ elementId });
+    const patch = {
+      trimStart,
+      trimEnd,
+      ...(startTime !== undefined && { startTime }),
+      ...(duration !== undefined && { duration }),
+    };
+    if (trackId) this.updateElements({ updates: [{ trackId, elementId, patch }], pushHistory });
+  }
+
+  updateElementRetime({ trackId, elementId, retime }: ElementRef & { retime?: Retime }): void {
+    this.updateElements({ updates: [{ trackId, elementId, patch: { retime } }] });
+  }
+
+  toggleElementsVisibility(input: Elements): void {
+    this.updateElements({ updates: visibilityToggleUpdates(this.getElementsWithTracks(input)) });
+  }
+
+  toggleElementsMuted(input: Elements): void {
+    this.updateElements({ updates: muteToggleUpdates(this.getElementsWithTracks(input)) });
+  }
+
+  toggleSourceAudioSeparation(input: ElementRef): void {
+    this.run(new ToggleSourceAudioCommand(input));
+  }
+
+  toggleTrackMute({ trackId }: TrackRef): void {
+    this.run(new ToggleTrackMuteCommand(trackId));
+  }
+
+  toggleTrackVisibility({ trackId }: TrackRef): void {
+    this.run(new ToggleTrackVisibilityCommand(trackId));
+  }
+
+  toggleTrackLock({ trackId }: TrackRef): void {
+    this.run(new ToggleTrackLockCommand(trackId));
+  }
+
+  moveTrack({ trackId, direction }: TrackRef & { direction: 'up' | 'down' }): void {
+    this.run(new MoveTrackCommand(trackId, direction));
+  }
+
+  moveTrackToLevel({ trackId, level }: TrackRef & { level: number }): void {
+    this.run(new MoveTrackCommand(trackId, { level }));
+  }
+
+  removeTrack({ trackId }: TrackRef): void {
+    this.run(new RemoveTrackCommand(trackId));
+  }
+
+  addTransition(input: NewTransition): void {
+    this.run(new AddTransitionCommand(input));
+  }
+
+  updateTransition(input: TransitionUpdate): void {
+    this.run(new UpdateTransitionCommand(input));
+  }
+
+  removeTransition(input: TransitionRef): void {
+    this.run(new RemoveTransitionCommand(input));
+  }
+
+  upsertKeyframes({ keyframes }: { keyframes: readonly PropertyKeyframeUpsert[] }): void {
+    this.runForEach(keyframes, keyframe => new UpsertPropertyKeyframeCommand(keyframe));
+  }
+
+  /** A property that loses its last keyframe keeps the value that it showed at the playhead. */
+  removeKeyframes({ keyframes }: { keyframes: readonly KeyframeRef[] }): void {
+    const time = this.editor.playback.getCurrentTime();
+    this.runForEach(keyframes, keyframe => {
+      const element = this.getElementByRef(keyframe);
+      const valueAtPlayhead = element
+        ? propertyValueAt({ element, propertyPath: keyframe.propertyPath, time })
+        : null;
+      return new RemovePropertyKeyframeCommand({ ...keyframe, valueAtPlayhead });
+    });
+  }
+
+  updateKeyframeCurves({ keyframes }: { keyframes: readonly KeyframeCurveUpdate[] }): void {
+    this.runForEach(keyframes, keyframe => new UpdateKeyframeCurveCommand(keyframe));
+  }
+
+  upsertEffectParamKeyframe(input: EffectParamKeyframeUpsert): void {
+    this.runForEach([input], keyframe => new UpsertEffectParamKeyframeCommand(keyframe));
+  }
+
+  removeEffectParamKeyframe(input: EffectParamKeyframeRef): void {
+    this.runForEach([input], keyframe => new RemoveEffectParamKeyframeCommand(keyframe));
+  }
+
   /** Answers the new effect's id; null when the element takes none. */
   addClipEffect(input: ElementRef & { effectType: string }): string | null {
-    return this.editor.command.execute({ command: new AddClipEffectCommand(input) }).getEffectId();
+    return this.run(new AddClipEffectCommand(input)).getEffectId();
   }
 
   removeClipEffect(input: EffectRef): void {
-    this.editor.command.execute({ command: new RemoveClipEffectCommand(input) });
+    this.run(new RemoveClipEffectCommand(input));
   }
 
   toggleClipEffect(input: EffectRef): void {
-    this.editor.command.execute({ command: new ToggleClipEffectCommand(input) });
+    this.run(new ToggleClipEffectCommand(input));
   }
 
   updateClipEffectParams(input: EffectRef & { params: ElementParams }): void {
-    this.editor.command.execute({ command: new UpdateClipEffectParamsCommand(input) });
+    this.runForEach([input], update => new UpdateClipEffectParamsCommand(update));
   }
 
   reorderClipEffects(input: ElementRef & { fromIndex: number; toIndex: number }): void {
-    this.editor.command.execute({ command: new ReorderClipEffectsCommand(input) });
+    this.run(new ReorderClipEffectsCommand(input));
+  }
+
+  private run<Given extends Command>(command: Given): Given {
+    return this.editor.command.execute({ command });
+  }
+
+  /** All commands are built before the first one runs, and make one step. */
+  private runForEach<Target extends ElementRef>(
+    targets: readonly Target[],
+    build: (target: Target) => Command,
+  ): void {
+    if (targets.length > 0)
+      this.replacePreviewOf(targets, () => this.run(new BatchCommand(targets.map(build))));
+  }
+
+  /** Fields commit their value without discarding what they previewed. */
+  private replacePreviewOf(targets: readonly ElementRef[], edit: () => void): void {
+    const ids = new Set(targets.map(({ elementId }) => elementId));
+    const wasPreviewed = this.preview.drop(elementId => ids.has(elementId));
+    edit();
+    if (wasPreviewed) this.notify();
   }
 }

@@ -1,0 +1,76 @@
+import { Command } from '../../core/commands/Command';
+import type { FrameRate } from '../../model/frames';
+import type { Bookmark } from '../../model/project';
+import type { MediaTime } from '../../model/time';
+import {
+  type BookmarkUpdates,
+  moveBookmarkInList,
+  removeBookmarkFromList,
+  toggleBookmarkInList,
+  updateBookmarkInList,
+} from './bookmarks';
+
+interface SceneBookmarks {
+  bookmarks: Bookmark[];
+  fps: FrameRate;
+}
+
+/** Changes the bookmarks of the scene that is active when it first runs, and nothing else. */
+abstract class BookmarkCommand extends Command {
+  private change?: { sceneId: string; before: Bookmark[]; after: Bookmark[] };
+
+  constructor(private readonly edit: (scene: SceneBookmarks) => Bookmark[]) {
+    super();
+  }
+
+  execute(): void {
+    const scene = this.editor.scenes.getActiveSceneOrNull();
+    const fps = this.editor.project.getActiveOrNull()?.settings.fps;
+    if (!scene || !fps) return;
+    const before = scene.bookmarks;
+    const after = this.edit({ bookmarks: before, fps });
+    this.change = after === before ? undefined : { sceneId: scene.id, before, after };
+    this.write('after');
+  }
+
+  undo(): void {
+    this.write('before');
+  }
+
+  override redo(): void {
+    this.write('after');
+  }
+
+  private write(state: 'before' | 'after'): void {
+    if (!this.change) return;
+    const { sceneId, [state]: bookmarks } = this.change;
+    const { scenes } = this.editor;
+    scenes.setScenes({
+      scenes: scenes.getScenes().map(scene => (scene.id === sceneId ? { ...scene, bookmarks } : scene)),
+    });
+  }
+}
+
+export class ToggleBookmarkCommand extends BookmarkCommand {
+  constructor(time: MediaTime) {
+    super(scene => toggleBookmarkInList({ ...scene, time }));
+  }
+}
+
+export class RemoveBookmarkCommand extends BookmarkCommand {
+  constructor(time: MediaTime) {
+    super(scene => removeBookmarkFromList({ ...scene, time }));
+  }
+}
+
+export class UpdateBookmarkCommand extends BookmarkCommand {
+  constructor(input: { time: MediaTime; updates: BookmarkUpdates }) {
+    super(scene => updateBookmarkInList({ ...scene, ...input }));
+  }
+}
+
+export class MoveBookmarkCommand extends BookmarkCommand {
+  constructor(input: { fromTime: MediaTime; toTime: MediaTime }) {
+    super(scene => moveBookmarkInList({ ...scene, ...input }));
+  }
+}

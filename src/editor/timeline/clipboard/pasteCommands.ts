@@ -1,0 +1,102 @@
+import { patchKeyframeCurve } from '../../animation/editKeyframes';
+import { findPropertyKeyframeAtTime } from '../../animation/readKeyframes';
+import { ElementCommand } from '../../core/commands/ElementCommand';
+import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
+import type { ElementClipboardItem, KeyframeClipboardItem } from '../../model/clipboard';
+import type { ElementRef, TimelineElement } from '../../model/elements';
+import { selectOnly } from '../../model/selection';
+import { type MediaTime, ZERO_TIME } from '../../model/time';
+import { listTracks, type SceneTracks } from '../../model/tracks';
+import { copyElement, groupByTrackId } from '../edits/elementRefs';
+import { clampToElement, upsertElementKeyframe, withAnimations } from '../edits/keyframeCommands';
+import { makeWayForBlock, resolveMainTrackInsertTime } from '../placement/mainTrack';
+import { applyPlacement, resolveTrackPlacement } from '../placement/placement';
+
+const earliestStart = (elements: readonly { startTime: MediaTime }[]) =>
+  Math.min(...elements.map(element => element.startTime));
+
+/** The elements keep their timing among each other, and land above the tracks that they came from. */
+export class PasteElementsCommand extends TracksCommand {
+  private pasted: ElementRef[] = [];
+
+  constructor(private readonly input: { time: MediaTime; clipboardItems: readonly ElementClipboardItem[] }) {
+    super();
+  }
+
+  getPastedElements(): ElementRef[] {
+    return this.pasted;
+  }
+
+  protected edit(before: SceneTracks): TracksEdit | undefined {
+    const mediaIds = new Set(this.editor.media.getAssets().map(asset => asset.id));
+    const items = this.input.clipboardItems.filter(
+      ({ element }) => !('mediaId' in element) || mediaIds.has(element.mediaId),
+    );
+    const offset = Math.max(ZERO_TIME, this.input.time) - earliestStart(items.map(item => item.element));
+    let tracks = before;
+    this.pasted = [];
+    for (const [sourceTrackId, group] of groupByTrackId(items)) {
+      const elements = group.map(({ element }) =>
+        copyElement({ element, startTime: element.startTime + offset }),
+      );
+      const placed = this.place(tracks, sourceTrackId, elements);
+      if (!placed) continue;
+      tracks = placed.updatedTracks;
+      for (const { id } of elements) this.pasted.push({ trackId: placed.targetTrackId, elementId: id });
+    }
+    return this.pasted.length > 0 ? { tracks, selection: selectOnly(this.pasted) } : undefined;
+  }
+
+  private place(tracks: SceneTracks, sourceTrackId: string, elements: TimelineElement[]) {
+    const [first] = elements;
+    if (!first) return null;
+    const sourceTrackIndex = listTracks({ tracks }).findIndex(track => track.id === sourceTrackId);
+    const placementResult = resolveTrackPlacement({
+      tracks,
+      elementType: first.type,
+      timeSpans: elements,
+      strategy: { type: 'aboveSource', sourceTrackIndex },
+    });
+    if (!placementResult) return null;
+    const isOnMain =
+      placementResult.kind === 'existingTrack' && placementResult.trackIndex === tracks.overlay.length;
+    if (!isOnMain || !this.editor.command.magnetOptions.mainTrackMagnetEnabled)
+      return applyPlacement({ tracks, placementResult, elements });
+
+    const requestedStartTime = earliestStart(elements);
+    const shift =
+      resolveMainTrackInsertTime({ tracks, trackId: tracks.main.id, requestedStartTime }) -
+      requestedStartTime;
+    const block = elements.map(element => ({ ...element, startTime: element.startTime + shift }));
+    return applyPlacement({ tracks: makeWayForBlock({ tracks, block }), placementResult, elements: block });
+  }
+}
+
+function pasteKeyframe(
+  element: TimelineElement,
+  item: KeyframeClipboardItem,
+  pasteTime: MediaTime,
+): TimelineElement {
+  const { propertyPath, value, interpolation, curvePatches } = item;
+  const time = clampToElement(element, pasteTime - element.startTime + item.timeOffset);
+  const next = upsertElementKeyframe(element, { propertyPath, time, value, interpolation });
+  let { animations } = next;
+  const keyframeId = findPropertyKeyframeAtTime({ animations, propertyPath, time })?.id;
+  if (next === element || !keyframeId) return next;
+  for (const curve of curvePatches)
+    animations = patchKeyframeCurve({ animations, propertyPath, keyframeId, ...curve });
+  return withAnimations(next, animations);
+}
+
+export class PasteKeyframesCommand extends ElementCommand<
+  ElementRef & { time: MediaTime; clipboardItems: readonly KeyframeClipboardItem[] }
+> {
+  protected editElement(element: TimelineElement): TimelineElement {
+    const { clipboardItems, time } = this.input;
+    // Twice, since a key only keeps a handle towards a neighbour that is there already.
+    return [...clipboardItems, ...clipboardItems].reduce(
+      (pasted, item) => pasteKeyframe(pasted, item, time),
+      element,
+    );
+  }
+}

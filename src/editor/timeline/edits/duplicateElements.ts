@@ -1,0 +1,84 @@
+import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
+import { type ElementRef, elementEnd, type TimelineElement } from '../../model/elements';
+import { generateUUID } from '../../model/ids';
+import { selectOnly } from '../../model/selection';
+import type { MediaTime } from '../../model/time';
+import { createTrack, type SceneTracks, type TimelineTrack } from '../../model/tracks';
+import { createRoomTest } from '../placement/room';
+import { edgeTrackSlot, insertTrack } from '../placement/trackSlots';
+import { appendElements, copyElement, resolveElementRefs } from './elementRefs';
+
+function oncePerTrack<Value>(make: (track: TimelineTrack) => Value): (track: TimelineTrack) => Value {
+  const made = new Map<TimelineTrack, Value>();
+  return track => {
+    const value = made.get(track) ?? make(track);
+    made.set(track, value);
+    return value;
+  };
+}
+
+/** A copy goes directly behind its original. Without room there it keeps its time, on one new track for each source track. */
+export function duplicateElementsOnTracks({
+  tracks,
+  elements,
+  buildDuplicate,
+  mainTrackMagnet,
+}: {
+  tracks: SceneTracks;
+  elements: readonly ElementRef[];
+  buildDuplicate: (input: { element: TimelineElement; startTime: MediaTime }) => TimelineElement;
+  mainTrackMagnet: boolean;
+}): { updatedTracks: SceneTracks; duplicated: ElementRef[] } {
+  let grownTracks = tracks;
+  // Copies can't collide with each other: each stays within the gap behind its own original.
+  const roomTestOf = oncePerTrack(track => createRoomTest(track.elements));
+  const spareTrackIdOf = oncePerTrack(({ type }) => {
+    const track = createTrack({ id: generateUUID(), type });
+    grownTracks = insertTrack({
+      tracks: grownTracks,
+      track,
+      insertIndex: edgeTrackSlot({ tracks: grownTracks, trackType: type }),
+    });
+    return track.id;
+  });
+
+  const additions = resolveElementRefs({ tracks, elements }).map(({ track, element }) => {
+    const startTime = elementEnd(element);
+    const hasRoom =
+      (mainTrackMagnet && track === tracks.main) ||
+      roomTestOf(track)({ startTime, duration: element.duration });
+    return hasRoom && !track.locked
+      ? { trackId: track.id, element: buildDuplicate({ element, startTime }) }
+      : {
+          trackId: spareTrackIdOf(track),
+          element: buildDuplicate({ element, startTime: element.startTime }),
+        };
+  });
+  return {
+    updatedTracks: appendElements({ tracks: grownTracks, additions }),
+    duplicated: additions.map(({ trackId, element }) => ({ trackId, elementId: element.id })),
+  };
+}
+
+export class DuplicateElementsCommand extends TracksCommand {
+  private duplicated: ElementRef[] = [];
+
+  constructor(private readonly input: { elements: readonly ElementRef[] }) {
+    super();
+  }
+
+  getDuplicatedElements(): ElementRef[] {
+    return this.duplicated;
+  }
+
+  protected edit(tracks: SceneTracks): TracksEdit | undefined {
+    const { updatedTracks, duplicated } = duplicateElementsOnTracks({
+      tracks,
+      elements: this.input.elements,
+      buildDuplicate: copyElement,
+      mainTrackMagnet: this.editor.command.magnetOptions.mainTrackMagnetEnabled,
+    });
+    this.duplicated = duplicated;
+    return duplicated.length > 0 ? { tracks: updatedTracks, selection: selectOnly(duplicated) } : undefined;
+  }
+}

@@ -1,0 +1,82 @@
+import { copyAnimations } from '../../animation/editKeyframes';
+import type { ElementDraft, ElementRef, TimelineElement } from '../../model/elements';
+import { generateUUID } from '../../model/ids';
+import type { MediaTime } from '../../model/time';
+import { type ElementWithTrack, listElements, mapTracks, type SceneTracks } from '../../model/tracks';
+
+interface ListedElements {
+  tracks: SceneTracks;
+  elements: readonly ElementRef[];
+}
+
+// Tracks are never changed in place, and views look their elements up after every notice.
+const indexes = new WeakMap<SceneTracks, ReadonlyMap<string, ElementWithTrack>>();
+
+export function elementsById({ tracks }: { tracks: SceneTracks }): ReadonlyMap<string, ElementWithTrack> {
+  const index =
+    indexes.get(tracks) ?? new Map(listElements({ tracks }).map(found => [found.elementId, found]));
+  indexes.set(tracks, index);
+  return index;
+}
+
+/** In the order of the references, each element once. Those that name nothing are left out. */
+export function resolveElementRefs({ tracks, elements }: ListedElements): ElementWithTrack[] {
+  const index = elementsById({ tracks });
+  const resolved = elements.flatMap(({ trackId, elementId }) => {
+    const found = index.get(elementId);
+    return found?.trackId === trackId ? [found] : [];
+  });
+  return [...new Set(resolved)];
+}
+
+export function removeElements({ tracks, elements }: ListedElements): SceneTracks {
+  const removed = new Set(resolveElementRefs({ tracks, elements }).map(({ element }) => element));
+  return mapTracks({
+    tracks,
+    update: track => {
+      const kept = track.elements.filter(element => !removed.has(element));
+      return kept.length === track.elements.length ? track : { ...track, elements: kept };
+    },
+  });
+}
+
+export function groupByTrackId<Item extends { trackId: string }>(
+  items: readonly Item[],
+): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>();
+  for (const item of items) {
+    const group = groups.get(item.trackId);
+    if (group) group.push(item);
+    else groups.set(item.trackId, [item]);
+  }
+  return groups;
+}
+
+export function appendElements({
+  tracks,
+  additions,
+}: {
+  tracks: SceneTracks;
+  additions: readonly { trackId: string; element: TimelineElement }[];
+}): SceneTracks {
+  const groups = groupByTrackId(additions);
+  return mapTracks({
+    tracks,
+    update: track => {
+      const added = groups.get(track.id)?.map(({ element }) => element);
+      return added ? { ...track, elements: [...track.elements, ...added] } : track;
+    },
+  });
+}
+
+/** Effects and masks keep their ids: these count within their element only, and keyframe paths hold them. */
+export function copyElement({
+  element,
+  startTime,
+}: {
+  element: ElementDraft;
+  startTime: MediaTime;
+}): TimelineElement {
+  const animations = copyAnimations({ animations: element.animations, shouldRegenerateKeyframeIds: true });
+  return { ...element, id: generateUUID(), startTime, animations };
+}

@@ -1,0 +1,145 @@
+import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
+import { graphicRegistry } from '../../graphics/graphicRegistry';
+import { editorLog } from '../../log';
+import { DEFAULT_ELEMENT_DURATION } from '../../model/defaults';
+import { isMediaBacked, type TimelineElement } from '../../model/elements';
+import { frameRateFromNumber } from '../../model/frames';
+import { generateUUID } from '../../model/ids';
+import type { MediaAsset } from '../../model/media';
+import type { ProjectSettings } from '../../model/project';
+import { selectOnly } from '../../model/selection';
+import { ZERO_TIME } from '../../model/time';
+import { findTrack, listTracks, type SceneTracks } from '../../model/tracks';
+import {
+  applyPlacement,
+  type ElementPlacement,
+  resolveTrackPlacement,
+  validateElementForTrack,
+} from '../placement/placement';
+
+type Lengths = 'trimStart' | 'trimEnd' | 'duration';
+
+export type NewElement<Element extends TimelineElement = TimelineElement> = Element extends unknown
+  ? Omit<Element, 'id' | Lengths> & Partial<Pick<Element, Lengths>>
+  : never;
+
+export interface ElementInsertion {
+  element: NewElement;
+  placement: ElementPlacement;
+}
+
+function findFault(element: TimelineElement): string | undefined {
+  if (isMediaBacked(element)) return element.mediaId ? undefined : 'Element requires mediaId';
+  switch (element.type) {
+    case 'audio':
+      return element.sourceUrl ? undefined : 'Library audio element must have sourceUrl';
+    case 'sticker':
+      return element.stickerId ? undefined : 'Sticker element must have stickerId';
+    case 'graphic':
+      return graphicRegistry.has(element.definitionId)
+        ? undefined
+        : 'Graphic element must have a valid definitionId';
+    case 'text':
+      return element.params.content ? undefined : 'Text element must have content';
+    case 'effect':
+      return element.effectType ? undefined : 'Effect element must have effectType';
+  }
+}
+
+function findPlacementFault(
+  tracks: SceneTracks,
+  element: TimelineElement,
+  placement: ElementPlacement,
+): string | undefined {
+  if (placement.mode === 'auto')
+    return (
+      placement.trackType &&
+      validateElementForTrack({ element, track: { type: placement.trackType } }).errorMessage
+    );
+  const track = findTrack({ tracks, trackId: placement.trackId });
+  return track
+    ? validateElementForTrack({ element, track }).errorMessage
+    : `Track not found: ${placement.trackId}`;
+}
+
+function settingsFromPicture(
+  { type, width, height, fps }: MediaAsset,
+  settings: ProjectSettings,
+): Partial<ProjectSettings> {
+  const canvasSize = width && height ? { width, height } : undefined;
+  return {
+    ...(canvasSize && { canvasSize, originalCanvasSize: settings.originalCanvasSize ?? canvasSize }),
+    ...(type === 'video' && fps ? { fps: frameRateFromNumber(fps) } : undefined),
+  };
+}
+
+export class InsertElementCommand extends TracksCommand {
+  private readonly elementId = generateUUID();
+  private trackId: string | null = null;
+
+  constructor(private readonly input: ElementInsertion) {
+    super();
+  }
+
+  getElementId(): string {
+    return this.elementId;
+  }
+
+  /** Null as long as nothing was inserted. */
+  getTrackId(): string | null {
+    return this.trackId;
+  }
+
+  protected edit(tracks: SceneTracks): TracksEdit | undefined {
+    const {
+      trimStart = ZERO_TIME,
+      trimEnd = ZERO_TIME,
+      duration = DEFAULT_ELEMENT_DURATION,
+    } = this.input.element;
+    const element = { ...this.input.element, id: this.elementId, trimStart, trimEnd, duration };
+    const fault = findFault(element) ?? findPlacementFault(tracks, element, this.input.placement);
+    const placed = fault ? null : this.place(tracks, element);
+    if (!placed) {
+      editorLog.error(fault ?? 'The track is locked or has no room for the element');
+      return undefined;
+    }
+    this.trackId = placed.targetTrackId;
+    if (listTracks({ tracks }).every(track => track.elements.length === 0)) this.adoptFormatOf(element);
+    return {
+      tracks: placed.updatedTracks,
+      selection: selectOnly([{ trackId: this.trackId, elementId: this.elementId }]),
+    };
+  }
+
+  private place(tracks: SceneTracks, element: TimelineElement) {
+    const { placement } = this.input;
+    const placementResult = resolveTrackPlacement({
+      tracks,
+      elementType: element.type,
+      timeSpans: [element],
+      strategy:
+        placement.mode === 'explicit'
+          ? { type: 'explicit', trackId: placement.trackId }
+          : { type: 'firstAvailable' },
+      mainTrackMagnet: this.editor.command.magnetOptions.mainTrackMagnetEnabled,
+    });
+    if (!placementResult) return null;
+    const seam = placementResult.kind === 'existingTrack' ? placementResult.adjustedStartTime : undefined;
+    return applyPlacement({
+      tracks,
+      placementResult,
+      elements: [{ ...element, startTime: seam ?? element.startTime }],
+      newTrackInsertIndexOverride: placement.mode === 'auto' ? placement.insertIndex : undefined,
+    });
+  }
+
+  /** The first picture on an empty timeline gives the cut its size and rate. Undo leaves them. */
+  private adoptFormatOf(element: TimelineElement): void {
+    if (element.type !== 'video' && element.type !== 'image') return;
+    const { media, project } = this.editor;
+    const asset = media.getAsset({ id: element.mediaId });
+    const settings = project.getActiveOrNull()?.settings;
+    if (asset && settings)
+      project.updateSettings({ settings: settingsFromPicture(asset, settings), pushHistory: false });
+  }
+}

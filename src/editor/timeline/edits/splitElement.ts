@@ -1,0 +1,84 @@
+import { splitElementAnimations } from '../../animation/splitAnimations';
+import { elementEnd, isAudibleElement, type TimelineElement } from '../../model/elements';
+import { generateUUID } from '../../model/ids';
+import { clipTimeToSourceTime } from '../../model/retime';
+import { type MediaTime, toMediaTime } from '../../model/time';
+
+export type SplitSide = 'left' | 'right';
+
+/** A cut that would leave less than a frame counts as made on the element's edge. */
+export function classifySplitTime({
+  element,
+  splitTime,
+  frameLength,
+}: {
+  element: TimelineElement;
+  splitTime: MediaTime;
+  frameLength: MediaTime;
+}): 'before' | 'at-start' | 'inside' | 'at-end' | 'after' {
+  const [head, tail] = [splitTime - element.startTime, elementEnd(element) - splitTime];
+  if (head < 0) return 'before';
+  if (tail < 0) return 'after';
+  if (Math.min(head, tail) >= frameLength) return 'inside';
+  return head <= tail ? 'at-start' : 'at-end';
+}
+
+/** `cutOff` is the source time that went to the other piece. */
+function adjustSplitPart({
+  element,
+  side,
+  cutOff,
+}: {
+  element: TimelineElement;
+  side: SplitSide;
+  cutOff: MediaTime;
+}): TimelineElement {
+  if (!isAudibleElement(element)) return element;
+  const piece = { ...element };
+  // Only the outer fades stay, so that the cut can't be heard.
+  const [outer, inner] =
+    side === 'left' ? (['fadeIn', 'fadeOut'] as const) : (['fadeOut', 'fadeIn'] as const);
+  const outerFade = piece[outer];
+  delete piece[inner];
+  if (outerFade) piece[outer] = Math.min(outerFade, piece.duration);
+  // Played forwards again, the left piece is the later part of the film.
+  if (piece.type === 'video' && piece.reversedFrom) {
+    const trim = side === 'left' ? 'trimStart' : 'trimEnd';
+    piece.reversedFrom = { ...piece.reversedFrom, [trim]: piece.reversedFrom[trim] + cutOff };
+  }
+  return piece;
+}
+
+/** The left piece keeps the id. */
+export function splitElement({
+  element,
+  splitTime,
+}: {
+  element: TimelineElement;
+  splitTime: MediaTime;
+}): Record<SplitSide, TimelineElement> {
+  const retime = isAudibleElement(element) ? element.retime : undefined;
+  const toSource = (clipTime: MediaTime) => toMediaTime({ time: clipTimeToSourceTime({ clipTime, retime }) });
+  const leftLength = splitTime - element.startTime;
+  const leftSource = toSource(leftLength);
+  const rightSource = toSource(element.duration) - leftSource;
+  const { left, right } = splitElementAnimations({ element, splitTime: leftLength });
+  return {
+    left: adjustSplitPart({
+      side: 'left',
+      cutOff: rightSource,
+      element: { ...left, duration: leftLength, trimEnd: element.trimEnd + rightSource },
+    }),
+    right: adjustSplitPart({
+      side: 'right',
+      cutOff: leftSource,
+      element: {
+        ...right,
+        id: generateUUID(),
+        startTime: splitTime,
+        duration: element.duration - leftLength,
+        trimStart: element.trimStart + leftSource,
+      },
+    }),
+  };
+}

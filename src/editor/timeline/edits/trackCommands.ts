@@ -1,0 +1,128 @@
+import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
+import type { TimelineElement } from '../../model/elements';
+import { generateUUID } from '../../model/ids';
+import { clamp } from '../../model/numbers';
+import { selectOnly } from '../../model/selection';
+import {
+  createTrack,
+  type SceneTracks,
+  type TimelineTrack,
+  type TrackType,
+  updateTrackInTracks,
+} from '../../model/tracks';
+import { defaultTrackSlot, insertTrack } from '../placement/trackSlots';
+
+interface NewTrack {
+  type: TrackType;
+  /** A display index. */
+  index?: number;
+  /** Only a text track takes a name and elements. */
+  name?: string;
+  elements?: TimelineElement[];
+}
+
+/** Empty tracks are dropped after every step, so whatever goes on the new one belongs into the same step. */
+export class AddTrackCommand extends TracksCommand {
+  private readonly trackId = generateUUID();
+
+  constructor(private readonly input: NewTrack) {
+    super();
+  }
+
+  getTrackId(): string {
+    return this.trackId;
+  }
+
+  protected edit(tracks: SceneTracks): TracksEdit {
+    const { type, index = defaultTrackSlot({ tracks, trackType: type }) } = this.input;
+    const { name, elements = [] }: Partial<NewTrack> = type === 'text' ? this.input : {};
+    const track = { ...createTrack({ id: this.trackId, type, name }), elements };
+    const last = elements.at(-1);
+    return {
+      tracks: insertTrack({ tracks, track, insertIndex: index }),
+      selection: last && selectOnly([{ trackId: track.id, elementId: last.id }]),
+    };
+  }
+}
+
+/** The main track can't be removed. */
+export class RemoveTrackCommand extends TracksCommand {
+  constructor(private readonly trackId: string) {
+    super();
+  }
+
+  protected edit(tracks: SceneTracks): TracksEdit | undefined {
+    const { trackId } = this;
+    const without = (list: TimelineTrack[]) => list.filter(track => track.id !== trackId);
+    if (![...tracks.overlay, ...tracks.audio].some(track => track.id === trackId)) return undefined;
+    const { selectedElements, selectedTransition } = this.editor.selection.getSnapshot();
+    const holdsSelection = [...selectedElements, selectedTransition].some(ref => ref?.trackId === trackId);
+    return {
+      tracks: { ...tracks, overlay: without(tracks.overlay), audio: without(tracks.audio) },
+      selection: holdsSelection
+        ? selectOnly(selectedElements.filter(ref => ref.trackId !== trackId))
+        : undefined,
+    };
+  }
+}
+
+/** Only overlay tracks move: the main track is always level 1, and sound has no layers. */
+export class MoveTrackCommand extends TracksCommand {
+  constructor(
+    private readonly trackId: string,
+    private readonly target: 'up' | 'down' | { level: number },
+  ) {
+    super();
+  }
+
+  protected edit(tracks: SceneTracks): TracksEdit | undefined {
+    const { target } = this;
+    const { overlay } = tracks;
+    const from = overlay.findIndex(track => track.id === this.trackId);
+    const wanted =
+      typeof target === 'object' ? overlay.length + 1 - target.level : from + (target === 'up' ? -1 : 1);
+    const to = clamp(wanted, 0, overlay.length - 1);
+    const track = overlay[from];
+    if (!track || to === from) return undefined;
+    return { tracks: { ...tracks, overlay: overlay.toSpliced(from, 1).toSpliced(to, 0, track) } };
+  }
+}
+
+abstract class ToggleTrackFlagCommand extends TracksCommand {
+  protected abstract readonly flag: 'muted' | 'locked' | 'hidden';
+
+  constructor(private readonly trackId: string) {
+    super();
+  }
+
+  protected hasFlag(_track: TimelineTrack): boolean {
+    return true;
+  }
+
+  protected edit(tracks: SceneTracks): TracksEdit {
+    const { trackId, flag } = this;
+    const update = (track: TimelineTrack) =>
+      this.hasFlag(track) ? { ...track, [flag]: !track[flag] } : track;
+    return { tracks: updateTrackInTracks({ tracks, trackId, update }) };
+  }
+}
+
+export class ToggleTrackLockCommand extends ToggleTrackFlagCommand {
+  protected readonly flag = 'locked';
+}
+
+export class ToggleTrackMuteCommand extends ToggleTrackFlagCommand {
+  protected readonly flag = 'muted';
+
+  protected override hasFlag({ type }: TimelineTrack): boolean {
+    return type === 'video' || type === 'audio';
+  }
+}
+
+export class ToggleTrackVisibilityCommand extends ToggleTrackFlagCommand {
+  protected readonly flag = 'hidden';
+
+  protected override hasFlag({ type }: TimelineTrack): boolean {
+    return type !== 'audio';
+  }
+}

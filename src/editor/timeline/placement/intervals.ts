@@ -1,0 +1,46 @@
+import type { MediaTime } from '../../model/time';
+
+/** From its start up to, but not at, its end. */
+export interface Interval {
+  startTime: MediaTime;
+  endTime: MediaTime;
+}
+
+/** Sorted, with those that overlap or touch merged: clips inserted side by side are one insertion. */
+export function normalizeIntervals(intervals: readonly Interval[]): Interval[] {
+  const merged: Interval[] = [];
+  for (const interval of intervals.toSorted((a, b) => a.startTime - b.startTime)) {
+    const last = merged.at(-1);
+    if (last && interval.startTime <= last.endTime) last.endTime = Math.max(last.endTime, interval.endTime);
+    else merged.push({ ...interval });
+  }
+  return merged;
+}
+
+/** What none of `removed` covers. Both lists are normalised. */
+export function subtractIntervals(intervals: readonly Interval[], removed: readonly Interval[]): Interval[] {
+  return intervals.flatMap(({ startTime, endTime }) => {
+    const holes = removed.slice(
+      Math.max(0, countStartedBy(removed, startTime) - 1),
+      countStartedBy(removed, endTime - 1),
+    );
+    const rest: Interval[] = [];
+    let from = startTime;
+    for (const hole of holes) {
+      rest.push({ startTime: from, endTime: hole.startTime });
+      from = Math.max(from, hole.endTime);
+    }
+    return [...rest, { startTime: from, endTime }].filter(piece => piece.endTime > piece.startTime);
+  });
+}
+
+/** How many of a list that is sorted by start have started at `time`. */
+export function countStartedBy(sorted: readonly { startTime: MediaTime }[], time: MediaTime): number {
+  let [low, high] = [0, sorted.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if ((sorted[middle]?.startTime ?? 0) <= time) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}

@@ -1,0 +1,88 @@
+import { elementEnd, type TimelineElement } from '../../model/elements';
+import { type MediaTime, ZERO_TIME } from '../../model/time';
+import { mapTrackElements, type SceneTracks, type TimelineTrack } from '../../model/tracks';
+
+/** The nearest time at which a clip can go between the others: zero, or an edge of one of them. */
+export function nearestMainTrackSeam({
+  main,
+  time,
+  excludeElementId,
+}: {
+  main: TimelineTrack;
+  time: MediaTime;
+  excludeElementId?: string;
+}): MediaTime {
+  return main.elements
+    .filter(element => element.id !== excludeElementId)
+    .flatMap(element => [element.startTime, elementEnd(element)])
+    .reduce(
+      (nearest, seam) => (Math.abs(seam - time) < Math.abs(nearest - time) ? seam : nearest),
+      ZERO_TIME,
+    );
+}
+
+/** The start that the magnet allows on a track. It rules the main track only. */
+export function resolveMainTrackInsertTime({
+  tracks,
+  trackId,
+  requestedStartTime,
+}: {
+  tracks: SceneTracks;
+  trackId: string;
+  requestedStartTime: MediaTime;
+}): MediaTime {
+  return trackId === tracks.main.id
+    ? nearestMainTrackSeam({ main: tracks.main, time: requestedStartTime })
+    : requestedStartTime;
+}
+
+export function shiftElementsFrom({
+  track,
+  time,
+  by,
+}: {
+  track: TimelineTrack;
+  time: MediaTime;
+  by: MediaTime;
+}): TimelineTrack {
+  return mapTrackElements({
+    track,
+    update: element =>
+      element.startTime >= time ? { ...element, startTime: element.startTime + by } : element,
+  });
+}
+
+/** Packing goes by start time, and would shuffle clips that arrive together with those that they land on. */
+export function makeWayForBlock({
+  tracks,
+  block,
+}: {
+  tracks: SceneTracks;
+  block: readonly TimelineElement[];
+}): SceneTracks {
+  if (block.length < 2) return tracks;
+  const time = Math.min(...block.map(element => element.startTime));
+  const end = Math.max(...block.map(elementEnd));
+  return { ...tracks, main: shiftElementsFrom({ track: tracks.main, time, by: end - time }) };
+}
+
+/** Lays the clips end to end from zero. One that has just come to a start goes before the one that stood there. */
+export function repackMainTrack({
+  main,
+  beforeStartById,
+}: {
+  main: TimelineTrack;
+  beforeStartById: ReadonlyMap<string, MediaTime>;
+}): TimelineTrack {
+  const hasStayed = (element: TimelineElement) =>
+    Number(beforeStartById.get(element.id) === element.startTime);
+  let end = ZERO_TIME;
+  const elements = main.elements
+    .toSorted((a, b) => a.startTime - b.startTime || hasStayed(a) - hasStayed(b))
+    .map(element => {
+      const startTime = end;
+      end += element.duration;
+      return element.startTime === startTime ? element : { ...element, startTime };
+    });
+  return elements.every((element, index) => element === main.elements[index]) ? main : { ...main, elements };
+}

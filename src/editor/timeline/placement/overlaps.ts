@@ -1,0 +1,53 @@
+import { elementEnd, sortElements, type TimelineElement } from '../../model/elements';
+import { generateUUID } from '../../model/ids';
+import { type MediaTime, ZERO_TIME } from '../../model/time';
+import { mapTrackElements, type TimelineTrack } from '../../model/tracks';
+import { createRoomTest } from './room';
+
+/**
+ * The track, followed by new ones for those of the displaced elements that have come to lie on others.
+ * Every element keeps its time, so a title stays with its clip.
+ */
+export function spillOverlaps({
+  track,
+  isDisplaced,
+}: {
+  track: TimelineTrack;
+  isDisplaced: (element: TimelineElement) => boolean;
+}): TimelineTrack[] {
+  const isFree = createRoomTest(track.elements.filter(element => !isDisplaced(element)));
+  const lanes: TimelineElement[][] = [];
+  let end = ZERO_TIME;
+  for (const element of sortElements(track.elements.filter(isDisplaced))) {
+    if (element.startTime >= end && isFree(element)) {
+      end = elementEnd(element);
+      continue;
+    }
+    const lane = lanes.find(lane => elementEnd(lane.at(-1) ?? element) <= element.startTime);
+    if (lane) lane.push(element);
+    else lanes.push([element]);
+  }
+  if (lanes.length === 0) return [track];
+  const spilled = new Set(lanes.flat());
+  return [
+    { ...track, elements: track.elements.filter(element => !spilled.has(element)) },
+    ...lanes.map(elements => ({ ...track, id: generateUUID(), elements })),
+  ];
+}
+
+/** Moves each element to the right just as far as the one before it demands. */
+export function pushApart({ track }: { track: TimelineTrack }): TimelineTrack {
+  const pushedStarts = new Map<TimelineElement, MediaTime>();
+  let end = ZERO_TIME;
+  for (const element of sortElements(track.elements)) {
+    if (element.startTime < end) pushedStarts.set(element, end);
+    end = Math.max(end, element.startTime) + element.duration;
+  }
+  return mapTrackElements({
+    track,
+    update: element => {
+      const startTime = pushedStarts.get(element);
+      return startTime === undefined ? element : { ...element, startTime };
+    },
+  });
+}

@@ -1,0 +1,73 @@
+import { clamp } from '../../model/numbers';
+import { listTracks, type SceneTracks, type TimelineTrack, type TrackType } from '../../model/tracks';
+
+// A slot is the display index that a new track will have. Pictures lie above the main track, sound below it.
+
+export type InsertPosition = 'above' | 'below';
+
+export function resolveNewTrackSlot({
+  tracks,
+  trackType,
+  preferredIndex,
+  direction,
+}: {
+  tracks: SceneTracks;
+  trackType: TrackType;
+  preferredIndex: number;
+  direction: InsertPosition;
+}): { insertIndex: number; insertPosition: InsertPosition } {
+  const mainIndex = tracks.overlay.length;
+  const row = clamp(preferredIndex, 0, mainIndex + tracks.audio.length);
+  const insertIndex = direction === 'above' ? row : row + 1;
+  if (trackType === 'audio' && row <= mainIndex)
+    return { insertIndex: mainIndex + 1, insertPosition: 'below' };
+  if (trackType !== 'audio' && insertIndex > mainIndex)
+    return { insertIndex: mainIndex, insertPosition: 'above' };
+  return { insertIndex, insertPosition: direction };
+}
+
+/** The row farthest from the main track on the type's side. */
+export function edgeTrackSlot({ tracks, trackType }: { tracks: SceneTracks; trackType: TrackType }): number {
+  return trackType === 'audio' ? listTracks({ tracks }).length : 0;
+}
+
+/** A video track goes just above the other videos, where it doesn't cover the titles. */
+export function defaultTrackSlot({
+  tracks,
+  trackType,
+}: {
+  tracks: SceneTracks;
+  trackType: TrackType;
+}): number {
+  return trackType === 'video'
+    ? listTracks({ tracks }).findIndex(track => track.type === 'video')
+    : edgeTrackSlot({ tracks, trackType });
+}
+
+/** A slot on the wrong side of the main track counts as the one next to it. */
+export function insertTrack({
+  tracks,
+  track,
+  insertIndex,
+}: {
+  tracks: SceneTracks;
+  track: TimelineTrack;
+  insertIndex: number;
+}): SceneTracks {
+  return track.type === 'audio'
+    ? {
+        ...tracks,
+        audio: tracks.audio.toSpliced(Math.max(0, insertIndex - tracks.overlay.length - 1), 0, track),
+      }
+    : { ...tracks, overlay: tracks.overlay.toSpliced(Math.max(0, insertIndex), 0, track) };
+}
+
+/** The main track is layer 1, the top track layer `count`. Sound is no layer. */
+export function getTrackLayer({ tracks, trackId }: { tracks: SceneTracks; trackId: string }): {
+  level: number | null;
+  count: number;
+} {
+  const layers = [...tracks.overlay, tracks.main];
+  const index = layers.findIndex(track => track.id === trackId);
+  return { level: index < 0 ? null : layers.length - index, count: layers.length };
+}

@@ -1,0 +1,93 @@
+import { clampMediaTime, type MediaTime, mediaTimeFromSeconds } from '../../model/time';
+import { mapTracks, type SceneTracks, type TimelineTrack, type TrackTransition } from '../../model/tracks';
+import {
+  getTransitionPair,
+  type SeamRef,
+  shorterNeighbourDuration,
+  type TransitionPair,
+  transitionSeamKey,
+} from './seams';
+
+export const TRANSITION_MIN_DURATION = mediaTimeFromSeconds({ seconds: 0.1 });
+export const TRANSITION_MAX_DURATION = mediaTimeFromSeconds({ seconds: 3 });
+export const TRANSITION_DEFAULT_DURATION = mediaTimeFromSeconds({ seconds: 0.5 });
+
+export function maxTransitionDuration(pair: TransitionPair): MediaTime {
+  return Math.min(TRANSITION_MAX_DURATION, shorterNeighbourDuration(pair));
+}
+
+/** Null where no transition can stand: the clips don't touch, or one is too short for the shortest. */
+export function clampTransitionDuration({
+  track,
+  duration,
+  ...seam
+}: SeamRef & { track: TimelineTrack; duration: MediaTime }): MediaTime | null {
+  const pair = getTransitionPair({ track, transition: seam });
+  if (!pair || maxTransitionDuration(pair) < TRANSITION_MIN_DURATION) return null;
+  return clampMediaTime({ time: duration, min: TRANSITION_MIN_DURATION, max: maxTransitionDuration(pair) });
+}
+
+interface TransitionOfTrack {
+  track: TimelineTrack;
+  transitionId: string;
+}
+
+export function findTrackTransition({ track, transitionId }: TransitionOfTrack): TrackTransition | undefined {
+  return track.transitions?.find(({ id }) => id === transitionId);
+}
+
+export function upsertTrackTransition({
+  track,
+  transition,
+}: {
+  track: TimelineTrack;
+  transition: TrackTransition;
+}): TimelineTrack {
+  const seam = transitionSeamKey(transition);
+  const others = (track.transitions ?? []).filter(other => transitionSeamKey(other) !== seam);
+  return { ...track, transitions: [...others, transition] };
+}
+
+export function patchTrackTransition({
+  track,
+  transitionId,
+  patch,
+}: TransitionOfTrack & { patch: Partial<TrackTransition> }): TimelineTrack {
+  return {
+    ...track,
+    transitions: track.transitions?.map(transition =>
+      transition.id === transitionId ? { ...transition, ...patch } : transition,
+    ),
+  };
+}
+
+export function removeTrackTransition({ track, transitionId }: TransitionOfTrack): TimelineTrack {
+  return { ...track, transitions: track.transitions?.filter(({ id }) => id !== transitionId) };
+}
+
+/** Drops and shortens what no longer fits its clips. Edits leave that alone, so a clip that is moved back finds its transition again. */
+export function normalizeTransitionsOfTrack({ track }: { track: TimelineTrack }): TimelineTrack {
+  const stored = track.transitions;
+  if (!stored) return { ...track, transitions: [] };
+  const bySeam = new Map<string, TrackTransition>();
+  for (const transition of stored) {
+    const pair = getTransitionPair({ track, transition });
+    const duration = pair ? Math.min(transition.duration, maxTransitionDuration(pair)) : 0;
+    if (duration >= TRANSITION_MIN_DURATION)
+      bySeam.set(
+        transitionSeamKey(transition),
+        duration === transition.duration ? transition : { ...transition, duration },
+      );
+  }
+  const kept = [...bySeam.values()];
+  const isSame =
+    kept.length === stored.length && kept.every((transition, index) => transition === stored[index]);
+  return isSame ? track : { ...track, transitions: kept };
+}
+
+export function normalizeTrackTransitions({ tracks }: { tracks: SceneTracks }): SceneTracks {
+  return mapTracks({
+    tracks,
+    update: track => (track.type === 'video' ? normalizeTransitionsOfTrack({ track }) : track),
+  });
+}
