@@ -8,6 +8,7 @@ import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
 import { dragTypes } from '@/canvas/view/import/dragTypes';
 import { toast } from '@/kit/dialogs/toast';
+import { followLibraryAssets } from '@/library/items/libraryAssets';
 import { libraryManager } from '@/storage/services';
 import { AssetPopover } from './assets/AssetPopover';
 import { ProjectMenu } from './project/ProjectMenu';
@@ -73,6 +74,7 @@ test('an asset is dragged out of its popover, which stays until the drop', async
       />
     </div>,
   );
+  onTestFinished(followLibraryAssets());
   await page.getByRole('button', { name: '资产' }).hover();
   await page.getByRole('button', { name: '提示词' }).click();
   await expect.element(page.getByText(text, { exact: true })).toBeVisible();
