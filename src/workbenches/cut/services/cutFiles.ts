@@ -1,3 +1,4 @@
+import { toAssetUrl } from '@/common/assetUrl';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
 import type { BridgeParams } from '@/common/cutBridge/methods';
 import { newRecordId } from '@/common/recordId';
@@ -57,7 +58,8 @@ async function storeLargeFile(file: Blob): Promise<PersistedAsset> {
   const { path } = await sendInPieces(file, (buffer, piece) =>
     platformHost.media.saveAssetFile({ buffer, hash, extension, rootPath, piece }),
   );
-  return { url: `asset://${hash}.${extension}`, localPath: path };
+  if (!path) throw new Error('成片入库失败');
+  return { url: toAssetUrl(path), localPath: path };
 }
 
 export const saveCutToLibrary: DeliveryCollaborators['persistAndSave'] = async ({ file, filename, kind }) => {
