@@ -42,6 +42,8 @@ export class EditorCore {
     this.command.registerMagnet(normalizeMainTrackMagnet);
     this.command.registerReactor(() => this.timeline.changeTracks(dropEmptyTracks));
 
+    this.playback.bindTimelineScope();
+
     this.save.start();
   }
 

@@ -1,11 +1,25 @@
-import { clampMediaTime, type MediaTime, ZERO_TIME } from '../../model/time';
+import { snapTimeToFrame } from '../../model/frames';
+import { clamp } from '../../model/numbers';
+import { clampMediaTime, type MediaTime, mediaTimeFromSeconds, ZERO_TIME } from '../../model/time';
 import type { EditorCore } from '../EditorCore';
 import { Listeners, Notifier } from '../notifier';
 
-/** The playhead. */
+/** The playhead, its clock and the master volume. Subscribers don't hear of the clock's ticks. */
 export class PlaybackManager extends Notifier {
+  private isPlaying = false;
   private currentTime = ZERO_TIME;
+  private volume = 1;
+  private previousVolume = 1;
+  private isScrubbing = false;
+  private isScopeBound = false;
+  private frameRequest: number | null = null;
+  private playbackStartWallTime = 0;
+  private playbackStartTime = ZERO_TIME;
+  private readonly updateListeners = new Listeners<[time: MediaTime]>();
   private readonly seekListeners = new Listeners<[time: MediaTime]>();
+
+  /** Hears of every tick of the clock, with a time that isn't snapped to a frame. */
+  readonly onUpdate = this.updateListeners.add;
 
   /** Hears of every jump of the playhead. */
   readonly onSeek = this.seekListeners.add;
@@ -14,14 +28,131 @@ export class PlaybackManager extends Notifier {
     super();
   }
 
+  /** From now on the playhead stays within the timeline, however that changes. */
+  bindTimelineScope(): void {
+    if (this.isScopeBound) return;
+    this.isScopeBound = true;
+    this.editor.timeline.subscribe(this.reconcile);
+    this.editor.scenes.subscribe(this.reconcile);
+    this.reconcile();
+  }
+
+  getIsPlaying(): boolean {
+    return this.isPlaying;
+  }
+
   getCurrentTime(): MediaTime {
     return this.currentTime;
+  }
+
+  /** Where the running clock stands this instant. The playhead only follows it once per display frame. */
+  getClockTime(): MediaTime {
+    if (!this.isPlaying) return this.currentTime;
+    const seconds = (performance.now() - this.playbackStartWallTime) / 1000;
+    return this.playbackStartTime + mediaTimeFromSeconds({ seconds });
+  }
+
+  play(): void {
+    const end = this.editor.timeline.getTotalDuration();
+    if (end <= 0) return;
+    if (this.currentTime >= end) this.seek({ time: ZERO_TIME });
+    this.cancelFrame();
+    this.isPlaying = true;
+    this.restartClock();
+    this.tick();
+    this.notify();
+  }
+
+  pause(): void {
+    this.isPlaying = false;
+    this.cancelFrame();
+    this.notify();
+  }
+
+  toggle(): void {
+    if (this.isPlaying) this.pause();
+    else this.play();
   }
 
   /** Stays within the timeline, and isn't snapped to a frame. */
   seek({ time }: { time: MediaTime }): void {
     this.currentTime = clampMediaTime({ time, min: ZERO_TIME, max: this.editor.timeline.getTotalDuration() });
+    this.restartClock();
     this.notify();
     this.seekListeners.call(this.currentTime);
   }
+
+  getVolume(): number {
+    return this.volume;
+  }
+
+  isMuted(): boolean {
+    return this.volume === 0;
+  }
+
+  setVolume({ volume }: { volume: number }): void {
+    this.volume = clamp(volume, 0, 1);
+    if (this.volume > 0) this.previousVolume = this.volume;
+    this.notify();
+  }
+
+  mute(): void {
+    this.setVolume({ volume: 0 });
+  }
+
+  unmute(): void {
+    this.setVolume({ volume: this.previousVolume });
+  }
+
+  toggleMute(): void {
+    if (this.isMuted()) this.unmute();
+    else this.mute();
+  }
+
+  getIsScrubbing(): boolean {
+    return this.isScrubbing;
+  }
+
+  setScrubbing({ isScrubbing }: { isScrubbing: boolean }): void {
+    this.isScrubbing = isScrubbing;
+    this.notify();
+  }
+
+  private restartClock(): void {
+    this.playbackStartWallTime = performance.now();
+    this.playbackStartTime = this.currentTime;
+  }
+
+  private cancelFrame(): void {
+    if (this.frameRequest !== null) cancelAnimationFrame(this.frameRequest);
+    this.frameRequest = null;
+  }
+
+  private readonly tick = (): void => {
+    if (!this.isPlaying) return;
+    const time = this.getClockTime();
+    const fps = this.editor.project.getActiveOrNull()?.settings.fps;
+    const snapped = fps ? snapTimeToFrame({ time, fps }) : time;
+    const end = this.editor.timeline.getTotalDuration();
+    if (snapped >= end) {
+      this.pause();
+      this.seek({ time: end });
+      return;
+    }
+    this.currentTime = snapped;
+    // Asked for first: a listener may pause, or throw.
+    this.frameRequest = requestAnimationFrame(this.tick);
+    this.updateListeners.call(time);
+  };
+
+  private readonly reconcile = (): void => {
+    const end = this.editor.timeline.getTotalDuration();
+    if (this.currentTime > end) {
+      this.isPlaying = false;
+      this.cancelFrame();
+      this.seek({ time: end });
+    } else if (this.isPlaying && this.currentTime === end) {
+      this.pause();
+    }
+  };
 }

@@ -1,0 +1,2 @@
+// Named one by one, so that the bundler can leave out the rest.
+export { ALL_FORMATS, AudioSampleSink, BlobSource, CanvasSink, Input, VideoSampleSink } from 'mediabunny';

@@ -1,0 +1,180 @@
+import type { Input, VideoSample, VideoSampleSink } from 'mediabunny';
+import { loadMediaLibrary } from '../mediaInput';
+import { openVideo } from './openVideo';
+
+export interface DecodedFrame {
+  /** Drawn over again a few frames later: a frame is known by its canvas and its timestamp together. */
+  canvas: OffscreenCanvas;
+  /** In seconds of the source, like the duration. */
+  timestamp: number;
+  duration: number;
+}
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+export const REVERSE_WINDOW_SECONDS = 1;
+export const REVERSE_WINDOW_BYTES = 128 * 1024 * 1024;
+const POOL_SIZE = 3;
+
+/** Up to here, decoding on is quicker than beginning again at a key frame. */
+const MAX_ADVANCE_SECONDS = 2;
+
+/** WebM rounds its timestamps to milliseconds, so a frame may claim to begin just after its true time. */
+const TIMESTAMP_TOLERANCE = 0.001;
+
+export function decodeSizeForMaxWidth({ width, height, maxWidth }: Size & { maxWidth: number | null }): Size {
+  if (maxWidth === null || width <= maxWidth) return { width, height };
+  return { width: maxWidth, height: Math.max(1, Math.round((height * maxWidth) / width)) };
+}
+
+export function isShortBackwardStep({ from, to }: { from: number; to: number }): boolean {
+  return to < from && from - to <= 0.25;
+}
+
+/** A decode that runs forward. `next` is known, so `shown` holds until then, however uneven the frame rate. */
+interface Run {
+  samples: AsyncGenerator<VideoSample, void>;
+  shown: VideoSample | null;
+  next: VideoSample | null;
+  /** The time last asked for. */
+  time: number;
+}
+
+/** Finds the frames of one film. It takes one request at a time, and paints only the frames asked for. */
+export class FrameDecoder {
+  currentFrame: DecodedFrame | null = null;
+  private run: Run | null = null;
+  private reverseWindow: { frames: DecodedFrame[]; end: number } | null = null;
+  private readonly pool: OffscreenCanvas[] = [];
+
+  private constructor(
+    private readonly input: Input,
+    private readonly sink: VideoSampleSink,
+    private readonly size: Size,
+  ) {}
+
+  static async open({ file, maxWidth }: { file: Blob; maxWidth: number | null }): Promise<FrameDecoder> {
+    const { VideoSampleSink } = await loadMediaLibrary();
+    const { input, track } = await openVideo(file);
+    const [width, height] = await Promise.all([track.getDisplayWidth(), track.getDisplayHeight()]);
+    const size = decodeSizeForMaxWidth({ width, height, maxWidth });
+    return new FrameDecoder(input, new VideoSampleSink(track), size);
+  }
+
+  get isRunning(): boolean {
+    return this.run !== null;
+  }
+
+  /** Before the film's first frame that one shows, and after its last frame the last. */
+  async resolveFrame(sourceTime: number): Promise<DecodedFrame | null> {
+    const time = Math.max(0, sourceTime) + TIMESTAMP_TOLERANCE;
+    try {
+      this.currentFrame = (await this.stepBack(time)) ?? (await this.advance(time));
+      return this.currentFrame;
+    } catch (error) {
+      // The next request seeks.
+      this.endRun();
+      throw error;
+    }
+  }
+
+  close(): void {
+    this.endRun();
+    this.reverseWindow = null;
+    this.input.dispose();
+  }
+
+  private async advance(time: number): Promise<DecodedFrame | null> {
+    this.reverseWindow = null;
+    const run = this.run && reaches(this.run, time) ? this.run : await this.seek(time);
+    while (run.next && (!run.shown || run.next.timestamp <= time)) {
+      run.shown?.close();
+      run.shown = run.next;
+      await this.pull(run);
+    }
+    run.time = time;
+    if (!run.shown) return null;
+    if (run.shown.timestamp === this.currentFrame?.timestamp) return this.currentFrame;
+    const canvas = (this.pool.length === POOL_SIZE && this.pool.shift()) || this.newCanvas();
+    this.pool.push(canvas);
+    return paint(run.shown, canvas);
+  }
+
+  private async seek(time: number): Promise<Run> {
+    this.endRun();
+    const run: Run = { samples: this.sink.samples(time), shown: null, next: null, time };
+    this.run = run;
+    await this.pull(run);
+    return run;
+  }
+
+  private async pull(run: Run): Promise<void> {
+    run.next = null;
+    const sample = (await run.samples.next()).value ?? null;
+    if (this.run === run) {
+      run.next = sample;
+      return;
+    }
+    sample?.close();
+    throw new Error('The decoder was closed');
+  }
+
+  private endRun(): void {
+    this.run?.shown?.close();
+    this.run?.next?.close();
+    this.run?.samples.return().catch(() => {});
+    this.run = null;
+  }
+
+  /** Each step back would decode from the key frame again, so the frames before it are kept. */
+  private async stepBack(time: number): Promise<DecodedFrame | null> {
+    const kept = this.findInReverseWindow(time);
+    if (kept || !this.currentFrame) return kept;
+    if (!isShortBackwardStep({ from: this.currentFrame.timestamp, to: time })) return null;
+    if (this.run && reaches(this.run, time)) return null;
+    await this.fillReverseWindow(time);
+    return this.findInReverseWindow(time);
+  }
+
+  private findInReverseWindow(time: number): DecodedFrame | null {
+    if (!this.reverseWindow || time > this.reverseWindow.end) return null;
+    return this.reverseWindow.frames.findLast(frame => frame.timestamp <= time) ?? null;
+  }
+
+  private async fillReverseWindow(end: number): Promise<void> {
+    this.reverseWindow = null;
+    const capacity = Math.max(2, Math.floor(REVERSE_WINDOW_BYTES / (this.size.width * this.size.height * 4)));
+    const span = Math.min(REVERSE_WINDOW_SECONDS, capacity * (this.currentFrame?.duration || 1));
+    const frames: DecodedFrame[] = [];
+    for await (const sample of this.sink.samples(Math.max(0, end - span), end + 0.0001)) {
+      try {
+        const dropped = frames.length === capacity ? frames.shift() : undefined;
+        frames.push(paint(sample, dropped?.canvas ?? this.newCanvas()));
+      } finally {
+        sample.close();
+      }
+    }
+    this.reverseWindow = { frames, end };
+  }
+
+  private newCanvas(): OffscreenCanvas {
+    return new OffscreenCanvas(this.size.width, this.size.height);
+  }
+}
+
+function reaches({ shown, next, time: last }: Run, time: number): boolean {
+  if (!shown || time < Math.min(last, shown.timestamp)) return false;
+  return !next || time < next.timestamp + MAX_ADVANCE_SECONDS;
+}
+
+function paint(sample: VideoSample, canvas: OffscreenCanvas): DecodedFrame {
+  const context = canvas.getContext('2d', { alpha: false });
+  if (!context) throw new Error('无法获取视频画面的 2D 上下文');
+  // A film with transparency would let the canvas's last frame show through.
+  if (sample.hasAlpha) context.clearRect(0, 0, canvas.width, canvas.height);
+  sample.drawWithFit(context, { fit: 'fill' });
+  return { canvas, timestamp: sample.timestamp, duration: sample.duration };
+}

@@ -1,0 +1,59 @@
+import { createLimiter } from '@/common/async';
+import { bufferSoundSource, openSoundSource, type SoundSource } from '../sound/soundSource';
+import { buildWaveformSummary, type WaveformSummary } from './waveformSummary';
+
+/** Of the three sources, the first that is given is used. */
+export interface SummaryRequest {
+  sourceKey: string;
+  audioBuffer?: AudioBuffer;
+  sourceFile?: Blob;
+  audioUrl?: string;
+}
+
+async function openSource(request: SummaryRequest): Promise<SoundSource | null> {
+  const { sourceKey, audioBuffer, sourceFile, audioUrl } = request;
+  if (audioBuffer) return bufferSoundSource(audioBuffer);
+  if (sourceFile) return openSoundSource(sourceFile);
+  if (!audioUrl) throw new Error(`No waveform source available for ${sourceKey}`);
+  const response = await fetch(audioUrl);
+  if (!response.ok) throw new Error(`Failed to fetch waveform source: ${response.status}`);
+  return openSoundSource(await response.blob());
+}
+
+async function summarise(request: SummaryRequest): Promise<WaveformSummary> {
+  const source = await openSource(request);
+  try {
+    return await buildWaveformSummary({ sourceKey: request.sourceKey, chunks: source?.chunks(0) ?? [] });
+  } finally {
+    source?.close();
+  }
+}
+
+/** Each source is decoded once. A failure isn't kept, so the next request tries again. */
+export class WaveformSummaryCache {
+  private readonly summaries = new Map<string, Promise<WaveformSummary>>();
+  /** A cut that opens asks for all its sources at once, and the preview needs decoders too. */
+  private readonly inTurn = createLimiter(3);
+
+  getSourceSummary(request: SummaryRequest): Promise<WaveformSummary> {
+    const { sourceKey } = request;
+    const known = this.summaries.get(sourceKey);
+    if (known) return known;
+    const summary = this.inTurn(() => summarise(request));
+    this.summaries.set(sourceKey, summary);
+    summary.catch(() => {
+      if (this.summaries.get(sourceKey) === summary) this.summaries.delete(sourceKey);
+    });
+    return summary;
+  }
+
+  clearSource({ sourceKey }: { sourceKey: string }): void {
+    this.summaries.delete(sourceKey);
+  }
+
+  clearAll(): void {
+    this.summaries.clear();
+  }
+}
+
+export const waveformSummaryCache = new WaveformSummaryCache();
