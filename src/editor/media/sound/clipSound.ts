@@ -1,0 +1,70 @@
+import { elementGainAt, hasGainAutomation } from '../../animation/gain';
+import { lerp } from '../../model/numbers';
+import { clipTimeToSourceTime, retimeRate } from '../../model/retime';
+import { resampleSound } from './resample';
+import type { ReadSound, Stereo } from './samples';
+import type { PlaybackClip } from './soundClips';
+import type { SoundSource } from './soundSource';
+import { needsPitchPreservation, timeStretchSound } from './timeStretch';
+
+export interface ClipSound {
+  /** Goes on past the clip's end, where the caller stops. */
+  read: ReadSound;
+  close(): void;
+}
+
+/** A changing gain is computed this often, and runs straight in between. */
+const GAIN_STEP_FRAMES = 128;
+
+/**
+ * A clip as it is heard from `localTime` on: trimmed, at its speed, with its volume and fades. Playback and the mix
+ * both read this, so a film sounds as its preview did.
+ */
+export function openClipSound({
+  clip: { timelineElement: element, trimStart },
+  source,
+  localTime,
+  sampleRate,
+}: {
+  clip: PlaybackClip;
+  source: SoundSource;
+  localTime: number;
+  sampleRate: number;
+}): ClipSound {
+  const { retime } = element;
+  const rate = retimeRate({ retime });
+  const fromSeconds = trimStart + clipTimeToSourceTime({ clipTime: localTime, retime });
+  const chunks = source.chunks(fromSeconds);
+  const atSpeed = (speed: number) => resampleSound({ chunks, fromSeconds, speed, sampleRate });
+  const read = needsPitchPreservation({ retime })
+    ? timeStretchSound({ read: atSpeed(1), tempo: rate, sampleRate })
+    : atSpeed(rate);
+  const isAutomated = hasGainAutomation({ element });
+  let framesRead = 0;
+
+  return {
+    async read(frames) {
+      const sound = await read(frames);
+      const gainAt = (frame: number) =>
+        elementGainAt({ element, localTime: localTime + (framesRead + frame) / sampleRate });
+      applyGain(sound, gainAt, isAutomated ? GAIN_STEP_FRAMES : frames);
+      framesRead += frames;
+      return sound;
+    },
+    close: () => void chunks.return().catch(() => {}),
+  };
+}
+
+function applyGain([left, right]: Stereo, gainAt: (frame: number) => number, step: number): void {
+  for (let start = 0; start < left.length; start += step) {
+    const end = Math.min(left.length, start + step);
+    const from = gainAt(start);
+    const to = gainAt(end);
+    if (from === 1 && to === 1) continue;
+    for (let frame = start; frame < end; frame++) {
+      const gain = lerp(from, to, (frame - start) / (end - start));
+      left[frame] = (left[frame] ?? 0) * gain;
+      right[frame] = (right[frame] ?? 0) * gain;
+    }
+  }
+}
