@@ -37,6 +37,7 @@ export const settingsKeys = {
   creditsCacheTime: 'tavrel_credits_cache_time',
   creditsTime: 'vyr_credits_timestamp',
   currentApiProvider: 'current_api_provider',
+  cutKeybindings: 'lumaro-keybindings',
   cutPanelSizes: 'panel-sizes',
   customOptions: 'orvex_custom_options',
   customThemes: 'orvex_custom_themes',

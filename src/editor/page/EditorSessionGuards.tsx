@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { useEditorActions, useKeyboardShortcuts } from '../actions/actionHooks';
 import { useEditor } from '../core/hooks/useEditor';
 import { useTimelineSettingsStore } from '../core/stores/timelineSettingsStore';
 
@@ -7,6 +8,9 @@ export function EditorSessionGuards() {
   const { command, save } = useEditor();
   const mainTrackMagnetEnabled = useTimelineSettingsStore(state => state.mainTrackMagnetEnabled);
   const linkageEnabled = useTimelineSettingsStore(state => state.linkageEnabled);
+
+  useEditorActions();
+  useKeyboardShortcuts();
 
   useEffect(() => {
     command.magnetOptions = { mainTrackMagnetEnabled, linkageEnabled };

@@ -1,0 +1,141 @@
+import type { EditorCore } from '../core/EditorCore';
+import { useTimelineSettingsStore } from '../core/stores/timelineSettingsStore';
+import { type ElementRef, elementEnd, isMediaBacked } from '../model/elements';
+import { mediaTimeFromFrames } from '../model/frames';
+import { type MediaTime, mediaTimeFromSeconds, ZERO_TIME } from '../model/time';
+import { getElementsAtTime, listElements } from '../model/tracks';
+import { canToggleSourceAudio } from '../timeline/edits/sourceAudio';
+import type { RetainSide } from '../timeline/edits/splitElements';
+import { type ActionHandler, bindAction, invokeAction } from './actionRegistry';
+import { EDITOR_ACTION_IDS, type EditorAction } from './editorActions';
+import { cancelInteraction } from './interactionCancel';
+
+const SEEK_SECONDS = 1;
+const JUMP_FRAMES = 5;
+
+function allElements({ timeline }: EditorCore) {
+  const tracks = timeline.getTracks();
+  return tracks ? listElements({ tracks }) : [];
+}
+
+function seekBy({ playback }: EditorCore, delta: MediaTime): void {
+  playback.seek({ time: playback.getCurrentTime() + delta });
+}
+
+function stepFrames(editor: EditorCore, frames: number): void {
+  const fps = editor.project.getActiveOrNull()?.settings.fps;
+  if (fps) seekBy(editor, mediaTimeFromFrames({ fps, frames }));
+}
+
+/** The edit points are zero and both edges of every element. */
+function seekToEditPoint(editor: EditorCore, direction: 1 | -1): void {
+  const now = editor.playback.getCurrentTime();
+  const [time] = [ZERO_TIME, ...allElements(editor).flatMap(({ element }) => [element.startTime, elementEnd(element)])]
+    .filter(point => Math.sign(point - now) === direction)
+    .sort((a, b) => (a - b) * direction);
+  if (time !== undefined) editor.playback.seek({ time });
+}
+
+function withoutLocked({ timeline }: EditorCore, elements: readonly ElementRef[]): ElementRef[] {
+  return timeline.getElementsWithTracks({ elements }).filter(({ track }) => !track.locked);
+}
+
+/** Cuts the selection, or without one all that is under the playhead. Answers the right-hand pieces. */
+function split(editor: EditorCore, retainSide: RetainSide): ElementRef[] {
+  const tracks = editor.timeline.getTracks();
+  if (!tracks) return [];
+  const splitTime = editor.playback.getCurrentTime();
+  const selected = editor.selection.getSelectedElements();
+  const elements = withoutLocked(editor, selected.length > 0 ? selected : getElementsAtTime({ tracks, time: splitTime }));
+  return elements.length > 0 ? editor.timeline.splitElements({ elements, splitTime, retainSide }) : [];
+}
+
+function splitLeft(editor: EditorCore): void {
+  const [piece] = editor.timeline.getElementsWithTracks({ elements: split(editor, 'right') });
+  if (piece) editor.playback.seek({ time: piece.element.startTime });
+}
+
+/** A clip may have been selected before its track was locked. */
+function editSelected(editor: EditorCore, edit: (input: { elements: ElementRef[] }) => void): void {
+  const elements = withoutLocked(editor, editor.selection.getSelectedElements());
+  if (elements.length > 0) edit({ elements });
+}
+
+function deleteSelected(editor: EditorCore): void {
+  const { selection, timeline } = editor;
+  const kind = selection.getActiveSelectionKind();
+  const maskPoints = selection.getSelectedMaskPointSelection();
+  const transition = selection.getSelectedTransition();
+  if (maskPoints) timeline.deleteFreeformPathMaskPoints(maskPoints);
+  else if (kind === 'keyframes') {
+    timeline.removeKeyframes({ keyframes: selection.getSelectedKeyframes() });
+    selection.clearKeyframeSelection();
+  } else if (transition) timeline.removeTransition(transition);
+  else editSelected(editor, input => timeline.deleteElements(input));
+}
+
+function cutSelected(editor: EditorCore): void {
+  if (editor.selection.getActiveSelectionKind() === 'elements' && editor.clipboard.copy()) deleteSelected(editor);
+}
+
+function toggleSourceAudio({ selection, timeline, media }: EditorCore): void {
+  const [ref, ...others] = selection.getSelectedElements();
+  const element = ref && timeline.getElementByRef(ref);
+  if (!ref || !element || others.length > 0) return;
+  const mediaAsset = isMediaBacked(element) ? media.getAsset({ id: element.mediaId }) : undefined;
+  if (canToggleSourceAudio({ element, mediaAsset })) timeline.toggleSourceAudioSeparation(ref);
+}
+
+function createActionHandlers(editor: EditorCore): { [Action in EditorAction]: ActionHandler<Action> } {
+  const { clipboard, command, media, playback, scenes, selection, timeline } = editor;
+  const settings = useTimelineSettingsStore.getState();
+  return {
+    'toggle-play': () => playback.toggle(),
+    'stop-playback': () => {
+      if (playback.getIsPlaying()) playback.pause();
+      playback.seek({ time: ZERO_TIME });
+    },
+    'seek-forward': args => seekBy(editor, mediaTimeFromSeconds({ seconds: args?.seconds ?? SEEK_SECONDS })),
+    'seek-backward': args => seekBy(editor, -mediaTimeFromSeconds({ seconds: args?.seconds ?? SEEK_SECONDS })),
+    'frame-step-forward': () => stepFrames(editor, 1),
+    'frame-step-backward': () => stepFrames(editor, -1),
+    'jump-forward': args => stepFrames(editor, args?.frames ?? JUMP_FRAMES),
+    'jump-backward': args => stepFrames(editor, -(args?.frames ?? JUMP_FRAMES)),
+    'goto-start': () => playback.seek({ time: ZERO_TIME }),
+    'goto-end': () => playback.seek({ time: timeline.getTotalDuration() }),
+    'goto-prev-edit-point': () => seekToEditPoint(editor, -1),
+    'goto-next-edit-point': () => seekToEditPoint(editor, 1),
+    split: () => split(editor, 'both'),
+    'split-left': () => splitLeft(editor),
+    'split-right': () => split(editor, 'left'),
+    'delete-selected': () => deleteSelected(editor),
+    'copy-selected': () => clipboard.copy(),
+    'cut-selected': () => cutSelected(editor),
+    'paste-copied': () => clipboard.paste(),
+    'toggle-snapping': () => settings.toggleSnapping(),
+    'toggle-main-track-magnet': () => settings.toggleMainTrackMagnet(),
+    'toggle-linkage': () => settings.toggleLinkage(),
+    'toggle-source-audio': () => toggleSourceAudio(editor),
+    'select-all': () => selection.setSelectedElements({ elements: withoutLocked(editor, allElements(editor)) }),
+    'cancel-interaction': () => cancelInteraction() || invokeAction('deselect-all'),
+    'deselect-all': () => selection.clearMostSpecificSelection(),
+    'duplicate-selected': () => editSelected(editor, input => timeline.duplicateElements(input)),
+    'toggle-elements-muted-selected': () => editSelected(editor, input => timeline.toggleElementsMuted(input)),
+    'toggle-elements-visibility-selected': () => editSelected(editor, input => timeline.toggleElementsVisibility(input)),
+    'toggle-bookmark': () => scenes.toggleBookmark({ time: playback.getCurrentTime() }),
+    undo: () => command.undo(),
+    redo: () => command.redo(),
+    'remove-media-asset': args => args && media.removeMediaAsset({ projectId: args.projectId, id: args.assetId }),
+    'remove-media-assets': args => args && media.removeMediaAssets({ projectId: args.projectId, ids: args.assetIds }),
+  };
+}
+
+/** Makes every action work on this core, and answers how to end that. */
+export function bindEditorActions(editor: EditorCore): () => void {
+  const handlers = createActionHandlers(editor);
+  const bind = <Action extends EditorAction>(action: Action) => bindAction(action, handlers[action]);
+  const stops = EDITOR_ACTION_IDS.map(bind);
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,65 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { seconds, spans, textClip, track, videoClip } from '../../../tests/builders/cut';
+import { openCut, tracksOf } from '../../../tests/builders/openCut';
+import { bindEditorActions } from './actionHandlers';
+import { invokeAction } from './actionRegistry';
+import type { EditorAction } from './editorActions';
+import { registerInteractionCancel } from './interactionCancel';
+import { readCustomKeybindings } from './storedKeybindings';
+
+afterEach(() => vi.unstubAllGlobals());
+
+function openWithActions() {
+  const editor = openCut({
+    overlay: [track('locked', [textClip('t', { at: 6, length: 2 })], { locked: true })],
+    main: [videoClip('a'), videoClip('b', { at: 5 })],
+  });
+  onTestFinished(bindEditorActions(editor));
+  editor.playback.seek({ time: seconds(7) });
+  return editor;
+}
+
+test.each<[EditorAction[], number]>([
+  [['seek-backward', 'frame-step-forward'], 6 + 1 / 30],
+  [['jump-backward'], 7 - 5 / 30],
+  [['goto-end', 'seek-forward'], 10],
+  [['goto-prev-edit-point', 'goto-prev-edit-point'], 5],
+  [['goto-next-edit-point'], 8],
+  [['split-left'], 5],
+])('%j leaves the playhead at %d s', (actions, at) => {
+  const editor = openWithActions();
+  for (const action of actions) invokeAction(action);
+  expect(editor.playback.getCurrentTime()).toBe(seconds(at));
+});
+
+test('split and select-all leave a locked track alone', () => {
+  const editor = openWithActions();
+  invokeAction('split');
+  expect(spans(tracksOf(editor).main)).toEqual(['a 0-5', 'b 5-7', 'b 7-10']);
+  invokeAction('select-all');
+  invokeAction('cut-selected');
+  expect(tracksOf(editor).main.elements).toEqual([]);
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([['t 6-8']]);
+  expect(editor.clipboard.getEntry()?.items).toHaveLength(3);
+});
+
+test('cancelling ends a running gesture before it touches the selection', () => {
+  const { selection } = openWithActions();
+  invokeAction('select-all');
+  const stop: () => void = registerInteractionCancel({ fn: () => stop() });
+  invokeAction('cancel-interaction');
+  expect(selection.getSelectedElements()).toHaveLength(2);
+  invokeAction('cancel-interaction');
+  expect(selection.getSelectedElements()).toEqual([]);
+});
+
+test.each([
+  [3, true, { 'ctrl+v': 'paste-copied', escape: 'cancel-interaction' }],
+  [7, true, { 'ctrl+v': 'paste-selected' }],
+  [3, false, null],
+  [3, 'damaged', null],
+])('stored keys of version %d, customised: %s', (version, isCustomized, expected) => {
+  const stored = { version, state: { isCustomized, keybindings: { 'ctrl+v': 'paste-selected' } } };
+  vi.stubGlobal('localStorage', { getItem: () => JSON.stringify(stored) });
+  expect(readCustomKeybindings()).toEqual(expected);
+});

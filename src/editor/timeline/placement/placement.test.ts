@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import { audioClip, sceneTracks, seconds, spans, textClip, track, videoClip } from '../../../../tests/builders/cut';
+import { openCut, tracksOf } from '../../../../tests/builders/openCut';
+import type { EditorCore } from '../../core/EditorCore';
+import { listTracks, type TrackType } from '../../model/tracks';
+import { type PlacementStrategy, resolveTrackPlacement } from './placement';
+
+const main = [videoClip('a'), videoClip('b', { at: 5 }), videoClip('c', { at: 10 })];
+
+const hover = (trackIndex: number): PlacementStrategy => ({ type: 'preferIndex', trackIndex, hoverDirection: 'below' });
+
+test.each<[string, TrackType, number, PlacementStrategy, object | null]>([
+  ['a span that only touches fits', 'text', 5, { type: 'firstAvailable' }, { trackIndex: 1 }],
+  ['a taken span opens a track', 'text', 4, { type: 'firstAvailable' }, { kind: 'newTrack', insertIndex: 0 }],
+  ['the magnet finds the nearest seam', 'video', 9, { type: 'firstAvailable' }, { trackIndex: 2, adjustedStartTime: seconds(10) }],
+  ['an explicit track of another type', 'video', 20, { type: 'explicit', trackId: 'titles' }, null],
+  ['an explicit span that is taken', 'text', 1, { type: 'explicit', trackId: 'titles' }, null],
+  ['an explicit track that is locked', 'text', 20, { type: 'explicit', trackId: 'locked' }, null],
+  ['sound stays below the main track', 'audio', 0, hover(0), { insertIndex: 3, insertPosition: 'below' }],
+  ['text stays above it', 'text', 0, hover(3), { insertIndex: 2, insertPosition: 'above' }],
+  ['a pasted video stays below the titles', 'video', 0, { type: 'aboveSource', sourceTrackIndex: 2 }, { insertIndex: 2 }],
+])('placement: %s', (_name, trackType, at, strategy, expected) => {
+  const tracks = sceneTracks({
+    overlay: [track('locked', [textClip('l', { at: 30 })], { locked: true }), track('titles', [textClip('t')])],
+    main,
+    audio: [track('music', [audioClip('m')])],
+  });
+  const timeSpans = [{ startTime: seconds(at), duration: seconds(2) }];
+  const result = resolveTrackPlacement({ tracks, trackType, timeSpans, strategy, mainTrackMagnet: true });
+  expect(result).toEqual(expected && expect.objectContaining(expected));
+});
+
+type Timeline = EditorCore['timeline'];
+const onMain = (elementId: string) => ({ trackId: 'main', elementId });
+const move = (elementId: string, at: number) => ({ elementId, sourceTrackId: 'main', targetTrackId: 'main', newStartTime: seconds(at) });
+const trim = (timeline: Timeline, elementId: string, at: number, length: number) =>
+  timeline.updateElementTrim({ elementId, trimStart: 0, trimEnd: 0, startTime: seconds(at), duration: seconds(length) });
+
+test.each<[string, (timeline: Timeline) => void, string[]]>([
+  [
+    'an insertion pushes everything behind it',
+    timeline => timeline.insertElement({ element: videoClip('n', { at: 4, length: 2 }), placement: { mode: 'auto' } }),
+    ['ta 1-2, tb 8-9', 'a 0-5, n 5-7, b 7-12, c 12-17', 'm 8-9'],
+  ],
+  [
+    'a move inserts no time; titles follow, sound stays',
+    timeline => timeline.moveElements({ moves: [move('a', 15)] }),
+    ['tb 1-2, ta 11-12', 'b 0-5, c 5-10, a 10-15', 'm 6-7'],
+  ],
+  [
+    'clips that move together stay together',
+    timeline => timeline.moveElements({ moves: [move('b', 0), move('c', 5)] }),
+    ['tb 1-2, ta 11-12', 'b 0-5, c 5-10, a 10-15', 'm 6-7'],
+  ],
+  [
+    'a title that follows its clip onto another gets a track of its own',
+    timeline => timeline.deleteElements({ elements: [onMain('a')] }),
+    ['tb 1-2', 'ta 1-2', 'b 0-5, c 5-10', 'm 6-7'],
+  ],
+  ['a longer end inserts time', timeline => trim(timeline, 'a', 0, 7), ['ta 1-2, tb 8-9', 'a 0-7, b 7-12, c 12-17', 'm 8-9']],
+  ['a later start inserts none', timeline => trim(timeline, 'b', 6, 4), ['ta 1-2, tb 6-7', 'a 0-5, b 5-9, c 9-14', 'm 6-7']],
+  [
+    'a left edge pulled past the neighbour never reorders',
+    timeline => trim(timeline, 'c', 3, 12),
+    ['ta 1-2, tb 6-7', 'a 0-5, b 5-10, c 10-22', 'm 6-7'],
+  ],
+  [
+    'a locked track stays',
+    timeline => {
+      timeline.toggleTrackLock({ trackId: 'titles' });
+      trim(timeline, 'a', 0, 7);
+    },
+    ['ta 1-2, tb 6-7', 'a 0-7, b 7-12, c 12-17', 'm 8-9'],
+  ],
+])('magnet: %s', (_name, edit, expected) => {
+  const editor = openCut({
+    overlay: [track('titles', [textClip('ta', { at: 1, length: 1 }), textClip('tb', { at: 6, length: 1 })])],
+    main,
+    audio: [track('music', [audioClip('m', { at: 6, length: 1 })])],
+  });
+  edit(editor.timeline);
+  expect(listTracks({ tracks: tracksOf(editor) }).map(row => spans(row).join(', '))).toEqual(expected);
+});
