@@ -4,8 +4,8 @@ import { createRoot } from 'react-dom/client';
 import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { usePopoverStack } from '@/kit/overlays/overlayStack';
-import { seconds, videoClip } from '../../../tests/builders/cut';
-import { openCut, tracksOf } from '../../../tests/builders/openCut';
+import { seconds, videoClip } from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
 import { EditorSessionGuards } from '../page/EditorSessionGuards';
 import { useKeybindingsStore } from './keybindingsStore';
 

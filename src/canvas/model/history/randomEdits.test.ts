@@ -1,3 +1,4 @@
+import { seededRandom } from '@tests/builders/seededRandom';
 import { isDeepStrictEqual } from 'node:util';
 import { connect, node } from '@tests/builders/canvas';
 import { openCanvas } from '@tests/builders/openCanvas';
@@ -9,17 +10,6 @@ import type { CanvasConnection, CanvasNode } from '../records';
 type Canvas = ReturnType<typeof openCanvas>;
 
 const picture = (letter: string) => `data:image/png;base64,${letter.repeat(9000)}`;
-
-/** Numbers between 0 and 1 that are the same for the same seed. */
-function seededRandom(seed: number) {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
 
 function editAtRandom(canvas: Canvas, random: () => number) {
   const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { channel, mediaAsset, seconds, spans, textClip, track, videoClip } from '../../../../tests/builders/cut';
-import { openCut, tracksOf } from '../../../../tests/builders/openCut';
+import { channel, mediaAsset, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
 import { listTracks } from '../../model/tracks';
 import { normalizeStoredBookmarks } from '../bookmarks/bookmarks';
 import { normalizeTransitionsOfTrack } from '../transitions/trackTransitions';

@@ -1,20 +1,13 @@
+import { seededRandom } from '@tests/builders/seededRandom';
 import { expect, test } from 'vitest';
-import { audioClip, channel, imageClip, mediaAsset, seconds, textClip, videoClip } from '../../../../tests/builders/cut';
-import { openCut, tracksOf } from '../../../../tests/builders/openCut';
+import { audioClip, channel, imageClip, mediaAsset, seconds, textClip, videoClip } from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
 import type { EditorCore } from '../../core/EditorCore';
 import { listElements, listTracks, type SceneTracks } from '../../model/tracks';
 import { resolveTrackPlacement } from '../placement/placement';
 
 const STEPS = 200;
 const FRAME = seconds(1 / 30);
-
-function seededRandom(seed: number) {
-  let state = seed;
-  return (below: number) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return Math.floor((state / 2 ** 32) * below);
-  };
-}
 
 /** Each edit is one step of the history, or none when it finds nothing to work on. */
 function createEdits(editor: EditorCore, random: (below: number) => number) {
@@ -102,7 +95,8 @@ test.each(cases)('200 random edits never overlap, and are undone and redone exac
   const assets = [mediaAsset('film'), mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })];
   const editor = openCut({ assets, magnet: magnet !== 'off', linkage: magnet !== 'on without linkage' });
   const { command, selection } = editor;
-  const random = seededRandom(seed);
+  const next = seededRandom(seed);
+  const random = (below: number) => Math.floor(next() * below);
   const edits = createEdits(editor, random);
   // As text, so that a record which is changed in place can't change its own reference.
   const snapshot = () => JSON.stringify([tracksOf(editor), selection.getSnapshot()]);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { audioClip, sceneTracks, seconds, spans, textClip, track, videoClip } from '../../../../tests/builders/cut';
-import { openCut, tracksOf } from '../../../../tests/builders/openCut';
+import { audioClip, sceneTracks, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
 import type { EditorCore } from '../../core/EditorCore';
 import { listTracks, type TrackType } from '../../model/tracks';
 import { type PlacementStrategy, resolveTrackPlacement } from './placement';
