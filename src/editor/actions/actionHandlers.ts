@@ -30,7 +30,10 @@ function stepFrames(editor: EditorCore, frames: number): void {
 /** The edit points are zero and both edges of every element. */
 function seekToEditPoint(editor: EditorCore, direction: 1 | -1): void {
   const now = editor.playback.getCurrentTime();
-  const [time] = [ZERO_TIME, ...allElements(editor).flatMap(({ element }) => [element.startTime, elementEnd(element)])]
+  const [time] = [
+    ZERO_TIME,
+    ...allElements(editor).flatMap(({ element }) => [element.startTime, elementEnd(element)]),
+  ]
     .filter(point => Math.sign(point - now) === direction)
     .sort((a, b) => (a - b) * direction);
   if (time !== undefined) editor.playback.seek({ time });
@@ -46,7 +49,10 @@ function split(editor: EditorCore, retainSide: RetainSide): ElementRef[] {
   if (!tracks) return [];
   const splitTime = editor.playback.getCurrentTime();
   const selected = editor.selection.getSelectedElements();
-  const elements = withoutLocked(editor, selected.length > 0 ? selected : getElementsAtTime({ tracks, time: splitTime }));
+  const elements = withoutLocked(
+    editor,
+    selected.length > 0 ? selected : getElementsAtTime({ tracks, time: splitTime }),
+  );
   return elements.length > 0 ? editor.timeline.splitElements({ elements, splitTime, retainSide }) : [];
 }
 
@@ -66,8 +72,8 @@ function deleteSelected(editor: EditorCore): void {
   const kind = selection.getActiveSelectionKind();
   const maskPoints = selection.getSelectedMaskPointSelection();
   const transition = selection.getSelectedTransition();
-  if (maskPoints) timeline.deleteFreeformPathMaskPoints(maskPoints);
-  else if (kind === 'keyframes') {
+  if (maskPoints) return;
+  if (kind === 'keyframes') {
     timeline.removeKeyframes({ keyframes: selection.getSelectedKeyframes() });
     selection.clearKeyframeSelection();
   } else if (transition) timeline.removeTransition(transition);
@@ -75,7 +81,8 @@ function deleteSelected(editor: EditorCore): void {
 }
 
 function cutSelected(editor: EditorCore): void {
-  if (editor.selection.getActiveSelectionKind() === 'elements' && editor.clipboard.copy()) deleteSelected(editor);
+  if (editor.selection.getActiveSelectionKind() === 'elements' && editor.clipboard.copy())
+    deleteSelected(editor);
 }
 
 function toggleSourceAudio({ selection, timeline, media }: EditorCore): void {
@@ -86,8 +93,8 @@ function toggleSourceAudio({ selection, timeline, media }: EditorCore): void {
   if (canToggleSourceAudio({ element, mediaAsset })) timeline.toggleSourceAudioSeparation(ref);
 }
 
-function createActionHandlers(editor: EditorCore): { [Action in EditorAction]: ActionHandler<Action> } {
-  const { clipboard, command, media, playback, scenes, selection, timeline } = editor;
+function createActionHandlers(editor: EditorCore): { [Action in EditorAction]?: ActionHandler<Action> } {
+  const { clipboard, command, playback, scenes, selection, timeline } = editor;
   const settings = useTimelineSettingsStore.getState();
   return {
     'toggle-play': () => playback.toggle(),
@@ -96,7 +103,8 @@ function createActionHandlers(editor: EditorCore): { [Action in EditorAction]: A
       playback.seek({ time: ZERO_TIME });
     },
     'seek-forward': args => seekBy(editor, mediaTimeFromSeconds({ seconds: args?.seconds ?? SEEK_SECONDS })),
-    'seek-backward': args => seekBy(editor, -mediaTimeFromSeconds({ seconds: args?.seconds ?? SEEK_SECONDS })),
+    'seek-backward': args =>
+      seekBy(editor, -mediaTimeFromSeconds({ seconds: args?.seconds ?? SEEK_SECONDS })),
     'frame-step-forward': () => stepFrames(editor, 1),
     'frame-step-backward': () => stepFrames(editor, -1),
     'jump-forward': args => stepFrames(editor, args?.frames ?? JUMP_FRAMES),
@@ -116,25 +124,29 @@ function createActionHandlers(editor: EditorCore): { [Action in EditorAction]: A
     'toggle-main-track-magnet': () => settings.toggleMainTrackMagnet(),
     'toggle-linkage': () => settings.toggleLinkage(),
     'toggle-source-audio': () => toggleSourceAudio(editor),
-    'select-all': () => selection.setSelectedElements({ elements: withoutLocked(editor, allElements(editor)) }),
+    'select-all': () =>
+      selection.setSelectedElements({ elements: withoutLocked(editor, allElements(editor)) }),
     'cancel-interaction': () => cancelInteraction() || invokeAction('deselect-all'),
     'deselect-all': () => selection.clearMostSpecificSelection(),
     'duplicate-selected': () => editSelected(editor, input => timeline.duplicateElements(input)),
-    'toggle-elements-muted-selected': () => editSelected(editor, input => timeline.toggleElementsMuted(input)),
-    'toggle-elements-visibility-selected': () => editSelected(editor, input => timeline.toggleElementsVisibility(input)),
+    'toggle-elements-muted-selected': () =>
+      editSelected(editor, input => timeline.toggleElementsMuted(input)),
+    'toggle-elements-visibility-selected': () =>
+      editSelected(editor, input => timeline.toggleElementsVisibility(input)),
     'toggle-bookmark': () => scenes.toggleBookmark({ time: playback.getCurrentTime() }),
     undo: () => command.undo(),
     redo: () => command.redo(),
-    'remove-media-asset': args => args && media.removeMediaAsset({ projectId: args.projectId, id: args.assetId }),
-    'remove-media-assets': args => args && media.removeMediaAssets({ projectId: args.projectId, ids: args.assetIds }),
   };
 }
 
 /** Makes every action work on this core, and answers how to end that. */
 export function bindEditorActions(editor: EditorCore): () => void {
   const handlers = createActionHandlers(editor);
-  const bind = <Action extends EditorAction>(action: Action) => bindAction(action, handlers[action]);
-  const stops = EDITOR_ACTION_IDS.map(bind);
+  const bind = <Action extends EditorAction>(action: Action) => {
+    const handler = handlers[action];
+    return handler ? [bindAction(action, handler)] : [];
+  };
+  const stops = EDITOR_ACTION_IDS.flatMap(bind);
   return () => {
     for (const stop of stops) stop();
   };

@@ -1,6 +1,6 @@
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bindEditorActions } from './actionHandlers';
 import { invokeAction } from './actionRegistry';
 import type { EditorAction } from './editorActions';

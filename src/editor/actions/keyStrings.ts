@@ -1,6 +1,23 @@
 import { isTypingTarget } from '@/kit/keys';
 
-const namedKeys = new Set(['up', 'down', 'left', 'right', '/', '?', '.', 'enter', 'tab', 'space', 'escape', 'esc', 'backspace', 'delete', 'home', 'end']);
+const namedKeys = new Set([
+  'up',
+  'down',
+  'left',
+  'right',
+  '/',
+  '?',
+  '.',
+  'enter',
+  'tab',
+  'space',
+  'escape',
+  'esc',
+  'backspace',
+  'delete',
+  'home',
+  'end',
+]);
 
 const isBindableKey = (name: string) => /^[a-z0-9]$/.test(name) || namedKeys.has(name);
 
@@ -19,12 +36,17 @@ export function normalizeKeyEvent({ key = '', code = '' }: { key?: string; code?
   return isBindableKey(name) ? name : null;
 }
 
-type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey' | 'target'>;
+type KeyPress = Pick<
+  KeyboardEvent,
+  'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey' | 'target'
+>;
 
 /** Such as "ctrl+shift+z". Null for a key that can't be bound, and for one that types text where it was pressed. */
 export function getKeybindingString(event: KeyPress): string | null {
   const name = normalizeKeyEvent(event);
   const primary = isApplePlatform() ? event.metaKey : event.ctrlKey;
   if (!name || (!primary && !event.altKey && isTypingTarget(event.target))) return null;
-  return [primary && 'ctrl', event.altKey && 'alt', event.shiftKey && 'shift', name].filter(Boolean).join('+');
+  return [primary && 'ctrl', event.altKey && 'alt', event.shiftKey && 'shift', name]
+    .filter(Boolean)
+    .join('+');
 }

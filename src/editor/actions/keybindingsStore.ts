@@ -37,11 +37,15 @@ interface KeybindingsState {
   getKeybindingString: typeof getKeybindingString;
 }
 
-const defaultKeybindings: Keybindings = new Map(DEFAULT_KEYBINDINGS.flatMap(({ action, keys }) => keys.map(key => [key, action] as const)));
+const defaultKeybindings: Keybindings = new Map(
+  DEFAULT_KEYBINDINGS.flatMap(({ action, keys }) => keys.map(key => [key, action] as const)),
+);
 
 /** An action that this editor doesn't know is kept, and does nothing. */
 function toKeybindings(bindings: Partial<Record<string, string>>): Keybindings {
-  return new Map(Object.entries(bindings).filter((entry): entry is [string, EditorAction] => Boolean(entry[1])));
+  return new Map(
+    Object.entries(bindings).filter((entry): entry is [string, EditorAction] => Boolean(entry[1])),
+  );
 }
 
 export const useKeybindingsStore = create<KeybindingsState>((set, get) => {
@@ -70,7 +74,8 @@ export const useKeybindingsStore = create<KeybindingsState>((set, get) => {
       const existingAction = get().keybindings.get(key);
       return existingAction && existingAction !== action ? { key, existingAction, newAction: action } : null;
     },
-    getKeybindingsForAction: action => [...get().keybindings].filter(([, bound]) => bound === action).map(([key]) => key),
+    getKeybindingsForAction: action =>
+      [...get().keybindings].filter(([, bound]) => bound === action).map(([key]) => key),
     getKeybindingString,
   };
 });

@@ -1,11 +1,11 @@
+import { seconds, videoClip } from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
 import { type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { usePopoverStack } from '@/kit/overlays/overlayStack';
-import { seconds, videoClip } from '@tests/builders/cut';
-import { openCut, tracksOf } from '@tests/builders/openCut';
 import { EditorSessionGuards } from '../page/EditorSessionGuards';
 import { useKeybindingsStore } from './keybindingsStore';
 
@@ -15,7 +15,14 @@ function showEditor(children?: ReactNode) {
   const editor = openCut({ main: [videoClip('a')] });
   const host = document.body.appendChild(document.createElement('div'));
   const root = createRoot(host);
-  flushSync(() => root.render(<><EditorSessionGuards />{children}</>));
+  flushSync(() =>
+    root.render(
+      <>
+        <EditorSessionGuards />
+        {children}
+      </>,
+    ),
+  );
   onTestFinished(() => {
     root.unmount();
     host.remove();
@@ -37,30 +44,39 @@ test('keys edit the cut, by the physical key and as the user has bound them', as
 });
 
 test('a field keeps its keys, also the Enter that leaves it; Escape leaves it', async () => {
-  const editor = showEditor(<input onKeyDown={event => event.key === 'Enter' && event.currentTarget.blur()} />);
+  const editor = showEditor(
+    <input onKeyDown={event => event.key === 'Enter' && event.currentTarget.blur()} />,
+  );
   const field = document.activeElement as HTMLInputElement;
   editor.playback.seek({ time: seconds(2) });
   await userEvent.keyboard('sl{Enter}');
-  expect([field.value, editor.playback.getCurrentTime(), editor.command.canUndo()]).toEqual(['sl', seconds(2), false]);
+  expect([field.value, editor.playback.getCurrentTime(), editor.command.canUndo()]).toEqual([
+    'sl',
+    seconds(2),
+    false,
+  ]);
   field.focus();
   await userEvent.keyboard('{Escape}');
   await expect.poll(() => document.activeElement).toBe(document.body);
 });
 
 test('a key that a control or a later listener of the window takes has no second effect', async () => {
-  const editor = showEditor(<button type="button" onKeyDown={event => event.key === 'ArrowRight' && event.preventDefault()} />);
+  const editor = showEditor(
+    <button type="button" onKeyDown={event => event.key === 'ArrowRight' && event.preventDefault()} />,
+  );
   await userEvent.keyboard('l');
   window.addEventListener('keydown', event => event.preventDefault(), { once: true });
   await userEvent.keyboard('{Enter}{ArrowRight}');
   expect(editor.playback.getCurrentTime()).toBe(seconds(1));
 });
 
+function Popover() {
+  const [isOpen, setOpen] = useState(true);
+  usePopoverStack(isOpen, () => flushSync(() => setOpen(false)));
+  return null;
+}
+
 test('an open popover takes all keys, its own Escape included', async () => {
-  function Popover() {
-    const [isOpen, setOpen] = useState(true);
-    usePopoverStack(isOpen, () => flushSync(() => setOpen(false)));
-    return null;
-  }
   const editor = showEditor(<Popover />);
   editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
   await userEvent.keyboard('{Delete}{Escape}');
@@ -71,7 +87,16 @@ test('an open popover takes all keys, its own Escape included', async () => {
 
 test('with nothing copied, the paste key is left to the system', () => {
   const editor = showEditor();
-  const isLeftAlone = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyV', ctrlKey: true, metaKey: true, bubbles: true, cancelable: true }));
+  const isLeftAlone = () =>
+    document.body.dispatchEvent(
+      new KeyboardEvent('keydown', {
+        code: 'KeyV',
+        ctrlKey: true,
+        metaKey: true,
+        bubbles: true,
+        cancelable: true,
+      }),
+    );
   expect(isLeftAlone()).toBe(true);
   editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
   editor.clipboard.copy();

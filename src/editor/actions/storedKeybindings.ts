@@ -1,5 +1,5 @@
-import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { z } from 'zod';
+import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 
 const VERSION = 7;
 
@@ -17,15 +17,27 @@ const isStored = (value: unknown): value is Stored => storedSchema.safeParse(val
 
 function renameActions(names: Record<string, string>): (bindings: Bindings) => Bindings {
   const renamed = new Map(Object.entries(names));
-  return bindings => Object.fromEntries(Object.entries(bindings).map(([key, action]) => [key, renamed.get(action) ?? action]));
+  return bindings =>
+    Object.fromEntries(Object.entries(bindings).map(([key, action]) => [key, renamed.get(action) ?? action]));
 }
 
 /** By the version that they lead away from. */
 const migrations: [from: number, migrate: (bindings: Bindings) => Bindings][] = [
-  [2, renameActions({ 'split-selected': 'split', 'split-selected-left': 'split-left', 'split-selected-right': 'split-right' })],
+  [
+    2,
+    renameActions({
+      'split-selected': 'split',
+      'split-selected-left': 'split-left',
+      'split-selected-right': 'split-right',
+    }),
+  ],
   [3, renameActions({ 'paste-selected': 'paste-copied' })],
   [4, bindings => ({ ...bindings, escape: bindings.escape ?? 'deselect-all' })],
-  [5, bindings => (bindings.escape === 'deselect-all' ? { ...bindings, escape: 'cancel-interaction' } : bindings)],
+  [
+    5,
+    bindings =>
+      bindings.escape === 'deselect-all' ? { ...bindings, escape: 'cancel-interaction' } : bindings,
+  ],
   [6, renameActions({ 'split-element': 'split' })],
 ];
 

@@ -1,7 +1,7 @@
-import { seededRandom } from '@tests/builders/seededRandom';
 import { isDeepStrictEqual } from 'node:util';
 import { connect, node } from '@tests/builders/canvas';
 import { openCanvas } from '@tests/builders/openCanvas';
+import { seededRandom } from '@tests/builders/seededRandom';
 import { describe, expect, it } from 'vitest';
 import { normalizeParentNodeOrder } from '../geometry';
 import { withoutUndefined } from '../nodeData';

@@ -1,32 +1,56 @@
-import { expect, test } from 'vitest';
 import { channel, mediaAsset, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
 import { listTracks } from '../../model/tracks';
 import { normalizeStoredBookmarks } from '../bookmarks/bookmarks';
 import { normalizeTransitionsOfTrack } from '../transitions/trackTransitions';
 
 const onMain = (elementId: string) => ({ trackId: 'main', elementId });
 const [a, b] = [onMain('a'), onMain('b')];
-const dissolve = (id: string, leftElementId: string, rightElementId: string, length = 1) => ({ id, type: 'dissolve', leftElementId, rightElementId, duration: seconds(length) });
+const dissolve = (id: string, leftElementId: string, rightElementId: string, length = 1) => ({
+  id,
+  type: 'dissolve',
+  leftElementId,
+  rightElementId,
+  duration: seconds(length),
+});
 const threeClips = [videoClip('a'), videoClip('b', { at: 5 }), videoClip('c', { at: 10 })];
 
 test('the first film gives the cut its size and rate, which undo leaves; an empty text is refused', () => {
   const editor = openCut({ assets: [mediaAsset('film', { width: 720, height: 1280, fps: 25 })] });
-  editor.timeline.insertElement({ element: textClip('t', { params: { content: '' } }), placement: { mode: 'auto' } });
+  editor.timeline.insertElement({
+    element: textClip('t', { params: { content: '' } }),
+    placement: { mode: 'auto' },
+  });
   editor.timeline.insertElement({ element: videoClip('a', { at: 3 }), placement: { mode: 'auto' } });
   expect(listTracks({ tracks: tracksOf(editor) }).map(spans)).toEqual([['a 0-5']]);
   editor.command.undo();
   expect(tracksOf(editor).main.elements).toEqual([]);
-  expect(editor.project.getActive().settings).toMatchObject({ canvasSize: { width: 720 }, originalCanvasSize: { height: 1280 }, fps: { numerator: 25 } });
+  expect(editor.project.getActive().settings).toMatchObject({
+    canvasSize: { width: 720 },
+    originalCanvasSize: { height: 1280 },
+    fps: { numerator: 25 },
+  });
 });
 
 test('a split shares out source time, keeps the outer fades and holds a faded-out value', () => {
-  const clip = videoClip('a', { length: 6, retime: { rate: 2 }, fadeIn: seconds(1), fadeOut: seconds(3), animations: { opacity: channel([0, 1], [1, 0]) } });
+  const clip = videoClip('a', {
+    length: 6,
+    retime: { rate: 2 },
+    fadeIn: seconds(1),
+    fadeOut: seconds(3),
+    animations: { opacity: channel([0, 1], [1, 0]) },
+  });
   const editor = openCut({ main: [clip] });
   editor.timeline.splitElements({ elements: [a], splitTime: seconds(4) });
   const [left, right] = tracksOf(editor).main.elements;
   expect(left).toMatchObject({ id: 'a', duration: seconds(4), trimEnd: seconds(4), fadeIn: seconds(1) });
-  expect(right).toMatchObject({ startTime: seconds(4), trimStart: seconds(8), fadeOut: seconds(2), params: { opacity: 0 } });
+  expect(right).toMatchObject({
+    startTime: seconds(4),
+    trimStart: seconds(8),
+    fadeOut: seconds(2),
+    params: { opacity: 0 },
+  });
   expect(left).not.toHaveProperty('fadeOut');
   expect(right).not.toHaveProperty('fadeIn');
 });
@@ -37,16 +61,24 @@ test.each([
   ['right', 7, ['a 0-5', 'b 5-8', 'c 8-13'], 2],
   ['right', 5.01, ['a 0-5', 'b 5-10', 'c 10-15'], 2],
   ['left', 5, ['a 0-5', 'c 10-15'], 0],
-] as const)('a split that keeps %s at %d s, without the magnet', (retainSide, at, expected, transitionsLeft) => {
-  const transitions = [dissolve('in', 'a', 'b'), dissolve('out', 'b', 'c')];
-  const editor = openCut({ magnet: false, main: track('main', threeClips, { transitions }) });
-  editor.timeline.splitElements({ elements: [b], splitTime: seconds(at), retainSide });
-  expect(spans(tracksOf(editor).main)).toEqual(expected);
-  expect(transitions.filter(({ id }) => editor.timeline.getTransition({ trackId: 'main', transitionId: id }))).toHaveLength(transitionsLeft);
-});
+] as const)(
+  'a split that keeps %s at %d s, without the magnet',
+  (retainSide, at, expected, transitionsLeft) => {
+    const transitions = [dissolve('in', 'a', 'b'), dissolve('out', 'b', 'c')];
+    const editor = openCut({ magnet: false, main: track('main', threeClips, { transitions }) });
+    editor.timeline.splitElements({ elements: [b], splitTime: seconds(at), retainSide });
+    expect(spans(tracksOf(editor).main)).toEqual(expected);
+    expect(
+      transitions.filter(({ id }) => editor.timeline.getTransition({ trackId: 'main', transitionId: id })),
+    ).toHaveLength(transitionsLeft);
+  },
+);
 
 test('a slowed clip pushes its neighbours just far enough, and regains its length', () => {
-  const editor = openCut({ magnet: false, main: [videoClip('a'), videoClip('b', { at: 7 }), videoClip('c', { at: 20 })] });
+  const editor = openCut({
+    magnet: false,
+    main: [videoClip('a'), videoClip('b', { at: 7 }), videoClip('c', { at: 20 })],
+  });
   editor.timeline.updateElementRetime({ ...a, retime: { rate: 0.5 } });
   expect(spans(tracksOf(editor).main)).toEqual(['a 0-10', 'b 10-15', 'c 20-25']);
   editor.timeline.updateElementRetime({ ...a, retime: undefined });
@@ -56,14 +88,24 @@ test('a slowed clip pushes its neighbours just far enough, and regains its lengt
 test('copies go behind their originals, or together on one new track', () => {
   const titles = [textClip('t'), textClip('u', { at: 5 }), textClip('v', { at: 10 })];
   const editor = openCut({ linkage: false, overlay: [track('titles', titles)] });
-  editor.timeline.duplicateElements({ elements: titles.map(({ id }) => ({ trackId: 'titles', elementId: id })) });
-  expect(tracksOf(editor).overlay.map(spans)).toEqual([['t 0-5', 'u 5-10'], ['t 0-5', 'u 5-10', 'v 10-15', 'v 15-20']]);
+  editor.timeline.duplicateElements({
+    elements: titles.map(({ id }) => ({ trackId: 'titles', elementId: id })),
+  });
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([
+    ['t 0-5', 'u 5-10'],
+    ['t 0-5', 'u 5-10', 'v 10-15', 'v 15-20'],
+  ]);
 });
 
 test('sound is extracted in step with its film, and taken back', () => {
-  const editor = openCut({ assets: [mediaAsset('film')], main: [videoClip('a', { trimStart: 7, params: { volume: -6 } })] });
+  const editor = openCut({
+    assets: [mediaAsset('film')],
+    main: [videoClip('a', { trimStart: 7, params: { volume: -6 } })],
+  });
   editor.timeline.toggleSourceAudioSeparation(a);
-  expect(tracksOf(editor).audio[0]?.elements).toMatchObject([{ mediaId: 'film', trimStart: 7, params: { volume: -6 } }]);
+  expect(tracksOf(editor).audio[0]?.elements).toMatchObject([
+    { mediaId: 'film', trimStart: 7, params: { volume: -6 } },
+  ]);
   expect(editor.timeline.getElementByRef(a)).toMatchObject({ isSourceAudioEnabled: false });
   editor.timeline.toggleSourceAudioSeparation(a);
   expect(tracksOf(editor)).toMatchObject({ audio: [], main: { elements: [{ isSourceAudioEnabled: true }] } });
@@ -78,7 +120,10 @@ test('a move that names nothing throws and leaves no step', () => {
 
 test('tracks move by level and by step, never below the main track, and are removed', () => {
   const editor = openCut({ overlay: ['x', 'y', 'z'].map(id => track(id, [textClip(id)])) });
-  const order = () => tracksOf(editor).overlay.map(({ id }) => id).join('');
+  const order = () =>
+    tracksOf(editor)
+      .overlay.map(({ id }) => id)
+      .join('');
   editor.timeline.moveTrackToLevel({ trackId: 'x', level: 1 });
   expect(order()).toBe('yzx');
   editor.timeline.moveTrack({ trackId: 'z', direction: 'up' });
@@ -89,7 +134,12 @@ test('tracks move by level and by step, never below the main track, and are remo
 test('a preview lies on the newest tracks, gives way to an edit of its element, and commits as one packed step', () => {
   const editor = openCut({ main: threeClips });
   const { timeline, command } = editor;
-  timeline.previewElements({ updates: [{ ...a, updates: { duration: seconds(7) } }, { ...b, updates: { name: 'stale' } }] });
+  timeline.previewElements({
+    updates: [
+      { ...a, updates: { duration: seconds(7) } },
+      { ...b, updates: { name: 'stale' } },
+    ],
+  });
   expect(command.canUndo()).toBe(false);
   timeline.updateElements({ updates: [{ ...b, patch: { name: 'new' } }] });
   expect(timeline.getPreviewTracks()).toBe(timeline.getPreviewTracks());
@@ -109,7 +159,11 @@ test('transitions keep within their bounds, and one seam holds one', () => {
   editor.timeline.addTransition({ ...seam, rightElementId: 'c', type: 'dissolve' });
   expect(tracksOf(editor).main.transitions).toMatchObject([{ id, type: 'wipe-up', duration: seconds(3) }]);
 
-  const transitions = [dissolve('early', 'a', 'b'), dissolve('lost', 'b', 'gone'), dissolve('late', 'a', 'b', 2.5)];
+  const transitions = [
+    dissolve('early', 'a', 'b'),
+    dissolve('lost', 'b', 'gone'),
+    dissolve('late', 'a', 'b', 2.5),
+  ];
   const stored = track('main', [videoClip('a', { length: 1 }), videoClip('b', { at: 1 })], { transitions });
   expect(normalizeTransitionsOfTrack({ track: stored }).transitions).toEqual([dissolve('late', 'a', 'b', 1)]);
 });
@@ -117,19 +171,37 @@ test('transitions keep within their bounds, and one seam holds one', () => {
 test('keyframes stay within their element; removing the last ones keeps the value at the playhead, in one step', () => {
   const editor = openCut({ main: [videoClip('a', { length: 4 })] });
   const opacity = { ...a, propertyPath: 'opacity' };
-  editor.timeline.upsertKeyframes({ keyframes: [{ ...opacity, keyframeId: 'k0', time: -5, value: 0 }, { ...opacity, keyframeId: 'k1', time: seconds(9), value: 1 }] });
+  editor.timeline.upsertKeyframes({
+    keyframes: [
+      { ...opacity, keyframeId: 'k0', time: -5, value: 0 },
+      { ...opacity, keyframeId: 'k1', time: seconds(9), value: 1 },
+    ],
+  });
   const animated = editor.timeline.getElementByRef(a);
   expect(animated?.animations).toEqual({ opacity: channel([0, 0], [4, 1]) });
   editor.playback.seek({ time: seconds(1) });
-  editor.timeline.removeKeyframes({ keyframes: ['k0', 'k1'].map(keyframeId => ({ ...opacity, keyframeId })) });
-  expect(editor.timeline.getElementByRef(a)).toMatchObject({ animations: undefined, params: { opacity: 0.25 } });
+  editor.timeline.removeKeyframes({
+    keyframes: ['k0', 'k1'].map(keyframeId => ({ ...opacity, keyframeId })),
+  });
+  expect(editor.timeline.getElementByRef(a)).toMatchObject({
+    animations: undefined,
+    params: { opacity: 0.25 },
+  });
   editor.command.undo();
   expect(editor.timeline.getElementByRef(a)).toBe(animated);
 });
 
 test('pasted keyframes bring their curves; those of two elements are not copied', () => {
-  const curve = [{ segmentToNext: 'bezier', rightHandle: { dt: 900, dv: 0.4 } }, { leftHandle: { dt: -700, dv: 0 } }] as const;
-  const editor = openCut({ main: [videoClip('a', { animations: { opacity: channel([1, 0, curve[0]], [2, 1, curve[1]]) } }), videoClip('b', { at: 5 })] });
+  const curve = [
+    { segmentToNext: 'bezier', rightHandle: { dt: 900, dv: 0.4 } },
+    { leftHandle: { dt: -700, dv: 0 } },
+  ] as const;
+  const editor = openCut({
+    main: [
+      videoClip('a', { animations: { opacity: channel([1, 0, curve[0]], [2, 1, curve[1]]) } }),
+      videoClip('b', { at: 5 }),
+    ],
+  });
   const key = (ref: typeof a, keyframeId: string) => ({ ...ref, propertyPath: 'opacity', keyframeId });
   editor.selection.setSelectedKeyframes({ keyframes: [key(a, 'k0'), key(b, 'k1')] });
   expect(editor.clipboard.copy()).toBe(false);
@@ -138,7 +210,10 @@ test('pasted keyframes bring their curves; those of two elements are not copied'
   editor.selection.setSelectedElements({ elements: [b] });
   editor.clipboard.paste({ time: seconds(8) });
   expect(editor.timeline.getElementByRef(b)?.animations?.opacity).toMatchObject({
-    keys: [{ time: seconds(3), value: 0, ...curve[0] }, { time: seconds(4), value: 1, ...curve[1] }],
+    keys: [
+      { time: seconds(3), value: 0, ...curve[0] },
+      { time: seconds(4), value: 1, ...curve[1] },
+    ],
   });
 });
 
@@ -151,7 +226,10 @@ test('pasted elements keep their timing; those of deleted media are left out', (
   editor.selection.setSelectedElements({ elements: [a, b, { trackId: 'titles', elementId: 't' }] });
   editor.clipboard.copy();
   editor.clipboard.paste({ time: seconds(10) });
-  expect(listTracks({ tracks: tracksOf(editor) }).map(spans)).toEqual([['t 1-2', 't 11-12'], ['a 0-5', 'b 5-10', 'a 10-15']]);
+  expect(listTracks({ tracks: tracksOf(editor) }).map(spans)).toEqual([
+    ['t 1-2', 't 11-12'],
+    ['a 0-5', 'b 5-10', 'a 10-15'],
+  ]);
 });
 
 test('bookmarks are addressed by frame, refuse a taken one, and stay in reach under another rate', () => {
@@ -167,5 +245,7 @@ test('bookmarks are addressed by frame, refuse a taken one, and stay in reach un
   expect(bookmarks()).toEqual([{ time: seconds(3), note: '开场' }]);
   command.undo();
   expect(bookmarks()).toHaveLength(2);
-  expect(normalizeStoredBookmarks({ raw: [2.5, { time: 3, note: 'n', color: 1 }, { note: 'x' }, 'text', null] })).toEqual([{ time: 3 }, { time: 3, note: 'n' }]);
+  expect(
+    normalizeStoredBookmarks({ raw: [2.5, { time: 3, note: 'n', color: 1 }, { note: 'x' }, 'text', null] }),
+  ).toEqual([{ time: 3 }, { time: 3, note: 'n' }]);
 });

@@ -1,27 +1,46 @@
-import { expect, test } from 'vitest';
 import { audioClip, sceneTracks, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
 import type { EditorCore } from '../../core/EditorCore';
 import { listTracks, type TrackType } from '../../model/tracks';
 import { type PlacementStrategy, resolveTrackPlacement } from './placement';
 
 const main = [videoClip('a'), videoClip('b', { at: 5 }), videoClip('c', { at: 10 })];
 
-const hover = (trackIndex: number): PlacementStrategy => ({ type: 'preferIndex', trackIndex, hoverDirection: 'below' });
+const hover = (trackIndex: number): PlacementStrategy => ({
+  type: 'preferIndex',
+  trackIndex,
+  hoverDirection: 'below',
+});
 
 test.each<[string, TrackType, number, PlacementStrategy, object | null]>([
   ['a span that only touches fits', 'text', 5, { type: 'firstAvailable' }, { trackIndex: 1 }],
   ['a taken span opens a track', 'text', 4, { type: 'firstAvailable' }, { kind: 'newTrack', insertIndex: 0 }],
-  ['the magnet finds the nearest seam', 'video', 9, { type: 'firstAvailable' }, { trackIndex: 2, adjustedStartTime: seconds(10) }],
+  [
+    'the magnet finds the nearest seam',
+    'video',
+    9,
+    { type: 'firstAvailable' },
+    { trackIndex: 2, adjustedStartTime: seconds(10) },
+  ],
   ['an explicit track of another type', 'video', 20, { type: 'explicit', trackId: 'titles' }, null],
   ['an explicit span that is taken', 'text', 1, { type: 'explicit', trackId: 'titles' }, null],
   ['an explicit track that is locked', 'text', 20, { type: 'explicit', trackId: 'locked' }, null],
   ['sound stays below the main track', 'audio', 0, hover(0), { insertIndex: 3, insertPosition: 'below' }],
   ['text stays above it', 'text', 0, hover(3), { insertIndex: 2, insertPosition: 'above' }],
-  ['a pasted video stays below the titles', 'video', 0, { type: 'aboveSource', sourceTrackIndex: 2 }, { insertIndex: 2 }],
+  [
+    'a pasted video stays below the titles',
+    'video',
+    0,
+    { type: 'aboveSource', sourceTrackIndex: 2 },
+    { insertIndex: 2 },
+  ],
 ])('placement: %s', (_name, trackType, at, strategy, expected) => {
   const tracks = sceneTracks({
-    overlay: [track('locked', [textClip('l', { at: 30 })], { locked: true }), track('titles', [textClip('t')])],
+    overlay: [
+      track('locked', [textClip('l', { at: 30 })], { locked: true }),
+      track('titles', [textClip('t')]),
+    ],
     main,
     audio: [track('music', [audioClip('m')])],
   });
@@ -32,14 +51,26 @@ test.each<[string, TrackType, number, PlacementStrategy, object | null]>([
 
 type Timeline = EditorCore['timeline'];
 const onMain = (elementId: string) => ({ trackId: 'main', elementId });
-const move = (elementId: string, at: number) => ({ elementId, sourceTrackId: 'main', targetTrackId: 'main', newStartTime: seconds(at) });
+const move = (elementId: string, at: number) => ({
+  elementId,
+  sourceTrackId: 'main',
+  targetTrackId: 'main',
+  newStartTime: seconds(at),
+});
 const trim = (timeline: Timeline, elementId: string, at: number, length: number) =>
-  timeline.updateElementTrim({ elementId, trimStart: 0, trimEnd: 0, startTime: seconds(at), duration: seconds(length) });
+  timeline.updateElementTrim({
+    elementId,
+    trimStart: 0,
+    trimEnd: 0,
+    startTime: seconds(at),
+    duration: seconds(length),
+  });
 
 test.each<[string, (timeline: Timeline) => void, string[]]>([
   [
     'an insertion pushes everything behind it',
-    timeline => timeline.insertElement({ element: videoClip('n', { at: 4, length: 2 }), placement: { mode: 'auto' } }),
+    timeline =>
+      timeline.insertElement({ element: videoClip('n', { at: 4, length: 2 }), placement: { mode: 'auto' } }),
     ['ta 1-2, tb 8-9', 'a 0-5, n 5-7, b 7-12, c 12-17', 'm 8-9'],
   ],
   [
@@ -57,8 +88,16 @@ test.each<[string, (timeline: Timeline) => void, string[]]>([
     timeline => timeline.deleteElements({ elements: [onMain('a')] }),
     ['tb 1-2', 'ta 1-2', 'b 0-5, c 5-10', 'm 6-7'],
   ],
-  ['a longer end inserts time', timeline => trim(timeline, 'a', 0, 7), ['ta 1-2, tb 8-9', 'a 0-7, b 7-12, c 12-17', 'm 8-9']],
-  ['a later start inserts none', timeline => trim(timeline, 'b', 6, 4), ['ta 1-2, tb 6-7', 'a 0-5, b 5-9, c 9-14', 'm 6-7']],
+  [
+    'a longer end inserts time',
+    timeline => trim(timeline, 'a', 0, 7),
+    ['ta 1-2, tb 8-9', 'a 0-7, b 7-12, c 12-17', 'm 8-9'],
+  ],
+  [
+    'a later start inserts none',
+    timeline => trim(timeline, 'b', 6, 4),
+    ['ta 1-2, tb 6-7', 'a 0-5, b 5-9, c 9-14', 'm 6-7'],
+  ],
   [
     'a left edge pulled past the neighbour never reorders',
     timeline => trim(timeline, 'c', 3, 12),

@@ -156,6 +156,8 @@ export function SelectableList({
       onClick={event => isOnEmptySpace(event) && !marquee.shouldIgnoreClick() && list.clearSelection()}
       onKeyDown={event => {
         if (event.target !== event.currentTarget || !['Enter', ' ', 'Escape'].includes(event.key)) return;
+        // With nothing to clear, the key is left to the editor's shortcuts.
+        if (list.selectedIds.length === 0) return;
         event.preventDefault();
         list.clearSelection();
       }}
