@@ -30,6 +30,8 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        // Found only while tests run, it would reload the page under one of them.
+        optimizeDeps: { include: ['react-dom/client'] },
         resolve: { alias },
         test: {
           name: 'page',

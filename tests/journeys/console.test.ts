@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import { beforeAll, expect, test } from 'vitest';
 import { node } from '../builders/canvas';
 import { newPicture } from './mediaFiles';
@@ -43,6 +44,23 @@ async function centreOf(name: string): Promise<[number, number]> {
   return [box.x + box.width / 2, box.y + box.height / 2];
 }
 
+/** Pictures are told apart by their widths. */
+const widths = { 山: 640, 海: 800, 城: 960 };
+
+async function openWithPictures() {
+  const nodes = Object.entries(widths).map(async ([name, width], at) => {
+    const { url } = await newPicture(studio, name, { width, height: (width * 9) / 16 });
+    return node(name, { name, image: url }, { at: [at * 360, 0] });
+  });
+  await openProjectWith(studio, { nodes: await Promise.all(nodes) });
+}
+
+async function widthAt(address: unknown) {
+  return (await sharp(await (await fetch(String(address))).arrayBuffer()).metadata()).width;
+}
+
+const lastBody = async () => (await sandboxTasks(studio)).at(-1)?.body as Record<string, unknown>;
+
 test('a sentence and Enter make a picture', async () => {
   await newProject(studio, '雨夜');
   await button(studio, '生成').click();
@@ -60,12 +78,7 @@ test('a sentence and Enter make a picture', async () => {
 });
 
 test('selected pictures go with the run in the order of the strip, and a double click pays once', async () => {
-  const names = ['山', '海', '城'];
-  const pictures = await Promise.all(names.map(name => newPicture(studio, name)));
-  const nodes = names.map((name, at) =>
-    node(name, { name, image: pictures[at]?.url }, { at: [at * 360, 0] }),
-  );
-  await openProjectWith(studio, { nodes });
+  await openWithPictures();
   const paidBefore = (await sandboxTasks(studio)).length;
 
   await nodeOnCanvas(studio, '山').click();
@@ -93,4 +106,40 @@ test('selected pictures go with the run in the order of the strip, and a double 
   await button(studio, '生成').dblclick();
   expect(await finishedResult()).toMatchObject({ taskType: 'IMG2IMG', refNodeIds: ['城', '山'] });
   expect(await sandboxTasks(studio)).toHaveLength(paidBefore + 1);
+  const sent = (await lastBody()).image_urls as string[];
+  expect(await Promise.all(sent.map(widthAt))).toEqual([widths.城, widths.山]);
+});
+
+test('swapped frames go out swapped, and several videos only once they are confirmed', async () => {
+  await openWithPictures();
+  const paidBefore = (await sandboxTasks(studio)).length;
+  await bar.locator('[data-menu="mode"]').click();
+  await page.getByRole('menuitemradio', { name: '视频' }).click();
+  await bar.locator('[data-menu="model"]').click();
+  await page.getByRole('menuitem', { name: /^Vidu / }).click();
+  await page
+    .getByRole('menuitemradio', { name: /^Vidu Q3 Pro / })
+    .first()
+    .click();
+  await nodeOnCanvas(studio, '山').click();
+  await nodeOnCanvas(studio, '海').click({ modifiers: ['Control'] });
+  await bar.getByTitle('点击调换首尾帧顺序').click();
+  expect(await thumb('海').textContent()).toContain('首');
+  await button(studio, '高级').click();
+  await bar.getByRole('button', { name: /^数量/ }).click();
+  await write('从海到山');
+
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').getByText('将一次性生成 2 个视频').waitFor();
+  await button(studio, '取消').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect((await readDocument(studio)).nodes).toHaveLength(3);
+  // A press too soon after the last one is refused.
+  const isAsked = async () => (await button(studio, '确认生成').isVisible()) || prompt.press('Enter');
+  await expect.poll(isAsked, { ...patience, interval: 500 }).toBe(true);
+  await button(studio, '确认生成').click();
+  await expect.poll(() => sandboxTasks(studio), patience).toHaveLength(paidBefore + 2);
+  const body = JSON.stringify(await lastBody());
+  const frames = [/"image_url":"(.+?)"/, /"last\w+":"(.+?)"/].map(field => field.exec(body)?.[1]);
+  expect(await Promise.all(frames.map(widthAt))).toEqual([widths.海, widths.山]);
 });

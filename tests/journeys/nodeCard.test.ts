@@ -12,7 +12,6 @@ import {
   patience,
   readDocument,
   sandboxTasks,
-  screenshot,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -59,18 +58,19 @@ test('an empty picture node runs with a picked reference, a mention, a style and
   const sea = await newPicture(studio, '海');
   await addNode('图片节点', [node('sea', { image: sea.url, name: '海边' })]);
   await control(/^从画布选择参考/).click();
-  await screenshot(studio, 'pick');
   await nodeOnCanvas(studio, 'sea').click({ force: true, position: { x: 30, y: 30 } });
   await control('退出「从画布选择参考」').click();
   await control(/^图生图/).waitFor();
   await control('风格').click();
   await button(studio, '插画卡通').click();
-  await screenshot(studio, 'style');
   await keyboard.press('Escape');
   await card.getByTitle('参数设置').click();
   await button(studio, '9:16').click();
   await keyboard.press('Escape');
   await field.click();
+  // The second press closes the picker, which would take the next Enter.
+  await control(/^@/).dblclick();
+  expect(await control(/^@/).getAttribute('aria-pressed')).toBe('false');
   await keyboard.type('猫坐在@');
   await keyboard.press('Enter');
   expect(await runWith(() => control('生成').dblclick(), 'image')).toMatchObject({
@@ -84,13 +84,18 @@ test('an empty video node runs with the chosen model and parameters', async () =
   await addNode('视频节点');
   await keyboard.insertText('雨夜的霓虹街道');
   await chooseModel('Vidu', 'Vidu Q3 Pro');
+  // A dialog of the card keeps the focus.
+  await control('运镜').click();
+  await page.getByRole('button', { name: /^环绕观察/ }).click();
+  await page.locator('[aria-modal] :focus').waitFor();
+  await button(studio, '完成').click();
   await card.getByTitle('参数设置').click();
   await page.getByRole('slider', { name: '时长' }).press('ArrowLeft');
   await button(studio, '1080p').click();
-  await screenshot(studio, 'video');
   await expect.poll(() => card.getByText(/^¥\d/).first().textContent(), patience).toBe('¥0.24');
   const body = JSON.stringify(await runWith(() => field.press('Enter'), 'video'));
-  for (const sent of [/雨夜的霓虹街道/, /q3-pro/, /"1080p"/, /"duration":"?4\b/]) expect(body).toMatch(sent);
+  for (const sent of [/雨夜的霓虹街道, 环绕观察/, /q3-pro/, /"1080p"/, /"duration":"?4\b/])
+    expect(body).toMatch(sent);
 });
 
 test('an empty sound node keeps its words and its voice while the card is closed', async () => {
@@ -105,7 +110,6 @@ test('an empty sound node keeps its words and its voice while the card is closed
   await card.waitFor({ state: 'detached' });
   await nodeOnCanvas(studio, (await ownNode())?.id ?? '').click({ position: { x: 20, y: 20 } });
   await field.waitFor();
-  await screenshot(studio, 'sound');
   expect(await runWith(() => control('生成').click(), 'audio')).toMatchObject({
     text: '海边的风很大',
     extra: { emotion: 'sad' },

@@ -12,6 +12,8 @@ import { countChoices, movementLabel, replaceMovementText } from './movementRule
 
 interface CameraMovementDesignerProps {
   visible: boolean;
+  /** Undo keys pressed in the dialog are the console's. */
+  controlHistoryRoot?: boolean;
   shot: StoryboardShot | null;
   prompt: string;
   /** Follows the dialog choice by choice. */
@@ -22,6 +24,7 @@ interface CameraMovementDesignerProps {
 
 export function CameraMovementDesigner({
   visible,
+  controlHistoryRoot,
   shot,
   prompt,
   onChange,
@@ -74,7 +77,7 @@ export function CameraMovementDesigner({
         )}
       </ControlChip>
       <MovementDialog
-        controlHistoryRoot
+        controlHistoryRoot={controlHistoryRoot}
         open={isOpen}
         selection={selection}
         onChange={change}

@@ -32,6 +32,7 @@ const Host = () => (
 );
 
 test('a reused movement leaves the prompt, also after the dialog was closed in between', async () => {
+  useHost.setState(useHost.getInitialState());
   await render(<Host />);
   const press = async (...names: (string | RegExp)[]) => {
     for (const name of names) await page.getByRole('button', { name }).click();

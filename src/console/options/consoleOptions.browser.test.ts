@@ -96,7 +96,10 @@ test('a choice goes with its preset, and a recipe does not bring it back', async
   await bumpCustomOptions();
   const withdrawn = sanitizeDockPresetRows([{ module: 'function', preset_id: '三视图', enabled: 0 }]);
   useConsoleOptionSources.setState({ dockPresets: buildDockPresetsSnapshot(withdrawn), slashCommands: [] });
-  useConsole.setState({ style: own.id });
+  for (const style of [own.id, 'favourite-of-another-user']) {
+    useConsole.setState({ style });
+    expect(currentRunInput().style).toBe('');
+  }
 
   const left = { ...noChoices, filmFilter: '宝丽来' };
   expect(useConsole.getState()).toMatchObject({ ...left, activeQuickFunctionId: null });

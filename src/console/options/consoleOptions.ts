@@ -1,16 +1,11 @@
 import { useConsole } from '../store';
-import {
-  findSlashCommand,
-  type OptionSources,
-  startOptionSources,
-  useConsoleOptionSources,
-} from './sources/optionSources';
+import { findSlashCommand, startOptionSources, useConsoleOptionSources } from './sources/optionSources';
 import { clearStaleChoices, pendingFavoritesRefusal } from './sources/staleChoices';
 import { readStoredChoices, storeChoices } from './storedChoices';
 
-function dropStaleOptions(before?: OptionSources): void {
+function dropStaleOptions(): void {
   const state = useConsole.getState();
-  const cleared = clearStaleChoices(state, useConsoleOptionSources.getState(), before);
+  const cleared = clearStaleChoices(state, useConsoleOptionSources.getState());
   if (Object.keys(cleared).length > 0) {
     storeChoices(cleared);
     useConsole.setState(cleared);
@@ -35,7 +30,7 @@ const presetChoices = ['filmFilter', 'style', 'viewMode', 'activeQuickFunctionId
 export function startConsoleOptions(): () => void {
   const stops = [
     startOptionSources(),
-    useConsoleOptionSources.subscribe((_, before) => dropStaleOptions(before)),
+    useConsoleOptionSources.subscribe(dropStaleOptions),
     useConsole.subscribe((now, before) => {
       if (presetChoices.some(field => now[field] !== before[field])) dropStaleOptions();
     }),

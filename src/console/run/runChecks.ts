@@ -2,6 +2,7 @@ import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import { type RunEvaluation, validateRunInputs } from '@/generation/checks/validateRunInputs';
 import { hasPromptDecorations } from '@/generation/prompt/stylePrompt';
 import { isFirstLastFrameBlocked } from '@/generation/rules/autoTaskType';
+import { isKlingOmniModel } from '@/generation/rules/modelFlags';
 import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
 import { shotMovementText } from '@/generation/shots/movementText';
 import { toast } from '@/kit/dialogs/toast';
@@ -23,7 +24,7 @@ export function hasActiveSettings(state: ConsoleState): boolean {
 const hasPromptInput = (state: ConsoleState, references: References): boolean =>
   /\S/.test(state.prompt) ||
   references.promptSourceItems.length > 0 ||
-  state.omniStoryboardShots.length > 0 ||
+  (state.omniStoryboardShots.length > 0 && isKlingOmniModel(state.selectedModelId)) ||
   state.activeQuickFunctionId !== null ||
   hasActiveSettings(state);
 

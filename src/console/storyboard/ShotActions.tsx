@@ -10,6 +10,7 @@ function ConsoleMovement() {
   return (
     <CameraMovementDesigner
       visible
+      controlHistoryRoot
       shot={useConsole(state => state.videoMovementShot)}
       prompt={useConsole(state => state.prompt)}
       onChange={videoMovementShot => useConsole.setState({ videoMovementShot })}

@@ -42,6 +42,13 @@ export function inferTaskOf({ mode, modelId, taskType, counts }: Omit<TaskInputs
 /** What a task lacks or has too much of, in the user's words. */
 export function listMissingInputs({ mode, modelId, taskType, counts, ...inputs }: TaskInputs): string[] {
   if (mode === 'TEXT') return [];
+  // It has no reference slots, and works on one pair.
+  if (taskType === 'LIP_SYNC') {
+    const { videos, audios } = counts;
+    return videos === 1 && audios === 1
+      ? []
+      : [`对口型需恰好 1 个视频和 1 个音频，当前 ${videos} 个视频、${audios} 个音频`];
+  }
   const context = { selectedModelId: modelId, config: getCatalogModel(modelId)?.config };
   // Sound models have no reference slots: their sources are checked by rules of their own.
   const limits = mode === 'AUDIO' ? undefined : getReferenceLimits(taskType, context);

@@ -1,6 +1,7 @@
 import { connect, node } from '@tests/builders/canvas';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startNodePatchEvents } from '@/canvas/model/commands/nodePatches';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { createConfigNodeData } from '@/canvas/model/newNodeData';
 import { forgetAllNodeCaches } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -20,6 +21,7 @@ import {
   setChoices,
   setParameters,
   toggleTaskTypeLock,
+  typePrompt,
 } from './state/actions';
 import { type Card, createCard } from './state/card';
 import { startCardHistory } from './state/history';
@@ -31,6 +33,7 @@ const picture = (id: string, name?: string) => node(id, { image: `asset://${id}`
 const film = (id: string) => node(id, { video: `asset://${id}` });
 const poster = { id: 'poster', name: '海报', type: 'image', url: 'asset://poster' };
 const [emptyImage, emptyVideo] = [createConfigNodeData('IMAGE'), createConfigNodeData('VIDEO')];
+const lipSync = { ...emptyVideo, workbenchModel: 'parlo-wan-lipsync' };
 
 beforeEach(() => {
   localStorage.clear();
@@ -119,6 +122,15 @@ test('a finished text is the context of its next run, and not its prompt as well
   expect([card.data().prompt, now(reopen()).prompt]).toEqual(['海边的故事', '续写']);
 });
 
+test('neither an unknown style nor the hidden marks of pasted words are sent', () => {
+  const card = open(
+    { ...emptyImage, style: 'favourite-of-another-user', filmFilter: '宝丽来' },
+    picture('a', '海'),
+  );
+  typePrompt(card, `看${boundMentionText('海', 'its-id')}`);
+  expect(requestOf(card).overrideData?.prompt).toMatch(/^看图片1, 宝丽来[^,]+$/);
+});
+
 test('the template of a style goes with that style', () => {
   const card = open({ ...emptyImage, style: 'liked', mktTemplateIds: ['A', 'B'] });
   setChoices(card, { style: '单色线稿' });
@@ -128,6 +140,8 @@ test('the template of a style goes with that style', () => {
 test.each<[string, CanvasNodeData, CanvasNode[], RegExp | undefined]>([
   ['a style alone', { ...emptyImage, workbenchStyle: '单色线稿' }, [], undefined],
   ['a connected text alone', { mode: 'TEXT' }, [node('t', { mode: 'TEXT', prompt: '海' })], undefined],
+  ['a lip-sync with its pair', lipSync, [film('v'), node('s', { audio: 'asset://s' })], undefined],
+  ['a lip-sync without a sound', lipSync, [film('v')], /当前 1 个视频、0 个音频/],
   ['nothing', emptyImage, [], /^请先输入提示词/],
   [
     'a sound with a prefix',

@@ -79,6 +79,8 @@ test('an asset is dragged out of its popover, which stays until the drop', async
   await page.getByRole('button', { name: '提示词' }).click();
   await expect.element(page.getByText(text, { exact: true })).toBeVisible();
   await page.getByRole('listitem').dropTo(page.getByRole('region', { name: '画布' }));
-  expect(dropped).toHaveBeenCalledWith(expect.objectContaining({ mode: 'TEXT', prompt: text, name: '台词' }));
+  await expect
+    .poll(() => dropped)
+    .toHaveBeenCalledWith(expect.objectContaining({ mode: 'TEXT', prompt: text, name: '台词' }));
   await expect.element(page.getByRole('region', { name: '资产库' })).not.toBeInTheDocument();
 });

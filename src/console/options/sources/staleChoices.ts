@@ -10,19 +10,14 @@ type PresetChoices = Pick<OptionChoices, 'filmFilter' | 'style' | 'viewMode'>;
 const awaitsFavorites = ({ mktFavorites }: OptionSources) => mktFavorites.enabled && !mktFavorites.favorites;
 
 /**
- * The change that takes back every choice whose option is gone: withdrawn, deleted, or known to the sources `before`
- * and no longer. No card would show such a choice, and its id would enter the prompt.
+ * The change that takes back every choice whose option is withdrawn, deleted or unknown, as one from another user's
+ * recipe. No card would show such a choice, and its id would enter the prompt.
  */
-export function clearStaleChoices(
-  choices: PresetChoices,
-  sources: OptionSources,
-  before = sources,
-): Partial<PresetChoices> {
+export function clearStaleChoices(choices: PresetChoices, sources: OptionSources): Partial<PresetChoices> {
   function isStale(module: PresetModule, id: string): boolean {
     if (isDisabledDockSelection(sources.dockPresets[module], id)) return true;
-    if (hasPromptFor(sources.mergedPrompts, module, id)) return false;
-    if (id.startsWith(customPresetPrefix)) return sources.customOptions !== null;
-    return !awaitsFavorites(sources) && hasPromptFor(before.mergedPrompts, module, id);
+    if (isEmptyPresetId(id) || hasPromptFor(sources.mergedPrompts, module, id)) return false;
+    return id.startsWith(customPresetPrefix) ? sources.customOptions !== null : !awaitsFavorites(sources);
   }
   const stale = presetModules.filter(module => isStale(module, choices[presetFields[module]]));
   return Object.fromEntries(

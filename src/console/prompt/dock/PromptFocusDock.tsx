@@ -59,6 +59,9 @@ export function PromptFocusDock({ charCount, onWidthChange, onClose, children }:
     setDrag({ x: clientX, width });
   }
 
+  // The loss of capture may be told after a double click, whose width it must not take back.
+  const endDrag = () => drag && keep(width);
+
   function toggleDefault() {
     const isDefault = width === clampWidth(defaultWidth);
     if (!isDefault) customWidth.current = width;
@@ -79,7 +82,8 @@ export function PromptFocusDock({ charCount, onWidthChange, onClose, children }:
         title="拖拽调整宽度，双击复位默认"
         onPointerDown={startDrag}
         onPointerMove={({ clientX }) => drag && setWidth(clampWidth(drag.width + drag.x - clientX))}
-        onLostPointerCapture={() => keep(width)}
+        onPointerUp={endDrag}
+        onLostPointerCapture={endDrag}
         onDoubleClick={toggleDefault}
       />
       <header className={styles.head}>

@@ -15,11 +15,12 @@ test('the dock keeps the width that the hand gives it, and leaves Escape to an o
     </PromptFocusDock>,
   );
   const handle = page.getByTitle('拖拽调整宽度，双击复位默认');
-  await handle.dblClick();
-  await handle.dblClick();
-  expect(onWidthChange.mock.calls.flat().filter((width, at, all) => width !== all[at - 1])).toEqual([
-    700, 440, 700,
-  ]);
+  for (const width of [440, 700]) {
+    await handle.dblClick();
+    // The handle must have come to rest before it is aimed at again.
+    await expect.poll(() => handle.element().parentElement?.offsetWidth).toBe(width);
+    expect(onWidthChange).toHaveBeenLastCalledWith(width);
+  }
   await userEvent.dragAndDrop(handle, page.getByText('0 字'));
   await expect.poll(() => Number(readSetting(settingsKeys.promptFocusWidth))).toBeLessThan(700);
 

@@ -17,7 +17,9 @@ function showFirstFrame({ currentTarget: video }: SyntheticEvent<HTMLVideoElemen
 
 /** Fills a thumbnail with a medium's picture, or else with the icon of its kind. */
 export function MediaFace({ item }: { item: Pick<ConsoleReferenceItem, 'kind' | 'url' | 'previewUrl'> }) {
-  const { kind, url, previewUrl } = item;
+  const { kind, url } = item;
+  const [failedPoster, setFailedPoster] = useState<string>();
+  const previewUrl = item.previewUrl === failedPoster ? url : item.previewUrl;
   const isPicture = kind === 'image' || previewUrl !== url;
   const src = useDisplayMediaUrl(isPicture || kind === 'video' ? previewUrl : undefined);
   const [failedSrc, setFailedSrc] = useState<string>();
@@ -29,7 +31,10 @@ export function MediaFace({ item }: { item: Pick<ConsoleReferenceItem, 'kind' | 
       </span>
     );
   }
-  const media = { src, onError: () => setFailedSrc(src) };
+  const media = {
+    src,
+    onError: () => (previewUrl === url ? setFailedSrc(src) : setFailedPoster(previewUrl)),
+  };
   return (
     <span className={styles.face}>
       {isPicture ? (

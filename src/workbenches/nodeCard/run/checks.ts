@@ -7,6 +7,7 @@ import { taskInputsOf } from '../state/taskType';
 import { decorationsOf, sentCounts } from './request';
 
 function describeMissingWords(card: CardState): string | undefined {
+  if (card.taskType === 'LIP_SYNC') return undefined;
   const hasWords = card.prompt.trim() || card.refs.prefixPrompt || card.activeQuickFunctionId;
   if (hasWords || hasPromptDecorations(decorationsOf(card))) return undefined;
   return card.mode === 'AUDIO'

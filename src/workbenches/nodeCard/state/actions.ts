@@ -1,3 +1,4 @@
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { rememberLastModel } from '@/console/model/modelState';
 import { replaceMovementText } from '@/console/movement/movementRules';
@@ -18,6 +19,10 @@ import { disconnect } from './references';
 import { taskChoiceOf } from './taskType';
 
 export const registerInteraction = (): void => sendWindowEvent('orvex_workbench_interact');
+
+/** A card's mentions are plain text. The hidden marks of words pasted from the console would reach the model. */
+export const typePrompt = (card: Card, text: string): void =>
+  card.change({ prompt: readablePromptText(text) });
 
 const units = { image: '张图片', video: '个视频', audio: '个音频' } as const;
 

@@ -5,7 +5,13 @@ import { isEqual } from '@/canvas/model/plainValues';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { focusCropPool, getFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { areAssetMentionsAllowed, slotsOf } from '@/console/references/selection/limits';
+import { useConsoleOptionSources } from '@/console/options/sources/optionSources';
+import { clearStaleChoices } from '@/console/options/sources/staleChoices';
+import {
+  areAssetMentionsAllowed,
+  readsSelectionItself,
+  slotsOf,
+} from '@/console/references/selection/limits';
 import { subscribeModelVisibility } from '@/generation/catalogue/groups/visibility';
 import {
   createGenerationConfigStore,
@@ -52,12 +58,13 @@ const selectionOf = ({ model, mode, taskType }: Omit<CardState, 'config'>) => ({
 });
 
 /** The canvas refuses connections that a locked task has no use for, also when the card has closed. */
-function publishLock(nodeId: string, { taskTypeLocked, taskType, model, mode }: CardState): void {
+function publishLock(nodeId: string, state: CardState): void {
+  const { taskTypeLocked, taskType, model } = state;
   if (!taskTypeLocked || !taskType || !model) return void workbenchTaskTypeLocks.delete(nodeId);
   const { image, video, audio } = slotsOf(taskType, model.id);
-  // Sound tasks have no slots, and sources all the same.
-  const kinds =
-    mode === 'AUDIO' ? kindsTakenBy(model) : { image: image > 0, video: video > 0, audio: audio > 0 };
+  const kinds = readsSelectionItself(taskChoiceOf(state))
+    ? kindsTakenBy(model)
+    : { image: image > 0, video: video > 0, audio: audio > 0 };
   workbenchTaskTypeLocks.set(nodeId, { taskType, kinds });
 }
 
@@ -70,7 +77,9 @@ export function createCard(nodeId: string): Card {
   function readNode(): CardNode {
     const { nodes, connections } = openDocument;
     const session = { assetRefs: getAssetRefs(nodeId), focusCrops: getFocusCrops(nodeId) };
-    return readCardNode({ nodeId, data: data(), nodes, connections, ...session });
+    const read = readCardNode({ nodeId, data: data(), nodes, connections, ...session });
+    const cleared = clearStaleChoices(read.choices, useConsoleOptionSources.getState());
+    return { ...read, choices: { ...read.choices, ...cleared } };
   }
 
   function patchNode(patch: CanvasNodeData, recordHistory = true) {
@@ -160,6 +169,7 @@ export function createCard(nodeId: string): Card {
       assetRefPool.subscribe(follow),
       focusCropPool.subscribe(follow),
       subscribeModelVisibility(follow),
+      useConsoleOptionSources.subscribe(follow),
       store.subscribe(state => publishLock(nodeId, state)),
       commitPrompt,
     ];

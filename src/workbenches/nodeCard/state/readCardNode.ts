@@ -1,4 +1,4 @@
-import { visiblePromptText } from '@/canvas/model/mentions/parseMentions';
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { isUsableText } from '@/canvas/model/nodeContent';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { knowsItsSource } from '@/canvas/nodes/focus/cropHint';
@@ -26,7 +26,7 @@ type ImageSources = Pick<CardNode, 'refs' | 'assetRefs' | 'focusCrops'>;
 /** A text node's `prompt` is its content, which a run gets anyway: it is no wish of the user's. */
 export function cardPromptOf(data: CanvasNodeData): string {
   const isText = getNodeMode(data) === 'TEXT';
-  return visiblePromptText(readNodePromptText(isText ? { originalPrompt: data.originalPrompt } : data));
+  return readablePromptText(readNodePromptText(isText ? { originalPrompt: data.originalPrompt } : data));
 }
 
 export const kindsTakenBy = (model: CatalogModel | undefined): AcceptedKinds =>

@@ -13,7 +13,7 @@ import { useCandidates } from '@/console/references/store';
 import { insertMentionAtCursor } from '@/generation/prompt/workbenchMentions';
 import { getPromptMaxLength } from '@/generation/rules/promptLimit';
 import { decorationsOf, sentCounts } from '../run/request';
-import { registerInteraction } from '../state/actions';
+import { registerInteraction, typePrompt } from '../state/actions';
 import type { Card } from '../state/card';
 import { admitLibraryImage, imageBlockReason, tokenizeCardPrompt } from '../state/references';
 import styles from './card.module.css';
@@ -96,7 +96,7 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
         placeholder={promptPlaceholder(mode, { mentions: mentionsEnabled, commands: !!commands })}
         mentions={mentionsEnabled ? { ...offered, onPick: admitTyped, write: mentionText } : undefined}
         leadingChip={quickFunction && <QuickFunctionChip {...quickFunction} onClear={clearQuickFunction} />}
-        onChange={typed => card.change({ prompt: typed })}
+        onChange={typed => typePrompt(card, typed)}
         onCommand={({ id }) => {
           registerInteraction();
           card.change({ activeQuickFunctionId: id });

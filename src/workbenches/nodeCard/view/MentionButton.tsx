@@ -22,12 +22,20 @@ export function MentionButton({ disabledTitle, onOpen, onPick, ...offered }: Men
   const button = useRef<HTMLButtonElement>(null);
   const [position, setPosition] = useState<PickerPosition>();
   const [selectedIndex, setSelectedIndex] = useState(0);
-  // The press itself closes an open picker, before the click arrives.
   const wasOpenAtPress = useRef(false);
   const isOpen = position !== undefined;
   const close = () => setPosition(undefined);
   useEffect(() => {
     if (isOpen) return canvasViewport.subscribe(() => setPosition(placeAt(button.current)));
+  }, [isOpen]);
+
+  // The picker closes at any press outside it, which it hears before the button does.
+  useEffect(() => {
+    const note = () => {
+      wasOpenAtPress.current = isOpen;
+    };
+    window.addEventListener('pointerdown', note, true);
+    return () => window.removeEventListener('pointerdown', note, true);
   }, [isOpen]);
 
   function toggle({ detail: clicks }: MouseEvent) {
@@ -53,9 +61,6 @@ export function MentionButton({ disabledTitle, onOpen, onPick, ...offered }: Men
         aria-label={title}
         aria-pressed={isOpen}
         aria-disabled={disabledTitle !== undefined}
-        onPointerDown={() => {
-          wasOpenAtPress.current = isOpen;
-        }}
         onMouseDown={event => event.preventDefault()}
         onClick={toggle}
       >

@@ -78,7 +78,9 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
 
   /** Some controls leave the focus where it is, and Backspace would then delete the node. */
   function takeKeys() {
-    const isInside = document.activeElement?.closest('[data-workbench-history-root], [data-popovers]');
+    const isInside = document.activeElement?.closest(
+      '[data-workbench-history-root], [data-popovers], [aria-modal]',
+    );
     if (!isInside) root.current?.focus({ preventScroll: true });
   }
 
