@@ -26,6 +26,15 @@ test('a view sends its own part of the buffer only', () => {
   expect(travel([bytes(1, 2, 3, 4).subarray(1, 3)])).toEqual([bytes(2, 3)]);
 });
 
+test('bytes that come in several frames are put together', () => {
+  const received: unknown[] = [];
+  const [text = ''] = encodeMessage({ channel: 'x', args: [bytes(1, 2, 3), bytes(4, 5)] });
+  [text, bytes(1, 2), bytes(3), bytes(4), bytes(5)].forEach(
+    createMessageReader(message => received.push(message)),
+  );
+  expect(received).toEqual([{ channel: 'x', args: [bytes(1, 2, 3), bytes(4, 5)] }]);
+});
+
 test.each<[string, (string | Uint8Array)[]]>([
   ['a gap in the shared prototype', ['[{},[[["__proto__","polluted"],"undefined"]]]']],
   ['a gap at an unknown place', ['[{"args":[]},[[["args",4],"bytes"]]]', bytes(1)]],

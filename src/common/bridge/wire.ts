@@ -8,13 +8,13 @@ export type HostMessage =
   | { answer: number; value?: unknown; error?: string }
   | { answer?: undefined; push: string; payload?: unknown };
 
-/** The largest frame that either side takes: whole videos travel to the media jobs. */
+/** The largest text or run of bytes that either side takes: whole videos travel to the media jobs. */
 export const largestMessage = 300 * 1024 * 1024;
 
 type Path = (string | number)[];
 
-/** Where JSON has no word for a value: bytes, which follow in a frame of their own, or `undefined` in a list. */
-type Gap = [path: Path, kind: 'bytes' | 'undefined'];
+/** Where JSON has no word for a value: bytes, which follow in one frame or several, or `undefined` in a list. */
+type Gap = [path: Path, kind: 'bytes' | 'undefined', length?: number];
 
 /** JSON texts, each followed by the bytes that it names. */
 export type Frame = string | Uint8Array<ArrayBuffer>;
@@ -35,7 +35,7 @@ function extractGaps(value: unknown, path: Path, gaps: Gap[], pieces: Frame[]): 
   if (value === null || typeof value !== 'object') return value;
   const bytes = asBytes(value);
   if (bytes) {
-    gaps.push([path, 'bytes']);
+    gaps.push([path, 'bytes', bytes.length]);
     pieces.push(bytes);
     return null;
   }
@@ -77,7 +77,23 @@ export function createMessageReader(
   receive: (message: unknown) => void,
 ): (frame: string | Uint8Array) => void {
   let message: unknown;
-  let awaited: Path[] = [];
+  let awaited: Gap[] = [];
+  let gathered: Uint8Array | undefined;
+  let filled = 0;
+
+  /** All the bytes of a gap, once this is their last frame. */
+  function gather(frame: Uint8Array, length: number): Uint8Array | undefined {
+    if (!gathered && frame.length === length) return frame;
+    if (!(length <= largestMessage)) throw new Error('malformed message');
+    const bytes = gathered ?? new Uint8Array(length);
+    bytes.set(frame, filled);
+    filled += frame.length;
+    gathered = filled < length ? bytes : undefined;
+    if (gathered) return undefined;
+    filled = 0;
+    return bytes;
+  }
+
   return frame => {
     if (typeof frame === 'string') {
       const parsed: unknown = JSON.parse(frame);
@@ -85,11 +101,16 @@ export function createMessageReader(
       const [written, gaps] = parsed as [unknown, Gap[]];
       for (const [path, kind] of gaps) if (kind === 'undefined') fillGap(written, path, undefined);
       message = written;
-      awaited = gaps.filter(([, kind]) => kind === 'bytes').map(([path]) => path);
+      awaited = gaps.filter(([, kind]) => kind === 'bytes');
+      gathered = undefined;
+      filled = 0;
     } else {
-      const path = awaited.shift();
+      const [path, , length = frame.length] = awaited[0] ?? [];
       if (!path) throw new Error('unexpected bytes');
-      fillGap(message, path, frame);
+      const bytes = gather(frame, length);
+      if (!bytes) return;
+      awaited.shift();
+      fillGap(message, path, bytes);
     }
     if (awaited.length === 0) receive(message);
   };

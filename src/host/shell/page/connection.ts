@@ -7,6 +7,7 @@ import {
   largestMessage,
 } from '@/common/bridge/wire';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { createOutgoing } from './outgoing';
 
 /** The page's end of the bridge. */
 export interface HostConnection {
@@ -30,8 +31,8 @@ export function connectToHost(): HostConnection {
   const waiting = new Map<number, Waiter>();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   let lastCall = 0;
-  let queue: Frame[] = [];
   let socket: WebSocket;
+  const outgoing = createOutgoing(() => socket);
 
   function announce(channel: string, payload?: unknown) {
     const group = [...(listeners.get(channel) ?? [])];
@@ -52,8 +53,7 @@ export function connectToHost(): HostConnection {
     socket.binaryType = 'arraybuffer';
     socket.onopen = () => {
       sendWindowEvent('orvex_host_connection', { isConnected: true });
-      for (const frame of queue) socket.send(frame);
-      queue = [];
+      outgoing.flush();
     };
     const read = createMessageReader(message => receive(message as HostMessage));
     socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) =>
@@ -63,15 +63,14 @@ export function connectToHost(): HostConnection {
       // The host may have run a call whose answer is lost, so none is sent again.
       for (const { reject } of waiting.values()) reject(new Error('与主程序的连接已断开'));
       waiting.clear();
-      queue = [];
+      outgoing.clear();
       setTimeout(open, reconnectAfterMs);
     };
   }
 
   function send(frames: Frame[]) {
     if (frames.some(({ length }) => length > largestMessage)) throw new Error('数据过大，无法发送给主程序');
-    if (socket.readyState !== WebSocket.OPEN) queue.push(...frames);
-    else for (const frame of frames) socket.send(frame);
+    outgoing.send(frames);
   }
 
   open();
