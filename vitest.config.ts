@@ -4,6 +4,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { alias } from './build.shared.ts';
 import { findChromium } from './scripts/system-programs.mjs';
+import { ffmpegCommand } from './tests/builders/ffmpegCommand.ts';
 
 /** On a shared machine a browser can be held up at any step. A fault in the code fails twice. */
 const retry = process.env.CI ? 1 : 0;
@@ -43,6 +44,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            commands: { ffmpeg: ffmpegCommand },
             provider: playwright({ launchOptions: { executablePath: findChromium() } }),
             instances: [{ browser: 'chromium' }],
           },

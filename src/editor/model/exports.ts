@@ -32,3 +32,6 @@ export interface ExportState {
 export function isAudioOnlyFormat({ format }: { format: ExportFormat }): boolean {
   return format === 'mp3';
 }
+
+export type SnapshotResult =
+  { success: true; blob: Blob; filename: string } | { success: false; error: string };

@@ -1,6 +1,6 @@
 import { toast } from '@/kit/dialogs/toast';
+import { downloadBlob } from '@/kit/downloadBlob';
 import type { ImportReport } from '@/storage/library/importLibrary';
-import { downloadBlob } from '@/storage/media/download/downloadBlob';
 import { handleExportAssets, handleImportAssets } from '../items/changeAssets';
 
 const shownErrors = 5;

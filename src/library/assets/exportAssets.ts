@@ -1,11 +1,11 @@
 import { errorMessage } from '@/common/errors';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
+import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
 import { createPieceSink } from '@/projects/packages/pieceSink';
 import type { LibraryItem } from '@/storage/library/records';
 import { readAddressBlob } from '@/storage/media/assetBytes';
-import { downloadBlob } from '@/storage/media/download/downloadBlob';
 import { downloadNodeMedia } from '@/storage/media/download/downloadMedia';
 import { lastPathSegment } from '@/storage/media/download/fileNames';
 import { platformMedia } from '@/storage/media/platformMedia';

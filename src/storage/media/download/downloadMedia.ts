@@ -3,12 +3,12 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
+import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
 import { bytesToBlob, readAddressBlob, readAssetAsBlob } from '../assetBytes';
 import { resolveAssetUrl, toDisplayMediaUrl } from '../displayUrl';
 import { findMediaByHash, type StoredMediaKind } from '../findByHash';
 import { platformMedia } from '../platformMedia';
-import { downloadBlob } from './downloadBlob';
 import { readableFileName, withFileExtension } from './fileNames';
 
 const log = createLog('downloadNodeMedia');
