@@ -1,0 +1,102 @@
+import { featherPasses, toShaderPasses } from '../passes';
+import { findVisibleItems, fullOutputTransform, placeMaskCanvas } from '../placement';
+import type {
+  BackendOptions,
+  CompositorBackend,
+  CompositorLayer,
+  CompositorSceneEffect,
+  LayerMask,
+  LayerTransform,
+  TextureSource,
+} from '../records';
+import { createStageClock } from '../stageClock';
+import { prepareSurface } from '../surfaces';
+import { createBlur } from './blur';
+
+/** Composes with 2D calls: for machines without WebGL2, and several times faster than one that is emulated. */
+export function createCanvasBackend({ width, height, onRestored }: BackendOptions): CompositorBackend {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const context = canvas.getContext('2d', { alpha: false });
+  if (!context) throw new Error('无法获取合成器的 2D 上下文');
+  const ctx = context;
+  canvas.addEventListener('contextrestored', onRestored);
+
+  const textures = new Map<string, TextureSource>();
+  const clock = createStageClock();
+  const blurPicture = createBlur();
+  const blurMask = createBlur();
+  let masked: OffscreenCanvasRenderingContext2D | undefined;
+
+  function texture(id: string): TextureSource {
+    const source = textures.get(id);
+    if (!source) throw new Error(`缺少纹理 ${id}`);
+    return source;
+  }
+
+  function applyMask(picture: TextureSource, transform: LayerTransform, mask: LayerMask): TextureSource {
+    masked = prepareSurface({ width: canvas.width, height: canvas.height, reuse: masked?.canvas });
+    placeMaskCanvas({ ctx: masked, canvas: picture, transform });
+    const shape = blurMask({ source: texture(mask.textureId), size: canvas, passes: featherPasses(mask) });
+    masked.globalCompositeOperation = mask.inverted ? 'destination-out' : 'destination-in';
+    masked.drawImage(shape, 0, 0, canvas.width, canvas.height);
+    return masked.canvas;
+  }
+
+  function drawLayer({
+    textureId,
+    transform,
+    opacity,
+    blendMode,
+    effectPassGroups,
+    mask,
+  }: CompositorLayer): void {
+    const picture = blurPicture({
+      source: texture(textureId),
+      size: transform,
+      passes: toShaderPasses(effectPassGroups.flat()),
+    });
+    ctx.globalAlpha = Math.min(1, opacity);
+    ctx.globalCompositeOperation =
+      blendMode === 'normal' ? 'source-over' : blendMode === 'plus-lighter' ? 'lighter' : blendMode;
+    if (mask) ctx.drawImage(applyMask(picture, transform, mask), 0, 0);
+    else placeMaskCanvas({ ctx, canvas: picture, transform });
+  }
+
+  function drawPlainly(): void {
+    ctx.globalAlpha = 1;
+    ctx.globalCompositeOperation = 'source-over';
+  }
+
+  function applySceneEffect({ effect_pass_groups: groups }: CompositorSceneEffect): void {
+    const picture = blurPicture({ source: canvas, size: canvas, passes: toShaderPasses(groups.flat()) });
+    drawPlainly();
+    placeMaskCanvas({ ctx, canvas: picture, transform: fullOutputTransform(canvas) });
+  }
+
+  return {
+    getCompositorCanvas: () => canvas,
+    resizeCompositor: size => void Object.assign(canvas, { width: size.width, height: size.height }),
+    uploadCompositorTexture: ({ id, source }) => void textures.set(id, source),
+    releaseCompositorTexture: id => void textures.delete(id),
+    takeCompositorStageTimings: clock.take,
+
+    renderCompositorFrame(frame) {
+      const { items, isCovered } = findVisibleItems(frame);
+      if (!isCovered) {
+        const [red, green, blue] = frame.clear.color;
+        drawPlainly();
+        ctx.fillStyle = `rgb(${red * 255} ${green * 255} ${blue * 255})`;
+        ctx.fillRect(0, 0, canvas.width, canvas.height);
+      }
+      for (const item of items) {
+        clock.measure(item.type, () => (item.type === 'layer' ? drawLayer(item) : applySceneEffect(item)));
+      }
+    },
+
+    dispose() {
+      canvas.removeEventListener('contextrestored', onRestored);
+      textures.clear();
+      canvas.width = 0;
+    },
+  };
+}
