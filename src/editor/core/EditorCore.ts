@@ -1,4 +1,6 @@
 import { registerEffects } from '../effects/effectRegistry';
+import { registerGraphics } from '../graphics/graphicRegistry';
+import { registerMasks } from '../masks/maskRegistry';
 import { normalizeMainTrackMagnet } from '../timeline/placement/magnet';
 import { registerTransitions } from '../timeline/transitions/transitionRegistry';
 import { registerEditorDiagnostics } from './diagnostics';
@@ -35,6 +37,8 @@ export class EditorCore {
 
   private constructor() {
     registerEffects();
+    registerGraphics();
+    registerMasks();
     registerTransitions();
 
     registerEditorDiagnostics({ diagnostics: this.diagnostics });

@@ -8,15 +8,7 @@ export const FULL_CROP_RECT: CropRect = { x: 0, y: 0, width: 1, height: 1 };
 export const MIN_CROP_SIZE = 0.05;
 
 export type CropHandle =
-  | 'move'
-  | 'top-left'
-  | 'top-right'
-  | 'bottom-left'
-  | 'bottom-right'
-  | 'left'
-  | 'right'
-  | 'top'
-  | 'bottom';
+  'move' | 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right' | 'left' | 'right' | 'top' | 'bottom';
 
 export function isFullCropRect({ rect }: { rect: CropRect }): boolean {
   return rect.x <= 0 && rect.y <= 0 && rect.width >= 1 && rect.height >= 1;
@@ -98,7 +90,13 @@ interface AxisDrag {
   startAt(size: number): number;
 }
 
-function dragAxis(start: number, size: number, delta: number, movesStart: boolean, movesEnd: boolean): AxisDrag {
+function dragAxis(
+  start: number,
+  size: number,
+  delta: number,
+  movesStart: boolean,
+  movesEnd: boolean,
+): AxisDrag {
   const end = start + size;
   const sized = (wanted: number, room: number) => ({
     isDragged: true,
@@ -132,7 +130,8 @@ export function dragCropRect({
   deltaY: number;
   normalizedAspect?: number | null;
 }): CropRect {
-  if (handle === 'move') return normalizeCropRect({ rect: { ...rect, x: rect.x + deltaX, y: rect.y + deltaY } });
+  if (handle === 'move')
+    return normalizeCropRect({ rect: { ...rect, x: rect.x + deltaX, y: rect.y + deltaY } });
 
   const across = dragAxis(rect.x, rect.width, deltaX, handle.endsWith('left'), handle.endsWith('right'));
   const down = dragAxis(rect.y, rect.height, deltaY, handle.startsWith('top'), handle.startsWith('bottom'));

@@ -1,12 +1,5 @@
-import {
-  addPoints,
-  distanceBetween,
-  dotProduct,
-  type Point,
-  scalePoint,
-  subtractPoints,
-} from './points';
 import { clamp } from '../model/numbers';
+import { addPoints, distanceBetween, dotProduct, type Point, scalePoint, subtractPoints } from './points';
 
 /** Around the origin, clockwise from the top, on the unit circle unless `radiusOf` says otherwise. */
 export function verticesAround(count: number, radiusOf: (index: number) => number = () => 1): Point[] {

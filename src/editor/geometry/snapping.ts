@@ -24,8 +24,24 @@ const ON_TARGET = 1;
 const EPSILON = 1e-6;
 
 const AXES = [
-  { key: 'x', span: 'width', type: 'vertical', edges: [['left', -1], ['right', 1]] },
-  { key: 'y', span: 'height', type: 'horizontal', edges: [['top', -1], ['bottom', 1]] },
+  {
+    key: 'x',
+    span: 'width',
+    type: 'vertical',
+    edges: [
+      ['left', -1],
+      ['right', 1],
+    ],
+  },
+  {
+    key: 'y',
+    span: 'height',
+    type: 'horizontal',
+    edges: [
+      ['top', -1],
+      ['bottom', 1],
+    ],
+  },
 ] as const;
 
 /** Half the size of the upright box around a turned one. */
@@ -171,7 +187,9 @@ export function snapAxisScale({
 }
 
 /** Onto the multiples of 45°. */
-export function snapRotation({ proposedRotation }: { proposedRotation: number }): { snappedRotation: number } {
+export function snapRotation({ proposedRotation }: { proposedRotation: number }): {
+  snappedRotation: number;
+} {
   const preferred = Math.round(proposedRotation / ROTATION_STEP) * ROTATION_STEP + 0;
   const isNear = Math.abs(proposedRotation - preferred) <= ROTATION_TOLERANCE;
   return { snappedRotation: isNear ? preferred : proposedRotation };

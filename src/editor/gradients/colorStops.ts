@@ -12,7 +12,11 @@ const RGB = new RegExp(String.raw`^rgb\(${NUMBER},${NUMBER},${NUMBER}\)$`);
 const RGBA = new RegExp(String.raw`^rgba\(${NUMBER},${NUMBER},${NUMBER},${NUMBER}\)$`);
 
 /** Reads hex colours of 3, 6 and 8 digits, `rgb()` and `rgba()`; null for anything else. */
-export function parseStopColor({ color }: { color: string }): { r: number; g: number; b: number; a: number } | null {
+export function parseStopColor({
+  color,
+}: {
+  color: string;
+}): { r: number; g: number; b: number; a: number } | null {
   const text = color.trim().toLowerCase();
   const hex = /^#([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/.exec(text)?.[1];
   if (hex) {
@@ -31,11 +35,16 @@ function isTransparent(color: string): boolean {
 }
 
 /** A canvas fades to "transparent" through grey, so such a stop borrows the nearest visible colour. */
-export function fixTransparentStops<Stop extends { color: string }>({ stops }: { stops: readonly Stop[] }): Stop[] {
+export function fixTransparentStops<Stop extends { color: string }>({
+  stops,
+}: {
+  stops: readonly Stop[];
+}): Stop[] {
   const visible = stops.map(({ color }) => (isTransparent(color) ? null : parseStopColor({ color })));
   return stops.map((stop, index) => {
     const lent =
-      isTransparent(stop.color) && (visible.slice(0, index).findLast(Boolean) ?? visible.slice(index).find(Boolean));
+      isTransparent(stop.color) &&
+      (visible.slice(0, index).findLast(Boolean) ?? visible.slice(index).find(Boolean));
     return { ...stop, color: lent ? `rgba(${lent.r},${lent.g},${lent.b},0)` : stop.color };
   });
 }

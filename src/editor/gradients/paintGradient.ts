@@ -25,7 +25,8 @@ export function isCssGradient(color: string): boolean {
 }
 
 function withStops(fill: CanvasGradient, colorStops: ColorStop[], gradientLength: number): CanvasGradient {
-  for (const { offset, color } of resolveColorStops({ colorStops, gradientLength })) fill.addColorStop(offset, color);
+  for (const { offset, color } of resolveColorStops({ colorStops, gradientLength }))
+    fill.addColorStop(offset, color);
   return fill;
 }
 
@@ -35,10 +36,18 @@ function linearAngle({ width, height }: Size, orientation: LinearOrientation | u
   if (orientation.type === 'angular') return Number(orientation.value) * RADIANS_PER_UNIT[orientation.unit];
   const towards = (side: string) => Number(orientation.value.toLowerCase().includes(side));
   // Towards a corner, the gradient's middle runs through the two other corners.
-  return Math.atan2((towards('right') - towards('left')) * height, (towards('top') - towards('bottom')) * width);
+  return Math.atan2(
+    (towards('right') - towards('left')) * height,
+    (towards('top') - towards('bottom')) * width,
+  );
 }
 
-function paintLinearGradient({ ctx, width, height, gradient }: Surface & { gradient: LinearGradientNode }): void {
+function paintLinearGradient({
+  ctx,
+  width,
+  height,
+  gradient,
+}: Surface & { gradient: LinearGradientNode }): void {
   const angle = linearAngle({ width, height }, gradient.orientation);
   const length = Math.abs(width * Math.sin(angle)) + Math.abs(height * Math.cos(angle));
   const { x, y } = rotatePoint({ x: 0, y: -length / 2 }, angle);
@@ -55,7 +64,11 @@ export function paintRadialGradient({
 }: Surface & { gradient: RadialGradientNode }): void {
   const { cx, cy, rx, ry } = resolveRadialGeometry({ width, height, orientation: gradient.orientation });
   const radius = Math.max(rx, MIN_RADIUS);
-  const fill = withStops(ctx.createRadialGradient(0, 0, 0, 0, 0, radius), gradient.colorStops, Math.max(radius, ry));
+  const fill = withStops(
+    ctx.createRadialGradient(0, 0, 0, 0, 0, radius),
+    gradient.colorStops,
+    Math.max(radius, ry),
+  );
   // A canvas knows only circles: an ellipse is one in a squeezed space.
   const squeeze = ry > 0 ? ry / radius : 1;
   ctx.save();

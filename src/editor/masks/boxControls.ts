@@ -70,7 +70,14 @@ export function buildBoxMaskHandles({
     const edgeAxis = side === 'left' || side === 'right' ? 'horizontal' : 'vertical';
     const sign = SIDE_SIGNS[side];
     const place = edgeAxis === 'horizontal' ? at(sign * halfWidth, 0) : at(0, sign * halfHeight);
-    return { ...place, id: { kind: 'edge', side }, kind: 'edge', edgeAxis, rotation, cursor: MASK_CURSORS[edgeAxis] };
+    return {
+      ...place,
+      id: { kind: 'edge', side },
+      kind: 'edge',
+      edgeAxis,
+      rotation,
+      cursor: MASK_CURSORS[edgeAxis],
+    };
   });
   const scale: MaskHandle = {
     ...at(halfWidth, halfHeight),

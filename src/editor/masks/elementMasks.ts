@@ -27,7 +27,13 @@ export function withMaskParams<Mask extends ElementMask>({
 }
 
 /** The list with this mask in the place of the one that has its id. */
-export function replaceMask({ masks, mask }: { masks: readonly ElementMask[]; mask: ElementMask }): ElementMask[] {
+export function replaceMask({
+  masks,
+  mask,
+}: {
+  masks: readonly ElementMask[];
+  mask: ElementMask;
+}): ElementMask[] {
   return masks.map(other => (other.id === mask.id ? mask : other));
 }
 
@@ -37,7 +43,9 @@ function editMasks(
   edit: (masks: ElementMask[], mask: ElementMask) => ElementMask[],
 ): TimelineElement {
   const mask = findElementMask({ element, maskId });
-  return mask && isMaskableElement(element) ? { ...element, masks: edit(element.masks ?? [], mask) } : element;
+  return mask && isMaskableElement(element)
+    ? { ...element, masks: edit(element.masks ?? [], mask) }
+    : element;
 }
 
 export function removeElementMask(target: MaskOfElement): TimelineElement {
@@ -52,9 +60,15 @@ export function updateElementMaskParams({
 }
 
 export function toggleElementMaskInverted(target: MaskOfElement): TimelineElement {
-  return updateElementMaskParams({ ...target, params: { inverted: !findElementMask(target)?.params.inverted } });
+  return updateElementMaskParams({
+    ...target,
+    params: { inverted: !findElementMask(target)?.params.inverted },
+  });
 }
 
-export function isSelectionOfMask({ selection, ...mask }: MaskRef & { selection: MaskPointSelection | null }): boolean {
+export function isSelectionOfMask({
+  selection,
+  ...mask
+}: MaskRef & { selection: MaskPointSelection | null }): boolean {
   return selection !== null && sameElementRef(selection, mask) && selection.maskId === mask.maskId;
 }

@@ -46,7 +46,10 @@ export function scaleFromDrag(drag: MaskDrag<BaseMaskParams & { scale?: number }
 }
 
 /** Moving, turning and feathering, which every mask has. `featherSide` is where its handle sits, unturned. */
-export function computeBaseMaskUpdate(drag: Drag, featherSide: Point = { x: 0, y: 1 }): Partial<BaseMaskParams> {
+export function computeBaseMaskUpdate(
+  drag: Drag,
+  featherSide: Point = { x: 0, y: 1 },
+): Partial<BaseMaskParams> {
   const { startParams, deltaX, deltaY, bounds } = drag;
   switch (drag.handleId.kind) {
     case 'position':
@@ -58,7 +61,13 @@ export function computeBaseMaskUpdate(drag: Drag, featherSide: Point = { x: 0, y
       return { rotation: rotationFromDrag(drag) };
     case 'feather': {
       const { x, y } = rotatePoint(featherSide, toRadians(startParams.rotation));
-      return featherFromDrag({ startFeather: startParams.feather, deltaX, deltaY, directionX: x, directionY: y });
+      return featherFromDrag({
+        startFeather: startParams.feather,
+        deltaX,
+        deltaY,
+        directionX: x,
+        directionY: y,
+      });
     }
     default:
       return {};

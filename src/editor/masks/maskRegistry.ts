@@ -6,7 +6,14 @@ import type { ElementMask, MaskParams, MaskType } from '../model/masks';
 import { freeformMask } from './freeform/freeformMask';
 import { SHARED_MASK_PARAMS } from './maskParams';
 import type { MaskBehaviour, MaskDefinition, MaskIcon } from './records';
-import { cinematicBarsMask, diamondMask, ellipseMask, heartMask, rectangleMask, starMask } from './shapeMasks';
+import {
+  cinematicBarsMask,
+  diamondMask,
+  ellipseMask,
+  heartMask,
+  rectangleMask,
+  starMask,
+} from './shapeMasks';
 import { splitMask } from './splitMask';
 import { textMask } from './textMask';
 
@@ -55,11 +62,23 @@ export function getAllMaskDefinitions(): MaskDefinition[] {
   return maskRegistry.getAll();
 }
 
-export function withMaskId({ mask, id }: { mask: { type: MaskType; params: MaskParams }; id: string }): ElementMask {
+export function withMaskId({
+  mask,
+  id,
+}: {
+  mask: { type: MaskType; params: MaskParams };
+  id: string;
+}): ElementMask {
   return { ...mask, id } as ElementMask;
 }
 
 /** `elementSize` is the element's displayed size in canvas pixels, where it has one. */
-export function buildDefaultMask({ maskType, elementSize }: { maskType: MaskType; elementSize?: Size }): ElementMask {
+export function buildDefaultMask({
+  maskType,
+  elementSize,
+}: {
+  maskType: MaskType;
+  elementSize?: Size;
+}): ElementMask {
   return withMaskId({ mask: getMaskDefinition(maskType).buildDefault({ elementSize }), id: generateUUID() });
 }

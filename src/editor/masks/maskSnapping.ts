@@ -1,5 +1,11 @@
 import type { Size } from '../geometry/points';
-import { type SnapLine, snapAxisScale, snapPosition, snapRotation, snapUniformScale } from '../geometry/snapping';
+import {
+  type SnapLine,
+  snapAxisScale,
+  snapPosition,
+  snapRotation,
+  snapUniformScale,
+} from '../geometry/snapping';
 import type { BaseMaskParams, ShapeMaskParams } from '../model/masks';
 import { atLeastMinSize } from './maskDrags';
 import { centerFromOffset, centerOffset, wrapDegrees } from './maskFrame';
@@ -27,7 +33,10 @@ function inElement({ proposedParams, bounds, snapThreshold }: Proposal<BaseMaskP
   return { position, rotation: proposedParams.rotation, canvasSize: bounds, snapThreshold };
 }
 
-function snapCenter<Params extends BaseMaskParams>(request: Proposal<Params>, elementSize: Size): MaskSnap<Params> {
+function snapCenter<Params extends BaseMaskParams>(
+  request: Proposal<Params>,
+  elementSize: Size,
+): MaskSnap<Params> {
   const { position, ...box } = inElement(request);
   const { snappedPosition, activeLines } = snapPosition({ ...box, proposedPosition: position, elementSize });
   return snapped(request, centerFromOffset(snappedPosition, request.bounds), activeLines);

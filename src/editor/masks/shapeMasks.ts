@@ -64,10 +64,16 @@ function defineShapeMask({
     type,
     name,
     features: { hasPosition: true, hasRotation: true, sizeMode },
-    params: [...CENTER_PARAMS, ...(sizeMode === 'width-height' ? [WIDTH_PARAM] : []), HEIGHT_PARAM, ROTATION_PARAM],
+    params: [
+      ...CENTER_PARAMS,
+      ...(sizeMode === 'width-height' ? [WIDTH_PARAM] : []),
+      HEIGHT_PARAM,
+      ROTATION_PARAM,
+    ],
     interaction: createBoxMaskInteraction({ sizeMode, buildOverlayPath }),
     buildDefault({ elementSize }) {
-      const aspect = elementSize?.width && elementSize.height ? Math.abs(elementSize.width / elementSize.height) : 1;
+      const aspect =
+        elementSize?.width && elementSize.height ? Math.abs(elementSize.width / elementSize.height) : 1;
       return { type, params: { ...DEFAULT_MASK_PARAMS, ...defaultSize(aspect) } };
     },
     computeParamUpdate: computeBoxMaskParamUpdate,
@@ -79,7 +85,10 @@ function defineShapeMask({
           const { strokeAlign, strokeWidth } = canvas.resolvedParams;
           const box = resolveBox(canvas);
           const { halfWidth, halfHeight } = grow(box, STROKE_OFFSETS[strokeAlign] * strokeWidth);
-          return buildPath({ ...box, halfWidth: Math.max(1, halfWidth), halfHeight: Math.max(1, halfHeight) }, canvas);
+          return buildPath(
+            { ...box, halfWidth: Math.max(1, halfWidth), halfHeight: Math.max(1, halfHeight) },
+            canvas,
+          );
         },
       },
     },

@@ -90,7 +90,8 @@ export function buildSplitMaskHandles({
 function lineOverlay(params: SplitLine, bounds: MaskBounds): MaskOverlay {
   const { center, along } = splitLine(params, bounds);
   // Long enough to cross the whole element from wherever its centre is.
-  const reach = distanceBetween(center, { x: bounds.cx, y: bounds.cy }) + Math.hypot(bounds.width, bounds.height) / 2;
+  const reach =
+    distanceBetween(center, { x: bounds.cx, y: bounds.cy }) + Math.hypot(bounds.width, bounds.height) / 2;
   return {
     id: 'line',
     type: 'line',

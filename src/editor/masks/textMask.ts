@@ -33,7 +33,8 @@ function atMask(
   ctx.restore();
 }
 
-const fillGlyphs = (ctx: Context2D, layout: TextLayout) => drawTextLayout({ ctx, layout, textColor: '#ffffff' });
+const fillGlyphs = (ctx: Context2D, layout: TextLayout) =>
+  drawTextLayout({ ctx, layout, textColor: '#ffffff' });
 
 export function computeTextMaskParamUpdate(drag: MaskDrag<TextMaskParams>): Partial<TextMaskParams> {
   return drag.handleId.kind === 'scale' ? scaleFromDrag(drag) : computeBaseMaskUpdate(drag);
@@ -41,7 +42,15 @@ export function computeTextMaskParamUpdate(drag: MaskDrag<TextMaskParams>): Part
 
 const { fontSize, fontFamily, fontWeight, fontStyle, textDecoration, letterSpacing, lineHeight } =
   EDITOR_DEFAULTS.text;
-const defaultFont = { fontSize, fontFamily, fontWeight, fontStyle, textDecoration, letterSpacing, lineHeight };
+const defaultFont = {
+  fontSize,
+  fontFamily,
+  fontWeight,
+  fontStyle,
+  textDecoration,
+  letterSpacing,
+  lineHeight,
+};
 
 export const textMask: MaskBehaviour<TextMaskParams> = {
   type: 'text',
@@ -76,7 +85,10 @@ export const textMask: MaskBehaviour<TextMaskParams> = {
   computeParamUpdate: computeTextMaskParamUpdate,
   isActive: ({ content }) => content.trim() !== '',
   renderer: {
-    body: { kind: 'drawOpaque', drawOpaque: drawing => atMask(drawing, layout => fillGlyphs(drawing.ctx, layout)) },
+    body: {
+      kind: 'drawOpaque',
+      drawOpaque: drawing => atMask(drawing, layout => fillGlyphs(drawing.ctx, layout)),
+    },
     stroke: {
       kind: 'renderStroke',
       renderStroke(drawing) {

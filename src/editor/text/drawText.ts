@@ -23,7 +23,8 @@ function applyFont({ ctx, layout, textBaseline = 'middle' }: LayoutOnContext): v
   applyLetterSpacing({ ctx, letterSpacingPx: layout.letterSpacing });
 }
 
-const lineY = (layout: TextLayout, index: number) => index * layout.lineHeightPx - layout.block.visualCenterOffset;
+const lineY = (layout: TextLayout, index: number) =>
+  index * layout.lineHeightPx - layout.block.visualCenterOffset;
 
 function drawBackground(ctx: Context2D, layout: TextLayout, background: TextBackground): void {
   const rect = textBackgroundRect({ ...layout, background });
@@ -47,7 +48,8 @@ function drawDecoration(ctx: Context2D, layout: TextLayout, index: number): void
     actualBoundingBoxAscent: ascent = 0.8 * scaledFontSize,
     actualBoundingBoxDescent: descent = 0.2 * scaledFontSize,
   } = metrics;
-  const offset = textDecoration === 'underline' ? descent + thickness : -(ascent - descent) * TEXT_STRIKE_POSITION;
+  const offset =
+    textDecoration === 'underline' ? descent + thickness : -(ascent - descent) * TEXT_STRIKE_POSITION;
   ctx.fillRect(alignedLeft({ textAlign, width }), lineY(layout, index) + offset, width, thickness);
 }
 
@@ -57,7 +59,11 @@ export function drawTextLayout({
   background,
   backgroundColor,
   ...input
-}: LayoutOnContext & { textColor: string; background?: TextBackground | null; backgroundColor?: string }): void {
+}: LayoutOnContext & {
+  textColor: string;
+  background?: TextBackground | null;
+  backgroundColor?: string;
+}): void {
   const { ctx, layout } = input;
   applyFont(input);
   if (background && backgroundColor) drawBackground(ctx, layout, { ...background, color: backgroundColor });

@@ -41,7 +41,13 @@ export function getTextMeasureContext(): Context2D {
   return measureContext;
 }
 
-export function applyLetterSpacing({ ctx, letterSpacingPx }: { ctx: Context2D; letterSpacingPx: number }): void {
+export function applyLetterSpacing({
+  ctx,
+  letterSpacingPx,
+}: {
+  ctx: Context2D;
+  letterSpacingPx: number;
+}): void {
   if ('letterSpacing' in ctx) ctx.letterSpacing = `${letterSpacingPx}px`;
 }
 
@@ -118,7 +124,13 @@ export function layoutTextElement({
 }
 
 /** A centred text without background, in a picture of that height. */
-export function measureTextBlock({ params, height }: { params: Omit<TextParams, 'textAlign'>; height: number }): {
+export function measureTextBlock({
+  params,
+  height,
+}: {
+  params: Omit<TextParams, 'textAlign'>;
+  height: number;
+}): {
   layout: TextLayout;
   intrinsicWidth: number;
   intrinsicHeight: number;

@@ -21,7 +21,13 @@ interface BackedBlock extends AlignedBlock {
 }
 
 /** Where a line or a block of that width starts. */
-export function alignedLeft({ textAlign, width }: { textAlign: TextParams['textAlign']; width: number }): number {
+export function alignedLeft({
+  textAlign,
+  width,
+}: {
+  textAlign: TextParams['textAlign'];
+  width: number;
+}): number {
   return { left: 0, center: -width / 2, right: -width }[textAlign];
 }
 
@@ -30,7 +36,12 @@ export function textBlockRect({ textAlign, block: { maxWidth: width, height } }:
 }
 
 /** Null when no background shows. */
-export function textBackgroundRect({ textAlign, block, background, fontSizeRatio = 1 }: BackedBlock): Rect | null {
+export function textBackgroundRect({
+  textAlign,
+  block,
+  background,
+  fontSizeRatio = 1,
+}: BackedBlock): Rect | null {
   if (!background?.enabled || !background.color || background.color === 'transparent') return null;
   const { left, top, width, height } = textBlockRect({ textAlign, block });
   const padX = background.paddingX * fontSizeRatio;

@@ -6,6 +6,14 @@ import {
   ToggleClipEffectCommand,
   UpdateClipEffectParamsCommand,
 } from '../../effects/effectCommands';
+import type { MaskRef } from '../../masks/elementMasks';
+import {
+  InsertMaskPointCommand,
+  type MaskPointInsertion,
+  RemoveMaskCommand,
+  RemoveMaskPointsCommand,
+  ToggleMaskInvertedCommand,
+} from '../../masks/maskCommands';
 import type { ElementRef, TimelineElement } from '../../model/elements';
 import { lastFrameTime } from '../../model/frames';
 import type { KeyframeRef } from '../../model/keyframes';
@@ -332,6 +340,22 @@ export class TimelineManager extends Notifier {
 
   reorderClipEffects(input: ElementRef & { fromIndex: number; toIndex: number }): void {
     this.run(new ReorderClipEffectsCommand(input));
+  }
+
+  removeMask(input: MaskRef): void {
+    this.run(new RemoveMaskCommand(input));
+  }
+
+  toggleMaskInverted(input: MaskRef): void {
+    this.run(new ToggleMaskInvertedCommand(input));
+  }
+
+  insertFreeformPathMaskPoint(input: MaskPointInsertion): void {
+    this.run(new InsertMaskPointCommand(input));
+  }
+
+  deleteFreeformPathMaskPoints(input: MaskRef & { pointIds: string[] }): void {
+    this.run(new RemoveMaskPointsCommand(input));
   }
 
   private run<Given extends Command>(command: Given): Given {

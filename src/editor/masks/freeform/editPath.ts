@@ -45,7 +45,11 @@ export function recenterFreeformPath(path: PlacedPath): MaskCenter & { points: F
   };
 }
 
-function withPoints(params: FreeformMaskParams, points: FreeformPoint[], bounds: MaskBounds): FreeformMaskParams {
+function withPoints(
+  params: FreeformMaskParams,
+  points: FreeformPoint[],
+  bounds: MaskBounds,
+): FreeformMaskParams {
   const { points: path, ...center } = recenterFreeformPath({ ...placePath(params, bounds), points });
   return { ...params, ...center, path };
 }
@@ -91,7 +95,10 @@ export function insertFreeformPointAt({
   canvasPoint,
   bounds,
   pointId = generateUUID(),
-}: Press & { segmentIndex: number; pointId?: string }): { pointId: string; params: FreeformMaskParams } | null {
+}: Press & { segmentIndex: number; pointId?: string }): {
+  pointId: string;
+  params: FreeformMaskParams;
+} | null {
   const path = placePath(params, bounds);
   const nearest = findNearestOnFreeformSegment({ ...path, segmentIndex, canvasPoint });
   if (!nearest) return null;

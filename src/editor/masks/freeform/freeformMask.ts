@@ -7,7 +7,15 @@ import { computeBaseMaskUpdate, pointerOf } from '../maskDrags';
 import { canvasBounds, shareOf } from '../maskFrame';
 import { CENTER_PARAMS, DEFAULT_MASK_PARAMS, ROTATION_PARAM, SCALE_PARAM } from '../maskParams';
 import { snapBaseMask } from '../maskSnapping';
-import type { MaskBehaviour, MaskBounds, MaskCanvas, MaskControls, MaskDrag, MaskHandle, MaskOverlay } from '../records';
+import type {
+  MaskBehaviour,
+  MaskBounds,
+  MaskCanvas,
+  MaskControls,
+  MaskDrag,
+  MaskHandle,
+  MaskOverlay,
+} from '../records';
 import { placePath } from './editPath';
 import {
   buildFreeformFillPath,
@@ -79,11 +87,15 @@ export function computeFreeformParamUpdate(drag: MaskDrag<FreeformMaskParams>): 
   const { handleId, startParams, bounds } = drag;
   if (handleId.kind !== 'anchor') return computeBaseMaskUpdate(drag);
   const moved = canvasToPath(pointerOf(drag), placePath(startParams, bounds));
-  return { path: startParams.path.map(point => (point.id === handleId.pointId ? { ...point, ...moved } : point)) };
+  return {
+    path: startParams.path.map(point => (point.id === handleId.pointId ? { ...point, ...moved } : point)),
+  };
 }
 
 function buildPath({ resolvedParams, ...size }: MaskCanvas<FreeformMaskParams>): Path2D {
-  return resolvedParams.closed ? buildFreeformFillPath(placePath(resolvedParams, canvasBounds(size))) : new Path2D();
+  return resolvedParams.closed
+    ? buildFreeformFillPath(placePath(resolvedParams, canvasBounds(size)))
+    : new Path2D();
 }
 
 export const freeformMask: MaskBehaviour<FreeformMaskParams> = {
@@ -98,7 +110,10 @@ export const freeformMask: MaskBehaviour<FreeformMaskParams> = {
       return size ? snapBaseMask(request, size) : { params: request.proposedParams, activeLines: [] };
     },
   },
-  buildDefault: () => ({ type: 'freeform', params: { ...DEFAULT_MASK_PARAMS, scale: 1, path: [], closed: false } }),
+  buildDefault: () => ({
+    type: 'freeform',
+    params: { ...DEFAULT_MASK_PARAMS, scale: 1, path: [], closed: false },
+  }),
   computeParamUpdate: computeFreeformParamUpdate,
   isActive: ({ closed }) => closed,
   renderer: {

@@ -79,7 +79,9 @@ export function projectFreeformPath(path: PlacedPath): { anchors: FreeformAnchor
     inHandle: pathToCanvas(inHandleOf(point), path),
     outHandle: pathToCanvas(outHandleOf(point), path),
   }));
-  const bounds = boundingRect(anchors.flatMap(({ anchor, inHandle, outHandle }) => [anchor, inHandle, outHandle]));
+  const bounds = boundingRect(
+    anchors.flatMap(({ anchor, inHandle, outHandle }) => [anchor, inHandle, outHandle]),
+  );
   return { anchors, bounds };
 }
 
@@ -142,7 +144,9 @@ export function findNearestOnFreeformSegment({
   const distanceAt = (t: number) => distanceBetween(pointAt(t), canvasPoint);
   const nearer = (best: number, t: number) => (distanceAt(t) < distanceAt(best) ? t : best);
 
-  let best = Array.from({ length: SEARCH_SAMPLES + 1 }, (_, sample) => sample / SEARCH_SAMPLES).reduce(nearer);
+  let best = Array.from({ length: SEARCH_SAMPLES + 1 }, (_, sample) => sample / SEARCH_SAMPLES).reduce(
+    nearer,
+  );
   for (let round = 0; round < SEARCH_ROUNDS; round++) {
     const step = 1 / SEARCH_SAMPLES / 2 ** round;
     best = [Math.max(0, best - step), Math.min(1, best + step)].reduce(nearer, best);
