@@ -1,3 +1,4 @@
+import { errorMessage } from '@/common/errors';
 import type { EffectPass } from '../effects/records';
 import { editorLog } from '../log';
 import type { CanvasSize } from '../model/project';
@@ -13,7 +14,7 @@ export function initGpuRenderer(): Promise<void> {
     () => {
       available = true;
     },
-    error => editorLog.warn(`GPU renderer unavailable: ${error instanceof Error ? error.message : error}`),
+    error => editorLog.warn(`GPU renderer unavailable: ${errorMessage(error)}`),
   );
   return start;
 }

@@ -1,0 +1,125 @@
+import { isCssGradient, paintCssGradient } from '../../gradients/paintGradient';
+import type { CanvasSize } from '../../model/project';
+import type { CompositorFrame, CompositorTexture } from '../compositor/records';
+import { countRenderEvent } from '../renderPerf';
+import {
+  BlurBackgroundNode,
+  ColorBackgroundNode,
+  EffectLayerNode,
+  GraphicNode,
+  ImageNode,
+  type RenderNode,
+  StickerNode,
+  TextNode,
+  TransitionNode,
+  VideoNode,
+} from '../tree/nodes';
+import { drawTextNode } from '../tree/textNode';
+import { textureSourceKey } from './contentKeys';
+import { FrameParts } from './FrameParts';
+import { addVisualLayer } from './visualLayer';
+
+/** Turns a resolved tree into what the compositor draws. A texture's id is its node's place in the tree. */
+export function buildCompositorFrame({
+  node,
+  renderer: { width, height },
+}: {
+  node: RenderNode;
+  renderer: CanvasSize;
+}): { frame: CompositorFrame; textures: CompositorTexture[] } {
+  const parts = new FrameParts({ width, height });
+  addNode(parts, 'root', node);
+  const { items, textures } = parts;
+  countRenderEvent({ name: 'frameItems', by: items.length });
+  countRenderEvent({ name: 'frameTextures', by: textures.length });
+  return { frame: { width, height, clear: { color: [0, 0, 0, 1] }, items }, textures };
+}
+
+function addNode(parts: FrameParts, path: string, node: RenderNode): void {
+  if (node instanceof ColorBackgroundNode) addColor(parts, `${path}:color`, { ...node.params, opacity: 1 });
+  else if (node instanceof BlurBackgroundNode) addBlurBackground(parts, path, node);
+  else if (node instanceof EffectLayerNode) addEffectLayer(parts, path, node);
+  else if (node instanceof TransitionNode) addTransition(parts, path, node);
+  else if (node instanceof TextNode) addText(parts, path, node);
+  else if (node instanceof GraphicNode) addGraphic(parts, path, node);
+  else if (node instanceof VideoNode || node instanceof ImageNode || node instanceof StickerNode) {
+    if (node.resolved) addVisualLayer({ parts, path, params: node.params, visual: node.resolved });
+  }
+  for (const [index, child] of node.children.entries()) addNode(parts, `${path}:${index}`, child);
+}
+
+function addColor(
+  parts: FrameParts,
+  id: string,
+  { color, opacity }: { color: string; opacity: number },
+): void {
+  const { width, height } = parts.size;
+  const textureId = parts.addPainting({
+    id,
+    contentHash: `color:${color}`,
+    draw(ctx) {
+      if (isCssGradient(color)) {
+        paintCssGradient({ ctx, width, height, css: color });
+        return;
+      }
+      ctx.fillStyle = color;
+      ctx.fillRect(0, 0, width, height);
+    },
+  });
+  parts.addLayer({ textureId, opacity });
+}
+
+function addBlurBackground(parts: FrameParts, path: string, { resolved }: BlurBackgroundNode): void {
+  if (!resolved) return;
+  const { backdropSource: picture, passes } = resolved;
+  const scale = Math.max(parts.size.width / picture.width, parts.size.height / picture.height);
+  const [width, height] = [picture.width * scale, picture.height * scale];
+  const textureId = parts.addPainting({
+    id: `${path}:blur-background`,
+    contentHash: `blur:${textureSourceKey(picture)}`,
+    draw: ctx =>
+      ctx.drawImage(
+        picture.source,
+        (parts.size.width - width) / 2,
+        (parts.size.height - height) / 2,
+        width,
+        height,
+      ),
+  });
+  parts.addLayer({ textureId, effectPassGroups: [passes] });
+}
+
+function addEffectLayer(parts: FrameParts, path: string, { resolved }: EffectLayerNode): void {
+  if (resolved?.kind === 'passes')
+    parts.items.push({ type: 'sceneEffect', effect_pass_groups: [resolved.passes] });
+  if (resolved?.kind !== 'overlay') return;
+  const textureId = parts.addPainting({ id: `${path}:effect-overlay`, ...resolved });
+  parts.addLayer({ textureId, opacity: resolved.opacity, blendMode: resolved.blendMode });
+}
+
+function addTransition(parts: FrameParts, path: string, { resolved }: TransitionNode): void {
+  if (resolved?.dip) addColor(parts, `${path}:dip`, resolved.dip);
+  if (resolved?.overlay) addVisualLayer({ parts, path, ...resolved.overlay, wipe: resolved.wipe });
+}
+
+function addGraphic(parts: FrameParts, path: string, node: GraphicNode): void {
+  if (!node.resolved) return;
+  const source = node.getSource(node.resolved);
+  const picture = { source, width: source.width, height: source.height };
+  addVisualLayer({ parts, path, params: node.params, visual: { ...node.resolved, picture } });
+}
+
+function addText(parts: FrameParts, path: string, { params, resolved }: TextNode): void {
+  if (!resolved) return;
+  // The layer applies these two, so a text that only fades isn't drawn anew.
+  const { opacity, effectPasses, ...drawn } = resolved;
+  const textureId = parts.addPainting({
+    id: `${path}:text`,
+    contentHash: `text:${JSON.stringify([params.canvasCenter, drawn])}`,
+    draw(ctx) {
+      ctx.filter = drawn.effectFilter ?? 'none';
+      drawTextNode({ node: { params, resolved }, ctx });
+    },
+  });
+  parts.addLayer({ textureId, opacity, blendMode: params.blendMode, effectPassGroups: effectPasses });
+}

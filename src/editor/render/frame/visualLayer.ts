@@ -1,0 +1,90 @@
+import { cropPixelRect, isFullCropRect } from '../../geometry/crop';
+import type { CanvasSize } from '../../model/project';
+import { joinCssFilters } from '../../params/colorAdjustment';
+import type { CompositorTexture, LayerTransform } from '../compositor/records';
+import type { ElementTransform } from '../elementLook';
+import type { ResolvedPicture, VisualParams, Wipe } from '../tree/nodes';
+import { textureSourceKey } from './contentKeys';
+import type { FrameParts } from './FrameParts';
+import { buildMaskStage } from './maskStage';
+
+/** The picture itself, unless it has to be cropped or filtered first. */
+function sourceTexture(
+  id: string,
+  { crop }: VisualParams,
+  { picture, colorFilter, effectFilter }: ResolvedPicture,
+): CompositorTexture {
+  const filter = joinCssFilters([colorFilter, effectFilter]);
+  const isCropped = crop && !isFullCropRect({ rect: crop });
+  if (!isCropped && !filter) return { id, kind: 'external', ...picture };
+
+  const { source, width, height } = picture;
+  const { sx, sy, sw, sh } = isCropped
+    ? cropPixelRect({ rect: crop, sourceWidth: width, sourceHeight: height })
+    : { sx: 0, sy: 0, sw: width, sh: height };
+  return {
+    id,
+    kind: 'rendered',
+    contentHash: [isCropped ? 'crop' : 'color', textureSourceKey(picture), filter, [sx, sy, sw, sh]].join(
+      ':',
+    ),
+    width: sw,
+    height: sh,
+    draw(ctx) {
+      ctx.filter = filter ?? 'none';
+      ctx.drawImage(source, -sx, -sy, width, height);
+    },
+  };
+}
+
+function fitIntoOutput(
+  texture: CanvasSize,
+  output: CanvasSize,
+  { position, scaleX, scaleY, rotate }: ElementTransform,
+): LayerTransform {
+  // Multiplied before it is divided, so that the side that fits is the output's to the last digit.
+  const width = Math.min(output.width, (texture.width * output.height) / texture.height);
+  const height = Math.min(output.height, (texture.height * output.width) / texture.width);
+  return {
+    centerX: output.width / 2 + position.x,
+    centerY: output.height / 2 + position.y,
+    width: width * Math.abs(scaleX),
+    height: height * Math.abs(scaleY),
+    rotationDegrees: rotate,
+    flipX: scaleX < 0,
+    flipY: scaleY < 0,
+  };
+}
+
+/** A video, image, sticker or graphic, and over it the outline of its mask. */
+export function addVisualLayer({
+  parts,
+  path,
+  params,
+  visual,
+  opacityMultiplier = 1,
+  wipe = null,
+}: {
+  parts: FrameParts;
+  path: string;
+  params: VisualParams;
+  visual: ResolvedPicture;
+  opacityMultiplier?: number;
+  wipe?: Wipe | null;
+}): void {
+  const texture = sourceTexture(`${path}:source`, params, visual);
+  const transform = fitIntoOutput(texture, parts.size, visual.transform);
+  const { mask, strokeTextureId } = buildMaskStage({ parts, path, masks: params.masks, transform, wipe });
+  parts.textures.push(texture);
+  parts.addLayer({
+    textureId: texture.id,
+    transform,
+    opacity: visual.opacity * opacityMultiplier,
+    blendMode: params.blendMode,
+    effectPassGroups: visual.effectPasses,
+    mask,
+    // Films are decoded without alpha, and no filter of ours adds any.
+    isOpaque: visual.picture.timestamp !== undefined,
+  });
+  if (strokeTextureId) parts.addLayer({ textureId: strokeTextureId, opacity: opacityMultiplier });
+}
