@@ -72,8 +72,8 @@ function deleteSelected(editor: EditorCore): void {
   const kind = selection.getActiveSelectionKind();
   const maskPoints = selection.getSelectedMaskPointSelection();
   const transition = selection.getSelectedTransition();
-  if (maskPoints) return;
-  if (kind === 'keyframes') {
+  if (maskPoints) timeline.deleteFreeformPathMaskPoints(maskPoints);
+  else if (kind === 'keyframes') {
     timeline.removeKeyframes({ keyframes: selection.getSelectedKeyframes() });
     selection.clearKeyframeSelection();
   } else if (transition) timeline.removeTransition(transition);
