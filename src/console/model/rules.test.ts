@@ -1,7 +1,8 @@
 import { stubSettingsStore } from '@tests/builders/settingsStore';
-import { beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import { type CatalogModel, getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
+import { klingVoices } from '@/models/apiService/klingVoices';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { availableModels } from './availableModels';
 import { ratioGlyphSize, sortRatios } from './controls/ratios';
@@ -9,7 +10,7 @@ import { parseCustomSide } from './image/imageChoices';
 import { holdTime, initialSettings, lipSyncLacks } from './lipSync/rules';
 import { shortModelName } from './menu/labels';
 import { pickVoiceOnModelChange, summarizeAudioParams } from './speech/speechRules';
-import { parseVoiceIds, withVoice } from './video/klingVoiceList';
+import { createKlingVoice, loadKlingVoices, parseVoiceIds, withVoice } from './video/klingVoiceList';
 import { videoChoices, withTiedSettings } from './video/videoChoices';
 
 beforeAll(() => void stubSettingsStore());
@@ -64,6 +65,15 @@ it.each([
   ['viduq3', { videoSize: '1080p' }, {}],
 ] as const)('%s ties %j to %j', (id, choice, tied) => {
   expect(withTiedSettings({ model: model(id) }, choice)).toEqual({ ...choice, ...tied });
+});
+
+it('tells why a voice that was accepted did not come about', async () => {
+  const accepted = { data: { task_id: 't', task_status: 'submitted' } };
+  vi.spyOn(klingVoices, 'createKlingCustomVoice').mockResolvedValueOnce(accepted as never);
+  vi.spyOn(klingVoices, 'pollKlingVoiceTask').mockResolvedValueOnce({ success: false, error: '音频太短' });
+  const order = { apiKey: 'key', voiceName: '旁白', videoId: 'v' };
+  expect(await createKlingVoice(order, () => {})).toEqual({ error: '创建音色失败: 音频太短' });
+  expect(await loadKlingVoices('')).toEqual([]);
 });
 
 it('takes two voices at most', () => {
