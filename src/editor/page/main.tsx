@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { errorMessage } from '@/common/errors';
 import { startTheme } from '@/kit/theme/startTheme';
 import { connectToHost } from '../bridge/connectToHost';
+import { sweepExportFiles } from '../export/engine/exportFile';
 import { EditorErrorBoundary } from './EditorErrorBoundary';
 import { EditorRoot } from './EditorRoot';
 import { startHostSession } from './hostSession';
@@ -11,6 +12,7 @@ import { PageMessage } from './PageMessage';
 const mount = document.getElementById('lumaro-root');
 if (!mount) throw new Error('#lumaro-root 不存在');
 startTheme();
+void sweepExportFiles();
 const root = createRoot(mount);
 root.render(<PageMessage>正在连接工作台…</PageMessage>);
 

@@ -1,0 +1,105 @@
+import {
+  AudioSampleSource,
+  canEncodeVideo,
+  Mp4OutputFormat,
+  type Output,
+  VideoSample,
+  VideoSampleSource,
+  WebMOutputFormat,
+} from 'mediabunny';
+import type { TimelineMix } from '../../media/sound/mixdown';
+import type { ExportOptions } from '../../model/exports';
+import { type FrameRate, frameDuration, frameRateToNumber } from '../../model/frames';
+import type { CanvasSize } from '../../model/project';
+import { type MediaTime, mediaTimeToSeconds } from '../../model/time';
+import { chooseAudioCodec } from './audioCodec';
+import { coverFrameTime } from './cover';
+import { addSound, BITRATE_BY_QUALITY, writeMedia } from './writeMedia';
+
+export interface VideoJob extends Pick<ExportOptions, 'format' | 'quality' | 'coverTime'> {
+  canvasSize: CanvasSize;
+  fps: FrameRate;
+  duration: MediaTime;
+  /** The picture at a time, in the canvas's size. It is taken before the next is asked for. */
+  paint(time: MediaTime): Promise<CanvasImageSource>;
+  coverFrame?: CanvasImageSource;
+  mix: TimelineMix | null;
+  /** Called before every frame, and at the end. What it throws ends the export. */
+  checkpoint(progress: number): void;
+}
+
+/** No encoder's packets of sound are shorter. */
+const MIN_PACKET_SECONDS = 0.01;
+
+export async function encodeVideo(job: VideoJob): Promise<Blob> {
+  const { format, fps, coverTime, coverFrame, mix, checkpoint } = job;
+  const ticksPerFrame = frameDuration({ fps });
+  const frameCount = Math.floor(job.duration / ticksPerFrame);
+  if (frameCount === 0) throw new Error('导出未能生成文件');
+  const duration = mediaTimeToSeconds({ time: ticksPerFrame });
+  const pictures = await createPictureSource(job);
+  // With its index at the front, an MP4 file plays while it is still being fetched.
+  const container =
+    format === 'webm' ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: 'reserve' });
+
+  return writeMedia(container, async output => {
+    output.addVideoTrack(pictures, { frameRate: frameRateToNumber(fps), maximumPacketCount: frameCount });
+    const sound = mix && (await addSoundTrack(output, mix, job));
+    await output.start();
+    try {
+      for (let index = 0; index < frameCount; index++) {
+        checkpoint(index / frameCount);
+        const timestamp = mediaTimeToSeconds({ time: index * ticksPerFrame });
+        await sound?.feedUpTo(timestamp);
+        const time = coverFrameTime({ index, frameCount, ticksPerFrame, coverTime });
+        const picture = (index === 0 && coverFrame) || (await job.paint(time));
+        const sample = new VideoSample(picture, { timestamp, duration });
+        await pictures.add(sample).finally(() => sample.close());
+      }
+      await sound?.feedUpTo(Number.POSITIVE_INFINITY);
+      checkpoint(1);
+    } finally {
+      await sound?.close();
+    }
+  });
+}
+
+async function createPictureSource({ format, quality: level, canvasSize, fps }: VideoJob) {
+  const codec = format === 'webm' ? 'vp9' : 'avc';
+  const quality = BITRATE_BY_QUALITY[level];
+  // H.264 takes even sizes only.
+  const fit = (side: number) => (codec === 'avc' ? side - (side % 2) : side);
+  const size = { width: fit(canvasSize.width), height: fit(canvasSize.height) };
+  const wish = { ...size, quality, frameRate: frameRateToNumber(fps) };
+  if (!(await canEncodeVideo(codec, wish).catch(() => false))) {
+    throw new Error(
+      `无法把 ${canvasSize.width}×${canvasSize.height} 的画面编码为 ${format.toUpperCase()}，请调整画布尺寸或换一种格式`,
+    );
+  }
+  const isCut = size.width !== canvasSize.width || size.height !== canvasSize.height;
+  const transform = isCut ? { crop: { left: 0, top: 0, ...size } } : undefined;
+  return new VideoSampleSource({ codec, quality, transform });
+}
+
+/** The sound goes in between the frames: the muxer keeps in memory whatever one track is ahead of the other. */
+async function addSoundTrack(output: Output, mix: TimelineMix, { format, quality }: VideoJob) {
+  const { sampleRate, length } = mix;
+  const codec = await chooseAudioCodec({ format, sampleRate, encoder: globalThis.AudioEncoder });
+  const source = new AudioSampleSource({ codec, quality: BITRATE_BY_QUALITY[quality] });
+  output.addAudioTrack(source, {
+    maximumPacketCount: Math.ceil((length / sampleRate + 1) / MIN_PACKET_SECONDS),
+  });
+  const windows = mix.windows();
+  let firstFrame = 0;
+  return {
+    async feedUpTo(seconds: number) {
+      while (firstFrame <= seconds * sampleRate) {
+        const { value: sound } = await windows.next();
+        if (!sound) return;
+        await addSound(source, sound, { firstFrame, sampleRate });
+        firstFrame += sound[0].length;
+      }
+    },
+    close: () => windows.return(),
+  };
+}

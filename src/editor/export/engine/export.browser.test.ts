@@ -1,0 +1,217 @@
+import { audioClip, mediaAsset, seconds, track, videoClip } from '@tests/builders/cut';
+import { countingFilm, FILM_SIZE, ffmpeg, onsets, readFrameNumbers, readSound } from '@tests/builders/films';
+import { type GivenOpenCut, openCut } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import type { ExportOptions, ExportResult } from '../../model/exports';
+import { useToasts } from '../../ui/toast';
+import { chooseAudioCodec } from './audioCodec';
+import { EXPORTS_DIRECTORY, sweepExportFiles } from './exportFile';
+
+/** A beep sets in with every 30th frame but the first. */
+const BEEPS = "aevalsrc='0.6*sin(2*PI*440*t)*gte(t,1)*lt(mod(t,1),0.2)':s=44100";
+const beepingFilm = countingFilm('film.mp4', { seconds: 8, sound: BEEPS });
+
+type Given = GivenOpenCut & { film?: File };
+
+async function open({ film, settings, assets = [], ...cut }: Given) {
+  const asset = mediaAsset('film', { file: film ?? (await beepingFilm), ...FILM_SIZE, hasAudio: undefined });
+  return openCut({ ...cut, assets: [asset, ...assets], settings: { canvasSize: FILM_SIZE, ...settings } });
+}
+
+const MP4: ExportOptions = { format: 'mp4', quality: 'very_high', includeAudio: true };
+
+async function run(cut: Given, options: Partial<ExportOptions> = {}): Promise<ExportResult> {
+  return (await open(cut)).renderer.exportProject({ options: { ...MP4, ...options } });
+}
+
+async function exported(cut: Given, options: Partial<ExportOptions> = {}): Promise<Blob> {
+  const result = await run(cut, options);
+  if (!result.success) throw new Error(result.error);
+  return result.buffer;
+}
+
+const count = (from: number, length: number, step = 1) =>
+  Array.from({ length }, (_, index) => from + index * step);
+const near = (times: number[], within: number) =>
+  times.map(time => expect.toSatisfy((found: number) => Math.abs(found - time) <= within));
+
+/** The lines of ffmpeg's own account of the streams: "#codec_id 0: h264", "#dimensions 0: 128x72". */
+const describeStreams = async (file: Blob) =>
+  (await ffmpeg('-i input -c copy -f framecrc', 'streams', file)).text();
+
+async function colours(file: Blob, columns: number): Promise<number[]> {
+  const line = `-i input -frames:v 1 -vf format=rgb24,scale=${columns}:1:flags=neighbor -f rawvideo`;
+  return [...new Uint8Array(await (await ffmpeg(line, 'colours', file)).arrayBuffer())];
+}
+
+async function storedFiles(): Promise<string[]> {
+  const root = await navigator.storage.getDirectory();
+  const names = [];
+  for await (const name of (await root.getDirectoryHandle(EXPORTS_DIRECTORY)).keys()) names.push(name);
+  return names;
+}
+
+/** Cut, at three times the speed, a jump back, and a tail shorter than a frame. */
+const cutFilm = [
+  videoClip('cut', { length: 1, trimStart: seconds(0.5) }),
+  videoClip('fast', { at: 1, length: 1, trimStart: seconds(4.5), retime: { rate: 3 } }),
+  videoClip('back', { at: 2, length: 1.02, trimStart: seconds(2.3) }),
+];
+const cutBeeps = [0.5, 1 + 0.5 / 3, 1.5, 1 + 2.5 / 3, 2.7];
+
+test.each([
+  ['mp4', 'h264'],
+  ['webm', 'vp9'],
+] as const)('%s holds the right frame at every position, and its sound is in step', async (format, codec) => {
+  const file = await exported({ main: cutFilm }, { format });
+  expect(file.type).toBe(`video/${format}`);
+  expect(await describeStreams(file)).toContain(`#codec_id 0: ${codec}`);
+  expect(await readFrameNumbers(file)).toEqual([...count(15, 30), ...count(135, 30, 3), ...count(69, 30)]);
+  const sound = await readSound(file);
+  expect(onsets(sound)).toEqual(near(cutBeeps, 0.015));
+  expect([sound.length / 48_000]).toEqual(near([3.02], 0.04));
+});
+
+test('mp3 holds the sound alone, also of a clip that keeps its pitch', async () => {
+  const kept = videoClip('kept', {
+    at: 3.1,
+    length: 0.6,
+    trimStart: seconds(0.4),
+    retime: { rate: 2, maintainPitch: true },
+  });
+  const file = await exported(
+    { main: [...cutFilm, kept] },
+    { format: 'mp3', coverImage: new Blob(['ignored']) },
+  );
+  expect(await describeStreams(file)).toContain('#codec_id 0: mp3');
+  const sound = await readSound(file);
+  expect(onsets(sound)).toEqual(near([...cutBeeps, 3.4], 0.05));
+  expect([sound.length / 48_000]).toEqual(near([3.7], 0.08));
+});
+
+test('one film shown twice has its own frames in both places', async () => {
+  const params = { 'transform.scaleY': 0.5, 'transform.positionY': 18 };
+  const lower = videoClip('lower', { length: 1, trimStart: seconds(5), params });
+  const file = await exported({
+    main: [videoClip('upper', { length: 1 })],
+    overlay: [track('over', [lower])],
+  });
+  expect(await readFrameNumbers(file, 'crop=128:24:0:0')).toEqual(count(0, 30));
+  expect(await readFrameNumbers(file, 'crop=128:24:0:48')).toEqual(count(150, 30));
+});
+
+const unevenFilm = () =>
+  countingFilm('uneven.mp4', { filter: "select='lt(n,10)+not(mod(n,5))'", options: '-fps_mode vfr' });
+
+async function turnedFilm(): Promise<File> {
+  const sideways = await countingFilm('side.mp4', { filter: 'transpose=clock' });
+  // The second is how ffmpeg says it before version 6.
+  return ffmpeg('-display_rotation 90 -i input -c copy', 'phone.mov', sideways).catch(() =>
+    ffmpeg('-i input -c copy -metadata:s:v rotate=90', 'phone.mov', sideways),
+  );
+}
+
+test.each([
+  ['VP9', () => countingFilm('film.webm'), count(0, 30)],
+  ['60 frames a second', () => countingFilm('film.mkv', { fps: 60, seconds: 2 }), count(0, 30, 2)],
+  ['a turned phone clip', turnedFilm, count(0, 30)],
+  [
+    'a variable frame rate',
+    unevenFilm,
+    count(0, 30).map(frame => (frame < 10 ? frame : frame - (frame % 5))),
+  ],
+])('a source without sound is exported: %s', async (_, make, frames) => {
+  const file = await exported({ film: await make(), main: [videoClip('a', { length: 1 })] });
+  expect(await readFrameNumbers(file)).toEqual(frames);
+  expect(await describeStreams(file)).not.toContain('audio');
+});
+
+test.each(['mp4', 'webm'] as const)('%s keeps colours', async format => {
+  const tagged = '-vf scale=out_color_matrix=bt709 -colorspace bt709 -color_primaries bt709 -color_trc bt709';
+  const film = await ffmpeg(
+    `-f lavfi -i pal75bars=s=128x72:d=1,format=rgb24 ${tagged} -pix_fmt yuv420p`,
+    'bars.mp4',
+  );
+  const file = await exported({ film, main: [videoClip('a', { length: 0.2 })] }, { format });
+  // The browser's own conversion from YUV is off by up to 10 in blue. A wrong matrix is off by 20 and more.
+  expect(await colours(file, 8)).toEqual(near(await colours(film, 8), 12));
+});
+
+test('a cover replaces only the first frame; an odd size loses a row and a column', async () => {
+  const main = [videoClip('a', { length: 0.2 })];
+  expect(await readFrameNumbers(await exported({ main }, { coverTime: seconds(9) }))).toEqual([
+    5, 1, 2, 3, 4, 5,
+  ]);
+
+  const coverImage = await ffmpeg('-f lavfi -i color=red:s=40x90 -frames:v 1', 'cover.png');
+  const file = await exported({ main, settings: { canvasSize: { width: 129, height: 73 } } }, { coverImage });
+  expect(await describeStreams(file)).toContain('#dimensions 0: 128x72');
+  expect(await colours(file, 2)).toEqual(near([255, 0, 0, 255, 0, 0], 8));
+  expect((await readFrameNumbers(file)).slice(1)).toEqual(count(1, 5));
+});
+
+test('what cannot be exported is refused in Chinese; sound that cannot be decoded gives a warning', async () => {
+  const main = [videoClip('a', { length: 0.2, params: { muted: true } })];
+  const film = await countingFilm('old.mov', { seconds: 1, options: '-c:v mpeg4' });
+  const results = [
+    await run({}),
+    await run({ main }, { format: 'mp3' }),
+    await run({ main }, { coverImage: new Blob(['no picture']) }),
+    await run({ main, film }),
+    await run({ main, settings: { canvasSize: { width: 20_000, height: 4000 } } }),
+  ];
+  expect(results.map(result => !result.success && result.error)).toEqual([
+    '项目为空',
+    '工程里没有可导出的音频',
+    '封面图片无法读取，请换一张',
+    '视频编码格式不支持解码',
+    expect.stringContaining('无法把 20000×4000 的画面编码为 MP4'),
+  ]);
+  expect(await storedFiles()).toEqual([]);
+
+  const assets = [mediaAsset('sound', { type: 'audio' })];
+  await exported({ main, assets, audio: [track('music', [audioClip('配乐', { length: 0.2 })])] });
+  expect(useToasts.getState().toasts).toMatchObject([{ kind: 'warning', description: '配乐' }]);
+});
+
+test('a long film tells its progress, and a cancel leaves nothing behind', async () => {
+  const main = count(0, 40).map(index => videoClip(`clip${index}`, { at: index * 8, length: 8 }));
+  const told: number[] = [];
+  const result = await (await open({ main })).renderer.exportProject({
+    options: MP4,
+    onProgress: ({ progress }) => told.push(progress),
+    onCancel: () => (told.at(-1) ?? 0) > 0.08,
+  });
+  expect(result).toEqual({ success: false, cancelled: true });
+  expect(told.length).toBeGreaterThan(20);
+  expect(told).toEqual(told.toSorted((a, b) => a - b));
+  expect(await storedFiles()).toEqual([]);
+});
+
+test('a start removes the files of earlier pages, but not one that is still in use', async () => {
+  const file = await exported({ main: [videoClip('a', { length: 0.1 })] });
+  const directory = await (await navigator.storage.getDirectory()).getDirectoryHandle(EXPORTS_DIRECTORY);
+  await directory.getFileHandle('left-over', { create: true });
+  await sweepExportFiles();
+  expect(await storedFiles()).toEqual([expect.not.stringContaining('left-over')]);
+  expect(await readFrameNumbers(file)).toEqual([0, 1, 2]);
+});
+
+test.each([
+  ['mp4', true, 'aac'],
+  ['mp4', false, 'opus'],
+  ['webm', true, 'opus'],
+] as const)('%s where AAC is supported: %s carries %s', async (format, supported, codec) => {
+  const encoder = { isConfigSupported: async () => ({ supported }) };
+  expect(await chooseAudioCodec({ format, sampleRate: 48_000, encoder })).toBe(codec);
+});
+
+test('a snapshot shows the frame at the playhead, at most the last', async () => {
+  const { playback, project, renderer } = await open({ main: [videoClip('a', { length: 2 })] });
+  const active = project.getActive();
+  project.setActiveProject({ project: { ...active, metadata: { ...active.metadata, name: ' 上/下:集 ' } } });
+  playback.seek({ time: seconds(2) });
+  const snapshot = await renderer.createSnapshot();
+  expect(snapshot).toMatchObject({ success: true, filename: '上-下-集-00-00-01-29.png' });
+  expect(snapshot.success && (await readFrameNumbers(snapshot.blob))).toEqual([59]);
+});

@@ -1,0 +1,82 @@
+import { mixTimelineAudio } from '../../media/sound/mixdown';
+import { type ExportOptions, type ExportResult, isAudioOnlyFormat } from '../../model/exports';
+import { toast } from '../../ui/toast';
+import { composeCoverFrame } from './cover';
+import { encodeMp3 } from './encodeMp3';
+import { encodeVideo } from './encodeVideo';
+import { type Cut, openPainter } from './painter';
+
+export interface ExportRequest {
+  options: ExportOptions;
+  onProgress?: (report: { progress: number }) => void;
+  /** Answers true once the export is to be given up. */
+  onCancel?: () => boolean;
+}
+
+class Cancelled extends Error {}
+
+/** The share of the progress that the search for the sound's peak takes. */
+const MIX_SHARE = 0.05;
+
+/** Progress redraws the dialog, which would slow a fast export down. */
+const PROGRESS_STEP = 0.002;
+
+/** Rejects with what went wrong, worded for the user where it is known. */
+export async function exportCut(cut: Cut, request: ExportRequest): Promise<ExportResult> {
+  const silentClips = new Set<string>();
+  try {
+    const buffer = await writeCut(cut, request, silentClips);
+    request.onProgress?.({ progress: 1 });
+    if (silentClips.size > 0) {
+      toast.warning('部分片段的声音无法解码，导出的文件里缺少这些声音', {
+        description: [...silentClips].join('、'),
+      });
+    }
+    return { success: true, buffer };
+  } catch (error) {
+    if (error instanceof Cancelled) return { success: false, cancelled: true };
+    const isFull = error instanceof DOMException && error.name === 'QuotaExceededError';
+    throw isFull ? new Error('浏览器存储空间不足', { cause: error }) : error;
+  }
+}
+
+async function writeCut(
+  cut: Cut,
+  { options, onProgress, onCancel }: ExportRequest,
+  silentClips: Set<string>,
+): Promise<Blob> {
+  const { canvasSize, fps } = cut.settings;
+  const isAudioOnly = isAudioOnlyFormat(options);
+  const hasSound = isAudioOnly || options.includeAudio;
+  let reported = 0;
+  const stage = (from: number, to: number) => (fraction: number) => {
+    if (onCancel?.()) throw new Cancelled();
+    const progress = from + (to - from) * fraction;
+    if (progress - reported < PROGRESS_STEP || progress >= 1) return;
+    reported = progress;
+    onProgress?.({ progress });
+  };
+
+  const image = isAudioOnly ? undefined : options.coverImage;
+  const coverFrame = image && (await composeCoverFrame({ image, ...canvasSize }));
+  const mix = hasSound
+    ? await mixTimelineAudio({
+        ...cut,
+        checkpoint: stage(0, MIX_SHARE),
+        onFailedClip: clip => silentClips.add(clip.timelineElement.name),
+      })
+    : null;
+  const checkpoint = stage(hasSound ? MIX_SHARE : 0, 1);
+
+  if (isAudioOnly) {
+    if (!mix) throw new Error('工程里没有可导出的音频');
+    return encodeMp3({ mix, quality: options.quality, checkpoint });
+  }
+  const picture = { canvasSize, fps: options.fps ?? fps, duration: cut.duration };
+  const painter = openPainter({ ...cut, settings: { ...cut.settings, fps: picture.fps } });
+  try {
+    return await encodeVideo({ ...options, ...picture, paint: painter.paint, coverFrame, mix, checkpoint });
+  } finally {
+    painter.close();
+  }
+}
