@@ -310,7 +310,7 @@ test('a region goes into the console at full resolution', async () => {
   );
 });
 
-test('the toolbar renames, is customised for good, and downloads the chosen picture', async () => {
+test('the toolbar renames, is customised for good, and downloads and keeps the chosen picture', async () => {
   const other = join(studio.folder, 'other.png');
   await original().flip().toFile(other);
   await openWith({
@@ -343,4 +343,12 @@ test('the toolbar renames, is customised for good, and downloads the chosen pict
   const download = page.waitForEvent('download');
   await button(studio, '下载').click();
   await expectSamePixels(await (await download).path(), original());
+
+  await button(studio, '自定义工具栏').click();
+  await button(studio, '固定保存到资产库').click();
+  await button(studio, '完成').click();
+  await button(studio, '保存到资产库').click();
+  await page.getByRole('dialog').locator('img').waitFor();
+  await button(studio, '确认保存').click();
+  await page.getByText('已保存到资产库').waitFor();
 });

@@ -1,5 +1,5 @@
-import { rm, writeFile } from 'node:fs/promises';
-import { expect, test } from 'vitest';
+import { readFile, rename, stat, truncate, writeFile } from 'node:fs/promises';
+import { expect, onTestFinished, test } from 'vitest';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { node } from '../builders/canvas';
@@ -8,7 +8,9 @@ import {
   button,
   canUndo,
   drag,
+  goHome,
   nodeOnCanvas,
+  openProject,
   openProjectWith,
   patience,
   readDocument,
@@ -38,7 +40,7 @@ test('every kind of node shows its medium, or says why it cannot', async () => {
   );
   const [damaged, gone] = [await newPicture(studio, '损坏'), await newPicture(studio, '删除')];
   await writeFile(damaged.path, 'no picture');
-  await rm(gone.path);
+  await rename(gone.path, `${gone.path}.away`);
   await openProjectWith(studio, {
     nodes: [
       at('large', { image: large.url, name: '海岸', configNode: true }, 0, 0),
@@ -56,7 +58,7 @@ test('every kind of node shows its medium, or says why it cannot', async () => {
   await expect
     .poll(async () => (await stored('large'))?.style, patience)
     .toEqual({ width: 400, height: 300 });
-  await expect.poll(async () => (await stored('film'))?.data.thumbnail, patience).toBeTruthy();
+  await expect.poll(async () => (await stored('film'))?.data.thumbnail, patience).toMatch(/^asset:/);
   const texts = {
     damaged: '图片无法显示',
     gone: '原图文件已删除',
@@ -68,6 +70,13 @@ test('every kind of node shows its medium, or says why it cannot', async () => {
   expect(await canUndo(studio)).toBe(false);
   await screenshot(studio, 'nodes');
 
+  const lookAgain = shown('gone').getByRole('button', { name: '已放回，重新加载' });
+  await lookAgain.click();
+  await page.getByText('仍未找到文件').waitFor();
+  await rename(`${gone.path}.away`, gone.path);
+  await lookAgain.click();
+  await expect.poll(() => pixelWidth('gone'), patience).toBe(640);
+
   await page.getByTitle('展开多图').click();
   await expect.poll(async () => (await stored('run'))?.style, patience).toEqual({ width: 624, height: 624 });
   await page.getByAltText('Image 3').click();
@@ -77,6 +86,34 @@ test('every kind of node shows its medium, or says why it cannot', async () => {
   await expect
     .poll(() => stored('run'), patience)
     .toMatchObject({ style: { width: 300 }, data: { selectedImageIndex: 2 } });
+});
+
+test('a cut-off picture says so and gets no thumbnail; pictures and runs show after a restart', async () => {
+  const files = await Promise.all([
+    newPicture(studio, '半张', { width: 1600, height: 1600 }),
+    newPicture(studio, '半幅', { width: 500, height: 500, format: 'jpeg' }),
+  ]);
+  const [png, jpeg] = files;
+  const whole = await readFile(png.path);
+  for (const { path } of files) await truncate(path, Math.floor((await stat(path)).size / 2));
+  const run = await Promise.all([500, 600].map(width => newPicture(studio, `${width}`, { width })));
+  const name = await openProjectWith(studio, {
+    nodes: [
+      at('png', { image: png.url }, 0, 0),
+      at('jpeg', { image: jpeg.url }, 400, 0),
+      at('run', { images: run.map(({ url }) => url), selectedImageIndex: 1 }, 800, 0),
+    ],
+  });
+  for (const id of ['png', 'jpeg']) await shown(id).getByText('图片无法显示').waitFor();
+  expect((await stored('png'))?.data.thumbnail).toBeUndefined();
+
+  await writeFile(png.path, whole);
+  await shown('png').getByRole('button', { name: '重新加载' }).click();
+  await expect.poll(() => pixelWidth('png'), patience).toBe(800);
+  await goHome(studio);
+  await studio.restart();
+  await openProject(studio, name);
+  await expect.poll(() => Promise.all(['png', 'run'].map(pixelWidth)), patience).toEqual([800, 600]);
 });
 
 test('a text is written with an input method, formatted, and undone in one step', async () => {
@@ -108,6 +145,17 @@ test('a text is written with an input method, formatted, and undone in one step'
 
   await page.keyboard.press('Control+z');
   expect([await text(), (await stored('text'))?.data.backgroundColor]).toEqual([prompt, undefined]);
+});
+
+test('in the smallest window a text’s bar stays in reach, and saves the text to the library', async () => {
+  await page.setViewportSize({ width: 960, height: 600 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await openProjectWith(studio, { nodes: [at('text', { mode: 'TEXT', prompt: '她回头' }, 0, 0)] });
+  await page.evaluate(() => TavrelDeveloper?.document.setViewport({ x: 20, y: 10, zoom: 1 }));
+  await shown('text').dblclick();
+  await page.getByRole('toolbar', { name: '文字格式' }).getByRole('button', { name: '保存到资产库' }).click();
+  await button(studio, '确认保存').click();
+  await page.getByText('已保存到资产库').waitFor();
 });
 
 test('a node is renamed, resized and connected by hand', async () => {

@@ -75,6 +75,24 @@ test('a failure is copied and reported without the key, and its rerun can be rep
   await statusOf('cat').toBe('success');
 });
 
+test('a run that lacked credit leads to the top-up, and its details tell what was asked for', async () => {
+  const failure = {
+    ...failed,
+    errorMessage: '账户额度：余额不足，请充值',
+    apiModel: 'parlo-image-2-o2',
+    prompt: '猫',
+  };
+  await openProjectWith(studio, { nodes: [node('unpaid', failure, { at: [300, 150] })] });
+  await nodeOnCanvas(studio, 'unpaid').getByRole('button', { name: '充值' }).click();
+  await page.getByRole('dialog', { name: '充值' }).getByText('立即支付').waitFor();
+  await page.keyboard.press('Escape');
+
+  await nodeOnCanvas(studio, 'unpaid').click({ position: { x: 20, y: 20 } });
+  await button(studio, '生成信息').click();
+  await page.getByRole('region', { name: '失败任务信息' }).getByText('复制重试提示词').click();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('猫');
+});
+
 test('a film whose wait has failed is connected to again, and is paid once', async () => {
   const recipe = { mode: 'VIDEO', apiModel: 'parlo-kling-pro', prompt: '海浪', duration: 5 } as const;
   await openProjectWith(studio, { nodes: [node('film', { ...recipe, ...failed }, { at: [300, 150] })] });
@@ -110,6 +128,7 @@ test('a result shows what made it, and the console makes it again from the same 
     connections: [connect('source', 'made')],
   });
   await nodeOnCanvas(studio, 'made').click();
+  await button(studio, '生成信息').click();
   const details = page.getByRole('region', { name: '生成信息' });
   await expect
     .poll(() => details.innerText(), patience)

@@ -1,10 +1,12 @@
 import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
 import { buildConnection } from '@/canvas/model/connections';
 import { nodeAbsoluteBox } from '@/canvas/model/geometry';
+import { fitMediaNodeSize, sizeLikeMediumOf } from '@/canvas/model/mediaSize';
+import { hasNodeMedia } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
-import type { CanvasNodeData, Point, Size } from '@/canvas/model/records';
+import { type CanvasNodeData, isContent, type Point, type Size } from '@/canvas/model/records';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { BatchResult, RunNodeData } from '../records';
 
@@ -36,12 +38,14 @@ export const batchOf = (sourceId: string, resultIds: string[], imageCount: numbe
 });
 
 /** A node that waits has the shape of what it waits for, so that nothing jumps when that arrives. */
-function resultSize({ aspectRatio = '', width, height }: RunNodeData): Size {
-  const [across = 1, down = 1] = width && height ? [width, height] : aspectRatio.split(':').map(Number);
-  const ratio = across / down;
-  if (!(ratio > 0 && Number.isFinite(ratio))) return newNodeSize;
-  const stretch = Math.sqrt(Math.min(3, Math.max(1 / 3, ratio)));
-  return { width: Math.round(newNodeSize.width * stretch), height: Math.round(newNodeSize.height / stretch) };
+function resultSize({ mode, aspectRatio = '', width, height }: RunNodeData, anchorId?: string): Size {
+  const [across = 0, down = 0] = width && height ? [width, height] : aspectRatio.split(':').map(Number);
+  if (across > 0 && down > 0) return fitMediaNodeSize(across, down);
+  if (mode !== 'IMAGE' && mode !== 'VIDEO') return newNodeSize;
+  // Left to the model, a result follows what it is made from, and a film made of words is wide.
+  const anchor = anchorId ? openDocument.node(anchorId) : undefined;
+  const isSeen = anchor && isContent(anchor) && hasNodeMedia(anchor.data) && !anchor.data.audio;
+  return (isSeen && sizeLikeMediumOf(anchor)) || (mode === 'VIDEO' ? fitMediaNodeSize(16, 9) : newNodeSize);
 }
 
 function rightmost(nodeIds: readonly string[]): string | undefined {
@@ -80,7 +84,7 @@ export function onGenerateBatch(
   anchorId = rightmost(sourceIds),
 ): BatchResult[] {
   const [nodeCount, imageCount] = record.mode === 'IMAGE' ? [1, count] : [count, 1];
-  const size = resultSize(record);
+  const size = resultSize(record, anchorId);
   const columns = Math.ceil(Math.sqrt(nodeCount));
   const [across, down] = [size.width + gap, size.height + gap];
   const block = { width: columns * across - gap, height: Math.ceil(nodeCount / columns) * down - gap };

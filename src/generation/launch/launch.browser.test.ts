@@ -10,6 +10,7 @@ import { serverManagedMarker } from '@/platform/credentials';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
 import type { RunNodeData } from '../records';
 import { runningTasks } from '../runner/runTables';
+import { onGenerateBatch } from './generateBatch';
 import { buildGenerationSnapshot, inPlaceRequest } from './generationSnapshot';
 import { handleRun } from './handleRun';
 import { regenerate } from './regenerate/regenerate';
@@ -330,4 +331,16 @@ describe('filling the console', () => {
       {},
     ]);
   });
+});
+
+test.each([
+  ['its ratio', { mode: 'IMAGE', aspectRatio: '4:3' }, [], [400, 300]],
+  ['the picture that it is made from', { mode: 'VIDEO', aspectRatio: 'auto' }, ['upright'], [300, 450]],
+  ['a wide film', { mode: 'VIDEO', aspectRatio: 'auto' }, [], [533, 300]],
+] as const)('a result waits in the shape of %s', (_, record, sources, [width, height]) => {
+  openDocument.setNodes([
+    node('upright', { image: 'asset:///a.png' }, { style: { width: 300, height: 450 } }),
+  ]);
+  const [batch] = onGenerateBatch(sources, 1, record as RunNodeData);
+  expect(openDocument.node(batch?.resultIds[0] ?? '')?.style).toMatchObject({ width, height });
 });

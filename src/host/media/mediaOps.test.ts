@@ -109,6 +109,15 @@ test('a job that fails or is cancelled leaves the older file of its name, and no
   await expect.poll(() => process.getActiveResourcesInfo()).not.toContain('ProcessWrap');
 });
 
+test.each([
+  ['trimVideo', { startTime: 0, endTime: 1, output: { rootPath, filename: 'a.mp4' } }],
+  ['extractAudio', { rootPath, filename: 'a.mp3', videoFilename: 'v.mp4' }],
+  ['extractAudioTrack', {}],
+] as const)('%s names the fault of a damaged film, and leaves no file', async (member, request) => {
+  const { error } = await call(member, { ...request, videoData: readFileSync(damaged) });
+  expect([error, written()]).toEqual([expect.stringMatching(/^moov atom not found/), []]);
+});
+
 test('a playlist under a film’s name reads no other file', async () => {
   const videoData = Buffer.from(`#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n${silent}\n#EXT-X-ENDLIST\n`);
   expect(await transcode({ videoUrl: undefined, videoData })).toMatchObject({ success: false });

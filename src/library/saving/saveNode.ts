@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
+import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
@@ -25,8 +26,9 @@ export const useNodeSave = create<{ save?: NodeSave }>(() => ({}));
 export const closeSaveDialogs = () => useNodeSave.setState({ save: undefined });
 
 function mediumOf(data: CanvasNodeData | undefined) {
-  const type = (['video', 'image', 'audio'] as const).find(type => data?.[type]);
-  return type && { type, url: data?.[type] ?? '' };
+  const media = getNodeMedia(data ?? {});
+  const type = (['video', 'image', 'audio'] as const).find(type => media[type]);
+  return type && { type, url: media[type] ?? '' };
 }
 
 /** Empty unless the user gave it. */

@@ -1,6 +1,7 @@
 import { TimeoutError } from '@/common/async';
 import { markOperation } from '@/common/recentOperations';
 import { platformHost } from '@/platform/platformHost';
+import { CutOffImageError, lacksItsEnd } from './cutOffImage';
 import { blobToDataUrl, drawJpeg, noCanvas, scaleToFit } from './drawing';
 import { decodeImageBlob } from './images';
 import { platformMedia } from './platformMedia';
@@ -12,14 +13,24 @@ const queue = createThumbnailQueue(
 
 /**
  * A small JPEG of a large picture (a WebP of a transparent one), as a data URL; a picture that fits comes back as it is. Made in a worker, else by
- * the host, and on the page's own thread only when both fail.
+ * the host, and on the page's own thread only when both fail. A cut-off file gets none.
  */
 export async function generateThumbnail(blob: Blob, maxSize = 800): Promise<string> {
   const made = await queue.thumbnailViaWorker(blob, maxSize).catch(error => {
     if (error instanceof TimeoutError) throw error;
     return null;
   });
-  return made ?? (await thumbnailFromHost(blob, maxSize)) ?? thumbnailOnPage(blob, maxSize);
+  if (made) return made;
+  if (await isCutOff(blob)) throw new CutOffImageError();
+  return (await thumbnailFromHost(blob, maxSize)) ?? thumbnailOnPage(blob, maxSize);
+}
+
+/** The worker may have failed for a reason of its own, so the decoder is asked once more. */
+async function isCutOff(blob: Blob): Promise<boolean> {
+  if (!(await lacksItsEnd(blob))) return false;
+  const picture = await createImageBitmap(blob).catch(() => undefined);
+  picture?.close();
+  return !picture;
 }
 
 async function thumbnailFromHost(blob: Blob, maxSize: number): Promise<string | undefined> {

@@ -8,6 +8,7 @@ import type { NodeView } from '../registry/records';
 import { isGridOpen, missingMediaLabel, shouldShowMissingPlaceholder } from './bodyRules';
 import { LodAudioPreview } from './LodAudioPreview';
 import { LoadingFace } from './loading/LoadingFace';
+import { lookForFile } from './media/lookForFile';
 import type { NodeMediaState } from './media/useResolvedMedia';
 import { MultiImageGrid } from './pictures/MultiImageGrid';
 import { NodeImageViewer } from './pictures/NodeImageViewer';
@@ -35,7 +36,8 @@ export function NodeMediaContent(props: MediaBodyProps) {
   const syncState = mediaSyncStateOf(source) ?? localOnlyStateOf(source);
   if (syncState) return <MediaSyncPlaceholder state={syncState} />;
   if (shouldShowMissingPlaceholder(data, media)) {
-    return <MissingMediaPlaceholder label={missingMediaLabel(data)} />;
+    const lookAgain = () => lookForFile(node.id).then(media.reload);
+    return <MissingMediaPlaceholder label={missingMediaLabel(data)} onLookAgain={lookAgain} />;
   }
   if (media.resolvedVideo) return <Film key={media.mediaEpoch} {...props} src={media.resolvedVideo} />;
   if (media.resolvedAudio) return <Sound key={media.mediaEpoch} node={node} src={media.resolvedAudio} />;

@@ -24,8 +24,14 @@ export function Notice({ Icon, title, hint, children }: NoticeProps) {
   );
 }
 
-export function MissingMediaPlaceholder({ label }: { label: string }) {
-  return <Notice Icon={TriangleAlert} title={label} hint="文件已从本地存储目录移除，无法再显示或使用" />;
+export function MissingMediaPlaceholder({ label, onLookAgain }: { label: string; onLookAgain(): void }) {
+  return (
+    <Notice Icon={TriangleAlert} title={label} hint="文件已从本地存储目录移除，无法再显示或使用">
+      <Button variant="secondary" size="sm" onClick={onLookAgain}>
+        已放回，重新加载
+      </Button>
+    </Notice>
+  );
 }
 
 /** Marks a thumbnail whose file is gone. */

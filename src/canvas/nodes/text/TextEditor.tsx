@@ -16,6 +16,7 @@ import type { NodeView } from '../registry/records';
 import { FloatingBox } from '../shell/FloatingBox';
 import { placeCaret, registerMarkdownLimits, watchEditExit, watchMarkdown } from './editorBehaviour';
 import { $nodesOfMarkdown } from './editorContent';
+import { makeRoomForBar } from './makeRoomForBar';
 import { TextNodeToolbar } from './TextNodeToolbar';
 import styles from './text.module.css';
 
@@ -66,6 +67,7 @@ function EditingSession({ node, caretAt, onExit }: TextEditorProps) {
   useEffect(() => watchMarkdown(editor, prompt => write(prompt)), [editor]);
   useEffect(() => watchEditExit(editor, toolbar, () => exit()), [editor]);
   useEffect(() => placeCaret(editor, caretAt), [editor, caretAt]);
+  useEffect(() => makeRoomForBar(node.id), [node.id]);
 
   function onKeyDown(event: KeyboardEvent) {
     // Saving is the one shortcut of the canvas that means the same in here.

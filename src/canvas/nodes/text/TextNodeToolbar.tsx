@@ -6,6 +6,7 @@ import { IconButton, type IconButtonProps } from '@/kit/controls/IconButton';
 import { toast } from '@/kit/dialogs/toast';
 import { useFlash } from '@/kit/useFlash';
 import { nodesNeighbours } from '../neighbours';
+import { FloatingBar } from '../toolbar/barPieces';
 import { BackgroundPalette } from './BackgroundPalette';
 import { $editorMarkdown } from './editorContent';
 import { $readFormatState, formatControls, plainFormat } from './textFormats';
@@ -53,46 +54,42 @@ export function TextNodeToolbar({ nodeId, backgroundColor, onChange, ref }: Text
   }
 
   return (
-    <div
-      ref={ref}
-      role="toolbar"
-      aria-label="文字格式"
-      className={styles.toolbar}
-      onMouseDown={keepSelection}
-    >
-      <BackgroundPalette
-        value={backgroundColor}
-        onChange={colour => onChange({ backgroundColor: colour })}
-        onDone={() => editor.focus()}
-      />
-      {Object.entries(formatControls).map(([name, controls]) => (
-        <div key={name} className={styles.group}>
-          {controls.map(({ text, title, isPressed, apply }) => (
-            <Tool
-              key={title}
-              title={title}
-              active={isPressed?.(format)}
-              data-glyph={text}
-              onClick={() => {
-                apply(editor, isPressed?.(format) ?? false);
-                editor.focus();
-              }}
-            >
-              {text}
-            </Tool>
-          ))}
-        </div>
-      ))}
-      <div className={styles.group}>
-        <Tool title="复制 Markdown" active={isCopied} onClick={copy}>
-          {isCopied ? <Check /> : <Copy />}
-        </Tool>
-        {nodesNeighbours.canSaveToLibrary && (
-          <Tool title="保存到资产库" onClick={save}>
-            <Save />
+    <FloatingBar label="文字格式">
+      <div ref={ref} className={styles.toolbar} onMouseDownCapture={keepSelection}>
+        <BackgroundPalette
+          value={backgroundColor}
+          onChange={colour => onChange({ backgroundColor: colour })}
+          onDone={() => editor.focus()}
+        />
+        {Object.entries(formatControls).map(([name, controls]) => (
+          <div key={name} className={styles.group}>
+            {controls.map(({ text, title, isPressed, apply }) => (
+              <Tool
+                key={title}
+                title={title}
+                active={isPressed?.(format)}
+                data-glyph={text}
+                onClick={() => {
+                  apply(editor, isPressed?.(format) ?? false);
+                  editor.focus();
+                }}
+              >
+                {text}
+              </Tool>
+            ))}
+          </div>
+        ))}
+        <div className={styles.group}>
+          <Tool title="复制 Markdown" active={isCopied} onClick={copy}>
+            {isCopied ? <Check /> : <Copy />}
           </Tool>
-        )}
+          {nodesNeighbours.canSaveToLibrary && (
+            <Tool title="保存到资产库" onClick={save}>
+              <Save />
+            </Tool>
+          )}
+        </div>
       </div>
-    </div>
+    </FloatingBar>
   );
 }

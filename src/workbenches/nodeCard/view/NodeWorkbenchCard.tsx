@@ -57,13 +57,14 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const [showNodeInfo, setShowNodeInfo] = useState(false);
   const NodeInfo = useNodeRegistry(({ panels }) => (node.data.apiModel ? panels.genInfo?.Panel : undefined));
 
-  // An empty node is of no use without its card. Older nodes are only selected, and the canvas stays where it is.
+  // An empty node is of no use without its card. Older nodes are only selected, and the canvas stays where it is,
+  // until their details unfold at the card's foot.
   const [isNew] = useState(() => node.data.configNode && isJustMade(node.id));
   useEffect(() => {
-    if (!isNew) return;
+    if (!isNew && !showNodeInfo) return;
     const frame = requestAnimationFrame(() => bringIntoView(root.current));
     return () => cancelAnimationFrame(frame);
-  }, [isNew]);
+  }, [isNew, showNodeInfo]);
 
   function reset() {
     panels.closeAllPanels();

@@ -3,6 +3,7 @@ import { createLimiter } from '@/common/async';
 import { LruMap } from '@/common/lruMap';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '@/storage/media/assetBytes';
+import { CutOffImageError } from '@/storage/media/cutOffImage';
 import { mediaUrlKey, resolveAssetUrl, toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { generateThumbnail } from '@/storage/media/offThreadThumbnail';
 import { mediaSyncStateOf } from '@/storage/media/sync/syncState';
@@ -27,7 +28,10 @@ export function createPictureJobs(atOnce: number) {
   async function run(key: string, make: () => Promise<Picture>): Promise<Picture> {
     try {
       if (jobs.get(key)?.askers.every(({ aborted }) => aborted)) return undefined;
-      const picture = await make().catch(() => undefined);
+      const picture = await make().catch(error => {
+        if (error instanceof CutOffImageError) throw error;
+        return undefined;
+      });
       made.set(key, picture ?? null);
       return picture;
     } finally {
@@ -75,7 +79,7 @@ async function storedThumbnail(...keys: (string | undefined)[]): Promise<Picture
   return undefined;
 }
 
-/** Nothing when there is none and none can be made: the picture itself is shown then. */
+/** Nothing when there is none and none can be made: the picture itself is shown then. Fails for a cut-off file. */
 export async function resolveImageThumbnail(image: string, signal: AbortSignal, assetId?: string) {
   const url = toDisplayMediaUrl(image);
   const known = thumbnails.peek(url) ?? (isAssetReference(url) && (await storedThumbnail(assetId, url)));

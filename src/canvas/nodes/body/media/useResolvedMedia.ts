@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useMemo, useReducer, useState } from 'react'
 import { useShallow } from 'zustand/shallow';
 import { createLog } from '@/common/log';
 import { assetReadError, noteAssetRead } from '@/storage/media/assetBytes';
+import { CutOffImageError } from '@/storage/media/cutOffImage';
 import { type NodeMediaSyncState, useNodeMediaSyncState } from '@/storage/media/sync/useNodeMediaSyncState';
 import { type MediaSources, peekNodeMedia, type ResolvedMedia, resolveNodeMedia } from './resolveNodeMedia';
 import { forgetSmallPictures } from './thumbnails';
@@ -47,17 +48,20 @@ export function useResolvedMedia(
     if (thumbnail && !assetReadError(thumbnail) && request.atOnce.resolvedImage) return;
     const controller = new AbortController();
     const { signal } = controller;
-    function note(found: ResolvedMedia, isDone = false) {
+    function note(found: ResolvedMedia, outcome?: Pick<Findings, 'isDone' | 'isBroken'>) {
       if (signal.aborted) return;
       setFindings(before => {
         const known = before?.request === request ? before : { request, media: request.atOnce };
-        return { ...known, media: { ...known.media, ...found }, isDone };
+        return { ...known, media: { ...known.media, ...found }, ...outcome };
       });
     }
     const keepThumbnail = (picture: string) => void (signal.aborted || keep(picture));
     void resolveNodeMedia(request.sources, { signal, show: note, keepThumbnail })
-      .catch(error => log.warn('media of a node could not be resolved:', error))
-      .then(() => note({}, true));
+      .catch(error => {
+        log.warn('media of a node could not be resolved:', error);
+        if (error instanceof CutOffImageError) note({}, { isBroken: true });
+      })
+      .then(() => note({}, { isDone: true }));
     return () => controller.abort();
   }, [request]);
 
