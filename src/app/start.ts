@@ -29,6 +29,7 @@ export async function startStudio(): Promise<void> {
   connectProjectNeighbours({
     adoptLocalRevision: async id =>
       (await import('@/platform/web/projects/revisions')).adoptLocalRevision(id),
+    deleteCutProject: async id => (await import('@/projects/cut/cutProjectStore')).deleteCutProject(id),
     resetEditor() {
       viewports.restore();
       closeAllOverlays();

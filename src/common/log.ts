@@ -75,6 +75,7 @@ export const logTags = [
   'cloudSync',
   'copyImageToClipboard',
   'crossProject',
+  'cutProjectStore',
   'downloadNodeMedia',
   'dockPresets',
   'error.rules',

@@ -1,5 +1,12 @@
+import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { type GivenCut, sceneTracks } from '@tests/builders/cut';
 import type { Frame } from 'playwright';
-import { button } from './steps';
+import type { MediaAsset } from '@/editor/model/media';
+import type { ProjectSettings } from '@/editor/model/project';
+import type { SceneTracks } from '@/editor/model/tracks';
+import type { MediaFile } from './mediaFiles';
+import { button, openProjectWith } from './steps';
 import type { Studio } from './studio';
 
 type OnPage = Pick<Studio, 'page'>;
@@ -23,6 +30,70 @@ export async function cutFrame(studio: OnPage): Promise<Frame> {
 export async function openCut(studio: OnPage): Promise<Frame> {
   await button(studio, '剪辑').click();
   return cutFrame(studio);
+}
+
+export interface CutContent extends Omit<GivenCut, 'id'> {
+  /** By the id that each asset gets. The builders' clips play "film", "sound" and "picture". */
+  media?: Record<string, MediaFile>;
+}
+
+/** Gives the open cut these media and exactly these tracks, with nothing to undo. */
+export async function fillCut(
+  editor: Frame,
+  { media = {}, settings = {}, ...tracks }: CutContent,
+): Promise<void> {
+  for (const [id, { path }] of Object.entries(media)) {
+    await editor.evaluate(
+      ({ id, name, base64 }) =>
+        TavrelCut?.addMedia(id, new File([Uint8Array.from(atob(base64), byte => byte.charCodeAt(0))], name)),
+      { id, name: basename(path), base64: await readFile(path, 'base64') },
+    );
+  }
+  await editor.evaluate(
+    text => {
+      if (!TavrelCut) throw new Error('The editor does not run on practice services.');
+      const { project, timeline, command } = TavrelCut.editor;
+      const { settings, tracks } = JSON.parse(text);
+      project.updateSettings({ settings, pushHistory: false });
+      timeline.updateTracks(tracks);
+      command.clear();
+    },
+    JSON.stringify({ settings, tracks: sceneTracks(tracks) }),
+  );
+}
+
+/** From a studio that has just started into the editor of a new project, filled as by `fillCut`. */
+export async function openCutWith(studio: Studio, content: CutContent, name = '成片'): Promise<Frame> {
+  await openProjectWith(studio, { name, nodes: [] });
+  const editor = await openCut(studio);
+  await fillCut(editor, content);
+  return editor;
+}
+
+/** The open cut as the editor holds it. */
+export async function readCut(editor: Frame): Promise<CutState> {
+  const text = await editor.evaluate(() => {
+    if (!TavrelCut) throw new Error('The editor does not run on practice services.');
+    const { project, timeline, media, command } = TavrelCut.editor;
+    const { metadata, settings } = project.getActive();
+    const assets = media.getAssets().map(({ file, url: _url, ...facts }) => ({ ...facts, size: file.size }));
+    return JSON.stringify({
+      name: metadata.name,
+      settings,
+      tracks: timeline.getTracks(),
+      assets,
+      canUndo: command.canUndo(),
+    });
+  });
+  return JSON.parse(text);
+}
+
+interface CutState {
+  name: string;
+  settings: ProjectSettings;
+  tracks: SceneTracks;
+  assets: (Omit<MediaAsset, 'file' | 'url'> & { size: number })[];
+  canUndo: boolean;
 }
 
 /** Back to the canvas. Fails when the editor stays, or the studio has to ask. */

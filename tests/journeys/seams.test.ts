@@ -15,7 +15,6 @@ const waiting = [
   'nodes.hasFrameExtractor',
   'nodes.layerSplit',
   'nodes.layerSplitRegionTool',
-  'projects.deleteCutProject',
 ];
 
 test('the started studio has connected every seam but those that wait for their room', async () => {

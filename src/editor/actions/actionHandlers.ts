@@ -93,7 +93,7 @@ function toggleSourceAudio({ selection, timeline, media }: EditorCore): void {
   if (canToggleSourceAudio({ element, mediaAsset })) timeline.toggleSourceAudioSeparation(ref);
 }
 
-function createActionHandlers(editor: EditorCore): { [Action in EditorAction]?: ActionHandler<Action> } {
+function createActionHandlers(editor: EditorCore): { [Action in EditorAction]: ActionHandler<Action> } {
   const { clipboard, command, playback, scenes, selection, timeline } = editor;
   const settings = useTimelineSettingsStore.getState();
   return {
@@ -134,6 +134,10 @@ function createActionHandlers(editor: EditorCore): { [Action in EditorAction]?: 
     'toggle-elements-visibility-selected': () =>
       editSelected(editor, input => timeline.toggleElementsVisibility(input)),
     'toggle-bookmark': () => scenes.toggleBookmark({ time: playback.getCurrentTime() }),
+    'remove-media-asset': args =>
+      args && editor.media.removeMediaAsset({ projectId: args.projectId, id: args.assetId }),
+    'remove-media-assets': args =>
+      args && editor.media.removeMediaAssets({ projectId: args.projectId, ids: args.assetIds }),
     undo: () => command.undo(),
     redo: () => command.redo(),
   };

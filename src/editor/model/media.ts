@@ -22,3 +22,8 @@ export interface MediaAsset {
 
 /** An asset before it was added to a project. */
 export type MediaAssetDraft = Omit<MediaAsset, 'id'>;
+
+/** 0 when no video tells its rate. */
+export function highestVideoFps({ assets }: { assets: readonly MediaAssetDraft[] }): number {
+  return Math.max(0, ...assets.map(({ type, fps = 0 }) => (type === 'video' ? fps : 0)));
+}

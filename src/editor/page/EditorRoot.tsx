@@ -3,6 +3,7 @@ import type { WorkbenchBridge } from '../bridge/bridgeClient';
 import { ToastStack } from '../ui/ToastStack';
 import { EditorBootstrap } from './EditorBootstrap';
 import { EditorLayout } from './EditorLayout';
+import { MigrationProgressDialog } from './MigrationProgressDialog';
 import styles from './page.module.css';
 
 interface EditorRootProps {
@@ -18,6 +19,7 @@ export function EditorRoot({ projectId, projectName, bridge }: EditorRootProps) 
         <main className={styles.page}>
           <EditorLayout bridge={bridge} />
         </main>
+        <MigrationProgressDialog />
       </EditorBootstrap>
       {/* Outside, since opening a project has things to tell too. */}
       <ToastStack />

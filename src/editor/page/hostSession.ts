@@ -19,7 +19,7 @@ export function startHostSession({ projectId, projectName, port }: HostConnectio
   const hasProject = () => editor.project.getActiveOrNull() !== null;
 
   const stopWaitingForProject = editor.project.subscribe(() => {
-    if (!hasProject()) return;
+    if (!hasProject() || editor.project.getIsLoading()) return;
     stopWaitingForProject();
     syncProjectNameFromHost(editor, projectId, projectName);
   });

@@ -5,6 +5,7 @@ import { Button } from '@/kit/controls/Button';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Banner } from '@/kit/status/Banner';
 import { platformHost } from '@/platform/platformHost';
+import type { CutMediaUsage } from '@/projects/cut/cutProjectStore';
 import { forceReset } from '@/projects/forceReset';
 import { useOpenProject } from '@/projects/open/openProject';
 import { databaseManager } from '@/storage/services';
@@ -30,6 +31,7 @@ export function StoragePage() {
         {mediaGcAvailable && <Reclaimable {...collection} />}
         {localFiles && !mediaGcAvailable && <Note>可释放空间与文件回收站请回首页 › 设置 › 存储 使用</Note>}
         <AppCache />
+        <CutMedia />
       </Section>
       {mediaGcAvailable && <Trash {...collection} />}
     </>
@@ -130,6 +132,25 @@ function AppCache() {
       }
     >
       <Note>数据库里的缩略图缓存和临时文件。不删除任何图片、视频或音频；清理后首次打开项目会慢一些。</Note>
+    </Row>
+  );
+}
+
+function CutMedia() {
+  const [usage, setUsage] = useState<CutMediaUsage | null>(null);
+  useEffect(() => {
+    import('@/projects/cut/cutProjectStore')
+      .then(({ estimateCutMediaBytes }) => estimateCutMediaBytes())
+      .then(setUsage, () => setUsage(null));
+  }, []);
+  if (!usage?.projectCount) return null;
+  return (
+    <Row
+      label="剪辑工程素材"
+      value={`${formatBytes(usage.bytes)}（${usage.projectCount} 个工程）`}
+      actions={null}
+    >
+      <Note>随画布项目在首页回收站彻底删除时一起释放。</Note>
     </Row>
   );
 }

@@ -1,12 +1,35 @@
-import type { MediaAsset } from '../../model/media';
+import { editorLog } from '../../log';
+import { toastQuotaFailure } from '../../media/import/importToasts';
+import { filmstripStore } from '../../media/video/filmstripStore';
+import { videoFrameCache } from '../../media/video/videoFrameCache';
+import { waveformSourceKey } from '../../media/waveform/waveformSummary';
+import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { generateUUID } from '../../model/ids';
+import type { MediaAsset, MediaAssetDraft } from '../../model/media';
+import { editorStorage } from '../../storage/editorStorage';
+import { toast } from '../../ui/toast';
+import { BatchCommand } from '../commands/BatchCommand';
+import { DeleteMediaAssetCommand, RenameMediaAssetCommand } from '../commands/mediaCommands';
 import type { EditorCore } from '../EditorCore';
 import { Notifier } from '../notifier';
 
-/** The open project's media, in the order of their import. */
+type InProject = { projectId: string };
+
+/** Frees what the page holds for an asset. */
+function release({ id, url, thumbnailUrl }: MediaAsset): void {
+  videoFrameCache.clearVideo({ mediaId: id });
+  filmstripStore.clear({ mediaId: id });
+  waveformSummaryCache.clearSource({ sourceKey: waveformSourceKey({ kind: 'media', id }) });
+  URL.revokeObjectURL(url);
+  if (thumbnailUrl) URL.revokeObjectURL(thumbnailUrl);
+}
+
+/** The open project's media, kept in step with its storage. */
 export class MediaManager extends Notifier {
   private assets: MediaAsset[] = [];
+  private isLoading = false;
 
-  constructor(protected readonly editor: EditorCore) {
+  constructor(private readonly editor: EditorCore) {
     super();
   }
 
@@ -21,5 +44,87 @@ export class MediaManager extends Notifier {
   setAssets({ assets }: { assets: MediaAsset[] }): void {
     this.assets = assets;
     this.notify();
+  }
+
+  isLoadingMedia(): boolean {
+    return this.isLoading;
+  }
+
+  /** No step of the history. The asset is listed at once; the answer is null when it couldn't be stored. */
+  async addMediaAsset({
+    projectId,
+    asset,
+  }: InProject & { asset: MediaAssetDraft }): Promise<MediaAsset | null> {
+    const mediaAsset = { ...asset, id: generateUUID() };
+    this.setAssets({ assets: [...this.assets, mediaAsset] });
+    try {
+      await this.editor.save.track(editorStorage.saveMediaAsset({ projectId, mediaAsset }));
+    } catch (error) {
+      editorLog.error('Failed to save media asset:', error);
+      this.dropAsset(mediaAsset);
+      toastQuotaFailure(error);
+      return null;
+    }
+    this.editor.project.ratchetFpsForImportedMedia({ importedAssets: [mediaAsset] });
+    return mediaAsset;
+  }
+
+  renameMediaAsset({ projectId, id, name: typed }: InProject & { id: string; name: string }): void {
+    const name = typed.trim();
+    const asset = this.getAsset({ id });
+    if (!asset || !name || name === asset.name) return;
+    this.editor.command.execute({ command: new RenameMediaAssetCommand({ projectId, assetId: id, name }) });
+  }
+
+  removeMediaAsset({ projectId, id }: InProject & { id: string }): void {
+    this.removeMediaAssets({ projectId, ids: [id] });
+  }
+
+  /** One step of the history, with the clips that use them. */
+  removeMediaAssets({ projectId, ids }: InProject & { ids: readonly string[] }): void {
+    const commands = [...new Set(ids)].map(assetId => new DeleteMediaAssetCommand({ projectId, assetId }));
+    if (commands.length > 0) this.editor.command.execute({ command: new BatchCommand(commands) });
+  }
+
+  /** Out of memory only. Answers the asset, whose address is dead from now on. */
+  dropAsset({ id }: { id: string }): MediaAsset | undefined {
+    const asset = this.getAsset({ id });
+    if (!asset) return undefined;
+    release(asset);
+    this.setAssets({ assets: this.assets.filter(other => other !== asset) });
+    return asset;
+  }
+
+  async loadProjectMedia({ projectId }: InProject): Promise<void> {
+    this.isLoading = true;
+    this.notify();
+    try {
+      this.assets = await editorStorage.loadAllMediaAssets({ projectId });
+      await editorStorage
+        .sweepMediaFiles({ projectId })
+        .catch(error => editorLog.warn('Failed to free deleted media files:', error));
+    } catch (error) {
+      editorLog.error('Failed to load media assets:', error);
+      toast.error('素材载入失败', { description: '请关闭剪辑后重新打开。' });
+    }
+    this.isLoading = false;
+    this.notify();
+  }
+
+  /** Out of memory and out of storage. */
+  async clearProjectMedia({ projectId }: InProject): Promise<void> {
+    const deletions = this.assets.map(({ id }) => editorStorage.deleteMediaAsset({ projectId, id }));
+    this.clearAllAssets();
+    await Promise.all(deletions).catch(error =>
+      editorLog.error('Failed to clear media assets from storage:', error),
+    );
+  }
+
+  /** Out of memory only. */
+  clearAllAssets(): void {
+    videoFrameCache.clearAll();
+    waveformSummaryCache.clearAll();
+    for (const asset of this.assets) release(asset);
+    this.setAssets({ assets: [] });
   }
 }

@@ -1,0 +1,112 @@
+import { ALL_FORMATS, BlobSource, Input, type InputVideoTrack, VideoSampleSink } from 'mediabunny';
+import { mediaKindForExtension } from '@/common/mediaTypes';
+import type { MediaType } from '../../model/media';
+
+const THUMBNAIL_MAX_SIDE = 480;
+const THUMBNAIL_SECONDS = 1;
+const mediaTypes: readonly MediaType[] = ['image', 'video', 'audio'];
+
+/** By its media type, and where the system knows none by its extension. */
+export function detectMediaKind({ type, name }: File): MediaType | null {
+  const byExtension = mediaKindForExtension(name.slice(name.lastIndexOf('.') + 1));
+  return (
+    mediaTypes.find(kind => type.startsWith(`${kind}/`)) ??
+    mediaTypes.find(kind => kind === byExtension) ??
+    null
+  );
+}
+
+interface ThumbnailSource {
+  width: number;
+  height: number;
+  draw(target: { context: CanvasRenderingContext2D; width: number; height: number }): void;
+}
+
+/** A data URL, since it is stored with the asset. */
+export function renderThumbnail({ width, height, draw }: ThumbnailSource): string {
+  const scale = Math.min(1, THUMBNAIL_MAX_SIDE / Math.max(width, height));
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round(width * scale));
+  canvas.height = Math.max(1, Math.round(height * scale));
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('无法渲染图片');
+  context.imageSmoothingQuality = 'high';
+  draw({ context, width: canvas.width, height: canvas.height });
+  return canvas.toDataURL('image/webp', 0.8);
+}
+
+export async function probeImageFile({ imageFile }: { imageFile: Blob }) {
+  const image = new Image();
+  const url = URL.createObjectURL(imageFile);
+  try {
+    await new Promise((resolve, reject) => {
+      image.onload = resolve;
+      image.onerror = () => reject(new Error('无法加载图片'));
+      image.src = url;
+    });
+    const size = { width: image.naturalWidth, height: image.naturalHeight };
+    const thumbnailUrl = renderThumbnail({
+      ...size,
+      draw: ({ context, width, height }) => context.drawImage(image, 0, 0, width, height),
+    });
+    return { thumbnailUrl, ...size };
+  } finally {
+    URL.revokeObjectURL(url);
+  }
+}
+
+/** The library's own failures are in English, and tell a user nothing. */
+async function readMediaFile<Result>(file: Blob, read: (input: Input) => Promise<Result>): Promise<Result> {
+  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
+  try {
+    return await read(input);
+  } catch (cause) {
+    throw new Error('文件已损坏，或是不支持的格式', { cause });
+  } finally {
+    input.dispose();
+  }
+}
+
+async function videoThumbnail(track: InputVideoTrack): Promise<string | null> {
+  const sample = await new VideoSampleSink(track).getSample(THUMBNAIL_SECONDS);
+  if (!sample) return null;
+  try {
+    return renderThumbnail({
+      width: track.displayWidth,
+      height: track.displayHeight,
+      draw: ({ context, width, height }) => sample.draw(context, 0, 0, width, height),
+    });
+  } finally {
+    sample.close();
+  }
+}
+
+export async function probeVideoFile({ file }: { file: Blob }) {
+  const facts = await readMediaFile(file, async input => {
+    const duration = await input.computeDuration();
+    const track = await input.getPrimaryVideoTrack();
+    if (!track) return null;
+    const canDecode = await track.canDecode();
+    return {
+      duration,
+      width: track.displayWidth,
+      height: track.displayHeight,
+      fps: (await track.computePacketStats(100)).averagePacketRate,
+      hasAudio: (await input.getPrimaryAudioTrack()) !== null,
+      codec: track.codec,
+      canDecode,
+      thumbnailUrl: canDecode ? await videoThumbnail(track) : null,
+    };
+  });
+  if (!facts) throw new Error('文件中未找到视频轨道');
+  return facts;
+}
+
+/** In seconds. */
+export async function readAudioDuration(file: Blob): Promise<number> {
+  const duration = await readMediaFile(file, async input =>
+    (await input.getPrimaryAudioTrack())?.computeDuration(),
+  );
+  if (!duration) throw new Error('文件中未找到音频轨道');
+  return duration;
+}

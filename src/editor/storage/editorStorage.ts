@@ -1,0 +1,40 @@
+import { createMediaStore } from './mediaStore';
+import { ObjectStoreAdapter } from './ObjectStoreAdapter';
+import { PrivateFileAdapter } from './PrivateFileAdapter';
+import { createProjectStore } from './projectStore';
+import { estimateStorageQuota, isQuotaExceededError } from './quota';
+import { createCustomStickersStore, createSavedSoundsStore } from './userCollections';
+
+export function createEditorStorage() {
+  const { countProjects, ...projects } = createProjectStore();
+  const isObjectStoreSupported = ObjectStoreAdapter.isSupported;
+  const isPrivateFileStoreSupported = PrivateFileAdapter.isSupported;
+
+  return {
+    ...projects,
+    ...createMediaStore(),
+    ...createSavedSoundsStore(),
+    ...createCustomStickersStore(),
+    isQuotaExceededError,
+    isObjectStoreSupported,
+    isPrivateFileStoreSupported,
+    isFullySupported: () => isObjectStoreSupported() && isPrivateFileStoreSupported(),
+
+    /** Without an estimate, the write itself has to tell. */
+    async canStoreFile({ size }: { size: number }) {
+      const { availableBytes } = await estimateStorageQuota();
+      return { canStore: availableBytes === null || size <= availableBytes, availableBytes };
+    },
+
+    getStorageInfo: async () => ({
+      projects: await countProjects(),
+      isObjectStoreSupported: isObjectStoreSupported(),
+      isPrivateFileStoreSupported: isPrivateFileStoreSupported(),
+    }),
+  };
+}
+
+export type EditorStorageService = ReturnType<typeof createEditorStorage>;
+
+/** The editor's one door to what it keeps: projects, their media, saved sounds and the user's stickers. */
+export const editorStorage: EditorStorageService = createEditorStorage();

@@ -1,0 +1,3 @@
+import type { ProjectMigration } from './records';
+
+export const projectMigrations: readonly ProjectMigration[] = [];

@@ -1,0 +1,89 @@
+import type { TimelineElement } from '../model/elements';
+import {
+  computeProjectDuration,
+  type EditorProject,
+  type ProjectMetadata,
+  type Scene,
+} from '../model/project';
+import { toMediaTime } from '../model/time';
+import type { SceneTracks } from '../model/tracks';
+import { normalizeStoredBookmarks } from '../timeline/bookmarks/bookmarks';
+import { normalizeTrackTransitions } from '../timeline/transitions/trackTransitions';
+import type { StoredEditorProject, StoredScene } from './records';
+
+interface Dated<Time> {
+  createdAt: Time;
+  updatedAt: Time;
+}
+
+function writeDates({ createdAt, updatedAt }: Dated<Date>): Dated<string> {
+  return { createdAt: createdAt.toISOString(), updatedAt: updatedAt.toISOString() };
+}
+
+/** An invalid date couldn't be written again, and would fail every save. */
+function readDate(text: string): Date {
+  const date = new Date(text);
+  return Number.isNaN(date.getTime()) ? new Date() : date;
+}
+
+function readDates({ createdAt, updatedAt }: Dated<string>): Dated<Date> {
+  return { createdAt: readDate(createdAt), updatedAt: readDate(updatedAt) };
+}
+
+function withoutBuffer(element: TimelineElement): TimelineElement {
+  if (element.type !== 'audio') return element;
+  const { buffer: _decoded, ...stored } = element;
+  return stored;
+}
+
+function withoutAudioBuffers(tracks: SceneTracks): SceneTracks {
+  const audio = tracks.audio.map(track => ({ ...track, elements: track.elements.map(withoutBuffer) }));
+  return { ...tracks, audio };
+}
+
+function writeScene(scene: Scene): StoredScene {
+  const { id, name, isMain, tracks, bookmarks } = scene;
+  return { id, name, isMain, tracks: withoutAudioBuffers(tracks), bookmarks, ...writeDates(scene) };
+}
+
+function readScenes({ scenes = [] }: StoredEditorProject): Scene[] {
+  return scenes.map(scene => ({
+    id: scene.id,
+    name: scene.name,
+    isMain: scene.isMain,
+    tracks: normalizeTrackTransitions(scene),
+    bookmarks: normalizeStoredBookmarks({ raw: scene.bookmarks }),
+    ...readDates(scene),
+  }));
+}
+
+export function toStoredProject(project: EditorProject): StoredEditorProject {
+  const { metadata, scenes, currentSceneId, settings, version, timelineViewState } = project;
+  const { id, name, thumbnail, duration = computeProjectDuration({ scenes }) } = metadata;
+  return {
+    metadata: { id, name, thumbnail, duration, ...writeDates(metadata) },
+    scenes: scenes.map(writeScene),
+    currentSceneId,
+    settings,
+    version,
+    timelineViewState,
+  };
+}
+
+export function readProjectMetadata(record: StoredEditorProject): ProjectMetadata {
+  const { id, name, thumbnail, duration } = record.metadata;
+  const time = duration ?? computeProjectDuration({ scenes: readScenes(record) });
+  return { id, name, thumbnail, duration: toMediaTime({ time }), ...readDates(record.metadata) };
+}
+
+export function fromStoredProject(record: StoredEditorProject): EditorProject {
+  const { currentSceneId, settings, version, timelineViewState } = record;
+  return {
+    metadata: readProjectMetadata(record),
+    scenes: readScenes(record),
+    currentSceneId: currentSceneId || '',
+    settings,
+    version,
+    timelineViewState,
+  };
+}
