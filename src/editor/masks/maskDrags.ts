@@ -74,27 +74,25 @@ export function computeBaseMaskUpdate(
   }
 }
 
-/** The box stays centred, so opposite edges move together. */
+/** The box stays centred, so opposite edges move together. Deltas count along the element's axes. */
 export function computeBoxMaskParamUpdate(drag: MaskDrag<ShapeMaskParams>): Partial<ShapeMaskParams> {
-  const { handleId, bounds } = drag;
-  const { width, height, rotation } = drag.startParams;
-  // Along the box's own axes: on a mask that is upside down, pulling an edge outwards must not shrink it.
-  const delta = rotatePoint({ x: drag.deltaX, y: drag.deltaY }, -toRadians(rotation));
+  const { handleId, deltaX, deltaY, bounds } = drag;
+  const { width, height } = drag.startParams;
 
   switch (handleId.kind) {
     case 'edge': {
       const growth = 2 * SIDE_SIGNS[handleId.side];
       return handleId.side === 'left' || handleId.side === 'right'
-        ? { width: atLeastMinSize(width + shareOf(growth * delta.x, bounds.width)) }
-        : { height: atLeastMinSize(height + shareOf(growth * delta.y, bounds.height)) };
+        ? { width: atLeastMinSize(width + shareOf(growth * deltaX, bounds.width)) }
+        : { height: atLeastMinSize(height + shareOf(growth * deltaY, bounds.height)) };
     }
     case 'corner': {
       const across = width * bounds.width;
       const down = height * bounds.height;
       const diagonal = Math.hypot(across, down);
       const dragged = Math.hypot(
-        across + SIDE_SIGNS[handleId.corner.x] * delta.x,
-        down + SIDE_SIGNS[handleId.corner.y] * delta.y,
+        across + SIDE_SIGNS[handleId.corner.x] * deltaX,
+        down + SIDE_SIGNS[handleId.corner.y] * deltaY,
       );
       const ratio = diagonal === 0 ? 1 : dragged / diagonal;
       return { width: atLeastMinSize(width * ratio), height: atLeastMinSize(height * ratio) };
