@@ -339,7 +339,9 @@ test('the toolbar renames, is customised for good, and downloads and keeps the c
   await expect
     .poll(names)
     .toEqual(['下载', '切分图片', '标注', '旋转与镜像', '尺寸', '自定义工具栏', '重命名']);
-  expect(await page.evaluate(() => localStorage.orvex_node_toolbar_prefs)).toContain('"hidden":["compress"]');
+  expect(await page.evaluate(() => localStorage.orvex_node_toolbar_prefs)).toContain(
+    '"hidden":["compress","save"]',
+  );
   const download = page.waitForEvent('download');
   await button(studio, '下载').click();
   await expectSamePixels(await (await download).path(), original());
