@@ -51,6 +51,6 @@ export function readChoiceParam<Choice extends string>(
   return choices.find(choice => choice === params?.[key]) ?? fallback;
 }
 
-export function readBlendMode({ params }: { params?: ElementParams }): BlendMode {
+export function resolveBlendMode({ params }: { params?: ElementParams }): BlendMode {
   return readChoiceParam(params, 'blendMode', BLEND_MODES, 'normal');
 }

@@ -286,8 +286,15 @@ const maskCases: Case[] = [
   ],
   ...[10, 28].map(
     (feather): Case => [
-      `a feather of ${feather}`,
-      { ...flagWith({ masks: mask('rectangle', { feather }) }), limits: SOFT },
+      `a feather of ${feather} on a moving picture`,
+      {
+        ...flagWith({
+          masks: mask('rectangle', { feather }),
+          animations: { 'transform.positionX': channel([0, 64], [1, 0]) },
+        }),
+        at: 1,
+        limits: SOFT,
+      },
       ctx => ctx.drawImage(cutOut(flag, blurred(middle, feather / Math.sqrt(12))), 0, 0),
     ],
   ),

@@ -7,8 +7,6 @@ export interface ShaderPass {
   uniforms: { name: string; value: number[] }[];
 }
 
-/** A wider blur is done on a smaller copy, where it has this sigma: it looks the same and costs a fraction. */
-const WORKING_SIGMA = 4;
 const MAX_WORKING_SIDE = 4096;
 
 export function toShaderPasses(passes: readonly EffectPass[]): ShaderPass[] {
@@ -33,22 +31,24 @@ export function readBlurPass({ shader, uniforms }: ShaderPass) {
   return { sigma, step, x, y };
 }
 
-/** The size at which a picture, shown at `size`, is blurred; there all passes add up to `sigma` on both axes. */
+/**
+ * A blur wider than `workingSigma` is done on a smaller copy: it looks the same and costs a fraction. Answers the
+ * size of that copy for a picture shown at `size`, and the sigma that all passes add up to there on both axes.
+ */
 export function planBlur({
   passes,
   size,
+  workingSigma,
 }: {
   passes: readonly ShaderPass[];
   size: CanvasSize;
+  workingSigma: number;
 }): CanvasSize & { sigma: number } {
   const blurs = passes.map(readBlurPass);
   const sigmaX = Math.hypot(...blurs.map(({ sigma, x }) => sigma * x));
   const sigmaY = Math.hypot(...blurs.map(({ sigma, y }) => sigma * y));
   const largestScale = Math.min(1, MAX_WORKING_SIDE / Math.max(size.width, size.height));
-  const sigma = Math.min(
-    WORKING_SIGMA,
-    (Math.min(sigmaX, sigmaY) || Math.max(sigmaX, sigmaY)) * largestScale,
-  );
+  const sigma = Math.min(workingSigma, (Math.min(sigmaX, sigmaY) || Math.max(sigmaX, sigmaY)) * largestScale);
   const side = (length: number, total: number) =>
     Math.max(1, Math.round(length * (total > 0 ? sigma / total : largestScale)));
   return { width: side(size.width, sigmaX), height: side(size.height, sigmaY), sigma };

@@ -7,7 +7,7 @@ import {
   type VisualElement,
 } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
-import { readBlendMode } from '../../model/params';
+import { resolveBlendMode } from '../../model/params';
 import type { CanvasSize, ProjectBackground } from '../../model/project';
 import type { MediaTime } from '../../model/time';
 import type { SceneTracks, TimelineTrack } from '../../model/tracks';
@@ -76,7 +76,7 @@ function lookOf({ params, animations, effects = [] }: VisualElement): LookParams
     effects,
     transform: resolveTransform({ params }),
     opacity: resolveOpacity({ params }),
-    blendMode: readBlendMode({ params }),
+    blendMode: resolveBlendMode({ params }),
   };
 }
 

@@ -4,6 +4,9 @@ import { fullOutputTransform, placeMaskCanvas } from '../placement';
 import type { TextureSource } from '../records';
 import { prepareSurface } from '../surfaces';
 
+/** Small, since every pixel costs here. The canvas blurs with boxes of whole pixels, which meet this value well. */
+const WORKING_SIGMA = 2.1;
+
 /** Repeats the outermost pixels across the margin. The canvas filter alone would fade the picture's edges out. */
 function extendEdges(ctx: OffscreenCanvasRenderingContext2D, margin: number): void {
   const { canvas } = ctx;
@@ -30,7 +33,7 @@ export function createBlur() {
     passes: readonly ShaderPass[];
   }): TextureSource => {
     if (passes.length === 0) return source;
-    const { width, height, sigma } = planBlur({ passes, size });
+    const { width, height, sigma } = planBlur({ passes, size, workingSigma: WORKING_SIGMA });
     const margin = Math.ceil(sigma * 3) + 1;
 
     padded = prepareSurface({

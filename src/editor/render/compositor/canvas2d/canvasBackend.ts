@@ -22,6 +22,8 @@ export function createCanvasBackend({ width, height, onRestored }: BackendOption
   canvas.addEventListener('contextrestored', onRestored);
 
   const textures = new Map<string, TextureSource>();
+  /** By texture id. A mask mostly stands still while its film plays. */
+  const featheredMasks = new Map<string, { feather: number; shape: TextureSource }>();
   const clock = createStageClock();
   const blurPicture = createBlur();
   const blurMask = createBlur();
@@ -33,12 +35,23 @@ export function createCanvasBackend({ width, height, onRestored }: BackendOption
     return source;
   }
 
+  function maskShape({ textureId, feather }: LayerMask): TextureSource {
+    if (feather <= 0) return texture(textureId);
+    const kept = featheredMasks.get(textureId);
+    if (kept?.feather === feather) return kept.shape;
+    const { width, height } = canvas;
+    const soft = blurMask({ source: texture(textureId), size: canvas, passes: featherPasses({ feather }) });
+    const shape = prepareSurface({ width, height });
+    shape.drawImage(soft, 0, 0, width, height);
+    featheredMasks.set(textureId, { feather, shape: shape.canvas });
+    return shape.canvas;
+  }
+
   function applyMask(picture: TextureSource, transform: LayerTransform, mask: LayerMask): TextureSource {
     masked = prepareSurface({ width: canvas.width, height: canvas.height, reuse: masked?.canvas });
     placeMaskCanvas({ ctx: masked, canvas: picture, transform });
-    const shape = blurMask({ source: texture(mask.textureId), size: canvas, passes: featherPasses(mask) });
     masked.globalCompositeOperation = mask.inverted ? 'destination-out' : 'destination-in';
-    masked.drawImage(shape, 0, 0, canvas.width, canvas.height);
+    masked.drawImage(maskShape(mask), 0, 0);
     return masked.canvas;
   }
 
@@ -76,9 +89,17 @@ export function createCanvasBackend({ width, height, onRestored }: BackendOption
   return {
     getCompositorCanvas: () => canvas,
     resizeCompositor: size => void Object.assign(canvas, { width: size.width, height: size.height }),
-    uploadCompositorTexture: ({ id, source }) => void textures.set(id, source),
-    releaseCompositorTexture: id => void textures.delete(id),
     takeCompositorStageTimings: clock.take,
+
+    uploadCompositorTexture({ id, source }) {
+      textures.set(id, source);
+      featheredMasks.delete(id);
+    },
+
+    releaseCompositorTexture(id) {
+      textures.delete(id);
+      featheredMasks.delete(id);
+    },
 
     renderCompositorFrame(frame) {
       const { items, isCovered } = findVisibleItems(frame);

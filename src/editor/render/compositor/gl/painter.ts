@@ -8,6 +8,8 @@ import { BLUR_FRAGMENT_SHADER, LAYER_FRAGMENT_SHADER } from './shaders';
 
 type TargetPair = [GlTarget, GlTarget];
 
+const WORKING_SIGMA = 4;
+
 /** An upright layer ends on whole pixels, as on a 2D canvas. Only a turned one gets a smoothed edge. */
 const HARD_EDGE = 1e6;
 
@@ -35,7 +37,7 @@ export function createGlPainter(gl: WebGL2RenderingContext) {
     [front, back]: TargetPair,
   ): GlTexture {
     if (passes.length === 0) return source;
-    const working = planBlur({ passes, size });
+    const working = planBlur({ passes, size, workingSigma: WORKING_SIGMA });
     runBlur({
       target: device.open(front, working),
       textures: { u_source: device.filteredFor(source, working) },
