@@ -146,11 +146,8 @@ function createActionHandlers(editor: EditorCore): { [Action in EditorAction]: A
 /** Makes every action work on this core, and answers how to end that. */
 export function bindEditorActions(editor: EditorCore): () => void {
   const handlers = createActionHandlers(editor);
-  const bind = <Action extends EditorAction>(action: Action) => {
-    const handler = handlers[action];
-    return handler ? [bindAction(action, handler)] : [];
-  };
-  const stops = EDITOR_ACTION_IDS.flatMap(bind);
+  const bind = <Action extends EditorAction>(action: Action) => bindAction(action, handlers[action]);
+  const stops = EDITOR_ACTION_IDS.map(bind);
   return () => {
     for (const stop of stops) stop();
   };

@@ -1,3 +1,4 @@
+import type { HostSound } from '@/common/cutBridge/methods';
 import type { MediaAsset } from '../model/media';
 import type { EditorProject, ProjectMetadata, Scene } from '../model/project';
 import type { MediaTime } from '../model/time';
@@ -20,16 +21,7 @@ export interface MediaMetadataRecord extends Omit<MediaAsset, 'file' | 'url'> {
   lastModified: number;
 }
 
-export interface SavedSound {
-  id: number;
-  name: string;
-  username: string;
-  previewUrl?: string;
-  downloadUrl?: string;
-  /** In seconds. */
-  duration: number;
-  tags: string[];
-  license: string;
+export interface SavedSound extends HostSound {
   savedAt: string;
 }
 
