@@ -4,7 +4,8 @@ import { expect, test } from 'vitest';
 /** One careless import brings a whole room into every start. */
 const laterRooms =
   /\/src\/(generation|console|library|market|workbenches|editor|canvas\/(view|fold|nodes))\//;
-const laterScreens = /\/src\/account\/(hub|wallet)\/(?!balance\/credits)/;
+const laterScreens =
+  /\/src\/account\/(hub|wallet|security|sharing|announcements|notifications)\/(?!balance\/credits)/;
 const homePackages = ['idb', 'lucide-react', 'react', 'react-dom', 'scheduler', 'zustand'];
 
 test('what the home does not show loads later', async () => {

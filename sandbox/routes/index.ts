@@ -8,6 +8,7 @@ import { addCloudProjectRoutes } from './cloudProjects';
 import { addCloudRecordRoutes } from './cloudRecords';
 import { addCloudStoreRoutes } from './cloudStore';
 import { addCodeRoutes } from './codes';
+import { addConsentRoutes } from './consents';
 import { addContactRoutes } from './contact';
 import { addCosUploadRoutes } from './cosUploads';
 import { addDockPresetRoutes } from './dockPresets';
@@ -15,6 +16,7 @@ import { addKeyProbeRoutes } from './keyProbes';
 import { addLoginRoutes } from './login';
 import { addMediaRoutes } from './media';
 import { addModelRoutes } from './models';
+import { addNoticeRoutes } from './notices';
 import { addObjectStorageRoutes } from './objectStorage';
 import { addPageRoutes } from './page';
 import { addPaymentRoutes } from './payments';
@@ -45,6 +47,8 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addPriceRoutes,
   addAdminRoutes,
   addReleaseRoutes,
+  addNoticeRoutes,
+  addConsentRoutes,
   addVoiceRoutes,
   addDockPresetRoutes,
   addProjectReportRoutes,

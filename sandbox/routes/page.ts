@@ -1,6 +1,7 @@
 import { getAppVersion } from '@/host/update/appVersion';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
+import { announce, notify } from '../site/notices';
 import { addRebate, redeemCodes, secretCodes } from '../site/rewards';
 import {
   createSiteState,
@@ -100,6 +101,7 @@ function overview(site: SiteState): string {
       ),
       '',
     ),
+    section('公告', [`下次打开工作室时弹出 ${button('announcements', '发布一条公告', true)}`], ''),
     section('分享返佣', [`假装有人用了你分享的模板 ${button('rebates', '产生一笔返佣')}`], ''),
     `<p>${button('reset', '重置练习环境', true)} <span class="hint">余额、订单和登录都回到最初</span></p>`,
   ].join('\n');
@@ -148,8 +150,26 @@ export function addPageRoutes({ router, site, cloud, objects }: SandboxContext):
   });
 
   /** One for every account. */
+  router.on('POST /_sandbox/announcements', request => {
+    announce(site, {
+      type: 'update',
+      is_popup: true,
+      title: '一条新公告',
+      content: '每台设备只会弹出一次。',
+    });
+    return done(request);
+  });
+
   router.on('POST /_sandbox/rebates', request => {
-    for (const user of site.users) addRebate(site, user.id);
+    for (const { id } of site.users) {
+      addRebate(site, id);
+      notify(site, {
+        userId: id,
+        type: 'rebate',
+        title: '有人用了你分享的模板',
+        body: '一笔返佣正在等你领取。',
+      });
+    }
     return done(request);
   });
 

@@ -41,7 +41,7 @@ export function addPaymentRoutes({ router, site }: SandboxContext): void {
       sms_login_enabled: true,
       user_agreement_enabled: true,
       privacy_policy_enabled: true,
-      phone_binding_required: false,
+      phone_binding_required: site.isPhoneRequired,
     }),
   );
   router.on('GET /api/user-agreement', () =>

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { SpendingRow } from './billing';
+import { type Announcement, announce, type Notification, welcome } from './notices';
 import { addGift, type Gift, type Rebate } from './rewards';
 
 export interface SiteUser {
@@ -96,6 +97,12 @@ export interface SiteState {
   usedCodes: string[];
   gifts: Gift[];
   rebates: Rebate[];
+  /** The newest first. */
+  announcements: Announcement[];
+  notifications: Notification[];
+  /** As "userId share projectId", "userId assets projectId" or "userId unasked". */
+  consents: string[];
+  isPhoneRequired: boolean;
   /** The feature configurations that the admin back end has set otherwise than the studio's defaults. */
   featureConfigs: Record<string, unknown>;
   /** How far the admin back end's clock runs ahead of this machine's. */
@@ -161,6 +168,10 @@ export function createSiteState(): SiteState {
     usedCodes: [],
     gifts: [],
     rebates: [],
+    announcements: [],
+    notifications: [],
+    consents: [],
+    isPhoneRequired: false,
     featureConfigs: {},
     adminClockOffsetSec: 0,
     spending: [],
@@ -179,5 +190,6 @@ export function createSiteState(): SiteState {
     display_name: '备用账号',
     phone: '13900139000',
   });
+  announce(state, welcome);
   return state;
 }

@@ -17,6 +17,7 @@ declare module '@/common/windowEvents' {
     orvex_rebates_changed: undefined;
     orvex_open_topup: undefined;
     orvex_open_checkin: undefined;
+    orvex_open_account_security: undefined;
     /** Opens the claim dialog; the rebate `splitId` is claimed at once. */
     orvex_open_rebates: { splitId?: string } | undefined;
     /** A section that the hub doesn't have opens its overview. */

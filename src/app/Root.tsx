@@ -10,6 +10,7 @@ import { currentProject, useOpenProject } from '@/projects/open/openProject';
 import { projectActions } from '@/projects/services';
 import { useProjectActions } from '@/projects/useProjectActions';
 import { useAccountSwitch } from '@/storage/sync/accountSwitch/state';
+import { AfterStart } from './AfterStart';
 import { AppContent } from './AppContent';
 import { AccountWindows } from './account/AccountWindows';
 import { LostHostNotice } from './LostHostNotice';
@@ -17,7 +18,7 @@ import { CloseGuard } from './leaving/CloseGuard';
 import { flushConversationsOnBlur } from './leaving/pendingWrites';
 import { saveBeforeLeaving } from './leaving/saveBeforeLeaving';
 import { SettingsHost } from './settings/SettingsHost';
-import { UpdateWatch, useUpgradeBlock } from './update/UpdateWatch';
+import { useUpgradeBlock } from './update/pageState';
 
 const loadEditor = () => import('./editor/EditorScreen');
 const loadLogin = () => import('./LoginScreen');
@@ -89,7 +90,7 @@ export function Root() {
         message={isExporting ? '正在导出项目包…' : isOpening ? '正在打开项目…' : undefined}
       />
       <SettingsHost />
-      <UpdateWatch />
+      <AfterStart />
       <AccountWindows key={currentUser?.apiId} />
       <CloseGuard />
       <LostHostNotice />

@@ -6,6 +6,7 @@ export type LogLevel = 'info' | 'warn' | 'error' | 'console';
 /** The components that write log lines. Every line begins with its component's tag in brackets. */
 export const logTags = [
   'AccountInspect',
+  'Announcements',
   'ApiProxy',
   'ApiRequest',
   'AppContent',
@@ -144,6 +145,8 @@ export const logTags = [
   '一键复用',
   '整组执行',
   '参考素材漂移',
+  '全素材授权',
+  '授权发送',
   '对口型',
   '报价',
   '新建项目',

@@ -3,6 +3,8 @@
  * Secrets have no place here: they are entries of the credential store (`credentialNames`).
  */
 export const settingsKeys = {
+  announcementWidth: 'orvex_announcement_width',
+  readAnnouncements: 'orvex_read_announcements',
   accountId: 'tavrel_account_id',
   accountSwitch: 'orvex_account_switch',
   agentCanvasAllowed: 'tq_qel_canvas_allowed',

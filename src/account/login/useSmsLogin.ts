@@ -1,13 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { isMobileNumber, isSmsCode } from '@/common/phone';
 import { platformHost } from '@/platform/platformHost';
 import { userService } from '../userService';
+import { digitsOf, useResendCountdown } from './smsCode';
 import type { Captcha } from './useCaptcha';
-
-const RESEND_SECONDS = 60;
-
-const digitsOf = (text: string, most: number) => text.replace(/\D/g, '').slice(0, most);
 
 export interface SmsLogin {
   phone: string;
@@ -33,16 +30,10 @@ export function useSmsLogin({
 }): SmsLogin {
   const [phone, setPhone] = useState('');
   const [code, setCode] = useState('');
-  const [countdown, setCountdown] = useState(0);
+  const countdown = useResendCountdown();
   const [phase, setPhase] = useState<SmsLogin['phase']>('idle');
   const [error, setError] = useState('');
   const [fieldHint, setFieldHint] = useState('');
-
-  useEffect(() => {
-    if (countdown <= 0) return;
-    const timer = setTimeout(() => setCountdown(countdown - 1), 1000);
-    return () => clearTimeout(timer);
-  }, [countdown]);
 
   /** Runs a request and shows the failure that it answers or throws. */
   async function run(busy: 'sending' | 'submitting', work: () => Promise<string | undefined>) {
@@ -55,7 +46,7 @@ export function useSmsLogin({
   async function send(): Promise<string | undefined> {
     const answer = await platformHost.auth.smsSend(phone, captcha.take());
     if (!answer.success) return answer.message || '发送失败';
-    setCountdown(RESEND_SECONDS);
+    countdown.start();
     return undefined;
   }
 
@@ -82,7 +73,7 @@ export function useSmsLogin({
   return {
     phone,
     code,
-    countdown,
+    countdown: countdown.seconds,
     phase,
     error,
     fieldHint,

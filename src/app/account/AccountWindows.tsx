@@ -13,6 +13,9 @@ const CheckinDialog = lazy(async () => ({
 const RebateClaimDialog = lazy(async () => ({
   default: (await import('@/account/wallet/rebates/RebateClaimDialog')).RebateClaimDialog,
 }));
+const SecurityDialog = lazy(async () => ({
+  default: (await import('@/account/security/SecurityDialog')).SecurityDialog,
+}));
 
 const hasPayments = () => platformHost.capabilities.payments;
 
@@ -34,6 +37,11 @@ export function AccountWindows() {
       <RequestedWindow
         event="orvex_open_rebates"
         Window={RebateClaimDialog}
+        isAvailable={isAccountFeatureEnabled}
+      />
+      <RequestedWindow
+        event="orvex_open_account_security"
+        Window={SecurityDialog}
         isAvailable={isAccountFeatureEnabled}
       />
     </>

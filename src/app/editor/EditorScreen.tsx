@@ -1,23 +1,17 @@
 import { type CSSProperties, Fragment, type ReactNode } from 'react';
+import { useAuthState } from '@/account/authState';
 import { GenerationConsole } from '@/console/GenerationConsole';
 import { focusOffsetOf, leftRailWidth, useConsoleLayout } from '@/console/shell/layout';
-import { type SaveStatus, useOpenProject } from '@/projects/open/openProject';
-import { projectActions, saveCurrentProject } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import { TitleBar } from '../titleBar/TitleBar';
 import { CanvasEditor } from './CanvasEditor';
 import { EditorBanners } from './cloud/EditorBanners';
 import styles from './editor.module.css';
 import { ModalLayer } from './overlays/ModalLayer';
+import { ProjectTitleBar } from './ProjectTitleBar';
 import { NodeLibrary } from './rails/NodeLibrary';
 import { RightRail } from './rails/RightRail';
 import { ProjectPicker } from './transfer/ProjectPicker';
 import './generation';
-
-const save = () => void saveCurrentProject();
-
-/** Nothing to tell while nothing happens. */
-const shownStatus = (status: SaveStatus) => (status === 'idle' ? undefined : status);
 
 /** Tells the style sheets what stands at the sides: the rail, and the prompt when that is docked over the right edge. */
 function EditorFrame({ children }: { children: ReactNode }) {
@@ -35,15 +29,10 @@ function EditorFrame({ children }: { children: ReactNode }) {
 
 /** The open project. */
 export function EditorScreen({ project }: { project: ProjectListEntry }) {
-  const saveStatus = useOpenProject(state => state.saveStatus);
+  const accountId = useAuthState(state => state.currentUser?.apiId);
   return (
     <EditorFrame>
-      <TitleBar
-        projectName={project.name}
-        onRenameProject={name => projectActions.handleRenameProject(project.id, name)}
-        saveStatus={shownStatus(saveStatus)}
-        onSaveBadgeClick={save}
-      />
+      <ProjectTitleBar key={`${project.id} ${accountId}`} project={project} />
       <NodeLibrary />
       <Fragment key={project.id}>
         <GenerationConsole />

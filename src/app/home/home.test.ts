@@ -1,9 +1,9 @@
 import { group, node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
+import { formatRelativeTime, formatTimeSinceDeletion } from '@/common/relativeTime';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { coverCandidates } from './cover/coverCandidates';
 import { listProjects, type SortKey } from './listing';
-import { formatRelativeTime, formatTimeSinceDeletion } from './relativeTime';
 import { contactId } from './titleBar/contactConfig';
 
 const minute = 60_000;

@@ -1,7 +1,7 @@
 import { timeOfId } from '@/common/recordId';
+import { formatRelativeTime } from '@/common/relativeTime';
 import type { ProjectSyncStatus } from '@/projects/cloud/records';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import { formatRelativeTime } from './relativeTime';
 
 export type SortKey = 'modified' | 'created' | 'name' | 'nodes';
 export type SortDirection = 'asc' | 'desc';

@@ -4,7 +4,7 @@ import { Banner } from '@/kit/status/Banner';
 import { zLayers } from '@/kit/zLayers';
 import { buildOf, type WebBuild } from '@/platform/update/webBuild';
 import { prepareForInstall } from './download';
-import { useLoadFailure } from './UpdateWatch';
+import { useLoadFailure } from './pageState';
 import styles from './update.module.css';
 
 async function reload() {

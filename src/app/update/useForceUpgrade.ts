@@ -7,7 +7,7 @@ import { readWebBuild, type WebBuild } from '@/platform/update/webBuild';
 import { currentProject } from '@/projects/open/openProject';
 import { projectActions } from '@/projects/services';
 import { forgetDownloadBelow, prepareForInstall } from './download';
-import { useUpgradeBlock } from './UpdateWatch';
+import { useUpgradeBlock } from './pageState';
 
 const everyMs = 300_000;
 const restAfterFocusMs = 60_000;

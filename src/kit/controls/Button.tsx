@@ -15,6 +15,8 @@ export interface ButtonProps {
   style?: CSSProperties;
   autoFocus?: boolean;
   'aria-label'?: string;
+  'aria-haspopup'?: 'dialog' | 'menu';
+  'aria-expanded'?: boolean;
   'data-testid'?: string;
   onClick?: (event: MouseEvent<HTMLButtonElement>) => void;
   ref?: Ref<HTMLButtonElement>;

@@ -1,5 +1,7 @@
-import { CalendarCheck, CircleUser, Gift } from 'lucide-react';
+import { Bell, CalendarCheck, CircleUser, Gift } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { NotificationPanel } from '@/account/notifications/NotificationPanel';
+import { useUnreadNotifications } from '@/account/notifications/notifications';
 import { useCheckinState } from '@/account/wallet/checkin/checkinStore';
 import { useRebateSummary } from '@/account/wallet/rebates/rebateSummary';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -34,6 +36,14 @@ function RebateIcon() {
   );
 }
 
+function NotificationIcon() {
+  return (
+    <Dotted waits={useUnreadNotifications() > 0}>
+      <Bell />
+    </Dotted>
+  );
+}
+
 /** What a logged-in user can collect and look up without leaving the project. */
 export const accountEntries: RailItem[] = [
   {
@@ -49,6 +59,7 @@ export const accountEntries: RailItem[] = [
     icon: RebateIcon,
     onClick: () => sendWindowEvent('orvex_open_rebates'),
   },
+  { id: 'notifications', label: '消息通知', icon: NotificationIcon, Panel: () => <NotificationPanel /> },
   {
     id: 'hub',
     label: '账户与权益',

@@ -1,6 +1,7 @@
 import { Cloud, CloudOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { createLog } from '@/common/log';
+import { formatRelativeTime } from '@/common/relativeTime';
 import { Button } from '@/kit/controls/Button';
 import { Checkbox } from '@/kit/controls/Checkbox';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
@@ -16,7 +17,6 @@ import {
   type ProjectStorageResult,
 } from '@/projects/cloud/records';
 import { ProjectCover } from '../projects/ProjectCover';
-import { formatRelativeTime } from '../relativeTime';
 import styles from './cloudProjects.module.css';
 import { codeText } from './codeTexts';
 import { type DownloadProgress, downloadProjects, formatBodySize } from './downloads';

@@ -1,12 +1,12 @@
 import { Trash2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { formatTimeSinceDeletion } from '@/common/relativeTime';
 import { Button } from '@/kit/controls/Button';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useArmed } from '@/kit/useArmed';
 import type { TrashedProject } from '@/storage/projects/records';
 import { ProjectCover } from '../projects/ProjectCover';
-import { formatTimeSinceDeletion } from '../relativeTime';
 import styles from './recycleBin.module.css';
 
 interface RecycleBinModalProps {

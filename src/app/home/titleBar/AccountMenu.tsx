@@ -1,4 +1,14 @@
-import { CalendarCheck, ChevronDown, CircleUser, Coins, Gift, LogOut, Settings, Wallet } from 'lucide-react';
+import {
+  CalendarCheck,
+  ChevronDown,
+  CircleUser,
+  Coins,
+  Gift,
+  LogOut,
+  Settings,
+  ShieldCheck,
+  Wallet,
+} from 'lucide-react';
 import { useState } from 'react';
 import type { AccountUser } from '@/account/records';
 import { userService } from '@/account/userService';
@@ -53,6 +63,12 @@ function useMenuItems(user: AccountUser, claimableQuota: number): MenuItem[] {
       label: '账户与权益',
       icon: <CircleUser />,
       onSelect: () => sendWindowEvent('orvex_open_account_hub'),
+    },
+    {
+      key: 'security',
+      label: '账号安全',
+      icon: <ShieldCheck />,
+      onSelect: () => sendWindowEvent('orvex_open_account_security'),
     },
     {
       key: 'settings',

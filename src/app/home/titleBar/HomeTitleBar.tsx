@@ -14,6 +14,7 @@ import styles from './titleBar.module.css';
 import { useAppVersion } from './useAppVersion';
 
 const AccountMenu = lazy(async () => ({ default: (await import('./AccountMenu')).AccountMenu }));
+const NoticeEntries = lazy(async () => ({ default: (await import('./NoticeEntries')).NoticeEntries }));
 const ContactModal = lazy(async () => ({ default: (await import('./ContactModal')).ContactModal }));
 
 /** Opens a web page in the system's browser. */
@@ -61,6 +62,9 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
             充值
           </Button>
         )}
+        <Suspense>
+          <NoticeEntries />
+        </Suspense>
         <span className="tb-space" />
         <ThemeEntry />
         <Button

@@ -1,0 +1,14 @@
+import { useEffect, useState } from 'react';
+
+export const digitsOf = (text: string, most: number) => text.replace(/\D/g, '').slice(0, most);
+
+/** The seconds until another code may be sent. */
+export function useResendCountdown() {
+  const [seconds, setSeconds] = useState(0);
+  useEffect(() => {
+    if (seconds <= 0) return;
+    const timer = setTimeout(() => setSeconds(seconds - 1), 1000);
+    return () => clearTimeout(timer);
+  }, [seconds]);
+  return { seconds, start: () => setSeconds(60), stop: () => setSeconds(0) };
+}

@@ -1,0 +1,46 @@
+import { Bell } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { Popover } from '@/kit/overlays/Popover';
+import { Badge } from '@/kit/status/Badge';
+import { NotificationPanel } from './NotificationPanel';
+import { useUnreadNotifications } from './notifications';
+
+export function NotificationBell({ onNavigate }: { onNavigate?(link: string): void }) {
+  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
+  const [open, setOpen] = useState(false);
+  const unreadCount = useUnreadNotifications();
+  function navigate(link: string) {
+    setOpen(false);
+    onNavigate?.(link);
+  }
+  return (
+    <>
+      <Button
+        ref={setAnchor}
+        variant="ghost"
+        size="sm"
+        iconLeft={<Bell />}
+        title="消息通知"
+        aria-haspopup="dialog"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
+        消息
+        {unreadCount > 0 && <Badge status="err" count={unreadCount} max={99} />}
+      </Button>
+      <Popover
+        open={open}
+        onClose={() => setOpen(false)}
+        anchorEl={anchor}
+        placement="bottom"
+        align="start"
+        gap={8}
+      >
+        <div className="cx-panel">
+          <NotificationPanel onNavigate={onNavigate && navigate} />
+        </div>
+      </Popover>
+    </>
+  );
+}

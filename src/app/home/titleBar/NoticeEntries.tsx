@@ -1,0 +1,45 @@
+import { Megaphone } from 'lucide-react';
+import { lazy, Suspense, useState } from 'react';
+import { useUnreadAnnouncementCount } from '@/account/announcements/announcements';
+import { useAuthState } from '@/account/authState';
+import { NotificationBell } from '@/account/notifications/NotificationBell';
+import { Button } from '@/kit/controls/Button';
+import { Badge } from '@/kit/status/Badge';
+import { usePictureViewer } from '../../account/usePictureViewer';
+
+const AnnouncementDrawer = lazy(async () => ({
+  default: (await import('@/account/announcements/AnnouncementDrawer')).AnnouncementDrawer,
+}));
+
+/** What the product tells everybody, and what the marketplace tells this user. */
+export function NoticeEntries() {
+  const accountId = useAuthState(state => state.currentUser?.apiId);
+  const unread = useUnreadAnnouncementCount();
+  const [{ open, openings }, setDrawer] = useState({ open: false, openings: 0 });
+  const { showPicture, viewer } = usePictureViewer();
+  return (
+    <>
+      <Button
+        variant="ghost"
+        size="sm"
+        iconLeft={<Megaphone />}
+        title="查看公告"
+        onClick={() => setDrawer({ open: true, openings: openings + 1 })}
+      >
+        公告
+        {unread > 0 && <Badge status="err" count={unread} max={99} />}
+      </Button>
+      {accountId !== undefined && <NotificationBell key={accountId} />}
+      {openings > 0 && (
+        <Suspense key={openings}>
+          <AnnouncementDrawer
+            open={open}
+            onClose={() => setDrawer({ open: false, openings })}
+            onImage={showPicture}
+          />
+        </Suspense>
+      )}
+      {viewer}
+    </>
+  );
+}
