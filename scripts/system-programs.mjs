@@ -13,9 +13,10 @@ const programs = [
   ...(process.platform === 'linux' ? [{ names: ['zenity', 'kdialog', 'yad'], package: 'yad' }] : []),
 ];
 
-function hasChineseFont() {
+/** @param {string} pattern */
+function hasFont(pattern) {
   if (process.platform !== 'linux') return true;
-  const fonts = spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' });
+  const fonts = spawnSync('fc-list', [pattern, 'family'], { encoding: 'utf8' });
   return fonts.status === 0 && fonts.stdout.trim() !== '';
 }
 
@@ -24,7 +25,8 @@ function missingPackages() {
   // Debian keeps the browser's own words in Chinese apart.
   if (!findChromium()) missing.add('chromium').add('chromium-l10n');
   for (const program of programs) if (!program.names.some(findOnPath)) missing.add(program.package);
-  if (!hasChineseFont()) missing.add('fontconfig').add('fonts-noto-cjk');
+  if (!hasFont(':lang=zh')) missing.add('fontconfig').add('fonts-noto-cjk');
+  if (!hasFont(':charset=1f4e2')) missing.add('fonts-noto-color-emoji');
   return [...missing];
 }
 

@@ -1,3 +1,4 @@
+import { Copy } from 'lucide-react';
 import { useMemo } from 'react';
 import Markdown, { type Components, type ExtraProps } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
@@ -36,7 +37,7 @@ const componentsFor = (onImage: (address: string) => void): Components => ({
       title="点击复制"
       onClick={() => copyWithToast(String(children), `已复制：${children}`)}
     >
-      {children} ⧉
+      {children} <Copy size={10} aria-hidden />
     </button>
   ),
   img: ({ src, alt }) =>

@@ -37,9 +37,7 @@ export function NotificationBell({ onNavigate }: { onNavigate?(link: string): vo
         align="start"
         gap={8}
       >
-        <div className="cx-panel">
-          <NotificationPanel onNavigate={onNavigate && navigate} />
-        </div>
+        <NotificationPanel onNavigate={onNavigate && navigate} />
       </Popover>
     </>
   );

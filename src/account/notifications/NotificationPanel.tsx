@@ -44,7 +44,7 @@ export function NotificationPanel({ onNavigate }: { onNavigate?(link: string): v
     </Button>
   );
   return (
-    <div role="dialog" aria-label="消息通知" className={styles.panel}>
+    <div role="dialog" aria-label="消息通知" className={`cx-panel ${styles.panel}`}>
       <header>
         <h2>消息通知</h2>
         <Button variant="ghost" size="sm" iconLeft={<CheckCheck />} onClick={list.readAll}>
