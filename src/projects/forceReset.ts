@@ -1,3 +1,4 @@
+import { isEditorDatabase } from '@/common/editorStores';
 import { listSettings, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { deleteAllDatabases } from '@/storage/database/connection';
 import { databaseManager } from '@/storage/services';
@@ -12,7 +13,7 @@ const kept: readonly string[] = [
 ];
 
 /**
- * Deletes everything that the page has stored on this device, except the login, the theme and what lies in the system's
+ * Deletes everything that the page has stored on this device, except the login, the theme, the cuts and what lies in the system's
  * credential store, and loads the page anew. The files below the storage root stay.
  */
 export async function forceReset(reloadPage = () => location.reload()): Promise<void> {
@@ -22,7 +23,8 @@ export async function forceReset(reloadPage = () => location.reload()): Promise<
   await flushProjects();
   // A database that is still open is deleted when its last connection closes, which may be never.
   await databaseManager.closeDB();
-  await deleteAllDatabases();
+  // Cuts have no copy on the disk to come back from.
+  await deleteAllDatabases(isEditorDatabase);
   for (const key of listSettings('')) if (!kept.includes(key)) removeSetting(key);
   // A damaged store takes the settings with it.
   for (const [key, value] of keptValues) if (value !== null) writeSetting(key, value);

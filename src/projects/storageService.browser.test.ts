@@ -1,5 +1,6 @@
 import { openDB } from 'idb';
 import { expect, test } from 'vitest';
+import { mediaDatabaseName } from '@/common/editorStores';
 import { settingsKeys } from '@/common/settings';
 import { forceReset } from './forceReset';
 import { storageService } from './storageService';
@@ -14,17 +15,20 @@ test('media of earlier versions are found under both of their names', async () =
   expect(await storageService.getAsset('asset-2')).toBeNull();
 });
 
-test('a reset leaves the login and the theme, and nothing else that the page had stored', async () => {
+test('a reset leaves the login, the theme and the cuts, and nothing else that the page had stored', async () => {
   const kept = { [settingsKeys.login]: 'me', [settingsKeys.theme]: 'dark' };
   for (const [key, value] of Object.entries({ ...kept, other: 'x' })) localStorage.setItem(key, value);
   await storageService.saveProject('p', { nodes: [], connections: [], projectName: '' }).catch(() => {});
-  (await openDB('someone-else', 1)).close();
+  const cutMedia = mediaDatabaseName('p');
+  for (const name of ['someone-else', cutMedia]) (await openDB(name, 1)).close();
 
   let isReloaded = false;
   await forceReset(() => {
     isReloaded = true;
   });
   expect({ ...localStorage }).toEqual(kept);
-  expect(await indexedDB.databases()).toEqual([]);
+  const names = (await indexedDB.databases()).map(({ name }) => name);
+  expect(names).toContain(cutMedia);
+  expect(names.filter(name => !name?.startsWith('video-editor-'))).toEqual([]);
   expect(isReloaded).toBe(true);
 });

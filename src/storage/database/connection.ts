@@ -36,13 +36,13 @@ export function deleteStudioDatabase(name = databaseName): Promise<void> {
 }
 
 /**
- * Deletes every database of the page. What the browser can't open a page can't delete either: then the host has the
+ * Deletes the page's databases but the kept ones. What the browser can't open a page can't delete either: then the host has the
  * browser forget it, together with the page's settings.
  */
-export async function deleteAllDatabases(): Promise<void> {
+export async function deleteAllDatabases(isKept: (name: string) => boolean): Promise<void> {
   const databases = await indexedDB.databases().catch(() => undefined);
   for (const { name } of databases ?? []) {
-    if (name) await deleteStudioDatabase(name).catch(() => undefined);
+    if (name && !isKept(name)) await deleteStudioDatabase(name).catch(() => undefined);
   }
   if (databases) return;
   const { ok, status } = await fetch(forgetStoragePath, { method: 'POST' });
