@@ -1,6 +1,6 @@
 import { type ChangeEvent, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isComposingKey } from '@/kit/keys';
-import { evaluateMathExpression } from '../../params/mathExpression';
+import { tryMathExpression } from '../../params/mathExpression';
 
 export interface EditableValueOptions<Value> {
   displayValue: string;
@@ -25,14 +25,6 @@ export interface EditableValue {
 
 /** "-5" is a number, "10-5" an expression. */
 export const isExpressionInput = (text: string) => /[+*/]|.-/.test(text.trim());
-
-function evaluate(text: string): number | null {
-  try {
-    return evaluateMathExpression(text);
-  } catch {
-    return null;
-  }
-}
 
 /** Editing in place: what is typed is previewed, leaving the field commits, and Escape cancels. */
 export function useEditableValue<Value>({
@@ -90,7 +82,8 @@ export function useEditableValue<Value>({
         edit.isCancelled = false;
         return;
       }
-      const result = supportsExpressions && typed && isExpressionInput(typed) ? evaluate(typed) : null;
+      const result =
+        supportsExpressions && typed && isExpressionInput(typed) ? tryMathExpression({ input: typed }) : null;
       if (result !== null) preview(String(result));
       commit();
     },
