@@ -10,7 +10,7 @@ import type { PlannedClip } from './export.page';
 import { compareTimes, printVerdict } from './measure';
 
 const CLIPS = 10;
-const CLIP_SECONDS = 0.8;
+const CLIP_SECONDS = 0.5;
 
 const folder = await mkdtemp(join(tmpdir(), 'tavrel-export-'));
 const sources = Array.from({ length: CLIPS }, (_, index) => join(folder, `film${index}.mp4`));

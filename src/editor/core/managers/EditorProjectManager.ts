@@ -1,6 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import { editorLog } from '../../log';
 import { EDITOR_DEFAULTS } from '../../model/defaults';
+import type { ExportOptions, ExportResult, ExportState } from '../../model/exports';
 import { type FrameRate, frameRateFromNumber, frameRateToNumber } from '../../model/frames';
 import { highestVideoFps, type MediaAssetDraft } from '../../model/media';
 import {
@@ -23,6 +24,8 @@ import { storeProjectCopies } from '../project/duplicateProjects';
 import { loadProjectFonts } from '../project/loadProjectFonts';
 import { filterAndSortProjects, type ProjectQuery, withProjectEntry } from '../project/projectList';
 
+const NOT_EXPORTING: ExportState = { isExporting: false, progress: 0, result: null };
+
 function touched(project: EditorProject, metadata: Partial<ProjectMetadata>): EditorProject {
   return { ...project, metadata: { ...project.metadata, ...metadata, updatedAt: new Date() } };
 }
@@ -36,6 +39,8 @@ export class EditorProjectManager extends Notifier {
   private readonly invalidProjectIds = new Set<string>();
   private migrationRun?: Promise<unknown>;
   private migrationState = NOT_MIGRATING;
+  private exportState = NOT_EXPORTING;
+  private exportRun: AbortController | null = null;
 
   constructor(private readonly editor: EditorCore) {
     super();
@@ -191,6 +196,40 @@ export class EditorProjectManager extends Notifier {
       throw error;
     });
     await this.migrationRun;
+  }
+
+  // The export.
+
+  getExportState(): ExportState {
+    return this.exportState;
+  }
+
+  /** Each run has a cancel of its own: one that is still winding down isn't revived by the next, nor shown. */
+  async export({ options }: { options: ExportOptions }): Promise<ExportResult> {
+    const run = new AbortController();
+    this.exportRun = run;
+    const show = (change: Partial<ExportState>) => {
+      if (this.exportRun !== run) return;
+      this.exportState = { ...this.exportState, ...change };
+      this.notify();
+    };
+    show({ ...NOT_EXPORTING, isExporting: true });
+    const result = await this.editor.renderer.exportProject({
+      options,
+      onProgress: show,
+      onCancel: () => run.signal.aborted,
+    });
+    show({ isExporting: false, result });
+    return result;
+  }
+
+  cancelExport(): void {
+    this.exportRun?.abort();
+  }
+
+  clearExportState(): void {
+    this.exportState = NOT_EXPORTING;
+    this.notify();
   }
 
   // The list of stored projects.

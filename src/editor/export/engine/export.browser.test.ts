@@ -188,6 +188,21 @@ test('a long film tells its progress, and a cancel leaves nothing behind', async
   expect(await storedFiles()).toEqual([]);
 });
 
+test('a new export neither revives a cancelled one nor shows its end', async () => {
+  const { project } = await open({ main: [videoClip('a', { length: 0.5 })] });
+  const cancelled = project.export({ options: MP4 });
+  project.cancelExport();
+  const next = project.export({ options: MP4 });
+  expect(await cancelled).toEqual({ success: false, cancelled: true });
+  expect(project.getExportState()).toMatchObject({ isExporting: true, result: null });
+  await next;
+  expect(project.getExportState()).toMatchObject({
+    isExporting: false,
+    progress: 1,
+    result: { success: true },
+  });
+});
+
 test('a start removes the files of earlier pages, but not one that is still in use', async () => {
   const file = await exported({ main: [videoClip('a', { length: 0.1 })] });
   const directory = await (await navigator.storage.getDirectory()).getDirectoryHandle(EXPORTS_DIRECTORY);
