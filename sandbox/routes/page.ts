@@ -2,6 +2,7 @@ import { getAppVersion } from '@/host/update/appVersion';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
 import type { SandboxContext } from '../server';
 import { announce, notify } from '../site/notices';
+import { listReports, type ReportLine } from '../site/reports';
 import { addRebate, redeemCodes, secretCodes } from '../site/rewards';
 import {
   createSiteState,
@@ -29,6 +30,8 @@ const page = (title: string, content: string, script = ''): SandboxReply => ({
   code { padding: 2px 8px; border-radius: 6px; background: #eee; font-size: 16px; user-select: all }
   form { display: inline } button { padding: 4px 14px; border: 0; border-radius: 8px; background: #222; color: #fff; font: inherit; cursor: pointer }
   button.quiet { background: #ddd; color: #222 } p { margin: 6px 0 } .hint { color: #777 }
+  summary { cursor: pointer } time { float: right; font-size: 13px; line-height: 2 }
+  pre { margin: 4px 0 10px; padding: 10px; overflow: auto; border-radius: 8px; background: #f6f6f4; font-size: 12px }
 </style>
 <main>${content}</main>
 ${script}
@@ -41,6 +44,12 @@ const button = (action: string, label: string, quiet = false) =>
 const section = (title: string, lines: string[], empty: string) =>
   `<section><h2>${title}</h2>${lines.map(line => `<div>${line}</div>`).join('') || `<p class="hint">${empty}</p>`}</section>`;
 
+function reportRow({ title, summary, occurredAt, record }: ReportLine): string {
+  const time = occurredAt ? new Date(occurredAt).toLocaleString('zh-CN') : '';
+  const head = `${escapeHtml(title)} <span class="hint">${escapeHtml(summary)}</span><time class="hint">${time}</time>`;
+  return `<details><summary>${head}</summary><pre>${escapeHtml(JSON.stringify(record, null, 2))}</pre></details>`;
+}
+
 function overview(site: SiteState): string {
   const [user] = site.users;
   const code = site.smsCodes.at(-1);
@@ -49,6 +58,7 @@ function overview(site: SiteState): string {
     .slice(-1)
     .filter(([, scan]) => scan.status === 'pending');
   const orders = Object.entries(site.orders).filter(([, order]) => order.status === 'pending');
+  const { incidents, usage } = listReports(site);
   return [
     '<h1>练习环境</h1>',
     '<p>这里代替工作室要用的外部服务：账号、模型、充值和云存储。所有内容只在本机，不产生费用。</p>',
@@ -103,6 +113,8 @@ function overview(site: SiteState): string {
     ),
     section('公告', [`下次打开工作室时弹出 ${button('announcements', '发布一条公告', true)}`], ''),
     section('分享返佣', [`假装有人用了你分享的模板 ${button('rebates', '产生一笔返佣')}`], ''),
+    section('收到的异常报告', incidents.slice(0, 20).map(reportRow), '崩溃、卡顿和脚本错误会列在这里'),
+    section('收到的使用事件与心跳', usage.slice(0, 20).map(reportRow), '工作室每隔一两分钟上报一次'),
     `<p>${button('reset', '重置练习环境', true)} <span class="hint">余额、订单和登录都回到最初</span></p>`,
   ].join('\n');
 }
@@ -112,7 +124,11 @@ setInterval(async () => {
   const text = await fetch('/').then(answer => answer.text(), () => '');
   const fresh = new DOMParser().parseFromString(text, 'text/html').querySelector('main');
   const shown = document.querySelector('main');
-  if (fresh && fresh.innerHTML !== shown.innerHTML) shown.replaceWith(fresh);
+  // Section by section, so that a report which is being read stays open.
+  [...(fresh?.children ?? [])].forEach((part, at) => {
+    const old = shown.children[at];
+    if (part.innerHTML !== old.innerHTML && !old.querySelector('details[open]')) old.replaceWith(part);
+  });
 }, 1500);
 </script>`;
 

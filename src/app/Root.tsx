@@ -28,15 +28,24 @@ const AccountSwitchFailure = lazy(async () => ({
   default: (await import('./sync/AccountSwitchFailure')).AccountSwitchFailure,
 }));
 
+// The studio works without them.
+const Monitors = lazy(() =>
+  import('./monitoring/Monitors').then(
+    ({ Monitors }) => ({ default: Monitors }),
+    () => ({ default: () => null }),
+  ),
+);
+
 /** The editor is much code, and reading it holds the page: the home draws and settles first. */
 const preloadAfterMs = 300;
 
 /** What can wait until the user sees something. The host watches whether a page comes to draw. */
-function afterFirstFrame(): () => void {
+function afterFirstFrame(onDrawn: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const frame = requestAnimationFrame(() => {
     timer = setTimeout(() => {
       platformHost.shell.notifyRendererAlive();
+      onDrawn();
       void import('./sync/syncSession').then(({ startSyncSession }) => startSyncSession());
       // Where it fails now, it is tried again when the screen is needed.
       timer = setTimeout(() => Promise.all([loadEditor(), loadLogin()]).catch(() => {}), preloadAfterMs);
@@ -58,9 +67,10 @@ export function Root() {
   const isBlocked = useUpgradeBlock(state => state.isBlocked);
   const actions = useProjectActions({ isSignedIn: isAuthenticated });
   const [isLoggingIn, setLoggingIn] = useState(false);
+  const [hasDrawn, setHasDrawn] = useState(false);
   useFlushOnBlur();
   useEffect(flushConversationsOnBlur, []);
-  useEffect(afterFirstFrame, []);
+  useEffect(() => afterFirstFrame(() => setHasDrawn(true)), []);
   useEffect(
     () =>
       onWindowEvent('orvex_request_relogin', async () => {
@@ -91,6 +101,7 @@ export function Root() {
       />
       <SettingsHost />
       <AfterStart />
+      <Suspense>{hasDrawn && <Monitors userId={currentUser?.apiId} />}</Suspense>
       <AccountWindows key={currentUser?.apiId} />
       <CloseGuard />
       <LostHostNotice />

@@ -62,6 +62,7 @@ export const settingsKeys = {
   installId: 'orvex_install_id',
   incidentDedup: 'tavrel_incident_dedup',
   incidentOutbox: 'tavrel_incident_outbox',
+  jankSummary: 'tavrel_jank_summary',
   keepLogin: 'corvane_keep_login',
   klingCustomVoices: 'orvex_kling_custom_voices',
   lastOwner: 'orvex_last_owner',

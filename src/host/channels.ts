@@ -1,5 +1,5 @@
 import type { HostApi, HostMember, PushedPayload, PushMember } from '@/common/bridge/api';
-import { allMembers, channelOf } from '@/common/bridge/members';
+import { allMembers, channelOf, memberKind } from '@/common/bridge/members';
 
 /** A page that is or was open. */
 export interface Caller {
@@ -33,6 +33,8 @@ export interface ChannelRegistry {
 export interface Channels extends ChannelRegistry {
   /** Runs the channel's handler; rejects where there is none. */
   call(caller: Caller, channel: string, args: unknown[]): Promise<unknown>;
+  /** Hears of every one-way message, before its handler. */
+  onMessage(listener: (member: string) => void): void;
 }
 
 type Handler = (caller: Caller, args: never) => unknown;
@@ -41,6 +43,7 @@ const membersByChannel = new Map(allMembers.map(member => [channelOf(member), me
 
 export function createChannels(): Channels {
   const handlers = new Map<string, Handler>();
+  const messageListeners: ((member: string) => void)[] = [];
 
   function register(member: string, handler: Handler) {
     const channel = channelOf(member);
@@ -51,10 +54,12 @@ export function createChannels(): Channels {
   return {
     handle: (member, handler) => register(member, (_, args) => handler(...args)),
     handleFrom: (member, handler) => register(member, (caller, args) => handler(caller, ...args)),
+    onMessage: listener => void messageListeners.push(listener),
     async call(caller, channel, args) {
+      const member = membersByChannel.get(channel);
+      if (member && memberKind(member) === 'message') for (const hear of messageListeners) hear(member);
       const handler = handlers.get(channel);
       if (handler) return handler(caller, args as never);
-      const member = membersByChannel.get(channel);
       throw new Error(
         member ? `this host has no “${channel}” yet (${member})` : `there is no channel “${channel}”`,
       );

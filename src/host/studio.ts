@@ -6,7 +6,7 @@ import { createChannels } from './channels';
 import { createInstallId } from './cloud/installId';
 import { createSignedAdminApi } from './cloud/signedAdminApi';
 import { getFfmpegPath, getYtDlpPath } from './companionPrograms';
-import { createBreadcrumbs } from './diagnostics/breadcrumbs';
+import { startDiagnostics } from './diagnostics/start';
 import { families } from './families';
 import { developmentServer, isPackaged, resourcesPath } from './folders';
 import { createCurrentAccount } from './gateway/currentAccount';
@@ -114,10 +114,10 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   // In the same turn as the window: no page may ask before every family is there.
   registerWindowHandlers(channels, {
     getMainWindow,
-    breadcrumbs: createBreadcrumbs(),
     onRendererAlive: endTrial,
     describeBrowser: services.desktop.describeBrowser,
   });
+  startDiagnostics(channels, services, application, shell.watchedWindow);
   registerCredentialHandlers(channels, paths.userData);
   registerMediaGcHandlers(channels, mediaGc);
   registerUpdateHandlers(channels, services, application);

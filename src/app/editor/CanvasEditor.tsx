@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
 import { FoldLayers } from '@/canvas/fold/FoldLayers';
+import { openDocument } from '@/canvas/model/openDocument';
 import { NodeDialogs } from '@/canvas/nodes/NodeDialogs';
 import { NodeShell } from '@/canvas/nodes/shell/NodeShell';
 import { ShortcutSettingsModal } from '@/canvas/view/commands/settings/ShortcutSettingsModal';
@@ -11,6 +12,7 @@ import { DropSparkOverlay } from '@/canvas/view/menus/DropSparkOverlay';
 import { SelectionDragBar } from '@/canvas/view/menus/SelectionDragBar';
 import { FocusPickSpotlight } from '@/canvas/view/picking/FocusPickSpotlight';
 import { ReferencePickLayer } from '@/canvas/view/picking/ReferencePickLayer';
+import { useCanvasDiagnosticsContext } from '../monitoring/useCanvasDiagnosticsContext';
 import { startCanvasServices } from './canvasServices';
 import { EmptyCanvasHint } from './EmptyCanvasHint';
 import { FocusEditorOverlay } from './focus/FocusEditorOverlay';
@@ -24,6 +26,7 @@ export function CanvasEditor({ projectId }: { projectId: string }) {
   const [isFirstLook] = useState(() => readViewport(projectId) === undefined);
   // Before the view draws: it shows only the controls whose neighbours are connected.
   useLayoutEffect(startCanvasServices, []);
+  useCanvasDiagnosticsContext({ view: 'canvas', document: openDocument });
   return (
     <CanvasView nodeTypes={nodeTypes} fitsAtStart={isFirstLook}>
       <SelectionDragBar />

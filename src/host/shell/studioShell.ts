@@ -1,5 +1,6 @@
 import type { Application } from '../application';
 import type { Channels } from '../channels';
+import type { WatchedWindow } from '../diagnostics/records';
 import { type Installation, pageAddresses } from '../installation';
 import type { AssetRequestHandler } from '../storage/assetProtocol';
 import type { Entrance } from './entrance';
@@ -9,6 +10,7 @@ import { createGatewayRoad } from './server/gatewayRoad';
 import { createPageFiles, type PageSource } from './server/pageFiles';
 import { gatewayPlaces, pageScripts } from './server/pageScripts';
 import { openStudioWindow, type StudioWindow } from './window/studioWindow';
+import { watchWindow } from './window/watchedWindow';
 
 export interface ShellOptions {
   application: Application;
@@ -22,6 +24,8 @@ export interface StudioShell {
   pages: OpenPages;
   /** Nothing once it is closed. */
   getMainWindow(): StudioWindow | undefined;
+  /** Nothing when the studio runs without a window. */
+  watchedWindow: WatchedWindow | undefined;
 }
 
 /** Begins to serve the studio, and takes charge of its window. */
@@ -43,6 +47,8 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
     }),
   );
   let window = browser && openStudioWindow(browser.pipe, { access, bridge, application });
+  // First, so that a browser which has died leaves its marker before the host quits.
+  const watchedWindow = browser && window && watchWindow(browser, window.main.page);
   void browser?.ended.then(failure => {
     if (failure && !application.isClosing()) {
       console.error(`The studio has no window: ${failure}`);
@@ -60,5 +66,5 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
     servePageFile: createPageFiles(pages, scripts),
     windowAdmitted: async () => window?.main.admitted,
   });
-  return { pages: bridge, getMainWindow: () => window };
+  return { pages: bridge, getMainWindow: () => window, watchedWindow };
 }

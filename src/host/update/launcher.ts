@@ -5,7 +5,7 @@ import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { installFolder, userDataFolder } from '../folders';
 import { getAppVersion } from './appVersion';
-import { hostScript, openReleases, relaunchExitCode } from './releases';
+import { gpuRelaunch, hostScript, openReleases, relaunchExitCode } from './releases';
 
 const shipped = dirname(installFolder);
 const environment: NodeJS.ProcessEnv = { ...process.env, TAVREL_RESOURCES: shipped };
@@ -16,6 +16,7 @@ const installation = [shipped, installFolder]
 if (installation) environment.TAVREL_INSTALLATION ??= installation;
 const releases = openReleases(userDataFolder(environment));
 
+const hostArguments = process.argv.slice(2);
 let host: ChildProcess | undefined;
 let isEnding = false;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
@@ -26,7 +27,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 }
 
 async function run(resources: string): Promise<number> {
-  host = spawn(process.execPath, [join(resources, hostScript), ...process.argv.slice(2)], {
+  host = spawn(process.execPath, [join(resources, hostScript), ...hostArguments], {
     env: { ...environment, TAVREL_RESOURCES: resources },
     stdio: 'inherit',
     // Else Ctrl+C reaches it twice, and it takes the second for "don't wait for the page to save".
@@ -40,7 +41,8 @@ for (;;) {
   const version = releases.newerThan(getAppVersion());
   const code = await run(version ? releases.folderOf(version) : shipped);
   if (isEnding || code === 0) process.exit(code);
-  if (code === relaunchExitCode) continue;
+  if (code === gpuRelaunch.exitCode) hostArguments.push(gpuRelaunch.argument);
+  if (code === relaunchExitCode || code === gpuRelaunch.exitCode) continue;
   if (!version || !releases.isOnTrial(version)) process.exit(code);
   console.error(`Version ${version} could not start. The one before takes its place.`);
   releases.giveUp(version);

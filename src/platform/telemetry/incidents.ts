@@ -12,7 +12,7 @@ export interface Incident {
   incident_uid: string;
   occurred_at: string;
   kind: string;
-  reason: string;
+  reason?: string;
   severity_ms?: number;
   recovered: boolean;
   diagnostic: Diagnostic;
@@ -20,13 +20,15 @@ export interface Incident {
 
 export const newIncidentUid = () => crypto.randomUUID().replaceAll('-', '');
 
+const sanitized = (incident: Incident) => ({
+  ...incident,
+  diagnostic: sanitizeDiagnostic(incident.diagnostic),
+});
+
 /** Throws when they didn't arrive. */
 export async function sendIncidents(incidents: readonly Incident[]): Promise<void> {
   if (incidents.length === 0 || !isTelemetryAllowed()) return;
-  const clean = incidents.map(incident => ({
-    ...incident,
-    diagnostic: sanitizeDiagnostic(incident.diagnostic),
-  }));
+  const clean = incidents.map(sanitized);
   await postReport('incidents', { incidents: clean, sent_at: new Date().toISOString() }, '异常明细上报失败');
 }
 
@@ -41,11 +43,13 @@ export const incidentOutbox = createRetryOutbox<Incident>({
 /** What can't be sent now waits for a later flush. */
 export async function deliverIncident(incident: Incident): Promise<void> {
   await sendIncidents([incident]).catch(error =>
-    incidentOutbox.enqueue(
-      { ...incident, diagnostic: sanitizeDiagnostic(incident.diagnostic) },
-      classifyReportFailure(error),
-    ),
+    incidentOutbox.enqueue(sanitized(incident), classifyReportFailure(error)),
   );
+}
+
+/** For a page that is going: the next one sends it. */
+export function parkIncident(incident: Incident): void {
+  incidentOutbox.enqueueSync([sanitized(incident)]);
 }
 
 /** Empty where there is no host, or it doesn't answer. */

@@ -1,27 +1,53 @@
-import { renderQualityStore } from './renderQuality';
+import { attempt } from '@/common/attempt';
+import { noteGesture } from '../stalls/jank';
+import { type GestureFrames, renderQualityStore } from './renderQuality';
 
 export type GestureKind = 'pan' | 'node-drag' | 'selection-drag' | 'wheel-zoom' | 'node-resize';
 
-let running: { kind: GestureKind; startedAt: number; frameCount: number; frame: number } | undefined;
+export interface GestureSample extends GestureFrames {
+  longFrames: number;
+  maxFrameMs: number;
+  p95FrameMs: number;
+}
 
-/** Counts the frames of a gesture, from which the canvas learns whether the machine is slow. */
+const longFrameMs = 50;
+
+let running: { kind: GestureKind; startedAt: number; frames: number[]; request: number } | undefined;
+
+/** Times the frames of a gesture, from which the canvas learns whether the machine is slow. */
 export function startGestureSample(kind: GestureKind): void {
   if (running?.kind === kind) return;
   endGestureSample();
-  const sample = { kind, startedAt: performance.now(), frameCount: 0, frame: requestAnimationFrame(count) };
-  function count() {
-    sample.frameCount++;
-    sample.frame = requestAnimationFrame(count);
+  const startedAt = performance.now();
+  const sample = { kind, startedAt, frames: [] as number[], request: requestAnimationFrame(onFrame) };
+  let previous = startedAt;
+  function onFrame() {
+    const now = performance.now();
+    sample.frames.push(now - previous);
+    previous = now;
+    sample.request = requestAnimationFrame(onFrame);
   }
   running = sample;
 }
 
+function summarizeFrames(frames: number[], durationMs: number): GestureSample {
+  const sorted = frames.sort((one, other) => one - other);
+  return {
+    durationMs,
+    frameCount: sorted.length,
+    longFrames: sorted.filter(ms => ms > longFrameMs).length,
+    maxFrameMs: Math.round(sorted.at(-1) ?? 0),
+    p95FrameMs: Math.round(sorted[Math.floor(0.95 * sorted.length)] ?? 0),
+    avgFps: durationMs > 0 ? Math.round((sorted.length / durationMs) * 1000) : 0,
+  };
+}
+
 export function endGestureSample(): void {
   if (!running) return;
-  const { startedAt, frameCount, frame } = running;
+  const { kind, startedAt, frames, request } = running;
   running = undefined;
-  cancelAnimationFrame(frame);
-  const durationMs = Math.round(performance.now() - startedAt);
-  const avgFps = durationMs > 0 ? Math.round((frameCount / durationMs) * 1000) : 0;
-  renderQualityStore.observeGesture({ durationMs, frameCount, avgFps });
+  cancelAnimationFrame(request);
+  const sample = summarizeFrames(frames, Math.round(performance.now() - startedAt));
+  attempt(() => renderQualityStore.observeGesture(sample));
+  attempt(() => noteGesture(kind, sample));
 }

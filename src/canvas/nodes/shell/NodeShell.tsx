@@ -1,10 +1,11 @@
 import { type NodeProps, Position } from '@xyflow/react';
-import { memo, useCallback, useState, useSyncExternalStore } from 'react';
+import { memo, useCallback, useEffect, useState, useSyncExternalStore } from 'react';
 import { nodeDisplaySize } from '@/canvas/model/geometry';
 import { useOpenNode } from '@/canvas/model/hooks';
 import { hasNodeMedia, hasSeveralImages } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { type ContentNode, isContent, type Size } from '@/canvas/model/records';
+import { noteNodeMount } from '@/canvas/model/stalls/probes';
 import { useLowDetail } from '@/canvas/view/modes/levelOfDetail';
 import { useNodeImageHandling } from '../body/media/useNodeImageHandling';
 import { NodeMediaBody } from '../body/NodeMediaBody';
@@ -61,6 +62,7 @@ function ContentShell(props: ShellProps & { record: ContentNode }) {
   const { data } = record;
   const [isHovered, setHovered] = useState(false);
   const [resized, setResized] = useState<Size>();
+  useEffect(noteNodeMount, []);
   const storedSize = nodeDisplaySize(record);
   const size = resized ?? (width && height ? { width, height } : storedSize);
   const media = useNodeImageHandling(id, data);

@@ -1,6 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import type { Socket } from 'node:net';
+import { constants } from 'node:os';
+import { join } from 'node:path';
+import { createInterface, type Interface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import { withTimeout } from '@/common/async';
+import type { Departure } from '../../diagnostics/records';
 import { developmentServer } from '../../folders';
 import { chineseTexts } from '../desktop/run';
 import { type BrowserPipe, openBrowserPipe } from './browserPipe';
@@ -55,6 +60,11 @@ export interface RunningBrowser {
   pipe: BrowserPipe;
   /** Its last window was closed. Answers what went wrong when it ended by itself. */
   ended: Promise<string | undefined>;
+  /** How it ended, once that went wrong. */
+  departure(): Departure;
+  /** What it prints about itself. */
+  errorLines: Interface;
+  crashDumpFolder: string;
   /** Lets it write its databases first. */
   stop(): Promise<void>;
 }
@@ -64,6 +74,8 @@ const stopMs = 5000;
 /** Starts a browser with one app window. It ends with this process, which holds the other ends of its pipes. */
 export function startBrowser(options: BrowserOptions): RunningBrowser {
   const { program, profile, address, size, switches = [] } = options;
+  // Linux would mix them with those of the user's own browser.
+  const crashDumpFolder = join(profile, 'Crashpad');
   const browser = spawn(
     program,
     [
@@ -80,8 +92,8 @@ export function startBrowser(options: BrowserOptions): RunningBrowser {
       ...extraSwitches(),
     ],
     {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-      env: { ...process.env, ...chineseTexts },
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      env: { ...process.env, ...chineseTexts, BREAKPAD_DUMP_LOCATION: crashDumpFolder },
       // A terminal signals its whole group of processes, and the page must live until it has saved.
       detached: process.platform !== 'win32',
     },
@@ -92,11 +104,22 @@ export function startBrowser(options: BrowserOptions): RunningBrowser {
     pid: browser.pid ?? 0,
     pipe,
     ended,
+    departure: () => departureOf(browser),
+    // Its helpers share the stream, and may outlive it.
+    errorLines: createInterface((browser.stderr as Socket).unref()),
+    crashDumpFolder,
     async stop() {
       pipe.tell('Browser.close');
       await withTimeout(ended, stopMs, 'the browser hangs').catch(() => browser.kill('SIGKILL'));
     },
   };
+}
+
+function departureOf({ pid, exitCode, signalCode }: ChildProcess): Departure {
+  if (!pid) return { reason: 'launch-failed' };
+  if (!signalCode) return { reason: 'abnormal-exit', exitCode: exitCode ?? undefined };
+  const isKilled = signalCode === 'SIGKILL' || signalCode === 'SIGTERM';
+  return { reason: isKilled ? 'killed' : 'crashed', exitCode: constants.signals[signalCode] };
 }
 
 function endOf(browser: ChildProcess): Promise<string | undefined> {

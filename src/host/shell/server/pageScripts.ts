@@ -12,8 +12,15 @@ export function gatewayPlaces(installation: Installation): GatewayPlaces {
   return { domain: serviceDomain, origins };
 }
 
+/** Begins the console message of a start-up script that has failed, and so has no bridge to tell the host by. */
+export const startupFailurePrefix = 'The start-up script failed: ';
+
 /** The host's scripts for pages and workers, with the facts in front. Neither leaves a name in the page. */
 export function pageScripts(facts: StartupFacts): PageScripts {
   const withFacts = (script: string) => `{const tavrelFacts=${JSON.stringify(facts)};${script}}`;
-  return { startup: withFacts(startupScript), worker: withFacts(workerScript) };
+  const onFailure = `console.error('${startupFailurePrefix}'+(error?.stack??error));throw error`;
+  return {
+    startup: `try${withFacts(startupScript)}catch(error){${onFailure}}`,
+    worker: withFacts(workerScript),
+  };
 }

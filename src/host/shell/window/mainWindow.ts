@@ -32,7 +32,6 @@ export interface MainWindowOptions {
   isClosing(): boolean;
   /** The user wants to close it; it stays open until `close`. */
   onCloseRequested(): void;
-  onCrashed(reason: string, exitCode: number): void;
   onClosed(): void;
 }
 
@@ -60,7 +59,7 @@ const lifecycleEvents = {
 
 /** Takes charge of the window with which the browser has started. */
 export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions): MainWindow {
-  const { origin, secret, isClosing, onCloseRequested, onCrashed, onClosed } = options;
+  const { origin, secret, isClosing, onCloseRequested, onClosed } = options;
   const admitted = pipe.send('Storage.setCookies', {
     cookies: [{ name: cookieName, value: secret, url: origin, httpOnly: true, sameSite: 'Strict' }],
   });
@@ -106,9 +105,6 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
       if (frameId === targetId && name === 'firstContentfulPaint') {
         mainLog('info', 'window-lifecycle', 'ready-to-show');
       }
-    });
-    pipe.on('Target.targetCrashed', (crash: { targetId: string; status: string; errorCode: number }) => {
-      if (crash.targetId === targetId) onCrashed(crash.status, crash.errorCode);
     });
     pipe.on('Target.targetDestroyed', (gone: { targetId: string }) => {
       if (gone.targetId !== targetId) return;

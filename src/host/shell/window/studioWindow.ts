@@ -1,5 +1,4 @@
 import type { Application } from '../../application';
-import { mainLog } from '../../mainLog';
 import type { BrowserPipe } from '../browser/browserPipe';
 import type { Access } from '../server/access';
 import type { OpenPages } from '../server/bridgeSocket';
@@ -29,8 +28,6 @@ export function openStudioWindow(
     secret: access.secret,
     isClosing: application.isClosing,
     onCloseRequested: () => handshake.requestCloseConfirm(),
-    onCrashed: (reason, exitCode) =>
-      mainLog('error', 'render-process-gone', `${reason} (exitCode=${exitCode})`),
     // Windows over the main one close with it.
     onClosed: () => pipe.tell('Browser.close'),
   });

@@ -2,7 +2,7 @@ import type { FrameBounds } from '@/common/bridge/windowApi';
 import { errorMessage } from '@/common/errors';
 import type { LogLevel } from '@/common/log';
 import type { ChannelRegistry } from '../../channels';
-import type { Breadcrumbs } from '../../diagnostics/breadcrumbs';
+import { isSoftwareRendering } from '../../diagnostics/gpu';
 import { mainLog } from '../../mainLog';
 import type { BrowserFacts } from '../../services';
 import type { StudioWindow } from './studioWindow';
@@ -10,7 +10,6 @@ import type { StudioWindow } from './studioWindow';
 export interface WindowHandlerParts {
   /** The main window; nothing when it is closed or the studio runs without one. */
   getMainWindow(): StudioWindow | undefined;
-  breadcrumbs: Breadcrumbs;
   describeBrowser(): Promise<BrowserFacts>;
   /** The page has drawn. */
   onRendererAlive(): void;
@@ -19,15 +18,9 @@ export interface WindowHandlerParts {
 const noWindow = { success: false, error: '窗口不存在' };
 const levels: readonly unknown[] = ['info', 'warn', 'error', 'console'] satisfies LogLevel[];
 
-/** The browser composes pages on the processor, for want of a usable graphics driver. */
-export function isSoftwareRendering(status: Record<string, string>): boolean {
-  const compositing = status.gpu_compositing;
-  return compositing !== undefined && !compositing.startsWith('enabled');
-}
-
 export function registerWindowHandlers(
   channels: ChannelRegistry,
-  { getMainWindow, breadcrumbs, describeBrowser, onRendererAlive }: WindowHandlerParts,
+  { getMainWindow, describeBrowser, onRendererAlive }: WindowHandlerParts,
 ): void {
   channels.handle('closeWindow', () => {
     mainLog('console', 'Main', '收到自定义标题栏关闭请求，触发确认对话框');
@@ -45,14 +38,9 @@ export function registerWindowHandlers(
       String(message ?? ''),
     );
   });
-  channels.handle('recordBreadcrumb', breadcrumbs.add);
   channels.handle('notifyRendererAlive', () => {
     mainLog('info', 'window-lifecycle', 'renderer-alive');
     onRendererAlive();
-  });
-  channels.handle('requestMemSnapshot', () => {
-    const megabytes = Math.round(process.memoryUsage().rss / 1024 / 1024);
-    mainLog('info', 'heavy-freeze', `main_rss_mb=${megabytes}`);
   });
   channels.handle('getGpuStatus', async () => {
     const status = await describeBrowser().then(

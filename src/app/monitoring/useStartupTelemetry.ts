@@ -1,0 +1,73 @@
+import { useEffect } from 'react';
+import { renderQualityStore } from '@/canvas/model/quality/renderQuality';
+import { flushStallReport } from '@/canvas/model/stalls/freezeWindow';
+import { flushJankSummary, replayJankSummary } from '@/canvas/model/stalls/jank';
+import { createSingleFlight } from '@/common/async';
+import { bootClockNow, bootClockOrigin } from '@/platform/bootTiming';
+import { platformHost } from '@/platform/platformHost';
+import { incidentOutbox } from '@/platform/telemetry/incidents';
+import { flushTelemetry, parkTelemetry, trackEvent } from '@/platform/telemetry/trackEvent';
+import { reportCrashMarkers } from './crashReports';
+
+const flushEveryMs = 600_000;
+
+const ignore = () => {};
+const reported = { launch: false, gpuMode: false };
+/** Development mounts every effect twice, and both would read the same markers. */
+const flights = createSingleFlight<'crashes', void>();
+
+function reportLaunch(): void {
+  if (reported.launch) return;
+  reported.launch = true;
+  trackEvent('app.launch', {
+    boot_ms: bootClockOrigin() ? Math.round(bootClockNow() - bootClockOrigin()) : undefined,
+    quality_tier: renderQualityStore.getPreference(),
+  });
+}
+
+export async function reportGpuMode(source = () => platformHost.shell.getGpuMode()): Promise<void> {
+  if (reported.gpuMode) return;
+  reported.gpuMode = true;
+  const mode = await source();
+  if (mode) trackEvent('app.gpu_mode', { ...mode });
+}
+
+const sendWaiting = () => Promise.all([flushTelemetry(), incidentOutbox.flush()]).catch(ignore);
+
+function flushAll(): void {
+  flushStallReport();
+  flushJankSummary();
+  void sendWaiting();
+}
+
+/** Nothing is sent now: a report whose answer the page doesn't live to read would be sent again by the next. */
+function parkAll(): void {
+  flushStallReport({ persistOnly: true });
+  flushJankSummary(Date.now(), { persistOnly: true });
+  parkTelemetry();
+}
+
+function startTelemetry(): () => void {
+  reportLaunch();
+  void Promise.allSettled([
+    reportGpuMode(),
+    flights.run('crashes', () => reportCrashMarkers(platformHost.shell)),
+  ]).then(sendWaiting);
+  replayJankSummary();
+
+  const timer = setInterval(flushAll, flushEveryMs);
+  const listening = new AbortController();
+  window.addEventListener('online', sendWaiting, listening);
+  window.addEventListener('pagehide', parkAll, listening);
+  window.addEventListener('beforeunload', parkAll, listening);
+  return () => {
+    clearInterval(timer);
+    listening.abort();
+    flushAll();
+  };
+}
+
+/** Tells of this start and of what earlier ones left behind, and sees that later reports leave. */
+export function useStartupTelemetry(): void {
+  useEffect(startTelemetry, []);
+}

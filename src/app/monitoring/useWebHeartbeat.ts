@@ -1,0 +1,38 @@
+import { useEffect } from 'react';
+import { callAdminApi } from '@/platform/adminApi';
+import { getPageInstallId } from '@/platform/installId';
+import { onPageVisible } from '@/platform/pageVisibility';
+import { platformHost } from '@/platform/platformHost';
+
+const everyMs = 1_800_000;
+const shortestGapMs = 300_000;
+
+async function sendHeartbeat(): Promise<void> {
+  const { appVersion: version } = await platformHost.shell.getModuleVersion();
+  if (!version) return;
+  const record = { install_id: getPageInstallId(), version, channel: 'stable', platform: 'web', arch: 'web' };
+  await callAdminApi('POST', '/api/telemetry/heartbeat', record, 'telemetry');
+}
+
+function startHeartbeat(): () => void {
+  let lastAt = 0;
+  function beat() {
+    lastAt = Date.now();
+    sendHeartbeat().catch(() => {});
+  }
+  beat();
+  const timer = setInterval(beat, everyMs);
+  const stopListening = onPageVisible(() => Date.now() - lastAt >= shortestGapMs && beat());
+  return () => {
+    clearInterval(timer);
+    stopListening();
+  };
+}
+
+/** Has the browser edition counted while somebody is logged in. On the desktop the host does that. */
+export function useWebHeartbeat(userId: unknown): void {
+  useEffect(
+    () => (platformHost.kind === 'web' && userId !== undefined ? startHeartbeat() : undefined),
+    [userId],
+  );
+}
