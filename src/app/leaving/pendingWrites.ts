@@ -7,7 +7,13 @@ const log = createLog('AppContent');
 
 /** Writes everything that waits for its turn. A store that doesn't answer must not keep the window open for ever. */
 export async function flushPendingWrites(timeoutMs = 5000): Promise<void> {
-  const writes = Promise.all([conversationManager.flushConversations(), flushProjects()]);
+  // A browser that is told to quit gives its pages no `pagehide`.
+  const reports = import('../monitoring/parkReports').then(({ parkReports }) => parkReports());
+  const writes = Promise.all([
+    conversationManager.flushConversations(),
+    flushProjects(),
+    reports.catch(() => {}),
+  ]);
   await withTimeout(writes, timeoutMs, 'timeout').catch(error => log.error('关闭前写入未完成:', error));
 }
 

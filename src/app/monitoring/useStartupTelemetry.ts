@@ -6,8 +6,9 @@ import { createSingleFlight } from '@/common/async';
 import { bootClockNow, bootClockOrigin } from '@/platform/bootTiming';
 import { platformHost } from '@/platform/platformHost';
 import { incidentOutbox } from '@/platform/telemetry/incidents';
-import { flushTelemetry, parkTelemetry, trackEvent } from '@/platform/telemetry/trackEvent';
+import { flushTelemetry, trackEvent } from '@/platform/telemetry/trackEvent';
 import { reportCrashMarkers } from './crashReports';
+import { parkReports } from './parkReports';
 
 const flushEveryMs = 600_000;
 
@@ -40,13 +41,6 @@ function flushAll(): void {
   void sendWaiting();
 }
 
-/** Nothing is sent now: a report whose answer the page doesn't live to read would be sent again by the next. */
-function parkAll(): void {
-  flushStallReport({ persistOnly: true });
-  flushJankSummary(Date.now(), { persistOnly: true });
-  parkTelemetry();
-}
-
 function startTelemetry(): () => void {
   reportLaunch();
   void Promise.allSettled([
@@ -58,8 +52,8 @@ function startTelemetry(): () => void {
   const timer = setInterval(flushAll, flushEveryMs);
   const listening = new AbortController();
   window.addEventListener('online', sendWaiting, listening);
-  window.addEventListener('pagehide', parkAll, listening);
-  window.addEventListener('beforeunload', parkAll, listening);
+  window.addEventListener('pagehide', parkReports, listening);
+  window.addEventListener('beforeunload', parkReports, listening);
   return () => {
     clearInterval(timer);
     listening.abort();

@@ -2,6 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { createSerialQueue, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
+import { hideSecret } from '@/common/redact';
 import { type CredentialName, credentialNames } from '@/common/settings';
 import type { ChannelRegistry } from '../../channels';
 import { replaceFile } from '../../storage/replaceFile';
@@ -86,11 +87,14 @@ export function registerCredentialHandlers(channels: ChannelRegistry, userData: 
     const { read } = await store();
     const names = Object.values(credentialNames);
     const values = await Promise.all(names.map(read));
+    // A page's errors reach the log and the crash markers as they were thrown.
+    for (const value of values) hideSecret(value ?? '');
     return Object.fromEntries(names.map((name, index) => [name, values[index]]).filter(([, value]) => value));
   });
   channels.handle('credentials.save', async (name, value) => {
     check(name);
     if (typeof value !== 'string') throw new Error('a credential is a text');
+    hideSecret(value);
     await (await store()).save(name, value);
   });
   channels.handle('credentials.remove', async name => {
