@@ -10,6 +10,15 @@ interface TraceEvent {
 }
 
 /**
+ * While Playwright records the network, the browser copies each picture that it collects into that record, which holds
+ * the page for a tenth of a second. No user's page is recorded. Playwright has no public switch for it.
+ */
+function recordNetwork(page: Page, command: 'enable' | 'disable'): Promise<unknown> {
+  const { delegate } = Reflect.get(page, '_connection').toImpl(page);
+  return delegate._mainFrameSession._client.send(`Network.${command}`);
+}
+
+/**
  * The longest time for which the page's main thread was held by one task, in milliseconds. On the thread's own clock a busy
  * machine changes nothing, but not every system counts what it does for the thread itself, such as giving it memory.
  */
@@ -19,9 +28,11 @@ export async function longestTask(
   clock: 'thread' | 'wall' = 'thread',
 ): Promise<number> {
   const browser = page.context().browser();
+  await recordNetwork(page, 'disable');
   await browser?.startTracing(page, { categories: ['toplevel', '__metadata'] });
   await work();
   const trace = JSON.parse(String(await browser?.stopTracing())) as { traceEvents: TraceEvent[] };
+  await recordNetwork(page, 'enable');
   const threads = trace.traceEvents.filter(({ args }) => args.name === 'CrRendererMain');
   // What promises have waiting runs after its task, as an event of its own.
   const tasks = trace.traceEvents.filter(({ pid, tid }) =>

@@ -5,7 +5,7 @@ const leastPerFrame = 2;
 /** Of those that wait, so that a long queue doesn't take long. */
 const sharePerFrame = 1 / 6;
 /** So many can be drawn in one go while the view stands still. */
-const handful = 20;
+const handful = 12;
 
 const waiting = new Set<() => void>();
 let frame = 0;
