@@ -34,7 +34,9 @@ export function addAdminRoutes({ router, site }: SandboxContext): void {
       if (!isSignedAs(request, `install:${report.install_id}`)) {
         return adminFailure(401, 'BAD_IDENTITY', '不是这台设备的上报');
       }
-      site.reports = [...site.reports.slice(-99), { path: request.path, report }];
+      // Each kind has its own room: a flood of events must not push a crash out.
+      const oldest = site.reports.filter(({ path }) => path === request.path).at(-100);
+      site.reports = [...site.reports.filter(kept => kept !== oldest), { path: request.path, report }];
       return succeed();
     });
     router.on(`POST /api/telemetry/${name}`, answer);

@@ -30,7 +30,8 @@ const page = (title: string, content: string, script = ''): SandboxReply => ({
   code { padding: 2px 8px; border-radius: 6px; background: #eee; font-size: 16px; user-select: all }
   form { display: inline } button { padding: 4px 14px; border: 0; border-radius: 8px; background: #222; color: #fff; font: inherit; cursor: pointer }
   button.quiet { background: #ddd; color: #222 } p { margin: 6px 0 } .hint { color: #777 }
-  summary { cursor: pointer } time { float: right; font-size: 13px; line-height: 2 }
+  summary { position: relative; overflow: hidden; padding-right: 150px; white-space: nowrap; text-overflow: ellipsis; cursor: pointer }
+  time { position: absolute; right: 0; font-size: 13px; line-height: 2 }
   pre { margin: 4px 0 10px; padding: 10px; overflow: auto; border-radius: 8px; background: #f6f6f4; font-size: 12px }
 </style>
 <main>${content}</main>

@@ -66,6 +66,7 @@ test('a page that crashes or is killed comes back with the saved project, but no
   const crashed = { kind: 'renderer', reason: 'crashed', recovered: true };
   await expect.poll(() => received(device).incidents, patience).toMatchObject([crashed]);
   expect(received(device).incidents[0]?.diagnostic.canvas).toMatchObject({ view: 'canvas', node_count: 1 });
+  await expect.poll(() => markersOf(device), patience).toEqual([]);
 
   await kill(window, 'renderer');
   await window.drawn(3);

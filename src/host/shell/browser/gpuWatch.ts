@@ -25,14 +25,13 @@ export function watchGpu(
   });
 
   async function readGpu(): Promise<GpuInfo> {
+    timer ??= setInterval(() => readGpu().catch(() => {}), askEveryMs).unref();
     const { gpu, modelName, modelVersion } = await pipe.send<SystemInfo>('SystemInfo.getInfo');
     const { featureStatus = {}, devices = [], auxAttributes = {} } = gpu;
     last = { featureStatus, devices, auxAttributes, modelName, modelVersion };
     for (; crashes < Number(auxAttributes.processCrashCount); crashes++) {
       onGone({ type: 'GPU', reason: 'crashed', exitCode: exitCodes.shift() });
     }
-    clearTimeout(timer);
-    timer = setTimeout(() => readGpu().catch(() => {}), askEveryMs).unref();
     return last;
   }
 
