@@ -9,6 +9,7 @@ import { createRuntime } from './runner/runtime';
 export const runtime = createRuntime({
   document: openDocument,
   isReadonly: peekCanvasReadonly,
+  projectId: () => currentProject()?.id,
   updateNodeData,
   dispatch: dispatchGenerationByMode,
   save() {

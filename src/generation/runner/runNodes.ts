@@ -6,6 +6,7 @@ import type { NodePatch, UpdateNodeData } from '../records';
 interface Collaborators {
   document: Pick<DocumentStore, 'node' | 'subscribeNode'>;
   isReadonly(): boolean;
+  projectId(): string | undefined;
   /** Writes into the open document. For any other node it keeps a finished result until the next start. */
   updateNodeData: UpdateNodeData;
   /** Something has reached a node that must not wait for the next change to be saved. */
@@ -13,6 +14,8 @@ interface Collaborators {
 }
 
 interface FollowedNode {
+  /** Where its last run was started. */
+  projectId: string | undefined;
   /** As last seen, with everything that was written since. */
   data: CanvasNodeData;
   /** The fields that runs have written. */
@@ -37,11 +40,18 @@ function withoutEmbeddedMedia(fields: NodePatch): NodePatch {
  * The nodes as runs see them. A run outlives its project: while the node is away, what the run writes (a task id, a
  * failure, a stored file) is kept here and can be read back, and the node gets it when it returns.
  */
-export function createRunNodes({ document, isReadonly, updateNodeData, saveSoon }: Collaborators) {
+export function createRunNodes({ document, isReadonly, projectId, updateNodeData, saveSoon }: Collaborators) {
   const followed = new Map<string, FollowedNode>();
 
+  const shownData = (nodeId: string) => document.node(nodeId)?.data as CanvasNodeData | undefined;
+  /** Copies of a project share their node ids. One that waits for this run, or for a later one, takes the node's place. */
+  function showsNamesake(nodeId: string): boolean {
+    const [node, shown] = [followed.get(nodeId), shownData(nodeId)];
+    if (!node || !shown || node.projectId === projectId()) return false;
+    return shown.status !== 'loading' || (shown.loadingStartedAt ?? 0) < (node.data.loadingStartedAt ?? 0);
+  }
   const writable = (nodeId: string) =>
-    isReadonly() ? undefined : (document.node(nodeId)?.data as CanvasNodeData | undefined);
+    isReadonly() || showsNamesake(nodeId) ? undefined : shownData(nodeId);
   const writtenFields = ({ data, written }: FollowedNode) =>
     Object.fromEntries([...written].map(field => [field, data[field]]));
 
@@ -60,7 +70,7 @@ export function createRunNodes({ document, isReadonly, updateNodeData, saveSoon 
       else updateNodeData(nodeId, writtenFields(node));
       saveSoon();
     }
-    node.data = writable(nodeId) ?? node.data;
+    if (shown) Object.assign(node, { data: shownData(nodeId), projectId: projectId() });
     if (node.followers > 0 || node.isBehind) return;
     node.stop();
     followed.delete(nodeId);
@@ -69,16 +79,23 @@ export function createRunNodes({ document, isReadonly, updateNodeData, saveSoon 
   function startFollowing(nodeId: string): FollowedNode {
     // A node returns in the middle of a change of the document, which is no moment to make another one.
     const onChange = () => (node.isBehind ? queueMicrotask(() => sync(nodeId)) : sync(nodeId));
-    const data = (document.node(nodeId)?.data ?? {}) as CanvasNodeData;
+    const data = shownData(nodeId) ?? {};
     const stop = document.subscribeNode(nodeId, onChange);
-    const node: FollowedNode = { data, written: new Set(), isBehind: false, followers: 0, stop };
+    const node: FollowedNode = {
+      projectId: projectId(),
+      data,
+      written: new Set(),
+      isBehind: false,
+      followers: 0,
+      stop,
+    };
     followed.set(nodeId, node);
     return node;
   }
 
   function read(nodeId: string): CanvasNodeData | undefined {
     sync(nodeId);
-    return followed.get(nodeId)?.data ?? (document.node(nodeId)?.data as CanvasNodeData | undefined);
+    return followed.get(nodeId)?.data ?? shownData(nodeId);
   }
 
   function write(nodeId: string, patch: NodePatch): void {
@@ -94,7 +111,7 @@ export function createRunNodes({ document, isReadonly, updateNodeData, saveSoon 
     node.data = patchData(node.data, patch);
     node.isBehind = true;
     // A finished result is to outlive this page too.
-    if (node.data.status === 'success') {
+    if (node.data.status === 'success' && !showsNamesake(nodeId)) {
       updateNodeData(nodeId, { ...withoutEmbeddedMedia(writtenFields(node)), status: 'success' });
     }
   }

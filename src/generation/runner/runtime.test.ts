@@ -74,7 +74,17 @@ function openPage(data: CanvasNodeData = {}, dispatch: DispatchGeneration = disp
   const isReadonly = () => false;
   const updateNodeData = createNodeUpdater({ document, isReadonly, ...journal });
   const save = vi.fn();
-  const runtime = createRuntime({ document, isReadonly, updateNodeData, dispatch, save, pageLoadedAt });
+  let openId = 'original';
+  const projectId = () => openId;
+  const runtime = createRuntime({
+    document,
+    isReadonly,
+    projectId,
+    updateNodeData,
+    dispatch,
+    save,
+    pageLoadedAt,
+  });
   return {
     ...runtime,
     journal,
@@ -93,11 +103,17 @@ function openPage(data: CanvasNodeData = {}, dispatch: DispatchGeneration = disp
     leave() {
       const saved = document.nodes;
       document.setNodes([]);
+      function openCopy() {
+        openId = 'copy';
+        document.setNodes([node('n', { image: 'asset:///old.png' })]);
+        runtime.resumeOpenProject();
+      }
       function comeBack() {
+        openId = 'original';
         document.setNodes(applyMissedWrites(saved, journal.takeMatching(saved)));
         runtime.resumeOpenProject();
       }
-      return { saved, comeBack };
+      return { saved, openCopy, comeBack };
     },
   };
 }
@@ -138,6 +154,20 @@ describe('a run', () => {
     const page = openPage({}, dispatch);
     await page.run({ ...picture, ...given });
     expect(page.data()).toMatchObject({ status: 'error', errorMessage: expect.stringMatching(text) });
+  });
+
+  it('waits for its own project while a copy with the same node ids is open', async () => {
+    const { slots, dispatch } = slowSlots(1);
+    const page = openPage({}, dispatch);
+    const run = page.run(picture);
+    const { openCopy, comeBack } = page.leave();
+    openCopy();
+    slots[0]?.resolve('https://cdn.example/a.png');
+    await run;
+    await vi.waitFor(() => expect(disk.headers).toHaveLength(1));
+    expect(page.data()).toEqual(node('n', { image: 'asset:///old.png' }).data);
+    comeBack();
+    await vi.waitFor(() => expect(page.data()).toMatchObject({ status: 'success', image: stored }));
   });
 
   it('says so when its picture could not be stored', async () => {

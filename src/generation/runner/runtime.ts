@@ -14,6 +14,8 @@ import { giveUpOverdueNodes } from './watchdog';
 export interface RuntimeCollaborators {
   document: Pick<DocumentStore, 'node' | 'nodes' | 'subscribeNode'>;
   isReadonly(): boolean;
+  /** Of the open project. */
+  projectId(): string | undefined;
   updateNodeData: UpdateNodeData;
   dispatch: DispatchGeneration;
   /** Saves the open project. */
@@ -28,6 +30,7 @@ const saveDelayMs = 100;
 export function createRuntime({
   document,
   isReadonly,
+  projectId,
   updateNodeData,
   dispatch,
   save,
@@ -42,7 +45,13 @@ export function createRuntime({
     }, saveDelayMs);
   }
 
-  const nodes = createRunNodes({ document, isReadonly, updateNodeData, saveSoon: triggerTaskStateSave });
+  const nodes = createRunNodes({
+    document,
+    isReadonly,
+    projectId,
+    updateNodeData,
+    saveSoon: triggerTaskStateSave,
+  });
   const common = { nodes, saveSoon: triggerTaskStateSave, ...createTaskStates(nodes, triggerTaskStateSave) };
   const results = createResultHandler(common);
   const settleSuccess = (success: Omit<GenerationSuccess, 'getNodes'>) =>
