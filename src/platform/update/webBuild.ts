@@ -5,10 +5,11 @@ export interface WebBuild {
   version: string;
 }
 
-/** The name of a page's script holds a fingerprint of all its code. */
+/** The names of a page's scripts hold a fingerprint of all its code. */
 export function buildOf(page: Document): WebBuild {
+  const scripts = [...page.querySelectorAll('script[type="module"][src]')];
   return {
-    build: page.querySelector('script[type="module"][src]')?.getAttribute('src') ?? '',
+    build: scripts.map(script => script.getAttribute('src')).join(' '),
     version: page.querySelector('meta[name="version"]')?.getAttribute('content') ?? '',
   };
 }
