@@ -2,20 +2,37 @@ import { chmod, symlink, truncate } from 'node:fs/promises';
 import { createServer, get } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
+import { Writable } from 'node:stream';
 import { openHostFiles } from '@tests/builders/hostFiles';
 import { expect, test } from 'vitest';
 import { pathOfAssetAddress } from './assetAddress';
-import { registerAssetProtocol } from './assetProtocol';
+import { type AssetAnswer, registerAssetProtocol } from './assetProtocol';
 import { createHostStorage } from './hostStorage';
+
+async function textOf({ sendBody }: AssetAnswer): Promise<string | undefined> {
+  if (!sendBody) return undefined;
+  const pieces: Buffer[] = [];
+  await sendBody(
+    new Writable({
+      // As a socket does, it takes the bytes later.
+      write(piece, _, done) {
+        setTimeout(() => {
+          pieces.push(Buffer.from(piece));
+          done();
+        }, 5);
+      },
+    }),
+  );
+  return String(Buffer.concat(pieces));
+}
 
 async function openAssets() {
   const files = await openHostFiles();
   const answer = registerAssetProtocol(files.paths, files.storage);
   /** The status, and the body as text. */
   async function read(target: string, headers = {}, method = 'GET') {
-    const { status, body, ...rest } = await answer(target, method, headers);
-    return { status, text: body && Buffer.concat(await body.toArray()).toString(), headers: rest.headers };
+    const given = await answer(target, method, headers);
+    return { status: given.status, text: await textOf(given), headers: given.headers };
   }
   return { ...files, answer, read };
 }
@@ -113,16 +130,22 @@ test('a file that lies in the trash is served from there', async () => {
     touchInstallRecord: () => {},
   });
   storage.load();
-  const { body } = await registerAssetProtocol(paths, storage)(join(root, 'images/a.png'), 'GET', {});
-  expect(String(await body?.toArray())).toBe('still in use');
+  const given = await registerAssetProtocol(paths, storage)(join(root, 'images/a.png'), 'GET', {});
+  expect(await textOf(given)).toBe('still in use');
+});
+
+test('a file of many pieces arrives unmixed', async () => {
+  const { put, read } = await openAssets();
+  const text = Array.from({ length: 600_000 }, (_, at) => at).join();
+  expect((await read(await put('root/videos/long.mp4', text))).text === text).toBe(true);
 });
 
 test('a file that shrinks while it is read fails the body', async () => {
   const { put, answer } = await openAssets();
   const path = await put('root/videos/a.mp4', '0123456789');
-  const { body } = await answer(path, 'GET', {});
+  const given = await answer(path, 'GET', {});
   await truncate(path, 4);
-  await expect(body?.toArray()).rejects.toThrow('读到第 4 字节，应读到第 9 字节');
+  await expect(textOf(given)).rejects.toThrow('读到第 4 字节，应读到第 9 字节');
 });
 
 test('addresses on Windows', async () => {
@@ -149,9 +172,9 @@ test('a film of several gigabytes is served in ranges with little memory', async
   // A sparse file: it has the size, but takes no room on the disk.
   await truncate(path, 6 * gigabyte);
   const server = createServer(async (request, response) => {
-    const { status, headers, body } = await answer(request.url?.slice(1) ?? '', 'GET', request.headers);
+    const { status, headers, sendBody } = await answer(request.url?.slice(1) ?? '', 'GET', request.headers);
     response.writeHead(status, headers);
-    if (body) await pipeline(body, response).catch(() => {});
+    await sendBody?.(response);
   });
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;

@@ -2,24 +2,24 @@ import { constants } from 'node:fs';
 import { access, stat } from 'node:fs/promises';
 import type { IncomingHttpHeaders } from 'node:http';
 import { basename } from 'node:path';
-import type { Readable } from 'node:stream';
+import type { Writable } from 'node:stream';
 import { createLog } from '@/common/log';
 import { mediaKindOf } from '@/common/mediaTypes';
 import type { HostPaths } from '../services';
 import { pathOfAssetAddress } from './assetAddress';
 import { parseByteRange } from './byteRange';
-import { createFileRangeStream } from './fileRangeStream';
 import type { HostStorage } from './hostStorage';
 import { mimeTypeForPath } from './mediaFolders';
 import { isCacheName, rebaseOntoStorageRoot } from './mediaReferences';
 import { isInsideFolder } from './paths';
 import { isReadableMedium } from './readableMedia';
+import { sendFileRange } from './sendFileRange';
 
 export interface AssetAnswer {
   status: number;
   headers: Record<string, string>;
-  /** Pipe it with `pipeline`, so that a page that goes away closes the file. */
-  body?: Readable;
+  /** Writes the body, if there is one, and ends the target. */
+  sendBody?(target: Writable): Promise<void>;
 }
 
 /** Answers one request: `target` is the text after "asset://", still percent-encoded. Never rejects. */
@@ -94,7 +94,7 @@ export function registerAssetProtocol(
         ...caching,
         ...commonHeaders,
       },
-      body: method === 'HEAD' ? undefined : createFileRangeStream(path, start, end),
+      sendBody: method === 'HEAD' ? undefined : target => sendFileRange(path, start, end, target),
     };
   };
 }

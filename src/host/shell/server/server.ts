@@ -1,7 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import { allMembers, channelOf, memberKind } from '@/common/bridge/members';
 import { assetRoadPath, blockingRoadPath, bridgePath, forgetStoragePath } from '@/common/bridge/roads';
 import { createLog } from '@/common/log';
@@ -33,18 +32,6 @@ export interface ServerParts {
   servePageFile(request: IncomingMessage, response: ServerResponse): Promise<void>;
 }
 
-/** The disk reads the next piece while this one travels. One after the other, each would wait half of the time. */
-async function* askOneAhead(source: AsyncIterable<Buffer>) {
-  const pieces = source[Symbol.asyncIterator]();
-  for (let piece = await pieces.next(); !piece.done; ) {
-    const next = pieces.next();
-    // Nobody waits for it when the page has gone meanwhile.
-    next.catch(() => {});
-    yield piece.value;
-    piece = await next;
-  }
-}
-
 async function answer(parts: ServerParts, request: IncomingMessage, response: ServerResponse) {
   const { access, bridge, answerAsset, gatewayRoad, servePageFile } = parts;
   const url = request.url ?? '/';
@@ -60,9 +47,9 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
   }
   if (url.startsWith(assetRoadPath)) {
     const target = url.slice(assetRoadPath.length);
-    const { status, headers, body } = await answerAsset(target, request.method ?? 'GET', request.headers);
+    const { status, headers, sendBody } = await answerAsset(target, request.method ?? 'GET', request.headers);
     response.writeHead(status, headers);
-    return body ? pipeline(body, askOneAhead, response) : void response.end();
+    return sendBody ? sendBody(response) : void response.end();
   }
   const blockingChannel = blockingRequests.get(url);
   if (blockingChannel) {
