@@ -47,7 +47,7 @@ export async function sendFileRange(
       position += bytesRead;
       [free, inUse] = [inUse, free];
     }
-    target.end();
+    if (await written) target.end();
   } finally {
     await file.close();
   }
