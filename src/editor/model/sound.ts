@@ -1,6 +1,7 @@
 import { EDITOR_DEFAULTS } from './defaults';
 import { type AudibleElement, isAudibleElement, type TimelineElement } from './elements';
 import type { MediaAsset } from './media';
+import { clamp } from './numbers';
 import { readNumberParam } from './params';
 import { type MediaTime, ZERO_TIME } from './time';
 import { listElements, type SceneTracks } from './tracks';
@@ -15,6 +16,11 @@ export function amplitudeToDb({ amplitude }: { amplitude: number }): number {
 
 export function dbToAmplitude({ db }: { db: number }): number {
   return db <= VOLUME_DB_MIN ? 0 : 10 ** (db / 20);
+}
+
+/** How high a level is drawn, from 0 to 1. Squared, so that quiet noise stays low and loud passages differ. */
+export function amplitudeToMeterFraction({ outputAmplitude }: { outputAmplitude: number }): number {
+  return clamp(1 - amplitudeToDb({ amplitude: outputAmplitude }) / VOLUME_DB_MIN, 0, 1) ** 2;
 }
 
 /** The stored volume, whatever keyframes make of it. */

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
 import { AssetPanel } from '../panels/AssetPanel';
+import { TimelinePanel } from '../timeline/tracks/TimelinePanel';
 import styles from './page.module.css';
 import { usePanelSizesStore } from './panelSizesStore';
 
@@ -38,7 +39,9 @@ export function EditorLayout({ bridge }: { bridge?: WorkbenchBridge }) {
       </Panel>
       <Separator aria-label="调整时间线高度" className={styles.handle} />
       <Panel id="timeline" defaultSize={`${panels.timeline}%`} minSize="15%" maxSize="70%">
-        <Pane label="时间线面板" />
+        <Pane label="时间线面板">
+          <TimelinePanel />
+        </Pane>
       </Panel>
     </Group>
   );

@@ -1,0 +1,128 @@
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import type { MenuItem } from '@/kit/overlays/MenuList';
+import { PointerMenu, usePointerMenu } from '@/kit/overlays/PointerMenu';
+import { useEditor } from '../../core/hooks/useEditor';
+import { cancelGesture } from '../view/followPointer';
+import { HEADER_HEIGHT, TRACKS_TOP_OFFSET, tracksContentHeight } from '../view/rows';
+import { wheelZoomFactor } from '../view/scale';
+import { TimelineView } from '../view/TimelineView';
+import { TimelineViewContext, useTimelineView, useViewState } from '../view/viewContext';
+import { GestureMarks, SnapIndicator } from './GestureMarks';
+import { createDropHandlers } from './gestures/assetDrop';
+import { useGestureState } from './gestures/gestureState';
+import { pressEmptySpace } from './gestures/marquee';
+import { startScrub } from './gestures/scrub';
+import { openMenuOn } from './menus';
+import { TimelinePlayhead } from './TimelinePlayhead';
+import { TimelineRuler } from './TimelineRuler';
+import { TrackLabels } from './TrackLabels';
+import { TrackRows } from './TrackRows';
+import styles from './tracks.module.css';
+
+/** A clip that is dropped there opens a track at the bottom. */
+const ROOM_UNDER_ROWS_PX = 40;
+
+/** React's own wheel listener is passive, and couldn't keep the page from zooming. */
+function zoomByWheel(view: TimelineView, panel: HTMLElement): () => void {
+  function zoom(event: WheelEvent) {
+    if (!event.ctrlKey && !event.metaKey) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!event.shiftKey && Math.abs(event.deltaX) <= Math.abs(event.deltaY))
+      view.setZoomLevel(level => level * wheelZoomFactor(event));
+  }
+  panel.addEventListener('wheel', zoom, { passive: false });
+  return () => panel.removeEventListener('wheel', zoom);
+}
+
+/** All that scrolls: as wide as the cut with room after it, as high as its rows. */
+function TimelineContent({ children }: { children: ReactNode }) {
+  const view = useTimelineView();
+  const width = useViewState(state => state.contentWidth);
+  const zoomLevel = useViewState(state => state.zoomLevel);
+  const rowsHeight = useViewState(state => tracksContentHeight(state.rows));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once the content has its new measures
+  useLayoutEffect(() => view.applyZoomLayout(), [view, width, zoomLevel]);
+  const height = HEADER_HEIGHT + TRACKS_TOP_OFFSET + rowsHeight + ROOM_UNDER_ROWS_PX;
+  return (
+    <div
+      role="none"
+      className={styles.content}
+      style={{ width, height }}
+      onMouseDown={event => pressEmptySpace(view, event)}
+    >
+      {children}
+    </div>
+  );
+}
+
+/** The one context menu of all rows, labels, clips and transitions. */
+function TimelineMenu({ children }: { children: ReactNode }) {
+  const editor = useEditor();
+  const { at, open, onClose } = usePointerMenu();
+  const [items, setItems] = useState<MenuItem[]>([]);
+  function openAtPointer(event: MouseEvent) {
+    event.preventDefault();
+    cancelGesture();
+    const found = event.target instanceof Element ? openMenuOn(editor, event.target) : [];
+    setItems(found);
+    if (found.length > 0) open(event);
+  }
+  return (
+    <div role="none" className={styles.tracks} onContextMenu={openAtPointer}>
+      {children}
+      <PointerMenu aria-label="时间线菜单" {...{ at, onClose, items }} />
+    </div>
+  );
+}
+
+export function TimelinePanel() {
+  const editor = useEditor();
+  const [view] = useState(() => new TimelineView(editor));
+  const [dropHandlers] = useState(() => createDropHandlers(view));
+  const isFileOver = useGestureState(state => state.isFileOver);
+  const panel = useRef<HTMLDivElement>(null);
+  const viewport = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    if (!panel.current || !viewport.current) return;
+    const stops = [cancelGesture, view.attach(viewport.current), zoomByWheel(view, panel.current)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [view]);
+
+  return (
+    <TimelineViewContext value={view}>
+      <div ref={panel} className={styles.panel}>
+        <TimelineMenu>
+          <TrackLabels onWheel={top => viewport.current?.scrollBy({ top })} />
+          <div
+            ref={viewport}
+            className={styles.viewport}
+            data-timeline-viewport
+            data-file-over={isFileOver || undefined}
+            {...dropHandlers}
+          >
+            <TimelineContent>
+              <div
+                role="none"
+                className={styles.header}
+                style={{ height: HEADER_HEIGHT }}
+                onMouseDown={event => startScrub(view, event, 'ruler')}
+              >
+                <TimelineRuler />
+              </div>
+              <div className={styles.rows} style={{ top: HEADER_HEIGHT + TRACKS_TOP_OFFSET }}>
+                <TrackRows />
+                <GestureMarks />
+              </div>
+              <SnapIndicator />
+              <TimelinePlayhead />
+            </TimelineContent>
+          </div>
+        </TimelineMenu>
+      </div>
+    </TimelineViewContext>
+  );
+}

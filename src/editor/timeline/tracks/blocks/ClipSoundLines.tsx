@@ -1,0 +1,127 @@
+import { type MouseEvent, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { hasPropertyKeyframes } from '../../../animation/readKeyframes';
+import type { AudioElement, ElementPatch } from '../../../model/elements';
+import { buildFadePatch, elementFades, elementVolumeDb, type FadeSide } from '../../../model/sound';
+import { TICKS_PER_SECOND } from '../../../model/time';
+import { formatNumber } from '../../../params/formatNumber';
+import { followPointer, type Pointer } from '../../view/followPointer';
+import { getTrackHeight } from '../../view/rows';
+import { timeToPixels } from '../../view/scale';
+import { useTimelineView } from '../../view/viewContext';
+import styles from './blocks.module.css';
+import { limitFade, volumeDbFromLinePercent, volumeDbToLinePercent } from './soundLines';
+
+const POINTER_LABEL_OFFSET_PX = 14;
+const FADE_NAMES = { fadeIn: '淡入', fadeOut: '淡出' };
+
+interface ClipSoundLinesProps {
+  element: AudioElement;
+  trackId: string;
+  zoomLevel: number;
+  isLocked: boolean;
+}
+
+type Reading = (pointer: Pointer) => { updates: ElementPatch; isChange: boolean; text: string };
+
+/** The volume line and the two fade ramps of a sound clip, each with its grip. */
+export function ClipSoundLines({ element, trackId, zoomLevel, isLocked }: ClipSoundLinesProps) {
+  const view = useTimelineView();
+  const [label, setLabel] = useState<{ text: string; left: number; top: number } | null>(null);
+  const fades = elementFades({ element });
+  const volume = elementVolumeDb({ element });
+  const linePercent = volumeDbToLinePercent(volume);
+  // With keyframes the stored volume isn't heard.
+  const hasLine = !hasPropertyKeyframes({ animations: element.animations, propertyPath: 'volume' });
+
+  function drag(event: MouseEvent, cursor: string, read: Reading) {
+    if (event.button !== 0) return;
+    event.stopPropagation();
+    const { timeline, selection } = view.editor;
+    const ref = { trackId, elementId: element.id };
+    let hasChanged = false;
+    selection.setSelectedElements({ elements: [ref] });
+    followPointer({
+      view,
+      cursor,
+      press: event,
+      threshold: false,
+      onMove(pointer) {
+        const { updates, isChange, text } = read(pointer);
+        hasChanged = isChange;
+        timeline.previewElements({ updates: [{ ...ref, updates }] });
+        setLabel({
+          text,
+          left: pointer.clientX + POINTER_LABEL_OFFSET_PX,
+          top: pointer.clientY - POINTER_LABEL_OFFSET_PX,
+        });
+      },
+      onEnd: () => setLabel(null),
+      onCancel: () => timeline.discardPreview(),
+      onRelease: () => (hasChanged ? timeline.commitPreview() : timeline.discardPreview()),
+    });
+  }
+
+  // Both count the pointer's travel, so that a press beside a grip's middle changes nothing.
+  const dragVolume = (event: MouseEvent) =>
+    drag(event, 'ns-resize', ({ clientY }) => {
+      const travel = ((clientY - event.clientY) / getTrackHeight('audio')) * 100;
+      const db = travel === 0 ? volume : volumeDbFromLinePercent(linePercent + travel);
+      const text = `${formatNumber({ value: db, fractionDigits: 1 })} dB`;
+      return { updates: { params: { ...element.params, volume: db } }, isChange: db !== volume, text };
+    });
+
+  function dragFade(event: MouseEvent, side: FadeSide) {
+    const pressTime = view.timeFromRulerX(event.clientX);
+    const [direction, otherFade] = side === 'fadeIn' ? [1, fades.fadeOut] : [-1, fades.fadeIn];
+    drag(event, 'ew-resize', ({ clientX }) => {
+      const fade = fades[side] + direction * (view.timeFromRulerX(clientX) - pressTime);
+      const duration = limitFade({ fade, otherFade, duration: element.duration, fps: view.fps });
+      const text = `${FADE_NAMES[side]} ${(duration / TICKS_PER_SECOND).toFixed(2)} 秒`;
+      return { updates: buildFadePatch({ side, duration }), isChange: duration !== fades[side], text };
+    });
+  }
+
+  const top = `${linePercent}%`;
+  return (
+    <div className={styles.soundLines} data-active={label ? '' : undefined}>
+      {hasLine && (
+        <div
+          role="none"
+          title="拖动以调整片段音量"
+          className={styles.volumeLine}
+          style={{ top }}
+          onMouseDown={isLocked ? undefined : dragVolume}
+        />
+      )}
+      {(['fadeIn', 'fadeOut'] as const).map(side => {
+        const width = timeToPixels(Math.min(fades[side], element.duration), zoomLevel);
+        return (
+          <div key={side} className={styles.fade} data-side={side} style={{ top, width }}>
+            {width > 0 && (
+              <svg viewBox="0 0 1 1" preserveAspectRatio="none" aria-hidden>
+                <path d="M0 1V0H1Z" />
+                <line x1="0" y1="1" x2="1" y2="0" />
+              </svg>
+            )}
+            {!isLocked && (
+              <div
+                role="none"
+                title={`拖动以调整${FADE_NAMES[side]}时长`}
+                className={styles.fadeHandle}
+                onMouseDown={event => dragFade(event, side)}
+              />
+            )}
+          </div>
+        );
+      })}
+      {label &&
+        createPortal(
+          <output className={styles.pointerLabel} style={{ left: label.left, top: label.top }}>
+            {label.text}
+          </output>,
+          document.body,
+        )}
+    </div>
+  );
+}

@@ -1,0 +1,107 @@
+import { memo, useLayoutEffect, useRef } from 'react';
+import { elementEnd, isMediaBacked, type TimelineElement } from '../../../model/elements';
+import type { MediaAsset } from '../../../model/media';
+import { TRACK_TYPE_BY_ELEMENT_TYPE } from '../../../model/tracks';
+import { getTrackHeight } from '../../view/rows';
+import { timeToPixelPosition } from '../../view/scale';
+import { useTimelineView } from '../../view/viewContext';
+import { pressElement } from '../gestures/elementDrag';
+import { dragOffsets } from '../gestures/gestureState';
+import { pressTrimHandle } from '../gestures/trimDrag';
+import styles from './blocks.module.css';
+import { ClipSoundLines } from './ClipSoundLines';
+import { ElementContent } from './ElementContent';
+
+export const MIN_ELEMENT_WIDTH_PX = 4;
+/** A narrower block is a plain bar: nothing in it could be read, and a long cut shows hundreds of them. */
+const MIN_DETAILED_WIDTH_PX = 20;
+
+export function blockSpan(element: TimelineElement, zoomLevel: number) {
+  const left = timeToPixelPosition(element.startTime, zoomLevel);
+  return {
+    left,
+    width: Math.max(MIN_ELEMENT_WIDTH_PX, timeToPixelPosition(elementEnd(element), zoomLevel) - left),
+  };
+}
+
+interface ElementBlockProps {
+  element: TimelineElement;
+  trackId: string;
+  asset: MediaAsset | undefined;
+  zoomLevel: number;
+  /** The part of the block that is near the view, from its left edge. It stays the same while all of it is. */
+  visibleLeft: number;
+  visibleRight: number;
+  isLocked: boolean;
+  isSelected: boolean;
+  isDragged: boolean;
+  isDropTarget: boolean;
+}
+
+function followDrag(block: HTMLElement, elementId: string): () => void {
+  function place() {
+    const { x, yByElementId } = dragOffsets.getState();
+    block.style.translate = `${x}px ${yByElementId.get(elementId) ?? 0}px`;
+  }
+  place();
+  const stop = dragOffsets.subscribe(place);
+  return () => {
+    stop();
+    block.style.translate = '';
+  };
+}
+
+export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps) {
+  const { element, trackId, asset, zoomLevel, isLocked, isSelected, isDragged } = props;
+  const view = useTimelineView();
+  const block = useRef<HTMLDivElement>(null);
+  useLayoutEffect(
+    () => (isDragged && block.current ? followDrag(block.current, element.id) : undefined),
+    [isDragged, element.id],
+  );
+
+  const ref = { trackId, elementId: element.id };
+  const trackType = TRACK_TYPE_BY_ELEMENT_TYPE[element.type];
+  const { left, width } = blockSpan(element, zoomLevel);
+  const isDetailed = width >= MIN_DETAILED_WIDTH_PX;
+  const visible = { left: props.visibleLeft, right: props.visibleRight };
+  return (
+    <div
+      ref={block}
+      className={styles.block}
+      style={{ left, width, height: getTrackHeight(trackType) }}
+      data-element-id={element.id}
+      data-tone={isMediaBacked(element) && !asset ? 'missing' : trackType}
+      data-dragged={isDragged || undefined}
+    >
+      {/* biome-ignore lint/a11y/useSemanticElements: it holds a button of its own */}
+      <div
+        role="button"
+        tabIndex={-1}
+        aria-label={element.name}
+        aria-pressed={isSelected}
+        className={styles.body}
+        data-faded={props.isDropTarget || (element.type !== 'audio' && element.hidden) || undefined}
+        onMouseDown={event => (isLocked ? event.stopPropagation() : pressElement(view, event, ref))}
+      >
+        {isDetailed && <ElementContent {...{ element, trackId, asset, zoomLevel, visible }} />}
+      </div>
+      {isDetailed && element.type === 'audio' && (
+        <ClipSoundLines {...{ element, trackId, zoomLevel, isLocked }} />
+      )}
+      {!isLocked &&
+        (isDetailed || isSelected) &&
+        (['left', 'right'] as const).map(side => (
+          <button
+            key={side}
+            type="button"
+            tabIndex={-1}
+            aria-label={`${side === 'left' ? '左' : '右'}侧调整手柄`}
+            className={styles.trimHandle}
+            data-side={side}
+            onMouseDown={event => pressTrimHandle(view, event, ref, side)}
+          />
+        ))}
+    </div>
+  );
+});

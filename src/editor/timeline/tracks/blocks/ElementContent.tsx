@@ -1,0 +1,125 @@
+import { Shapes, Sparkles, Sticker, TriangleAlert, Type, VolumeX } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useEditor } from '../../../core/hooks/useEditor';
+import {
+  isAudibleElement,
+  isMediaBacked,
+  isVisualElement,
+  type TimelineElement,
+} from '../../../model/elements';
+import type { MediaAsset } from '../../../model/media';
+import { retimeRate } from '../../../model/retime';
+import { isElementMuted } from '../../../model/sound';
+import { usePropertiesTabStore } from '../../../panels/properties/propertiesTabStore';
+import { formatNumber } from '../../../params/formatNumber';
+import { isSourceAudioExtracted } from '../../edits/sourceAudio';
+import { getTrackHeight } from '../../view/rows';
+import type { PixelSpan } from '../../view/TimelineView';
+import styles from './blocks.module.css';
+import { ClipWaveform } from './ClipWaveform';
+import { tileWidthFor } from './filmstripTiles';
+import { pictureStyle, VideoFilmstrip } from './VideoFilmstrip';
+
+const SOURCE_WAVEFORM_MAX_BYTES = 2 * 1024 ** 3;
+const SOURCE_WAVEFORM_HEIGHT = 16;
+const LABEL_HEIGHT = 20;
+const ICONS = { text: Type, sticker: Sticker, graphic: Shapes, effect: Sparkles };
+
+interface Placed {
+  element: TimelineElement;
+  trackId: string;
+}
+
+function ElementEffectsButton({ element, trackId }: Placed) {
+  const { selection } = useEditor();
+  function showEffects() {
+    selection.setSelectedElements({ elements: [{ trackId, elementId: element.id }] });
+    usePropertiesTabStore.getState().setActiveTab({ elementType: element.type, tabId: 'effects' });
+  }
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label="查看特效"
+      title="查看特效"
+      className={styles.effectsButton}
+      onMouseDown={event => event.stopPropagation()}
+      onClick={showEffects}
+    >
+      <Sparkles size={12} />
+    </button>
+  );
+}
+
+function ElementLabel({ name, leading, ...placed }: Placed & { name: string; leading?: ReactNode }) {
+  const { element } = placed;
+  const rate = isAudibleElement(element) ? retimeRate(element) : 1;
+  return (
+    <div className={styles.label}>
+      <span className={styles.labelContent}>
+        {leading}
+        {isVisualElement(element) && !!element.effects?.length && <ElementEffectsButton {...placed} />}
+        {isElementMuted({ element }) && <VolumeX size={12} aria-label="已静音" />}
+        {rate !== 1 && <b>{formatNumber({ value: rate, maxFractionDigits: 2 })}×</b>}
+        <span>{name}</span>
+      </span>
+    </div>
+  );
+}
+
+interface ElementContentProps extends Placed {
+  asset: MediaAsset | undefined;
+  zoomLevel: number;
+  visible: PixelSpan;
+}
+
+export function ElementContent({ element, trackId, asset, zoomLevel, visible }: ElementContentProps) {
+  const placed = { element, trackId };
+  const scale = { zoomLevel, visible };
+  if (isMediaBacked(element) && !asset)
+    return (
+      <ElementLabel {...placed} leading={<TriangleAlert size={12} />} name={`素材已丢失 · ${element.name}`} />
+    );
+
+  if (element.type === 'audio') {
+    return (
+      <>
+        <ClipWaveform
+          {...scale}
+          element={element}
+          file={asset?.file}
+          height={getTrackHeight('audio') - LABEL_HEIGHT}
+        />
+        <ElementLabel {...placed} name={asset?.name ?? element.name} />
+      </>
+    );
+  }
+
+  if (element.type === 'video' || element.type === 'image') {
+    if (!asset) return null;
+    const tileWidth = tileWidthFor(getTrackHeight('video'), (asset.width ?? 0) / (asset.height ?? 0));
+    const hasWaveform =
+      asset.hasAudio !== false &&
+      asset.file.size <= SOURCE_WAVEFORM_MAX_BYTES &&
+      !isSourceAudioExtracted({ element });
+    return (
+      <>
+        {element.type === 'video' ? (
+          <VideoFilmstrip {...scale} element={element} asset={asset} tileWidth={tileWidth} />
+        ) : (
+          <div className={styles.tile} style={pictureStyle(asset.thumbnailUrl ?? asset.url, tileWidth)} />
+        )}
+        {element.type === 'video' && hasWaveform && (
+          <div className={styles.sourceSound} style={{ height: SOURCE_WAVEFORM_HEIGHT }}>
+            <ClipWaveform {...scale} element={element} file={asset.file} height={SOURCE_WAVEFORM_HEIGHT} />
+          </div>
+        )}
+        <ElementLabel {...placed} name={asset.name} />
+      </>
+    );
+  }
+
+  const Icon = ICONS[element.type];
+  const name = element.type === 'text' ? String(element.params.content || element.name) : element.name;
+  return <ElementLabel {...placed} leading={<Icon size={12} />} name={name} />;
+}

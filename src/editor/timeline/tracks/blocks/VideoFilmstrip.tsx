@@ -1,0 +1,54 @@
+import { useEffect, useSyncExternalStore } from 'react';
+import { filmstripStore } from '../../../media/video/filmstripStore';
+import type { VideoElement } from '../../../model/elements';
+import type { MediaAsset } from '../../../model/media';
+import { pixelsPerSecondAt, timeToPixels } from '../../view/scale';
+import type { PixelSpan } from '../../view/TimelineView';
+import styles from './blocks.module.css';
+import { computeFilmstripTiles } from './filmstripTiles';
+
+export const pictureStyle = (url: string | undefined, tileWidth: number) => ({
+  backgroundImage: url && `url("${url}")`,
+  backgroundSize: `${tileWidth}px 100%`,
+});
+
+interface VideoFilmstripProps {
+  element: VideoElement;
+  asset: MediaAsset;
+  tileWidth: number;
+  zoomLevel: number;
+  visible: PixelSpan;
+}
+
+export function VideoFilmstrip({ element, asset, tileWidth, zoomLevel, visible }: VideoFilmstripProps) {
+  const { id: mediaId, file, thumbnailUrl } = asset;
+  const segments = computeFilmstripTiles({
+    ...element,
+    elementWidth: timeToPixels(element.duration, zoomLevel),
+    pixelsPerSecond: pixelsPerSecondAt(zoomLevel),
+    tileWidth,
+    visible,
+  });
+  const times = segments.map(({ sourceSeconds }) => sourceSeconds);
+  const timesKey = times.join();
+  const viewId = element.id;
+
+  useEffect(() => {
+    if (!timesKey) return;
+    filmstripStore.request({ mediaId, file, viewId, times: timesKey.split(',').map(Number) });
+  }, [mediaId, file, viewId, timesKey]);
+  // Only the arrival of its own frames draws a block anew.
+  useSyncExternalStore(
+    filmstripStore.subscribe,
+    () => filmstripStore.peek({ mediaId, times }).filter(Boolean).length,
+  );
+
+  const frames = filmstripStore.peek({ mediaId, times });
+  return segments.map(({ index, left, width }, place) => (
+    <div
+      key={index}
+      className={styles.tile}
+      style={{ left, width, ...pictureStyle(frames[place] ?? thumbnailUrl, tileWidth) }}
+    />
+  ));
+}

@@ -1,0 +1,198 @@
+import type { DragEvent } from 'react';
+import { BatchCommand } from '../../../core/commands/BatchCommand';
+import type { EditorCore } from '../../../core/EditorCore';
+import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
+import { buildEffectElement, getEffectDefinition } from '../../../effects/effectRegistry';
+import { editorLog } from '../../../log';
+import { addMediaFiles } from '../../../media/import/addMediaFiles';
+import {
+  buildGraphicElement,
+  buildMediaElement,
+  buildStickerElement,
+  buildTextElement,
+} from '../../../model/buildElements';
+import { DEFAULT_ELEMENT_DURATION } from '../../../model/defaults';
+import type { AssetDragData } from '../../../model/dragData';
+import type { ElementDraft, ElementType } from '../../../model/elements';
+import { snapTimeToFrame } from '../../../model/frames';
+import type { MediaAsset } from '../../../model/media';
+import { type MediaTime, mediaTimeFromSeconds } from '../../../model/time';
+import { listTracks, TRACK_TYPE_BY_ELEMENT_TYPE } from '../../../model/tracks';
+import { toast } from '../../../ui/toast';
+import { InsertElementCommand } from '../../edits/insertElement';
+import { AddTrackCommand } from '../../edits/trackCommands';
+import { trackHasRoom } from '../../placement/room';
+import { pixelsToTime } from '../../view/scale';
+import { seamSnapPoint } from '../../view/snapping';
+import type { TimelineView } from '../../view/TimelineView';
+import { computeDropTarget, computeSeamDropTarget, type DropTarget } from './dropTarget';
+import { clearGestureState, useGestureState } from './gestureState';
+
+const EFFECT_TAKERS: ElementType[] = ['video', 'image', 'text', 'sticker', 'graphic'];
+
+type Point = { x: number; y: number };
+
+function mediaElement({ id, type, name, duration: seconds }: MediaAsset, startTime: MediaTime): ElementDraft {
+  const duration = seconds ? mediaTimeFromSeconds({ seconds }) : DEFAULT_ELEMENT_DURATION;
+  return buildMediaElement({ mediaId: id, mediaType: type, name, duration, startTime });
+}
+
+function elementOfCard(
+  { media }: EditorCore,
+  card: AssetDragData,
+  startTime: MediaTime,
+): ElementDraft | undefined {
+  switch (card.type) {
+    case 'media': {
+      const asset = media.getAsset(card);
+      return asset && mediaElement(asset, startTime);
+    }
+    case 'text':
+      return buildTextElement({
+        raw: { name: card.name, params: { content: card.content, ...card.params } },
+        startTime,
+      });
+    case 'sticker':
+      return buildStickerElement({ ...card, startTime });
+    case 'graphic':
+      return buildGraphicElement({ ...card, startTime });
+    case 'effect':
+      return buildEffectElement({ ...card, startTime });
+    case 'transition':
+      return undefined;
+  }
+}
+
+function targetFor(view: TimelineView, element: ElementDraft, point: Point): DropTarget | null {
+  const tracks = view.editor.timeline.getTracks();
+  if (!tracks) return null;
+  const attaches = element.type === 'effect' && getEffectDefinition(element)?.scope.includes('element');
+  return computeDropTarget({
+    ...view.state,
+    tracks,
+    point,
+    elementType: element.type,
+    elementDuration: element.duration,
+    startTime: element.startTime,
+    targetElementTypes: attaches ? EFFECT_TAKERS : undefined,
+    mainTrackMagnet: useTimelineSettingsStore.getState().mainTrackMagnetEnabled,
+  });
+}
+
+/** An effect joins the first effect track, where that has room. */
+function effectTrackTarget({ state }: TimelineView, element: ElementDraft): DropTarget | undefined {
+  const trackIndex = state.rows.findIndex(({ track }) => track.type === 'effect');
+  const track = state.rows[trackIndex]?.track;
+  return track && !track.locked && trackHasRoom({ track, timeSpans: [element] })
+    ? { trackIndex, isNewTrack: false, xPosition: element.startTime }
+    : undefined;
+}
+
+function planCardDrop(view: TimelineView, card: AssetDragData, point: Point) {
+  if (card.type === 'transition') return { target: computeSeamDropTarget({ ...view.state, point }) };
+  const time = pixelsToTime(Math.max(0, point.x), view.state.zoomLevel);
+  const element = elementOfCard(view.editor, card, snapTimeToFrame({ time, fps: view.fps }));
+  const target = element ? targetFor(view, element, point) : null;
+  if (!element || target?.targetElement) return { target };
+  return { element, target: (element.type === 'effect' && effectTrackTarget(view, element)) || target };
+}
+
+/** A new track and its element are one step of the history. */
+function insertAtTarget({ timeline, command }: EditorCore, draft: ElementDraft, target: DropTarget): void {
+  const element = { ...draft, startTime: target.xPosition };
+  if (target.isNewTrack) {
+    const addTrack = new AddTrackCommand({
+      type: TRACK_TYPE_BY_ELEMENT_TYPE[element.type],
+      index: target.trackIndex,
+    });
+    const insert = new InsertElementCommand({
+      element,
+      placement: { mode: 'explicit', trackId: addTrack.getTrackId() },
+    });
+    command.execute({ command: new BatchCommand([addTrack, insert]) });
+    return;
+  }
+  const tracks = timeline.getTracks();
+  const track = tracks && listTracks({ tracks })[target.trackIndex];
+  if (track) timeline.insertElement({ element, placement: { mode: 'explicit', trackId: track.id } });
+}
+
+export function executeAssetDrop(view: TimelineView, card: AssetDragData, point: Point): void {
+  const { timeline } = view.editor;
+  const { target, element } = planCardDrop(view, card, point);
+  if (!target) return;
+  const effect = card.type === 'effect' ? getEffectDefinition(card) : null;
+  if (card.type === 'transition' && target.targetSeam)
+    timeline.addTransition({ ...target.targetSeam, type: card.transitionType });
+  else if (card.type === 'effect' && target.targetElement)
+    timeline.addClipEffect({ ...target.targetElement, effectType: card.effectType });
+  else if (effect && !effect.scope.includes('track'))
+    toast.warning(`「${effect.name}」只能挂在画面元素上，请拖到某个元素上`);
+  else if (element) insertAtTarget(view.editor, element, target);
+}
+
+/** Files start at the playhead, on the row where they were dropped. The first picture of a cut goes on the main track. */
+async function executeFileDrop(view: TimelineView, files: File[], point: Point): Promise<void> {
+  const { editor } = view;
+  for (const asset of await addMediaFiles({ editor, files })) {
+    const element = mediaElement(asset, editor.playback.getCurrentTime());
+    const [first, ...others] = view.state.rows;
+    const isEmpty = others.length === 0 && first?.track.elements.length === 0;
+    const target = targetFor(view, element, isEmpty && asset.type !== 'audio' ? { x: 0, y: 0 } : point);
+    if (target) insertAtTarget(editor, element, target);
+  }
+}
+
+/** The handlers of the area that takes asset cards and files. */
+export function createDropHandlers(view: TimelineView) {
+  const { dragSource } = view.editor.timeline;
+  /** Every child that the pointer crosses reports an enter and a leave. */
+  let depth = 0;
+
+  function rest() {
+    depth = 0;
+    clearGestureState();
+    view.showSnapPoint(null);
+  }
+
+  return {
+    onDragEnter(event: DragEvent) {
+      event.preventDefault();
+      depth++;
+    },
+    onDragLeave() {
+      if (--depth <= 0) rest();
+    },
+    onDragOver(event: DragEvent) {
+      event.preventDefault();
+      const card = dragSource.getActive();
+      if (!card) return useGestureState.setState({ isFileOver: event.dataTransfer.types.includes('Files') });
+      const { target, element } = planCardDrop(view, card, view.contentPoint(event));
+      const ghost = element && {
+        trackType: TRACK_TYPE_BY_ELEMENT_TYPE[element.type],
+        duration: element.duration,
+      };
+      event.dataTransfer.dropEffect = target ? 'copy' : 'none';
+      useGestureState.setState({
+        drop: target && { target, ghost },
+        newTrackIndex: target?.isNewTrack ? target.trackIndex : null,
+      });
+      view.showSnapPoint(target?.isMainTrackSeam ? seamSnapPoint(target.xPosition) : null);
+    },
+    onDrop(event: DragEvent) {
+      event.preventDefault();
+      rest();
+      const card = dragSource.getActive();
+      const point = view.contentPoint(event);
+      try {
+        if (card) executeAssetDrop(view, card, point);
+        else
+          executeFileDrop(view, [...event.dataTransfer.files], point).catch(error =>
+            editorLog.error('Failed to process file drop:', error),
+          );
+      } catch (error) {
+        editorLog.error('Failed to process drop:', error);
+      }
+    },
+  };
+}

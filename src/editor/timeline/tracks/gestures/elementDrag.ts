@@ -1,0 +1,122 @@
+import type { MouseEvent } from 'react';
+import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
+import { type ElementRef, elementEnd } from '../../../model/elements';
+import { snapTimeToFrame } from '../../../model/frames';
+import type { MediaTime } from '../../../model/time';
+import type { SceneTracks } from '../../../model/tracks';
+import { followPointer, hasTravelled, type Pointer } from '../../view/followPointer';
+import { getTrackHeight, targetRowTop, trackRowTop } from '../../view/rows';
+import { timeToPixelPosition } from '../../view/scale';
+import { seamSnapPoint } from '../../view/snapping';
+import { type TimelineView, WINDOW_STEP_PX } from '../../view/TimelineView';
+import { computeDropTarget } from './dropTarget';
+import { clearGestureState, dragOffsets, useGestureState } from './gestureState';
+import { buildMoveGroup, type GroupMoveResult, type MoveGroup, resolveGroupMove } from './groupMove';
+import { createEdgeSnapper } from './snapTargets';
+
+/** Nothing is written to the cut until `commit`: the blocks follow the pointer by their styles. */
+function beginDrag(
+  view: TimelineView,
+  tracks: SceneTracks,
+  group: MoveGroup,
+  press: Pointer,
+  pressTime: MediaTime,
+) {
+  const { element: anchor } = group.anchor;
+  const dragged = { ids: group.ids, trackIds: new Set(group.members.map(({ trackId }) => trackId)) };
+  const others = group.members.map(({ element }) => element).filter(element => element !== anchor);
+  const edges = [anchor, ...others].flatMap(element => [element.startTime, elementEnd(element)]);
+  const snap = createEdgeSnapper(view, { tracks, excludeElementIds: group.ids, edges });
+  let result: GroupMoveResult | null = null;
+  let yByElementId = new Map<string, number>();
+
+  function update(pointer: Pointer) {
+    const { rows, zoomLevel } = view.state;
+    const { mainTrackMagnetEnabled: mainTrackMagnet } = useTimelineSettingsStore.getState();
+    const time = anchor.startTime + view.timeFromRulerX(pointer.clientX) - pressTime;
+    const { delta, snapPoint } = snap(snapTimeToFrame({ time, fps: view.fps }) - anchor.startTime, pointer);
+    const dropTarget = computeDropTarget({
+      rows,
+      tracks,
+      zoomLevel,
+      mainTrackMagnet,
+      point: view.contentPoint(pointer),
+      elementType: anchor.type,
+      elementDuration: anchor.duration,
+      excludeElementId: anchor.id,
+      startTime: Math.max(group.earliestStart, anchor.startTime + delta),
+      verticalDragDirection: pointer.clientY < press.clientY ? 'up' : 'down',
+    });
+    result = resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet });
+    if (result) {
+      yByElementId = new Map();
+      for (const { elementId, displayIndex, track } of group.members) {
+        const row = result.rowsByElementId.get(elementId);
+        const top = row && targetRowTop(rows, row, getTrackHeight(track.type));
+        if (top !== undefined) yByElementId.set(elementId, top - trackRowTop(rows, displayIndex));
+      }
+    }
+    const start = result?.anchorStartTime ?? dropTarget.xPosition;
+    // On the magnet's track the line marks the seam, and the block stays in the hand.
+    const shown = dropTarget.isMainTrackSeam ? Math.max(group.earliestStart, time) : start;
+    const x = timeToPixelPosition(shown, zoomLevel) - timeToPixelPosition(anchor.startTime, zoomLevel);
+    dragOffsets.setState({ x, yByElementId });
+    useGestureState.setState({
+      dragged,
+      coarseShift: Math.round(x / WINDOW_STEP_PX) * WINDOW_STEP_PX,
+      newTrackIndex: result ? (result.createTracks[0]?.index ?? null) : dropTarget.trackIndex,
+    });
+    if (dropTarget.isMainTrackSeam) view.showSnapPoint(seamSnapPoint(start));
+    else view.showSnapPoint(start === anchor.startTime + delta ? snapPoint : null);
+  }
+
+  function commit() {
+    if (!result) return;
+    const changesTrack = result.moves.some(move => move.sourceTrackId !== move.targetTrackId);
+    if (changesTrack || result.anchorStartTime !== anchor.startTime)
+      view.editor.timeline.moveElements(result);
+  }
+
+  return { update, commit };
+}
+
+/** A press on a block: a click selects it, a drag moves it with the rest of the selection. */
+export function pressElement(view: TimelineView, event: MouseEvent, ref: ElementRef): void {
+  if (event.button !== 0) return;
+  event.stopPropagation();
+  const { selection, timeline } = view.editor;
+  const isSelected = () => view.state.selectedIds.has(ref.elementId);
+  const selectAlone = () => selection.setSelectedElements({ elements: [ref] });
+  const isMultiKey = event.ctrlKey || event.metaKey || event.shiftKey;
+  if (isMultiKey) {
+    const others = selection.getSelectedElements().filter(({ elementId }) => elementId !== ref.elementId);
+    selection.setSelectedElements({ elements: isSelected() ? others : [...others, ref] });
+  }
+  const pressTime = view.timeFromRulerX(event.clientX);
+  const pressScroll = view.scrollLeft;
+  let drag: ReturnType<typeof beginDrag> | undefined;
+
+  function start() {
+    if (!isSelected()) selectAlone();
+    const tracks = timeline.getTracks();
+    const group =
+      tracks && buildMoveGroup({ tracks, anchorRef: ref, selectedElements: selection.getSelectedElements() });
+    return tracks && group ? beginDrag(view, tracks, group, event, pressTime) : undefined;
+  }
+
+  followPointer({
+    view,
+    press: event,
+    autoScroll: true,
+    cursor: 'grabbing',
+    onMove(pointer) {
+      drag ??= start();
+      drag?.update(pointer);
+    },
+    onEnd: clearGestureState,
+    onRelease({ pointer }) {
+      if (drag && (hasTravelled(event, pointer) || view.scrollLeft !== pressScroll)) drag.commit();
+      else if (!isMultiKey) selectAlone();
+    },
+  });
+}

@@ -1,0 +1,69 @@
+import type { MouseEvent } from 'react';
+import { type ElementRef, elementEnd } from '../../../model/elements';
+import type { MarqueeBounds } from '../../../ui/selection/useMarqueeSelection';
+import { followPointer } from '../../view/followPointer';
+import { getTrackHeight, type Row } from '../../view/rows';
+import { timeToPixels } from '../../view/scale';
+import type { TimelineView } from '../../view/TimelineView';
+import { clearGestureState, useGestureState } from './gestureState';
+import { frameAtPointer } from './scrub';
+
+export function findElementsInMarquee({
+  rows,
+  zoomLevel,
+  bounds: { left, top, width, height },
+}: {
+  rows: readonly Row[];
+  zoomLevel: number;
+  bounds: MarqueeBounds;
+}): ElementRef[] {
+  return rows
+    .filter(
+      row => !row.track.locked && row.top <= top + height && row.top + getTrackHeight(row.track.type) >= top,
+    )
+    .flatMap(({ track }) =>
+      track.elements
+        .filter(element => timeToPixels(element.startTime, zoomLevel) <= left + width)
+        .filter(element => timeToPixels(elementEnd(element), zoomLevel) >= left)
+        .map(({ id }) => ({ trackId: track.id, elementId: id })),
+    );
+}
+
+/** A press on empty space: a click moves the playhead there, a drag selects what its band touches. */
+export function pressEmptySpace(view: TimelineView, event: MouseEvent): void {
+  if (event.button !== 0) return;
+  const { selection, playback, timeline } = view.editor;
+  const tracks = timeline.getTracks();
+  const before = selection.getSnapshot();
+  const kept = event.ctrlKey || event.metaKey || event.shiftKey ? before.selectedElements : [];
+  const start = view.contentPoint(event);
+
+  followPointer({
+    view,
+    press: event,
+    autoScroll: true,
+    cursor: 'default',
+    onMove(pointer) {
+      const { x, y } = view.contentPoint(pointer);
+      const [left, top] = [Math.min(x, start.x), Math.min(y, start.y)];
+      const bounds = { left, top, width: Math.abs(x - start.x), height: Math.abs(y - start.y) };
+      useGestureState.setState({ marquee: bounds });
+      const touched = findElementsInMarquee({ ...view.state, bounds });
+      const elements = [...new Map([...kept, ...touched].map(ref => [ref.elementId, ref])).values()];
+      const { selectedIds } = view.state;
+      if (
+        elements.length !== selectedIds.size ||
+        elements.some(({ elementId }) => !selectedIds.has(elementId))
+      )
+        selection.setSelectedElements({ elements });
+    },
+    onEnd: clearGestureState,
+    onCancel: () => timeline.getTracks() === tracks && selection.restoreSnapshot({ snapshot: before }),
+    onRelease({ pointer, didDrag }) {
+      if (didDrag) return;
+      selection.clearSelection();
+      playback.seek({ time: frameAtPointer(view, pointer) });
+      view.saveViewState();
+    },
+  });
+}

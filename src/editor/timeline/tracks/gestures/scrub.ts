@@ -1,0 +1,89 @@
+import type { MouseEvent } from 'react';
+import { snapSeekTime } from '../../../model/frames';
+import type { MediaTime } from '../../../model/time';
+import { followPointer, type Pointer } from '../../view/followPointer';
+import { timeToPixels } from '../../view/scale';
+import {
+  additionalTrackSnapPoints,
+  bookmarkSnapPoints,
+  collectSnapPoints,
+  elementEdgeSnapPoints,
+  findNearestSnap,
+  snapDistanceForZoom,
+} from '../../view/snapping';
+import type { TimelineView } from '../../view/TimelineView';
+
+const PLAYHEAD_FOLLOW_MARGIN_PX = 40;
+const PAGE_FLIP_INTERVAL_MS = 500;
+const PAGE_FLIP_OVERLAP = 0.2;
+
+/** The frame of the cut under the pointer. */
+export function frameAtPointer(view: TimelineView, { clientX }: Pointer): MediaTime {
+  const duration = view.editor.timeline.getTotalDuration();
+  return snapSeekTime({ time: view.timeFromRulerX(clientX), duration, fps: view.fps });
+}
+
+/** While the cut plays, the view turns a page when the playhead leaves it. */
+export function followPlayback(view: TimelineView): void {
+  const { playback } = view.editor;
+  if (!playback.getIsPlaying() || playback.getIsScrubbing()) return;
+  const x = timeToPixels(playback.getCurrentTime(), view.state.zoomLevel);
+  if (x < view.scrollLeft || x > view.scrollLeft + view.width) view.scrollTo(x - PLAYHEAD_FOLLOW_MARGIN_PX);
+}
+
+/** The playhead snaps whatever the toolbar's switch says; only Shift frees it. A press on the ruler itself never snaps. */
+export function startScrub(view: TimelineView, event: MouseEvent, from: 'ruler' | 'playhead'): void {
+  event.stopPropagation();
+  const { playback, scenes, selection } = view.editor;
+  const scene = scenes.getActiveSceneOrNull();
+  if (event.button !== 0 || !scene) return;
+  const snapPoints = collectSnapPoints({
+    sources: [
+      () => elementEdgeSnapPoints(scene),
+      () => bookmarkSnapPoints(scene),
+      () => additionalTrackSnapPoints(scene),
+    ],
+  });
+  const timeBefore = playback.getCurrentTime();
+  let lastFlip = -Infinity;
+  let lastPointer: Pointer | undefined;
+
+  function scrub(pointer: Pointer, snaps: boolean) {
+    const targetTime = frameAtPointer(view, pointer);
+    const maxSnapDistance = snaps && !pointer.shiftKey ? snapDistanceForZoom(view.state) : 0;
+    const time = findNearestSnap({ targetTime, snapPoints, maxSnapDistance }).snappedTime;
+    if (time !== playback.getCurrentTime()) playback.seek({ time });
+  }
+
+  function flipPageIfAtEdge({ clientX }: Pointer) {
+    const x = view.viewportX(clientX);
+    const direction = Number(x >= view.width) - Number(x <= 0);
+    if (direction === 0 || performance.now() - lastFlip < PAGE_FLIP_INTERVAL_MS) return;
+    lastFlip = performance.now();
+    view.scrollTo(view.scrollLeft + direction * view.width * (1 - PAGE_FLIP_OVERLAP));
+  }
+
+  followPointer({
+    view,
+    press: event,
+    cursor: 'col-resize',
+    threshold: from === 'ruler',
+    onMove(pointer) {
+      const hasMoved = pointer !== lastPointer;
+      lastPointer = pointer;
+      if (hasMoved) flipPageIfAtEdge(pointer);
+      scrub(pointer, true);
+    },
+    onEnd: () => playback.setScrubbing({ isScrubbing: false }),
+    onCancel: () => playback.seek({ time: timeBefore }),
+    onRelease({ pointer, didDrag }) {
+      if (from === 'ruler' && !didDrag) {
+        selection.clearSelection();
+        scrub(pointer, false);
+      }
+      view.saveViewState();
+    },
+  });
+  playback.setScrubbing({ isScrubbing: true });
+  scrub(event, from === 'playhead');
+}

@@ -1,0 +1,56 @@
+import type { MouseEvent } from 'react';
+import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
+import { type ElementRef, elementEnd } from '../../../model/elements';
+import { followPointer, hasTravelled } from '../../view/followPointer';
+import type { TimelineView } from '../../view/TimelineView';
+import { createEdgeSnapper } from './snapTargets';
+import { collectTrimMembers, computeTrimResult, type TrimSide } from './trim';
+
+/** A press on a trim handle. The edge is previewed while it moves, and its release is one step of the history. */
+export function pressTrimHandle(
+  view: TimelineView,
+  event: MouseEvent,
+  ref: ElementRef,
+  side: TrimSide,
+): void {
+  if (event.button !== 0) return;
+  event.stopPropagation();
+  const { timeline, selection } = view.editor;
+  const tracks = timeline.getTracks();
+  if (!tracks) return;
+  const members = collectTrimMembers({
+    tracks,
+    elements: view.state.selectedIds.has(ref.elementId) ? selection.getSelectedElements() : [ref],
+    mainTrackMagnet: useTimelineSettingsStore.getState().mainTrackMagnetEnabled,
+  });
+  if (members.length === 0) return;
+  const snap = createEdgeSnapper(view, {
+    tracks,
+    excludeElementIds: new Set(members.map(({ elementId }) => elementId)),
+    edges: members.map(({ element }) => (side === 'left' ? element.startTime : elementEnd(element))),
+  });
+  const pressTime = view.timeFromRulerX(event.clientX);
+  let result: ReturnType<typeof computeTrimResult> | undefined;
+  timeline.discardPreview();
+
+  followPointer({
+    view,
+    press: event,
+    autoScroll: true,
+    cursor: 'ew-resize',
+    onMove(pointer) {
+      const { delta, snapPoint } = snap(view.timeFromRulerX(pointer.clientX) - pressTime, pointer);
+      result = computeTrimResult({ members, side, deltaTime: delta, fps: view.fps });
+      view.showSnapPoint(snapPoint);
+      timeline.previewElements({
+        updates: result.updates.map(({ patch, ...ref }) => ({ ...ref, updates: patch })),
+      });
+    },
+    onCancel: () => timeline.discardPreview(),
+    onRelease({ pointer }) {
+      if (result?.deltaTime) return timeline.updateElements(result);
+      timeline.discardPreview();
+      if (!hasTravelled(event, pointer)) selection.setSelectedElements({ elements: [ref] });
+    },
+  });
+}

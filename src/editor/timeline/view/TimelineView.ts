@@ -1,0 +1,250 @@
+import { createStore } from 'zustand';
+import { shallow } from 'zustand/shallow';
+import type { EditorCore } from '../../core/EditorCore';
+import { Listeners } from '../../core/notifier';
+import { useTimelineSettingsStore } from '../../core/stores/timelineSettingsStore';
+import { DEFAULT_FPS } from '../../model/defaults';
+import type { FrameRate } from '../../model/frames';
+import { clamp } from '../../model/numbers';
+import type { MediaTime } from '../../model/time';
+import { computeTracksDuration, type SceneTracks } from '../../model/tracks';
+import { HEADER_HEIGHT, layoutRows, type Row, TRACKS_TOP_OFFSET } from './rows';
+import {
+  clampZoom,
+  PLAYHEAD_ANCHOR_THRESHOLD,
+  pixelsToTime,
+  timeToPixels,
+  zoomLimits,
+  zoomToSliderPosition,
+} from './scale';
+import type { SnapPoint } from './snapping';
+
+const SAVE_DELAY_MS = 300;
+/** What is mounted changes in steps of this size, so most frames of a scroll draw nothing anew. */
+export const WINDOW_STEP_PX = 256;
+/** Room after the last clip. */
+const TAIL_SHARE_OF_VIEW = 0.75;
+
+export interface PixelSpan {
+  left: number;
+  right: number;
+}
+
+export interface ViewState {
+  zoomLevel: number;
+  minZoom: number;
+  maxZoom: number;
+  contentWidth: number;
+  /** With the edits that are being previewed. */
+  rows: Row[];
+  /** The part of the content that is in view or near it. `top` and `bottom` count from the first row. */
+  mounted: PixelSpan & { top: number; bottom: number };
+  selectedIds: ReadonlySet<string>;
+  selectedTrackIds: ReadonlySet<string>;
+  /** Where the running gesture has snapped. */
+  snapPoint: SnapPoint | null;
+}
+
+/** Zoom, scroll and rows of one timeline panel. Everything in the panel draws from its store and asks it for positions. */
+export class TimelineView {
+  readonly store = createStore<ViewState>(() => ({
+    zoomLevel: 1,
+    ...zoomLimits({ duration: 0, viewportWidth: 0 }),
+    contentWidth: 0,
+    rows: [],
+    mounted: { left: 0, right: 0, top: 0, bottom: 0 },
+    selectedIds: new Set(),
+    selectedTrackIds: new Set(),
+    snapPoint: null,
+  }));
+  private readonly scrollListeners = new Listeners();
+  readonly onScroll = this.scrollListeners.add;
+
+  private viewport: HTMLElement | null = null;
+  /** The viewport's measures, kept so that reading them never forces a layout. */
+  private readonly box = { width: 0, height: 0, scrollLeft: 0, scrollTop: 0 };
+  private duration: MediaTime = 0;
+  private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
+  /** An offset that waits for the content to get its new width. */
+  private isScrollPending = false;
+  private scrollBeforeAnchoring: number | null = null;
+  private saveTimer?: ReturnType<typeof setTimeout>;
+
+  constructor(readonly editor: EditorCore) {}
+
+  get state(): ViewState {
+    return this.store.getState();
+  }
+
+  get fps(): FrameRate {
+    return this.editor.project.getActiveOrNull()?.settings.fps ?? DEFAULT_FPS;
+  }
+
+  get scrollLeft(): number {
+    return this.box.scrollLeft;
+  }
+
+  get scrollTop(): number {
+    return this.box.scrollTop;
+  }
+
+  get width(): number {
+    return this.box.width;
+  }
+
+  /** Restores the project's stored view in the element that scrolls, and follows the cut until stopped. */
+  attach(viewport: HTMLElement): () => void {
+    const { project, timeline, scenes, selection, playback } = this.editor;
+    const { zoomLevel, scrollLeft, playheadTime } = project.getTimelineViewState();
+    this.viewport = viewport;
+    Object.assign(this.box, { width: viewport.clientWidth, height: viewport.clientHeight, scrollLeft });
+    this.isScrollPending = true;
+    this.store.setState({ zoomLevel });
+    this.followTracks();
+    this.followSelection();
+    playback.seek({ time: playheadTime });
+
+    const sizes = new ResizeObserver(() => {
+      Object.assign(this.box, { width: viewport.clientWidth, height: viewport.clientHeight });
+      this.layOut();
+    });
+    sizes.observe(viewport);
+    viewport.addEventListener('scroll', this.followScroll, { passive: true });
+    const stops = [
+      timeline.subscribe(this.followTracks),
+      scenes.subscribe(this.followTracks),
+      useTimelineSettingsStore.subscribe(this.followTracks),
+      selection.subscribe(this.followSelection),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+      sizes.disconnect();
+      viewport.removeEventListener('scroll', this.followScroll);
+      clearTimeout(this.saveTimer);
+      this.viewport = null;
+    };
+  }
+
+  /** Counted from the viewport's left edge. */
+  viewportX(clientX: number): number {
+    return clientX - (this.viewport?.getBoundingClientRect().left ?? 0);
+  }
+
+  /** Counted from time zero and from the top of the first row. */
+  contentPoint({ clientX, clientY }: { clientX: number; clientY: number }): { x: number; y: number } {
+    const { left = 0, top = 0 } = this.viewport?.getBoundingClientRect() ?? {};
+    return {
+      x: clientX - left + this.box.scrollLeft,
+      y: clientY - top + this.box.scrollTop - HEADER_HEIGHT - TRACKS_TOP_OFFSET,
+    };
+  }
+
+  /** The time under the pointer, neither clamped nor put on a frame. */
+  timeFromRulerX(clientX: number): MediaTime {
+    return pixelsToTime(this.viewportX(clientX) + this.box.scrollLeft, this.state.zoomLevel);
+  }
+
+  scrollTo(left: number): void {
+    if (!this.viewport) return;
+    this.viewport.scrollLeft = left;
+    this.followScroll();
+  }
+
+  readonly setZoomLevel = (wanted: number | ((zoom: number) => number)): void => {
+    const { zoomLevel: old, minZoom, maxZoom } = this.state;
+    const zoom = clampZoom(typeof wanted === 'function' ? wanted(old) : wanted, minZoom, maxZoom);
+    if (zoom === old) return;
+    const isAnchored = (level: number) =>
+      zoomToSliderPosition(level, minZoom, maxZoom) >= PLAYHEAD_ANCHOR_THRESHOLD;
+    if (isAnchored(zoom)) {
+      if (!isAnchored(old)) this.scrollBeforeAnchoring = this.box.scrollLeft;
+      const playhead = this.editor.playback.getCurrentTime();
+      this.box.scrollLeft += timeToPixels(playhead, zoom) - timeToPixels(playhead, old);
+    } else {
+      this.box.scrollLeft = this.scrollBeforeAnchoring ?? this.box.scrollLeft;
+      this.scrollBeforeAnchoring = null;
+    }
+    this.isScrollPending = true;
+    this.layOut(zoom);
+    this.saveSoon();
+  };
+
+  /** For the layout phase, so that no frame shows the new zoom with the old scroll. */
+  applyZoomLayout(): void {
+    if (!this.isScrollPending || !this.viewport) return;
+    this.isScrollPending = false;
+    this.viewport.scrollLeft = this.box.scrollLeft;
+    this.scrollListeners.call();
+  }
+
+  /** Null when nothing snapped, and at the end of the gesture. */
+  readonly showSnapPoint = (snapPoint: SnapPoint | null): void => {
+    if (!shallow(snapPoint, this.state.snapPoint)) this.store.setState({ snapPoint });
+  };
+
+  readonly saveViewState = (): void => {
+    clearTimeout(this.saveTimer);
+    const { project, playback } = this.editor;
+    const { zoomLevel } = this.state;
+    const viewState = { zoomLevel, scrollLeft: this.box.scrollLeft, playheadTime: playback.getCurrentTime() };
+    if (!shallow(viewState, project.getTimelineViewState())) project.setTimelineViewState({ viewState });
+  };
+
+  private saveSoon(): void {
+    clearTimeout(this.saveTimer);
+    this.saveTimer = setTimeout(this.saveViewState, SAVE_DELAY_MS);
+  }
+
+  private readonly followScroll = (): void => {
+    if (!this.viewport || this.isScrollPending) return;
+    const { scrollLeft, scrollTop } = this.viewport;
+    if (Math.abs(scrollLeft - this.box.scrollLeft) < 1 && scrollTop === this.box.scrollTop) return;
+    Object.assign(this.box, { scrollLeft, scrollTop });
+    this.layOut();
+    this.scrollListeners.call();
+    this.saveSoon();
+  };
+
+  private readonly followTracks = (): void => {
+    const { timeline } = this.editor;
+    const tracks = timeline.getPreviewTracks() ?? timeline.getTracks();
+    const { expandedElementIds } = useTimelineSettingsStore.getState();
+    if (!shallow(this.laidOut, { tracks, expandedElementIds })) {
+      this.laidOut = { tracks, expandedElementIds };
+      // Content that shrank under a trim would scroll away under the pointer.
+      this.duration = Math.max(timeline.getTotalDuration(), tracks ? computeTracksDuration({ tracks }) : 0);
+      this.store.setState({ rows: tracks ? layoutRows(tracks, expandedElementIds) : [] });
+    }
+    this.layOut();
+  };
+
+  private readonly followSelection = (): void => {
+    const selected = this.editor.selection.getSelectedElements();
+    this.store.setState({
+      selectedIds: new Set(selected.map(({ elementId }) => elementId)),
+      selectedTrackIds: new Set(selected.map(({ trackId }) => trackId)),
+    });
+  };
+
+  private layOut(wantedZoom = this.state.zoomLevel): void {
+    const { box, duration, state } = this;
+    const limits = zoomLimits({ duration, viewportWidth: box.width });
+    const zoomLevel = clampZoom(wantedZoom, limits.minZoom, limits.maxZoom);
+    const contentWidth = Math.max(
+      box.width,
+      Math.ceil(timeToPixels(duration, zoomLevel) + box.width * TAIL_SHARE_OF_VIEW),
+    );
+    box.scrollLeft = clamp(box.scrollLeft, 0, contentWidth - box.width);
+    const before = (px: number) => (Math.floor(px / WINDOW_STEP_PX) - 1) * WINDOW_STEP_PX;
+    const after = (px: number) => (Math.ceil(px / WINDOW_STEP_PX) + 1) * WINDOW_STEP_PX;
+    const near = {
+      left: before(box.scrollLeft),
+      right: after(box.scrollLeft + box.width),
+      top: before(box.scrollTop),
+      bottom: after(box.scrollTop + box.height - WINDOW_STEP_PX),
+    };
+    const mounted = shallow(near, state.mounted) ? state.mounted : near;
+    const next = { ...state, ...limits, zoomLevel, contentWidth, mounted };
+    if (!shallow(next, state)) this.store.setState(next);
+  }
+}

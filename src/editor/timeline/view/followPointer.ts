@@ -1,0 +1,103 @@
+import { registerInteractionCancel } from '../../actions/interactionCancel';
+import type { TimelineView } from './TimelineView';
+
+export const DRAG_THRESHOLD = 4;
+const EDGE_THRESHOLD_PX = 100;
+const MAX_SCROLL_SPEED_PX = 15;
+
+export interface Pointer {
+  clientX: number;
+  clientY: number;
+  shiftKey: boolean;
+}
+
+export const hasTravelled = (from: Pointer, to: Pointer) =>
+  Math.hypot(to.clientX - from.clientX, to.clientY - from.clientY) > DRAG_THRESHOLD;
+
+/** Pixels per frame for a pointer at `x` of a viewport: the nearer to an edge, the faster. */
+export function edgeScrollSpeed(x: number, width: number): number {
+  const pull = (distance: number) => Math.max(0, 1 - Math.max(0, distance) / EDGE_THRESHOLD_PX);
+  return Math.round(MAX_SCROLL_SPEED_PX * (pull(width - x) - pull(x)));
+}
+
+interface Gesture {
+  view: TimelineView;
+  press: Pointer;
+  /** Whether the view scrolls while the pointer is near its left or right edge. */
+  autoScroll?: boolean;
+  /** The pointer's look for as long as it drags, wherever it goes. */
+  cursor?: string;
+  /** Without it the first pixel counts as a drag. */
+  threshold?: boolean;
+  /** Also called when the content scrolls under a pointer that rests. */
+  onMove(pointer: Pointer): void;
+  /** Called first, however the gesture ends. */
+  onEnd?(): void;
+  onRelease?(release: { pointer: Pointer; didDrag: boolean }): void;
+  onCancel?(): void;
+}
+
+let cancelRunning: (() => void) | undefined;
+
+/** Ends the gesture that is running, if any, without effect. */
+export const cancelGesture = () => cancelRunning?.();
+
+/** Follows a pressed mouse button until it is released or Escape cancels. One gesture runs at a time. */
+export function followPointer(gesture: Gesture): void {
+  cancelGesture();
+  const { view, press, autoScroll = false, threshold = true, cursor } = gesture;
+  let dragged: Pointer | null = null;
+  let frame = 0;
+  // Covers the page, so that nothing under a drag lights up or sets its own cursor.
+  const shield = document.createElement('div');
+  shield.style.cssText = `position:fixed;inset:0;z-index:100;cursor:${cursor ?? 'default'}`;
+
+  function scrollAtEdge() {
+    frame = requestAnimationFrame(scrollAtEdge);
+    const speed = dragged ? edgeScrollSpeed(view.viewportX(dragged.clientX), view.width) : 0;
+    if (speed !== 0) view.scrollTo(view.scrollLeft + speed);
+  }
+
+  function move(pointer: MouseEvent) {
+    if (!dragged) {
+      if (threshold && !hasTravelled(press, pointer)) return;
+      if (cursor) document.body.append(shield);
+      if (autoScroll) frame = requestAnimationFrame(scrollAtEdge);
+    }
+    dragged = pointer;
+    gesture.onMove(pointer);
+  }
+
+  function end() {
+    cancelRunning = undefined;
+    listening.abort();
+    for (const stop of stops) stop();
+    cancelAnimationFrame(frame);
+    shield.remove();
+    view.showSnapPoint(null);
+    gesture.onEnd?.();
+  }
+
+  function release(pointer: MouseEvent) {
+    end();
+    gesture.onRelease?.({ pointer, didDrag: dragged !== null });
+  }
+
+  function cancel() {
+    end();
+    gesture.onCancel?.();
+  }
+
+  const { timeline } = view.editor;
+  const tracks = timeline.getTracks();
+  const listening = new AbortController();
+  window.addEventListener('mousemove', move, { signal: listening.signal });
+  window.addEventListener('mouseup', release, { signal: listening.signal });
+  const stops = [
+    registerInteractionCancel({ fn: cancel }),
+    view.onScroll(() => dragged && gesture.onMove(dragged)),
+    // A key may delete or undo in mid-gesture. What was planned on the old tracks must not reach the new ones.
+    timeline.subscribe(() => timeline.getTracks() !== tracks && cancel()),
+  ];
+  cancelRunning = cancel;
+}
