@@ -1,0 +1,157 @@
+import { readFile } from 'node:fs/promises';
+import { audioClip, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import { expect, test } from 'vitest';
+import { cutPanel, fillCut, openCutWith, readCut } from './cutSteps';
+import { newFilm, newSound } from './mediaFiles';
+import { patience, screenshot, switchTheme } from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { mouse, keyboard } = studio.page;
+const [film, sound] = await Promise.all([newFilm(studio, '浪', { seconds: 4 }), newSound(studio, '旁白')]);
+const cut = {
+  overlay: [
+    track('locked', [textClip('fixed', { at: 1, length: 2 })], { locked: true }),
+    track('titles', [textClip('title', { at: 13, length: 2 })]),
+  ],
+  main: [videoClip('a', { length: 4 }), videoClip('b', { at: 4, length: 3, trimStart: seconds(1) })],
+  audio: [track('voice', [audioClip('voice', { at: 2, length: 3, params: { volume: 0, muted: true } })])],
+};
+const editor = await openCutWith(studio, { media: { film, sound }, ...cut });
+const panel = cutPanel(editor, '时间线面板');
+const tracks = async () => (await readCut(editor)).tracks;
+const block = (id: string) => `[data-element-id="${id}"]`;
+/** Pixels per second at the zoom with which a cut opens. */
+const second = 50;
+
+async function middleOf(selector: string) {
+  const box = await panel.locator(selector).boundingBox();
+  if (!box) throw new Error(`${selector} isn't shown`);
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+}
+
+async function pull({ x, y }: { x: number; y: number }, right: number, down = 0) {
+  await mouse.move(x, y);
+  await mouse.down();
+  await mouse.move(x + right, y + down, { steps: 3 });
+}
+
+async function expectOneStep(before: unknown) {
+  await keyboard.press('Control+z');
+  expect(await readCut(editor)).toMatchObject({ tracks: before, canUndo: false });
+}
+
+type Tracks = Awaited<ReturnType<typeof tracks>>;
+const main = (now: Tracks) => spans(now.main);
+const overlays = (now: Tracks) => now.overlay.map(spans);
+const voice = (now: Tracks) => now.audio[0]?.elements[0];
+const voiceTracks = (now: Tracks) => now.audio.map(spans);
+
+test.each([
+  ['a move snaps to an edge', block('title'), -6 * second + 5, 0, overlays, [['fixed 1-3'], ['title 7-9']]],
+  [
+    'a locked track is no target',
+    block('title'),
+    -2 * second,
+    -38,
+    overlays,
+    [['title 11-13'], ['fixed 1-3']],
+  ],
+  ['the magnet reorders', block('b'), -3.5 * second, 0, main, ['b 0-3', 'a 3-7']],
+  [
+    'a trim closes its gap',
+    `${block('a')} [aria-label="右侧调整手柄"]`,
+    -1.5 * second,
+    0,
+    main,
+    ['a 0-2.5', 'b 2.5-5.5'],
+  ],
+  [
+    'a trim stops at the source',
+    `${block('b')} [aria-label="左侧调整手柄"]`,
+    -3 * second,
+    0,
+    main,
+    ['a 0-4', 'b 4-8'],
+  ],
+  ['sound moves', block('voice'), 4 * second, 0, voiceTracks, [['voice 6-9']]],
+  [
+    'the volume line keeps the other params',
+    '[title="拖动以调整片段音量"]',
+    0,
+    40,
+    voice,
+    { params: { volume: -60, muted: true } },
+  ],
+  ['a fade follows its handle', '[title="拖动以调整淡入时长"]', second, 0, voice, { fadeIn: seconds(1) }],
+])('%s, in one step that Escape cancels', async (name, selector, right, down, read, expected) => {
+  await fillCut(editor, cut);
+  const before = await tracks();
+  const from = await middleOf(selector);
+  // The middle of a sound clip is its volume line.
+  if (name === 'sound moves') from.y -= 14;
+  await pull(from, right, down);
+  await keyboard.press('Escape');
+  await mouse.up();
+  expect(await readCut(editor)).toMatchObject({ tracks: before, canUndo: false });
+  await pull(from, right, down);
+  await mouse.up();
+  expect(read(await tracks())).toMatchObject(expected);
+  await expectOneStep(before);
+});
+
+test('a marquee and a split leave the locked track alone', async () => {
+  await fillCut(editor, cut);
+  const before = await tracks();
+  const fixed = await middleOf(block('fixed'));
+  await pull(fixed, 100);
+  await mouse.up();
+  await mouse.click(fixed.x, (await middleOf('[aria-label="时间线标尺"]')).y);
+  await pull({ x: fixed.x + 8 * second, y: fixed.y }, -8.5 * second, 90);
+  await screenshot(studio, 'timeline-dark');
+  await mouse.up();
+  expect(await panel.locator('[data-element-id] > [aria-pressed="true"]').count()).toBe(2);
+  const a = await middleOf(block('a'));
+  await mouse.click(a.x + 30, a.y, { button: 'right' });
+  await switchTheme(studio, 'light');
+  await editor.getByRole('menuitem', { name: '分割' }).waitFor();
+  await screenshot(studio, 'timeline-light');
+  await editor.getByRole('menuitem', { name: '分割' }).click();
+  const after = await tracks();
+  expect([after.main.elements.length, after.overlay]).toEqual([3, before.overlay]);
+  await editor.getByRole('menu').waitFor({ state: 'detached' });
+  await expectOneStep(before);
+});
+
+test('a card and a file that are dropped open a track each', async () => {
+  await fillCut(editor, cut);
+  const before = await tracks();
+  const drop = (base64?: string) =>
+    panel.locator('[data-timeline-viewport]').evaluate((viewport, bytes) => {
+      const { left, top } = viewport.getBoundingClientRect();
+      const dataTransfer = new DataTransfer();
+      const source = TavrelCut?.editor.timeline.dragSource;
+      if (bytes)
+        dataTransfer.items.add(
+          new File([Uint8Array.from(atob(bytes), byte => byte.charCodeAt(0))], '新.mp4'),
+        );
+      else
+        source?.begin({ dataTransfer, dragData: { type: 'text', id: 'card', name: 'card', content: '字' } });
+      for (const type of ['dragenter', 'dragover', 'drop'])
+        viewport.dispatchEvent(
+          new DragEvent(type, {
+            dataTransfer,
+            bubbles: true,
+            cancelable: true,
+            clientX: left + 200,
+            clientY: top + 44,
+          }),
+        );
+      source?.end();
+    }, base64);
+  await drop();
+  expect(overlays(await tracks())[0]).toEqual(['card 4-9']);
+  await expectOneStep(before);
+  await drop(await readFile(film.path, 'base64'));
+  await expect.poll(async () => (await tracks()).overlay[0]?.elements[0]?.name, patience).toBe('新.mp4');
+});
