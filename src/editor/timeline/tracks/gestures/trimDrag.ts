@@ -20,7 +20,7 @@ export function pressTrimHandle(
   if (!tracks) return;
   const members = collectTrimMembers({
     tracks,
-    elements: view.state.selectedIds.has(ref.elementId) ? selection.getSelectedElements() : [ref],
+    elements: view.state.selectedIds.has(ref.elementId) ? [ref, ...selection.getSelectedElements()] : [ref],
     mainTrackMagnet: useTimelineSettingsStore.getState().mainTrackMagnetEnabled,
   });
   if (members.length === 0) return;
