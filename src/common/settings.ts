@@ -41,6 +41,7 @@ export const settingsKeys = {
   currentApiProvider: 'current_api_provider',
   cutKeybindings: 'lumaro-keybindings',
   cutPanelSizes: 'panel-sizes',
+  cutPreviewSettings: 'preview-settings',
   customOptions: 'orvex_custom_options',
   customThemes: 'orvex_custom_themes',
   deletedProjects: 'orvex_projects_deleted',

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
 import { AssetPanel } from '../panels/AssetPanel';
+import { PreviewPanel } from '../preview/PreviewPanel';
 import { TimelinePanel } from '../timeline/tracks/TimelinePanel';
 import styles from './page.module.css';
 import { usePanelSizesStore } from './panelSizesStore';
@@ -29,7 +30,9 @@ export function EditorLayout({ bridge }: { bridge?: WorkbenchBridge }) {
           </Panel>
           <Separator aria-label="调整素材面板宽度" className={styles.handle} />
           <Panel id="preview" defaultSize={`${panels.preview}%`} minSize="30%">
-            <Pane label="预览面板" />
+            <Pane label="预览面板">
+              <PreviewPanel />
+            </Pane>
           </Panel>
           <Separator aria-label="调整属性面板宽度" className={styles.handle} />
           <Panel id="properties" defaultSize={`${panels.properties}%`} minSize="15%" maxSize="40%">

@@ -43,20 +43,31 @@ export interface RenderTreeInput {
   background: ProjectBackground;
   /** Large images are shown smaller, and one that fails to load is left out instead of failing the frame. */
   isPreview?: boolean;
+  /** Elements that are found here keep their nodes, with the pictures that those hold. */
+  knownNodes?: KnownNodes;
 }
+
+/** By element. Good for as long as the assets and the canvas size stay, and for trees that never render at once. */
+export type KnownNodes = WeakMap<HideableElement, RenderNode>;
 
 /** The videos and images that can be drawn, by element id. */
 type Clips = Map<string, TransitionSide>;
 
 /** One node for each thing that is ever drawn, the bottom one first. What can't be drawn is left out. */
 export function buildRenderTree(input: RenderTreeInput): RootNode {
-  const { canvasSize, tracks, duration, background, isPreview } = input;
+  const { canvasSize, tracks, duration, background, isPreview, knownNodes } = input;
   const shownTracks = [...tracks.overlay, tracks.main].filter(track => !track.hidden).reverse();
   const clips = findClips(shownTracks, input);
+  function nodeOf(element: HideableElement): RenderNode | null {
+    const node = knownNodes?.get(element) ?? elementNode(element, clips, canvasSize);
+    // Which decoder a film takes depends on the other clips.
+    if (node && element.type !== 'video') knownNodes?.set(element, node);
+    return node;
+  }
   const nodes = [
     ...backgroundNodes(background, tracks.main, clips),
     ...shownTracks.flatMap(track => [
-      ...shownElements(track).flatMap(element => elementNode(element, clips, canvasSize) ?? []),
+      ...shownElements(track).flatMap(element => nodeOf(element) ?? []),
       ...transitionNodes(track, clips),
     ]),
   ];

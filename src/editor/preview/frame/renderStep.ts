@@ -1,0 +1,67 @@
+import type { EditorCore } from '../../core/EditorCore';
+import { type PreviewQuality, usePreviewQualityStore } from '../../core/stores/previewQualityStore';
+import { editorLog } from '../../log';
+import { videoFrameCache } from '../../media/video/videoFrameCache';
+import { frameDuration, lastFrameTime } from '../../model/frames';
+import type { MediaTime } from '../../model/time';
+import type { CanvasRenderer } from '../../render/CanvasRenderer';
+import type { RootNode } from '../../render/tree/nodes';
+import { PreviewRenderTreeSync } from './PreviewRenderTreeSync';
+import { warmUpcomingFilms } from './prefetch';
+
+const DECODE_MAX_WIDTH: Record<PreviewQuality, number | null> = { original: null, smooth: 960 };
+
+type FrameRenderer = Pick<CanvasRenderer, 'fps' | 'render'>;
+
+/**
+ * Answers what to do on each display frame: draw the frame under the playhead, unless it is on screen or another one is
+ * on its way. It outlives a renderer, since all of them draw into one canvas and a late frame would cover a newer one.
+ */
+export function createRenderStep(editor: EditorCore): (renderer: FrameRenderer) => Promise<void> {
+  const treeSync = new PreviewRenderTreeSync(editor);
+  let shown:
+    | { renderer: FrameRenderer; node: RootNode; time: MediaTime; quality: PreviewQuality }
+    | undefined;
+  let failedTree: RootNode | undefined;
+  let isRendering = false;
+
+  return async renderer => {
+    if (isRendering) return;
+    treeSync.update();
+    const node = editor.renderer.getRenderTree();
+    if (!node) return;
+
+    const { fps } = renderer;
+    const playhead = Math.min(
+      editor.playback.getCurrentTime(),
+      lastFrameTime({ duration: node.duration, fps }),
+    );
+    // An export draws each frame at its start.
+    const time = playhead - (playhead % frameDuration({ fps }));
+    const { quality } = usePreviewQualityStore.getState();
+    if (
+      shown?.time === time &&
+      shown.node === node &&
+      shown.renderer === renderer &&
+      shown.quality === quality
+    )
+      return;
+
+    videoFrameCache.setDecodeMaxWidth({ maxWidth: DECODE_MAX_WIDTH[quality] });
+    if (editor.playback.getIsPlaying()) warmUpcomingFilms(editor, time);
+    shown = { renderer, node, time, quality };
+    isRendering = true;
+    try {
+      await renderer.render({ node, time });
+    } catch (error) {
+      // The next frame tries again, but a tree is reported only once.
+      shown = undefined;
+      if (failedTree === node) return;
+      failedTree = node;
+      editorLog.error('Preview render failed at', time, error);
+      throw error;
+    } finally {
+      isRendering = false;
+    }
+  };
+}
