@@ -13,7 +13,6 @@ import {
 } from 'lucide-react';
 import { useSyncExternalStore } from 'react';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
-import { sourceCommands } from '@/canvas/view/commands/sourceCommands';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
@@ -50,7 +49,6 @@ const items: RailItem[] = [
     id: 'assets',
     label: '资产库',
     icon: Library,
-    isAvailable: sourceCommands.addAsset.isAvailable,
     Panel: AssetPopover,
     onClick: () => sendWindowEvent('orvex_open_asset_library'),
   },
