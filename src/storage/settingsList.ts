@@ -8,6 +8,9 @@ export interface SettingsList<Item> {
   read(): Item[];
   /** False when the list could not be stored. */
   write(items: Item[]): boolean;
+  /** The list, if its last write was refused. */
+  unstored(): Item[] | undefined;
+  dropUnstored(): void;
 }
 
 export function createSettingsList<Item>(
@@ -21,6 +24,10 @@ export function createSettingsList<Item>(
       const isStored = writeJsonSetting(key, items);
       unstored = isStored ? undefined : items;
       return isStored;
+    },
+    unstored: () => unstored,
+    dropUnstored() {
+      unstored = undefined;
     },
   };
 }

@@ -12,8 +12,9 @@ test('only files that nothing names go to the trash, and they come back; a new r
   const studio = await openStudio();
   const { page } = studio;
   const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
+  // The button that asked has the same name, and is busy until it is answered.
   const confirm = (name: string) =>
-    page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click();
+    page.getByRole('button', { name, exact: true }).and(page.locator(':not([aria-busy="true"])')).click();
   async function openStoragePage() {
     await button(studio, '设置').click();
     await button(studio, '存储路径').click();

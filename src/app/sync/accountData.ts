@@ -6,6 +6,7 @@ import { getWebMediaContext } from '@/platform/web/context';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { missedWriteJournal } from '@/projects/services';
 import { type DatabaseOpener, getMusicDB, getToolboxDB } from '@/storage/collections/databases';
+import { promptLibraryManager } from '@/storage/library/promptLibrary';
 import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
 import { databaseManager } from '@/storage/services';
 import { syncedSettingsKeys } from '@/storage/sync/accountSwitch/snapshot';
@@ -61,6 +62,7 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   indexMirror.resetProjectsIndexMirror();
   const prefixed = Object.values(settingsPrefixes).flatMap(listSettings);
   for (const key of [...accountKeys, ...prefixed]) removeSetting(key);
+  promptLibraryManager.dropUnstored();
   const database = await databaseManager.getDB();
   await Promise.all(Array.from(database.objectStoreNames, store => database.clear(store)));
   await media.clearAccountState();

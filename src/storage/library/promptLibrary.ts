@@ -73,6 +73,8 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
       return known;
     },
     reload: () => announce(stored.read()),
+    unstored: stored.unstored,
+    dropUnstored: stored.dropUnstored,
     subscribe(listener: Listener): () => void {
       listeners.add(listener);
       return () => void listeners.delete(listener);

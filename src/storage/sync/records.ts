@@ -13,8 +13,8 @@ export interface SyncAdapter {
   /** Records that can't be expressed now are left out. */
   listLocal(): Promise<LocalRecord[]>;
   snapshot(localId: string): Promise<SyncBody | null>;
-  /** Null removes. Records no change. */
-  applyFromCloud(cloudId: string, body: SyncBody | null): Promise<void>;
+  /** Null removes. Records no change. An adapter that waits for something first asks `mayWrite` after that. */
+  applyFromCloud(cloudId: string, body: SyncBody | null, mayWrite?: () => boolean): Promise<void>;
   /** Tells the collection's readers that records have changed under them. */
   notifyChanged(): void;
   /** Without it, both ids are the same. */

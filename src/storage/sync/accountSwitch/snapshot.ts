@@ -1,6 +1,7 @@
 import { removeSetting, settingsKeys } from '@/common/settings';
 import { readAllRecords } from '../../database/readRecords';
 import type { VoiceRole } from '../../database/schema';
+import { promptLibraryManager } from '../../library/promptLibrary';
 import type { LibraryItem } from '../../library/records';
 import { databaseManager } from '../../services';
 
@@ -23,8 +24,12 @@ export interface AccountSnapshot {
 /** Fails where the settings can't be read: an empty list would be parked in place of the account's. */
 export async function captureCollections(): Promise<AccountSnapshot> {
   const database = await databaseManager.getDB();
+  const settings = Object.fromEntries(syncedSettingsKeys.map(key => [key, localStorage.getItem(key)]));
+  // Prompts that the settings store refused are the account's too.
+  const prompts = promptLibraryManager.unstored();
+  if (prompts) settings[settingsKeys.promptLibrary] = JSON.stringify(prompts);
   return {
-    settings: Object.fromEntries(syncedSettingsKeys.map(key => [key, localStorage.getItem(key)])),
+    settings,
     library: await readAllRecords(database, 'library'),
     voiceRoles: await readAllRecords(database, 'voice_roles'),
   };
@@ -43,6 +48,7 @@ export async function replaceCollections(snapshot: AccountSnapshot | null): Prom
     transaction.done,
   ]);
   for (const key of syncedSettingsKeys) removeSetting(key);
+  promptLibraryManager.dropUnstored();
   for (const [key, value] of Object.entries(snapshot?.settings ?? {})) {
     if (value !== null) databaseManager.lsSet(key, value);
   }

@@ -108,8 +108,10 @@ export function createLibraryAdapter(resolveRef: ResolveRef) {
     keyOf: ({ id }) => id,
     bodyOf,
     notifyChanged,
-    async applyFromCloud(id, body) {
-      if (body) await libraryManager.writeRaw(await itemOf(id, body));
+    async applyFromCloud(id, body, mayWrite) {
+      const item = body && (await itemOf(id, body));
+      if (mayWrite?.() === false) return;
+      if (item) await libraryManager.writeRaw(item);
       else await libraryManager.deleteRaw(id);
       fileItem(id, body);
     },

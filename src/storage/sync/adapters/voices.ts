@@ -40,12 +40,12 @@ const roleFields = [
 export function createVoiceRolesAdapter(resolveRef: ResolveRef) {
   const cloudIdOf = (voiceId: string) => hashedCloudId('vr_', voiceId);
 
-  async function writeRole(body: SyncBody) {
+  async function writeRole(body: SyncBody, mayWrite = () => true) {
     const voiceId = String(body.voiceId);
     const local = await voiceRoleService.getVoiceRole(voiceId);
     const audio = await adoptMedium(body.referenceAudioUrl, local?.referenceAudioUrl, resolveRef);
     const role = { ...body, ...(audio && { referenceAudioUrl: audio }) };
-    await voiceRoleService.applyFromCloud(voiceId, role as VoiceRole);
+    if (mayWrite()) await voiceRoleService.applyFromCloud(voiceId, role as VoiceRole);
   }
 
   return adapterFor<VoiceRole>({
@@ -61,8 +61,8 @@ export function createVoiceRolesAdapter(resolveRef: ResolveRef) {
       const fields = roleFields.filter(field => role[field] !== undefined).map(field => [field, role[field]]);
       return { ...Object.fromEntries(fields), ...(hashOf(audio.url) && { referenceAudioUrl: audio.url }) };
     },
-    async applyFromCloud(cloudId, body) {
-      if (body) return writeRole(body);
+    async applyFromCloud(cloudId, body, mayWrite) {
+      if (body) return writeRole(body, mayWrite);
       const roles = await voiceRoleService.getAllVoiceRoles();
       const role = await findByCloudId(cloudId, roles, ({ voiceId }) => cloudIdOf(voiceId));
       if (role) await voiceRoleService.applyFromCloud(role.voiceId, null);
@@ -77,7 +77,7 @@ export function createVoiceRolesAdapter(resolveRef: ResolveRef) {
 export function createMyVoicesAdapter(resolveRef: ResolveRef) {
   const cloudIdOf = (key: string) => hashedCloudId('mv_', key);
 
-  async function writeVoice(body: SyncBody) {
+  async function writeVoice(body: SyncBody, mayWrite = () => true) {
     const [voice] = sanitizeMyVoices([{ ...body, id: String(body.voiceId) }]);
     if (!voice) return;
     const local = loadMyVoices().find(({ id }) => id === voice.id);
@@ -87,7 +87,7 @@ export function createMyVoicesAdapter(resolveRef: ResolveRef) {
     }
     if (rival) applyMyVoiceFromCloud(rival, null);
     const previewUrl = await adoptMedium(voice.previewUrl, rival ? undefined : local?.previewUrl, resolveRef);
-    applyMyVoiceFromCloud(voice, { ...voice, ...(previewUrl && { previewUrl }) });
+    if (mayWrite()) applyMyVoiceFromCloud(voice, { ...voice, ...(previewUrl && { previewUrl }) });
   }
 
   return adapterFor<MyVoice>({
@@ -101,8 +101,8 @@ export function createMyVoicesAdapter(resolveRef: ResolveRef) {
       const isPortable = hashOf(preview.url) || /^https:\/\//i.test(preview.url);
       return { voiceId: id, ...fields, ...(isPortable && { previewUrl: preview.url }) };
     },
-    async applyFromCloud(cloudId, body) {
-      if (body) return writeVoice(body);
+    async applyFromCloud(cloudId, body, mayWrite) {
+      if (body) return writeVoice(body, mayWrite);
       const voice = await findByCloudId(cloudId, loadMyVoices(), own => cloudIdOf(myVoiceKey(own)));
       if (voice) applyMyVoiceFromCloud(voice, null);
     },

@@ -40,6 +40,11 @@ export function createLedger(db: SyncDb) {
       return result;
     },
     whenWritten: () => chain,
+    /** Answers a check of whether nothing has been queued since. */
+    watchWrites() {
+      const before = writes;
+      return () => writes === before;
+    },
 
     /**
      * Looks at a record while the user may be changing it: `look` runs again until no change came in between, so what

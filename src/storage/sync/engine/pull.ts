@@ -1,7 +1,6 @@
-import { digestOf } from '../digest';
 import type { StoreItem, SyncAdapter } from '../records';
+import { applyVersion } from './applyVersion';
 import type { SyncContext } from './context';
-import { rowName } from './ledger';
 
 /** "fail": the cloud or the account is gone, so no other store needs trying. "error": this store threw. */
 export type PullOutcome = 'ok' | 'reset' | 'fail' | 'error';
@@ -16,25 +15,17 @@ export async function pullStore(
   adapter: SyncAdapter,
   seen?: Set<string>,
 ): Promise<PullOutcome> {
-  const { db, ledger } = sync;
+  const { db } = sync;
   const { store } = adapter;
   let hasApplied = false;
 
-  async function take({ id, deleted, body: given, clientUpdatedAt }: StoreItem) {
-    const name = { owner, store, id };
-    const body = deleted ? null : given;
-    const isWanted = await ledger.steadily(name, async waiting => {
-      if (waiting && waiting.localUpdatedAt >= clientUpdatedAt) return false;
-      if (!body) return true;
-      const [incomingHash, meta] = await Promise.all([digestOf(body), ledger.metaOf(name)]);
-      if (!seen && incomingHash === meta?.lastSyncedHash) return false;
-      await db.putMeta({ ...rowName(name), localUpdatedAt: 0, ...meta, incomingHash });
-      return true;
+  async function take(item: StoreItem) {
+    const name = { owner, store, id: item.id };
+    const isTaken = await applyVersion(sync, adapter, name, item, (waiting, meta, hash) => {
+      if (waiting && waiting.localUpdatedAt >= item.clientUpdatedAt) return false;
+      return Boolean(seen || meta?.incomingHash) || hash !== meta?.lastSyncedHash;
     });
-    if (!isWanted) return;
-    await adapter.applyFromCloud(id, body);
-    hasApplied = true;
-    await ledger.agree(name, body, clientUpdatedAt);
+    hasApplied ||= isTaken;
   }
 
   async function pullPages(): Promise<PullOutcome> {

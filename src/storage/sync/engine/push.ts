@@ -2,6 +2,7 @@ import { isSameChange } from '@/platform/cloudMedia/syncDb';
 import type { SyncOutboxRow } from '@/platform/cloudMedia/syncRows';
 import { canonicalBytes } from '../digest';
 import type { StorePushItem, StorePushResult, StoreResult, SyncAdapter } from '../records';
+import { applyVersion } from './applyVersion';
 import { codeOf, type SyncContext } from './context';
 
 const batchMaxItems = 200;
@@ -54,16 +55,14 @@ async function pushStore(sync: SyncContext, owner: string, adapter: SyncAdapter)
   }
 
   async function settle(row: SyncOutboxRow, { applied, current, error }: StorePushResult) {
-    const isLatest = await ledger.steadily(row, waiting => isSameChange(waiting, row));
+    await ledger.whenWritten();
     if (error) await ledger.refuse(row, error);
     else if (applied || !current) await ledger.agree(row, row.body ?? null, row.localUpdatedAt);
     else {
       // The row stays, so that the account hears of the winner at its next push.
-      if (!isLatest || !sync.worksFor(owner)) return;
-      const winner = current.deleted ? null : current.body;
-      await adapter.applyFromCloud(row.id, winner);
+      const isLatest = (waiting: SyncOutboxRow | null) => isSameChange(waiting, row) && sync.worksFor(owner);
+      if (!(await applyVersion(sync, adapter, row, current, isLatest))) return;
       hasApplied = true;
-      await ledger.agree(row, winner, current.clientUpdatedAt);
     }
     await db.settleOutbox(row);
   }

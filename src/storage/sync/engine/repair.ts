@@ -1,3 +1,4 @@
+import { isSameChange } from '@/platform/cloudMedia/syncDb';
 import { syncedStores } from '../../cloudSync';
 import { digestOf } from '../digest';
 import type { SyncAdapter } from '../records';
@@ -20,14 +21,21 @@ export function createRepairs(sync: SyncContext, owner: string) {
         db.listOutbox(owner, store),
       ]);
       const metaById = new Map(metas.map(meta => [meta.id, meta]));
-      const queued = new Set(outbox.map(row => row.id));
-      for (const { id, body } of locals.filter(local => !queued.has(local.id))) {
-        const meta = metaById.get(id);
-        if ([meta?.lastSyncedHash, meta?.incomingHash].includes(await digestOf(body))) continue;
+      const queued = new Map(outbox.map(row => [row.id, row]));
+      for (const { id, body } of locals) {
+        const [meta, waiting] = [metaById.get(id), queued.get(id)];
+        // A change that waits may be older than the record.
+        const accounted = [
+          meta?.lastSyncedHash,
+          meta?.incomingHash,
+          waiting?.body && (await digestOf(waiting.body)),
+        ];
+        if (accounted.includes(await digestOf(body))) continue;
         if (!sync.worksFor(owner)) return undefined;
         const ownTime = mode === 'merge' ? (adapter.updatedAtOf?.(body) ?? meta?.localUpdatedAt) : undefined;
         await ledger.write(async () => {
-          if (await db.getOutbox(owner, store, id)) return;
+          const latest = await db.getOutbox(owner, store, id);
+          if (latest && !isSameChange(waiting, latest)) return;
           await ledger.queue({ owner, store, id }, body, ownTime ?? sync.serverNow());
         });
       }
@@ -66,9 +74,10 @@ export function createRepairs(sync: SyncContext, owner: string) {
     const orphans = (await db.listOutbox(owner, adapter.store)).filter(({ id }) => !present.has(id));
     let hasRestored = false;
     for (const orphan of orphans) {
+      const isUndisturbed = ledger.watchWrites();
       const body = await ledger.steadily(orphan, waiting => waiting?.body);
       if (!body) continue;
-      await adapter.applyFromCloud(orphan.id, body);
+      await adapter.applyFromCloud(orphan.id, body, isUndisturbed);
       hasRestored = true;
     }
     if (hasRestored) sync.announce(adapter);
