@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
+import { useMediaPaste } from '../media/import/useMediaPaste';
 import { AssetPanel } from '../panels/AssetPanel';
 import { PreviewPanel } from '../preview/PreviewPanel';
 import { TimelinePanel } from '../timeline/tracks/TimelinePanel';
@@ -17,6 +18,7 @@ function Pane({ label, children }: { label: string; children?: ReactNode }) {
 }
 
 export function EditorLayout({ bridge }: { bridge?: WorkbenchBridge }) {
+  useMediaPaste();
   // Read once: the groups keep their own sizes, and a drag must not draw the panels anew.
   const [{ panels, setPanels }] = useState(usePanelSizesStore.getState);
   return (

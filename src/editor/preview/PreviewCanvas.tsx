@@ -1,7 +1,9 @@
 import { useRef } from 'react';
 import { usePointerMenu } from '@/kit/overlays/PointerMenu';
 import type { ProjectSettings } from '../model/project';
+import { PreviewEditLayer } from './edit/PreviewEditLayer';
 import { PreviewPicture } from './frame/PreviewPicture';
+import { MediaAssetPreviewOverlay } from './MediaAssetPreviewOverlay';
 import { PreviewOverlayLayer } from './overlays/PreviewOverlayLayer';
 import type { PreviewOverlays } from './overlays/records';
 import { PreviewContextMenu } from './PreviewContextMenu';
@@ -36,7 +38,9 @@ export function PreviewCanvas({ settings, fullscreen, overlays }: PreviewCanvasP
       <div ref={viewportRef} role="none" className={styles.viewport} onContextMenu={menu.open}>
         <PreviewPicture settings={settings} />
         <PreviewOverlayLayer instances={overlays.overlayInstances} plane="under-interaction" />
+        <PreviewEditLayer />
         <PreviewOverlayLayer instances={overlays.overlayInstances} plane="over-interaction" />
+        <MediaAssetPreviewOverlay />
       </div>
       <PreviewContextMenu at={menu.at} onClose={menu.onClose} fullscreen={fullscreen} overlays={overlays} />
       <PreviewToolbar fps={settings.fps} fullscreen={fullscreen} />

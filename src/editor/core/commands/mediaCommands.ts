@@ -53,6 +53,7 @@ function putBack({ media, save }: EditorCore, projectId: string, { asset, index 
 export class AddMediaAssetCommand extends Command {
   private readonly assetId = generateUUID();
   private removed?: RemovedAsset;
+  private storing = Promise.resolve();
 
   constructor(private readonly input: { projectId: string; asset: MediaAssetDraft }) {
     super();
@@ -62,6 +63,11 @@ export class AddMediaAssetCommand extends Command {
     return this.assetId;
   }
 
+  /** Until the asset is stored, or taken out again because it couldn't be. */
+  whenSettled(): Promise<void> {
+    return this.storing;
+  }
+
   execute(): void {
     const { editor } = this;
     const mediaAsset = { ...this.input.asset, id: this.assetId };
@@ -69,7 +75,7 @@ export class AddMediaAssetCommand extends Command {
     const previousFps = editor.project.getActiveOrNull()?.settings.fps;
     const raisedFps = editor.project.ratchetFpsForImportedMedia({ importedAssets: [mediaAsset] });
 
-    const stored = editorStorage
+    this.storing = editorStorage
       .saveMediaAsset({ projectId: this.input.projectId, mediaAsset })
       .catch(error => {
         editorLog.error('Failed to save media item:', error);
@@ -79,7 +85,7 @@ export class AddMediaAssetCommand extends Command {
         if (previousFps && raisedFps) lowerFpsAgain(editor, previousFps, raisedFps);
         if (!toastQuotaFailure(error)) toastUnstoredMedia([mediaAsset.name]);
       });
-    editor.save.track(stored);
+    editor.save.track(this.storing);
   }
 
   /** A raised frame rate stays. */

@@ -1,0 +1,61 @@
+import { useEffect } from 'react';
+import { isTypingTarget } from '@/kit/keys';
+import { isAnyModalOpen } from '@/kit/overlays/overlayStack';
+import { BatchCommand } from '../../core/commands/BatchCommand';
+import { AddMediaAssetCommand } from '../../core/commands/mediaCommands';
+import type { EditorCore } from '../../core/EditorCore';
+import { useEditor } from '../../core/hooks/useEditor';
+import { editorLog } from '../../log';
+import { buildMediaElement } from '../../model/buildElements';
+import { DEFAULT_ELEMENT_DURATION } from '../../model/defaults';
+import { mediaTimeFromSeconds } from '../../model/time';
+import { InsertElementCommand } from '../../timeline/edits/insertElement';
+import { importMediaFiles } from './importMediaFiles';
+import { type MediaUploadResult, toastMediaUpload } from './importToasts';
+
+/** Each file becomes an asset and a clip at the playhead, in one step of the history. */
+async function pasteFiles(
+  { project, playback, command, media }: EditorCore,
+  files: File[],
+): Promise<MediaUploadResult> {
+  const projectId = project.getActive().metadata.id;
+  const drafts = await importMediaFiles({ files });
+  const startTime = playback.getCurrentTime();
+  const additions = drafts.map(asset => {
+    const addAsset = new AddMediaAssetCommand({ projectId, asset });
+    const mediaId = addAsset.getAssetId();
+    const duration = asset.duration
+      ? mediaTimeFromSeconds({ seconds: asset.duration })
+      : DEFAULT_ELEMENT_DURATION;
+    const insert = new InsertElementCommand({
+      element: buildMediaElement({ mediaId, mediaType: asset.type, name: asset.name, duration, startTime }),
+      placement: { mode: 'auto', trackType: asset.type === 'audio' ? 'audio' : 'video' },
+    });
+    command.execute({ command: new BatchCommand([addAsset, insert]) });
+    return addAsset;
+  });
+  // An asset that couldn't be stored has been taken out again by then.
+  await Promise.all(additions.map(added => added.whenSettled()));
+  const stored = media.getAssets().filter(({ id }) => additions.some(added => added.getAssetId() === id));
+  return { uploadedCount: stored.length, assetNames: stored.map(({ name }) => name) };
+}
+
+/** Pastes media files from the system's clipboard, and without any, what was copied in the editor. */
+export function useMediaPaste(): void {
+  const editor = useEditor();
+  useEffect(() => {
+    function paste(event: ClipboardEvent) {
+      if (isTypingTarget(document.activeElement) || isAnyModalOpen()) return;
+      event.preventDefault();
+      const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) =>
+        /^(image|video|audio)\//.test(type),
+      );
+      if (files.length === 0) return void editor.clipboard.paste();
+      editor.save
+        .track(toastMediaUpload({ filesCount: files.length, promise: () => pasteFiles(editor, files) }))
+        .catch(error => editorLog.error('Failed to paste media:', error));
+    }
+    window.addEventListener('paste', paste);
+    return () => window.removeEventListener('paste', paste);
+  }, [editor]);
+}

@@ -1,0 +1,82 @@
+import { AudioLines, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { IconButton } from '@/kit/controls/IconButton';
+import { useEditor } from '../core/hooks/useEditor';
+import type { MediaAsset } from '../model/media';
+import { everyFrame } from './everyFrame';
+import styles from './mediaPreview.module.css';
+import { useMediaPreviewStore } from './mediaPreviewStore';
+import { useWindowKeys } from './useWindowKeys';
+
+/** Plays at the editor's volume, and tells the asset's card how far it is. */
+function Player({ asset: { type, url } }: { asset: MediaAsset }) {
+  const volume = useEditor(({ playback }) => playback.getVolume());
+  const [player, setPlayer] = useState<HTMLMediaElement | null>(null);
+
+  useEffect(() => {
+    if (player) Object.assign(player, { volume, muted: volume === 0 });
+  }, [player, volume]);
+
+  useEffect(() => {
+    if (!player) return;
+    const { setVideoEl, setProgress } = useMediaPreviewStore.getState();
+    setVideoEl({ videoEl: player });
+    const stop = everyFrame(() => {
+      const { currentTime, duration } = player;
+      if (Number.isFinite(duration) && duration > 0) setProgress({ progress: currentTime / duration });
+    });
+    return () => {
+      stop();
+      setVideoEl({ videoEl: null });
+    };
+  }, [player]);
+
+  // biome-ignore-start lint/a11y/useMediaCaption: the user's own footage has none
+  if (type === 'video')
+    return <video ref={setPlayer} className={styles.picture} src={url} autoPlay playsInline />;
+  return (
+    <div className={styles.sound}>
+      <AudioLines size={56} strokeWidth={1.25} aria-hidden />
+      <audio ref={setPlayer} src={url} autoPlay controls />
+    </div>
+  );
+  // biome-ignore-end lint/a11y/useMediaCaption: see above
+}
+
+function AssetViewer({ asset }: { asset: MediaAsset }) {
+  const { playback } = useEditor();
+  const close = useMediaPreviewStore(state => state.close);
+  useWindowKeys({ Escape: close });
+
+  useEffect(() => {
+    playback.pause();
+    const stops = [playback.subscribe(() => playback.getIsPlaying() && close()), playback.onSeek(close)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [playback, close]);
+
+  return (
+    // The menu of the cut's picture would be about something that can't be seen.
+    <section aria-label="素材预览" className={styles.viewer} onContextMenu={event => event.stopPropagation()}>
+      <header>
+        <span title={asset.name}>正在预览 — {asset.name}</span>
+        <IconButton size="sm" label="退出预览" title="退出预览" onClick={close}>
+          <X />
+        </IconButton>
+      </header>
+      {asset.type === 'image' ? (
+        <img className={styles.picture} src={asset.url} alt={asset.name} />
+      ) : (
+        <Player key={asset.id} asset={asset} />
+      )}
+    </section>
+  );
+}
+
+/** Shows an asset as it is, in the place of the cut, until the cut plays or is scrubbed. */
+export function MediaAssetPreviewOverlay() {
+  const assetId = useMediaPreviewStore(state => state.assetId);
+  const asset = useEditor(({ media }) => media.getAssets()).find(({ id }) => id === assetId);
+  return asset?.url ? <AssetViewer asset={asset} /> : null;
+}

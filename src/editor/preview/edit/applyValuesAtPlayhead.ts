@@ -1,0 +1,28 @@
+import { hasPropertyKeyframes } from '../../animation/readKeyframes';
+import type { TimelineElement } from '../../model/elements';
+import type { ParamValue } from '../../model/params';
+import type { MediaTime } from '../../model/time';
+import { upsertElementKeyframe } from '../../timeline/edits/keyframeCommands';
+
+/** An animated property gets a keyframe instead of a value, and stays as it is while the playhead is outside. */
+export function applyValuesAtPlayhead({
+  element,
+  playheadTime,
+  values,
+}: {
+  element: TimelineElement;
+  playheadTime: MediaTime;
+  /** By property path. */
+  values: Record<string, ParamValue | undefined>;
+}): Pick<TimelineElement, 'params' | 'animations'> {
+  const time = playheadTime - element.startTime;
+  const params = { ...element.params };
+  let keyed = element;
+  for (const [propertyPath, value] of Object.entries(values)) {
+    if (value === undefined) continue;
+    if (!hasPropertyKeyframes({ animations: element.animations, propertyPath })) params[propertyPath] = value;
+    else if (time >= 0 && time <= element.duration)
+      keyed = upsertElementKeyframe(keyed, { propertyPath, time, value });
+  }
+  return { params, animations: keyed.animations };
+}

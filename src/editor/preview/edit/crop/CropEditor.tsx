@@ -1,0 +1,159 @@
+import { type PointerEvent, useEffect, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { useEditor } from '../../../core/hooks/useEditor';
+import {
+  type CropHandle,
+  dragCropRect,
+  FULL_CROP_RECT,
+  fitCropRectToAspect,
+  isFullCropRect,
+  toNormalizedAspect,
+} from '../../../geometry/crop';
+import { type Point, subtractPoints } from '../../../geometry/points';
+import { shareOf } from '../../../masks/maskFrame';
+import { type CropRect, type ElementRef, isCroppableElement } from '../../../model/elements';
+import { cornerCursor } from '../../handles/handleCursors';
+import { CornerHandle, EdgeHandle } from '../../handles/handles';
+import { usePointerDrag } from '../../pointerDrag';
+import { useWindowKeys } from '../../useWindowKeys';
+import { usePreviewViewport } from '../../viewport/usePreviewViewport';
+import {
+  CORNER_NAMES,
+  CORNERS,
+  EDGE_NAMES,
+  EDGES,
+  mirroredLike,
+  placeOnCanvas,
+  toElementAxes,
+} from '../boundsFrame';
+import { useEditableElements } from '../shownElements';
+import styles from './crop.module.css';
+import { applyCrop, endCropping, endCroppingOnOtherWork } from './cropSession';
+
+/** Free, the source's, or a width over a height in pixels. */
+type AspectChoice = null | 'source' | number;
+
+const ASPECT_PRESETS: readonly { label: string; value: AspectChoice }[] = [
+  { label: '自由', value: null },
+  { label: '原始', value: 'source' },
+  { label: '16:9', value: 16 / 9 },
+  { label: '9:16', value: 9 / 16 },
+  { label: '4:3', value: 4 / 3 },
+  { label: '1:1', value: 1 },
+];
+
+export function CropEditor({ target }: { target: ElementRef }) {
+  const editor = useEditor();
+  const { canvasToOverlay, screenToCanvas } = usePreviewViewport();
+  const drag = usePointerDrag();
+  const [shown] = useEditableElements([target]);
+  const [rect, setRect] = useState(() => {
+    const stored = editor.timeline.getElementByRef(target);
+    return (stored && isCroppableElement(stored) && stored.crop) || FULL_CROP_RECT;
+  });
+  const [aspect, setAspect] = useState<AspectChoice>(null);
+  const apply = () => applyCrop(editor, target, isFullCropRect({ rect }) ? undefined : rect);
+
+  useEffect(() => endCroppingOnOtherWork(editor, target), [editor, target]);
+  useWindowKeys({ Enter: apply, Escape: endCropping });
+  if (!shown || !isCroppableElement(shown.element)) return null;
+
+  const { bounds, element } = shown;
+  const asset = editor.media.getAssets().find(({ id }) => id === element.mediaId);
+  const canvas = editor.project.getActive().settings.canvasSize;
+  const sourceAspect =
+    asset?.width && asset.height ? asset.width / asset.height : canvas.width / canvas.height;
+  const normalize = (choice: AspectChoice) =>
+    choice === 'source' ? 1 : choice && toNormalizedAspect({ pixelAspect: choice, sourceAspect });
+
+  function choose(choice: AspectChoice) {
+    const normalizedAspect = normalize(choice);
+    setAspect(choice);
+    if (normalizedAspect) setRect(fitCropRectToAspect({ rect, normalizedAspect }));
+  }
+
+  function reset() {
+    setAspect(null);
+    setRect(FULL_CROP_RECT);
+  }
+
+  const begin = (handle: CropHandle) => (press: PointerEvent) => {
+    const origin = screenToCanvas(press);
+    if (!origin || press.button !== 0) return;
+    drag.start(press, {
+      onMove(event) {
+        const delta = subtractPoints(
+          toElementAxes(bounds, screenToCanvas(event) ?? origin),
+          toElementAxes(bounds, origin),
+        );
+        const [deltaX, deltaY] = [shareOf(delta.x, bounds.width), shareOf(delta.y, bounds.height)];
+        setRect(dragCropRect({ rect, handle, deltaX, deltaY, normalizedAspect: normalize(aspect) }));
+      },
+    });
+  };
+
+  function screenOf(place: Point, { x, y, width, height }: CropRect = rect): Point {
+    const inSource = { x: 2 * x + (place.x + 1) * width - 1, y: 2 * y + (place.y + 1) * height - 1 };
+    return canvasToOverlay(placeOnCanvas(bounds, inSource));
+  }
+  function outlineOf(part: CropRect): string {
+    const corners = CORNER_NAMES.map(corner => screenOf(CORNERS[corner], part));
+    return `M${corners.map(({ x, y }) => `${x} ${y}`).join('L')}Z`;
+  }
+
+  return (
+    <>
+      <svg className={styles.shade} role="none">
+        <path className={styles.outside} d={outlineOf(FULL_CROP_RECT) + outlineOf(rect)} />
+        <path
+          className={styles.box}
+          d={outlineOf(rect)}
+          aria-label="移动裁剪框"
+          onPointerDown={begin('move')}
+        />
+      </svg>
+      {EDGE_NAMES.map(edge => (
+        <EdgeHandle
+          key={edge}
+          edge={edge}
+          label={`裁剪${EDGES[edge].label}`}
+          screen={screenOf(EDGES[edge])}
+          rotation={bounds.rotation}
+          onPointerDown={begin(edge)}
+        />
+      ))}
+      {CORNER_NAMES.map(corner => (
+        <CornerHandle
+          key={corner}
+          label={`裁剪${CORNERS[corner].label}`}
+          screen={screenOf(CORNERS[corner])}
+          cursor={cornerCursor(mirroredLike(bounds, CORNERS[corner]), bounds.rotation)}
+          onPointerDown={begin(corner)}
+        />
+      ))}
+      <div role="toolbar" aria-label="裁剪" className={styles.bar}>
+        {ASPECT_PRESETS.map(({ label, value }) => (
+          <button
+            key={label}
+            type="button"
+            className={styles.aspect}
+            aria-pressed={value === aspect}
+            onClick={() => choose(value)}
+          >
+            {label}
+          </button>
+        ))}
+        <span className={styles.divider} />
+        <Button size="sm" variant="ghost" onClick={reset}>
+          重置
+        </Button>
+        <Button size="sm" variant="ghost" onClick={endCropping}>
+          取消
+        </Button>
+        <Button size="sm" onClick={apply}>
+          完成
+        </Button>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,79 @@
+import { type PointerEvent as ReactPointerEvent, useLayoutEffect, useRef } from 'react';
+import { useEditor } from '../../core/hooks/useEditor';
+import type { Point, Size } from '../../geometry/points';
+import type { SnapLine, SnapThreshold } from '../../geometry/snapping';
+import { usePointerDrag } from '../pointerDrag';
+import { usePreviewViewport } from '../viewport/usePreviewViewport';
+
+export const SNAP_THRESHOLD_PX = 8;
+
+export interface Snapping {
+  canvasSize: Size;
+  snapThreshold: SnapThreshold;
+}
+
+export interface GestureMove {
+  /** The press and the pointer, in canvas pixels. */
+  origin: Point;
+  pointer: Point;
+  canvasSize: Size;
+  /** None while Shift is held. */
+  snapping: Snapping | null;
+}
+
+export interface CanvasGesture {
+  /** In screen pixels. */
+  threshold?: number;
+  /** Previews the edit, and answers the guides to show. */
+  onMove(move: GestureMove): SnapLine[];
+  onClick?(origin: Point): void;
+}
+
+export interface SnapLineReporter {
+  onSnapLinesChange(lines: SnapLine[]): void;
+}
+
+/** Answers how to start a live edit: one step of the history on release, and none on Escape or when its editor goes. */
+export function useCanvasGesture({ onSnapLinesChange }: SnapLineReporter) {
+  const { timeline, project } = useEditor();
+  const drag = usePointerDrag();
+  const viewport = usePreviewViewport();
+  // The wheel may zoom or pan in the middle of a drag.
+  const latest = useRef(viewport);
+  useLayoutEffect(() => {
+    latest.current = viewport;
+  });
+
+  return (press: ReactPointerEvent, { threshold, onMove, onClick }: CanvasGesture): void => {
+    const origin = viewport.screenToCanvas(press);
+    if (!origin) return;
+    let hasMoved = false;
+    drag.start(press, {
+      threshold,
+      onMove(event) {
+        const pointer = latest.current.screenToCanvas(event);
+        if (!pointer) return;
+        const { canvasSize } = project.getActive().settings;
+        const snapThreshold = latest.current.screenPixelsToLogicalThreshold({
+          screenPixels: SNAP_THRESHOLD_PX,
+        });
+        hasMoved = true;
+        onSnapLinesChange(
+          onMove({
+            origin,
+            pointer,
+            canvasSize,
+            snapping: event.shiftKey ? null : { canvasSize, snapThreshold },
+          }),
+        );
+      },
+      onEnd(outcome) {
+        if (outcome === 'click') onClick?.(origin);
+        if (!hasMoved) return;
+        if (outcome === 'release') timeline.commitPreview();
+        else timeline.discardPreview();
+        onSnapLinesChange([]);
+      },
+    });
+  };
+}
