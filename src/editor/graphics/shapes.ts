@@ -10,6 +10,8 @@ import { strokeGraphicPath } from './strokeGraphicPath';
 
 const DEFAULT_FILL = '#ffffff';
 const DEFAULT_STROKE = '#000000';
+/** Of a stroke that is switched on for the first time. */
+export const DEFAULT_GRAPHIC_STROKE_WIDTH = 12;
 
 function wholeNumber(key: string, label: string, value: number, min: number, max: number) {
   return { key, label, type: 'number', default: value, min, max, step: 1 } satisfies NumberParamDefinition;
@@ -24,7 +26,7 @@ const fillParam: ParamDefinition = { key: 'fill', label: '填充', type: 'color'
 const strokeParams: ParamDefinition[] = [
   { key: 'stroke', label: '描边颜色', type: 'color', default: DEFAULT_STROKE, group: 'stroke' },
   { ...wholeNumber('strokeWidth', '描边宽度', 0, 0, 200), shortLabel: 'W', group: 'stroke' },
-  { ...STROKE_ALIGN_PARAM, group: 'stroke' },
+  { ...STROKE_ALIGN_PARAM, group: 'stroke', keyframable: true },
 ];
 
 function readLimited(params: ElementParams, param: ReturnType<typeof wholeNumber>): number {

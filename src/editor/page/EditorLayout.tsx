@@ -3,6 +3,7 @@ import { Group, Panel, Separator } from 'react-resizable-panels';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
 import { useMediaPaste } from '../media/import/useMediaPaste';
 import { AssetPanel } from '../panels/AssetPanel';
+import { PropertiesPanel } from '../panels/properties/PropertiesPanel';
 import { PreviewPanel } from '../preview/PreviewPanel';
 import { TimelinePanel } from '../timeline/tracks/TimelinePanel';
 import styles from './page.module.css';
@@ -38,7 +39,9 @@ export function EditorLayout({ bridge }: { bridge?: WorkbenchBridge }) {
           </Panel>
           <Separator aria-label="调整属性面板宽度" className={styles.handle} />
           <Panel id="properties" defaultSize={`${panels.properties}%`} minSize="15%" maxSize="40%">
-            <Pane label="属性面板" />
+            <Pane label="属性面板">
+              <PropertiesPanel />
+            </Pane>
           </Panel>
         </Group>
       </Panel>

@@ -12,7 +12,9 @@ import {
 } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
+import { AdjustmentsPanel } from './adjustments/AdjustmentsPanel';
 import type { AssetTabKey } from './assetPanelStore';
+import { ProjectSettingsPanel } from './settings/ProjectSettingsPanel';
 
 export interface AssetTab {
   key: AssetTabKey;
@@ -63,10 +65,12 @@ export const assetTabs: readonly AssetTab[] = [
     key: 'adjustment',
     label: '调色',
     icon: SlidersHorizontal,
+    Panel: AdjustmentsPanel,
   },
   {
     key: 'settings',
     label: '设置',
     icon: Settings,
+    Panel: ProjectSettingsPanel,
   },
 ];

@@ -24,6 +24,8 @@ export interface NumberParamDefinition extends BaseParamDefinition {
   displayMultiplier?: number;
   /** The range bounds the magnitude, and the sign is kept. */
   allowNegative?: boolean;
+  /** The field shows the stored range from 0 to `max` as 0 to 100. */
+  unit?: 'percent';
 }
 
 export interface BooleanParamDefinition extends BaseParamDefinition {

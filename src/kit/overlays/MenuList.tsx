@@ -23,6 +23,8 @@ export interface MenuItem {
   /** The items of a submenu. */
   children?: readonly MenuItem[];
   onSelect?: () => void;
+  /** The pointer has come onto the item. */
+  onHover?: () => void;
   /** Choosing the item leaves the menu open. */
   keepOpen?: boolean;
 }
@@ -150,7 +152,15 @@ export function MenuList({
           );
         }
         return (
-          <MenuRow key={item.key} item={item} onClick={() => choose(item)} onPointerEnter={submenu.close} />
+          <MenuRow
+            key={item.key}
+            item={item}
+            onClick={() => choose(item)}
+            onPointerEnter={() => {
+              submenu.close();
+              item.onHover?.();
+            }}
+          />
         );
       })}
     </div>

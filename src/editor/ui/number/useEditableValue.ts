@@ -1,4 +1,4 @@
-import { type ChangeEvent, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isComposingKey } from '@/kit/keys';
 import { tryMathExpression } from '../../params/mathExpression';
 
@@ -18,7 +18,7 @@ export interface EditableValue {
   scrubTo(value: number): void;
   commitScrub(): void;
   onFocus(): void;
-  onChange(event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>): void;
+  onChange(event: { target: { value: string } }): void;
   onKeyDown(event: KeyboardEvent<HTMLElement>): void;
   onBlur(): void;
 }

@@ -1,0 +1,76 @@
+import { Switch } from '@/kit/controls/Switch';
+import { TextArea } from '@/kit/controls/TextArea';
+import { Select } from '@/kit/overlays/Select';
+import type { ParamValue } from '../../../model/params';
+import type { ParamDefinition } from '../../../params/definitions';
+import { ColorField } from '../../../ui/color/ColorField';
+import { useEditableValue } from '../../../ui/number/useEditableValue';
+import { FontPicker } from '../fonts/FontPicker';
+import { type EditHandlers, ParamNumberField } from './ParamNumberField';
+import styles from './params.module.css';
+
+export interface ParamControlProps extends EditHandlers<ParamValue> {
+  param: ParamDefinition;
+  value: ParamValue;
+}
+
+/** The control that suits a param's type. */
+export function ParamControl({ param, value, ...edit }: ParamControlProps) {
+  function apply(next: ParamValue) {
+    edit.onPreview(next);
+    edit.onCommit();
+  }
+  // Choosing again what is chosen would leave a step that undoes nothing.
+  const choose = (next: ParamValue) => next !== value && apply(next);
+
+  switch (param.type) {
+    case 'number':
+      return <ParamNumberField {...edit} param={param} value={Number(value)} />;
+    case 'boolean':
+      return <Switch ariaLabel={param.label} checked={value === true} onChange={apply} />;
+    case 'select':
+      return (
+        <Select
+          aria-label={param.label}
+          className={styles.select}
+          options={param.options}
+          value={String(value)}
+          onChange={choose}
+        />
+      );
+    case 'color':
+      return (
+        <ColorField
+          role="group"
+          aria-label={param.label}
+          value={String(value).replace('#', '').toUpperCase()}
+          onChange={digits => edit.onPreview(`#${digits}`)}
+          onChangeEnd={digits => apply(`#${digits}`)}
+        />
+      );
+    case 'text':
+      return <ParamTextField {...edit} label={param.label} value={String(value)} />;
+    case 'font':
+      return <FontPicker defaultValue={String(value)} onValueChange={choose} />;
+  }
+}
+
+function ParamTextField({ label, value, ...edit }: EditHandlers<string> & { label: string; value: string }) {
+  const { displayValue, onFocus, onChange, onBlur } = useEditableValue({
+    ...edit,
+    displayValue: value,
+    parse: text => text,
+    supportsExpressions: false,
+  });
+  return (
+    <TextArea
+      aria-label={label}
+      className={styles.text}
+      spellCheck={false}
+      value={displayValue}
+      onChange={text => onChange({ target: { value: text } })}
+      onFocus={onFocus}
+      onBlur={onBlur}
+    />
+  );
+}

@@ -1,0 +1,49 @@
+import { ChevronsLeftRight } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { NumberParamDefinition } from '../../../params/definitions';
+import { NumberField } from '../../../ui/number/NumberField';
+import { fieldPropsOf, useEditableValue } from '../../../ui/number/useEditableValue';
+import { formatParamNumber, parseParamNumber } from './numberText';
+
+/** How a control reports: any number of previews, then one commit or one cancel. */
+export interface EditHandlers<Value> {
+  onPreview(value: Value): void;
+  onCommit(): void;
+  onCancel(): void;
+}
+
+export interface ParamNumberFieldProps extends EditHandlers<number> {
+  param: NumberParamDefinition;
+  value: number;
+  /** The handle by which the number is dragged. */
+  icon?: ReactNode;
+  canReset?: boolean;
+}
+
+export function ParamNumberField({
+  param,
+  value,
+  icon = param.shortLabel ?? <ChevronsLeftRight />,
+  canReset = true,
+  ...edit
+}: ParamNumberFieldProps) {
+  const editable = useEditableValue({
+    ...edit,
+    displayValue: formatParamNumber(param, value),
+    parse: text => parseParamNumber(param, text),
+  });
+  function reset() {
+    edit.onPreview(param.default);
+    edit.onCommit();
+  }
+  return (
+    <NumberField
+      {...fieldPropsOf(editable)}
+      aria-label={param.label}
+      icon={icon}
+      dragSensitivity="slow"
+      isDefault={value === param.default}
+      onReset={canReset ? reset : undefined}
+    />
+  );
+}

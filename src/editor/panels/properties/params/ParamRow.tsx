@@ -1,0 +1,68 @@
+import { Diamond } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { IconButton } from '@/kit/controls/IconButton';
+import { classNames } from '../../../ui/classNames';
+import { ParamControl, type ParamControlProps } from './ParamControl';
+import styles from './params.module.css';
+
+/** Rows that stand in one of these have their labels, controls and keyframe buttons in line. */
+export function Fields({ children }: { children: ReactNode }) {
+  return <div className={styles.fields}>{children}</div>;
+}
+
+interface FieldProps {
+  label: string;
+  /** The control gets the whole width, under the label. */
+  isWide?: boolean;
+  trailing?: ReactNode;
+  children: ReactNode;
+}
+
+export function Field({ label, isWide = false, trailing, children }: FieldProps) {
+  return (
+    <div className={classNames(styles.field, isWide && styles.wide)}>
+      <span className={styles.label}>{label}</span>
+      <div className={styles.control}>{children}</div>
+      {trailing}
+    </div>
+  );
+}
+
+interface KeyframeToggle {
+  /** A keyframe stands at the playhead. */
+  isActive: boolean;
+  /** The param has keyframes, here or elsewhere. */
+  isAnimated: boolean;
+  isDisabled: boolean;
+  onToggle(): void;
+}
+
+export function KeyframeToggleButton({ title, ...toggle }: KeyframeToggle & { title: string }) {
+  return (
+    <IconButton
+      size="sm"
+      label={title}
+      title={title}
+      aria-pressed={toggle.isActive}
+      data-animated={toggle.isAnimated || undefined}
+      disabled={toggle.isDisabled}
+      className={styles.keyframe}
+      onClick={toggle.onToggle}
+    >
+      <Diamond />
+    </IconButton>
+  );
+}
+
+export function ParamRow({ keyframe, ...control }: ParamControlProps & { keyframe?: KeyframeToggle }) {
+  const { label, type } = control.param;
+  return (
+    <Field
+      label={label}
+      isWide={type === 'text'}
+      trailing={keyframe && <KeyframeToggleButton {...keyframe} title={`${label}关键帧`} />}
+    >
+      <ParamControl {...control} />
+    </Field>
+  );
+}

@@ -1,0 +1,74 @@
+import { paramPropertyPath } from '../../../animation/propertyPaths';
+import { findPropertyKeyframeAtTime, hasPropertyKeyframes } from '../../../animation/readKeyframes';
+import { sampleAnimatedProperty } from '../../../animation/sample';
+import { useEditor } from '../../../core/hooks/useEditor';
+import type { ParamValue } from '../../../model/params';
+import { type ParamDefinition, readParamValue } from '../../../params/definitions';
+import { upsertElementKeyframe } from '../../../timeline/edits/keyframeCommands';
+import { localTimeAt, useElementLocalTime } from './useElementLocalTime';
+import { type ElementProps, useElementPreviewEdit } from './useElementPreviewEdit';
+
+export interface ParamBinding {
+  /** What the param is at the playhead. */
+  resolvedValue: ParamValue;
+  isPlayheadWithinElementRange: boolean;
+  isKeyframedAtTime: boolean;
+  hasAnimatedKeyframes: boolean;
+  onPreview(value: ParamValue): void;
+  onCommit(): void;
+  onCancel(): void;
+  toggleKeyframe(): void;
+}
+
+/** Once a param has keyframes, an edit writes one at the playhead. Outside the element it changes the base value. */
+export function useParamKeyframeBinding({
+  param,
+  element: fallback,
+  trackId,
+}: ElementProps & { param: ParamDefinition }): ParamBinding {
+  const { timeline, playback } = useEditor();
+  const ref = { trackId, elementId: fallback.id };
+  const { renderElement: element, ...edit } = useElementPreviewEdit({ ...ref, fallback });
+  const { startTime, duration, params, animations } = element;
+  const propertyPath = paramPropertyPath({ paramKey: param.key });
+  const property = { animations, propertyPath };
+
+  const isAnimated = hasPropertyKeyframes(property);
+  const { localTime, isPlayheadWithinElementRange } = useElementLocalTime({
+    startTime,
+    duration,
+    isAnimated,
+  });
+  const fallbackValue = readParamValue({ param, params });
+  const resolvedValue = sampleAnimatedProperty({ ...property, localTime, fallbackValue });
+  const keyframeIdAtTime = isPlayheadWithinElementRange
+    ? findPropertyKeyframeAtTime({ ...property, time: localTime })?.id
+    : undefined;
+
+  return {
+    resolvedValue,
+    isPlayheadWithinElementRange,
+    isKeyframedAtTime: keyframeIdAtTime !== undefined,
+    hasAnimatedKeyframes: isAnimated,
+    onPreview(value) {
+      edit.previewUpdates(
+        isAnimated && isPlayheadWithinElementRange
+          ? {
+              animations: upsertElementKeyframe(element, { propertyPath, time: localTime, value }).animations,
+            }
+          : { params: { ...params, [param.key]: value } },
+      );
+    },
+    onCommit: edit.commit,
+    onCancel: edit.discard,
+    toggleKeyframe() {
+      if (!isPlayheadWithinElementRange) return;
+      if (keyframeIdAtTime) {
+        timeline.removeKeyframes({ keyframes: [{ ...ref, propertyPath, keyframeId: keyframeIdAtTime }] });
+      } else {
+        const time = localTimeAt(playback.getCurrentTime(), element);
+        timeline.upsertKeyframes({ keyframes: [{ ...ref, propertyPath, time, value: resolvedValue }] });
+      }
+    },
+  };
+}

@@ -1,0 +1,231 @@
+import {
+  audioClip,
+  type GivenCut,
+  graphicClip,
+  mediaAsset,
+  seconds,
+  textClip,
+  track,
+  videoClip,
+} from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import '@/kit/theme/base.css';
+import '@/kit/theme/tokens.css';
+import type { VideoElement } from '../../model/elements';
+import { listElements } from '../../model/tracks';
+import { AdjustmentsPanel } from '../adjustments/AdjustmentsPanel';
+import { ProjectSettingsPanel } from '../settings/ProjectSettingsPanel';
+import { PropertiesPanel } from './PropertiesPanel';
+import { usePropertiesTabStore } from './propertiesTabStore';
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+const tab = (name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
+
+async function type(name: string, text: string, end = '{Enter}') {
+  await field(name).fill(text);
+  if (end) await userEvent.keyboard(end);
+}
+
+async function show(cut: GivenCut, selected: string[], panel = <PropertiesPanel />) {
+  const editor = openCut({ ...cut, assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })] });
+  const placed = () => listElements({ tracks: tracksOf(editor) });
+  const select = (...ids: string[]) =>
+    editor.selection.setSelectedElements({
+      elements: placed().flatMap(({ trackId, elementId }) =>
+        ids.includes(elementId) ? { trackId, elementId } : [],
+      ),
+    });
+  usePropertiesTabStore.setState({ activeTabPerType: {} });
+  select(...selected);
+  await page.viewport(900, 800);
+  await render(<div style={{ width: 340, height: 780, marginLeft: 300 }}>{panel}</div>);
+
+  const state = () => ({ tracks: tracksOf(editor), settings: editor.project.getActive().settings });
+  /** What the user does must change the cut, leave no preview, and go back with exactly one undo. */
+  async function oneStep(act: () => Promise<unknown>) {
+    editor.command.clear();
+    const before = state();
+    await act();
+    const after = state();
+    expect(after).not.toEqual(before);
+    expect(editor.timeline.isPreviewActive()).toBe(false);
+    editor.command.undo();
+    expect([state(), editor.command.canUndo()]).toEqual([before, false]);
+    editor.command.redo();
+    expect(state()).toEqual(after);
+  }
+  const element = (id: string) => placed().find(({ elementId }) => elementId === id)?.element as VideoElement;
+  return { editor, select, oneStep, element };
+}
+
+test('a number is previewed, limited, worked out, cancelled and reset; with keyframes it writes one', async () => {
+  const { editor, oneStep, element } = await show({ main: [videoClip('a'), videoClip('b', { at: 5 })] }, [
+    'a',
+  ]);
+  await type('位置 X', '12', '');
+  expect(editor.timeline.getPreviewTracks()?.main.elements[0]?.params['transform.positionX']).toBe(12);
+  await userEvent.keyboard('{Escape}');
+  expect([editor.timeline.isPreviewActive(), editor.command.canUndo()]).toEqual([false, false]);
+
+  await oneStep(() => type('位置 X', '1920/4'));
+  await oneStep(() => button('恢复默认').click());
+  await oneStep(() => type('位置 Y', '10-25'));
+  await oneStep(() => type('水平缩放', '-0.2'));
+  expect(element('a').params).toMatchObject({
+    'transform.positionX': 0,
+    'transform.positionY': -15,
+    'transform.scaleX': -0.01,
+  });
+
+  editor.playback.seek({ time: seconds(1) });
+  await oneStep(() => button('不透明度关键帧').click());
+  editor.playback.seek({ time: seconds(3) });
+  await oneStep(() => type('不透明度', '20'));
+  editor.playback.seek({ time: seconds(2) });
+  await expect.element(field('不透明度')).toHaveValue('60');
+  editor.playback.seek({ time: seconds(7) });
+  await expect.element(button('不透明度关键帧')).toBeDisabled();
+  editor.playback.seek({ time: seconds(1) });
+  await oneStep(() => button('不透明度关键帧').click());
+  await expect.element(field('不透明度')).toHaveValue('20');
+});
+
+test('a title: words, font, background, its style for the track and its layer', async () => {
+  const overlay = [
+    track('top', [textClip('one'), textClip('two', { at: 5 })]),
+    track('under', [graphicClip('box')]),
+  ];
+  const { editor, select, oneStep, element } = await show({ overlay }, ['one']);
+  await oneStep(() => type('内容', '1/2', '{Tab}'));
+  await oneStep(async () => {
+    await button('字体').click();
+    await page.getByPlaceholder('搜索全部字体…').fill('dejavu serif');
+    await button('DejaVu Serif').click();
+  });
+  expect(field('背景圆角').query()).toBeNull();
+  await oneStep(() => page.getByRole('switch', { name: '启用背景' }).click());
+  await oneStep(() => type('背景圆角', '150'));
+  await oneStep(() => button('样式应用到本轨全部文字（1）').click());
+  expect(element('two').params).toMatchObject({
+    content: 'two',
+    fontFamily: 'DejaVu Serif',
+    'background.cornerRadius': 100,
+  });
+
+  // Selecting another title takes the field away in mid-edit.
+  await type('内容', '未完', '');
+  select('two');
+  await expect.element(field('内容')).toHaveValue('two');
+  expect([element('one').params.content, editor.timeline.isPreviewActive()]).toEqual(['未完', false]);
+
+  await tab('画面');
+  await oneStep(() => button('移到第 1 层').click());
+  expect(tracksOf(editor).overlay.map(({ id }) => id)).toEqual(['under', 'top']);
+
+  select('box');
+  await tab('形状');
+  await oneStep(() => button('添加描边').click());
+  await button('描边').click();
+  await oneStep(() => type('描边宽度', '30'));
+  await oneStep(() => button('描边位置关键帧').click());
+  await oneStep(() => button('移除描边').click());
+  await oneStep(() => button('添加描边').click());
+  expect(element('box').params.strokeWidth).toBe(30);
+});
+
+test('a film: speed, sound, colour, a mask and effects', async () => {
+  const effects = ['blur', 'unknown', 'vignette'].map(type => ({
+    id: type,
+    type,
+    params: {},
+    enabled: true,
+  }));
+  const { editor, oneStep, element } = await show({ main: [videoClip('a', { length: 6, effects })] }, ['a']);
+  await tab('速度');
+  await oneStep(() => type('速度', '2'));
+  await oneStep(() => page.getByRole('switch', { name: '调整音调' }).click());
+  await tab('音频');
+  await oneStep(() => type('音量', '-6'));
+  await oneStep(() => type('淡入', '10'));
+  expect(element('a')).toMatchObject({
+    duration: seconds(3),
+    fadeIn: seconds(3),
+    retime: { rate: 2, maintainPitch: true },
+  });
+  await tab('调色');
+  await oneStep(() => type('亮度', '30'));
+  await oneStep(() => button('重置').click());
+  expect(element('a').params).toMatchObject({ volume: -6, 'color.brightness': 0 });
+
+  await tab('蒙版');
+  await button('添加蒙版').first().click();
+  await page.getByRole('menuitem', { name: '文字' }).hover();
+  expect(editor.timeline.isPreviewActive()).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => editor.timeline.isPreviewActive()).toBe(false);
+  await button('添加蒙版').first().click();
+  await oneStep(() => page.getByRole('menuitem', { name: '分割' }).click());
+  await oneStep(() => type('X', '50'));
+  await oneStep(() => button('切换分割蒙版反转').click());
+  expect(element('a').masks).toMatchObject([{ type: 'split', params: { centerX: 0.5, inverted: true } }]);
+
+  await tab('特效');
+  await oneStep(() => type('范围', '40'));
+  await oneStep(() => button('切换模糊').click());
+  await oneStep(() => userEvent.dragAndDrop(page.getByText('暗角'), page.getByText('模糊')));
+  await oneStep(() => button('移除模糊').click());
+  expect(element('a').effects).toMatchObject([{ id: 'vignette', params: { size: 40 } }, { id: 'unknown' }]);
+});
+
+test('a transition is no longer than its shorter clip', async () => {
+  const transitions = [
+    { id: 't', type: 'dissolve', leftElementId: 'a', rightElementId: 'b', duration: seconds(0.5) },
+  ];
+  const main = track('main', [videoClip('a'), videoClip('b', { at: 5, length: 1.2 })], { transitions });
+  const { editor, oneStep } = await show({ main }, []);
+  editor.selection.setSelectedTransition({ transition: { trackId: 'main', transitionId: 't' } });
+  await button('类型').click();
+  await oneStep(() => page.getByRole('menuitemradio', { name: '淡入黑' }).click());
+  (page.getByRole('slider', { name: '时长' }).element() as HTMLElement).focus();
+  await oneStep(() => userEvent.keyboard('{End}'));
+  await expect.element(page.getByText('1.2s')).toBeVisible();
+  await oneStep(() => button('删除转场').click());
+  await expect.element(page.getByText('暂无内容')).toBeVisible();
+});
+
+test('a look goes to the selected pictures only', async () => {
+  const cut = {
+    main: [videoClip('a')],
+    overlay: [track('t', [textClip('b')])],
+    audio: [track('s', [audioClip('c')])],
+  };
+  const { oneStep, element } = await show(cut, ['a', 'b', 'c'], <AdjustmentsPanel />);
+  await oneStep(() => button('黑白').click());
+  expect(['a', 'b', 'c'].map(id => element(id).params['color.grayscale'])).toEqual([
+    100,
+    undefined,
+    undefined,
+  ]);
+});
+
+test('the frame and the background; undoing a drag in the picker brings back the background from before it', async () => {
+  const { editor, oneStep } = await show({}, [], <ProjectSettingsPanel />);
+  await button('16:9 横屏').click();
+  expect(editor.command.canUndo()).toBe(false);
+  await oneStep(() => button('自定义').click());
+  await oneStep(() => type('画布宽度', '1920/2'));
+  await type('画布高度', '-20');
+  expect(editor.project.getActive().settings.canvasSize).toEqual({ width: 960, height: 1080 });
+
+  await page.getByRole('tab', { name: '背景' }).click();
+  await oneStep(() => button('选择中度模糊').click());
+  await button('颜色').click();
+  await button('选择自定义背景色').click();
+  const square = page.getByLabelText('饱和度与明度');
+  const drag = { sourcePosition: { x: 20, y: 20 }, targetPosition: { x: 120, y: 60 } };
+  await oneStep(() => userEvent.dragAndDrop(square, square, drag));
+});
