@@ -15,7 +15,12 @@ function aspectRatioLabel({ width, height }: CanvasSize): string {
   return `${width / divisor}:${height / divisor}`;
 }
 
-function preset(name: string, width: number, height: number, ratio = aspectRatioLabel({ width, height })): LabelledCanvasPreset {
+function preset(
+  name: string,
+  width: number,
+  height: number,
+  ratio = aspectRatioLabel({ width, height }),
+): LabelledCanvasPreset {
   const label = `${ratio} ${name}`;
   return { label, ratio, width, height, orientation: width > height ? 'landscape' : 'portrait' };
 }
