@@ -39,6 +39,7 @@ export const settingsKeys = {
   creditsCacheTime: 'tavrel_credits_cache_time',
   creditsTime: 'vyr_credits_timestamp',
   currentApiProvider: 'current_api_provider',
+  cutCurvePresets: 'curve-presets',
   cutKeybindings: 'lumaro-keybindings',
   cutPanelSizes: 'panel-sizes',
   cutPreviewSettings: 'preview-settings',

@@ -22,9 +22,9 @@ export interface ElementEffect {
 /** What a clip played before it was pointed at a reversed copy. */
 export interface ReversedFrom {
   mediaId: string;
-  trimStart: MediaTime;
-  trimEnd: MediaTime;
-  sourceDuration?: MediaTime;
+  /** The time of that film at which the copy begins. It holds however the clip is trimmed or split. */
+  end: MediaTime;
+  sourceDuration: MediaTime;
 }
 
 interface BaseElement {

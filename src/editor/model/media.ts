@@ -23,7 +23,10 @@ export interface MediaAsset {
 /** An asset before it was added to a project. */
 export type MediaAssetDraft = Omit<MediaAsset, 'id'>;
 
-/** 0 when no video tells its rate. */
+/** 0 when no video tells its rate. A reversed copy doesn't count: its shortened first and last frames raise its average. */
 export function highestVideoFps({ assets }: { assets: readonly MediaAssetDraft[] }): number {
-  return Math.max(0, ...assets.map(({ type, fps = 0 }) => (type === 'video' ? fps : 0)));
+  return Math.max(
+    0,
+    ...assets.map(({ type, fps = 0, ephemeral }) => (type === 'video' && !ephemeral ? fps : 0)),
+  );
 }

@@ -10,7 +10,7 @@ import { PreviewContextMenu } from './PreviewContextMenu';
 import styles from './preview.module.css';
 import { PreviewToolbar } from './toolbar/PreviewToolbar';
 import type { Fullscreen } from './useFullscreen';
-import { useElementSize } from './viewport/useElementSize';
+import { useElementSize } from '../ui/useElementSize';
 import { PreviewViewportContext, usePreviewViewportGeometry } from './viewport/usePreviewViewport';
 import { useViewportWheel } from './viewport/useViewportWheel';
 

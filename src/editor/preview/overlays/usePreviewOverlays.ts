@@ -1,3 +1,7 @@
+import {
+  BOOKMARK_NOTES_OVERLAY,
+  buildBookmarkNotesOverlay,
+} from '../../timeline/tools/bookmarks/bookmarkNotes';
 import { buildGuideOverlay } from '../guides/platformGuides';
 import { usePreviewSettingsStore } from '../previewSettingsStore';
 import type { PreviewOverlaySpec, PreviewOverlays } from './records';
@@ -8,7 +12,10 @@ export function usePreviewOverlays(): PreviewOverlays {
   const overlays = usePreviewSettingsStore(state => state.overlays);
   const onOverlayVisibilityChange = usePreviewSettingsStore(state => state.setOverlayVisibility);
   const isOn = (id: string) => overlays[id] ?? true;
-  const sources: PreviewOverlaySpec[] = [buildGuideOverlay(activeGuide)];
+  const sources: PreviewOverlaySpec[] = [
+    buildGuideOverlay(activeGuide),
+    buildBookmarkNotesOverlay({ isVisible: isOn(BOOKMARK_NOTES_OVERLAY.id) }),
+  ];
   return {
     overlayControls: sources
       .flatMap(({ definitions }) => definitions)

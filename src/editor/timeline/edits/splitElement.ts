@@ -23,16 +23,7 @@ export function classifySplitTime({
   return head <= tail ? 'at-start' : 'at-end';
 }
 
-/** `cutOff` is the source time that went to the other piece. */
-function adjustSplitPart({
-  element,
-  side,
-  cutOff,
-}: {
-  element: TimelineElement;
-  side: SplitSide;
-  cutOff: MediaTime;
-}): TimelineElement {
+function adjustSplitPart({ element, side }: { element: TimelineElement; side: SplitSide }): TimelineElement {
   if (!isAudibleElement(element)) return element;
   const piece = { ...element };
   // Only the outer fades stay, so that the cut can't be heard.
@@ -41,11 +32,6 @@ function adjustSplitPart({
   const outerFade = piece[outer];
   delete piece[inner];
   if (outerFade) piece[outer] = Math.min(outerFade, piece.duration);
-  // Played forwards again, the left piece is the later part of the film.
-  if (piece.type === 'video' && piece.reversedFrom) {
-    const trim = side === 'left' ? 'trimStart' : 'trimEnd';
-    piece.reversedFrom = { ...piece.reversedFrom, [trim]: piece.reversedFrom[trim] + cutOff };
-  }
   return piece;
 }
 
@@ -66,12 +52,10 @@ export function splitElement({
   return {
     left: adjustSplitPart({
       side: 'left',
-      cutOff: rightSource,
       element: { ...left, duration: leftLength, trimEnd: element.trimEnd + rightSource },
     }),
     right: adjustSplitPart({
       side: 'right',
-      cutOff: leftSource,
       element: {
         ...right,
         id: generateUUID(),

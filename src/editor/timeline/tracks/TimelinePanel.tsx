@@ -2,6 +2,8 @@ import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } fr
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { PointerMenu, usePointerMenu } from '@/kit/overlays/PointerMenu';
 import { useEditor } from '../../core/hooks/useEditor';
+import { BookmarkStrip } from '../tools/bookmarks/BookmarkStrip';
+import { TimelineToolbarRow } from '../tools/toolbar/TimelineToolbarRow';
 import { cancelGesture } from '../view/followPointer';
 import { HEADER_HEIGHT, TRACKS_TOP_OFFSET, tracksContentHeight } from '../view/rows';
 import { wheelZoomFactor } from '../view/scale';
@@ -95,6 +97,7 @@ export function TimelinePanel() {
   return (
     <TimelineViewContext value={view}>
       <div ref={panel} className={styles.panel}>
+        <TimelineToolbarRow />
         <TimelineMenu>
           <TrackLabels onWheel={top => viewport.current?.scrollBy({ top })} />
           <div
@@ -112,6 +115,7 @@ export function TimelinePanel() {
                 onMouseDown={event => startScrub(view, event, 'ruler')}
               >
                 <TimelineRuler />
+                <BookmarkStrip />
               </div>
               <div className={styles.rows} style={{ top: HEADER_HEIGHT + TRACKS_TOP_OFFSET }}>
                 <TrackRows />

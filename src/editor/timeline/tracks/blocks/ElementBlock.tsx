@@ -2,6 +2,7 @@ import { memo, useLayoutEffect, useRef } from 'react';
 import { elementEnd, isMediaBacked, type TimelineElement } from '../../../model/elements';
 import type { MediaAsset } from '../../../model/media';
 import { TRACK_TYPE_BY_ELEMENT_TYPE } from '../../../model/tracks';
+import { ElementKeyframes } from '../../tools/keyframes/ElementKeyframes';
 import { getTrackHeight } from '../../view/rows';
 import { timeToPixelPosition } from '../../view/scale';
 import { useTimelineView } from '../../view/viewContext';
@@ -102,6 +103,7 @@ export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps)
             onMouseDown={event => pressTrimHandle(view, event, ref, side)}
           />
         ))}
+      {element.animations && <ElementKeyframes {...{ element, trackId, zoomLevel, isSelected, isLocked }} />}
     </div>
   );
 });

@@ -31,9 +31,20 @@ export function followPlayback(view: TimelineView): void {
   if (x < view.scrollLeft || x > view.scrollLeft + view.width) view.scrollTo(x - PLAYHEAD_FOLLOW_MARGIN_PX);
 }
 
+/** A click on a keyframe or a bookmark puts the playhead over it, and the next press is still meant for the mark. */
+function passToMarkBelow({ clientX, clientY, nativeEvent }: MouseEvent): boolean {
+  const mark = document
+    .elementsFromPoint(clientX, clientY)
+    .find(each => each.matches('[data-timeline-mark]'));
+  if (mark && !mark.dispatchEvent(new globalThis.MouseEvent('mousedown', nativeEvent)))
+    nativeEvent.preventDefault();
+  return mark !== undefined;
+}
+
 /** The playhead snaps whatever the toolbar's switch says; only Shift frees it. A press on the ruler itself never snaps. */
 export function startScrub(view: TimelineView, event: MouseEvent, from: 'ruler' | 'playhead'): void {
   event.stopPropagation();
+  if (from === 'playhead' && passToMarkBelow(event)) return;
   const { playback, scenes, selection } = view.editor;
   const scene = scenes.getActiveSceneOrNull();
   if (event.button !== 0 || !scene) return;

@@ -1,0 +1,85 @@
+import { RotateCcw, Trash2 } from 'lucide-react';
+import { useId, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { useEditor } from '../../../core/hooks/useEditor';
+import { clamp } from '../../../model/numbers';
+import type { Bookmark } from '../../../model/project';
+import { mediaTimeFromSeconds, mediaTimeToSeconds } from '../../../model/time';
+import { formatNumber } from '../../../params/formatNumber';
+import { ColorField } from '../../../ui/color/ColorField';
+import { TextInput } from '../../../ui/TextInput';
+import type { BookmarkUpdates } from '../../bookmarks/bookmarks';
+import styles from './bookmarks.module.css';
+
+export const DEFAULT_BOOKMARK_COLOR = '#3B9EFF';
+
+const digitsOf = (color: string) => color.replace('#', '').toUpperCase();
+
+export function BookmarkEditor({ bookmark }: { bookmark: Bookmark }) {
+  const { scenes, timeline } = useEditor();
+  const id = useId();
+  const [pickedColor, setPickedColor] = useState<string | null>(null);
+  const [typedSpan, setTypedSpan] = useState<string | null>(null);
+  const { time, note = '', color, duration = 0 } = bookmark;
+  const digits = digitsOf(color ?? DEFAULT_BOOKMARK_COLOR);
+  const write = (updates: BookmarkUpdates) => scenes.updateBookmark({ time, updates });
+
+  function writeColor(chosen: string) {
+    setPickedColor(null);
+    if (digitsOf(chosen) !== digitsOf(color ?? '')) write({ color: `#${digitsOf(chosen)}` });
+  }
+
+  function writeSpan(text: string) {
+    setTypedSpan(text);
+    const room = Math.max(0, timeline.getTotalDuration() - time);
+    const next = clamp(mediaTimeFromSeconds({ seconds: Number.parseFloat(text) || 0 }), 0, room);
+    if (next !== duration) write({ duration: next });
+  }
+
+  return (
+    <div role="dialog" aria-label="书签" className={`cx-panel ${styles.editor}`}>
+      <label htmlFor={`${id}note`}>备注</label>
+      <TextInput
+        id={`${id}note`}
+        placeholder="添加备注…"
+        value={note}
+        onChange={event => write({ note: event.target.value })}
+      />
+      <span>颜色</span>
+      <div className={styles.color}>
+        <ColorField
+          value={pickedColor ?? digits}
+          side="right"
+          onChange={setPickedColor}
+          onChangeEnd={writeColor}
+        />
+        {digits !== digitsOf(DEFAULT_BOOKMARK_COLOR) && (
+          <IconButton size="sm" label="恢复默认颜色" onClick={() => write({ color: undefined })}>
+            <RotateCcw />
+          </IconButton>
+        )}
+      </div>
+      <label htmlFor={`${id}span`}>时长</label>
+      <TextInput
+        id={`${id}span`}
+        type="number"
+        min={0}
+        step={0.1}
+        value={typedSpan ?? formatNumber({ value: mediaTimeToSeconds({ time: duration }) })}
+        onChange={event => writeSpan(event.target.value)}
+        onBlur={() => setTypedSpan(null)}
+      />
+      <Button
+        variant="danger"
+        size="sm"
+        aria-label="删除书签"
+        className={styles.remove}
+        iconLeft={<Trash2 size={14} />}
+        onClick={() => scenes.removeBookmark({ time })}
+      >
+        删除
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,81 @@
+import { type CSSProperties, type KeyboardEvent, type SyntheticEvent, useState } from 'react';
+import { Popover } from '@/kit/overlays/Popover';
+import { useEditor } from '../../../core/hooks/useEditor';
+import type { Bookmark } from '../../../model/project';
+import { type MediaTime, mediaTimeToSeconds } from '../../../model/time';
+import { formatNumber } from '../../../params/formatNumber';
+import { BOOKMARK_STRIP_HEIGHT } from '../../view/rows';
+import { timeToPixelPosition, timeToPixels } from '../../view/scale';
+import { useTimelineView, useViewState } from '../../view/viewContext';
+import { BookmarkEditor, DEFAULT_BOOKMARK_COLOR } from './BookmarkEditor';
+import { pressBookmark } from './bookmarkDrag';
+import styles from './bookmarks.module.css';
+
+const BOOKMARK_MARKER_WIDTH = 12;
+const BOOKMARK_SPAN_MIN_PX = 4;
+
+/** React hands a popover's events on to the ruler and the rows around its marker. */
+const keepFromTimeline = (event: SyntheticEvent) => event.stopPropagation();
+
+function BookmarkMarker({ bookmark, zoomLevel }: { bookmark: Bookmark; zoomLevel: number }) {
+  const view = useTimelineView();
+  const [marker, setMarker] = useState<HTMLButtonElement | null>(null);
+  const [draggedTo, showAt] = useState<MediaTime | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const { time, note, color = DEFAULT_BOOKMARK_COLOR, duration = 0 } = bookmark;
+  const span = Math.max(0, timeToPixels(duration, zoomLevel));
+  const left = timeToPixelPosition(draggedTo ?? time, zoomLevel) - BOOKMARK_MARKER_WIDTH / 2;
+  const activateBookmark = () => view.editor.playback.seek({ time });
+
+  function activateByKey(event: KeyboardEvent) {
+    if (event.key !== 'Enter' && event.key !== ' ') return;
+    event.preventDefault();
+    activateBookmark();
+  }
+
+  return (
+    <>
+      <button
+        ref={setMarker}
+        type="button"
+        aria-label={`书签位于第 ${formatNumber({ value: mediaTimeToSeconds({ time }), fractionDigits: 1 })} 秒`}
+        title={note}
+        className={styles.marker}
+        style={{ left, width: BOOKMARK_MARKER_WIDTH + span, '--color': color } as CSSProperties}
+        data-timeline-mark
+        onKeyDown={activateByKey}
+        onMouseDown={event => {
+          // With the focus, the marker would take the space bar from playback.
+          event.preventDefault();
+          pressBookmark(view, event, {
+            time,
+            showAt,
+            onClick: event.detail === 2 ? () => setOpen(true) : activateBookmark,
+          });
+        }}
+      >
+        {span > BOOKMARK_SPAN_MIN_PX && <span className={styles.band} />}
+        <span className={styles.half} />
+        <span className={styles.half} data-end />
+      </button>
+      <Popover open={isOpen} anchorEl={marker} onClose={() => setOpen(false)}>
+        <div role="none" onMouseDown={keepFromTimeline} onContextMenu={keepFromTimeline}>
+          <BookmarkEditor bookmark={bookmark} />
+        </div>
+      </Popover>
+    </>
+  );
+}
+
+/** Under the ruler, to which a press between the markers belongs. */
+export function BookmarkStrip() {
+  const bookmarks = useEditor(editor => editor.scenes.getActiveSceneOrNull()?.bookmarks);
+  const zoomLevel = useViewState(state => state.zoomLevel);
+  return (
+    <div className={styles.strip} style={{ height: BOOKMARK_STRIP_HEIGHT }}>
+      {bookmarks?.map(bookmark => (
+        <BookmarkMarker key={bookmark.time} {...{ bookmark, zoomLevel }} />
+      ))}
+    </div>
+  );
+}

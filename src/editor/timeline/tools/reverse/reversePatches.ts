@@ -1,0 +1,42 @@
+import type { ElementPatch, ReversedFrom, VideoElement } from '../../../model/elements';
+import { type MediaTime, mediaTimeToSeconds, ZERO_TIME } from '../../../model/time';
+import { computeSourceRangeWindow } from '../sourceRange/sourceRangeWindow';
+
+export function getElementSourceWindowSeconds({ element }: { element: VideoElement }) {
+  const { start, span } = computeSourceRangeWindow({ element });
+  return {
+    startSeconds: mediaTimeToSeconds({ time: start }),
+    endSeconds: mediaTimeToSeconds({ time: start + span }),
+  };
+}
+
+/** Points a clip at the reversed copy of what it plays. */
+export function buildReversePatch({
+  element,
+  mediaId,
+  duration,
+}: {
+  element: VideoElement;
+  mediaId: string;
+  duration: MediaTime;
+}): ElementPatch {
+  const { start, span, sourceDuration } = computeSourceRangeWindow({ element });
+  return {
+    mediaId,
+    trimStart: ZERO_TIME,
+    trimEnd: Math.max(0, duration - span),
+    sourceDuration: Math.max(span, duration),
+    reversedFrom: { mediaId: element.mediaId, end: start + span, sourceDuration },
+  };
+}
+
+/** The clip plays the same pictures forwards, however it was trimmed or split meanwhile. */
+export function buildUnreversePatch(
+  element: VideoElement,
+  { mediaId, end, sourceDuration }: ReversedFrom,
+): ElementPatch {
+  const { start, span } = computeSourceRangeWindow({ element });
+  const trimStart = Math.max(0, end - start - span);
+  const trimEnd = Math.max(0, sourceDuration - trimStart - span);
+  return { mediaId, trimStart, trimEnd, sourceDuration, reversedFrom: undefined };
+}

@@ -1,0 +1,145 @@
+import {
+  ArrowLeftToLine,
+  ArrowRightToLine,
+  AudioLines,
+  Bookmark,
+  CopyPlus,
+  Crop,
+  FlipHorizontal2,
+  GalleryHorizontal,
+  type LucideIcon,
+  Redo2,
+  Rewind,
+  RotateCwSquare,
+  Scissors,
+  Snowflake,
+  Trash2,
+  Undo2,
+} from 'lucide-react';
+import { useState } from 'react';
+import { invokeAction } from '../../../actions/actionRegistry';
+import type { EditorAction } from '../../../actions/editorActions';
+import type { EditorCore } from '../../../core/EditorCore';
+import { useEditor } from '../../../core/hooks/useEditor';
+import { useCropTargetStore } from '../../../core/stores/cropTargetStore';
+import { isAudibleElement } from '../../../model/elements';
+import { mirrorParamsHorizontally, rotateParams90 } from '../../../params/transformParams';
+import { canToggleSourceAudio, getSourceAudioToggleLabel } from '../../edits/sourceAudio';
+import { CurveEditorPopover } from '../curves/CurveEditorPopover';
+import { ReverseProgressDialog } from '../reverse/ReverseProgressDialog';
+import { toggleReverse } from '../reverse/reverseClip';
+import { SourceRangeDialog } from '../sourceRange/SourceRangeDialog';
+import { usePlayheadValue } from '../usePlayheadValue';
+import { ToolbarIconButton, ToolbarSeparator } from './ToolbarIconButton';
+import styles from './toolbar.module.css';
+import { getToolbarActionRules, hasElementAtPlayhead, singleTargetOf } from './toolbarRules';
+
+const factsOf = ({ command, selection }: EditorCore) => ({
+  canUndo: command.canUndo(),
+  canRedo: command.canRedo(),
+  selectedCount: selection.getSelectedElements().length,
+  selectionKind: selection.getActiveSelectionKind(),
+});
+
+const actionButton = (icon: LucideIcon, tooltip: string, action: EditorAction, isEnabled: boolean) => (
+  <ToolbarIconButton {...{ icon, tooltip }} disabled={!isEnabled} onClick={() => invokeAction(action)} />
+);
+
+function BookmarkButton() {
+  const isBookmarked = usePlayheadValue(({ scenes, playback }) =>
+    scenes.isBookmarked({ time: playback.getCurrentTime() }),
+  );
+  return (
+    <ToolbarIconButton
+      icon={Bookmark}
+      tooltip={isBookmarked ? '移除书签' : '添加书签'}
+      isActive={isBookmarked}
+      onClick={() => invokeAction('toggle-bookmark')}
+    />
+  );
+}
+
+/** What can be done to the selection, or without one to the clips under the playhead. */
+export function TimelineToolbar() {
+  const editor = useEditor();
+  const facts = useEditor(factsOf);
+  const target = useEditor(singleTargetOf);
+  const isElementAtPlayhead = usePlayheadValue(hasElementAtPlayhead);
+  const [isRangeOpen, setRangeOpen] = useState(false);
+  const { trackId = '', elementId = '', element, mediaAsset } = target ?? {};
+  const hasTrimmableSource = mediaAsset?.type === 'video' || mediaAsset?.type === 'audio';
+  const rules = getToolbarActionRules({
+    ...facts,
+    isElementAtPlayhead,
+    targetType: element?.type,
+    hasTrimmableSource,
+  });
+  const film = element?.type === 'video' ? element : undefined;
+  if (isRangeOpen && !rules.canReselectRange) setRangeOpen(false);
+
+  function transform(build: typeof rotateParams90) {
+    if (element)
+      editor.timeline.updateElements({
+        updates: [{ trackId, elementId, patch: { params: build(element) } }],
+      });
+  }
+
+  return (
+    <div role="toolbar" aria-label="剪辑工具" className={styles.group}>
+      {actionButton(Undo2, '撤销', 'undo', facts.canUndo)}
+      {actionButton(Redo2, '重做', 'redo', facts.canRedo)}
+      <ToolbarSeparator />
+      {actionButton(Scissors, '分割元素', 'split', rules.canSplit)}
+      {actionButton(ArrowRightToLine, '分割并移除左侧', 'split-left', rules.canSplit)}
+      {actionButton(ArrowLeftToLine, '分割并移除右侧', 'split-right', rules.canSplit)}
+      {actionButton(
+        AudioLines,
+        film ? getSourceAudioToggleLabel({ element: film }) : '提取音频',
+        'toggle-source-audio',
+        target !== null && canToggleSourceAudio(target),
+      )}
+      {actionButton(CopyPlus, '复制元素', 'duplicate-selected', rules.canDuplicate)}
+      <ToolbarIconButton icon={Snowflake} tooltip="定格帧（即将上线）" disabled />
+      {actionButton(Trash2, '删除元素', 'delete-selected', rules.canDelete)}
+      <ToolbarSeparator />
+      <ToolbarIconButton
+        icon={Rewind}
+        tooltip={film?.reversedFrom ? '取消倒放' : '倒放'}
+        isActive={Boolean(film?.reversedFrom)}
+        disabled={!rules.canReverse}
+        onClick={() => film && toggleReverse(editor, { trackId, element: film })}
+      />
+      <ToolbarIconButton
+        icon={FlipHorizontal2}
+        tooltip="水平镜像"
+        disabled={!rules.canTransform}
+        onClick={() => transform(mirrorParamsHorizontally)}
+      />
+      <ToolbarIconButton
+        icon={RotateCwSquare}
+        tooltip="旋转 90°"
+        disabled={!rules.canTransform}
+        onClick={() => transform(rotateParams90)}
+      />
+      <ToolbarIconButton
+        icon={Crop}
+        tooltip="裁剪画面"
+        disabled={!rules.canCrop}
+        onClick={() => useCropTargetStore.getState().setTarget({ trackId, elementId })}
+      />
+      <ToolbarIconButton
+        icon={GalleryHorizontal}
+        tooltip="重选片段"
+        disabled={!rules.canReselectRange}
+        onClick={() => setRangeOpen(true)}
+      />
+      <ToolbarSeparator />
+      <BookmarkButton />
+      <CurveEditorPopover />
+      {isRangeOpen && element && isAudibleElement(element) && mediaAsset && (
+        <SourceRangeDialog {...{ trackId, element, mediaAsset }} onClose={() => setRangeOpen(false)} />
+      )}
+      <ReverseProgressDialog />
+    </div>
+  );
+}

@@ -1,0 +1,80 @@
+import { FoldHorizontal, Keyboard, Link2, Magnet, ZoomIn, ZoomOut } from 'lucide-react';
+import { memo, useState } from 'react';
+import { IconButton } from '@/kit/controls/IconButton';
+import { Slider } from '@/kit/controls/Slider';
+import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
+import { sliderPositionToZoom, ZOOM_STEP_FACTOR, zoomToSliderPosition } from '../../view/scale';
+import { useTimelineView, useViewState } from '../../view/viewContext';
+import { KeyboardShortcutsDialog } from '../shortcuts/KeyboardShortcutsDialog';
+import { TimelineToolbar } from './TimelineToolbar';
+import { ToolbarIconButton, ToolbarSeparator } from './ToolbarIconButton';
+import styles from './toolbar.module.css';
+
+const NO_TICKS: number[] = [];
+
+function ZoomSlider() {
+  const view = useTimelineView();
+  const position = useViewState(({ zoomLevel, minZoom, maxZoom }) =>
+    zoomToSliderPosition(zoomLevel, minZoom, maxZoom),
+  );
+  return (
+    <Slider
+      label="时间线缩放"
+      className={styles.zoom}
+      min={0}
+      max={1}
+      step={0.005}
+      ticks={NO_TICKS}
+      showValue={false}
+      value={position}
+      onChange={next => view.setZoomLevel(sliderPositionToZoom(next, view.state.minZoom, view.state.maxZoom))}
+    />
+  );
+}
+
+function TimelineToggles() {
+  const { setZoomLevel } = useTimelineView();
+  const settings = useTimelineSettingsStore();
+  const [areShortcutsOpen, setShortcutsOpen] = useState(false);
+  return (
+    <div role="toolbar" aria-label="时间线设置" className={styles.group}>
+      <ToolbarIconButton
+        icon={Magnet}
+        tooltip="自动吸附"
+        isActive={settings.snappingEnabled}
+        onClick={settings.toggleSnapping}
+      />
+      <ToolbarIconButton
+        icon={FoldHorizontal}
+        tooltip="主轨磁吸"
+        isActive={settings.mainTrackMagnetEnabled}
+        onClick={settings.toggleMainTrackMagnet}
+      />
+      <ToolbarIconButton
+        icon={Link2}
+        tooltip="联动"
+        isActive={settings.linkageEnabled}
+        onClick={settings.toggleLinkage}
+      />
+      <ToolbarIconButton icon={Keyboard} tooltip="快捷键" onClick={() => setShortcutsOpen(true)} />
+      <ToolbarSeparator />
+      <IconButton label="缩小时间线" onClick={() => setZoomLevel(zoom => zoom / ZOOM_STEP_FACTOR)}>
+        <ZoomOut />
+      </IconButton>
+      <ZoomSlider />
+      <IconButton label="放大时间线" onClick={() => setZoomLevel(zoom => zoom * ZOOM_STEP_FACTOR)}>
+        <ZoomIn />
+      </IconButton>
+      <KeyboardShortcutsDialog isOpen={areShortcutsOpen} onClose={() => setShortcutsOpen(false)} />
+    </div>
+  );
+}
+
+export const TimelineToolbarRow = memo(function TimelineToolbarRow() {
+  return (
+    <div className={styles.row}>
+      <TimelineToolbar />
+      <TimelineToggles />
+    </div>
+  );
+});

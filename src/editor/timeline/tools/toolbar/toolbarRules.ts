@@ -1,0 +1,50 @@
+import type { EditorCore } from '../../../core/EditorCore';
+import { type ElementType, elementEnd, isMediaBacked } from '../../../model/elements';
+import type { SelectionKind } from '../../../model/selection';
+import { listTracks } from '../../../model/tracks';
+import { TRANSFORMABLE_ELEMENT_TYPES } from '../../../params/transformParams';
+
+/** The one selected clip, unless its track is locked. */
+export function singleTargetOf({ selection, timeline, media }: EditorCore) {
+  const elements = selection.getSelectedElements();
+  const [found] = elements.length === 1 ? timeline.getElementsWithTracks({ elements }) : [];
+  if (!found || found.track.locked) return null;
+  const { trackId, elementId, element } = found;
+  const mediaAsset = isMediaBacked(element) ? media.getAsset({ id: element.mediaId }) : undefined;
+  return { trackId, elementId, element, mediaAsset };
+}
+
+/** Asked on every frame of playback, so it builds no list of clips. */
+export function hasElementAtPlayhead({ timeline, playback }: EditorCore): boolean {
+  const [tracks, time] = [timeline.getTracks(), playback.getCurrentTime()];
+  if (!tracks) return false;
+  return listTracks({ tracks }).some(
+    ({ locked, elements }) =>
+      !locked && elements.some(element => element.startTime <= time && time < elementEnd(element)),
+  );
+}
+
+export function getToolbarActionRules({
+  selectedCount,
+  isElementAtPlayhead,
+  selectionKind,
+  targetType,
+  hasTrimmableSource,
+}: {
+  selectedCount: number;
+  isElementAtPlayhead: boolean;
+  selectionKind: SelectionKind | null;
+  /** Of the single target, like the source. */
+  targetType: ElementType | undefined;
+  hasTrimmableSource: boolean;
+}) {
+  return {
+    canSplit: selectedCount > 0 || isElementAtPlayhead,
+    canDuplicate: selectedCount > 0,
+    canDelete: selectionKind !== null,
+    canTransform: targetType !== undefined && TRANSFORMABLE_ELEMENT_TYPES.includes(targetType),
+    canReselectRange: hasTrimmableSource,
+    canCrop: targetType === 'video' || targetType === 'image',
+    canReverse: targetType === 'video',
+  };
+}
