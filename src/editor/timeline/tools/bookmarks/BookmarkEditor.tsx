@@ -71,7 +71,7 @@ export function BookmarkEditor({ bookmark }: { bookmark: Bookmark }) {
         onBlur={() => setTypedSpan(null)}
       />
       <Button
-        variant="danger"
+        variant="secondary"
         size="sm"
         aria-label="删除书签"
         className={styles.remove}
