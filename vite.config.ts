@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { alias } from './build.shared.ts';
 import manifest from './package.json' with { type: 'json' };
+import { serveEditorFiles } from './scripts/editorFiles/plugins.ts';
 
 /** By it an open page of the browser edition tells which version has been deployed since. */
 const versionTag: Plugin = {
@@ -13,7 +14,7 @@ const versionTag: Plugin = {
 
 /** The studio's page. The widget gallery is for those who work on it: the development server has it. */
 export default defineConfig({
-  plugins: [react(), versionTag],
+  plugins: [react(), versionTag, serveEditorFiles()],
   resolve: { alias },
   build: {
     outDir: 'dist/pages',

@@ -1,4 +1,5 @@
 import { defineConfig } from 'vite';
+import { emitEditorFiles } from './scripts/editorFiles/plugins.ts';
 import studio from './vite.config.ts';
 
 /**
@@ -7,6 +8,7 @@ import studio from './vite.config.ts';
  */
 export default defineConfig({
   ...studio,
+  plugins: [studio.plugins, emitEditorFiles()],
   build: {
     ...studio.build,
     emptyOutDir: false,

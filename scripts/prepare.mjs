@@ -81,7 +81,7 @@ export function buildStudio() {
   const shared = ['src', 'public', 'package-lock.json', 'build.shared.ts'];
   whenChanged(
     'pages',
-    [...shared, 'index.html', 'lumaro', 'vite.config.ts', 'vite.editor.config.ts'],
+    [...shared, 'index.html', 'lumaro', 'scripts/editorFiles', 'vite.config.ts', 'vite.editor.config.ts'],
     () => existsSync(join(projectRoot, 'dist', 'pages', 'lumaro', 'index.html')),
     () => {
       runTool('vite', 'build', '--logLevel', 'warn');

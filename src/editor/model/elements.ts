@@ -150,6 +150,8 @@ export function sameElementRef(a: ElementRef, b: ElementRef): boolean {
   return a.trackId === b.trackId && a.elementId === b.elementId;
 }
 
+export const VISUAL_ELEMENT_TYPES: readonly ElementType[] = ['video', 'image', 'text', 'sticker', 'graphic'];
+
 export function isVisualElement(element: TimelineElement): element is VisualElement {
   return element.type !== 'audio' && element.type !== 'effect';
 }

@@ -15,6 +15,8 @@ import type { WorkbenchBridge } from '../bridge/bridgeClient';
 import { AdjustmentsPanel } from './adjustments/AdjustmentsPanel';
 import type { AssetTabKey } from './assetPanelStore';
 import { ProjectSettingsPanel } from './settings/ProjectSettingsPanel';
+import { EffectsPanel } from './assets/effects/EffectsPanel';
+import { MediaPanel } from './assets/media/MediaPanel';
 
 export interface AssetTab {
   key: AssetTabKey;
@@ -30,6 +32,7 @@ export const assetTabs: readonly AssetTab[] = [
     key: 'media',
     label: '素材',
     icon: FolderOpen,
+    Panel: MediaPanel,
   },
   {
     key: 'sounds',
@@ -50,6 +53,7 @@ export const assetTabs: readonly AssetTab[] = [
     key: 'effects',
     label: '特效',
     icon: Sparkles,
+    Panel: EffectsPanel,
   },
   {
     key: 'transitions',

@@ -29,7 +29,7 @@ export function PanelView({
     <div {...root} className={classNames(styles.panel, className)}>
       {!hideHeader && (
         <header className={styles.header}>
-          <div className={styles.title}>{title}</div>
+          {title && <div className={styles.title}>{title}</div>}
           {actions && <div className={styles.actions}>{actions}</div>}
         </header>
       )}

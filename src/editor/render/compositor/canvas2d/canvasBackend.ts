@@ -1,3 +1,4 @@
+import { compositeOperationOf } from '../../../model/canvas2d';
 import { featherPasses, toShaderPasses } from '../passes';
 import { findVisibleItems, fullOutputTransform, placeMaskCanvas } from '../placement';
 import type {
@@ -69,8 +70,7 @@ export function createCanvasBackend({ width, height, onRestored }: BackendOption
       passes: toShaderPasses(effectPassGroups.flat()),
     });
     ctx.globalAlpha = Math.min(1, opacity);
-    ctx.globalCompositeOperation =
-      blendMode === 'normal' ? 'source-over' : blendMode === 'plus-lighter' ? 'lighter' : blendMode;
+    ctx.globalCompositeOperation = compositeOperationOf(blendMode);
     if (mask) ctx.drawImage(applyMask(picture, transform, mask), 0, 0);
     else placeMaskCanvas({ ctx, canvas: picture, transform });
   }

@@ -1,0 +1,50 @@
+import { HardDrive, Import, LibraryBig, Workflow } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import styles from './hostImport.module.css';
+
+interface ImportMenuProps {
+  disabled: boolean;
+  onImportFromCanvas: () => void;
+  onImportFromLibrary: () => void;
+  onImportFromDevice: () => void;
+}
+
+export function ImportMenu({
+  disabled,
+  onImportFromCanvas,
+  onImportFromLibrary,
+  onImportFromDevice,
+}: ImportMenuProps) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <Button
+        ref={setAnchor}
+        variant="secondary"
+        size="sm"
+        aria-label="导入"
+        className={styles.menuButton}
+        iconLeft={<Import />}
+        disabled={disabled}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <span className={styles.menuLabel}>导入</span>
+      </Button>
+      <DropdownMenu
+        open={isOpen}
+        anchorEl={anchor}
+        align="end"
+        gap={4}
+        onClose={() => setOpen(false)}
+        items={[
+          { key: 'canvas', label: '从画布', icon: <Workflow />, onSelect: onImportFromCanvas },
+          { key: 'library', label: '从资产库', icon: <LibraryBig />, onSelect: onImportFromLibrary },
+          { key: 'device', label: '从本地', icon: <HardDrive />, onSelect: onImportFromDevice },
+        ]}
+      />
+    </>
+  );
+}

@@ -1,0 +1,3 @@
+import { createLog } from '@/common/log';
+
+export const assetsLog = createLog('assets');
