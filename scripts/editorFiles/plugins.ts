@@ -2,6 +2,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
+import { soundNames, synthesiseSound } from './sounds.ts';
 
 /** By their paths under the studio's origin. */
 async function listEditorFiles(root: string): Promise<Map<string, () => Promise<Uint8Array | string>>> {
@@ -11,6 +12,8 @@ async function listEditorFiles(root: string): Promise<Map<string, () => Promise<
     const { default: sharp } = await import('sharp');
     return sharp(join(root, 'scripts/editorFiles/effectPhoto.svg')).jpeg({ quality: 90 }).toBuffer();
   });
+
+  for (const name of soundNames) files.set(`lumaro/sounds/${name}.wav`, async () => synthesiseSound(name));
 
   const flags = join(root, 'node_modules/flag-icons/flags/4x3');
   for (const name of await readdir(flags)) {

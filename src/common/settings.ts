@@ -43,6 +43,7 @@ export const settingsKeys = {
   cutKeybindings: 'lumaro-keybindings',
   cutPanelSizes: 'panel-sizes',
   cutPreviewSettings: 'preview-settings',
+  cutStickers: 'stickers-settings',
   customOptions: 'orvex_custom_options',
   customThemes: 'orvex_custom_themes',
   deletedProjects: 'orvex_projects_deleted',

@@ -15,6 +15,10 @@ import type { WorkbenchBridge } from '../bridge/bridgeClient';
 import { AdjustmentsPanel } from './adjustments/AdjustmentsPanel';
 import type { AssetTabKey } from './assetPanelStore';
 import { ProjectSettingsPanel } from './settings/ProjectSettingsPanel';
+import { TransitionsPanel } from './assets/transitions/TransitionsPanel';
+import { StickersPanel } from './assets/stickers/StickersPanel';
+import { TextPresetsPanel } from './assets/text/TextPresetsPanel';
+import { SoundsPanel } from './assets/sounds/SoundsPanel';
 import { EffectsPanel } from './assets/effects/EffectsPanel';
 import { MediaPanel } from './assets/media/MediaPanel';
 
@@ -38,16 +42,19 @@ export const assetTabs: readonly AssetTab[] = [
     key: 'sounds',
     label: '音效',
     icon: Music,
+    Panel: SoundsPanel,
   },
   {
     key: 'text',
     label: '文字',
     icon: Type,
+    Panel: TextPresetsPanel,
   },
   {
     key: 'stickers',
     label: '贴纸',
     icon: Sticker,
+    Panel: StickersPanel,
   },
   {
     key: 'effects',
@@ -59,6 +66,7 @@ export const assetTabs: readonly AssetTab[] = [
     key: 'transitions',
     label: '转场',
     icon: ArrowLeftRight,
+    Panel: TransitionsPanel,
   },
   {
     key: 'captions',

@@ -24,6 +24,7 @@ import {
   thumbnailEdge,
   thumbnailsAtOnce,
 } from './media';
+import { searchSounds } from './soundLibrary';
 import { placeCutNode } from './placeCutNode';
 
 const log = createLog('lumaro');
@@ -73,6 +74,8 @@ export const cutEditorHostServices = (projectId: string): CutHostServices => ({
   fetchAssetBytes: params => readLibraryAsset(params, { getAssets, ...readers }),
   listCanvasMedia,
   fetchCanvasMedia: ({ nodeId }) => fetchCanvasMedia(nodeId, openDocument.nodes, readers),
+
+  searchSounds,
 
   pickSavePath,
   deliverExport: request =>

@@ -1,0 +1,44 @@
+import { create } from 'zustand';
+import { editorLog } from '../log';
+import { editorStorage } from '../storage/editorStorage';
+import type { CustomSticker } from '../storage/records';
+
+interface CustomStickersState {
+  ready: boolean;
+  stickers: CustomSticker[];
+  /** Reads the storage once in the page's life. Never fails. */
+  load(): Promise<void>;
+  add(input: { sticker: CustomSticker }): Promise<void>;
+  remove(input: { stickerId: string }): Promise<void>;
+}
+
+let loading: Promise<void> | undefined;
+
+/** The pictures that the user imported as stickers, for all projects. */
+export const useCustomStickersStore = create<CustomStickersState>((set, get) => ({
+  ready: false,
+  stickers: [],
+  load() {
+    loading ??= editorStorage.loadCustomStickers().then(
+      ({ stickers }) => set({ ready: true, stickers }),
+      error => {
+        editorLog.error('加载自定义贴纸失败', error);
+        set({ ready: true });
+      },
+    );
+    return loading;
+  },
+  async add({ sticker }) {
+    await get().load();
+    await editorStorage.addCustomSticker({ sticker });
+    set(({ stickers }) => ({ stickers: [sticker, ...stickers] }));
+  },
+  async remove({ stickerId }) {
+    await editorStorage.removeCustomSticker({ stickerId });
+    set(({ stickers }) => ({ stickers: stickers.filter(({ id }) => id !== stickerId) }));
+  },
+}));
+
+export function findCustomSticker({ stickerId }: { stickerId: string }): CustomSticker | null {
+  return useCustomStickersStore.getState().stickers.find(({ id }) => id === stickerId) ?? null;
+}
