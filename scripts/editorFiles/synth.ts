@@ -32,20 +32,35 @@ export function noise(pitch: number | Signal, width = 1): Signal {
   };
 }
 
-export const glide = (from: number, to: number, seconds: number): Signal => time => from * (to / from) ** Math.min(1, time / seconds);
+export const glide =
+  (from: number, to: number, seconds: number): Signal =>
+  time =>
+    from * (to / from) ** Math.min(1, time / seconds);
 
-export const fall = (seconds: number): Signal => time => Math.min(1, time / 0.001) * Math.exp(-time / seconds);
+export const fall =
+  (seconds: number): Signal =>
+  time =>
+    Math.min(1, time / 0.001) * Math.exp(-time / seconds);
 
-export const swell = (seconds: number): Signal => time => Math.sin(Math.PI * Math.min(1, time / seconds)) ** 2;
+export const swell =
+  (seconds: number): Signal =>
+  time =>
+    Math.sin(Math.PI * Math.min(1, time / seconds)) ** 2;
 
-export const hold = (seconds: number): Signal => time => Math.max(0, Math.min(1, time / EDGE_SECONDS, (seconds - time) / EDGE_SECONDS));
+export const hold =
+  (seconds: number): Signal =>
+  time =>
+    Math.max(0, Math.min(1, time / EDGE_SECONDS, (seconds - time) / EDGE_SECONDS));
 
 export function shape(signal: Signal, level: number | Signal): Signal {
   const levelAt = asSignal(level);
   return time => signal(time) * levelAt(time);
 }
 
-export const mix = (...signals: Signal[]): Signal => time => signals.reduce((sum, signal) => sum + signal(time), 0);
+export const mix =
+  (...signals: Signal[]): Signal =>
+  time =>
+    signals.reduce((sum, signal) => sum + signal(time), 0);
 
 /** A sound of its own at each of the starts. */
 export function at(starts: number[], make: (index: number) => Signal): Signal {
@@ -60,7 +75,9 @@ export function at(starts: number[], make: (index: number) => Signal): Signal {
 /** Mono and 16 bits, with the same peak for every sound and no click at the ends. */
 export function renderWav(signal: Signal, seconds: number): Uint8Array {
   const faded = shape(signal, hold(seconds));
-  const samples = Float32Array.from({ length: Math.round(seconds * SAMPLE_RATE) }, (_, index) => faded(index / SAMPLE_RATE));
+  const samples = Float32Array.from({ length: Math.round(seconds * SAMPLE_RATE) }, (_, index) =>
+    faded(index / SAMPLE_RATE),
+  );
   const gain = (PEAK * 32_767) / samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0);
   const wav = Buffer.alloc(44 + samples.length * 2);
   wav.write('RIFF....WAVEfmt ');
@@ -69,6 +86,7 @@ export function renderWav(signal: Signal, seconds: number): Uint8Array {
   for (const [index, word] of format.entries()) wav.writeUInt32LE(word, 16 + index * 4);
   wav.write('data', 36);
   wav.writeUInt32LE(samples.length * 2, 40);
-  for (const [index, sample] of samples.entries()) wav.writeInt16LE(Math.round(sample * gain), 44 + index * 2);
+  for (const [index, sample] of samples.entries())
+    wav.writeInt16LE(Math.round(sample * gain), 44 + index * 2);
   return wav;
 }

@@ -14,13 +14,13 @@ import type { ComponentType } from 'react';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
 import { AdjustmentsPanel } from './adjustments/AdjustmentsPanel';
 import type { AssetTabKey } from './assetPanelStore';
-import { ProjectSettingsPanel } from './settings/ProjectSettingsPanel';
-import { TransitionsPanel } from './assets/transitions/TransitionsPanel';
-import { StickersPanel } from './assets/stickers/StickersPanel';
-import { TextPresetsPanel } from './assets/text/TextPresetsPanel';
-import { SoundsPanel } from './assets/sounds/SoundsPanel';
 import { EffectsPanel } from './assets/effects/EffectsPanel';
 import { MediaPanel } from './assets/media/MediaPanel';
+import { SoundsPanel } from './assets/sounds/SoundsPanel';
+import { StickersPanel } from './assets/stickers/StickersPanel';
+import { TextPresetsPanel } from './assets/text/TextPresetsPanel';
+import { TransitionsPanel } from './assets/transitions/TransitionsPanel';
+import { ProjectSettingsPanel } from './settings/ProjectSettingsPanel';
 
 export interface AssetTab {
   key: AssetTabKey;

@@ -16,7 +16,8 @@ import { findStickerProvider, resolveStickerUrl, stickerProviderRegistry } from 
 const HOME_SECTION_LIMIT = 12;
 const STICKER_SEARCH_LIMIT = 100;
 
-const labelOf = (providerId: string) => (isStickerCategory(providerId) ? STICKER_CATEGORIES[providerId] : undefined);
+const labelOf = (providerId: string) =>
+  isStickerCategory(providerId) ? STICKER_CATEGORIES[providerId] : undefined;
 
 /** All at once; a provider that fails only loses its own answer. */
 async function askProviders<Answer>(ask: (provider: StickerProvider) => Promise<Answer>) {
@@ -41,7 +42,8 @@ export async function searchStickersInCategory({
   category,
   limit = STICKER_SEARCH_LIMIT,
 }: StickerSearch & { category: string }): Promise<StickerSearchResult> {
-  if (normalizeStickerCategory(category) !== 'all') return stickerProviderRegistry.get(category).search({ query, options: { limit } });
+  if (normalizeStickerCategory(category) !== 'all')
+    return stickerProviderRegistry.get(category).search({ query, options: { limit } });
   const results = await searchProviders(query, limit);
   const items = results.flatMap(result => result.items);
   return {
@@ -52,12 +54,27 @@ export async function searchStickersInCategory({
 }
 
 /** A section for each provider that found something. */
-export async function searchStickerSections({ query, limit = STICKER_SEARCH_LIMIT }: StickerSearch): Promise<StickerBrowseResult> {
+export async function searchStickerSections({
+  query,
+  limit = STICKER_SEARCH_LIMIT,
+}: StickerSearch): Promise<StickerBrowseResult> {
   const found = (await searchProviders(query, limit)).filter(({ items }) => items.length > 0);
-  return { sections: found.map(({ id, items, hasMore }) => ({ id, title: labelOf(id) ?? id, items, hasMore, layout: 'grid' })) };
+  return {
+    sections: found.map(({ id, items, hasMore }) => ({
+      id,
+      title: labelOf(id) ?? id,
+      items,
+      hasMore,
+      layout: 'grid',
+    })),
+  };
 }
 
-export async function browseStickerCategory({ category }: { category: string }): Promise<StickerBrowseResult> {
+export async function browseStickerCategory({
+  category,
+}: {
+  category: string;
+}): Promise<StickerBrowseResult> {
   if (normalizeStickerCategory(category) === 'all') return { sections: [] };
   return stickerProviderRegistry.get(category).browse({ options: {} });
 }
@@ -88,11 +105,25 @@ export async function browseStickerHome({
   const browsed = await askProviders(provider => provider.browse({ options: { limit } }));
   const rows = browsed.flatMap(({ id, sections: [first] }): StickerSection[] =>
     first?.items.length
-      ? [{ ...first, id, title: labelOf(id) ?? first.title, layout: 'row', action: { type: 'see-all', category: id, sectionId: first.id } }]
+      ? [
+          {
+            ...first,
+            id,
+            title: labelOf(id) ?? first.title,
+            layout: 'row',
+            action: { type: 'see-all', category: id, sectionId: first.id },
+          },
+        ]
       : [],
   );
   const recent = recentStickers.flatMap(stickerId => buildRecentStickerItem({ stickerId }) ?? []);
   if (recent.length > 0)
-    rows.unshift({ id: 'recent', title: '最近使用', items: recent.slice(0, limit), hasMore: recent.length > limit, layout: 'row' });
+    rows.unshift({
+      id: 'recent',
+      title: '最近使用',
+      items: recent.slice(0, limit),
+      hasMore: recent.length > limit,
+      layout: 'row',
+    });
   return { sections: rows };
 }

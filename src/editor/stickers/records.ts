@@ -6,7 +6,8 @@ export type StickerCategory = keyof typeof STICKER_CATEGORIES;
 export const isStickerCategory = (key: unknown): key is StickerCategory =>
   typeof key === 'string' && Object.hasOwn(STICKER_CATEGORIES, key);
 
-export const normalizeStickerCategory = (key: unknown): StickerCategory => (isStickerCategory(key) ? key : 'all');
+export const normalizeStickerCategory = (key: unknown): StickerCategory =>
+  isStickerCategory(key) ? key : 'all';
 
 /** One transparent pixel, for a sticker that is gone. */
 export const BLANK_STICKER_IMAGE =

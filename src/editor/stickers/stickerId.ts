@@ -3,9 +3,11 @@ export interface StickerIdParts {
   providerValue: string;
 }
 
-export const buildStickerId = ({ providerId, providerValue }: StickerIdParts) => `${providerId}:${providerValue}`;
+export const buildStickerId = ({ providerId, providerValue }: StickerIdParts) =>
+  `${providerId}:${providerValue}`;
 
-export const buildCustomStickerId = ({ uid }: { uid: string }) => buildStickerId({ providerId: 'custom', providerValue: uid });
+export const buildCustomStickerId = ({ uid }: { uid: string }) =>
+  buildStickerId({ providerId: 'custom', providerValue: uid });
 
 /** Null for a text that is no sticker id. The value may hold colons of its own. */
 export function readStickerId({ stickerId }: { stickerId: string }): StickerIdParts | null {
@@ -18,5 +20,9 @@ export function readStickerId({ stickerId }: { stickerId: string }): StickerIdPa
 export function parseStickerId({ stickerId }: { stickerId: string }): StickerIdParts {
   const parts = readStickerId({ stickerId });
   if (parts) return parts;
-  throw new Error(stickerId.trim() ? `贴纸 ID 格式无效："${stickerId}"，应为 "provider:value" 格式。` : '贴纸 ID 不能为空字符串');
+  throw new Error(
+    stickerId.trim()
+      ? `贴纸 ID 格式无效："${stickerId}"，应为 "provider:value" 格式。`
+      : '贴纸 ID 不能为空字符串',
+  );
 }

@@ -11,9 +11,12 @@ export const stickerProviderRegistry = new DefinitionRegistry<StickerProvider>('
 
 export function registerStickerProviders({
   providersToRegister = [customProvider, logosProvider, flagsProvider, shapesProvider],
-}: { providersToRegister?: readonly StickerProvider[] } = {}): void {
+}: {
+  providersToRegister?: readonly StickerProvider[];
+} = {}): void {
   for (const definition of providersToRegister) {
-    if (!stickerProviderRegistry.has(definition.id)) stickerProviderRegistry.register({ key: definition.id, definition });
+    if (!stickerProviderRegistry.has(definition.id))
+      stickerProviderRegistry.register({ key: definition.id, definition });
   }
 }
 

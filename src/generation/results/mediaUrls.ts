@@ -1,9 +1,9 @@
 import { canonicalAssetUrl, isAssetReference } from '@/common/assetUrl';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { isWebAddress, loadMediaBlob } from '@/models/media/loadMedia';
 import { platformHost } from '@/platform/platformHost';
 import { fetchThroughHost } from '@/storage/media/assetBytes';
 import { resolveAssetUrl } from '@/storage/media/displayUrl';
-import { blobToDataUrl } from '@/storage/media/drawing';
 import { loadImageElement } from '@/storage/media/images';
 
 const asDataUrl = async (blob: Blob | undefined) => blob && blobToDataUrl(blob).catch(() => undefined);

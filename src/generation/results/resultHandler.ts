@@ -1,12 +1,12 @@
 import { originalityForAddedImage } from '@/canvas/model/originality/nodeOriginality';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isAssetReference } from '@/common/assetUrl';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
 import { takePersistedImage } from '@/models/image/gemini/persistedImages';
 import { describeMediaForLog } from '@/models/media/imageText';
 import { isWebAddress, mediaUrlToBlob } from '@/models/media/loadMedia';
 import { fileStorageService } from '@/storage/fileStorage';
-import { blobToDataUrl } from '@/storage/media/drawing';
 import { audioManager } from '@/storage/services';
 import type { NodePatch, RunNodeData } from '../records';
 import type { ResultMediaType } from '../runner/dispatchContract';

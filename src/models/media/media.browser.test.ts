@@ -1,8 +1,8 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { credentialNames, removeSetting, settingsKeys } from '@/common/settings';
 import { loadCredentials, saveCredential } from '@/platform/credentials';
-import { blobToDataUrl } from '@/storage/media/drawing';
 import { compressBySize, compressToEdge } from './compressImage';
 import { imageToBase64Downscaled, resizeImageDataUrl } from './encodeImage';
 import { hostReferenceMedia } from './hosting';

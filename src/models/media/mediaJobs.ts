@@ -1,5 +1,5 @@
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { sha256Hex } from '@/common/contentHash';
-import { blobToDataUrl } from '@/storage/media/drawing';
 import { cropImage, type PixelRect } from './cropImage';
 import { type ScaleRequest, scaleImage } from './scaleImage';
 

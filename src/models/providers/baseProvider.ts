@@ -1,6 +1,6 @@
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { quotaPerUnit } from '@/common/quota';
 import { settingsKeys, writeSetting } from '@/common/settings';
-import { blobToDataUrl } from '@/storage/media/drawing';
 import type { ProviderId } from '../contract/modelConfig';
 import { loadMediaBlob } from '../media/loadMedia';
 import { firstText, valueAt } from '../tasks/readFields';

@@ -1,7 +1,7 @@
 import { isAssetReference } from '@/common/assetUrl';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
 import { readAssetAsBlob } from '@/storage/media/assetBytes';
-import { blobToDataUrl } from '@/storage/media/drawing';
 import type { StudioProject } from '../records';
 
 const log = createLog('exportProject');

@@ -1,11 +1,11 @@
 import { assetHashOf } from '@/common/assetUrl';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { errorMessage } from '@/common/errors';
 import { localUrlToBlob } from '@/common/localUrl';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
 import { fetchThroughHost } from '../media/assetBytes';
-import { blobToDataUrl } from '../media/drawing';
 import { platformMedia } from '../media/platformMedia';
 import type { AssetManager } from './assetManager';
 import { mediaExtensionForType, mediaExtensionOf, storeAssetBytes } from './persistMedia';

@@ -1,8 +1,8 @@
 import { toAssetUrl } from '@/common/assetUrl';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { fileStorageService } from '../fileStorage';
-import { blobToDataUrl } from '../media/drawing';
 import { generateThumbnail } from '../media/offThreadThumbnail';
 import { platformMedia } from '../media/platformMedia';
 import { resolveStorageRoot } from '../storageRoot';

@@ -1,9 +1,10 @@
 import { assetHashOf, isAssetReference, toPlatformFilePath } from '@/common/assetUrl';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
 import { LruMap } from '@/common/lruMap';
 import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
-import { blobToDataUrl, drawJpeg, noCanvas, scaleToFit } from '../media/drawing';
+import { drawJpeg, noCanvas, scaleToFit } from '../media/drawing';
 import { decodeImageBlob } from '../media/images';
 import { extractFrameFromVideo } from '../media/videoFrame';
 import type { AssetManager } from './assetManager';

@@ -1,8 +1,9 @@
 import { TimeoutError } from '@/common/async';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { markOperation } from '@/common/recentOperations';
 import { platformHost } from '@/platform/platformHost';
 import { CutOffImageError, lacksItsEnd } from './cutOffImage';
-import { blobToDataUrl, drawJpeg, noCanvas, scaleToFit } from './drawing';
+import { drawJpeg, noCanvas, scaleToFit } from './drawing';
 import { decodeImageBlob } from './images';
 import { platformMedia } from './platformMedia';
 import { createThumbnailQueue } from './thumbnailQueue';

@@ -1,7 +1,7 @@
 import { TimeoutError } from '@/common/async';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { blobToDataUrl } from './drawing';
 import type { ThumbnailOutcome, ThumbnailReply, ThumbnailRequest } from './thumbnailMessages';
 
 const log = createLog('thumbnail');

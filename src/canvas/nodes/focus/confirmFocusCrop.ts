@@ -1,8 +1,8 @@
 import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
-import { blobToDataUrl } from '@/storage/media/drawing';
 import type { ImagePlanInfo, PixelRect } from '@/storage/media/output/imagePlan';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import type { NodeView } from '../registry/records';

@@ -53,7 +53,9 @@ const ownNames: Record<string, string> = {
 const regionNames = new Intl.DisplayNames('zh-CN', { type: 'region' });
 
 const countriesOf = (codes: string, region?: RegionId): Country[] =>
-  codes.split(' ').map(code => ({ code, region, name: ownNames[code] ?? regionNames.of(code.toUpperCase()) ?? code }));
+  codes
+    .split(' ')
+    .map(code => ({ code, region, name: ownNames[code] ?? regionNames.of(code.toUpperCase()) ?? code }));
 
 export const COUNTRIES: readonly Country[] = [
   ...Object.entries(codesByRegion).flatMap(([region, codes]) => countriesOf(codes, region as RegionId)),

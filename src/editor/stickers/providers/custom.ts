@@ -10,9 +10,17 @@ export const customProvider: StickerProvider = {
   ...listing({
     async find(query) {
       await prepare();
-      return useCustomStickersStore.getState().stickers.filter(({ name }) => name.toLowerCase().includes(query));
+      return useCustomStickersStore
+        .getState()
+        .stickers.filter(({ name }) => name.toLowerCase().includes(query));
     },
-    toItem: ({ id, name, dataUrl, width, height }) => ({ id, provider: 'custom', name, previewUrl: dataUrl, metadata: { width, height } }),
+    toItem: ({ id, name, dataUrl, width, height }) => ({
+      id,
+      provider: 'custom',
+      name,
+      previewUrl: dataUrl,
+      metadata: { width, height },
+    }),
   }),
   resolveUrl: ({ stickerId }) => findCustomSticker({ stickerId })?.dataUrl ?? BLANK_STICKER_IMAGE,
 };

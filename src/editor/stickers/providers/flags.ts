@@ -7,7 +7,8 @@ import { resolveRegionQuery } from './regions';
 
 const FLAGS_SEARCH_LIMIT = 100;
 
-export const flagImageUrl = ({ code }: { code: string }) => `./flags/${encodeURIComponent(code.toLowerCase())}.svg`;
+export const flagImageUrl = ({ code }: { code: string }) =>
+  `./flags/${encodeURIComponent(code.toLowerCase())}.svg`;
 
 let loading: Promise<readonly Country[]> | undefined;
 

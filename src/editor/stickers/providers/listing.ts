@@ -11,13 +11,21 @@ export function listing<Entry>({
   toItem(entry: Entry): StickerItem;
   searchLimit?: number;
 }): Pick<StickerProvider, 'search' | 'browse'> {
-  function pageOf(entries: Entry[], { limit = entries.length, page = 1 }: StickerQueryOptions): StickerSearchResult {
+  function pageOf(
+    entries: Entry[],
+    { limit = entries.length, page = 1 }: StickerQueryOptions,
+  ): StickerSearchResult {
     const size = Math.max(1, limit);
     const end = Math.max(1, page) * size;
-    return { items: entries.slice(end - size, end).map(toItem), total: entries.length, hasMore: end < entries.length };
+    return {
+      items: entries.slice(end - size, end).map(toItem),
+      total: entries.length,
+      hasMore: end < entries.length,
+    };
   }
   return {
-    search: async ({ query, options }) => pageOf(await find(query.trim().toLowerCase()), { limit: options?.limit ?? searchLimit }),
+    search: async ({ query, options }) =>
+      pageOf(await find(query.trim().toLowerCase()), { limit: options?.limit ?? searchLimit }),
     async browse({ options = {} }) {
       const { items, hasMore } = pageOf(await find(''), options);
       return { sections: [{ id: 'all', items, hasMore, layout: 'grid' }] };

@@ -41,5 +41,7 @@ export function resolveRegionQuery({ query }: { query: string }): Set<RegionId> 
 }
 
 export function regionQueryLabel({ query }: { query: string }): string {
-  return REGION_GROUPS.has(query) ? query.replace(/\b\w/g, letter => letter.toUpperCase()) : (findRegion(query) ?? query);
+  return REGION_GROUPS.has(query)
+    ? query.replace(/\b\w/g, letter => letter.toUpperCase())
+    : (findRegion(query) ?? query);
 }

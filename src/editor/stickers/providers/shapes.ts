@@ -29,7 +29,9 @@ export function listShapePresets(): ShapePreset[] {
 }
 
 export function findShapePreset({ shapeKey }: { shapeKey: string }): ShapePreset | null {
-  return [...listShapePresets(), ...SHAPE_PRESET_FALLBACKS].find(preset => preset.shapeKey === shapeKey) ?? null;
+  return (
+    [...listShapePresets(), ...SHAPE_PRESET_FALLBACKS].find(preset => preset.shapeKey === shapeKey) ?? null
+  );
 }
 
 export function shapePresetForSticker({ stickerId }: { stickerId: string }): ShapePreset | null {
@@ -47,7 +49,9 @@ export const shapesProvider: StickerProvider = {
   ...listing({
     find: query =>
       listShapePresets().filter(preset =>
-        [preset.name, ...getGraphicDefinition(preset).keywords].some(word => word.toLowerCase().includes(query)),
+        [preset.name, ...getGraphicDefinition(preset).keywords].some(word =>
+          word.toLowerCase().includes(query),
+        ),
       ),
     toItem: ({ shapeKey, name, definitionId, params = {} }) => ({
       id: buildStickerId({ providerId: 'shapes', providerValue: shapeKey }),
@@ -57,5 +61,6 @@ export const shapesProvider: StickerProvider = {
       metadata: { definitionId, params },
     }),
   }),
-  resolveUrl: ({ stickerId }) => shapePreviewUrl(shapePresetForSticker({ stickerId }) ?? { shapeKey: 'rectangle' }),
+  resolveUrl: ({ stickerId }) =>
+    shapePreviewUrl(shapePresetForSticker({ stickerId }) ?? { shapeKey: 'rectangle' }),
 };

@@ -1,9 +1,9 @@
+import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { editorThumbnailSide, persistImage, type SavedImage, savedImage } from '../../assets/persistImage';
 import { readAddressBlob } from '../assetBytes';
 import { toDisplayMediaUrl } from '../displayUrl';
-import { blobToDataUrl } from '../drawing';
 import { canvasSafeImageSource } from '../images';
 import type { PixelRect } from '../output/imagePlan';
 import {

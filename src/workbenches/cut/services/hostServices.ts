@@ -24,8 +24,8 @@ import {
   thumbnailEdge,
   thumbnailsAtOnce,
 } from './media';
-import { searchSounds } from './soundLibrary';
 import { placeCutNode } from './placeCutNode';
+import { searchSounds } from './soundLibrary';
 
 const log = createLog('lumaro');
 

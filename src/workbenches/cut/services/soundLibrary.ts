@@ -49,7 +49,13 @@ const sounds = Object.entries(builtInSounds).map(
 /** Each word of the query has to be in the name or in a tag. */
 export function searchSounds({ query, page }: BridgeParams<'sounds.search'>): BridgeResult<'sounds.search'> {
   const words = query.toLowerCase().split(/\s+/);
-  const matches = sounds.filter(({ name, tags }) => words.every(word => [name, ...tags].some(text => text.includes(word))));
+  const matches = sounds.filter(({ name, tags }) =>
+    words.every(word => [name, ...tags].some(text => text.includes(word))),
+  );
   const end = page * PAGE_SIZE;
-  return { results: matches.slice(end - PAGE_SIZE, end), next: end < matches.length ? page + 1 : null, count: matches.length };
+  return {
+    results: matches.slice(end - PAGE_SIZE, end),
+    next: end < matches.length ? page + 1 : null,
+    count: matches.length,
+  };
 }

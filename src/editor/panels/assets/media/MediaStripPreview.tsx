@@ -16,7 +16,8 @@ function FilmStrip({ item }: { item: MediaAsset }) {
   const [tileCount, setTileCount] = useState(0);
 
   const measure = useCallback(
-    (strip: HTMLElement) => {
+    (strip: HTMLElement | null) => {
+      if (!strip) return;
       const observer = new ResizeObserver(() => {
         const tileWidth = Math.max(1, strip.clientHeight * aspect);
         setTileCount(Math.max(1, Math.floor(strip.clientWidth / tileWidth)));

@@ -12,7 +12,15 @@ function SavedSounds() {
   const { savedSounds, clearSavedSounds } = useSavedSoundsStore();
   const query = useSoundsStore(state => state.search.query.toLowerCase());
   const count = savedSounds.length;
-  if (count === 0) return <EmptyState size="sm" icon={<Heart />} title="暂无收藏音效" hint="点击任意音效上的心形图标即可收藏于此" />;
+  if (count === 0)
+    return (
+      <EmptyState
+        size="sm"
+        icon={<Heart />}
+        title="暂无收藏音效"
+        hint="点击任意音效上的心形图标即可收藏于此"
+      />
+    );
 
   async function clear() {
     const isConfirmed = await confirmDialog({
@@ -43,7 +51,11 @@ export function SavedSoundsList() {
   return (
     <ScrollArea className={shared.tabBody}>
       {savedSoundsError && <p className={styles.error}>错误：{savedSoundsError}</p>}
-      {isSavedSoundsLoaded ? <SavedSounds /> : !savedSoundsError && <p className={shared.notice}>正在加载已收藏音效…</p>}
+      {isSavedSoundsLoaded ? (
+        <SavedSounds />
+      ) : (
+        !savedSoundsError && <p className={shared.notice}>正在加载已收藏音效…</p>
+      )}
     </ScrollArea>
   );
 }

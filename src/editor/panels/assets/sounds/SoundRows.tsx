@@ -40,14 +40,24 @@ function SoundRow({ sound, isPlaying, onPlayingChange }: SoundRowProps) {
   const saveLabel = isSaved ? '从收藏移除' : '收藏音效';
   return (
     <li aria-label={name} className={styles.row}>
-      <button type="button" aria-pressed={isPlaying} className={styles.main} onClick={() => onPlayingChange(isPlaying || !previewUrl ? null : id)}>
+      <button
+        type="button"
+        aria-pressed={isPlaying}
+        className={styles.main}
+        onClick={() => onPlayingChange(isPlaying || !previewUrl ? null : id)}
+      >
         <span className={styles.tile}>{isPlaying ? <Pause aria-hidden /> : <Play aria-hidden />}</span>
         <span className={styles.names}>
           <span>{name}</span>
           <small>{username}</small>
         </span>
       </button>
-      <IconButton size="sm" label="添加到时间线" title="添加到时间线" onClick={() => addSoundToTimeline({ sound })}>
+      <IconButton
+        size="sm"
+        label="添加到时间线"
+        title="添加到时间线"
+        onClick={() => addSoundToTimeline({ sound })}
+      >
         <Plus />
       </IconButton>
       <IconButton size="sm" label={saveLabel} title={saveLabel} onClick={() => toggleSavedSound(sound)}>
@@ -64,7 +74,12 @@ export function SoundRows({ sounds }: { sounds: readonly SoundEffect[] }) {
   return (
     <ul className={styles.rows}>
       {sounds.map(sound => (
-        <SoundRow key={sound.id} sound={sound} isPlaying={sound.id === playingId} onPlayingChange={setPlayingId} />
+        <SoundRow
+          key={sound.id}
+          sound={sound}
+          isPlaying={sound.id === playingId}
+          onPlayingChange={setPlayingId}
+        />
       ))}
     </ul>
   );

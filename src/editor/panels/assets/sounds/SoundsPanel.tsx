@@ -20,11 +20,21 @@ function SoundImportButton({ bridge }: { bridge?: WorkbenchBridge }) {
     const [first] = await processFiles({ files });
     if (first) useAssetPanelStore.getState().requestRevealMedia(first.id);
   }
-  const { openFilePicker, fileInputProps } = useFileDropPicker({ accept: 'audio/*', multiple: true, onFilesSelected: importFiles });
+  const { openFilePicker, fileInputProps } = useFileDropPicker({
+    accept: 'audio/*',
+    multiple: true,
+    onFilesSelected: importFiles,
+  });
   return (
     <>
       <input {...fileInputProps} />
-      <ImportButton bridge={bridge} kind="audio" disabled={isProcessing} onFilesSelected={importFiles} onImportFromDevice={openFilePicker} />
+      <ImportButton
+        bridge={bridge}
+        kind="audio"
+        disabled={isProcessing}
+        onFilesSelected={importFiles}
+        onImportFromDevice={openFilePicker}
+      />
     </>
   );
 }

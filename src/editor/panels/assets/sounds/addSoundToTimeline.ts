@@ -9,7 +9,9 @@ import type { SoundEffect } from './soundsStore';
 async function fetchSound(url: string): Promise<AudioBuffer> {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`下载音频失败：${response.statusText}`);
-  return new OfflineAudioContext({ length: 1, sampleRate: 48_000 }).decodeAudioData(await response.arrayBuffer());
+  return new OfflineAudioContext({ length: 1, sampleRate: 48_000 }).decodeAudioData(
+    await response.arrayBuffer(),
+  );
 }
 
 /** At the playhead. Answers whether it was added. */
@@ -24,7 +26,13 @@ export async function addSoundToTimeline({ sound }: { sound: SoundEffect }): Pro
   try {
     const buffer = await fetchSound(sourceUrl);
     timeline.insertElement({
-      element: buildLibraryAudioElement({ sourceUrl, name, duration: mediaTimeFromSeconds({ seconds }), startTime, buffer }),
+      element: buildLibraryAudioElement({
+        sourceUrl,
+        name,
+        duration: mediaTimeFromSeconds({ seconds }),
+        startTime,
+        buffer,
+      }),
       placement: { mode: 'auto', trackType: 'audio' },
     });
     return true;

@@ -37,13 +37,19 @@ export const useSavedSoundsStore = create<SavedSoundsState>((set, get) => {
     isSavedSoundsLoaded: false,
     savedSoundsError: null,
     async loadSavedSounds() {
-      if (!get().isSavedSoundsLoaded) await store(undefined, '加载已收藏音效失败', 'Failed to load saved sounds:');
+      if (!get().isSavedSoundsLoaded)
+        await store(undefined, '加载已收藏音效失败', 'Failed to load saved sounds:');
     },
     isSoundSaved: soundId => get().savedSounds.some(({ id }) => id === soundId),
     toggleSavedSound: soundEffect =>
       get().isSoundSaved(soundEffect.id)
-        ? store(editorStorage.removeSavedSound({ soundId: soundEffect.id }), '移除音效失败', 'Failed to remove sound:')
+        ? store(
+            editorStorage.removeSavedSound({ soundId: soundEffect.id }),
+            '移除音效失败',
+            'Failed to remove sound:',
+          )
         : store(editorStorage.saveSoundEffect({ soundEffect }), '保存音效失败', 'Failed to save sound:'),
-    clearSavedSounds: () => store(editorStorage.clearSavedSounds(), '清空已保存音效失败', 'Failed to clear saved sounds:'),
+    clearSavedSounds: () =>
+      store(editorStorage.clearSavedSounds(), '清空已保存音效失败', 'Failed to clear saved sounds:'),
   };
 });

@@ -39,7 +39,14 @@ export interface SoundList {
 
 export type SoundListName = 'top' | 'search';
 
-const unloadedList = (query: string): SoundList => ({ query, sounds: [], currentPage: 0, hasNextPage: true, isLoading: false, scrollPosition: 0 });
+const unloadedList = (query: string): SoundList => ({
+  query,
+  sounds: [],
+  currentPage: 0,
+  hasNextPage: true,
+  isLoading: false,
+  scrollPosition: 0,
+});
 
 interface SoundsState extends Record<SoundListName, SoundList> {
   /** As typed; it filters the saved sounds too. */
@@ -52,7 +59,8 @@ interface SoundsState extends Record<SoundListName, SoundList> {
 
 /** Outlives the panel, so that its lists are as they were left. Each list counts its own pages. */
 export const useSoundsStore = create<SoundsState>((set, get) => {
-  const change = (name: SoundListName, patch: Partial<SoundList>) => set({ [name]: { ...get()[name], ...patch } });
+  const change = (name: SoundListName, patch: Partial<SoundList>) =>
+    set({ [name]: { ...get()[name], ...patch } });
   return {
     searchQuery: '',
     top: unloadedList(''),
@@ -70,7 +78,11 @@ export const useSoundsStore = create<SoundsState>((set, get) => {
       const { results, next, notice } = await fetchSoundsPage({ bridge, query, page: currentPage + 1 });
       // Another query has taken the list's place.
       if (get()[name].sounds !== sounds) return;
-      const page = notice !== SOUNDS_UNAVAILABLE_NOTICE && { sounds: [...sounds, ...results], currentPage: currentPage + 1, hasNextPage: Boolean(next) };
+      const page = notice !== SOUNDS_UNAVAILABLE_NOTICE && {
+        sounds: [...sounds, ...results],
+        currentPage: currentPage + 1,
+        hasNextPage: Boolean(next),
+      };
       change(name, { ...page, notice, isLoading: false });
     },
   };

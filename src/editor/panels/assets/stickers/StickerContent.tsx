@@ -10,7 +10,8 @@ import { StickerTile } from './StickerTile';
 import styles from './stickers.module.css';
 import { useStickersStore } from './stickersStore';
 
-const tilesOf = (items: readonly StickerItem[]) => items.map(item => <StickerTile key={item.id} item={item} />);
+const tilesOf = (items: readonly StickerItem[]) =>
+  items.map(item => <StickerTile key={item.id} item={item} />);
 
 function StickerGrid({ items }: { items: readonly StickerItem[] }) {
   return <CardGrid minWidth="80px">{tilesOf(items)}</CardGrid>;
@@ -23,7 +24,9 @@ function StickerStrip({ items }: { items: readonly StickerItem[] }) {
 function StickerSectionView({ section: { id, title, action, layout, items } }: { section: StickerSection }) {
   const { clearRecentStickers, setSelectedCategory } = useStickersStore.getState();
   const link =
-    id === 'recent' ? { label: '清除', run: clearRecentStickers } : action && { label: '查看全部', run: () => setSelectedCategory(action) };
+    id === 'recent'
+      ? { label: '清除', run: clearRecentStickers }
+      : action && { label: '查看全部', run: () => setSelectedCategory(action) };
   return (
     <section aria-label={title} className={shared.section}>
       {(title || link) && (
@@ -56,7 +59,8 @@ function StickerEmptyState({ message }: { message: string }) {
 }
 
 export function StickerContent() {
-  const { viewMode, searchQuery, selectedCategory, searchResults, browseContent, isSearching, isBrowsing } = useStickersStore();
+  const { viewMode, searchQuery, selectedCategory, searchResults, browseContent, isSearching, isBrowsing } =
+    useStickersStore();
   const isSearch = viewMode === 'search';
   if (isSearching || (isBrowsing && !browseContent))
     return (
@@ -75,7 +79,8 @@ export function StickerContent() {
     );
 
   const sections = browseContent?.sections.filter(({ items }) => items.length > 0) ?? [];
-  if (sections.length > 0) return sections.map(section => <StickerSectionView key={section.id} section={section} />);
+  if (sections.length > 0)
+    return sections.map(section => <StickerSectionView key={section.id} section={section} />);
   if (isSearch) return <StickerEmptyState message={`未找到与“${searchQuery}”匹配的贴纸`} />;
   const where = selectedCategory === 'all' ? '' : `${STICKER_CATEGORIES[selectedCategory]}分类下`;
   return <StickerEmptyState message={`${where}暂无可用贴纸。`} />;

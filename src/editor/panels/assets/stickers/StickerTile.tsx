@@ -21,7 +21,10 @@ async function buildElement({ id: stickerId, name }: StickerItem, startTime: Med
   return buildStickerElement({ stickerId, name, startTime, intrinsicWidth: width, intrinsicHeight: height });
 }
 
-function dragDataOf({ id, name }: StickerItem, size?: { intrinsicWidth: number; intrinsicHeight: number }): AssetDragData {
+function dragDataOf(
+  { id, name }: StickerItem,
+  size?: { intrinsicWidth: number; intrinsicHeight: number },
+): AssetDragData {
   const shape = shapePresetForSticker({ stickerId: id });
   return shape
     ? { type: 'graphic', id, name, definitionId: shape.definitionId, params: shape.params ?? {} }
@@ -54,7 +57,9 @@ export function StickerTile({ item }: { item: StickerItem }) {
       alt=""
       loading="lazy"
       draggable={false}
-      onLoad={({ currentTarget }) => setSize({ intrinsicWidth: currentTarget.naturalWidth, intrinsicHeight: currentTarget.naturalHeight })}
+      onLoad={({ currentTarget }) =>
+        setSize({ intrinsicWidth: currentTarget.naturalWidth, intrinsicHeight: currentTarget.naturalHeight })
+      }
       onError={() => setFailed(true)}
     />
   );
@@ -64,7 +69,11 @@ export function StickerTile({ item }: { item: StickerItem }) {
         name={item.name}
         aspectRatio={1}
         shouldShowLabel={false}
-        preview={<div className={styles.preview} data-provider={item.provider}>{hasFailed ? item.name : picture}</div>}
+        preview={
+          <div className={styles.preview} data-provider={item.provider}>
+            {hasFailed ? item.name : picture}
+          </div>
+        }
         dragData={dragDataOf(item, size)}
         onAddToTimeline={add}
       />

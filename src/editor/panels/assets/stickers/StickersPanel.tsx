@@ -12,7 +12,8 @@ import { useStickersStore } from './stickersStore';
 const tabs = Object.entries(STICKER_CATEGORIES).map(([value, label]) => ({ value, label }));
 
 export function StickersPanel() {
-  const { searchQuery, selectedCategory, setSearchQuery, searchStickers, setSelectedCategory } = useStickersStore();
+  const { searchQuery, selectedCategory, setSearchQuery, searchStickers, setSelectedCategory } =
+    useStickersStore();
   useLayoutEffect(() => {
     const { viewMode, browseContent, browseStickers } = useStickersStore.getState();
     if (viewMode === 'browse' && !browseContent) void browseStickers();
@@ -24,8 +25,17 @@ export function StickersPanel() {
   }
 
   return (
-    <PanelView contentClassName={shared.tabbed} actions={<SearchField placeholder="搜索…" value={searchQuery} onChange={search} />}>
-      <EditorTabs variant="underline" aria-label="贴纸分类" tabs={tabs} value={selectedCategory} onChange={category => setSelectedCategory({ category })} />
+    <PanelView
+      contentClassName={shared.tabbed}
+      actions={<SearchField placeholder="搜索…" value={searchQuery} onChange={search} />}
+    >
+      <EditorTabs
+        variant="underline"
+        aria-label="贴纸分类"
+        tabs={tabs}
+        value={selectedCategory}
+        onChange={category => setSelectedCategory({ category })}
+      />
       {selectedCategory === 'custom' && <CustomStickerImportButton />}
       <ScrollArea key={selectedCategory} className={shared.tabBody}>
         <StickerContent />

@@ -34,7 +34,13 @@ export function CustomStickerImportButton() {
   return (
     <div className={styles.import}>
       <input {...fileInputProps} />
-      <Button variant="secondary" size="sm" iconLeft={<ImagePlus />} disabled={isImporting} onClick={openFilePicker}>
+      <Button
+        variant="secondary"
+        size="sm"
+        iconLeft={<ImagePlus />}
+        disabled={isImporting}
+        onClick={openFilePicker}
+      >
         导入贴纸
       </Button>
     </div>

@@ -25,7 +25,8 @@ export function validateCustomStickerFile({
   currentTotalBytes: number;
 }): string | undefined {
   if (type === 'image/gif') return `「${name}」是 GIF。贴纸只会用到第一帧、不会动，所以不受理动图。`;
-  if (!CUSTOM_STICKER_TYPES.includes(type)) return `「${name}」的格式不受理，只支持 PNG / SVG / WebP / JPEG。`;
+  if (!CUSTOM_STICKER_TYPES.includes(type))
+    return `「${name}」的格式不受理，只支持 PNG / SVG / WebP / JPEG。`;
   if (currentCount >= CUSTOM_STICKER_MAX_COUNT)
     return `自定义贴纸最多 ${CUSTOM_STICKER_MAX_COUNT} 张，现在已经有 ${currentCount} 张，请先删掉一些再导入。`;
   if (size > CUSTOM_STICKER_MAX_BYTES)
@@ -42,7 +43,9 @@ async function importCustomSticker(file: File): Promise<string | undefined> {
   const refusal = validateCustomStickerFile({ file, currentCount: stickers.length, currentTotalBytes });
   if (refusal) return refusal;
 
-  const dataUrl = await blobToDataUrl(file).catch(cause => Promise.reject(new Error('读取文件失败', { cause })));
+  const dataUrl = await blobToDataUrl(file).catch(cause =>
+    Promise.reject(new Error('读取文件失败', { cause })),
+  );
   const size = await measurePicture(dataUrl);
   // On the timeline it would fail every frame that it is in, and with that the export.
   if (!size) return `「${file.name}」无法作为图片打开，文件可能已损坏。`;

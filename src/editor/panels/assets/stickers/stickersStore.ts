@@ -1,8 +1,18 @@
 import { create } from 'zustand';
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
-import { browseStickerCategory, browseStickerHome, searchStickerSections, searchStickersInCategory } from '../../../stickers/findStickers';
-import { normalizeStickerCategory, type StickerBrowseResult, type StickerCategory, type StickerSearchResult } from '../../../stickers/records';
+import {
+  browseStickerCategory,
+  browseStickerHome,
+  searchStickerSections,
+  searchStickersInCategory,
+} from '../../../stickers/findStickers';
+import {
+  normalizeStickerCategory,
+  type StickerBrowseResult,
+  type StickerCategory,
+  type StickerSearchResult,
+} from '../../../stickers/records';
 import { findStickerProvider } from '../../../stickers/stickerRegistry';
 import { assetsLog } from '../log';
 
@@ -10,7 +20,9 @@ export const RECENT_STICKERS_LIMIT = 50;
 
 export function sanitizeRecentStickers({ recentStickers }: { recentStickers: unknown }): string[] {
   if (!Array.isArray(recentStickers)) return [];
-  const usable = recentStickers.filter(stickerId => typeof stickerId === 'string' && findStickerProvider({ stickerId }));
+  const usable = recentStickers.filter(
+    stickerId => typeof stickerId === 'string' && findStickerProvider({ stickerId }),
+  );
   return [...new Set<string>(usable)].slice(0, RECENT_STICKERS_LIMIT);
 }
 
@@ -41,7 +53,10 @@ interface StickersState extends Listing {
 function readKeptState() {
   const { state } = readJsonSetting(settingsKeys.cutStickers, isRecord, {});
   const { selectedCategory, recentStickers } = isRecord(state) ? state : ({} as Record<string, unknown>);
-  return { selectedCategory: normalizeStickerCategory(selectedCategory), recentStickers: sanitizeRecentStickers({ recentStickers }) };
+  return {
+    selectedCategory: normalizeStickerCategory(selectedCategory),
+    recentStickers: sanitizeRecentStickers({ recentStickers }),
+  };
 }
 
 export const useStickersStore = create<StickersState>((set, get) => {
@@ -51,8 +66,11 @@ export const useStickersStore = create<StickersState>((set, get) => {
   async function list(viewMode: 'browse' | 'search', answer: Promise<Partial<Listing>>) {
     const request = ++lastRequest;
     set({ viewMode, isSearching: viewMode === 'search', isBrowsing: viewMode === 'browse' });
-    const listing = await answer.catch(error => void assetsLog.error(viewMode === 'search' ? 'Search failed:' : 'Browse failed:', error));
-    if (request === lastRequest) set({ searchResults: null, browseContent: null, ...listing, isSearching: false, isBrowsing: false });
+    const listing = await answer.catch(
+      error => void assetsLog.error(viewMode === 'search' ? 'Search failed:' : 'Browse failed:', error),
+    );
+    if (request === lastRequest)
+      set({ searchResults: null, browseContent: null, ...listing, isSearching: false, isBrowsing: false });
   }
 
   function keep(change: Partial<Pick<StickersState, 'selectedCategory' | 'recentStickers'>>) {
@@ -94,8 +112,12 @@ export const useStickersStore = create<StickersState>((set, get) => {
     },
     browseStickers() {
       const { selectedCategory: category, recentStickers } = get();
-      const browsing = category === 'all' ? browseStickerHome({ recentStickers }) : browseStickerCategory({ category });
-      return list('browse', browsing.then(browseContent => ({ browseContent })));
+      const browsing =
+        category === 'all' ? browseStickerHome({ recentStickers }) : browseStickerCategory({ category });
+      return list(
+        'browse',
+        browsing.then(browseContent => ({ browseContent })),
+      );
     },
     refresh: () => get().searchStickers({ query: get().searchQuery }),
     addToRecentStickers: ({ stickerId }) => setRecent([stickerId, ...get().recentStickers]),

@@ -9,7 +9,8 @@ import { textPresetPreviewStyle } from './textPresetPreviewStyle';
 import { DEFAULT_PRESET_CANVAS_SIZE, resolveTextPreset, TEXT_PRESETS, type TextPreset } from './textPresets';
 import styles from './textPresets.module.css';
 
-const selectCanvasSize = ({ project }: EditorCore) => project.getActiveOrNull()?.settings.canvasSize ?? DEFAULT_PRESET_CANVAS_SIZE;
+const selectCanvasSize = ({ project }: EditorCore) =>
+  project.getActiveOrNull()?.settings.canvasSize ?? DEFAULT_PRESET_CANVAS_SIZE;
 
 function TextPresetCard({ preset }: { preset: TextPreset }) {
   const { scenes, timeline } = useEditor();

@@ -1,7 +1,10 @@
 import type { EditorCore } from '../../../core/EditorCore';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { SEAM_SEARCH_TOLERANCE } from '../../../timeline/transitions/seams';
-import { type TransitionDefinition, transitionRegistry } from '../../../timeline/transitions/transitionRegistry';
+import {
+  type TransitionDefinition,
+  transitionRegistry,
+} from '../../../timeline/transitions/transitionRegistry';
 import { PanelView } from '../../../ui/PanelView';
 import { toast } from '../../../ui/toast';
 import styles from '../assets.module.css';

@@ -5,7 +5,11 @@ import { findSeamNearTime, listSeams, type SeamRef } from '../../../timeline/tra
 
 export type TransitionTarget = SeamRef & { trackId: string };
 
-const targetAt = (trackId: string, { leftElementId, rightElementId }: SeamRef) => ({ trackId, leftElementId, rightElementId });
+const targetAt = (trackId: string, { leftElementId, rightElementId }: SeamRef) => ({
+  trackId,
+  leftElementId,
+  rightElementId,
+});
 
 /** The seam at the right end of a selected clip, else the main track's seam near the playhead. */
 export function findTransitionTarget({
@@ -21,7 +25,9 @@ export function findTransitionTarget({
 }): TransitionTarget | null {
   for (const { trackId, elementId } of selectedElements) {
     const track = findTrack({ tracks, trackId });
-    const seam = track?.type === 'video' && listSeams({ track }).find(({ leftElementId }) => leftElementId === elementId);
+    const seam =
+      track?.type === 'video' &&
+      listSeams({ track }).find(({ leftElementId }) => leftElementId === elementId);
     if (seam) return targetAt(trackId, seam);
   }
   const seam = findSeamNearTime({ track: tracks.main, time: playheadTime, tolerance });
