@@ -40,6 +40,8 @@ export const settingsKeys = {
   creditsTime: 'vyr_credits_timestamp',
   currentApiProvider: 'current_api_provider',
   cutCurvePresets: 'curve-presets',
+  cutDraftRoot: 'lumaro.jianyingDraftRoot',
+  cutExportDestinations: 'lumaro.exportDestinations',
   cutKeybindings: 'lumaro-keybindings',
   cutPanelSizes: 'panel-sizes',
   cutPreviewSettings: 'preview-settings',

@@ -1,5 +1,6 @@
 import type { ChannelRegistry } from './channels';
 import { registerCloudStorageHandlers } from './cloud/family';
+import { registerDraftExportHandlers } from './drafts/draftHandlers';
 import { registerGatewayFamily } from './gateway/family';
 import { registerMediaOpsHandlers } from './media/mediaOpsHandlers';
 import { registerArkAssetHandler } from './objectStorage/arkAssets';
@@ -27,6 +28,7 @@ export const families: readonly Family[] = [
   registerConversationFileHandlers,
   registerProjectFileHandlers,
   registerMediaOpsHandlers,
+  registerDraftExportHandlers,
   registerGatewayFamily,
   registerCloudStorageHandlers,
   registerCosUploadHandler,

@@ -33,6 +33,17 @@ declare module './api' {
     saveAssetFile(
       asset: HashedBytes & { rootPath: string; piece?: FilePiece },
     ): Promise<ResultWith<{ path: string }>>;
+    /**
+     * For a file too large for the page to hash: the host names it, and answers its path to the last piece. The
+     * pieces of one file share a `transferId` of the page's choice.
+     */
+    saveAssetPiece(asset: {
+      buffer: MediaBytes;
+      transferId: string;
+      extension: string;
+      rootPath: string;
+      piece: FilePiece;
+    }): Promise<ResultWith<{ path?: string }>>;
     /** Takes an `asset:` address or a path. */
     readAssetFile(address: string): Promise<ResultWith<{ buffer: Uint8Array; mimeType: string }>>;
     statAssetFile(address: string): Promise<ResultWith<{ size: number }>>;

@@ -94,6 +94,7 @@ export const facetMembers = {
     'generateThumbnail',
     'saveAssetCache',
     'saveAssetFile',
+    'saveAssetPiece',
     'readAssetFile',
     'statAssetFile',
     'deleteAssetFile',

@@ -1,5 +1,6 @@
 import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
+import { ExportDialogHost } from '../export/dialog/ExportDialogHost';
 import { ToastStack } from '../ui/ToastStack';
 import { EditorBootstrap } from './EditorBootstrap';
 import { EditorLayout } from './EditorLayout';
@@ -19,6 +20,7 @@ export function EditorRoot({ projectId, projectName, bridge }: EditorRootProps) 
         <main className={styles.page}>
           <EditorLayout bridge={bridge} />
         </main>
+        <ExportDialogHost bridge={bridge} />
         <MigrationProgressDialog />
       </EditorBootstrap>
       {/* Outside, since opening a project has things to tell too. */}

@@ -1,10 +1,10 @@
-import { stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
 import { hashFile } from './fileHash';
 import { isPlainFileName } from './fileNames';
-import { writeFilePiece } from './filePieces';
-import { writeWholeFile } from './replaceFile';
+import { gatherPiece, writeFilePiece } from './filePieces';
+import { replaceFile, writeWholeFile } from './replaceFile';
 import { noRootMessage } from './usableRoot';
 
 /** Hash and extension may come from a project that somebody else made, so the name is tested. */
@@ -39,6 +39,26 @@ export async function writeAssetPiece(
       throw new Error(`The file's bytes don't have its hash: ${hash}`);
   });
   return path;
+}
+
+/** For a large file whose hash the page doesn't know. It gets its name, and a path is answered, with the last piece. */
+export async function writeUnhashedPiece(
+  root: string,
+  bytes: Uint8Array,
+  transferId: string,
+  extension: string,
+  piece: FilePiece,
+): Promise<string | undefined> {
+  const folder = join(root, 'assets');
+  const gathered = assetPath(folder, `.${transferId}`, 'part');
+  if (!(await gatherPiece(gathered, bytes, piece))) return undefined;
+  try {
+    const path = assetPath(folder, (await hashFile(gathered)).hash, extension);
+    await replaceFile(path, async () => {}, gathered);
+    return path;
+  } finally {
+    await rm(gathered, { force: true });
+  }
 }
 
 export function writeCachedAsset(

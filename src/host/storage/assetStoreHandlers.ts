@@ -7,7 +7,7 @@ import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
-import { writeAssetFile, writeAssetPiece, writeCachedAsset } from './assetFiles';
+import { writeAssetFile, writeAssetPiece, writeCachedAsset, writeUnhashedPiece } from './assetFiles';
 import { mimeTypeForPath } from './mediaFolders';
 import { assetFolders, hashOfAddress, type MediaPlaces, mapMediaReferenceToPath } from './mediaReferences';
 import { makeThumbnail } from './thumbnail';
@@ -48,6 +48,15 @@ export function registerAssetStoreHandlers(
       }
       const { filePath } = await writeAssetFile(root, requireBytes(buffer), hash, extension);
       return { path: filePath };
+    }),
+  );
+  channels.handle(
+    'saveAssetPiece',
+    resultOf(async ({ buffer, transferId, extension, rootPath, piece }) => {
+      const bytes = bytesFromPayload(buffer) ?? new Uint8Array();
+      return {
+        path: await writeUnhashedPiece(usableRoot(rootPath, storage), bytes, transferId, extension, piece),
+      };
     }),
   );
 

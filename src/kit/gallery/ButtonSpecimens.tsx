@@ -4,6 +4,7 @@ import { Button, type ButtonProps } from '../controls/Button';
 import { Checkbox } from '../controls/Checkbox';
 import { Chip } from '../controls/Chip';
 import { IconButton } from '../controls/IconButton';
+import { RadioGroup } from '../controls/RadioGroup';
 import { SegmentedControl } from '../controls/SegmentedControl';
 import { ShutterButton } from '../controls/ShutterButton';
 import { Switch } from '../controls/Switch';
@@ -65,6 +66,14 @@ export function ButtonSpecimens() {
         <Checkbox checked onChange={setChecked} label="已选" />
         <Checkbox checked={false} onChange={setChecked} label="未选" />
         <Checkbox checked disabled onChange={setChecked} label="停用" />
+      </Specimen>
+      <Specimen name="RadioGroup">
+        <RadioGroup
+          aria-label="画幅（单选）"
+          value={ratio}
+          onChange={setRatio}
+          options={ratios.map(value => ({ value, label: value }))}
+        />
       </Specimen>
       <Specimen name="SegmentedControl">
         <SegmentedControl

@@ -17,6 +17,7 @@ const windowMembers = [
   'selectSaveFile',
   'selectFolder',
   'downloadAsset',
+  'jianyingPickRoot',
 ];
 
 /** Holds the page until the host has answered. Only for members without arguments. */

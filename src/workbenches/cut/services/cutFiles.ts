@@ -35,28 +35,12 @@ export async function sendInPieces<Answer extends HostResult>(
 export const writeDeviceFile: DeliveryCollaborators['writeDeviceFile'] = ({ filePath, buffer: file }) =>
   sendInPieces(file, (buffer, piece) => platformHost.media.writeBinaryFile({ filePath, buffer, piece }));
 
-/** A stored file is named by its hash, which the page can't work out piece by piece: the host does, from a copy. */
-async function hashOnHost(file: Blob, extension: string): Promise<string> {
-  const { media } = platformHost;
-  const cache = await media.getAssetCacheDir();
-  if (!cache.success) throw new Error(cache.error);
-  const filePath = `${cache.cacheDir}/cut-${newRecordId()}.${extension}`;
-  try {
-    await writeDeviceFile({ filePath, buffer: file });
-    const { hash, error } = await media.hashFile(filePath);
-    if (!hash) throw new Error(error);
-    return hash;
-  } finally {
-    await media.deleteAssetFile(filePath);
-  }
-}
-
 async function storeLargeFile(file: Blob): Promise<PersistedAsset> {
   const extension = mediaExtensionForType(file.type) ?? 'mp4';
-  const hash = await hashOnHost(file, extension);
+  const transferId = newRecordId();
   const rootPath = await resolveStorageRoot({ ensureDefault: true });
   const { path } = await sendInPieces(file, (buffer, piece) =>
-    platformHost.media.saveAssetFile({ buffer, hash, extension, rootPath, piece }),
+    platformHost.media.saveAssetPiece({ buffer, transferId, extension, rootPath, piece }),
   );
   if (!path) throw new Error('成片入库失败');
   return { url: toAssetUrl(path), localPath: path };

@@ -3,8 +3,10 @@ import { isAssetReference } from '@/common/assetUrl';
 import { mapWithLimit } from '@/common/async';
 import type { HostMediaKind } from '@/common/cutBridge/methods';
 import { createLog } from '@/common/log';
+import { readSetting, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { resolveAssetUrl } from '@/storage/media/displayUrl';
@@ -16,6 +18,7 @@ import type { CutHostServices } from '../bridge/bridgeHost';
 import { fetchCanvasMedia, listCanvasMediaItems, toHostItem } from './canvasMedia';
 import { pickSavePath, saveCutToLibrary, writeDeviceFile } from './cutFiles';
 import { deliverCutExport } from './delivery';
+import { createJianyingDraftAdapter } from './jianyingDrafts';
 import { listLibraryAssets, readLibraryAsset } from './libraryAssets';
 import {
   extractVideoThumbnail,
@@ -85,4 +88,8 @@ export const cutEditorHostServices = (projectId: string): CutHostServices => ({
       extractVideoThumbnail,
       writeDeviceFile,
     }),
+  jianying: createJianyingDraftAdapter({
+    api: () => (platformHost.capabilities.localFiles ? platformHost.media : undefined),
+    storage: () => ({ read: readSetting, write: writeSetting }),
+  }),
 });

@@ -1,0 +1,29 @@
+import { useEffect } from 'react';
+import { isComposingKey } from '@/kit/keys';
+import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
+import type { WorkbenchBridge } from '../../bridge/bridgeClient';
+import { useEditor } from '../../core/hooks/useEditor';
+import { useExportDialogStore } from '../exportDialogStore';
+import { closeExportDialog } from '../runExport';
+import { ExportDialog } from './ExportDialog';
+
+export function ExportDialogHost({ bridge }: { bridge?: WorkbenchBridge }) {
+  const editor = useEditor();
+  const hasProject = useEditor(({ project }) => project.getActiveOrNull() !== null);
+  const isShown = useExportDialogStore(state => state.open) && hasProject;
+
+  useEffect(() => {
+    if (!isShown) return;
+    function closeOnEscape(event: KeyboardEvent) {
+      if (event.key !== 'Escape' || isComposingKey(event)) return;
+      // The editor stays in use behind the dialog: closing one of its menus must not cancel a long export.
+      if (useExportDialogStore.getState().childDialogOpen || isAnyOverlayOpen()) return;
+      event.preventDefault();
+      closeExportDialog(editor);
+    }
+    window.addEventListener('keydown', closeOnEscape, true);
+    return () => window.removeEventListener('keydown', closeOnEscape, true);
+  }, [editor, isShown]);
+
+  return isShown && <ExportDialog bridge={bridge} onClose={() => closeExportDialog(editor)} />;
+}

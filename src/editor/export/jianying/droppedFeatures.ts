@@ -1,0 +1,73 @@
+import { listAnimatedPropertyRows } from '../../animation/readKeyframes';
+import { EDITOR_DEFAULTS } from '../../model/defaults';
+import { isMaskableElement, isVisualElement, type TimelineElement } from '../../model/elements';
+import { resolveBlendMode } from '../../model/params';
+import { readTextParams } from '../../text/readText';
+
+/** In the order in which they are listed: whole clips before what is missing of a clip. */
+const labels = {
+  missingMedia: '素材丢失的片段',
+  libraryAudio: '音效库的音频',
+  sticker: '贴纸',
+  graphic: '图形',
+  effectTrack: '特效轨道',
+  transition: '转场',
+  effects: '片段特效',
+  colorAdjust: '调色',
+  masks: '蒙版',
+  animations: '关键帧动画',
+  blendMode: '混合模式',
+  font: '字体（改用默认字体）',
+  textSpacing: '字间距和行高',
+};
+
+export type DroppedKind = keyof typeof labels;
+
+export interface DroppedFeature {
+  kind: DroppedKind;
+  names: string[];
+}
+
+export class DroppedFeatureList {
+  private readonly names = new Map<DroppedKind, string[]>();
+
+  add(kind: DroppedKind, name: string): void {
+    const names = this.names.get(kind) ?? [];
+    names.push(name);
+    this.names.set(kind, names);
+  }
+
+  /** What stays behind of an element that is carried. */
+  addFeaturesOf(element: TimelineElement): void {
+    const note = (kind: DroppedKind, holds: unknown) => holds && this.add(kind, element.name);
+    note('animations', listAnimatedPropertyRows({ animations: element.animations }).length);
+    if (!isVisualElement(element)) return;
+    const isAdjusted = Object.entries(element.params).some(
+      ([key, value]) => key.startsWith('color.') && typeof value === 'number' && value !== 0,
+    );
+    note('effects', element.effects?.length);
+    note('colorAdjust', isAdjusted);
+    note('masks', isMaskableElement(element) && element.masks?.length);
+    note('blendMode', resolveBlendMode(element) !== 'normal');
+    if (element.type !== 'text') return;
+    const { letterSpacing, lineHeight } = readTextParams({ element });
+    this.add('font', element.name);
+    note('textSpacing', letterSpacing !== 0 || lineHeight !== EDITOR_DEFAULTS.text.lineHeight);
+  }
+
+  entries(): DroppedFeature[] {
+    return (Object.keys(labels) as DroppedKind[]).flatMap(kind => {
+      const names = this.names.get(kind);
+      return names ? [{ kind, names }] : [];
+    });
+  }
+}
+
+const namesShown = 3;
+
+/** Such as "调色：海边、浪、船 等 12 处": every caption of a film stands under one kind. */
+export function describeDropped({ kind, names }: DroppedFeature): string {
+  const shown = [...new Set(names)].slice(0, namesShown);
+  const rest = names.length > shown.length ? ` 等 ${names.length} 处` : '';
+  return `${labels[kind]}：${shown.join('、')}${rest}`;
+}

@@ -1,0 +1,90 @@
+import { duringActivity } from '../bridge/activities';
+import type { WorkbenchBridge } from '../bridge/bridgeClient';
+import type { EditorCore } from '../core/EditorCore';
+import { type ExportFormat, type ExportOptions, isAudioOnlyFormat } from '../model/exports';
+import { mediaTimeToSeconds } from '../model/time';
+import { toast } from '../ui/toast';
+import { deliverExport, pickExportSavePath } from './delivery';
+import type { ExportDestinations } from './destinations';
+import { useExportDialogStore } from './exportDialogStore';
+
+const mimeTypes: Record<ExportFormat, string> = { mp4: 'video/mp4', webm: 'video/webm', mp3: 'audio/mpeg' };
+
+export interface ExportOrder {
+  editor: EditorCore;
+  bridge?: WorkbenchBridge;
+  options: Omit<ExportOptions, 'fps'>;
+  destinations: ExportDestinations;
+}
+
+const { getState, setState } = useExportDialogStore;
+
+/** The engine may finish before it looks for a cancel again, and knows nothing of the save dialog. */
+let isCancelled = false;
+
+/** From the save dialog to the delivery. One at a time: the next export removes the file that this one delivers. */
+export async function runExport(order: ExportOrder): Promise<void> {
+  const { editor, bridge, options, destinations } = order;
+  const project = editor.project.getActiveOrNull();
+  if (!project || !(destinations.canvas || destinations.device) || getState().stage !== 'idle') return;
+  const filename = `${project.metadata.name}.${options.format}`;
+  isCancelled = false;
+  try {
+    let devicePath: string | undefined;
+    if (destinations.device) {
+      setState({ stage: 'picking' });
+      const pick = await pickExportSavePath(bridge, { filename, extension: options.format });
+      if (pick.kind === 'failed') return void toast.warning(pick.message);
+      if (pick.kind === 'cancelled' || isCancelled) return void toast.info('已取消');
+      devicePath = pick.path;
+    }
+    await duringActivity('export', () => exportAndDeliver(order, filename, devicePath));
+  } finally {
+    setState({ stage: 'idle' });
+  }
+}
+
+async function exportAndDeliver(
+  { editor: { project, timeline }, bridge, options, destinations }: ExportOrder,
+  filename: string,
+  devicePath: string | undefined,
+): Promise<void> {
+  const { format, quality } = options;
+  // Taken now, since the cut can be edited while it is exported.
+  const durationMs = Math.round(mediaTimeToSeconds({ time: timeline.getTotalDuration() }) * 1000);
+  setState({ stage: 'exporting' });
+  const result = await project.export({
+    options: {
+      ...(isAudioOnlyFormat(options) ? { format, quality, includeAudio: true } : options),
+      fps: project.getActive().settings.fps,
+    },
+  });
+  if (isCancelled || (!result.success && result.cancelled)) return project.clearExportState();
+  if (!result.success) return;
+
+  setState({ stage: 'delivering' });
+  const { messages } = await deliverExport({
+    bridge,
+    buffer: result.buffer,
+    filename,
+    mimeType: mimeTypes[format],
+    durationMs,
+    destinations: { canvas: destinations.canvas, devicePath },
+  });
+  for (const { level, text } of messages) toast[level](text);
+  project.clearExportState();
+  setState({ open: false });
+}
+
+/** A delivery that has begun goes on. */
+export function cancelExportRun({ project }: EditorCore): void {
+  isCancelled = true;
+  project.cancelExport();
+}
+
+export function closeExportDialog(editor: EditorCore): void {
+  if (getState().busy) return;
+  cancelExportRun(editor);
+  editor.project.clearExportState();
+  setState({ open: false });
+}

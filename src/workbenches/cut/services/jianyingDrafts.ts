@@ -1,0 +1,69 @@
+import type { HostResult, ResultWith } from '@/common/results';
+import { settingsKeys } from '@/common/settings';
+import type { MediaFacet } from '@/platform/platformHost';
+import type { JianyingServices } from '../bridge/bridgeHost';
+import { sendInPieces } from './cutFiles';
+
+/** A studio without a window of its own has no folder dialog. */
+export type DraftHost = Pick<
+  MediaFacet,
+  | 'jianyingDetectRoot'
+  | 'jianyingBegin'
+  | 'jianyingPutFile'
+  | 'jianyingCommit'
+  | 'jianyingAbort'
+  | 'showItemInFolder'
+> &
+  Partial<Pick<MediaFacet, 'jianyingPickRoot'>>;
+
+interface DraftAdapterOptions {
+  /** Nothing in the browser edition. */
+  api(): DraftHost | undefined;
+  /** Neither of its members fails. */
+  storage(): { read(key: string): string | null; write(key: string, value: string): unknown } | undefined;
+}
+
+const pickTitles = { jianying: '选择剪映草稿目录', saveAs: '选择草稿保存位置' };
+
+function succeeded<Payload>(answer: ResultWith<Payload>): Payload {
+  if (!answer.success) throw new Error(answer.error);
+  return answer;
+}
+
+function check({ success, error }: HostResult, fallback?: string): void {
+  if (!success) throw new Error(error || fallback);
+}
+
+export function createJianyingDraftAdapter({ api, storage }: DraftAdapterOptions): JianyingServices {
+  function host(): DraftHost {
+    const found = api();
+    if (!found) throw new Error('当前环境不支持导出剪映草稿，请使用Tavrel桌面版');
+    return found;
+  }
+
+  return {
+    async getRoot() {
+      if (!api()) return { supported: false, root: null };
+      const root = storage()?.read(settingsKeys.cutDraftRoot) || (await host().jianyingDetectRoot());
+      return { supported: true, root };
+    },
+    async pickRoot({ purpose }) {
+      const { jianyingPickRoot } = host();
+      if (!jianyingPickRoot) throw new Error('当前环境无法选择文件夹');
+      const root = (await jianyingPickRoot({ title: pickTitles[purpose] })) || null;
+      if (root && purpose === 'jianying') storage()?.write(settingsKeys.cutDraftRoot, root);
+      return { root };
+    },
+    begin: async draft =>
+      succeeded<{ token: string; draftDir: string; sep: string }>(await host().jianyingBegin(draft)),
+    async putFile({ token, relPath, bytes: file }) {
+      const { jianyingPutFile } = host();
+      await sendInPieces(new Blob([file]), (bytes, piece) =>
+        jianyingPutFile({ token, relPath, bytes, piece }),
+      );
+    },
+    commit: async draft => succeeded<{ path: string }>(await host().jianyingCommit(draft)),
+    abort: async draft => check(await host().jianyingAbort(draft)),
+    reveal: async ({ path }) => check(await host().showItemInFolder(path), '无法打开文件夹'),
+  };
+}
