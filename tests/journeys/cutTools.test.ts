@@ -76,6 +76,18 @@ test('keyframes move together or alone, in one step that Escape cancels', async 
   ]);
 });
 
+test('a keyframe that is set in the properties shows on the clip, where it can be deleted', async () => {
+  await editor.getByRole('slider', { name: '时间线标尺' }).click({ position: { x: 4 * second, y: 10 } });
+  await block('title').click({ position: { x: 330, y: 10 } });
+  await button('字号关键帧').click();
+  expect(await keyTimes('fontSize')).toEqual([4]);
+  await pointAt(editor.locator('[data-keyframe-marks] button').nth(2));
+  await mouse.down();
+  await mouse.up();
+  await keyboard.press('Delete');
+  expect([await keyTimes('fontSize'), await keyTimes('opacity')]).toEqual([[], [1, 3]]);
+});
+
 test('a segment is eased by a preset and by its handles', async () => {
   await block('title').click({ position: { x: 330, y: 10 } });
   await pointAt(editor.locator('[data-keyframe-marks] button').first());

@@ -5,7 +5,6 @@ import {
   Bookmark,
   CopyPlus,
   Crop,
-  FlipHorizontal2,
   GalleryHorizontal,
   type LucideIcon,
   Redo2,
@@ -14,6 +13,7 @@ import {
   Scissors,
   Snowflake,
   Trash2,
+  TrianglesCenterlineDashedVertical,
   Undo2,
 } from 'lucide-react';
 import { useState } from 'react';
@@ -110,7 +110,7 @@ export function TimelineToolbar() {
         onClick={() => film && toggleReverse(editor, { trackId, element: film })}
       />
       <ToolbarIconButton
-        icon={FlipHorizontal2}
+        icon={TrianglesCenterlineDashedVertical}
         tooltip="水平镜像"
         disabled={!rules.canTransform}
         onClick={() => transform(mirrorParamsHorizontally)}
