@@ -88,7 +88,9 @@ export const fetchCanvasFiles: FetchFiles = (bridge, ids, nameOf) =>
 const MAX_NAMED_FAILURES = 3;
 
 function summarizeFailures(failures: readonly FetchFailure[]): string {
-  const lines = failures.map(({ name, message }) => (name ? `${name}（${message}）` : message));
+  const lines = failures.map(({ name, message }) =>
+    name && !message.includes(name) ? `${name}（${message}）` : message,
+  );
   return lines.slice(0, MAX_NAMED_FAILURES).join('；') + (lines.length > MAX_NAMED_FAILURES ? ' 等' : '');
 }
 

@@ -1,4 +1,4 @@
-import { Shapes, Sparkles, Sticker, TriangleAlert, Type, VolumeX } from 'lucide-react';
+import { Shapes, Sparkles, TriangleAlert, Type, VolumeX } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useEditor } from '../../../core/hooks/useEditor';
 import {
@@ -18,12 +18,13 @@ import type { PixelSpan } from '../../view/TimelineView';
 import styles from './blocks.module.css';
 import { ClipWaveform } from './ClipWaveform';
 import { tileWidthFor } from './filmstripTiles';
+import { StickerThumbnail } from './StickerThumbnail';
 import { pictureStyle, VideoFilmstrip } from './VideoFilmstrip';
 
 const SOURCE_WAVEFORM_MAX_BYTES = 2 * 1024 ** 3;
 const SOURCE_WAVEFORM_HEIGHT = 16;
 const LABEL_HEIGHT = 20;
-const ICONS = { text: Type, sticker: Sticker, graphic: Shapes, effect: Sparkles };
+const ICONS = { text: Type, graphic: Shapes, effect: Sparkles };
 
 interface Placed {
   element: TimelineElement;
@@ -118,6 +119,15 @@ export function ElementContent({ element, trackId, asset, zoomLevel, visible }: 
       </>
     );
   }
+
+  if (element.type === 'sticker')
+    return (
+      <ElementLabel
+        {...placed}
+        leading={<StickerThumbnail stickerId={element.stickerId} />}
+        name={element.name}
+      />
+    );
 
   const Icon = ICONS[element.type];
   const name = element.type === 'text' ? String(element.params.content || element.name) : element.name;

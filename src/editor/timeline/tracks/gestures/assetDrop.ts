@@ -13,7 +13,7 @@ import {
 } from '../../../model/buildElements';
 import { DEFAULT_ELEMENT_DURATION } from '../../../model/defaults';
 import type { AssetDragData } from '../../../model/dragData';
-import type { ElementDraft, ElementType } from '../../../model/elements';
+import { type ElementDraft, VISUAL_ELEMENT_TYPES } from '../../../model/elements';
 import { snapTimeToFrame } from '../../../model/frames';
 import type { MediaAsset } from '../../../model/media';
 import { type MediaTime, mediaTimeFromSeconds } from '../../../model/time';
@@ -27,8 +27,6 @@ import { seamSnapPoint } from '../../view/snapping';
 import type { TimelineView } from '../../view/TimelineView';
 import { computeDropTarget, computeSeamDropTarget, type DropTarget } from './dropTarget';
 import { clearGestureState, useGestureState } from './gestureState';
-
-const EFFECT_TAKERS: ElementType[] = ['video', 'image', 'text', 'sticker', 'graphic'];
 
 type Point = { x: number; y: number };
 
@@ -74,7 +72,7 @@ function targetFor(view: TimelineView, element: ElementDraft, point: Point): Dro
     elementType: element.type,
     elementDuration: element.duration,
     startTime: element.startTime,
-    targetElementTypes: attaches ? EFFECT_TAKERS : undefined,
+    targetElementTypes: attaches ? VISUAL_ELEMENT_TYPES : undefined,
     mainTrackMagnet: useTimelineSettingsStore.getState().mainTrackMagnetEnabled,
   });
 }

@@ -1,0 +1,51 @@
+import { audioClip, mediaAsset, sceneTracks, seconds, track, videoClip } from '@tests/builders/cut';
+import { expect, test } from 'vitest';
+import { listMedia } from './media/listMedia';
+import { validateCustomStickerFile } from './stickers/customStickerFiles';
+import { findTransitionTarget } from './transitions/findTransitionTarget';
+
+test('media without a length sort first, and equal ones keep their order in both directions', () => {
+  const assets = [
+    mediaAsset('a', { duration: 2 }),
+    mediaAsset('b', { duration: undefined }),
+    mediaAsset('c', { duration: 2 }),
+  ];
+  const sorted = (order: 'asc' | 'desc') =>
+    listMedia(assets, { search: '', type: 'all' }, { key: 'duration', order })
+      .map(({ id }) => id)
+      .join('');
+  expect([sorted('asc'), sorted('desc')]).toEqual(['bac', 'acb']);
+});
+
+const tracks = sceneTracks({
+  main: [videoClip('a'), videoClip('b', { at: 5 }), videoClip('c', { at: 10 })],
+  audio: [track('sounds', [audioClip('x'), audioClip('y', { at: 5 })])],
+});
+
+test.each([
+  ['the selected clip, wherever the playhead is', tracks.main.id, 'b', 5, 'b'],
+  ['the playhead, for the last clip', tracks.main.id, 'c', 6, 'a'],
+  ['nothing, for a sound and a distant playhead', 'sounds', 'x', 6.2, undefined],
+])('a transition goes by %s', (_, trackId, elementId, playhead, left) => {
+  const target = findTransitionTarget({
+    tracks,
+    selectedElements: [{ trackId, elementId }],
+    playheadTime: seconds(playhead),
+    tolerance: seconds(1),
+  });
+  expect(target?.leftElementId).toBe(left);
+});
+
+test.each([
+  ['image/gif', 0.1, 0, 0, /是 GIF/],
+  ['image/bmp', 0.1, 0, 0, /格式不受理/],
+  ['image/png', 0.1, 100, 0, /已经有 100 张/],
+  ['image/png', 2.1, 0, 0, /有 2\.1MB，超过单张 2\.0MB/],
+  ['image/png', 1.5, 0, 19, /已用 19\.0MB.*这 1\.5MB/],
+  ['image/png', 2, 99, 18, /^accepted$/],
+])('a sticker of type %s and %d MB, beside %d of %d MB', (type, megabytes, currentCount, used, answer) => {
+  const file = { name: 'a', type, size: megabytes * 2 ** 20 };
+  expect(
+    validateCustomStickerFile({ file, currentCount, currentTotalBytes: used * 2 ** 20 }) ?? 'accepted',
+  ).toMatch(answer);
+});

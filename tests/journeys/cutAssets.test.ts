@@ -1,0 +1,253 @@
+/** The editor's asset panel: media from every source, and what its other tabs add to the cut. */
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { node } from '@tests/builders/canvas';
+import { videoClip } from '@tests/builders/cut';
+import type { Frame, Locator } from 'playwright';
+import { expect, test } from 'vitest';
+import { listElements } from '@/editor/model/tracks';
+import { chooseAssetTab, closeCut, cutPanel, cutToast, fillCut, openCut, readCut } from './cutSteps';
+import { newFilm, newPicture, newSound } from './mediaFiles';
+import {
+  button,
+  chooseFiles,
+  menuRow,
+  nodeOnCanvas,
+  openProjectWith,
+  patience,
+  screenshot,
+  switchTheme,
+} from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page } = studio;
+const [picture, badge, film, sound] = await Promise.all([
+  newPicture(studio, '海边'),
+  newPicture(studio, '徽章', { width: 200, height: 100 }),
+  newFilm(studio, '浪'),
+  newSound(studio, '旁白'),
+]);
+let editor: Frame;
+
+const panel = () => cutPanel(editor, '素材面板');
+const control = (name: string | RegExp, within: Locator = panel()) =>
+  within.getByRole('button', { name, exact: true });
+const card = (name: string | RegExp, within = panel()) => within.getByRole('figure', { name, exact: true });
+const add = (target: Locator) => control('添加到时间线', target).click();
+const dialog = () => editor.getByRole('dialog').or(editor.getByRole('alertdialog'));
+const listed = () => panel().getByRole('option').locator('figcaption').allTextContents();
+const elements = async () => listElements(await readCut(editor)).map(({ element }) => element);
+
+async function importMenuRow(name: string) {
+  await control('导入').click();
+  return editor.getByRole('menuitem', { name });
+}
+
+async function junk(name: string) {
+  const path = join(studio.folder, name);
+  await writeFile(path, 'not a medium');
+  return path;
+}
+
+/** Answers the cut after the edit, which one undo takes back. */
+async function inOneStep(edit: () => Promise<unknown>) {
+  const tracks = async () => (await readCut(editor)).tracks;
+  const before = await tracks();
+  await edit();
+  await expect.poll(tracks, patience).not.toEqual(before);
+  const after = { tracks: await tracks(), elements: await elements() };
+  await page.keyboard.press('Control+z');
+  await expect.poll(tracks, patience).toEqual(before);
+  await page.keyboard.press('Control+Shift+z');
+  await expect.poll(tracks, patience).toEqual(after.tracks);
+  return after;
+}
+
+test('media come from the canvas, the disk and the library; bad files are named and the others come in', async () => {
+  await openProjectWith(studio, {
+    nodes: [
+      node('picture', { mode: 'IMAGE', image: picture.url, name: '海边' }),
+      node('film', { mode: 'VIDEO', video: film.url, name: '浪' }, { at: [700, 0] }),
+      node(
+        'lost',
+        { mode: 'VIDEO', video: film.url.replace('.mp4', '-gone.mp4'), name: '丢失' },
+        { at: [1400, 0] },
+      ),
+    ],
+    viewport: { x: 100, y: 200, zoom: 0.5 },
+  });
+  await nodeOnCanvas(studio, 'picture').click();
+  editor = await openCut(studio);
+  await expect.poll(listed, patience).toEqual(['海边.png']);
+
+  await (await importMenuRow('从画布')).click();
+  await dialog().getByRole('checkbox', { name: '丢失' }).click();
+  await control('导入 1', dialog()).click();
+  await cutToast(editor, /无法从画布读取所选素材：.*丢失/).waitFor();
+  await dialog().getByRole('checkbox', { name: '浪' }).click();
+  await screenshot(studio, 'assets-canvas');
+  await control('导入 2', dialog()).click();
+  await cutToast(editor, /有 1 个素材无法读取，已跳过：.*丢失/).waitFor();
+  await dialog().waitFor({ state: 'detached' });
+
+  await chooseFiles(
+    await importMenuRow('从本地'),
+    await junk('坏图.png'),
+    await junk('说明.xyz'),
+    sound.path,
+  );
+  await cutToast(editor, '处理 坏图.png 失败').waitFor();
+  await cutToast(editor, '不支持的文件类型：说明.xyz').waitFor();
+  await expect.poll(listed, patience).toEqual(['海边.png', '浪.mp4', '旁白.mp3']);
+  await screenshot(studio, 'assets-media');
+
+  await card('海边.png').click({ button: 'right' });
+  await editor.getByRole('menuitem', { name: '重命名' }).click();
+  await dialog().getByLabel('新名称').fill('黄昏');
+  await page.keyboard.press('Enter');
+  await card('黄昏').waitFor();
+
+  await closeCut(studio);
+  await nodeOnCanvas(studio, 'film').click({ button: 'right', position: { x: 40, y: 20 } });
+  await menuRow(studio, '保存到资产库').click();
+  await page.getByLabel('资产名称').fill('夜航');
+  await button(studio, '确认保存').click();
+  await page.getByLabel('资产名称').waitFor({ state: 'detached' });
+  // The cut holds this node's picture under another name, so it doesn't come in again.
+  await nodeOnCanvas(studio, 'picture').click();
+  editor = await openCut(studio);
+  await (await importMenuRow('从资产库')).click();
+  await dialog().getByRole('checkbox').click();
+  await control('导入 1', dialog()).click();
+  await dialog().waitFor({ state: 'detached' });
+  expect((await readCut(editor)).assets.map(({ type }) => type).sort()).toEqual([
+    'audio',
+    'image',
+    'video',
+    'video',
+  ]);
+});
+
+test('media are searched, dragged to the timeline, and deleted together with their clips', async () => {
+  await control('切换到列表视图').click();
+  await card('黄昏').locator('[draggable=true]').dragTo(cutPanel(editor, '时间线面板'));
+  await expect.poll(elements, patience).toMatchObject([{ type: 'image', name: '黄昏' }]);
+  await screenshot(studio, 'assets-strips');
+
+  await panel().getByLabel('搜索文件名').fill(' MP3 ');
+  expect(await listed()).toEqual(['旁白.mp3']);
+  await panel().getByLabel('搜索文件名').fill('');
+  await card('黄昏').click();
+  await card('旁白.mp3').click({ modifiers: ['Control'] });
+  await card('黄昏').click({ button: 'right' });
+  await editor.getByRole('menuitem', { name: '删除 2 项素材' }).click();
+  expect([(await listed()).length, await elements()]).toEqual([2, []]);
+});
+
+test('transitions, effects and texts are added in one step each', async () => {
+  await fillCut(editor, {
+    media: { film },
+    main: [videoClip('a', { length: 2 }), videoClip('b', { at: 2, length: 2 })],
+  });
+  await chooseAssetTab(editor, '转场');
+  await add(card('叠化'));
+  await cutToast(editor, '请把播放头放在两个片段的接缝处').waitFor();
+  await page.keyboard.press('ArrowDown');
+  const { tracks } = await inOneStep(() => add(card('叠化')));
+  expect(tracks.main.transitions).toMatchObject([
+    { type: 'dissolve', leftElementId: 'a', rightElementId: 'b' },
+  ]);
+  await screenshot(studio, 'assets-transitions');
+
+  await chooseAssetTab(editor, '特效');
+  const blurFor = (name: string) => card('模糊', panel().getByRole('region', { name }));
+  await add(blurFor('元素特效'));
+  await cutToast(editor, '请先选中一个画面元素').waitFor();
+  expect((await inOneStep(() => add(blurFor('画面特效')))).elements[0]).toMatchObject({ effectType: 'blur' });
+  const tiles = () =>
+    panel()
+      .locator('canvas')
+      .evaluateAll(all => all.map(tile => (tile as HTMLCanvasElement).toDataURL()));
+  await expect.poll(async () => new Set(await tiles()).size, patience).toBe(5);
+  await screenshot(studio, 'assets-effects');
+
+  await switchTheme(studio, 'light');
+  await chooseAssetTab(editor, '文字');
+  const { height } = (await readCut(editor)).settings.canvasSize;
+  const added = await inOneStep(() => add(card('字幕条')));
+  expect(added.elements.find(({ type }) => type === 'text')?.params).toMatchObject({
+    content: '字幕',
+    'transform.positionY': height * 0.4,
+  });
+  await screenshot(studio, 'assets-text');
+});
+
+/** The colour in the middle of the preview. */
+const previewCentre = () =>
+  cutPanel(editor, '预览面板')
+    .locator('canvas')
+    .first()
+    .evaluate((canvas: HTMLCanvasElement) => {
+      const ctx = new OffscreenCanvas(1, 1).getContext('2d');
+      ctx?.drawImage(canvas, -canvas.width / 2, -canvas.height / 2);
+      return [...(ctx?.getImageData(0, 0, 1, 1).data.slice(0, 3) ?? [])];
+    });
+
+test('stickers show in the preview, and one of the user’s own no longer once it is deleted', async () => {
+  await fillCut(editor, {});
+  await chooseAssetTab(editor, '贴纸');
+  const flag = await inOneStep(() => add(card('日本')));
+  expect(flag.elements).toMatchObject([{ stickerId: 'flags:JP', intrinsicWidth: 640, intrinsicHeight: 480 }]);
+  const red = [0xbc, 0x00, 0x2d];
+  await expect.poll(previewCentre, patience).toEqual(red);
+  await card('JP', panel().getByRole('region', { name: '最近使用' })).waitFor();
+  await screenshot(studio, 'assets-stickers');
+
+  await fillCut(editor, {});
+  await panel().getByRole('tab', { name: '我的' }).click();
+  await panel().getByText('我的分类下暂无可用贴纸。').waitFor();
+  await chooseFiles(control('导入贴纸'), await junk('坏贴纸.png'), badge.path);
+  await cutToast(editor, '「坏贴纸.png」无法作为图片打开').waitFor();
+  await add(card('徽章'));
+  await expect
+    .poll(async () => [red, [0, 0, 0]].map(String).includes(String(await previewCentre())), patience)
+    .toBe(false);
+  await control('删除贴纸 徽章').click();
+  await control('删除', dialog()).click();
+  await expect.poll(previewCentre, patience).toEqual([0, 0, 0]);
+
+  await panel().getByRole('tab', { name: '形状' }).click();
+  expect((await inOneStep(() => add(card('星形')))).elements.map(({ type }) => type)).toContain('graphic');
+  await screenshot(studio, 'assets-shapes');
+});
+
+test('sounds are paged, searched, saved and added', async () => {
+  await switchTheme(studio, 'dark');
+  await page.setViewportSize({ width: 960, height: 600 });
+  await fillCut(editor, {});
+  await chooseAssetTab(editor, '音效');
+  const rows = panel().getByRole('listitem');
+  await rows.nth(19).scrollIntoViewIfNeeded();
+  await expect.poll(() => rows.count(), patience).toBe(24);
+
+  await panel().getByLabel('搜索音效').fill('自然');
+  await expect.poll(() => rows.count(), patience).toBe(2);
+  const waves = rows.filter({ hasText: '海浪' });
+  await control('收藏音效', waves).click();
+  await control('从收藏移除', waves).waitFor();
+  expect((await inOneStep(() => add(waves))).elements).toMatchObject([
+    { name: '海浪', sourceUrl: './sounds/waves.wav' },
+  ]);
+  await screenshot(studio, 'assets-sounds');
+
+  await panel().getByLabel('搜索音效').fill('');
+  await rows.last().scrollIntoViewIfNeeded();
+  expect(await rows.count()).toBe(24);
+  await panel().getByRole('tab', { name: '已收藏' }).click();
+  await control('清空全部').click();
+  await control('清空全部音效', dialog()).click();
+  await panel().getByText('暂无收藏音效').waitFor();
+  await chooseAssetTab(editor, '素材');
+  await screenshot(studio, 'assets-narrow');
+});
