@@ -1,5 +1,6 @@
 import { toast } from '../../ui/toast';
 import type { EditorCore } from '../EditorCore';
+import { Listeners } from '../notifier';
 
 const LONGEST_RETRY_MS = 15_000;
 const FAILURE_TOAST_ID = 'autosave-failed';
@@ -15,6 +16,9 @@ export class SaveManager {
   private timer?: ReturnType<typeof setTimeout>;
   private subscriptions: (() => void)[] = [];
   private readonly otherWrites = new Set<Promise<unknown>>();
+  private readonly flushListeners = new Listeners();
+  /** The last call for whoever holds something back from the project. */
+  readonly beforeFlush = this.flushListeners.add;
 
   constructor({ editor, debounceMs = 800 }: { editor: EditorCore; debounceMs?: number }) {
     this.editor = editor;
@@ -55,6 +59,7 @@ export class SaveManager {
   /** Fails when the project couldn't be stored. */
   async flush(): Promise<void> {
     this.editor.project.getActive();
+    this.flushListeners.call();
     this.hasPendingSave = true;
     while (this.runningSave) await this.runningSave.catch(() => {});
     await this.saveNow();

@@ -5,7 +5,8 @@ import type { MediaAsset } from '../../model/media';
 import { clamp } from '../../model/numbers';
 import type { TimelineTrack } from '../../model/tracks';
 import { useViewState } from '../view/viewContext';
-import { blockSpan, ElementBlock } from './blocks/ElementBlock';
+import { blockSpan, ElementBlock, MIN_DETAILED_WIDTH_PX } from './blocks/ElementBlock';
+import { SketchedBlocks } from './blocks/SketchedBlocks';
 import { TransitionMarkers } from './blocks/TransitionMarkers';
 import { useGestureState } from './gestures/gestureState';
 import styles from './tracks.module.css';
@@ -25,6 +26,7 @@ const TimelineTrackRow = memo(function TimelineTrackRow({
   assets,
 }: TimelineTrackRowProps) {
   const zoomLevel = useViewState(state => state.zoomLevel);
+  const isZooming = useViewState(state => state.isZooming);
   const mounted = useViewState(state => state.mounted);
   const selectedIds = useViewState(state =>
     state.selectedTrackIds.has(track.id) ? state.selectedIds : null,
@@ -33,11 +35,17 @@ const TimelineTrackRow = memo(function TimelineTrackRow({
   const shift = useGestureState(state => (draggedIds ? state.coarseShift : 0));
   const targetElementId = useGestureState(({ drop }) => drop?.target.targetElement?.elementId);
 
+  const sketched: { left: number; width: number }[] = [];
   const blocks = track.elements.map(element => {
     const isDragged = draggedIds?.has(element.id) ?? false;
     const { left, width } = blockSpan(element, zoomLevel);
     const shownLeft = isDragged ? left + shift : left;
     if (shownLeft > mounted.right || shownLeft + width < mounted.left) return null;
+    const isSelected = selectedIds?.has(element.id) ?? false;
+    if (isZooming && width < MIN_DETAILED_WIDTH_PX && !isSelected && !isDragged) {
+      sketched.push({ left, width });
+      return null;
+    }
     return (
       <ElementBlock
         key={element.id}
@@ -45,10 +53,11 @@ const TimelineTrackRow = memo(function TimelineTrackRow({
         trackId={track.id}
         asset={isMediaBacked(element) ? assets.get(element.mediaId) : undefined}
         zoomLevel={zoomLevel}
+        isZooming={isZooming}
         visibleLeft={clamp(mounted.left - shownLeft, 0, width)}
         visibleRight={clamp(mounted.right - shownLeft, 0, width)}
         isLocked={track.locked ?? false}
-        isSelected={selectedIds?.has(element.id) ?? false}
+        isSelected={isSelected}
         isDragged={isDragged}
         isDropTarget={element.id === targetElementId}
       />
@@ -66,6 +75,7 @@ const TimelineTrackRow = memo(function TimelineTrackRow({
       data-locked={track.locked || undefined}
       data-empty={track.elements.length === 0 || undefined}
     >
+      {sketched.length > 0 && <SketchedBlocks type={track.type} spans={sketched} mounted={mounted} />}
       {blocks}
       {!!track.transitions?.length && <TransitionMarkers {...{ track, zoomLevel, mounted }} />}
     </section>

@@ -20,6 +20,7 @@ import {
 import type { SnapPoint } from './snapping';
 
 const SAVE_DELAY_MS = 300;
+const ZOOM_REST_MS = 150;
 /** What is mounted changes in steps of this size, so most frames of a scroll draw nothing anew. */
 export const WINDOW_STEP_PX = 256;
 /** Room after the last clip. */
@@ -32,6 +33,8 @@ export interface PixelSpan {
 
 export interface ViewState {
   zoomLevel: number;
+  /** From a step of the zoom until it rests. Small blocks are only sketched meanwhile. */
+  isZooming: boolean;
   minZoom: number;
   maxZoom: number;
   contentWidth: number;
@@ -49,6 +52,7 @@ export interface ViewState {
 export class TimelineView {
   readonly store = createStore<ViewState>(() => ({
     zoomLevel: 1,
+    isZooming: false,
     ...zoomLimits({ duration: 0, viewportWidth: 0 }),
     contentWidth: 0,
     rows: [],
@@ -69,6 +73,7 @@ export class TimelineView {
   private isScrollPending = false;
   private scrollBeforeAnchoring: number | null = null;
   private saveTimer?: ReturnType<typeof setTimeout>;
+  private zoomRestTimer?: ReturnType<typeof setTimeout>;
 
   constructor(readonly editor: EditorCore) {}
 
@@ -94,7 +99,7 @@ export class TimelineView {
 
   /** Restores the project's stored view in the element that scrolls, and follows the cut until stopped. */
   attach(viewport: HTMLElement): () => void {
-    const { project, timeline, scenes, selection, playback } = this.editor;
+    const { project, timeline, scenes, selection, playback, save } = this.editor;
     const { zoomLevel, scrollLeft, playheadTime } = project.getTimelineViewState();
     this.viewport = viewport;
     Object.assign(this.box, { width: viewport.clientWidth, height: viewport.clientHeight, scrollLeft });
@@ -115,12 +120,14 @@ export class TimelineView {
       scenes.subscribe(this.followTracks),
       useTimelineSettingsStore.subscribe(this.followTracks),
       selection.subscribe(this.followSelection),
+      save.beforeFlush(this.saveViewState),
     ];
     return () => {
       for (const stop of stops) stop();
       sizes.disconnect();
       viewport.removeEventListener('scroll', this.followScroll);
       clearTimeout(this.saveTimer);
+      this.endZoom();
       this.viewport = null;
     };
   }
@@ -165,8 +172,16 @@ export class TimelineView {
       this.scrollBeforeAnchoring = null;
     }
     this.isScrollPending = true;
+    this.store.setState({ isZooming: true });
+    clearTimeout(this.zoomRestTimer);
+    this.zoomRestTimer = setTimeout(this.endZoom, ZOOM_REST_MS);
     this.layOut(zoom);
     this.saveSoon();
+  };
+
+  private readonly endZoom = (): void => {
+    clearTimeout(this.zoomRestTimer);
+    this.store.setState({ isZooming: false });
   };
 
   /** For the layout phase, so that no frame shows the new zoom with the old scroll. */

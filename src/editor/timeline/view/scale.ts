@@ -18,6 +18,9 @@ export const pixelsPerSecondAt = (zoom: number) => BASE_PIXELS_PER_SECOND * zoom
 export const timeToPixels = (time: MediaTime, zoom: number) =>
   (time / TICKS_PER_SECOND) * pixelsPerSecondAt(zoom);
 
+/** A length within a block as a CSS percentage, so that what is drawn there stretches with the block. */
+export const shareOf = (pixels: number, blockWidth: number) => `${(100 * pixels) / blockWidth}%`;
+
 /** Whole pixels, so that a clip's edge, the playhead and a tick of the same time coincide. */
 export const timeToPixelPosition = (time: MediaTime, zoom: number) => Math.round(timeToPixels(time, zoom));
 

@@ -10,7 +10,7 @@ import { type SummaryRequest, waveformSummaryCache } from '../../../media/wavefo
 import { type AudibleElement, isMediaBacked } from '../../../model/elements';
 import { amplitudeToMeterFraction } from '../../../model/sound';
 import { TICKS_PER_SECOND } from '../../../model/time';
-import { pixelsPerSecondAt } from '../../view/scale';
+import { pixelsPerSecondAt, shareOf, timeToPixels } from '../../view/scale';
 import type { PixelSpan } from '../../view/TimelineView';
 import styles from './blocks.module.css';
 
@@ -103,5 +103,7 @@ export function ClipWaveform({
       drawBars(canvas.current, summary, { element, zoomLevel, height, visible: { left, right } });
   }, [summary, element, zoomLevel, height, left, right]);
   if (!summary || right <= left) return null;
-  return <canvas ref={canvas} className={styles.waveform} style={{ left, width: right - left, height }} />;
+  const blockWidth = timeToPixels(element.duration, zoomLevel);
+  const style = { left: shareOf(left, blockWidth), width: shareOf(right - left, blockWidth), height };
+  return <canvas ref={canvas} className={styles.waveform} style={style} />;
 }

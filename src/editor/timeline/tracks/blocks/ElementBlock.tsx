@@ -15,7 +15,9 @@ import { ElementContent } from './ElementContent';
 
 export const MIN_ELEMENT_WIDTH_PX = 4;
 /** A narrower block is a plain bar: nothing in it could be read, and a long cut shows hundreds of them. */
-const MIN_DETAILED_WIDTH_PX = 20;
+export const MIN_DETAILED_WIDTH_PX = 20;
+/** Few wider blocks fit into the view, so those can afford new pictures at every step of a zoom. */
+const MAX_STRETCHED_WIDTH_PX = 400;
 
 export function blockSpan(element: TimelineElement, zoomLevel: number) {
   const left = timeToPixelPosition(element.startTime, zoomLevel);
@@ -30,6 +32,7 @@ interface ElementBlockProps {
   trackId: string;
   asset: MediaAsset | undefined;
   zoomLevel: number;
+  isZooming: boolean;
   /** The part of the block that is near the view, from its left edge. It stays the same while all of it is. */
   visibleLeft: number;
   visibleRight: number;
@@ -65,6 +68,7 @@ export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps)
   const trackType = TRACK_TYPE_BY_ELEMENT_TYPE[element.type];
   const { left, width } = blockSpan(element, zoomLevel);
   const isDetailed = width >= MIN_DETAILED_WIDTH_PX;
+  const isStretched = props.isZooming && width <= MAX_STRETCHED_WIDTH_PX;
   const visible = { left: props.visibleLeft, right: props.visibleRight };
   return (
     <div
@@ -85,7 +89,7 @@ export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps)
         data-faded={props.isDropTarget || (element.type !== 'audio' && element.hidden) || undefined}
         onMouseDown={event => (isLocked ? event.stopPropagation() : pressElement(view, event, ref))}
       >
-        {isDetailed && <ElementContent {...{ element, trackId, asset, zoomLevel, visible }} />}
+        {isDetailed && <ElementContent {...{ element, trackId, asset, zoomLevel, visible, isStretched }} />}
       </div>
       {isDetailed && element.type === 'audio' && (
         <ClipSoundLines {...{ element, trackId, zoomLevel, isLocked }} />

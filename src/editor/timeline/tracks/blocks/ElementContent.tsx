@@ -1,5 +1,5 @@
 import { Shapes, Sparkles, TriangleAlert, Type, VolumeX } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 import { useEditor } from '../../../core/hooks/useEditor';
 import {
   isAudibleElement,
@@ -72,9 +72,15 @@ interface ElementContentProps extends Placed {
   asset: MediaAsset | undefined;
   zoomLevel: number;
   visible: PixelSpan;
+  /** Filmstrip and waveform stay as they were drawn and stretch with the block. One that appears now has only its poster. */
+  isStretched: boolean;
 }
 
-export function ElementContent({ element, trackId, asset, zoomLevel, visible }: ElementContentProps) {
+const staysAsDrawn = (drawn: ElementContentProps, next: ElementContentProps) =>
+  next.isStretched && drawn.element === next.element && drawn.asset === next.asset;
+
+export const ElementContent = memo(function ElementContent(props: ElementContentProps) {
+  const { element, trackId, asset, zoomLevel, visible, isStretched } = props;
   const placed = { element, trackId };
   const scale = { zoomLevel, visible };
   if (isMediaBacked(element) && !asset)
@@ -85,12 +91,14 @@ export function ElementContent({ element, trackId, asset, zoomLevel, visible }: 
   if (element.type === 'audio') {
     return (
       <>
-        <ClipWaveform
-          {...scale}
-          element={element}
-          file={asset?.file}
-          height={getTrackHeight('audio') - LABEL_HEIGHT}
-        />
+        {!isStretched && (
+          <ClipWaveform
+            {...scale}
+            element={element}
+            file={asset?.file}
+            height={getTrackHeight('audio') - LABEL_HEIGHT}
+          />
+        )}
         <ElementLabel {...placed} name={asset?.name ?? element.name} />
       </>
     );
@@ -99,16 +107,18 @@ export function ElementContent({ element, trackId, asset, zoomLevel, visible }: 
   if (element.type === 'video' || element.type === 'image') {
     if (!asset) return null;
     const tileWidth = tileWidthFor(getTrackHeight('video'), (asset.width ?? 0) / (asset.height ?? 0));
+    const poster = asset.thumbnailUrl ?? (element.type === 'image' ? asset.url : undefined);
     const hasWaveform =
+      !isStretched &&
       asset.hasAudio !== false &&
       asset.file.size <= SOURCE_WAVEFORM_MAX_BYTES &&
       !isSourceAudioExtracted({ element });
     return (
       <>
-        {element.type === 'video' ? (
+        {element.type === 'video' && !isStretched ? (
           <VideoFilmstrip {...scale} element={element} asset={asset} tileWidth={tileWidth} />
         ) : (
-          <div className={styles.tile} style={pictureStyle(asset.thumbnailUrl ?? asset.url, tileWidth)} />
+          <div className={styles.tile} style={pictureStyle(poster, tileWidth)} />
         )}
         {element.type === 'video' && hasWaveform && (
           <div className={styles.sourceSound} style={{ height: SOURCE_WAVEFORM_HEIGHT }}>
@@ -132,4 +142,4 @@ export function ElementContent({ element, trackId, asset, zoomLevel, visible }: 
   const Icon = ICONS[element.type];
   const name = element.type === 'text' ? String(element.params.content || element.name) : element.name;
   return <ElementLabel {...placed} leading={<Icon size={12} />} name={name} />;
-}
+}, staysAsDrawn);

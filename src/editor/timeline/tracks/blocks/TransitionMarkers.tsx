@@ -38,7 +38,12 @@ export function TransitionMarkers({
           width: size,
           height: size,
         }}
-        onMouseDown={event => event.stopPropagation()}
+        data-timeline-mark
+        onMouseDown={event => {
+          event.stopPropagation();
+          // A press that the playhead passes on is followed by no click.
+          selectTransition(ref);
+        }}
         onClick={() => selectTransition(ref)}
       >
         <Blend size={14} />

@@ -2,7 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react';
 import { filmstripStore } from '../../../media/video/filmstripStore';
 import type { VideoElement } from '../../../model/elements';
 import type { MediaAsset } from '../../../model/media';
-import { pixelsPerSecondAt, timeToPixels } from '../../view/scale';
+import { pixelsPerSecondAt, shareOf, timeToPixels } from '../../view/scale';
 import type { PixelSpan } from '../../view/TimelineView';
 import styles from './blocks.module.css';
 import { computeFilmstripTiles } from './filmstripTiles';
@@ -22,9 +22,10 @@ interface VideoFilmstripProps {
 
 export function VideoFilmstrip({ element, asset, tileWidth, zoomLevel, visible }: VideoFilmstripProps) {
   const { id: mediaId, file, thumbnailUrl } = asset;
+  const elementWidth = timeToPixels(element.duration, zoomLevel);
   const segments = computeFilmstripTiles({
     ...element,
-    elementWidth: timeToPixels(element.duration, zoomLevel),
+    elementWidth,
     pixelsPerSecond: pixelsPerSecondAt(zoomLevel),
     tileWidth,
     visible,
@@ -48,7 +49,11 @@ export function VideoFilmstrip({ element, asset, tileWidth, zoomLevel, visible }
     <div
       key={index}
       className={styles.tile}
-      style={{ left, width, ...pictureStyle(frames[place] ?? thumbnailUrl, tileWidth) }}
+      style={{
+        left: shareOf(left, elementWidth),
+        width: shareOf(width, elementWidth),
+        ...pictureStyle(frames[place] ?? thumbnailUrl, tileWidth),
+      }}
     />
   ));
 }
