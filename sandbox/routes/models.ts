@@ -14,6 +14,7 @@ import { addRelayedVideoRoutes } from '../models/relayedVideos';
 import { addResponsesRoutes } from '../models/responses';
 import { addSpeechRoutes } from '../models/speech';
 import { addSunoRoutes } from '../models/suno';
+import { addTranscriptionRoutes } from '../models/transcriptions';
 import { addVideoCreateRoutes } from '../models/videoCreate';
 import { addVideoGenerationRoutes } from '../models/videoGenerations';
 import { addVideoMaterialRoutes } from '../models/videoMaterial';
@@ -42,6 +43,7 @@ export function addModelRoutes(context: SandboxContext): void {
   addKlingLipSyncRoutes(context, addSubmission);
   addRelayedVideoRoutes(context, addSubmission);
   addDashScopeRoutes(context);
+  addTranscriptionRoutes(addSubmission);
   addSunoRoutes(context, addSubmission);
   // Before the other tasks, whose route takes any category.
   addSpeechRoutes(context, addSubmission);

@@ -20,6 +20,7 @@ import { SoundsPanel } from './assets/sounds/SoundsPanel';
 import { StickersPanel } from './assets/stickers/StickersPanel';
 import { TextPresetsPanel } from './assets/text/TextPresetsPanel';
 import { TransitionsPanel } from './assets/transitions/TransitionsPanel';
+import { CaptionsPanel } from './captions/CaptionsPanel';
 import { ProjectSettingsPanel } from './settings/ProjectSettingsPanel';
 
 export interface AssetTab {
@@ -72,6 +73,7 @@ export const assetTabs: readonly AssetTab[] = [
     key: 'captions',
     label: '字幕',
     icon: Captions,
+    Panel: CaptionsPanel,
   },
   {
     key: 'adjustment',

@@ -1,4 +1,4 @@
-import { clamp } from '../../model/numbers';
+import { toPcm16, wavFile } from '@/common/wav';
 import { type MediaTime, mediaTimeToSeconds } from '../../model/time';
 import { mixTimelineAudio } from './mixdown';
 import type { SoundingTimeline } from './soundClips';
@@ -7,21 +7,8 @@ import type { SoundingTimeline } from './soundClips';
 export const WAV_SAMPLE_RATE = 16_000;
 const MIN_SILENCE_SECONDS = 0.1;
 
-function toPcm16(samples: Float32Array): Int16Array<ArrayBuffer> {
-  return Int16Array.from(samples, sample => clamp(sample, -1, 1) * (sample < 0 ? 32768 : 32767));
-}
-
-function wavFile(pieces: Int16Array<ArrayBuffer>[]): Blob {
-  const dataBytes = pieces.reduce((sum, piece) => sum + piece.byteLength, 0);
-  const u16 = (...values: number[]) => new Uint16Array(values);
-  const u32 = (...values: number[]) => new Uint32Array(values);
-  const format = [u16(1, 1), u32(WAV_SAMPLE_RATE, WAV_SAMPLE_RATE * 2), u16(2, 16)];
-  const header = ['RIFF', u32(36 + dataBytes), 'WAVE', 'fmt ', u32(16), ...format, 'data', u32(dataBytes)];
-  return new Blob([...header, ...pieces], { type: 'audio/wav' });
-}
-
 export function encodeWavPcm16({ samples }: { samples: Float32Array }): Blob {
-  return wavFile([toPcm16(samples)]);
+  return wavFile([toPcm16(samples)], WAV_SAMPLE_RATE);
 }
 
 /** All that the timeline sounds like, or silence. Progress is in whole percent. */
@@ -43,7 +30,7 @@ export async function renderTimelineWav({
     pieces.push(toPcm16(left.map((sample, frame) => (sample + (right[frame] ?? 0)) / 2)));
   }
   onProgress?.(90);
-  const file = wavFile(pieces);
+  const file = wavFile(pieces, WAV_SAMPLE_RATE);
   onProgress?.(100);
   return file;
 }

@@ -29,6 +29,7 @@ import {
 } from './media';
 import { placeCutNode } from './placeCutNode';
 import { searchSounds } from './soundLibrary';
+import { transcribe } from './transcribe';
 
 const log = createLog('lumaro');
 
@@ -76,6 +77,7 @@ export const cutEditorHostServices = (projectId: string): CutHostServices => ({
     listLibraryAssets(params, { getAssets, makeThumbnail: ({ type, url }) => thumbnailOf(type, url) }),
   fetchAssetBytes: params => readLibraryAsset(params, { getAssets, ...readers }),
   listCanvasMedia,
+  transcribe,
   fetchCanvasMedia: ({ nodeId }) => fetchCanvasMedia(nodeId, openDocument.nodes, readers),
 
   searchSounds,

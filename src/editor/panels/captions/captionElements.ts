@@ -1,0 +1,112 @@
+import { buildTextElement } from '../../model/buildElements';
+import type { TextElement } from '../../model/elements';
+import { generateUUID } from '../../model/ids';
+import type { ElementParams } from '../../model/params';
+import type { CanvasSize } from '../../model/project';
+import { mediaTimeFromSeconds, ZERO_TIME } from '../../model/time';
+import {
+  applyLetterSpacing,
+  getTextMeasureContext,
+  layoutTextElement,
+  measureTextStyle,
+  TEXT_REFERENCE_HEIGHT,
+} from '../../text/measureText';
+import { readTextParams } from '../../text/readText';
+import type { Caption, CaptionStyle } from './records';
+import { wrapCaptionText } from './wrapCaptionText';
+
+const usualFontSize = 5;
+const usualMargin = 0.06;
+/** Files are often this far off; the caption before is shortened then. */
+const overlapTolerance = mediaTimeFromSeconds({ seconds: 0.2 });
+
+/** White, bold and centred, unless the style says otherwise. */
+function resolveCaptionStyle({
+  fontSizeRatioOfPlayHeight: ratio,
+  placement: _,
+  background,
+  ...look
+}: CaptionStyle): ElementParams {
+  return {
+    fontSize: ratio ? ratio * TEXT_REFERENCE_HEIGHT : usualFontSize,
+    fontWeight: 'bold',
+    ...Object.fromEntries(Object.entries(look).filter(([, value]) => value !== undefined)),
+    ...(background && { 'background.enabled': background.enabled, 'background.color': background.color }),
+  };
+}
+
+export function buildCaptionElement({
+  index,
+  caption: { text, startTime, duration, style = {} },
+  canvasSize: { width, height },
+}: {
+  index: number;
+  caption: Caption;
+  canvasSize: CanvasSize;
+}) {
+  const {
+    verticalAlign = 'bottom',
+    marginLeftRatio = usualMargin,
+    marginRightRatio = usualMargin,
+    marginVerticalRatio = usualMargin,
+  } = style.placement ?? {};
+  const [left, right] = [(marginLeftRatio - 0.5) * width, (0.5 - marginRightRatio) * width];
+  const params = resolveCaptionStyle(style);
+  const look = readTextParams({ element: { params } });
+
+  const ctx = getTextMeasureContext();
+  ctx.save();
+  ctx.font = measureTextStyle({ text: look, canvasHeight: height }).fontString;
+  applyLetterSpacing({ ctx, letterSpacingPx: look.letterSpacing });
+  params.content = wrapCaptionText({ ctx, text, maxWidth: right - left });
+  ctx.restore();
+
+  const { visualRect: box } = layoutTextElement({
+    element: { params },
+    canvasHeight: height,
+    localTime: ZERO_TIME,
+    ctx,
+  });
+  const edge = (0.5 - marginVerticalRatio) * height;
+  const boxLeft = { left, center: (left + right - box.width) / 2, right: right - box.width }[look.textAlign];
+  const boxTop = { top: -edge, middle: -box.height / 2, bottom: edge - box.height }[verticalAlign];
+  params['transform.positionX'] = Math.round(boxLeft - box.left);
+  params['transform.positionY'] = Math.round(boxTop - box.top);
+  return buildTextElement({
+    raw: {
+      name: `Caption ${index + 1}`,
+      params,
+      duration: Math.max(1, mediaTimeFromSeconds({ seconds: duration })),
+    },
+    startTime: mediaTimeFromSeconds({ seconds: startTime }),
+  });
+}
+
+/** The elements of one track: a caption that collides with the one before is left out. */
+export function buildCaptionElements({
+  captions,
+  canvasSize,
+}: {
+  captions: Caption[];
+  canvasSize: CanvasSize;
+}) {
+  const spoken = captions.filter(({ text }) => text.trim()).sort((a, b) => a.startTime - b.startTime);
+  const elements: TextElement[] = [];
+  for (const caption of spoken) {
+    const start = mediaTimeFromSeconds({ seconds: caption.startTime });
+    const last = elements.at(-1);
+    if (last) {
+      if (start <= last.startTime || last.startTime + last.duration - start > overlapTolerance) continue;
+      last.duration = Math.min(last.duration, start - last.startTime);
+    }
+    elements.push({
+      ...buildCaptionElement({ index: elements.length, caption, canvasSize }),
+      id: generateUUID(),
+    });
+  }
+  return {
+    elements,
+    skippedEmpty: captions.length - spoken.length,
+    skippedOverlap: spoken.length - elements.length,
+  };
+}

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { chunkSegmentsToCaptions } from './chunkSegments';
+import { importSubtitleFile } from './files/importSubtitleFile';
+import type { Caption } from './records';
+import { wrapCaptionText } from './wrapCaptionText';
+
+const briefly = (captions: Caption[]) =>
+  captions.map(({ text, startTime, duration }) => `${startTime}+${duration} ${text}`);
+const read = (name: string, text: string) =>
+  importSubtitleFile({ file: new File([text], name), totalDurationSeconds: 10 });
+
+const ass = `[Script Info]
+PlayResY: 288
+[V4+ Styles]
+Format: Name, Fontsize, PrimaryColour, BackColour, BorderStyle, Alignment
+Style: Default,48,&H000000FF,&H80000000,3,9
+[Events]
+Format: Start, End, Style, Text
+Dialogue: 0:00:01.50,0:00:03.00,Gone,{\\b1}a, b\\Nc
+Dialogue: 0:00:04.00,0:00:04.00,Default,d
+Comment: 0:00:05.00,0:00:06.00,Default,e`;
+
+test.each([
+  [
+    'a.srt',
+    '1\r\n00:00:01,000 --> 00:00:02,500\r\n甲\r\n乙\r\n\r\n2\r\n\r\n00:00:03,000 --> 00:00:04,000\r\n丙',
+    ['1+1.5 甲\n乙', '3+1 丙'],
+    1,
+  ],
+  ['a.lrc', '[ar:x]\n[00:00.5][00:09.00]Hi\n[00:03.500]\n?\n[offset:1000]', ['0+2.5 Hi', '8+2 Hi'], 1],
+  ['a.TXT', '一\n\n二', ['0+5 一', '5+5 二'], 0],
+  ['a.ass', ass, ['1.5+1.5 a, b\nc'], 1],
+])('%s is read', async (name, text, captions, skipped) => {
+  const result = await read(name, text);
+  expect([briefly(result.captions), result.skippedCueCount]).toEqual([captions, skipped]);
+});
+
+test('an ASS style is taken over, and what is not is named', async () => {
+  const { captions, warnings } = await read('a.ass', ass);
+  expect(captions[0]?.style).toMatchObject({
+    fontSizeRatioOfPlayHeight: 0.167,
+    color: '#ff0000',
+    textAlign: 'right',
+    placement: { verticalAlign: 'top' },
+    background: { enabled: true, color: 'rgba(0, 0, 0, 0.498)' },
+  });
+  expect(warnings).toHaveLength(3);
+});
+
+test('a script that is far too long for the cut is refused', () =>
+  expect(read('a.txt', '行\n'.repeat(100))).rejects.toThrow('文稿 100 行'));
+
+test.each([
+  ['ab cd efghijk l', 'ab cd\nefghijk\nl'],
+  ['一二三四五，六七', '一二三四\n五，六七'],
+])('%s wraps at five characters', (text, wrapped) => {
+  const ctx = { measureText: (line: string) => ({ width: line.length }) as TextMetrics };
+  expect(wrapCaptionText({ ctx, text, maxWidth: 5 })).toBe(wrapped);
+});
+
+test('speech is cut into captions that never overlap', () => {
+  const segments = [
+    { text: 'a b c d', start: 0, end: 2 },
+    { text: ' ', start: 2, end: 2 },
+    { text: 'e', start: 2, end: 2 },
+  ];
+  expect(briefly(chunkSegmentsToCaptions({ segments, wordsPerChunk: 3, minDuration: 1 }))).toEqual([
+    '0+1.5 a b c',
+    '1.5+1 d',
+    '2.5+1 e',
+  ]);
+});

@@ -1,0 +1,22 @@
+import type { Caption, SubtitleParseResult } from '../records';
+import { linesOf, parseClockTime } from './lines';
+
+function parseCue(block: string): Caption | undefined {
+  const lines = linesOf(block);
+  const [timing = '', ...text] = lines[0]?.includes('-->') ? lines : lines.slice(1);
+  const [, start, end] = /^(\S+)\s*-->\s*(\S+)/.exec(timing) ?? [];
+  const startTime = parseClockTime(start);
+  const duration = parseClockTime(end) - startTime;
+  return duration > 0 && text.length > 0 ? { text: text.join('\n'), startTime, duration } : undefined;
+}
+
+export function parseSrt({ input }: { input: string }): SubtitleParseResult {
+  const cues = input
+    .replace(/\r\n?/g, '\n')
+    .trim()
+    .split(/\n{2,}/)
+    .filter(Boolean)
+    .map(parseCue);
+  const captions = cues.filter(cue => cue !== undefined);
+  return { captions, skippedCueCount: cues.length - captions.length, warnings: [] };
+}

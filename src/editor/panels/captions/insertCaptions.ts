@@ -1,0 +1,38 @@
+import { BatchCommand } from '../../core/commands/BatchCommand';
+import type { EditorCore } from '../../core/EditorCore';
+import { mediaTimeToSeconds } from '../../model/time';
+import { InsertElementCommand } from '../../timeline/edits/insertElement';
+import { AddTrackCommand } from '../../timeline/edits/trackCommands';
+import { trackHasRoom } from '../../timeline/placement/room';
+import { buildCaptionElement, buildCaptionElements } from './captionElements';
+import type { Caption } from './records';
+
+const captionTrack = { type: 'text', index: 0, name: '字幕' } as const;
+const canvasSizeOf = (editor: EditorCore) => editor.project.getActive().settings.canvasSize;
+
+/** All on a new track, in one step. Null when none is left. */
+export function insertCaptions({ editor, captions }: { editor: EditorCore; captions: Caption[] }) {
+  const built = buildCaptionElements({ captions, canvasSize: canvasSizeOf(editor) });
+  if (built.elements.length === 0) return null;
+  editor.command.execute({ command: new AddTrackCommand({ ...captionTrack, elements: built.elements }) });
+  return built;
+}
+
+/** One caption at the playhead, for the user to type into. */
+export function insertManualCaption({ editor }: { editor: EditorCore }): void {
+  const startTime = mediaTimeToSeconds({ time: editor.playback.getCurrentTime() });
+  const caption = { text: '请输入字幕', startTime, duration: 3 };
+  const element = buildCaptionElement({ index: 0, caption, canvasSize: canvasSizeOf(editor) });
+  const free = editor.timeline
+    .getTracks()
+    ?.overlay.find(
+      track => track.type === 'text' && !track.locked && trackHasRoom({ track, timeSpans: [element] }),
+    );
+  const addTrack = new AddTrackCommand(captionTrack);
+  const insert = new InsertElementCommand({
+    element,
+    placement: { mode: 'explicit', trackId: free?.id ?? addTrack.getTrackId() },
+  });
+  editor.command.execute({ command: new BatchCommand(free ? [insert] : [addTrack, insert]) });
+  if (insert.getTrackId() === null) throw new Error('字幕插入失败，请重试');
+}
