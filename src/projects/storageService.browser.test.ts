@@ -16,7 +16,12 @@ test('media of earlier versions are found under both of their names', async () =
 });
 
 test('a reset leaves the login, the theme and the cuts, and nothing else that the page had stored', async () => {
-  const kept = { [settingsKeys.login]: 'me', [settingsKeys.theme]: 'dark' };
+  const kept = {
+    [settingsKeys.login]: 'me',
+    [settingsKeys.accountId]: '7',
+    [settingsKeys.theme]: 'dark',
+    [settingsKeys.customThemes]: '[]',
+  };
   for (const [key, value] of Object.entries({ ...kept, other: 'x' })) localStorage.setItem(key, value);
   await storageService.saveProject('p', { nodes: [], connections: [], projectName: '' }).catch(() => {});
   const cutMedia = mediaDatabaseName('p');

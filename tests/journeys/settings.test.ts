@@ -50,3 +50,30 @@ test('a login brings its key; a typed key is proven first, and outlives the next
   await shows('当前使用：手动 sk-…tice');
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(practiceKey);
 });
+
+test('a custom theme and a hidden model outlive a restart; the account entry leads to the hub', async () => {
+  const studio = await openStudio();
+  const { page } = studio;
+  const firstModel = page.getByRole('dialog').getByRole('checkbox').first();
+  await logIn(studio);
+  await button(studio, '设置').click();
+  await button(studio, '主题').click();
+  await button(studio, '新建自定义主题').click();
+  await page.getByRole('dialog').getByRole('button', { name: '浅色', exact: true }).click();
+  await button(studio, '完成').click();
+  await button(studio, '模型显示').click();
+  await firstModel.press('Space');
+
+  await studio.restart();
+  await button(studio, '设置').click();
+  await button(studio, '主题').click();
+  await page.getByRole('button', { name: /来源：浅色/, pressed: true }).waitFor();
+  await button(studio, '模型显示').click();
+  expect(await firstModel.isChecked()).toBe(false);
+  await button(studio, '全部显示').click();
+  await expect.poll(() => firstModel.isChecked()).toBe(true);
+
+  await button(studio, '账户与权益 ↗').click();
+  await page.getByText('系统设置').waitFor({ state: 'hidden' });
+  await page.getByRole('dialog').getByText('账户与权益').first().waitFor();
+});

@@ -1,7 +1,9 @@
-import { AudioLines, History, Mountain, Settings, Sparkles } from 'lucide-react';
+import { AudioLines, CircleUser, History, Mountain, Settings, Sparkles } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { ApiProvider } from '@/account/apiConfig';
+import { useAuthState } from '@/account/authState';
 import type { SettingsTab } from '@/account/events';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { GlobalModal, NavEntry } from '@/kit/dialogs/GlobalModal';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
 import { platformHost } from '@/platform/platformHost';
@@ -53,8 +55,13 @@ export function SettingsModal({ open, place, onGoTo, onClose }: SettingsModalPro
   );
   const provider = isWeb ? 'parlo' : place.provider;
   const keyPages = useKeyPages();
+  const isLoggedIn = useAuthState(state => Boolean(state.currentUser));
   const Page = settingsGroups.flatMap(group => group.pages).find(page => page.tab === place.tab)?.Page;
 
+  function openAccountHub() {
+    onClose();
+    sendWindowEvent('orvex_open_account_hub', { section: 'overview' });
+  }
   const entry = (label: string, icon: ReactNode, isCurrent: boolean, target: Partial<SettingsPlace>) => (
     <NavEntry key={label} isCurrent={isCurrent} onClick={() => onGoTo(target)}>
       {icon}
@@ -66,6 +73,15 @@ export function SettingsModal({ open, place, onGoTo, onClose }: SettingsModalPro
       <h4 className={styles.group}>API</h4>
       {providers.map(({ id, label, icon }) =>
         entry(label, icon, place.tab === 'api' && id === provider, { tab: 'api', provider: id }),
+      )}
+      {isLoggedIn && (
+        <>
+          <h4 className={styles.group}>账户</h4>
+          <NavEntry isCurrent={false} onClick={openAccountHub}>
+            <CircleUser />
+            账户与权益 ↗
+          </NavEntry>
+        </>
       )}
       {settingsGroups.map(({ title, pages }) => [
         <h4 key={title} className={styles.group}>
