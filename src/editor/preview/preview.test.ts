@@ -1,0 +1,85 @@
+import { channel, imageClip, sceneTracks, seconds, track, videoClip } from '@tests/builders/cut';
+import { openCut } from '@tests/builders/openCut';
+import { expect, test, vi } from 'vitest';
+import { DEFAULT_FPS } from '../model/defaults';
+import { applyValuesAtPlayhead } from './edit/applyValuesAtPlayhead';
+import { dragCorner, dragEdge, dragRotation } from './edit/transform/transformDrags';
+import { collectPrefetchTargets } from './frame/prefetch';
+import { createRenderStep } from './frame/renderStep';
+import { migratePreviewSettings } from './previewSettingsStore';
+
+test('a frame is drawn once, a failed one again, and its tree is reported once', async () => {
+  const editor = openCut({ main: [imageClip('a')] });
+  const render = vi.fn(async (_: { time: number }) => {});
+  const step = createRenderStep(editor);
+  const renderer = { fps: DEFAULT_FPS, render };
+  for (const time of [1.01, 1.02, 5]) {
+    editor.playback.seek({ time: seconds(time) });
+    await step(renderer);
+  }
+  expect(render.mock.calls.map(([{ time }]) => time)).toEqual([seconds(1), seconds(149 / 30)]);
+
+  render.mockRejectedValue(new Error('no picture'));
+  editor.playback.seek({ time: 0 });
+  await expect(step(renderer)).rejects.toThrow('no picture');
+  await step(renderer);
+  expect(render).toHaveBeenCalledTimes(4);
+});
+
+test('only films that are about to start are warmed, each once', () => {
+  const tracks = sceneTracks({
+    main: [
+      videoClip('running', { mediaId: 'other', length: 1 }),
+      videoClip('next', { at: 1, trimStart: seconds(3) }),
+    ],
+    overlay: [
+      track('same', [videoClip('again', { at: 1 })]),
+      track('off', [videoClip('x', { at: 1, mediaId: 'x' })], { hidden: true }),
+    ],
+  });
+  expect(collectPrefetchTargets({ tracks, time: 0, lookahead: seconds(1) })).toEqual([
+    { mediaId: 'film', sourceStartSeconds: 3 },
+  ]);
+});
+
+test.each([
+  [3, [0, 50, 100]],
+  [9, [0, 100]],
+])('an animated value is keyed only within its element (playhead at %i s)', (time, keyed) => {
+  const element = imageClip('a', { at: 2, animations: { 'transform.positionX': channel([0, 0], [5, 100]) } });
+  const values = { 'transform.positionX': 50, 'transform.positionY': 7 };
+  expect(applyValuesAtPlayhead({ element, playheadTime: seconds(time), values })).toMatchObject({
+    params: { 'transform.positionY': 7 },
+    animations: { 'transform.positionX': { keys: keyed.map(value => ({ value })) } },
+  });
+});
+
+test.each([
+  [
+    'a corner snaps to the canvas',
+    dragCorner,
+    { x: 197, y: 99 },
+    { 'transform.scaleX': -1, 'transform.scaleY': 1 },
+  ],
+  ['an edge keeps the mirror', dragEdge('right'), { x: 2, y: 50 }, { 'transform.scaleX': -1 }],
+  ['a turn passes behind the centre', dragRotation(1), { x: 50, y: 0 }, { 'transform.rotate': 90 }],
+])('on a mirrored element %s', (_, drag, pointer, values) => {
+  const start = {
+    bounds: { cx: 100, cy: 50, width: -100, height: 50, rotation: 0 },
+    transform: { position: { x: 0, y: 0 }, scaleX: -0.5, scaleY: 0.5, rotate: 0 },
+  };
+  const snapping = { canvasSize: { width: 200, height: 100 }, snapThreshold: { x: 5, y: 5 } };
+  expect(drag(start, { origin: { x: 50, y: 100 }, pointer, snapping }).values).toEqual(values);
+});
+
+test.each([
+  [{ version: 2, state: { layoutGuide: { platform: 'tiktok' }, overlays: { a: true } } }, 'tiktok', {}, 3],
+  [
+    { version: 6, state: { activeGuide: 'vertical', overlays: { a: false }, gridConfig: { rows: 5 } } },
+    null,
+    { a: false },
+    5,
+  ],
+])('stored settings are read: %j', (stored, activeGuide, overlays, rows) => {
+  expect(migratePreviewSettings(stored)).toEqual({ activeGuide, overlays, gridConfig: { rows, cols: 3 } });
+});

@@ -1,0 +1,320 @@
+import { execFileSync } from 'node:child_process';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { imageClip, seconds, textClip, track, videoClip } from '@tests/builders/cut';
+import type { Locator } from 'playwright';
+import { expect, test } from 'vitest';
+import type { ImageElement } from '@/editor/model/elements';
+import { closeCut, cutPanel, fillCut, openCut, openCutWith, readCut } from './cutSteps';
+import { newPicture } from './mediaFiles';
+import { drag, patience, screenshot, switchTheme } from './steps';
+import { openStudio } from './studio';
+
+type Spot = [x: number, y: number];
+
+const studio = await openStudio();
+const { mouse, keyboard } = studio.page;
+const ffmpeg = (line: string, ...rest: string[]) =>
+  execFileSync('ffmpeg', ['-v', 'error', ...line.split(' '), ...rest]);
+
+// Each frame shows its number in eight stripes, the lowest bit on the left.
+const film = { path: join(studio.folder, 'counting.mp4'), url: '' };
+const stripes = "color=s=128x72:r=30:d=4,format=gray,geq=lum='255*mod(floor(N/pow(2,floor(X/16))),2)'";
+ffmpeg(`-f lavfi -i ${stripes} -f lavfi -i sine=d=4 -pix_fmt yuv420p`, film.path);
+const numberOf = (levels: Iterable<number>) =>
+  [...levels].reduce((sum, level, bit) => sum + (level > 127 ? 2 ** bit : 0), 0);
+
+const picture = await newPicture(studio, '海边');
+let editor = await openCutWith(studio, {
+  media: { film, picture },
+  settings: { canvasSize: { width: 640, height: 360 } },
+  main: [videoClip('a', { length: 1, trimStart: seconds(2) }), videoClip('b', { at: 1, length: 2 })],
+});
+
+const panel = () => cutPanel(editor, '预览面板');
+const control = (name: string) => panel().getByRole('button', { name, exact: true });
+const canvas = () => panel().locator('canvas');
+const timecode = () => panel().getByTitle('点击编辑时间');
+const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read, patience);
+
+async function spotIn(target: Locator, x = 0.5, y = 0.5): Promise<Spot> {
+  const box = await target.boundingBox();
+  if (!box) throw new Error('It is not on screen.');
+  return [box.x + box.width * x, box.y + box.height * y];
+}
+
+/** In shares of the picture's width and height. */
+const at = (x: number, y: number) => spotIn(canvas(), x, y);
+
+/** The strongest of red, green and blue. */
+const levelsAt = (spots: Spot[]) =>
+  canvas().evaluate((source: HTMLCanvasElement, places) => {
+    const ctx = new OffscreenCanvas(source.width, source.height).getContext('2d');
+    ctx?.drawImage(source, 0, 0);
+    return places.map(([x, y]) =>
+      Math.max(...(ctx?.getImageData(x * source.width, y * source.height, 1, 1).data.slice(0, 3) ?? [])),
+    );
+  }, spots);
+const shownFrame = async () =>
+  numberOf(await levelsAt(Array.from({ length: 8 }, (_, bit) => [(bit + 0.5) / 8, 0.5])));
+
+async function typeTime(text: string) {
+  await timecode().click();
+  await keyboard.type(text);
+  await keyboard.press('Enter');
+}
+
+async function holdDrag(from: Spot, to: Spot) {
+  await mouse.move(...from);
+  await mouse.down();
+  await mouse.move(...to, { steps: 3 });
+}
+
+const overlay = async (index: number) =>
+  (await readCut(editor)).tracks.overlay[index]?.elements[0] as ImageElement;
+const transform = async (key: string) => (await overlay(1)).params[`transform.${key}`];
+
+function layPicture(given: Partial<ImageElement> = {}) {
+  const params = { 'transform.scaleX': 0.5, 'transform.scaleY': 0.5, ...given.params };
+  const title = textClip('片名', {
+    params: { fontSize: 10, textAlign: 'left', 'transform.positionX': -280, 'transform.positionY': 140 },
+  });
+  return fillCut(editor, {
+    overlay: [track('title', [title]), track('still', [imageClip('still', { ...given, params })])],
+  });
+}
+
+test('the preview shows the frames of the export, and plays with sound', async () => {
+  const bytes = await editor.evaluate(async () => {
+    const result = await TavrelCut?.editor.renderer.exportProject({
+      options: { format: 'mp4', quality: 'high', includeAudio: false },
+    });
+    return result?.success ? [...new Uint8Array(await result.buffer.arrayBuffer())] : [];
+  });
+  const path = join(studio.folder, 'export.mp4');
+  await writeFile(path, Uint8Array.from(bytes));
+  const levels = ffmpeg('-i', path, ...'-vf scale=8:1:flags=area -pix_fmt gray -f rawvideo -'.split(' '));
+  const exported = (frame: number) => numberOf(levels.subarray(frame * 8, frame * 8 + 8));
+  expect([0, 29, 30, 89].map(exported)).toEqual([60, 89, 0, 59]);
+
+  await eventually(shownFrame).toBe(exported(0));
+  await typeTime('00:00:00:28');
+  await eventually(shownFrame).toBe(exported(28));
+  for (const [key, frame] of [
+    ['ArrowRight', 29],
+    ['ArrowRight', 30],
+    ['ArrowRight', 31],
+    ['ArrowLeft', 30],
+  ] as const) {
+    await keyboard.press(key);
+    await eventually(shownFrame).toBe(exported(frame));
+  }
+  await control('上一帧').click();
+  await eventually(shownFrame).toBe(exported(29));
+
+  await typeTime('soon');
+  expect(await panel().getByLabel('当前时间').getAttribute('aria-invalid')).toBe('true');
+  await keyboard.press('Escape');
+  expect(await timecode().textContent()).toBe('00:00:00:29');
+
+  const metered = panel().getByRole('img', { name: /dBFS/ }).waitFor();
+  await control('播放').click();
+  await metered;
+  await eventually(() => timecode().textContent()).toBe('00:00:03:00');
+  await eventually(shownFrame).toBe(exported(89));
+  await typeTime('00:00:00:00');
+});
+
+test('the view zooms and pans, and the guide outlives the session', async () => {
+  await control('预览缩放').click();
+  await editor.getByRole('menuitemradio', { name: '200%' }).click();
+  await eventually(async () => (await canvas().boundingBox())?.width).toBeCloseTo(1280, 0);
+  const [x, y] = await at(0.5, 0.5);
+  await mouse.move(x, y);
+  await mouse.down({ button: 'middle' });
+  await mouse.move(x + 50, y);
+  await mouse.up({ button: 'middle' });
+  await eventually(async () => (await at(0.5, 0.5))[0]).toBeCloseTo(x + 50, 0);
+  await mouse.click(x, y, { button: 'right' });
+  await editor.getByRole('menuitem', { name: '适应屏幕' }).click();
+  await eventually(() => control('预览缩放').textContent()).toContain('适应');
+
+  await control('预览画质').click();
+  await editor.getByRole('menuitemradio', { name: '流畅' }).click();
+  await control('输出画面比例').click();
+  await editor.getByRole('button', { name: '9:16 竖屏' }).click();
+  await eventually(() => canvas().getAttribute('height')).toBe('1920');
+  await eventually(shownFrame).toBe(60);
+  await control('输出画面比例').click();
+  await screenshot(studio, 'ratio');
+  await keyboard.press('Escape');
+  await editor.getByRole('dialog').waitFor({ state: 'detached' });
+  await keyboard.press('Control+z');
+  await eventually(() => canvas().getAttribute('height')).toBe('360');
+
+  await control('参考线').click();
+  await editor.getByRole('button', { name: '网格' }).click();
+  await editor.getByLabel('行数').fill('30');
+  await screenshot(studio, 'guides');
+  await closeCut(studio);
+  editor = await openCut(studio);
+  await control('参考线').click();
+  expect(await editor.getByLabel('行数').inputValue()).toBe('24');
+  await editor.getByRole('button', { name: '网格' }).click();
+  await keyboard.press('Escape');
+});
+
+test('moving snaps with guides, is one step, and Escape cancels it', async () => {
+  await layPicture();
+  await holdDrag(await at(0.5, 0.5), await at(0.745, 0.6));
+  await panel().locator('[data-guide="vertical"]').waitFor();
+  await screenshot(studio, 'move');
+  await mouse.up();
+  expect(await transform('positionX')).toBeCloseTo(160);
+  await keyboard.press('Control+z');
+  expect((await readCut(editor)).canUndo).toBe(false);
+
+  await holdDrag(await at(0.5, 0.5), await at(0.9, 0.5));
+  await keyboard.press('Escape');
+  await mouse.up();
+  expect((await readCut(editor)).canUndo).toBe(false);
+  expect(await panel().locator('[data-guide]').count()).toBe(0);
+
+  await editor.evaluate(() => TavrelCut?.editor.timeline.toggleTrackLock({ trackId: 'still' }));
+  await control('旋转').waitFor({ state: 'detached' });
+  await drag(studio, await at(0.5, 0.5), await at(0.7, 0.5));
+  expect(await transform('positionX')).toBeUndefined();
+});
+
+test('in full screen, the handles scale and turn, and a text is retyped', async () => {
+  await layPicture();
+  const width = (await canvas().boundingBox())?.width ?? 0;
+  await control('全屏').click();
+  await eventually(async () => (await canvas().boundingBox())?.width).toBeGreaterThan(width * 1.5);
+  await mouse.click(...(await at(0.5, 0.5)));
+  await drag(studio, await spotIn(control('缩放右下角')), await at(0.8, 0.8));
+  expect(await transform('scaleY')).toBeCloseTo(0.6, 1);
+  await drag(studio, await spotIn(control('拉伸左边')), await at(0.4, 0.5));
+  expect(await transform('scaleX')).toBeCloseTo(0.2, 1);
+  await drag(studio, await spotIn(control('旋转')), await at(0.8, 0.51));
+  expect(await transform('rotate')).toBe(90);
+
+  const box = panel().getByRole('textbox', { name: '编辑文字' });
+  await mouse.dblclick(...(await at(0.1, 0.89)));
+  await box.press('Backspace');
+  await keyboard.press('Tab');
+  expect((await overlay(0)).params.content).toBe('片名');
+  await mouse.dblclick(...(await at(0.1, 0.89)));
+  await box.pressSequentially('海的尽头\nThe End');
+  await box.selectText();
+  await screenshot(studio, 'full-screen');
+  await control('退出全屏').click();
+  await eventually(async () => (await canvas().boundingBox())?.width).toBe(width);
+  expect((await overlay(0)).params.content).toBe('海的尽头\nThe End');
+  await keyboard.press('Control+z');
+  expect((await overlay(0)).params.content).toBe('片名');
+});
+
+test('cropping is applied by Enter alone, and other work leaves the stored crop', async () => {
+  await layPicture();
+  await switchTheme(studio, 'light');
+  await typeTime('00:00:01:00');
+  const startCropping = () => editor.getByRole('button', { name: '裁剪画面' }).click();
+  await mouse.click(...(await at(0.5, 0.5)));
+  await startCropping();
+  await drag(studio, await spotIn(control('裁剪左边')), await at(0.5, 0.5));
+  await screenshot(studio, 'crop');
+  await keyboard.press('Enter');
+  const { crop } = await overlay(1);
+  expect(crop?.width).toBeCloseTo(0.5, 1);
+  expect(await timecode().textContent()).toBe('00:00:01:00');
+
+  await startCropping();
+  await control('完成').waitFor();
+  await editor.evaluate(() => {
+    TavrelCut?.editor.timeline.previewElements({
+      updates: [{ trackId: 'still', elementId: 'still', updates: { name: '海' } }],
+    });
+    TavrelCut?.editor.timeline.commitPreview();
+  });
+  await control('完成').waitFor({ state: 'detached' });
+  expect((await overlay(1)).crop).toEqual(crop);
+});
+
+test('the pen masks a turned and mirrored picture where it is clicked', async () => {
+  const pen = {
+    path: [],
+    closed: false,
+    scale: 1,
+    centerX: 0,
+    centerY: 0,
+    rotation: 0,
+    feather: 0,
+    inverted: false,
+  };
+  await layPicture({
+    params: { 'transform.scaleX': -0.7, 'transform.scaleY': 0.9, 'transform.rotate': 15 },
+    masks: [
+      {
+        id: 'pen',
+        type: 'freeform',
+        params: { ...pen, strokeColor: '#ffffff', strokeWidth: 0, strokeAlign: 'center' },
+      },
+    ],
+  });
+  await mouse.click(...(await at(0.5, 0.5)));
+  await cutPanel(editor, '属性面板').getByRole('navigation').getByRole('button', { name: '蒙版' }).click();
+  await control('旋转').waitFor({ state: 'detached' });
+  for (const [x, y] of [
+    [0.3, 0.25],
+    [0.48, 0.25],
+    [0.39, 0.6],
+    [0.3, 0.25],
+  ] as const)
+    await mouse.click(...(await at(x, y)));
+  const lit = async () =>
+    (
+      await levelsAt([
+        [0.39, 0.33],
+        [0.61, 0.33],
+      ])
+    ).map(level => level > 8);
+  await eventually(lit).toEqual([true, false]);
+
+  await mouse.click(...(await at(0.39, 0.25)));
+  await eventually(() => control('锚点').count()).toBe(4);
+  await screenshot(studio, 'mask');
+  await keyboard.press('Delete');
+  await eventually(() => control('锚点').count()).toBe(3);
+  await drag(studio, await at(0.39, 0.25), await at(0.61, 0.25));
+  await eventually(lit).toEqual([false, true]);
+});
+
+test('a pasted file is one step, and an asset plays over the preview until the cut does', async () => {
+  await fillCut(editor, {});
+  await editor.evaluate(
+    base64 => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(
+        new File([Uint8Array.from(atob(base64), byte => byte.charCodeAt(0))], '贴图.png', {
+          type: 'image/png',
+        }),
+      );
+      dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+    },
+    await readFile(picture.path, 'base64'),
+  );
+  await editor.getByText('贴图.png 上传成功').waitFor();
+  await eventually(async () => (await levelsAt([[0.2, 0.2]]))[0]).toBeGreaterThan(8);
+
+  await cutPanel(editor, '素材面板').getByText('counting.mp4').first().click();
+  await panel().getByText('正在预览 — counting.mp4').waitFor();
+  await studio.page.setViewportSize({ width: 960, height: 600 });
+  await screenshot(studio, 'asset');
+  await control('播放').click();
+  await control('退出预览').waitFor({ state: 'detached' });
+
+  await keyboard.press('Control+z');
+  const { assets, tracks } = await readCut(editor);
+  expect([assets.length, tracks.main.elements, tracks.overlay]).toEqual([2, [], []]);
+});
