@@ -63,7 +63,11 @@ export async function fillCut(
 }
 
 /** From a studio that has just started into the editor of a new project, filled as by `fillCut`. */
-export async function openCutWith(studio: Studio, content: CutContent, name = '成片'): Promise<Frame> {
+export async function openCutWith(
+  studio: Pick<Studio, 'page' | 'folder'>,
+  content: CutContent,
+  name = '成片',
+): Promise<Frame> {
   await openProjectWith(studio, { name, nodes: [] });
   const editor = await openCut(studio);
   await fillCut(editor, content);

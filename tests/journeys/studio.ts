@@ -137,9 +137,13 @@ export async function startBothEditions() {
 }
 
 /** The studio in its own window, which needs no screen here and lets the journey look in. */
-export async function openWindow(device: Device): Promise<{ page: Page; host: HostProcess }> {
+export async function openWindow(
+  device: Device,
+  environment: Record<string, string> = {},
+): Promise<{ page: Page; host: HostProcess }> {
   const port = await freePort();
   const host = device.startHost([], {
+    ...environment,
     TAVREL_BROWSER_SWITCHES: `--headless=new --remote-debugging-port=${port}`,
   });
   await host.waitForLine(/ready-to-show/);

@@ -3,6 +3,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { callHost } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
 import { expect, test } from 'vitest';
+import type { FilePiece } from '@/common/bridge/assetStoreApi';
 import { registerAssetStoreHandlers } from './assetStoreHandlers';
 import { registerMediaFileHandlers } from './mediaFileHandlers';
 
@@ -43,4 +44,27 @@ test('a medium in pieces is kept only under the hash that its bytes have', async
   const hash = createHash('sha256').update('cat').digest('hex');
   expect(await save(hash)).toEqual({ success: true, path: `${root}/assets/${hash}.png` });
   expect(await readdir(`${root}/assets`)).toEqual([`${hash}.png`]);
+});
+
+test('a medium whose hash the page does not know is named by the host', async () => {
+  const { root, services } = await openHostFiles();
+  const call = callHost(channels => registerAssetStoreHandlers(channels, services));
+  const send = (text: string, piece: FilePiece, given = {}) =>
+    call('saveAssetPiece', {
+      buffer: Buffer.from(text),
+      transferId: 'a',
+      extension: 'mp4',
+      rootPath: root,
+      piece,
+      ...given,
+    });
+  const name = `${createHash('sha256').update('cats').digest('hex')}.mp4`;
+  await send('ca', { offset: 0 });
+  expect(await send('ts', { offset: 2, end: 'complete' })).toEqual({
+    success: true,
+    path: `${root}/assets/${name}`,
+  });
+  for (const given of [{ transferId: '/../x' }, { extension: '/../x' }])
+    expect(await send('dog', { offset: 0, end: 'complete' }, given)).toMatchObject({ success: false });
+  expect(await readdir(`${root}/assets`)).toEqual([name]);
 });
