@@ -7,7 +7,7 @@ import { findChromium } from './scripts/system-programs.mjs';
 import { ffmpegCommand } from './tests/builders/ffmpegCommand.ts';
 
 /** On a shared machine a browser can be held up at any step. A fault in the code fails twice. */
-const retry = process.env.CI ? 1 : 0;
+const retry = 1;
 
 /**
  * `name.test.ts` runs in Node, `name.browser.test.ts(x)` in the real browser (one browser serves all files), and
@@ -54,7 +54,6 @@ export default defineConfig({
         resolve: { alias },
         test: {
           name: 'journeys',
-          retry,
           environment: 'node',
           // Elsewhere the browser loses the names of picked files that aren't ASCII.
           env: { LC_ALL: 'C.UTF-8' },

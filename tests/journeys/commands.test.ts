@@ -320,6 +320,7 @@ test('a read-only window changes nothing by key, menu, drop or paste, and says w
     .evaluateAll(rows => rows.map(row => row.dataset.key));
   expect(offered).toEqual([
     'copy',
+    'copy-to-project',
     'download',
     'save-to-library',
     'copy-image',

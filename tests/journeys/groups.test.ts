@@ -261,6 +261,8 @@ test('a group is saved as a toolbox, and used in another project after a restart
   await page.getByRole('menuitem', { name: '删除' }).click();
   await button(studio, '删除').click();
   await page.getByText('还没有工具箱').waitFor();
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(1);
+  await button(studio, '关闭').click();
 });
 
 test('a read-only window changes no group, and says why', async () => {

@@ -39,10 +39,16 @@ export function createLocalBodies(
   database: Database,
   writer: Pick<BodyWriter, 'store' | 'remove'>,
 ): LocalBodies {
+  let hasWarned = false;
+
   async function place(): Promise<LocalPlace> {
-    if (database.checkFallbackMode()) return 'settings';
-    await database.getDB().catch(() => undefined);
-    if (!database.isFallbackMode()) return 'database';
+    if (!database.checkFallbackMode()) {
+      await database.getDB().catch(() => undefined);
+      if (!database.isFallbackMode()) return 'database';
+    }
+    // Another store may have been the one to find the damage, and has said nothing.
+    if (hasWarned) return 'settings';
+    hasWarned = true;
     toast.warning(
       '本机数据库已损坏，项目改存到容量很小的备用存储。已保存的内容没有丢失：请导出重要项目，再到设置中重置数据库。',
       8000,

@@ -43,7 +43,12 @@ export function fileStore(file: string): CredentialStore {
       const entries = await readAll();
       edit(entries);
       await mkdir(dirname(file), { recursive: true });
-      await replaceFile(file, temporary => writeFile(temporary, JSON.stringify(entries), { mode: 0o600 }));
+      // Always under one name: what a killed host has left there must not outlive the next logout.
+      await replaceFile(
+        file,
+        temporary => writeFile(temporary, JSON.stringify(entries), { mode: 0o600 }),
+        `${file}.part`,
+      );
     });
   return {
     read: name => inTurn(file, async () => (await readAll())[name] ?? null),
