@@ -20,7 +20,8 @@ import {
 import type { SnapPoint } from './snapping';
 
 const SAVE_DELAY_MS = 300;
-const ZOOM_REST_MS = 150;
+/** Counted in frames too: on a slow machine one frame takes that long, and every step would draw everything. */
+const ZOOM_REST = { ms: 150, frames: 3 };
 /** What is mounted changes in steps of this size, so most frames of a scroll draw nothing anew. */
 export const WINDOW_STEP_PX = 256;
 /** Room after the last clip. */
@@ -73,7 +74,7 @@ export class TimelineView {
   private isScrollPending = false;
   private scrollBeforeAnchoring: number | null = null;
   private saveTimer?: ReturnType<typeof setTimeout>;
-  private zoomRestTimer?: ReturnType<typeof setTimeout>;
+  private zoomRestFrame = 0;
 
   constructor(readonly editor: EditorCore) {}
 
@@ -172,17 +173,27 @@ export class TimelineView {
       this.scrollBeforeAnchoring = null;
     }
     this.isScrollPending = true;
-    this.store.setState({ isZooming: true });
-    clearTimeout(this.zoomRestTimer);
-    this.zoomRestTimer = setTimeout(this.endZoom, ZOOM_REST_MS);
+    this.zoomUntilRest();
     this.layOut(zoom);
     this.saveSoon();
   };
 
-  private readonly endZoom = (): void => {
-    clearTimeout(this.zoomRestTimer);
+  private zoomUntilRest(): void {
+    const restsAt = performance.now() + ZOOM_REST.ms;
+    let framesLeft = ZOOM_REST.frames;
+    const wait = () => {
+      if (framesLeft-- <= 0 && performance.now() >= restsAt) this.endZoom();
+      else this.zoomRestFrame = requestAnimationFrame(wait);
+    };
+    cancelAnimationFrame(this.zoomRestFrame);
+    this.store.setState({ isZooming: true });
+    wait();
+  }
+
+  private endZoom(): void {
+    cancelAnimationFrame(this.zoomRestFrame);
     this.store.setState({ isZooming: false });
-  };
+  }
 
   /** For the layout phase, so that no frame shows the new zoom with the old scroll. */
   applyZoomLayout(): void {
