@@ -20,8 +20,8 @@ export interface VideoJob extends Pick<ExportOptions, 'format' | 'quality' | 'co
   canvasSize: CanvasSize;
   fps: FrameRate;
   duration: MediaTime;
-  /** The picture at a time, in the canvas's size. It is taken before the next is asked for. */
-  paint(time: MediaTime): Promise<CanvasImageSource>;
+  /** The picture at a time, in the canvas's size. It is borrowed until the next is asked for. */
+  paint(time: MediaTime): Promise<CanvasImageSource | VideoSample>;
   coverFrame?: CanvasImageSource;
   mix: TimelineMix | null;
   /** Called before every frame, and at the end. What it throws ends the export. */
@@ -53,7 +53,7 @@ export async function encodeVideo(job: VideoJob): Promise<Blob> {
         await sound?.feedUpTo(timestamp);
         const time = coverFrameTime({ index, frameCount, ticksPerFrame, coverTime });
         const picture = (index === 0 && coverFrame) || (await job.paint(time));
-        const sample = new VideoSample(picture, { timestamp, duration });
+        const sample = toSample(picture, { timestamp, duration });
         await pictures.add(sample).finally(() => sample.close());
       }
       await sound?.feedUpTo(Number.POSITIVE_INFINITY);
@@ -62,6 +62,17 @@ export async function encodeVideo(job: VideoJob): Promise<Blob> {
       await sound?.close();
     }
   });
+}
+
+function toSample(
+  picture: CanvasImageSource | VideoSample,
+  { timestamp, duration }: { timestamp: number; duration: number },
+): VideoSample {
+  if (!(picture instanceof VideoSample)) return new VideoSample(picture, { timestamp, duration });
+  const sample = picture.clone();
+  sample.setTimestamp(timestamp);
+  sample.setDuration(duration);
+  return sample;
 }
 
 async function createPictureSource({ format, quality: level, canvasSize, fps }: VideoJob) {
@@ -90,12 +101,20 @@ async function addSoundTrack(output: Output, mix: TimelineMix, { format, quality
     maximumPacketCount: Math.ceil((length / sampleRate + 1) / MIN_PACKET_SECONDS),
   });
   const windows = mix.windows();
+  /** A window is mixed while the frames before it are encoded. Its failure shows when it is needed. */
+  function mixAhead() {
+    const window = windows.next();
+    window.catch(() => {});
+    return window;
+  }
+  let coming: ReturnType<typeof mixAhead> | undefined;
   let firstFrame = 0;
   return {
     async feedUpTo(seconds: number) {
       while (firstFrame <= seconds * sampleRate) {
-        const { value: sound } = await windows.next();
+        const { value: sound } = await (coming ?? mixAhead());
         if (!sound) return;
+        coming = mixAhead();
         await addSound(source, sound, { firstFrame, sampleRate });
         firstFrame += sound[0].length;
       }

@@ -81,6 +81,11 @@ export class FrameDecoder {
     }
   }
 
+  /** The same frame as it was decoded, unpainted. It stays the decoder's, and is closed by a later request. */
+  resolveSample(sourceTime: number): Promise<VideoSample | null> {
+    return this.runTo(Math.max(0, sourceTime) + TIMESTAMP_TOLERANCE);
+  }
+
   close(): void {
     this.endRun();
     this.reverseWindow = null;
@@ -89,6 +94,15 @@ export class FrameDecoder {
 
   private async advance(time: number): Promise<DecodedFrame | null> {
     this.reverseWindow = null;
+    const sample = await this.runTo(time);
+    if (!sample) return null;
+    if (sample.timestamp === this.currentFrame?.timestamp) return this.currentFrame;
+    const canvas = (this.pool.length === POOL_SIZE && this.pool.shift()) || this.newCanvas();
+    this.pool.push(canvas);
+    return paint(sample, canvas);
+  }
+
+  private async runTo(time: number): Promise<VideoSample | null> {
     const run = this.run && reaches(this.run, time) ? this.run : await this.seek(time);
     while (run.next && (!run.shown || run.next.timestamp <= time)) {
       run.shown?.close();
@@ -96,11 +110,7 @@ export class FrameDecoder {
       await this.pull(run);
     }
     run.time = time;
-    if (!run.shown) return null;
-    if (run.shown.timestamp === this.currentFrame?.timestamp) return this.currentFrame;
-    const canvas = (this.pool.length === POOL_SIZE && this.pool.shift()) || this.newCanvas();
-    this.pool.push(canvas);
-    return paint(run.shown, canvas);
+    return run.shown;
   }
 
   private async seek(time: number): Promise<Run> {

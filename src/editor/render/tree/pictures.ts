@@ -13,6 +13,11 @@ export type Pictures = ReturnType<typeof createPictures>;
 /** The params of the nodes whose failure is in the log already. */
 const reported = new WeakSet<object>();
 
+/** Where a clip's film stands at a time of the timeline. */
+export function sourceTimeAt({ trimStart, retime, timeOffset }: VideoParams, time: MediaTime): MediaTime {
+  return toMediaTime({ time: trimStart + clipTimeToSourceTime({ clipTime: time - timeOffset, retime }) });
+}
+
 /** Fetches the pictures of one frame. Two that ask a decoder for the same time share one request. */
 export function createPictures({ frames, isPreview }: { frames: FrameSource; isPreview: boolean }) {
   const requests = new Map<string, Promise<LoadedPicture | null>>();
@@ -45,9 +50,8 @@ export function createPictures({ frames, isPreview }: { frames: FrameSource; isP
     release: (key: string) => frames.releaseSink({ key }),
     image: (params: ImageSourceParams) => still(params, loadImageSource(params)),
 
-    video({ decoderKey, file, trimStart, retime, timeOffset }: VideoParams, time: MediaTime) {
-      const sourceTime = trimStart + clipTimeToSourceTime({ clipTime: time - timeOffset, retime });
-      return frame({ key: decoderKey, file, sourceTime });
+    video(params: VideoParams, time: MediaTime) {
+      return frame({ key: params.decoderKey, file: params.file, sourceTime: sourceTimeAt(params, time) });
     },
 
     async sticker(params: StickerNode['params']): Promise<LoadedPicture | null> {
