@@ -1,3 +1,4 @@
+import { recordNetwork } from '@tests/journeys/networkRecord';
 import type { Page } from 'playwright';
 
 interface TraceEvent {
@@ -7,15 +8,6 @@ interface TraceEvent {
   dur?: number;
   tdur?: number;
   args: { name?: string };
-}
-
-/**
- * While Playwright records the network, the browser copies each picture that it collects into that record, which holds
- * the page for a tenth of a second. No user's page is recorded. Playwright has no public switch for it.
- */
-function recordNetwork(page: Page, command: 'enable' | 'disable'): Promise<unknown> {
-  const { delegate } = Reflect.get(page, '_connection').toImpl(page);
-  return delegate._mainFrameSession._client.send(`Network.${command}`);
 }
 
 /**

@@ -10,6 +10,7 @@ import type { DraftContent } from '@/editor/export/jianying/draftFormat';
 import { hashFile } from '@/host/storage/fileHash';
 import { closeCut, cutToast, fillCut, openCut, requestExport } from './cutSteps';
 import { newSound } from './mediaFiles';
+import { recordNetwork } from './networkRecord';
 import {
   button,
   chooseFiles,
@@ -190,6 +191,7 @@ test('an MP3 becomes a sound on the canvas; a film that reaches no destination i
   const download = page.waitForEvent('download');
   await exportNow();
   expect((await download).suggestedFilename()).toBe('片头.mp4');
+  expect((await probe(await (await download).path())).seconds).toBeCloseTo(2, 0);
   await cutToast(editor, '保存到本机失败').waitFor();
 });
 
@@ -279,6 +281,7 @@ test('a film above 300 MB reaches the canvas and the disk whole', { timeout: 240
       return { success: true, buffer: await file.getFile() };
     };
   });
+  await recordNetwork(page, 'disable');
   const path = await willChoose('大片.mp4');
   await press('当前画布', 'switch');
   await exportNow();
