@@ -4,7 +4,7 @@ import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { timeBootStep } from '@/platform/bootTiming';
 import type { LibraryItem } from '@/storage/library/records';
-import { cacheManager, libraryManager } from '@/storage/services';
+import { cacheManager, databaseManager, libraryManager } from '@/storage/services';
 
 /** The library's items, newest first. They are kept here, so that a list opens without a read. */
 export const useLibraryAssets = create(() => ({
@@ -31,7 +31,8 @@ async function load(): Promise<void> {
   } catch (error) {
     if (isDamagedDatabase(error)) return void (await cacheManager.switchToLocalStorage());
     useLibraryAssets.setState({ libraryAssets: [] });
-    toast.error(`资产库读取失败：${errorMessage(error)}`);
+    // A damaged database has its own message, with the way out, which this one would replace.
+    if (!databaseManager.isFallbackMode()) toast.error(`资产库读取失败：${errorMessage(error)}`);
   }
 }
 
