@@ -2,19 +2,14 @@
  * The built studio's canvas with 5,000 nodes (2,000 of them pictures) and 8,000 connections, against the bare node-graph
  * kit with culling: the 95th percentile of the frames' times while a hand pans, zooms and drags.
  */
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { startSandbox } from '@sandbox/server';
-import { freePort } from '@tests/journeys/freePort';
-import { startHost } from '@tests/journeys/hostProcess';
+
 import { goHome, openProjectWith, projectItem } from '@tests/journeys/steps';
-import { chromium, type Page } from 'playwright';
+import type { Page } from 'playwright';
 import type { CanvasViewport } from '@/canvas/model/records';
-import { findChromium } from '@/host/systemPrograms.mjs';
 import { openPage, writeBareKitPage } from './canvas/pages';
 import { idAt, makeLargeProject, viewportAt } from './canvas/project';
 import { compareTimes, printVerdict } from './measure';
+import { startStudio } from './studio';
 
 const reference = 'the bare node-graph kit';
 const workingView = viewportAt(20, 20, 0.6);
@@ -124,15 +119,7 @@ async function checkProgress(page: Page) {
   );
 }
 
-const folder = await mkdtemp(join(tmpdir(), 'tavrel-bench-'));
-const sandbox = await startSandbox();
-await writeFile(join(folder, 'installation.json'), JSON.stringify(sandbox.installation));
-const host = startHost(['--no-window'], {
-  TAVREL_USER_DATA: join(folder, 'studio'),
-  TAVREL_INSTALLATION: join(folder, 'installation.json'),
-  TAVREL_PORT: String(await freePort()),
-});
-const browser = await chromium.launch({ executablePath: findChromium() });
+const { folder, host, browser, stop } = await startStudio();
 try {
   const project = await makeLargeProject(folder);
   const ours = await openPage(browser, folder, await host.address());
@@ -175,8 +162,5 @@ try {
   });
   await checkProgress(ours);
 } finally {
-  await browser.close();
-  await host.stop();
-  await sandbox.stop();
-  await rm(folder, { recursive: true, force: true });
+  await stop();
 }

@@ -1,34 +1,20 @@
 /** From a key press in a long prompt to its paint: in an empty project, and on a large canvas with runs under way. */
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { startSandbox } from '@sandbox/server';
+
 import { node } from '@tests/builders/canvas';
-import { freePort } from '@tests/journeys/freePort';
-import { startHost } from '@tests/journeys/hostProcess';
 import { newPicture } from '@tests/journeys/mediaFiles';
 import { logIn, openProjectWith, sandboxTasks } from '@tests/journeys/steps';
-import { chromium, type Page } from 'playwright';
+import type { Page } from 'playwright';
 import type { CanvasNode } from '@/canvas/model/records';
-import { findChromium } from '@/host/systemPrograms.mjs';
 import type { LibraryItem } from '@/storage/library/records';
 import { measureInTurns, printVerdict } from './measure';
+import { startStudio } from './studio';
 
 const frameMs = 1000 / 60;
 const mentions = 20;
 const runs = 20;
 const presses = 60;
 
-const folder = await mkdtemp(join(tmpdir(), 'tavrel-bench-'));
-const sandbox = await startSandbox({ taskSeconds: 3600 });
-const installation = join(folder, 'installation.json');
-await writeFile(installation, JSON.stringify(sandbox.installation));
-const host = startHost(['--no-window'], {
-  TAVREL_USER_DATA: join(folder, 'user-data'),
-  TAVREL_INSTALLATION: installation,
-  TAVREL_PORT: String(await freePort()),
-});
-const browser = await chromium.launch({ executablePath: findChromium() });
+const { folder, sandbox, host, browser, stop } = await startStudio({ taskSeconds: 3600 });
 const { url } = await newPicture({ folder }, '海边');
 
 /** Twenty assets of one picture, which a model counts as one reference. */
@@ -150,8 +136,5 @@ try {
     ratio <= 1.25,
   );
 } finally {
-  await browser.close();
-  await host.stop();
-  await sandbox.stop();
-  await rm(folder, { recursive: true, force: true });
+  await stop();
 }

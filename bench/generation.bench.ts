@@ -1,21 +1,16 @@
 /** The built studio with its host: how soon a finished picture shows, and what many runs cost the page while they wait. */
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { startSandbox } from '@sandbox/server';
 import { node } from '@tests/builders/canvas';
-import { freePort } from '@tests/journeys/freePort';
-import { startHost } from '@tests/journeys/hostProcess';
 import { logIn, newProject, openProjectWith, sandboxTasks, setFault } from '@tests/journeys/steps';
-import { chromium, type Page } from 'playwright';
+import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { wait } from '@/common/async';
 import { settingsKeys } from '@/common/settings';
-import { findChromium } from '@/host/systemPrograms.mjs';
 import { busyShare } from './busyShare';
 import { compareTimes, median, printVerdict } from './measure';
+import { startStudio } from './studio';
 
 /** A gateway whose picture is ready before it is asked for, each time under a new address. It notes when it answers. */
 async function startInstantGateway() {
@@ -159,16 +154,7 @@ async function measureManyRuns(page: Page, folder: string) {
   );
 }
 
-const folder = await mkdtemp(join(tmpdir(), 'tavrel-bench-'));
-const sandbox = await startSandbox({});
-await writeFile(join(folder, 'installation.json'), JSON.stringify(sandbox.installation));
-const startedAt = Date.now();
-const host = startHost(['--no-window'], {
-  TAVREL_USER_DATA: join(folder, 'studio'),
-  TAVREL_INSTALLATION: join(folder, 'installation.json'),
-  TAVREL_PORT: String(await freePort()),
-});
-const browser = await chromium.launch({ executablePath: findChromium() });
+const { folder, sandbox, host, browser, startedAt, stop } = await startStudio();
 try {
   const page = await browser.newPage({ viewport: { width: 1400, height: 900 } });
   page.setDefaultTimeout(120_000);
@@ -178,8 +164,5 @@ try {
   await comparePictures(page, folder);
   await measureManyRuns(page, folder);
 } finally {
-  await browser.close();
-  await host.stop();
-  await sandbox.stop();
-  await rm(folder, { recursive: true, force: true });
+  await stop();
 }

@@ -2,18 +2,14 @@
  * A pan across 2,000 different 4K pictures and 200 films in the built studio: the browser's memory at the end against
  * its memory after the first tenth, and the longest time for which the page was held.
  */
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { startSandbox } from '@sandbox/server';
-import { freePort } from '@tests/journeys/freePort';
-import { startHost } from '@tests/journeys/hostProcess';
+
+import { readFile } from 'node:fs/promises';
 import { openProjectWith } from '@tests/journeys/steps';
-import { type Browser, chromium, type Page } from 'playwright';
-import { findChromium } from '@/host/systemPrograms.mjs';
+import type { Browser, Page } from 'playwright';
 import { longestTask } from './longestTask';
 import { printVerdict } from './measure';
 import { grid, makeMediaNodes } from './nodes/project';
+import { startStudio } from './studio';
 
 const zoom = 0.3;
 const columnsPerStep = 5;
@@ -48,15 +44,7 @@ async function pan(page: Page, from: number, to: number) {
   }
 }
 
-const folder = await mkdtemp(join(tmpdir(), 'tavrel-bench-'));
-const sandbox = await startSandbox();
-await writeFile(join(folder, 'installation.json'), JSON.stringify(sandbox.installation));
-const host = startHost(['--no-window'], {
-  TAVREL_USER_DATA: join(folder, 'studio'),
-  TAVREL_INSTALLATION: join(folder, 'installation.json'),
-  TAVREL_PORT: String(await freePort()),
-});
-const browser = await chromium.launch({ executablePath: findChromium() });
+const { folder, host, browser, stop } = await startStudio();
 try {
   const nodes = await makeMediaNodes(folder);
   const page = await browser.newPage({ viewport: windowSize });
@@ -82,8 +70,5 @@ try {
     held <= 50,
   );
 } finally {
-  await browser.close();
-  await host.stop();
-  await sandbox.stop();
-  await rm(folder, { recursive: true, force: true });
+  await stop();
 }

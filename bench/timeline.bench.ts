@@ -1,17 +1,11 @@
 /** Frame times of the timeline's gestures in a cut of 500 clips and two hours, against one of 20 clips. */
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { startSandbox } from '@sandbox/server';
+
 import { audioClip, type GivenTracks, seconds, textClip, track, videoClip } from '@tests/builders/cut';
 import { fillCut, openCut } from '@tests/journeys/cutSteps';
-import { freePort } from '@tests/journeys/freePort';
-import { startHost } from '@tests/journeys/hostProcess';
 import { newFilm, newSound } from '@tests/journeys/mediaFiles';
 import { logIn, openProjectWith } from '@tests/journeys/steps';
-import { chromium } from 'playwright';
-import { findChromium } from '@/host/systemPrograms.mjs';
 import { printVerdict } from './measure';
+import { startStudio } from './studio';
 
 const LIMIT = 1.5;
 const DROP_LIMIT_MS = 50;
@@ -65,16 +59,7 @@ const measureGesture = (gesture: string) => `(async gesture => {
   return { frame: times.sort((a, b) => a - b)[76], release };
 })(${JSON.stringify(gesture)})`;
 
-const folder = await mkdtemp(join(tmpdir(), 'tavrel-bench-'));
-const sandbox = await startSandbox({});
-const installation = join(folder, 'installation.json');
-await writeFile(installation, JSON.stringify(sandbox.installation));
-const host = startHost(['--no-window'], {
-  TAVREL_USER_DATA: join(folder, 'user-data'),
-  TAVREL_INSTALLATION: installation,
-  TAVREL_PORT: String(await freePort()),
-});
-const browser = await chromium.launch({ executablePath: findChromium() });
+const { folder, sandbox, host, browser, stop } = await startStudio();
 
 try {
   const page = await browser.newPage({ viewport: { width: 1400, height: 900 } });
@@ -114,8 +99,5 @@ try {
       );
   }
 } finally {
-  await browser.close();
-  await host.stop();
-  await sandbox.stop();
-  await rm(folder, { recursive: true, force: true, maxRetries: 3 });
+  await stop();
 }

@@ -1,19 +1,15 @@
 /** The built studio with its host: what pushing a large project to the cloud costs the page. */
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { startSandbox } from '@sandbox/server';
 import { connect, node } from '@tests/builders/canvas';
-import { freePort } from '@tests/journeys/freePort';
-import { startHost } from '@tests/journeys/hostProcess';
 import { button, chooseFiles, logIn, menuRow, projectItem, sandboxRequests } from '@tests/journeys/steps';
-import { chromium } from 'playwright';
 import sharp from 'sharp';
 import { toAssetUrl } from '@/common/assetUrl';
 import { wait } from '@/common/async';
-import { findChromium } from '@/host/systemPrograms.mjs';
 import { longestTask } from '../longestTask';
 import { printVerdict } from '../measure';
+import { startStudio } from '../studio';
 
 const name = '大项目';
 const pictures = 250;
@@ -44,16 +40,7 @@ async function writeProject(folder: string): Promise<string> {
 }
 
 export async function measureProjectPush(): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'tavrel-bench-'));
-  const sandbox = await startSandbox();
-  const installation = join(folder, 'installation.json');
-  await writeFile(installation, JSON.stringify(sandbox.installation));
-  const host = startHost(['--no-window'], {
-    TAVREL_USER_DATA: join(folder, 'user-data'),
-    TAVREL_INSTALLATION: installation,
-    TAVREL_PORT: String(await freePort()),
-  });
-  const browser = await chromium.launch({ executablePath: findChromium() });
+  const { folder, sandbox, host, browser, stop } = await startStudio();
   try {
     const studio = { sandbox, page: await browser.newPage() };
     await studio.page.goto(await host.address());
@@ -86,9 +73,6 @@ export async function measureProjectPush(): Promise<void> {
       Math.max(first, later) <= 50,
     );
   } finally {
-    await browser.close();
-    await host.stop();
-    await sandbox.stop();
-    await rm(folder, { recursive: true, force: true, maxRetries: 3 });
+    await stop();
   }
 }

@@ -1,15 +1,10 @@
 /** The library's window with 10,000 items against the same with 100: opening it, and scrolling its longest page. */
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { startSandbox } from '@sandbox/server';
-import { freePort } from '@tests/journeys/freePort';
-import { startHost } from '@tests/journeys/hostProcess';
+
 import { newPicture } from '@tests/journeys/mediaFiles';
 import { button, newProject } from '@tests/journeys/steps';
-import { chromium, type Page } from 'playwright';
-import { findChromium } from '@/host/systemPrograms.mjs';
+import type { Page } from 'playwright';
 import { compareTimes } from '../measure';
+import { startStudio } from '../studio';
 
 /** Past the library's manager, which would announce every single item. */
 const fillLibrary = (count: number, urls: string[]) => `new Promise((resolve, reject) => {
@@ -70,16 +65,7 @@ async function showLongestPage(page: Page, count: number) {
 }
 
 export async function measureLibraryWindow(): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'tavrel-bench-'));
-  const sandbox = await startSandbox();
-  const installation = join(folder, 'installation.json');
-  await writeFile(installation, JSON.stringify(sandbox.installation));
-  const host = startHost(['--no-window'], {
-    TAVREL_USER_DATA: join(folder, 'user-data'),
-    TAVREL_INSTALLATION: installation,
-    TAVREL_PORT: String(await freePort()),
-  });
-  const browser = await chromium.launch({ executablePath: findChromium() });
+  const { folder, host, browser, stop } = await startStudio();
   try {
     const pictures = await Promise.all(
       Array.from({ length: 20 }, (_, at) => newPicture({ folder }, `人物${at}`)),
@@ -114,9 +100,6 @@ export async function measureLibraryWindow(): Promise<void> {
       theirs: () => small.evaluate<number>(scroll),
     });
   } finally {
-    await browser.close();
-    await host.stop();
-    await sandbox.stop();
-    await rm(folder, { recursive: true, force: true });
+    await stop();
   }
 }
