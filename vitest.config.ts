@@ -6,9 +6,6 @@ import { alias } from './build.shared.ts';
 import { findChromium } from './scripts/system-programs.mjs';
 import { ffmpegCommand } from './tests/builders/ffmpegCommand.ts';
 
-/** On a shared machine a browser can be held up at any step. A fault in the code fails twice. */
-const retry = 1;
-
 /**
  * `name.test.ts` runs in Node, `name.browser.test.ts(x)` in the real browser (one browser serves all files), and
  * each file of `tests/journeys` drives a running studio of its own.
@@ -24,7 +21,8 @@ export default defineConfig({
           name: 'logic',
           environment: 'node',
           // Every core is busy while all tests run, and some wait for ffmpeg.
-          testTimeout: 30_000,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
           include: ['{src,sandbox,scripts,tests}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.browser.test.*', 'tests/journeys/**'],
         },
@@ -36,7 +34,6 @@ export default defineConfig({
         resolve: { alias },
         test: {
           name: 'page',
-          retry,
           testTimeout: 45_000,
           expect: { poll: { timeout: 10_000 } },
           include: ['src/**/*.browser.test.{ts,tsx}'],

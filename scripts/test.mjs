@@ -3,7 +3,6 @@ import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
 import { buildStudio, installPackages, projectRoot } from './prepare.mjs';
-import { secondTryMark } from './second-tries.mjs';
 import { ensureSystemPrograms } from './system-programs.mjs';
 
 ensureSystemPrograms();
@@ -11,7 +10,6 @@ installPackages();
 
 /** @type {string[]} */
 const secondTries = [];
-const runTests = ['vitest', 'run', '--reporter=default', '--reporter=./scripts/second-tries.mjs'];
 
 /** @param {string} name @param {...string} words @returns {Promise<{ passed: boolean, output: string }>} */
 function check(name, ...words) {
@@ -30,21 +28,24 @@ function check(name, ...words) {
     child.on('close', code => {
       const seconds = Math.round((Date.now() - started) / 1000);
       console.log(`\n── ${name}: ${code === 0 ? 'ok' : 'FAILED'} (${seconds} s)\n${output.trim()}`);
-      secondTries.push(...output.split('\n').filter(line => line.startsWith(secondTryMark)));
       resolve({ passed: code === 0, output: stripVTControlCharacters(output) });
     });
   });
 }
 
-/** The tests of a journey go on from one another, so its second try is one of the whole file, in a new studio. */
-async function checkJourneys() {
-  const journeys = [...runTests, '--project', 'journeys'];
-  const first = await check('journeys', ...journeys);
-  const failures = first.output.matchAll(/^ *FAIL .*?(tests\/journeys\/\S+\.test\.ts)/gm);
+/**
+ * On a shared machine a browser can be held up at any step; a fault in the code fails twice. A second try is one of
+ * the whole file, since the tests of a journey go on from one another.
+ * @param {string} name @param {...string} projects
+ */
+async function checkTests(name, ...projects) {
+  const run = ['vitest', 'run', '--reporter=default', ...projects.map(project => `--project=${project}`)];
+  const first = await check(name, ...run);
+  const failures = first.output.matchAll(/^ *FAIL .*?(\S+\.test\.tsx?)/gm);
   const files = [...new Set([...failures].map(([, file = '']) => file))];
   if (first.passed || files.length === 0 || first.output.includes('Unhandled Errors')) return first;
-  const second = await check('journeys, second try', ...journeys, '--maxWorkers=2', ...files);
-  if (second.passed) secondTries.push(...files.map(file => secondTryMark + file));
+  const second = await check(`${name}, second try`, ...run, '--maxWorkers=2', ...files);
+  if (second.passed) secondTries.push(...files.map(file => `Passed only on its second try: ${file}`));
   return second;
 }
 
@@ -52,12 +53,12 @@ const results = await Promise.all([
   check('types', 'tsc', '--noEmit'),
   check('style', 'biome', 'check', '.', '--diagnostic-level=error'),
   check('rooms', 'tsx', 'scripts/check-rooms.ts'),
-  check('unit tests', ...runTests, '--project', 'logic', '--project', 'page'),
+  checkTests('unit tests', 'logic', 'page'),
 ]);
 
 // Journeys act as a user does: a machine that is busy with other checks would make them wait.
 buildStudio();
-results.push(await checkJourneys());
+results.push(await checkTests('journeys', 'journeys'));
 
 const passed = results.filter(result => result.passed).length;
 console.log(`\n${secondTries.join('\n') || 'No test needed a second try.'}`);
