@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { chromium, type Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { forgetStoragePath } from '@/common/bridge/roads';
 import { findChromium } from '@/host/systemPrograms.mjs';
+import { button } from './steps';
 import { newDevice, watchForErrors } from './studio';
 
 const { folder, startHost } = await newDevice();
@@ -79,7 +79,9 @@ test('projects and their pictures outlive a database that the browser can not op
     await page.getByText(/^本机数据库已损坏/).waitFor();
     const listDatabases = () => page.evaluate(() => indexedDB.databases());
     await expect(listDatabases()).rejects.toThrow('Internal error opening backing store');
-    await page.evaluate(path => fetch(path, { method: 'POST' }), forgetStoragePath);
-    expect(await listDatabases()).toEqual([]);
+    for (const name of ['系统设置', '存储路径', '重置数据库']) await button({ page }, name).click();
+    await Promise.all([page.waitForEvent('load'), page.getByText('重置', { exact: true }).click()]);
+    await openProject(page);
+    await expect(listDatabases()).resolves.not.toEqual([]);
   });
 });

@@ -2,11 +2,13 @@ import { symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { node } from '@tests/builders/canvas';
+import { TextReader, Uint8ArrayWriter, ZipWriter } from '@zip.js/zip.js';
 import { expect, onTestFinished, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
+import { bundleVersion, manifestEntry, packageFormat, projectEntry } from '@/projects/packages/records';
 import { freePort } from './freePort';
 import { newPicture } from './mediaFiles';
-import { exportedEntries, logIn, openProjectWith, sandboxRequests } from './steps';
+import { button, chooseFiles, exportedEntries, logIn, openProject, sandboxRequests } from './steps';
 import { newDevice, openStudio, openWindow } from './studio';
 
 const studio = await openStudio();
@@ -22,12 +24,19 @@ async function privateFiles(): Promise<string[]> {
   return [...paths.map(toAssetUrl), key];
 }
 
-test('a project names private files: none is shown, packed or uploaded, and its real picture is', async () => {
+test('a package names private files: none is shown, packed or uploaded, and its real picture is', async () => {
   await logIn(studio);
   const secrets = await privateFiles();
   const [picture, refused] = [await newPicture(studio, '海边'), await newPicture(studio, 'a..b')];
   const urls = [picture.url, refused.url, ...secrets];
-  await openProjectWith(studio, { nodes: [node('a', { image: picture.url, refImages: urls })] });
+  const nodes = [node('a', { image: picture.url, refImages: urls })];
+  const zip = new ZipWriter(new Uint8ArrayWriter(), { useWebWorkers: false });
+  const add = (name: string, content: object) => zip.add(name, new TextReader(JSON.stringify(content)));
+  await add(manifestEntry, { format: packageFormat, bundleVersion, assets: [] });
+  await add(projectEntry, { projectName: '别人的', nodes, connections: [] });
+  await writeFile(join(folder, '别人的.cvpkg'), await zip.close());
+  await chooseFiles(button(studio, '导入'), join(folder, '别人的.cvpkg'));
+  await openProject(studio, '别人的');
 
   const entries = await exportedEntries(studio);
   expect(Object.keys(entries).filter(name => name.startsWith('assets/'))).toEqual([
