@@ -10,6 +10,7 @@ import {
   openProject,
   openProjectWith,
   patience,
+  pressRun,
   readDocument,
   sandboxTasks,
 } from './steps';
@@ -43,7 +44,7 @@ async function write(text: string) {
 async function run(medium: 'video' | 'audio') {
   const results = async () => (await readDocument(studio)).nodes.filter(({ data }) => data.apiModel);
   const before = (await results()).length;
-  await button(studio, '生成').click();
+  await pressRun(studio);
   await expect.poll(async () => (await results())[before]?.data[medium], patience).toMatch(/^asset:/);
   return (await sandboxTasks(studio)).at(-1)?.body;
 }

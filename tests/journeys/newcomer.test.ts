@@ -4,13 +4,13 @@ import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import {
-  button,
   exportedEntries,
   goHome,
   logIn,
   newProject,
   nodeOnCanvas,
   patience,
+  pressRun,
   readDocument,
   sandboxTasks,
   setFault,
@@ -31,7 +31,7 @@ async function run(words: string) {
   await page.keyboard.press('ControlOrMeta+a');
   await page.keyboard.insertText(words);
   await bar.getByText(/^¥\d/).waitFor();
-  await button(studio, '生成').click();
+  await pressRun(studio);
 }
 
 /** A plain click would open the picture's own card. */

@@ -1,4 +1,5 @@
 /** What many journeys do. Each step takes a studio, or the part of one that it needs. */
+
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Fault } from '@sandbox/faults';
@@ -7,6 +8,7 @@ import type { SandboxTask } from '@sandbox/tasks';
 import { BlobReader, TextWriter, ZipReader } from '@zip.js/zip.js';
 import type { Locator } from 'playwright';
 import type { CanvasConnection, CanvasNode, CanvasViewport } from '@/canvas/model/records';
+import { wait } from '@/common/async';
 import type { Studio } from './studio';
 
 type OnPage = Pick<Studio, 'page'>;
@@ -138,6 +140,15 @@ export async function addText(studio: OnPage, text: string): Promise<void> {
   await menuRow(studio, '文本节点').click();
   await page.locator('.react-flow__node [contenteditable]:focus').waitFor();
   await page.keyboard.insertText(text);
+}
+
+const lastRunAt = new WeakMap<object, number>();
+
+/** The console's run button. It refuses a press within two seconds of the last, which only a journey manages. */
+export async function pressRun(studio: OnPage): Promise<void> {
+  await wait(Math.max(0, (lastRunAt.get(studio.page) ?? 0) + 2100 - Date.now()));
+  await button(studio, '生成').click();
+  lastRunAt.set(studio.page, Date.now());
 }
 
 /** What the open project holds now. */

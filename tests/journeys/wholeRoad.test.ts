@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import { chooseAssetTab, closeCut, cutPanel, openCut, readCut, requestExport } from './cutSteps';
-import { button, logIn, newProject, nodeOnCanvas, readDocument, screenshot } from './steps';
+import { logIn, newProject, nodeOnCanvas, pressRun, readDocument, screenshot } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -20,7 +20,7 @@ async function make(medium: 'video' | 'audio', words: string) {
   await bar.locator('[contenteditable="true"]').click();
   await page.keyboard.press('ControlOrMeta+a');
   await page.keyboard.insertText(words);
-  await button(studio, '生成').click();
+  await pressRun(studio);
   await expect.poll(async () => (await nodeAt(place))?.data[medium], slowly).toMatch(/^asset:/);
   await page.locator('.react-flow__pane').click({ position: { x: 300, y: 30 } });
 }
