@@ -7,6 +7,13 @@ import { getElementsAtTime, listElements } from '../model/tracks';
 import { canToggleSourceAudio } from '../timeline/edits/sourceAudio';
 import type { RetainSide } from '../timeline/edits/splitElements';
 import { type ActionHandler, bindAction, invokeAction } from './actionRegistry';
+import {
+  canEditSelection,
+  editableElements,
+  editableKeyframes,
+  isOnLockedTrack,
+  withoutLocked,
+} from './editableSelection';
 import { EDITOR_ACTION_IDS, type EditorAction } from './editorActions';
 import { cancelInteraction } from './interactionCancel';
 
@@ -39,10 +46,6 @@ function seekToEditPoint(editor: EditorCore, direction: 1 | -1): void {
   if (time !== undefined) editor.playback.seek({ time });
 }
 
-function withoutLocked({ timeline }: EditorCore, elements: readonly ElementRef[]): ElementRef[] {
-  return timeline.getElementsWithTracks({ elements }).filter(({ track }) => !track.locked);
-}
-
 /** Cuts the selection, or without one all that is under the playhead. Answers the right-hand pieces. */
 function split(editor: EditorCore, retainSide: RetainSide): ElementRef[] {
   const tracks = editor.timeline.getTracks();
@@ -61,20 +64,20 @@ function splitLeft(editor: EditorCore): void {
   if (piece) editor.playback.seek({ time: piece.element.startTime });
 }
 
-/** A clip may have been selected before its track was locked. */
 function editSelected(editor: EditorCore, edit: (input: { elements: ElementRef[] }) => void): void {
-  const elements = withoutLocked(editor, editor.selection.getSelectedElements());
+  const elements = editableElements(editor);
   if (elements.length > 0) edit({ elements });
 }
 
 function deleteSelected(editor: EditorCore): void {
+  if (!canEditSelection(editor)) return;
   const { selection, timeline } = editor;
   const kind = selection.getActiveSelectionKind();
   const maskPoints = selection.getSelectedMaskPointSelection();
   const transition = selection.getSelectedTransition();
   if (maskPoints) timeline.deleteFreeformPathMaskPoints(maskPoints);
   else if (kind === 'keyframes') {
-    timeline.removeKeyframes({ keyframes: selection.getSelectedKeyframes() });
+    timeline.removeKeyframes({ keyframes: editableKeyframes(editor) });
     selection.clearKeyframeSelection();
   } else if (transition) timeline.removeTransition(transition);
   else editSelected(editor, input => timeline.deleteElements(input));
@@ -85,10 +88,19 @@ function cutSelected(editor: EditorCore): void {
     deleteSelected(editor);
 }
 
-function toggleSourceAudio({ selection, timeline, media }: EditorCore): void {
+/** Keyframes are pasted into the first selected clip. */
+function pasteCopied(editor: EditorCore): void {
+  const [target] = editor.selection.getSelectedElements();
+  const isRefused =
+    editor.clipboard.getEntry()?.type === 'keyframes' && target && isOnLockedTrack(editor, target);
+  if (!isRefused) editor.clipboard.paste();
+}
+
+function toggleSourceAudio(editor: EditorCore): void {
+  const { selection, timeline, media } = editor;
   const [ref, ...others] = selection.getSelectedElements();
   const element = ref && timeline.getElementByRef(ref);
-  if (!ref || !element || others.length > 0) return;
+  if (!ref || !element || others.length > 0 || isOnLockedTrack(editor, ref)) return;
   const mediaAsset = isMediaBacked(element) ? media.getAsset({ id: element.mediaId }) : undefined;
   if (canToggleSourceAudio({ element, mediaAsset })) timeline.toggleSourceAudioSeparation(ref);
 }
@@ -119,7 +131,7 @@ function createActionHandlers(editor: EditorCore): { [Action in EditorAction]: A
     'delete-selected': () => deleteSelected(editor),
     'copy-selected': () => clipboard.copy(),
     'cut-selected': () => cutSelected(editor),
-    'paste-copied': () => clipboard.paste(),
+    'paste-copied': () => pasteCopied(editor),
     'toggle-snapping': () => settings.toggleSnapping(),
     'toggle-main-track-magnet': () => settings.toggleMainTrackMagnet(),
     'toggle-linkage': () => settings.toggleLinkage(),

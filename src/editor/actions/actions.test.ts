@@ -1,9 +1,9 @@
-import { seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import { channel, mediaAsset, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bindEditorActions } from './actionHandlers';
 import { invokeAction } from './actionRegistry';
-import type { EditorAction } from './editorActions';
+import { EDITOR_ACTION_IDS, type EditorAction } from './editorActions';
 import { registerInteractionCancel } from './interactionCancel';
 import { readCustomKeybindings } from './storedKeybindings';
 
@@ -41,6 +41,44 @@ test('split and select-all leave a locked track alone', () => {
   expect(tracksOf(editor).main.elements).toEqual([]);
   expect(tracksOf(editor).overlay.map(spans)).toEqual([['t 6-8']]);
   expect(editor.clipboard.getEntry()?.items).toHaveLength(3);
+});
+
+test('what was selected before its track was locked stays as it is, whatever the action', () => {
+  const editor = openCut({
+    main: [videoClip('a', { animations: { opacity: channel([0, 0], [1, 1]) } }), videoClip('b', { at: 5 })],
+    assets: [mediaAsset('film', { hasAudio: true })],
+  });
+  onTestFinished(bindEditorActions(editor));
+  const { selection, timeline } = editor;
+  const clip = { trackId: 'main', elementId: 'a' };
+  timeline.addTransition({
+    trackId: 'main',
+    leftElementId: 'a',
+    rightElementId: 'b',
+    type: 'dissolve',
+    duration: seconds(1),
+  });
+  const transition = { trackId: 'main', transitionId: tracksOf(editor).main.transitions?.[0]?.id ?? '' };
+  expect(timeline.getTransition(transition)).toBeDefined();
+  timeline.toggleTrackLock(clip);
+  editor.command.clear();
+  const { main } = tracksOf(editor);
+
+  for (const select of [
+    () => selection.setSelectedElements({ elements: [clip] }),
+    () =>
+      selection.setSelectedKeyframes({ keyframes: [{ ...clip, propertyPath: 'opacity', keyframeId: 'k0' }] }),
+    () => selection.setSelectedTransition({ transition }),
+  ]) {
+    for (const action of EDITOR_ACTION_IDS.filter(id => id !== 'toggle-play')) {
+      editor.playback.seek({ time: seconds(2) });
+      selection.setSelectedElements({ elements: [clip] });
+      select();
+      invokeAction(action);
+      expect(tracksOf(editor).main, action).toEqual(main);
+    }
+  }
+  expect(tracksOf(editor).audio).toEqual([]);
 });
 
 test('cancelling ends a running gesture before it touches the selection', () => {

@@ -1,13 +1,30 @@
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
-import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
+import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { invokeAction } from './actionRegistry';
-import type { EditorAction } from './editorActions';
+import { type ActionCategory, type EditorAction, getActionDefinition } from './editorActions';
 import { useKeybindingsStore } from './keybindingsStore';
-import { getKeybindingString } from './keyStrings';
+import { getKeybindingString, isTextField } from './keyStrings';
 
-function isSuspended(): boolean {
+let keptCategories: readonly ActionCategory[] = [];
+
+/** For a popover whose work is judged on the running film: these keys go on working under it. Answers how to end that. */
+export function keepKeysUnderPopover(categories: readonly ActionCategory[]): () => void {
+  keptCategories = categories;
+  return () => {
+    keptCategories = [];
+  };
+}
+
+function isSuspended(action: EditorAction): boolean {
   const { isLoadingProject, isRecording } = useKeybindingsStore.getState();
-  return isLoadingProject || isRecording || isAnyOverlayOpen();
+  // Stored keys may name an action that this editor doesn't know.
+  const isKept = keptCategories.includes(getActionDefinition({ action })?.category);
+  return isLoadingProject || isRecording || (isKept ? isAnyModalOpen() : isAnyOverlayOpen());
+}
+
+/** The browser moves a slider by these keys without preventing their default. */
+function movesSlider({ target, key }: KeyboardEvent): boolean {
+  return target instanceof HTMLInputElement && target.type === 'range' && /^(Arrow|Home|End)/.test(key);
 }
 
 /** Afterwards, so that the field's own Escape still finds it focused. */
@@ -24,15 +41,17 @@ export function startKeyDispatcher({ canPaste }: { canPaste: () => boolean }): (
 
   /** Decides before anyone else sees the key: by the time it has gone round, it may have closed a dialog or left a field. */
   function lookUp(event: KeyboardEvent) {
-    if (isSuspended() || isComposingKey(event)) return;
+    if (isComposingKey(event)) return;
     const focused = document.activeElement;
-    if (focused instanceof HTMLElement && isTypingTarget(focused)) {
-      if (event.key === 'Escape') leaveField(focused);
+    if (focused instanceof HTMLElement && isTypingTarget(focused) && event.key === 'Escape') {
+      if (!isAnyOverlayOpen()) leaveField(focused);
       return;
     }
+    if (isTextField(focused) || movesSlider(event)) return;
     const action = useKeybindingsStore.getState().keybindings.get(getKeybindingString(event) ?? '');
+    if (!action || isSuspended(action)) return;
     // With nothing copied here, the key is left to paste files from the system.
-    if (!action || (action === 'paste-copied' && !canPaste())) return;
+    if (action === 'paste-copied' && !canPaste()) return;
     pending = { event, action };
     // Added anew, which makes it the very last listener.
     window.removeEventListener('keydown', dispatch);

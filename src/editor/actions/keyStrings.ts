@@ -36,6 +36,11 @@ export function normalizeKeyEvent({ key = '', code = '' }: { key?: string; code?
   return isBindableKey(name) ? name : null;
 }
 
+/** A slider keeps the focus after a drag, and would leave the editor without its keys if it counted as a field. */
+export function isTextField(target: EventTarget | null): boolean {
+  return isTypingTarget(target) && !(target instanceof HTMLInputElement && target.type === 'range');
+}
+
 type KeyPress = Pick<
   KeyboardEvent,
   'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey' | 'target'
@@ -45,7 +50,7 @@ type KeyPress = Pick<
 export function getKeybindingString(event: KeyPress): string | null {
   const name = normalizeKeyEvent(event);
   const primary = isApplePlatform() ? event.metaKey : event.ctrlKey;
-  if (!name || (!primary && !event.altKey && isTypingTarget(event.target))) return null;
+  if (!name || (!primary && !event.altKey && isTextField(event.target))) return null;
   return [primary && 'ctrl', event.altKey && 'alt', event.shiftKey && 'shift', name]
     .filter(Boolean)
     .join('+');

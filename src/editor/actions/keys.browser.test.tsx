@@ -60,6 +60,15 @@ test('a field keeps its keys, also the Enter that leaves it; Escape leaves it', 
   await expect.poll(() => document.activeElement).toBe(document.body);
 });
 
+test('a slider that has the focus keeps the keys that move it, and no others', async () => {
+  const editor = showEditor(<input type="range" defaultValue={5} />);
+  await userEvent.keyboard('l{ArrowRight}');
+  expect([(document.activeElement as HTMLInputElement).value, editor.playback.getCurrentTime()]).toEqual([
+    '6',
+    seconds(1),
+  ]);
+});
+
 test('a key that a control or a later listener of the window takes has no second effect', async () => {
   const editor = showEditor(
     <button type="button" onKeyDown={event => event.key === 'ArrowRight' && event.preventDefault()} />,

@@ -1,5 +1,4 @@
 import type { ElementType } from '../model/elements';
-import { type ElementParams, readNumberParam } from '../model/params';
 import type { ParamDefinition } from './definitions';
 
 export const TRANSFORMABLE_ELEMENT_TYPES: readonly ElementType[] = [
@@ -38,12 +37,3 @@ export const TRANSFORM_PARAM_DEFINITIONS: readonly ParamDefinition[] = [
     step: 0.1,
   },
 ];
-
-export function mirrorParamsHorizontally({ params }: { params: ElementParams }): ElementParams {
-  return { ...params, 'transform.scaleX': -readNumberParam(params, 'transform.scaleX', 1) };
-}
-
-/** A quarter turn clockwise. */
-export function rotateParams90({ params }: { params: ElementParams }): ElementParams {
-  return { ...params, 'transform.rotate': ((readNumberParam(params, 'transform.rotate', 0) + 90) % 360) + 0 };
-}

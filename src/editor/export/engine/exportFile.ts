@@ -9,7 +9,7 @@ export const EXPORTS_DIRECTORY = 'video-editor-exports';
 
 export interface ExportFile {
   writable: WritableStream<StreamTargetChunk>;
-  /** What was written. It stays readable until the page's next export. */
+  /** What was written. It stays readable until it is discarded. */
   finish(type: string): Promise<Blob>;
   discard(): Promise<void>;
 }
@@ -29,21 +29,19 @@ function holdLock(fileName: string): Promise<() => void> {
   });
 }
 
-export async function createExportFile(): Promise<ExportFile> {
-  await lastFinished?.discard();
-  lastFinished = null;
+/** Its maker discards it. */
+export async function createScratchFile(): Promise<ExportFile> {
   const name = generateUUID();
   const unlock = await holdLock(name);
   const directory = await openDirectory();
   const handle = await directory.getFileHandle(name, { create: true });
   const stream = await handle.createWritable();
-  const file: ExportFile = {
+  return {
     // Closing isn't passed on: the muxer closes after a cancel too, which would commit all that was written.
     writable: new WritableStream({ write: chunk => stream.write(chunk) }),
     async finish(type) {
       await stream.close();
       const written = await handle.getFile();
-      lastFinished = file;
       return written.slice(0, written.size, type);
     },
     async discard() {
@@ -52,7 +50,21 @@ export async function createExportFile(): Promise<ExportFile> {
       unlock();
     },
   };
-  return file;
+}
+
+/** Once finished, it stays until the page's next export. */
+export async function createExportFile(): Promise<ExportFile> {
+  await lastFinished?.discard();
+  lastFinished = null;
+  const file = await createScratchFile();
+  return {
+    ...file,
+    async finish(type) {
+      const written = await file.finish(type);
+      lastFinished = file;
+      return written;
+    },
+  };
 }
 
 /** Removes the files of pages that have gone. */

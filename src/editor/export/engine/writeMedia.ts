@@ -1,7 +1,7 @@
 import { AudioSample, Output, type OutputFormat, Quality, StreamTarget } from 'mediabunny';
 import type { Stereo } from '../../media/sound/samples';
 import type { ExportQuality } from '../../model/exports';
-import { createExportFile } from './exportFile';
+import { createExportFile, type ExportFile } from './exportFile';
 
 const level = (quality: 'low' | 'medium' | 'high' | 'very-high') =>
   new Quality({ quality, preferBitrate: true });
@@ -20,8 +20,9 @@ const WRITE_BYTES = 2 * 1024 * 1024;
 export async function writeMedia(
   format: OutputFormat,
   fill: (output: Output) => Promise<void>,
+  into?: ExportFile,
 ): Promise<Blob> {
-  const file = await createExportFile();
+  const file = into ?? (await createExportFile());
   const target = new StreamTarget(file.writable, { chunked: true, chunkSize: WRITE_BYTES });
   const output = new Output({ format, target });
   try {

@@ -72,7 +72,7 @@ export function buildExtractedAudioElement({
 
 const sharedFields = ['mediaId', 'startTime', 'duration', 'trimStart', 'trimEnd'] as const;
 
-/** Sound that was moved or trimmed since is the user's own, and stays. */
+/** Sound that was moved or trimmed since is the user's own, and stays, as does sound on a locked track. */
 export function removeExtractedAudioElement({
   tracks,
   sourceElement,
@@ -81,7 +81,8 @@ export function removeExtractedAudioElement({
   sourceElement: VideoElement;
 }): SceneTracks {
   const extracted = listElements({ tracks }).find(
-    ({ element }) =>
+    ({ track, element }) =>
+      !track.locked &&
       element.type === 'audio' &&
       element.sourceType === 'upload' &&
       sharedFields.every(field => element[field] === sourceElement[field]),

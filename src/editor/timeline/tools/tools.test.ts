@@ -2,13 +2,15 @@ import { channel, seconds, textClip, track, videoClip } from '@tests/builders/cu
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { describe, expect, test } from 'vitest';
 import type { CubicBezier } from '../../animation/bezier';
-import type { VideoElement } from '../../model/elements';
+import { sampleAnimatedProperty } from '../../animation/sample';
+import type { ElementPatch, VideoElement } from '../../model/elements';
 import { splitElement } from '../edits/splitElement';
 import { applyCurveToAnimations, buildCurveUpdates } from './curves/curveEdits';
 import { LINEAR_CURVE, resolveCurveEditorState } from './curves/curveState';
 import { selectKeyframeRange, toggleKeyframeSelection } from './keyframes/keyframeSelection';
 import { buildReversePatch, buildUnreversePatch } from './reverse/reversePatches';
 import { formatShortcutKey } from './shortcuts/shortcutList';
+import { mirrorHorizontally, rotate90 } from './toolbar/turnElement';
 
 const ref = (name: string) => {
   const [propertyPath = '', keyframeId = ''] = name.split(' ');
@@ -98,6 +100,25 @@ test('the pieces of a reversed clip play their own pictures when turned forwards
     { trimStart: seconds(4), trimEnd: seconds(5) },
     { trimStart: seconds(1), trimEnd: seconds(6) },
   ]);
+});
+
+test('mirror and quarter turn act on the whole of an eased animation, and as the picture is seen', () => {
+  const eased = { segmentToNext: 'bezier', rightHandle: { dt: seconds(0.5), dv: 2 } } as const;
+  const element = videoClip('a', {
+    animations: {
+      'transform.scaleX': channel([0, 1, eased], [2, 2]),
+      'transform.rotate': channel([0, 0, eased], [2, 300]),
+    },
+  });
+  const seen = ({ animations }: ElementPatch) =>
+    ['transform.scaleX', 'transform.rotate'].map(propertyPath =>
+      Number(sampleAnimatedProperty({ animations, propertyPath, localTime: seconds(1), fallbackValue: 0 })),
+    );
+  const [scale = 0, angle = 0] = seen(element);
+  expect(seen(mirrorHorizontally(element))).toEqual([-scale, -angle]);
+  expect(seen(rotate90(element))).toEqual([scale, expect.closeTo(angle + 90)]);
+  const turned = [1, 2, 3, 4].reduce(clip => ({ ...clip, ...rotate90(clip) }), element);
+  expect(turned.animations).toEqual(element.animations);
 });
 
 test('keys are named as on a keyboard', () => {

@@ -19,7 +19,8 @@ const keepFromTimeline = (event: SyntheticEvent) => event.stopPropagation();
 
 function BookmarkMarker({ bookmark, zoomLevel }: { bookmark: Bookmark; zoomLevel: number }) {
   const view = useTimelineView();
-  const [marker, setMarker] = useState<HTMLButtonElement | null>(null);
+  // Not the button: Escape gives the anchor the focus, and the space bar would no longer play.
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [draggedTo, showAt] = useState<MediaTime | null>(null);
   const [isOpen, setOpen] = useState(false);
   const { time, note, color = DEFAULT_BOOKMARK_COLOR, duration = 0 } = bookmark;
@@ -36,7 +37,6 @@ function BookmarkMarker({ bookmark, zoomLevel }: { bookmark: Bookmark; zoomLevel
   return (
     <>
       <button
-        ref={setMarker}
         type="button"
         aria-label={`书签位于第 ${formatNumber({ value: mediaTimeToSeconds({ time }), fractionDigits: 1 })} 秒`}
         title={note}
@@ -55,10 +55,10 @@ function BookmarkMarker({ bookmark, zoomLevel }: { bookmark: Bookmark; zoomLevel
         }}
       >
         {span > BOOKMARK_SPAN_MIN_PX && <span className={styles.band} />}
-        <span className={styles.half} />
+        <span ref={setAnchor} className={styles.half} />
         <span className={styles.half} data-end />
       </button>
-      <Popover open={isOpen} anchorEl={marker} onClose={() => setOpen(false)}>
+      <Popover open={isOpen} anchorEl={anchor} onClose={() => setOpen(false)}>
         <div role="none" onMouseDown={keepFromTimeline} onContextMenu={keepFromTimeline}>
           <BookmarkEditor bookmark={bookmark} />
         </div>

@@ -7,7 +7,7 @@ import {
 } from '../../../animation/readKeyframes';
 import type { ElementRef, TimelineElement } from '../../../model/elements';
 import type { Keyframe, KeyframeRef } from '../../../model/keyframes';
-import { findElement, type SceneTracks } from '../../../model/tracks';
+import { findElement, findTrack, type SceneTracks } from '../../../model/tracks';
 
 export const LINEAR_CURVE: CubicBezier = [1 / 3, 1 / 3, 2 / 3, 2 / 3];
 const CURVE_FLAT_EPSILON = 1e-6;
@@ -16,6 +16,7 @@ const MESSAGES = {
   'no-keyframe-selected': '选择一个关键帧以编辑其曲线。',
   'selected-element-missing': '无法解析所选关键帧。',
   'selected-keyframes-span-multiple-elements': '所选关键帧必须位于同一元素上。',
+  'selected-track-is-locked': '所选关键帧所在的轨道已锁定。',
   'multiple-keyframes-selected': '每个属性最多选择两个相邻关键帧。',
   'selected-element-has-no-animations': '所选关键帧没有可编辑的曲线图。',
   'selected-keyframe-has-no-scalar-channel': '所选关键帧没有可编辑的曲线通道。',
@@ -106,6 +107,7 @@ export function resolveCurveEditorState({
   const { trackId, elementId } = first;
   const element = tracks && findElement({ tracks, trackId, elementId });
   if (!element) return refuse('selected-element-missing');
+  if (findTrack({ tracks, trackId })?.locked) return refuse('selected-track-is-locked');
   if (selectedKeyframes.some(ref => ref.trackId !== trackId || ref.elementId !== elementId))
     return refuse('selected-keyframes-span-multiple-elements');
 

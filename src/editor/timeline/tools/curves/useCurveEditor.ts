@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { keepKeysUnderPopover } from '../../../actions/keyDispatcher';
 import type { CubicBezier } from '../../../animation/bezier';
 import type { EditorCore } from '../../../core/EditorCore';
 import { useEditor } from '../../../core/hooks/useEditor';
@@ -26,6 +27,7 @@ export function useCurveEditor() {
   }, [timeline]);
   // A preview ends with the popover, and with the segments that it was made for.
   useEffect(() => (edited ? onCancelPreview : undefined), [edited, onCancelPreview]);
+  useEffect(() => (open ? keepKeysUnderPopover(['playback', 'navigation', 'history']) : undefined), [open]);
 
   return {
     state,

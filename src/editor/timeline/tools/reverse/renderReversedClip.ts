@@ -1,26 +1,24 @@
 import {
   AudioSampleSource,
-  BufferTarget,
   CanvasSink,
   CanvasSource,
   type InputVideoTrack,
   Mp4OutputFormat,
-  Output,
+  type Output,
   type WrappedCanvas,
 } from 'mediabunny';
 import { chooseAudioCodec } from '../../../export/engine/audioCodec';
-import { addSound, BITRATE_BY_QUALITY } from '../../../export/engine/writeMedia';
+import { createScratchFile } from '../../../export/engine/exportFile';
+import { addSound, BITRATE_BY_QUALITY, writeMedia } from '../../../export/engine/writeMedia';
 import { editorLog } from '../../../log';
-import { resampleSound } from '../../../media/sound/resample';
-import type { Stereo } from '../../../media/sound/samples';
-import { openSoundSource } from '../../../media/sound/soundSource';
+import { openSoundSource, type SoundSource } from '../../../media/sound/soundSource';
 import { openVideo } from '../../../media/video/openVideo';
+import { reverseAudioRange, SAMPLE_RATE } from './reversedSound';
 
 const REVERSE_FRAME_MEMORY_BUDGET = 256 * 1024 * 1024;
 const REVERSE_MAX_CHUNK_SECONDS = 2;
 /** What is left of a frame at the edge of the stretch is only the rounding of its time when it is shorter. */
 const MIN_FRAME_SECONDS = 0.001;
-const SAMPLE_RATE = 48_000;
 
 interface Stretch {
   startSeconds: number;
@@ -37,29 +35,9 @@ function stopIfCancelled(signal: AbortSignal): void {
   if (signal.aborted) throw new DOMException('已取消', 'AbortError');
 }
 
-/**
- * The stretch backwards, in pieces of a second; none without sound that can be decoded. Where the source has no sound
- * there is silence, so that the rest stays with its pictures.
- */
-async function reverseAudioRange({ file, startSeconds, endSeconds, signal }: Reversal): Promise<Stereo[]> {
-  const source = await openSoundSource(file).catch(error =>
-    editorLog.warn('Reversing without sound:', error),
-  );
-  if (!source) return [];
-  const chunks = source.chunks(startSeconds);
-  const read = resampleSound({ chunks, fromSeconds: startSeconds, speed: 1, sampleRate: SAMPLE_RATE });
-  const pieces: Stereo[] = [];
-  try {
-    for (let rest = Math.round((endSeconds - startSeconds) * SAMPLE_RATE); rest > 0; rest -= SAMPLE_RATE) {
-      stopIfCancelled(signal);
-      const [left, right] = await read(Math.min(rest, SAMPLE_RATE));
-      pieces.push([left.toReversed(), right.toReversed()]);
-    }
-    return pieces.reverse();
-  } finally {
-    await chunks.return();
-    source.close();
-  }
+/** A canvas keeps its pixels until it is collected, and the collector doesn't know how large they are. */
+function freeFrame(frame: WrappedCanvas | undefined): void {
+  if (frame) frame.canvas.width = 0;
 }
 
 /** The frames from the last to the first, each lasting until the one that followed it. Decoders only go forwards. */
@@ -76,7 +54,7 @@ async function* framesBackwards(track: InputVideoTrack, { startSeconds, endSecon
     for await (const frame of sink.canvases(Math.max(startSeconds, until - chunkSeconds), until)) {
       stopIfCancelled(signal);
       // A film of varying rate may have more here. They come with the next chunk.
-      if (chunk.push(frame) > maxFrames) chunk.shift();
+      if (chunk.push(frame) > maxFrames) freeFrame(chunk.shift());
     }
     for (const { canvas, timestamp } of chunk.reverse()) {
       stopIfCancelled(signal);
@@ -85,67 +63,83 @@ async function* framesBackwards(track: InputVideoTrack, { startSeconds, endSecon
       yield { canvas, time: endSeconds - until, duration: until - from };
       until = from;
     }
+    chunk.forEach(freeFrame);
     if (until === chunkEnd) return;
   }
 }
 
-/** An MP4 file of a stretch of a film, with picture and sound running backwards. */
-export async function renderReversedClip(reversal: Reversal): Promise<Blob> {
-  const { file, startSeconds, endSeconds, signal, onProgress } = reversal;
-  const { input, track } = await openVideo(file);
-  const output = new Output({ format: new Mp4OutputFormat(), target: new BufferTarget() });
-  try {
-    if (endSeconds <= startSeconds) throw new Error('倒放区间为空');
-    // H.264 takes even sizes only.
-    const even = (side: number) => Math.max(2, side - (side % 2));
-    const canvas = new OffscreenCanvas(even(track.displayWidth), even(track.displayHeight));
-    const context = canvas.getContext('2d');
-    if (!context) throw new Error('创建画布失败');
-
-    const quality = BITRATE_BY_QUALITY.high;
-    const pictures = new CanvasSource(canvas, { codec: 'avc', quality });
-    // Without a frame rate: the muxer would round every time to it, and frames of other lengths would collide.
-    output.addVideoTrack(pictures);
-    const pieces = await reverseAudioRange(reversal);
-    const codec = await chooseAudioCodec({
-      format: 'mp4',
-      sampleRate: SAMPLE_RATE,
-      encoder: globalThis.AudioEncoder,
-    });
-    const sound = pieces.length > 0 ? new AudioSampleSource({ codec, quality }) : null;
-    if (sound) output.addAudioTrack(sound);
-    await output.start();
-    if (sound) await addPieces(sound, pieces, signal);
-
-    let hasPicture = false;
-    for await (const frame of framesBackwards(track, reversal)) {
-      context.clearRect(0, 0, canvas.width, canvas.height);
-      context.drawImage(frame.canvas, 0, 0);
-      await pictures.add(frame.time, frame.duration);
-      hasPicture = true;
-      onProgress({ progress: (frame.time + frame.duration) / (endSeconds - startSeconds) });
+/** Adds the track. Answers a function that writes its sound up to a second of the copy. */
+async function addSoundTrack(output: Output, source: SoundSource, stretch: Stretch) {
+  const codec = await chooseAudioCodec({
+    format: 'mp4',
+    sampleRate: SAMPLE_RATE,
+    encoder: globalThis.AudioEncoder,
+  });
+  const track = new AudioSampleSource({ codec, quality: BITRATE_BY_QUALITY.high });
+  output.addAudioTrack(track);
+  const pieces = reverseAudioRange(source, stretch);
+  let firstFrame = 0;
+  return async (untilSeconds: number) => {
+    while (firstFrame < untilSeconds * SAMPLE_RATE) {
+      stopIfCancelled(stretch.signal);
+      const { value: piece } = await pieces.next();
+      if (!piece) return;
+      await addSound(track, piece, { firstFrame, sampleRate: SAMPLE_RATE });
+      firstFrame += piece[0].length;
     }
-    if (!hasPicture) throw new Error('倒放区间为空');
-    pictures.close();
-    await output.finalize();
-    if (!output.target.buffer) throw new Error('倒放渲染失败');
-    onProgress({ progress: 1 });
-    return new Blob([output.target.buffer], { type: 'video/mp4' });
-  } catch (error) {
-    await output.cancel().catch(() => {});
-    throw error;
-  } finally {
-    input.dispose();
-  }
+  };
 }
 
-/** Empties the list, so that the sound is freed before the frames are decoded. */
-async function addPieces(source: AudioSampleSource, pieces: Stereo[], signal: AbortSignal): Promise<void> {
-  let firstFrame = 0;
-  for (const piece of pieces.splice(0)) {
-    stopIfCancelled(signal);
-    await addSound(source, piece, { firstFrame, sampleRate: SAMPLE_RATE });
-    firstFrame += piece[0].length;
+async function writeBackwards(
+  output: Output,
+  track: InputVideoTrack,
+  sound: SoundSource | null,
+  reversal: Reversal,
+) {
+  const { startSeconds, endSeconds, onProgress } = reversal;
+  // H.264 takes even sizes only.
+  const even = (side: number) => Math.max(2, side - (side % 2));
+  const canvas = new OffscreenCanvas(even(track.displayWidth), even(track.displayHeight));
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('创建画布失败');
+
+  const pictures = new CanvasSource(canvas, { codec: 'avc', quality: BITRATE_BY_QUALITY.high });
+  // Without a frame rate: the muxer would round every time to it, and frames of other lengths would collide.
+  output.addVideoTrack(pictures);
+  const addSoundUntil = sound && (await addSoundTrack(output, sound, reversal));
+  await output.start();
+
+  let written = 0;
+  for await (const frame of framesBackwards(track, reversal)) {
+    context.clearRect(0, 0, canvas.width, canvas.height);
+    context.drawImage(frame.canvas, 0, 0);
+    await pictures.add(frame.time, frame.duration);
+    written = frame.time + frame.duration;
+    await addSoundUntil?.(written);
+    onProgress({ progress: written / (endSeconds - startSeconds) });
   }
-  source.close();
+  if (written === 0) throw new Error('倒放区间为空');
+  await addSoundUntil?.(endSeconds - startSeconds);
+}
+
+/**
+ * An MP4 file of a stretch of a film, with picture and sound running backwards; silent where the sound can't be
+ * decoded. It lies in a private file, since a long one wouldn't fit into memory, and the caller discards it.
+ */
+export async function renderReversedClip(
+  reversal: Reversal,
+): Promise<{ film: Blob; discard(): Promise<void> }> {
+  const { input, track } = await openVideo(reversal.file);
+  const sound = await openSoundSource(reversal.file).catch(error => {
+    editorLog.warn('Reversing without sound:', error);
+    return null;
+  });
+  try {
+    const scratch = await createScratchFile();
+    const fill = (output: Output) => writeBackwards(output, track, sound, reversal);
+    return { film: await writeMedia(new Mp4OutputFormat(), fill, scratch), discard: scratch.discard };
+  } finally {
+    sound?.close();
+    input.dispose();
+  }
 }

@@ -6,6 +6,8 @@ import { importMediaFiles } from '../../../media/import/importMediaFiles';
 import type { ElementPatch, VideoElement } from '../../../model/elements';
 import type { MediaAsset } from '../../../model/media';
 import { mediaTimeFromSeconds } from '../../../model/time';
+import { editorStorage } from '../../../storage/editorStorage';
+import { isQuotaExceededError } from '../../../storage/quota';
 import { toast } from '../../../ui/toast';
 import { buildReversePatch, buildUnreversePatch, getElementSourceWindowSeconds } from './reversePatches';
 
@@ -17,27 +19,34 @@ export interface ReverseJob {
 
 export const useReverseJob = create<{ job: ReverseJob | null }>(() => ({ job: null }));
 
-async function storeReversedCopy({ project, media }: EditorCore, element: VideoElement, source: MediaAsset) {
+/** The asset plays the project's own copy of the file, so that the given one can go. */
+async function storeHidden({ project, media }: EditorCore, file: File): Promise<MediaAsset> {
+  const projectId = project.getActive().metadata.id;
+  const [item] = await importMediaFiles({ files: [file] });
+  if (!item) throw new Error('倒放结果无法解析');
+  const added = await media.addMediaAsset({ projectId, asset: { ...item, ephemeral: true } });
+  if (!added) throw new Error('倒放素材保存失败');
+  media.dropAsset(added);
+  const stored = await editorStorage.loadMediaAsset({ projectId, id: added.id });
+  if (!stored) throw new Error('倒放素材保存失败');
+  media.setAssets({ assets: [...media.getAssets(), stored] });
+  return stored;
+}
+
+async function makeReversedCopy(editor: EditorCore, element: VideoElement, { file, name }: MediaAsset) {
   const running = new AbortController();
   const onProgress = ({ progress }: { progress: number }) =>
     useReverseJob.setState({ job: { progress, cancel: () => running.abort() } });
   onProgress({ progress: 0 });
-  const projectId = project.getActive().metadata.id;
   const { renderReversedClip } = await import('./renderReversedClip');
   const stretch = getElementSourceWindowSeconds({ element });
-  const film = await renderReversedClip({
-    file: source.file,
+  const { film, discard } = await renderReversedClip({
+    file,
     ...stretch,
     signal: running.signal,
     onProgress,
   });
-  const [item] = await importMediaFiles({
-    files: [new File([film], `${source.name}（倒放）.mp4`, { type: 'video/mp4' })],
-  });
-  if (!item) throw new Error('倒放结果无法解析');
-  const copy = await media.addMediaAsset({ projectId, asset: { ...item, ephemeral: true } });
-  if (!copy) throw new Error('倒放素材保存失败');
-  return copy;
+  return storeHidden(editor, new File([film], `${name}（倒放）.mp4`, { type: 'video/mp4' })).finally(discard);
 }
 
 /** Makes a clip play backwards, or a reversed one forwards again. Tells the user what went wrong; never fails. */
@@ -54,12 +63,14 @@ export async function toggleReverse(
     return void toast.error(reversedFrom ? '找不到源素材，无法取消倒放' : '找不到源素材，无法倒放');
   if (reversedFrom) return apply(buildUnreversePatch(element, reversedFrom));
   try {
-    const { id: mediaId, duration: seconds = 0 } = await storeReversedCopy(editor, element, source);
+    const { id: mediaId, duration: seconds = 0 } = await makeReversedCopy(editor, element, source);
     apply(buildReversePatch({ element, mediaId, duration: mediaTimeFromSeconds({ seconds }) }));
   } catch (error) {
     if (error instanceof DOMException && error.message === '已取消') return;
     editorLog.error('倒放失败:', error);
-    toast.error('倒放失败', { description: errorMessage(error) });
+    toast.error('倒放失败', {
+      description: isQuotaExceededError({ error }) ? '浏览器存储空间不足' : errorMessage(error),
+    });
   } finally {
     useReverseJob.setState({ job: null });
   }

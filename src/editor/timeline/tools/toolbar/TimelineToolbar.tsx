@@ -18,12 +18,12 @@ import {
 } from 'lucide-react';
 import { useState } from 'react';
 import { invokeAction } from '../../../actions/actionRegistry';
+import { canEditSelection, editableElements } from '../../../actions/editableSelection';
 import type { EditorAction } from '../../../actions/editorActions';
 import type { EditorCore } from '../../../core/EditorCore';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { useCropTargetStore } from '../../../core/stores/cropTargetStore';
 import { isAudibleElement } from '../../../model/elements';
-import { mirrorParamsHorizontally, rotateParams90 } from '../../../params/transformParams';
 import { canToggleSourceAudio, getSourceAudioToggleLabel } from '../../edits/sourceAudio';
 import { CurveEditorPopover } from '../curves/CurveEditorPopover';
 import { ReverseProgressDialog } from '../reverse/ReverseProgressDialog';
@@ -33,12 +33,14 @@ import { usePlayheadValue } from '../usePlayheadValue';
 import { ToolbarIconButton, ToolbarSeparator } from './ToolbarIconButton';
 import styles from './toolbar.module.css';
 import { getToolbarActionRules, hasElementAtPlayhead, singleTargetOf } from './toolbarRules';
+import { mirrorHorizontally, rotate90 } from './turnElement';
 
-const factsOf = ({ command, selection }: EditorCore) => ({
-  canUndo: command.canUndo(),
-  canRedo: command.canRedo(),
-  selectedCount: selection.getSelectedElements().length,
-  selectionKind: selection.getActiveSelectionKind(),
+const factsOf = (editor: EditorCore) => ({
+  canUndo: editor.command.canUndo(),
+  canRedo: editor.command.canRedo(),
+  hasSelectedElements: editor.selection.getSelectedElements().length > 0,
+  hasEditableElements: editableElements(editor).length > 0,
+  canEditSelection: canEditSelection(editor),
 });
 
 const actionButton = (icon: LucideIcon, tooltip: string, action: EditorAction, isEnabled: boolean) => (
@@ -77,10 +79,10 @@ export function TimelineToolbar() {
   const film = element?.type === 'video' ? element : undefined;
   if (isRangeOpen && !rules.canReselectRange) setRangeOpen(false);
 
-  function transform(build: typeof rotateParams90) {
+  function transform(build: typeof rotate90) {
     if (element)
       editor.timeline.updateElements({
-        updates: [{ trackId, elementId, patch: { params: build(element) } }],
+        updates: [{ trackId, elementId, patch: build(element) }],
       });
   }
 
@@ -113,13 +115,13 @@ export function TimelineToolbar() {
         icon={TrianglesCenterlineDashedVertical}
         tooltip="水平镜像"
         disabled={!rules.canTransform}
-        onClick={() => transform(mirrorParamsHorizontally)}
+        onClick={() => transform(mirrorHorizontally)}
       />
       <ToolbarIconButton
         icon={RotateCwSquare}
         tooltip="旋转 90°"
         disabled={!rules.canTransform}
-        onClick={() => transform(rotateParams90)}
+        onClick={() => transform(rotate90)}
       />
       <ToolbarIconButton
         icon={Crop}

@@ -1,6 +1,5 @@
 import type { EditorCore } from '../../../core/EditorCore';
 import { type ElementType, elementEnd, isMediaBacked } from '../../../model/elements';
-import type { SelectionKind } from '../../../model/selection';
 import { listTracks } from '../../../model/tracks';
 import { TRANSFORMABLE_ELEMENT_TYPES } from '../../../params/transformParams';
 
@@ -25,23 +24,26 @@ export function hasElementAtPlayhead({ timeline, playback }: EditorCore): boolea
 }
 
 export function getToolbarActionRules({
-  selectedCount,
+  hasSelectedElements,
+  hasEditableElements,
   isElementAtPlayhead,
-  selectionKind,
+  canEditSelection,
   targetType,
   hasTrimmableSource,
 }: {
-  selectedCount: number;
+  hasSelectedElements: boolean;
+  /** Whether any of them is on a track that isn't locked. */
+  hasEditableElements: boolean;
   isElementAtPlayhead: boolean;
-  selectionKind: SelectionKind | null;
+  canEditSelection: boolean;
   /** Of the single target, like the source. */
   targetType: ElementType | undefined;
   hasTrimmableSource: boolean;
 }) {
   return {
-    canSplit: selectedCount > 0 || isElementAtPlayhead,
-    canDuplicate: selectedCount > 0,
-    canDelete: selectionKind !== null,
+    canSplit: hasSelectedElements ? hasEditableElements : isElementAtPlayhead,
+    canDuplicate: hasEditableElements,
+    canDelete: canEditSelection,
     canTransform: targetType !== undefined && TRANSFORMABLE_ELEMENT_TYPES.includes(targetType),
     canReselectRange: hasTrimmableSource,
     canCrop: targetType === 'video' || targetType === 'image',
