@@ -1,2 +1,10 @@
 // Named one by one, so that the bundler can leave out the rest.
-export { ALL_FORMATS, AudioSampleSink, BlobSource, CanvasSink, Input, VideoSampleSink } from 'mediabunny';
+export {
+  ALL_FORMATS,
+  AudioSampleSink,
+  BlobSource,
+  CanvasSink,
+  Input,
+  VideoSample,
+  VideoSampleSink,
+} from 'mediabunny';

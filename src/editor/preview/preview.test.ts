@@ -1,7 +1,17 @@
-import { channel, imageClip, sceneTracks, seconds, track, videoClip } from '@tests/builders/cut';
+import {
+  channel,
+  cutProject,
+  imageClip,
+  mediaAsset,
+  sceneTracks,
+  seconds,
+  track,
+  videoClip,
+} from '@tests/builders/cut';
 import { openCut } from '@tests/builders/openCut';
 import { expect, test, vi } from 'vitest';
 import { DEFAULT_FPS } from '../model/defaults';
+import { buildRenderTree } from '../render/tree/buildRenderTree';
 import { applyValuesAtPlayhead } from './edit/applyValuesAtPlayhead';
 import { dragCorner, dragEdge, dragRotation } from './edit/transform/transformDrags';
 import { collectPrefetchTargets } from './frame/prefetch';
@@ -26,19 +36,26 @@ test('a frame is drawn once, a failed one again, and its tree is reported once',
   expect(render).toHaveBeenCalledTimes(4);
 });
 
-test('only films that are about to start are warmed, each once', () => {
+test('each decoder is warmed for its next jump, and not where the film only runs on', () => {
   const tracks = sceneTracks({
     main: [
-      videoClip('running', { mediaId: 'other', length: 1 }),
-      videoClip('next', { at: 1, trimStart: seconds(3) }),
+      videoClip('running', { length: 1 }),
+      videoClip('split off', { at: 1, length: 0.5, trimStart: seconds(1) }),
+      videoClip('jump', { at: 1.5, length: 0.5, trimStart: seconds(3) }),
+      videoClip('after it', { at: 2, length: 1 }),
+      videoClip('far', { at: 3, mediaId: 'other' }),
     ],
     overlay: [
-      track('same', [videoClip('again', { at: 1 })]),
-      track('off', [videoClip('x', { at: 1, mediaId: 'x' })], { hidden: true }),
+      track('same', [videoClip('at once', { at: 1, trimStart: seconds(2) })]),
+      track('off', [videoClip('hidden', { at: 1, mediaId: 'other' })], { hidden: true }),
     ],
   });
-  expect(collectPrefetchTargets({ tracks, time: 0, lookahead: seconds(1) })).toEqual([
-    { mediaId: 'film', sourceStartSeconds: 3 },
+  const mediaAssets = [mediaAsset('film'), mediaAsset('other')];
+  const { canvasSize, background } = cutProject().settings;
+  const node = buildRenderTree({ tracks, mediaAssets, canvasSize, background, duration: seconds(8) });
+  expect(collectPrefetchTargets({ node, time: 0, lookahead: seconds(2) })).toMatchObject([
+    { mediaId: 'film#use:1', time: 2 },
+    { mediaId: 'film', time: 3 },
   ]);
 });
 

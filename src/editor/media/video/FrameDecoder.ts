@@ -1,6 +1,8 @@
 import type { Input, VideoSample, VideoSampleSink } from 'mediabunny';
 import { loadMediaLibrary } from '../mediaInput';
 import { openVideo } from './openVideo';
+import { paintSample } from './paintSample';
+import { ReverseWindow } from './ReverseWindow';
 
 export interface DecodedFrame {
   /** Drawn over again a few frames later: a frame is known by its canvas and its timestamp together. */
@@ -15,12 +17,10 @@ interface Size {
   height: number;
 }
 
-export const REVERSE_WINDOW_SECONDS = 1;
-export const REVERSE_WINDOW_BYTES = 128 * 1024 * 1024;
 const POOL_SIZE = 3;
 
 /** Up to here, decoding on is quicker than beginning again at a key frame. */
-const MAX_ADVANCE_SECONDS = 2;
+export const MAX_ADVANCE_SECONDS = 2;
 
 /** WebM rounds its timestamps to milliseconds, so a frame may claim to begin just after its true time. */
 const TIMESTAMP_TOLERANCE = 0.001;
@@ -31,7 +31,7 @@ export function decodeSizeForMaxWidth({ width, height, maxWidth }: Size & { maxW
 }
 
 export function isShortBackwardStep({ from, to }: { from: number; to: number }): boolean {
-  return to < from && from - to <= 0.25;
+  return to < from && from - to <= 0.5;
 }
 
 /** A decode that runs forward. `next` is known, so `shown` holds until then, however uneven the frame rate. */
@@ -47,14 +47,16 @@ interface Run {
 export class FrameDecoder {
   currentFrame: DecodedFrame | null = null;
   private run: Run | null = null;
-  private reverseWindow: { frames: DecodedFrame[]; end: number } | null = null;
+  private readonly reverseWindow: ReverseWindow;
   private readonly pool: OffscreenCanvas[] = [];
 
   private constructor(
     private readonly input: Input,
     private readonly sink: VideoSampleSink,
     private readonly size: Size,
-  ) {}
+  ) {
+    this.reverseWindow = new ReverseWindow(sink, size);
+  }
 
   static async open({ file, maxWidth }: { file: Blob; maxWidth: number | null }): Promise<FrameDecoder> {
     const { VideoSampleSink } = await loadMediaLibrary();
@@ -72,7 +74,8 @@ export class FrameDecoder {
   async resolveFrame(sourceTime: number): Promise<DecodedFrame | null> {
     const time = Math.max(0, sourceTime) + TIMESTAMP_TOLERANCE;
     try {
-      this.currentFrame = (await this.stepBack(time)) ?? (await this.advance(time));
+      const sample = (await this.stepBack(time)) ?? (await this.advance(time));
+      this.currentFrame = sample && this.paintOnce(sample);
       return this.currentFrame;
     } catch (error) {
       // The next request seeks.
@@ -88,18 +91,23 @@ export class FrameDecoder {
 
   close(): void {
     this.endRun();
-    this.reverseWindow = null;
+    this.reverseWindow.clear();
     this.input.dispose();
   }
 
-  private async advance(time: number): Promise<DecodedFrame | null> {
-    this.reverseWindow = null;
-    const sample = await this.runTo(time);
-    if (!sample) return null;
+  private advance(time: number): Promise<VideoSample | null> {
+    this.reverseWindow.clear();
+    return this.runTo(time);
+  }
+
+  private paintOnce(sample: VideoSample): DecodedFrame {
     if (sample.timestamp === this.currentFrame?.timestamp) return this.currentFrame;
-    const canvas = (this.pool.length === POOL_SIZE && this.pool.shift()) || this.newCanvas();
+    const canvas =
+      (this.pool.length === POOL_SIZE && this.pool.shift()) ||
+      new OffscreenCanvas(this.size.width, this.size.height);
     this.pool.push(canvas);
-    return paint(sample, canvas);
+    paintSample(sample, canvas);
+    return { canvas, timestamp: sample.timestamp, duration: sample.duration };
   }
 
   private async runTo(time: number): Promise<VideoSample | null> {
@@ -140,51 +148,17 @@ export class FrameDecoder {
   }
 
   /** Each step back would decode from the key frame again, so the frames before it are kept. */
-  private async stepBack(time: number): Promise<DecodedFrame | null> {
-    const kept = this.findInReverseWindow(time);
-    if (kept || !this.currentFrame) return kept;
+  private async stepBack(time: number): Promise<VideoSample | null> {
+    const kept = this.reverseWindow.find(time);
+    const shown = this.run?.shown;
+    if (kept || !this.run || !shown || !this.currentFrame || reaches(this.run, time)) return kept;
     if (!isShortBackwardStep({ from: this.currentFrame.timestamp, to: time })) return null;
-    if (this.run && reaches(this.run, time)) return null;
-    await this.fillReverseWindow(time);
-    return this.findInReverseWindow(time);
-  }
-
-  private findInReverseWindow(time: number): DecodedFrame | null {
-    if (!this.reverseWindow || time > this.reverseWindow.end) return null;
-    return this.reverseWindow.frames.findLast(frame => frame.timestamp <= time) ?? null;
-  }
-
-  private async fillReverseWindow(end: number): Promise<void> {
-    this.reverseWindow = null;
-    const capacity = Math.max(2, Math.floor(REVERSE_WINDOW_BYTES / (this.size.width * this.size.height * 4)));
-    const span = Math.min(REVERSE_WINDOW_SECONDS, capacity * (this.currentFrame?.duration || 1));
-    const frames: DecodedFrame[] = [];
-    for await (const sample of this.sink.samples(Math.max(0, end - span), end + 0.0001)) {
-      try {
-        const dropped = frames.length === capacity ? frames.shift() : undefined;
-        frames.push(paint(sample, dropped?.canvas ?? this.newCanvas()));
-      } finally {
-        sample.close();
-      }
-    }
-    this.reverseWindow = { frames, end };
-  }
-
-  private newCanvas(): OffscreenCanvas {
-    return new OffscreenCanvas(this.size.width, this.size.height);
+    await this.reverseWindow.fill({ end: time, like: shown });
+    return this.reverseWindow.find(time);
   }
 }
 
 function reaches({ shown, next, time: last }: Run, time: number): boolean {
   if (!shown || time < Math.min(last, shown.timestamp)) return false;
   return !next || time < next.timestamp + MAX_ADVANCE_SECONDS;
-}
-
-function paint(sample: VideoSample, canvas: OffscreenCanvas): DecodedFrame {
-  const context = canvas.getContext('2d', { alpha: false });
-  if (!context) throw new Error('无法获取视频画面的 2D 上下文');
-  // A film with transparency would let the canvas's last frame show through.
-  if (sample.hasAlpha) context.clearRect(0, 0, canvas.width, canvas.height);
-  sample.drawWithFit(context, { fit: 'fill' });
-  return { canvas, timestamp: sample.timestamp, duration: sample.duration };
 }

@@ -1,5 +1,5 @@
 import { editorLog } from '../../log';
-import { type DecodedFrame, FrameDecoder } from './FrameDecoder';
+import { type DecodedFrame, FrameDecoder, MAX_ADVANCE_SECONDS } from './FrameDecoder';
 
 export interface FrameRequest {
   /**
@@ -19,29 +19,46 @@ interface Entry {
   tail: Promise<unknown>;
   waiting: number;
   usedAt: number;
+  /** Of the last request. */
+  time: number;
+  isReleased: boolean;
 }
 
-const IDLE_MS = 8000;
+/** So many decoders stay open beside those in use, and for so long: whoever goes over a cut often comes back. */
+const MAX_RESTING = 3;
+const REST_MS = 8000;
+
+/** The second decoder of a key, which waits where the first would have to jump to. */
+const standbyKey = (key: string) => `${key}#standby`;
+
+/** How many seconds of film an entry has to decode to get there. Infinite where it would seek. */
+function wayTo(time: number, entry: Entry | undefined): number {
+  const way = entry ? time - entry.time : -1;
+  return way >= 0 && way < MAX_ADVANCE_SECONDS ? way : Number.POSITIVE_INFINITY;
+}
 
 /** The frames of films, with one decoder for each key. */
 export class VideoFrameCache {
   private readonly entries = new Map<string, Entry>();
   private readonly warmFailed = new Set<string>();
   private decodeMaxWidth: number | null = null;
+  private restTimer?: ReturnType<typeof setTimeout>;
 
   /** A preview gets over a frame that can't be decoded. A `strict` cache, for what is written to a file, rejects. */
   constructor(private readonly options: { strict?: boolean } = {}) {}
 
   /** Rejects when the file can't be opened. */
   getFrameAt({ mediaId: key, file, time }: FrameRequest): Promise<DecodedFrame | null> {
+    this.takeStandbyIfNearer(key, time);
     const entry = this.entries.get(key) ?? this.open(key, file);
+    entry.time = time;
     entry.waiting++;
     const frame = entry.tail.then(async () => {
       try {
         const decoder = await entry.opening;
         const isOvertaken = entry.waiting > 1 && !this.options.strict;
-        if (isOvertaken || this.entries.get(key) !== entry) return decoder.currentFrame;
-        return await this.decode(decoder, time, () => this.entries.get(key) !== entry);
+        if (isOvertaken || entry.isReleased) return decoder.currentFrame;
+        return await this.decode(decoder, time, () => entry.isReleased);
       } finally {
         entry.waiting--;
         entry.usedAt = performance.now();
@@ -51,10 +68,21 @@ export class VideoFrameCache {
     return frame;
   }
 
-  /** Opens a decoder before it is needed. A file that failed once isn't tried again this way. */
-  warm(request: FrameRequest): void {
-    if (this.entries.has(request.mediaId) || this.warmFailed.has(request.mediaId)) return;
-    this.getFrameAt(request).catch(() => this.warmFailed.add(request.mediaId));
+  /**
+   * Decodes up to a frame before it is needed, which from a key frame can take a second. A key that is open stays where
+   * it is, and gets a standby. A file that failed once isn't tried again this way.
+   */
+  warm({ mediaId: key, file, time }: FrameRequest): void {
+    if (this.warmFailed.has(key)) return;
+    const ready = [key, standbyKey(key)]
+      .map(each => this.entries.get(each))
+      .find(each => each?.time === time);
+    if (ready) {
+      ready.usedAt = performance.now();
+      return;
+    }
+    const mediaId = this.entries.has(key) ? standbyKey(key) : key;
+    this.getFrameAt({ mediaId, file, time }).catch(() => this.warmFailed.add(key));
   }
 
   getDecodeMaxWidth(): number | null {
@@ -69,8 +97,10 @@ export class VideoFrameCache {
 
   releaseSink({ key }: { key: string }): void {
     const entry = this.entries.get(key);
+    if (!entry) return;
     this.entries.delete(key);
-    entry?.opening.then(
+    entry.isReleased = true;
+    entry.opening.then(
       decoder => decoder.close(),
       () => {},
     );
@@ -78,9 +108,14 @@ export class VideoFrameCache {
 
   /** Releases the decoders that nobody has asked since a reading of `performance.now()`. */
   releaseIdle({ since }: { since: number }): void {
-    for (const [key, { waiting, usedAt }] of this.entries) {
-      if (waiting === 0 && usedAt < since) this.releaseSink({ key });
-    }
+    for (const key of this.idleKeys(since)) this.releaseSink({ key });
+  }
+
+  /** As `releaseIdle`, but the last few are kept until there has been no such call for a while. */
+  releaseIdleSoon({ since }: { since: number }): void {
+    for (const key of this.idleKeys(since).slice(MAX_RESTING)) this.releaseSink({ key });
+    clearTimeout(this.restTimer);
+    this.restTimer = setTimeout(() => this.releaseIdle({ since }), REST_MS);
   }
 
   clearVideo({ mediaId }: { mediaId: string }): void {
@@ -100,6 +135,22 @@ export class VideoFrameCache {
     };
   }
 
+  /** The one that was used last comes first. */
+  private idleKeys(since: number): string[] {
+    return [...this.entries]
+      .filter(([, { waiting, usedAt }]) => waiting === 0 && usedAt < since)
+      .sort(([, a], [, b]) => b.usedAt - a.usedAt)
+      .map(([key]) => key);
+  }
+
+  private takeStandbyIfNearer(key: string, time: number): void {
+    const [current, standby] = [this.entries.get(key), this.entries.get(standbyKey(key))];
+    if (!standby || wayTo(time, standby) >= wayTo(time, current)) return;
+    this.entries.set(key, standby);
+    if (current) this.entries.set(standbyKey(key), current);
+    else this.entries.delete(standbyKey(key));
+  }
+
   private clearKeys(matches: (key: string) => boolean): void {
     for (const key of [...this.entries.keys(), ...this.warmFailed].filter(matches)) {
       this.releaseSink({ key });
@@ -108,10 +159,16 @@ export class VideoFrameCache {
   }
 
   private open(key: string, file: Blob): Entry {
-    const now = performance.now();
-    this.releaseIdle({ since: now - IDLE_MS });
     const opening = FrameDecoder.open({ file, maxWidth: this.decodeMaxWidth });
-    const entry: Entry = { opening, decoder: null, tail: Promise.resolve(), waiting: 0, usedAt: now };
+    const entry: Entry = {
+      opening,
+      decoder: null,
+      tail: Promise.resolve(),
+      waiting: 0,
+      usedAt: 0,
+      time: 0,
+      isReleased: false,
+    };
     this.entries.set(key, entry);
     opening.then(
       decoder => {
@@ -119,7 +176,8 @@ export class VideoFrameCache {
       },
       error => {
         editorLog.error(`Failed to initialize video sink for ${key}:`, error);
-        if (this.entries.get(key) === entry) this.entries.delete(key);
+        // It may have changed places with its standby since.
+        for (const [held, other] of this.entries) if (other === entry) this.entries.delete(held);
       },
     );
     return entry;

@@ -1,47 +1,42 @@
-import type { EditorCore } from '../../core/EditorCore';
-import { videoFrameCache } from '../../media/video/videoFrameCache';
+import { type FrameRequest, videoFrameCache } from '../../media/video/videoFrameCache';
 import { type MediaTime, mediaTimeToSeconds, TICKS_PER_SECOND } from '../../model/time';
-import type { SceneTracks } from '../../model/tracks';
+import { type RootNode, VideoNode, type VideoParams } from '../../render/tree/nodes';
+import { sourceTimeAt } from '../../render/tree/pictures';
 
-export const PREFETCH_LOOKAHEAD: MediaTime = 1.5 * TICKS_PER_SECOND;
+export const PREFETCH_LOOKAHEAD: MediaTime = 3 * TICKS_PER_SECOND;
 
-interface PrefetchTarget {
-  mediaId: string;
-  sourceStartSeconds: number;
+/** As after a split: the decoder gets to the later clip by playing the earlier one. */
+function runsInto(earlier: VideoParams, later: VideoParams): boolean {
+  const end = earlier.timeOffset + earlier.duration;
+  return end === later.timeOffset && Math.abs(sourceTimeAt(earlier, end) - later.trimStart) <= 1;
 }
 
-/** The films that are about to start, each once. */
+/** For each decoder, the first frame of the next clip that it can't get to by playing on. */
 export function collectPrefetchTargets({
-  tracks,
+  node,
   time,
   lookahead,
 }: {
-  tracks: SceneTracks;
+  node: RootNode;
   time: MediaTime;
   lookahead: MediaTime;
-}): PrefetchTarget[] {
-  const targets = new Map<string, PrefetchTarget>();
-  for (const track of [tracks.main, ...tracks.overlay]) {
-    if (track.type !== 'video' || track.hidden) continue;
-    for (const element of track.elements) {
-      if (element.type !== 'video' || targets.has(element.mediaId)) continue;
-      const { mediaId, startTime, trimStart } = element;
-      if (startTime > time && startTime <= time + lookahead)
-        targets.set(mediaId, { mediaId, sourceStartSeconds: mediaTimeToSeconds({ time: trimStart }) });
-    }
+}): FrameRequest[] {
+  const near = node.children
+    .filter(child => child instanceof VideoNode)
+    .map(({ params }) => params)
+    .filter(({ timeOffset, duration }) => timeOffset + duration > time && timeOffset <= time + lookahead)
+    .sort((a, b) => a.timeOffset - b.timeOffset);
+  const targets = new Map<string, FrameRequest>();
+  for (const clip of near) {
+    const { decoderKey: mediaId, file, timeOffset, trimStart } = clip;
+    if (timeOffset <= time || targets.has(mediaId)) continue;
+    if (near.some(other => other.decoderKey === mediaId && runsInto(other, clip))) continue;
+    targets.set(mediaId, { mediaId, file, time: mediaTimeToSeconds({ time: trimStart }) });
   }
   return [...targets.values()];
 }
 
-export function warmUpcomingFilms({ timeline, media }: EditorCore, time: MediaTime): void {
-  const tracks = timeline.getTracks();
-  if (!tracks) return;
-  for (const { mediaId, sourceStartSeconds } of collectPrefetchTargets({
-    tracks,
-    time,
-    lookahead: PREFETCH_LOOKAHEAD,
-  })) {
-    const file = media.getAssets().find(({ id }) => id === mediaId)?.file;
-    if (file) videoFrameCache.warm({ mediaId, file, time: sourceStartSeconds });
-  }
+export function warmUpcomingFilms(node: RootNode, time: MediaTime): void {
+  for (const target of collectPrefetchTargets({ node, time, lookahead: PREFETCH_LOOKAHEAD }))
+    videoFrameCache.warm(target);
 }

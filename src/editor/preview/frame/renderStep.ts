@@ -48,11 +48,14 @@ export function createRenderStep(editor: EditorCore): (renderer: FrameRenderer) 
       return;
 
     videoFrameCache.setDecodeMaxWidth({ maxWidth: DECODE_MAX_WIDTH[quality] });
-    if (editor.playback.getIsPlaying()) warmUpcomingFilms(editor, time);
     shown = { renderer, node, time, quality };
     isRendering = true;
+    const since = performance.now();
     try {
       await renderer.render({ node, time });
+      // Not before: a clip that begins with this frame had yet to take the decoder that waited for it.
+      if (editor.playback.getIsPlaying()) warmUpcomingFilms(node, time);
+      videoFrameCache.releaseIdleSoon({ since });
     } catch (error) {
       // The next frame tries again, but a tree is reported only once.
       shown = undefined;

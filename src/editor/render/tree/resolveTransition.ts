@@ -61,11 +61,10 @@ export async function resolveTransition(
     releaseDecoders(transition, pictures);
     return null;
   }
-  if (time < start) {
-    if (definition.kind !== 'dip')
-      for (const first of [start, seamTime]) inBackground(fetchOverlay(transition, first, pictures));
-    return null;
-  }
+  if (definition.kind !== 'dip')
+    for (const first of [start, seamTime])
+      if (time < first) inBackground(fetchOverlay(transition, first, pictures));
+  if (time < start) return null;
 
   const progress = (time - start) / duration;
   const phase = time < seamTime ? 'outgoing' : 'incoming';
