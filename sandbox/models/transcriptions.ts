@@ -9,10 +9,11 @@ const sentences = [
 ];
 
 /** Sound with pauses of under half a second in it is one stretch. */
-function stretchesOf(wav: Buffer): { start: number; end: number }[] {
+function listenTo(wav: Buffer) {
   if (wav.toString('latin1', 0, 4) !== 'RIFF') throw new Refusal('file: is no WAV');
   const [bytesPerSecond, first] = [wav.readUInt32LE(28), wav.indexOf('data') + 8];
-  if ((wav.length - first) / bytesPerSecond > 140) throw new Refusal('file: is longer than 140 s');
+  const duration = (wav.length - first) / bytesPerSecond;
+  if (duration > 140) throw new Refusal('file: is longer than 140 s');
   const stretches: { start: number; end: number }[] = [];
   for (let at = first; at + 2 <= wav.length; at += 2) {
     if (Math.abs(wav.readInt16LE(at)) < 300) continue;
@@ -20,7 +21,7 @@ function stretchesOf(wav: Buffer): { start: number; end: number }[] {
     if (last && time - last.end < 0.5) last.end = time;
     else stretches.push({ start: time, end: time });
   }
-  return stretches;
+  return { stretches, duration };
 }
 
 /** It understands nothing: it hears one sentence in each stretch of sound. */
@@ -34,8 +35,9 @@ export function addTranscriptionRoutes(addSubmission: AddSubmission): void {
     }),
     price: () => 0.02,
     async answer({ file: [file] }) {
-      const stretches = stretchesOf(Buffer.from(await file.arrayBuffer()));
+      const { stretches, duration } = listenTo(Buffer.from(await file.arrayBuffer()));
       return json({
+        duration,
         segments: stretches.map((span, at) => ({ ...span, text: sentences[at % sentences.length] })),
       });
     },

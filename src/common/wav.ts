@@ -1,5 +1,11 @@
 export function toPcm16(samples: Float32Array): Int16Array<ArrayBuffer> {
-  return Int16Array.from(samples, sample => Math.min(Math.max(sample, -1), 1) * (sample < 0 ? 32768 : 32767));
+  // Not `Int16Array.from`, which first copies its input into a list: an hour of speech is 58 million samples.
+  const pcm = new Int16Array(samples.length);
+  for (let at = 0; at < samples.length; at++) {
+    const sample = Math.min(Math.max(samples[at] ?? 0, -1), 1);
+    pcm[at] = sample * (sample < 0 ? 32768 : 32767);
+  }
+  return pcm;
 }
 
 /** A mono WAV file of these runs of samples. */

@@ -12,7 +12,7 @@ import { openStudio, type Studio } from './studio';
 let studio: Studio;
 let editor: Frame;
 const panel = () => cutPanel(editor, '素材面板');
-const choose = (name: string) => panel().getByText(name, { exact: true }).first().click();
+const choose = (name: string) => panel().getByRole('button', { name, exact: true }).click();
 const captionTracks = async () =>
   (await readCut(editor)).tracks.overlay.map(({ elements }) => elements.map(({ params }) => params?.content));
 

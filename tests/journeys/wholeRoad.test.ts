@@ -57,7 +57,7 @@ test('two clips and a speech from prompts become a film with a transition and ca
   await expect.poll(async () => (await tracks()).main.elements).toHaveLength(2);
 
   await chooseAssetTab(editor, '字幕');
-  await panel.getByRole('tab', { name: '智能识别' }).click();
+  await panel.getByRole('button', { name: '智能识别' }).click();
   await panel.getByRole('button', { name: '生成字幕' }).click();
   await expect.poll(async () => (await tracks()).overlay, slowly).toMatchObject([{ type: 'text' }]);
 

@@ -1,6 +1,6 @@
 import styles from './assetPanel.module.css';
-import { type AssetTabKey, useAssetPanelStore } from './assetPanelStore';
-import type { AssetTab } from './assetTabs';
+import { useAssetPanelStore } from './assetPanelStore';
+import { assetTabs } from './assetTabs';
 
 /** Marks the edges beyond which more tabs lie. */
 function watchEdges(column: HTMLElement): () => void {
@@ -18,11 +18,12 @@ function watchEdges(column: HTMLElement): () => void {
   };
 }
 
-export function AssetTabRail({ tabs, activeTab }: { tabs: readonly AssetTab[]; activeTab: AssetTabKey }) {
+export function AssetTabRail() {
+  const activeTab = useAssetPanelStore(state => state.activeTab);
   const setActiveTab = useAssetPanelStore(state => state.setActiveTab);
   return (
     <nav ref={watchEdges} aria-label="素材分类" className={styles.rail}>
-      {tabs.map(({ key, label, icon: Icon }) => (
+      {assetTabs.map(({ key, label, icon: Icon }) => (
         <button
           key={key}
           type="button"

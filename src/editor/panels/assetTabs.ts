@@ -27,64 +27,18 @@ export interface AssetTab {
   key: AssetTabKey;
   label: string;
   icon: LucideIcon;
-  /** A tab without one isn't shown. */
-  Panel?: ComponentType<{ bridge?: WorkbenchBridge }>;
+  Panel: ComponentType<{ bridge?: WorkbenchBridge }>;
 }
 
 /** In the rail's order. */
 export const assetTabs: readonly AssetTab[] = [
-  {
-    key: 'media',
-    label: '素材',
-    icon: FolderOpen,
-    Panel: MediaPanel,
-  },
-  {
-    key: 'sounds',
-    label: '音效',
-    icon: Music,
-    Panel: SoundsPanel,
-  },
-  {
-    key: 'text',
-    label: '文字',
-    icon: Type,
-    Panel: TextPresetsPanel,
-  },
-  {
-    key: 'stickers',
-    label: '贴纸',
-    icon: Sticker,
-    Panel: StickersPanel,
-  },
-  {
-    key: 'effects',
-    label: '特效',
-    icon: Sparkles,
-    Panel: EffectsPanel,
-  },
-  {
-    key: 'transitions',
-    label: '转场',
-    icon: ArrowLeftRight,
-    Panel: TransitionsPanel,
-  },
-  {
-    key: 'captions',
-    label: '字幕',
-    icon: Captions,
-    Panel: CaptionsPanel,
-  },
-  {
-    key: 'adjustment',
-    label: '调色',
-    icon: SlidersHorizontal,
-    Panel: AdjustmentsPanel,
-  },
-  {
-    key: 'settings',
-    label: '设置',
-    icon: Settings,
-    Panel: ProjectSettingsPanel,
-  },
+  { key: 'media', label: '素材', icon: FolderOpen, Panel: MediaPanel },
+  { key: 'sounds', label: '音效', icon: Music, Panel: SoundsPanel },
+  { key: 'text', label: '文字', icon: Type, Panel: TextPresetsPanel },
+  { key: 'stickers', label: '贴纸', icon: Sticker, Panel: StickersPanel },
+  { key: 'effects', label: '特效', icon: Sparkles, Panel: EffectsPanel },
+  { key: 'transitions', label: '转场', icon: ArrowLeftRight, Panel: TransitionsPanel },
+  { key: 'captions', label: '字幕', icon: Captions, Panel: CaptionsPanel },
+  { key: 'adjustment', label: '调色', icon: SlidersHorizontal, Panel: AdjustmentsPanel },
+  { key: 'settings', label: '设置', icon: Settings, Panel: ProjectSettingsPanel },
 ];

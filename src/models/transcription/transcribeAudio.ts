@@ -1,20 +1,33 @@
 import { wait } from '@/common/async';
 import type { TranscriptSegment } from '@/common/cutBridge/methods';
-import { codedError } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
-import { markOutcomeText, submitPaid } from '../transport/deliveryOutcome';
-import { sendFromPage } from '../transport/sendRequest';
-
-export const emptyTranscriptCode = 'TRANSCRIPT_EMPTY';
+import { mediaExtensionForType } from '@/storage/assets/persistMedia';
+import { classifyDeliveryOutcome, markIfUnknown, markOutcomeText } from '../transport/deliveryOutcome';
+import { isSuccess, sendFromPage, type TransportResponse } from '../transport/sendRequest';
+import { buildSrt, emptyTranscriptError } from './transcript';
 
 export interface TranscribeRequest {
   baseUrl: string;
   apiKey: string;
   audio: Blob;
-  fileName: string;
+  /** The address or file name that the audio came from. It names the upload. */
+  sourceUrl: string;
   model?: string;
   language?: string;
+  signal?: AbortSignal;
+  fetchImpl?: typeof fetch;
+  maxAttempts?: number;
+  retryDelayMs?: number;
 }
+
+export interface TranscriptionResult {
+  srt: string;
+  segments: TranscriptSegment[];
+  /** The audio's length, when the service tells it. */
+  sourceDurationSec?: number;
+}
+
+const plainFailure = '字幕识别失败，请稍后重试。';
 
 function parsed(text: string): Record<string, unknown> {
   try {
@@ -37,38 +50,65 @@ export function describeTranscriptionError(status: number, statusText: string, b
   return `字幕识别失败: ${status} ${detail || statusText}`.trim();
 }
 
+/** The service tells the format by the extension, and the bytes know theirs better than their address. */
+function uploadName({ sourceUrl, audio }: TranscribeRequest): string {
+  const [, stem = 'audio', extension = 'wav'] = /^[^?#]*?([\w-]+)\.(\w+)(?:$|[?#])/.exec(sourceUrl) ?? [];
+  return `${stem}.${mediaExtensionForType(audio.type) ?? extension}`;
+}
+
+function send(request: TranscribeRequest): Promise<TransportResponse> {
+  const { baseUrl, apiKey, audio, model, language, signal, fetchImpl } = request;
+  const body = new FormData();
+  body.set('file', audio, uploadName(request));
+  body.set('model', model || 'whisper-large');
+  body.set('response_format', 'verbose_json');
+  if (language) body.set('language', language);
+  const url = `${baseUrl.replace(/\/$/, '')}/v1/audio/transcriptions`;
+  const headers = { Authorization: `Bearer ${apiKey}` };
+  return sendFromPage({ url, method: 'POST', headers, body, signal, stage: 'submit' }, fetchImpl);
+}
+
 const isSegment = (value: unknown): value is TranscriptSegment =>
   isRecord(value) &&
   typeof value.text === 'string' &&
   Number.isFinite(value.start) &&
   Number.isFinite(value.end);
 
+function readReply(reply: TransportResponse): TranscriptionResult {
+  if (!isSuccess(reply)) {
+    const message = describeTranscriptionError(reply.status, reply.statusText, reply.text);
+    throw new Error(classifyDeliveryOutcome(reply) === 'unknown' ? markOutcomeText(message) : message);
+  }
+  const { segments: heard, text, duration } = parsed(reply.text);
+  // For silence some services leave the list out. Any other answer without one is not understood, yet paid for.
+  if (!Array.isArray(heard) && text !== '') throw new Error(markOutcomeText(plainFailure));
+  const segments = (Array.isArray(heard) ? heard : [])
+    .filter(isSegment)
+    .map(({ text, start, end }) => ({ text: text.trim(), start, end }))
+    .filter(({ text }) => text);
+  if (segments.length === 0) throw emptyTranscriptError();
+  const seconds = Number(duration);
+  return { srt: buildSrt(segments), segments, ...(seconds > 0 && { sourceDurationSec: seconds }) };
+}
+
 /**
  * The timed speech of one file; a file without any fails with `emptyTranscriptCode`. It is paid for, so it is sent
  * again only when the gateway has surely not taken it.
  */
-export async function transcribeAudio(
-  request: TranscribeRequest,
-): Promise<{ segments: TranscriptSegment[] }> {
-  const { baseUrl, apiKey, audio, fileName, model = 'whisper-large', language } = request;
-  const body = new FormData();
-  body.set('file', audio, fileName);
-  body.set('model', model);
-  body.set('response_format', 'verbose_json');
-  if (language) body.set('language', language);
-  const url = `${baseUrl.replace(/\/$/, '')}/v1/audio/transcriptions`;
-  const headers = { Authorization: `Bearer ${apiKey}` };
-  const send = () => submitPaid(() => sendFromPage({ url, method: 'POST', headers, body, stage: 'submit' }));
-
-  const first = await send();
-  const { status, statusText, text } = first.status === 429 ? await wait(1000).then(send) : first;
-  if (status < 200 || status >= 300) {
-    const message = describeTranscriptionError(status, statusText, text);
-    throw new Error(status >= 500 || status === 408 ? markOutcomeText(message) : message);
+export async function transcribeAudio(request: TranscribeRequest): Promise<TranscriptionResult> {
+  const { signal, maxAttempts = 2, retryDelayMs = 1000 } = request;
+  function stopIfCancelled() {
+    if (signal?.aborted) throw new Error('已取消');
   }
-  const { segments } = parsed(text);
-  if (!Array.isArray(segments)) throw new Error(markOutcomeText('字幕识别失败，请稍后重试。'));
-  const spoken = segments.filter(isSegment).map(({ text, start, end }) => ({ text, start, end }));
-  if (spoken.length === 0) throw codedError(emptyTranscriptCode, '没有识别到人声');
-  return { segments: spoken };
+  for (let attempt = 1; attempt <= maxAttempts; attempt++) {
+    stopIfCancelled();
+    const isLast = attempt + 1 > maxAttempts;
+    const reply = await send(request).catch(error => {
+      stopIfCancelled();
+      if (isLast || classifyDeliveryOutcome(error) !== 'not-delivered') throw markIfUnknown(error);
+    });
+    if (reply && (isLast || reply.status !== 429)) return readReply(reply);
+    await wait(retryDelayMs, signal).catch(stopIfCancelled);
+  }
+  throw new Error(plainFailure);
 }

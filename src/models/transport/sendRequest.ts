@@ -41,15 +41,17 @@ export function failureText(error: unknown): string {
 
 /** Sends with the page's own client, which also takes multipart forms. */
 export async function sendFromPage(
-  request: Omit<GatewayRequest, 'body'> & { body?: string | FormData },
+  request: Omit<GatewayRequest, 'body'> & { body?: string | FormData; signal?: AbortSignal },
+  fetchImpl: typeof fetch = fetch,
 ): Promise<TransportResponse> {
-  const { url, method, headers, body = '', timeoutMs = 0, stage } = request;
+  const { url, method, headers, body = '', timeoutMs = 0, stage, signal } = request;
+  const endings = [signal ?? [], timeoutMs > 0 ? AbortSignal.timeout(timeoutMs) : []].flat();
   try {
-    const response = await fetch(url, {
+    const response = await fetchImpl(url, {
       method,
       headers,
       ...(method === 'POST' && { body }),
-      ...(timeoutMs > 0 && { signal: AbortSignal.timeout(timeoutMs) }),
+      ...(endings.length > 0 && { signal: AbortSignal.any(endings) }),
     });
     const { ok, status, statusText } = response;
     // The gateway had the request. A refusal from the place that it named says nothing about the task.

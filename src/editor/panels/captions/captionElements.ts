@@ -12,7 +12,7 @@ import {
   TEXT_REFERENCE_HEIGHT,
 } from '../../text/measureText';
 import { readTextParams } from '../../text/readText';
-import type { Caption, CaptionStyle } from './records';
+import type { Caption, CaptionPlacement, CaptionStyle } from './records';
 import { wrapCaptionText } from './wrapCaptionText';
 
 const usualFontSize = 5;
@@ -29,53 +29,69 @@ function resolveCaptionStyle({
 }: CaptionStyle): ElementParams {
   return {
     fontSize: ratio ? ratio * TEXT_REFERENCE_HEIGHT : usualFontSize,
+    color: '#ffffff',
+    textAlign: 'center',
     fontWeight: 'bold',
     ...Object.fromEntries(Object.entries(look).filter(([, value]) => value !== undefined)),
     ...(background && { 'background.enabled': background.enabled, 'background.color': background.color }),
   };
 }
 
+/** The wrapped text, and the position at which it keeps its margins. */
+function layOut(
+  params: ElementParams,
+  { width, height }: CanvasSize,
+  {
+    verticalAlign,
+    marginLeftRatio = usualMargin,
+    marginRightRatio = usualMargin,
+    marginVerticalRatio = usualMargin,
+  }: CaptionPlacement = { verticalAlign: 'bottom' },
+): ElementParams {
+  const ctx = getTextMeasureContext();
+  const look = readTextParams({ element: { params } });
+  const boxAround = (content: string) =>
+    layoutTextElement({
+      element: { params: { ...params, content } },
+      canvasHeight: height,
+      localTime: ZERO_TIME,
+      ctx,
+    }).visualRect;
+  const [left, right] = [(marginLeftRatio - 0.5) * width, (0.5 - marginRightRatio) * width];
+  // A background is wider than its text.
+  const maxWidth = right - left - boxAround('').width;
+
+  ctx.save();
+  ctx.font = measureTextStyle({ text: look, canvasHeight: height }).fontString;
+  applyLetterSpacing({ ctx, letterSpacingPx: look.letterSpacing });
+  const content = wrapCaptionText({ ctx, text: look.content, maxWidth });
+  ctx.restore();
+
+  const box = boxAround(content);
+  const edge = (0.5 - marginVerticalRatio) * height;
+  const boxLeft = { left, center: (left + right - box.width) / 2, right: right - box.width }[look.textAlign];
+  const boxTop = { top: -edge, middle: -box.height / 2, bottom: edge - box.height }[verticalAlign];
+  return {
+    content,
+    'transform.positionX': Math.round(boxLeft - box.left),
+    'transform.positionY': Math.round(boxTop - box.top),
+  };
+}
+
 export function buildCaptionElement({
   index,
   caption: { text, startTime, duration, style = {} },
-  canvasSize: { width, height },
+  canvasSize,
 }: {
   index: number;
   caption: Caption;
   canvasSize: CanvasSize;
 }) {
-  const {
-    verticalAlign = 'bottom',
-    marginLeftRatio = usualMargin,
-    marginRightRatio = usualMargin,
-    marginVerticalRatio = usualMargin,
-  } = style.placement ?? {};
-  const [left, right] = [(marginLeftRatio - 0.5) * width, (0.5 - marginRightRatio) * width];
-  const params = resolveCaptionStyle(style);
-  const look = readTextParams({ element: { params } });
-
-  const ctx = getTextMeasureContext();
-  ctx.save();
-  ctx.font = measureTextStyle({ text: look, canvasHeight: height }).fontString;
-  applyLetterSpacing({ ctx, letterSpacingPx: look.letterSpacing });
-  params.content = wrapCaptionText({ ctx, text, maxWidth: right - left });
-  ctx.restore();
-
-  const { visualRect: box } = layoutTextElement({
-    element: { params },
-    canvasHeight: height,
-    localTime: ZERO_TIME,
-    ctx,
-  });
-  const edge = (0.5 - marginVerticalRatio) * height;
-  const boxLeft = { left, center: (left + right - box.width) / 2, right: right - box.width }[look.textAlign];
-  const boxTop = { top: -edge, middle: -box.height / 2, bottom: edge - box.height }[verticalAlign];
-  params['transform.positionX'] = Math.round(boxLeft - box.left);
-  params['transform.positionY'] = Math.round(boxTop - box.top);
+  const params = { ...resolveCaptionStyle(style), content: text };
   return buildTextElement({
     raw: {
       name: `Caption ${index + 1}`,
-      params,
+      params: { ...params, ...layOut(params, canvasSize, style.placement) },
       duration: Math.max(1, mediaTimeFromSeconds({ seconds: duration })),
     },
     startTime: mediaTimeFromSeconds({ seconds: startTime }),

@@ -31,20 +31,21 @@ export const useCaptionTasks = create<Record<CaptionTask, CaptionTaskState> & { 
 export const isAnyTaskBusy = ({ create, recognize } = useCaptionTasks.getState()) =>
   Boolean(create.step || recognize.step);
 
+const show = (task: CaptionTask, state: CaptionTaskState) => useCaptionTasks.setState({ [task]: state });
+
+function showFailure(task: CaptionTask, logLine: string, error: unknown) {
+  editorLog.error(logLine, error);
+  show(task, { error: errorMessage(error, '操作失败，请重试') });
+}
+
 /** One at a time. The work answers its warnings. */
-async function runTask(
-  task: CaptionTask,
-  firstStep: string,
-  work: (setStep: (step: string) => void) => Promise<string[]>,
-) {
+async function runTask(task: CaptionTask, firstStep: string, work: () => Promise<string[]>) {
   if (isAnyTaskBusy()) return;
-  const show = (state: CaptionTaskState) => useCaptionTasks.setState({ [task]: state });
-  show({ step: firstStep });
+  show(task, { step: firstStep });
   try {
-    show({ warnings: await work(step => show({ step })) });
+    show(task, { warnings: await work() });
   } catch (error) {
-    editorLog.error(task === 'create' ? 'Subtitle import failed:' : 'Transcription failed:', error);
-    show({ error: errorMessage(error, '操作失败，请重试') });
+    showFailure(task, task === 'create' ? 'Subtitle import failed:' : 'Transcription failed:', error);
   }
 }
 
@@ -54,12 +55,15 @@ function insertOrFail(editor: EditorCore, captions: Caption[]) {
   return inserted;
 }
 
-export const writeCaption = (editor: EditorCore) =>
-  runTask('create', '正在新建…', async () => {
+export function writeCaption(editor: EditorCore): void {
+  try {
     insertManualCaption({ editor });
     usePropertiesTabStore.getState().setActiveTab({ elementType: 'text', tabId: 'text' });
-    return [];
-  });
+    show('create', {});
+  } catch (error) {
+    showFailure('create', 'Manual subtitle failed:', error);
+  }
+}
 
 export const importCaptions = (editor: EditorCore, file: File) =>
   runTask('create', '正在导入…', async () => {
@@ -86,22 +90,22 @@ async function requestTranscription({ bridge, audioBlob }: { bridge?: WorkbenchB
     editorLog.error('[transcription] bridge transcribe failed', error);
     const isLate = error instanceof BridgeError && error.code === 'TIMEOUT';
     throw new Error(
-      bridgeErrorMessage(error) ?? (isLate ? '识别超时，请稍后重试' : '语音识别失败，请稍后重试'),
+      bridgeErrorMessage(error) ?? (isLate ? '识别超时，请核对消费记录后再重试' : '语音识别失败，请稍后重试'),
     );
   }
 }
 
 export const transcribeTimeline = (editor: EditorCore, bridge?: WorkbenchBridge) =>
-  runTask('recognize', '正在提取音频…', setStep =>
+  runTask('recognize', '正在提取音频…', () =>
     duringActivity('transcription', async () => {
       const audioBlob = await renderTimelineWav({
         tracks: editor.scenes.getActiveScene().tracks,
         mediaAssets: editor.media.getAssets(),
         totalDuration: editor.timeline.getTotalDuration(),
       });
-      setStep('正在转写…');
+      show('recognize', { step: '正在转写…' });
       const { segments } = await requestTranscription({ bridge, audioBlob });
-      setStep('正在生成字幕…');
+      show('recognize', { step: '正在生成字幕…' });
       insertOrFail(editor, chunkSegmentsToCaptions({ segments }));
       return [];
     }),

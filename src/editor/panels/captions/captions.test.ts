@@ -47,12 +47,30 @@ test('an ASS style is taken over, and what is not is named', async () => {
   expect(warnings).toHaveLength(3);
 });
 
+test('the older SSA format keeps its colour and place, and a drawing is no text', async () => {
+  const { captions } = await read(
+    'a.ssa',
+    `[Script Info]
+[V4 Styles]
+Format: Name, PrimaryColour, Alignment
+Style: Default,65535,6
+[Events]
+Format: Start, End, Text
+Dialogue: 0:00:01.00,0:00:02.00,{\\pos(1,2)}甲{\\p1}m 0 0 l 9 9{\\p0}乙`,
+  );
+  expect(captions).toMatchObject([
+    { text: '甲乙', style: { color: '#ffff00', textAlign: 'center', placement: { verticalAlign: 'top' } } },
+  ]);
+});
+
 test('a script that is far too long for the cut is refused', () =>
   expect(read('a.txt', '行\n'.repeat(100))).rejects.toThrow('文稿 100 行'));
 
 test.each([
   ['ab cd efghijk l', 'ab cd\nefghijk\nl'],
   ['一二三四五，六七', '一二三四\n五，六七'],
+  ['一二三四「五」六', '一二三四\n「五」六'],
+  ['Tavre一二', 'Tavre\n一二'],
 ])('%s wraps at five characters', (text, wrapped) => {
   const ctx = { measureText: (line: string) => ({ width: line.length }) as TextMetrics };
   expect(wrapCaptionText({ ctx, text, maxWidth: 5 })).toBe(wrapped);

@@ -23,11 +23,14 @@ export function insertManualCaption({ editor }: { editor: EditorCore }): void {
   const startTime = mediaTimeToSeconds({ time: editor.playback.getCurrentTime() });
   const caption = { text: '请输入字幕', startTime, duration: 3 };
   const element = buildCaptionElement({ index: 0, caption, canvasSize: canvasSizeOf(editor) });
-  const free = editor.timeline
-    .getTracks()
-    ?.overlay.find(
-      track => track.type === 'text' && !track.locked && trackHasRoom({ track, timeSpans: [element] }),
-    );
+  const usable = (editor.timeline.getTracks()?.overlay ?? []).filter(
+    track =>
+      track.type === 'text' &&
+      !track.locked &&
+      !track.hidden &&
+      trackHasRoom({ track, timeSpans: [element] }),
+  );
+  const free = usable.find(({ name }) => name === captionTrack.name) ?? usable[0];
   const addTrack = new AddTrackCommand(captionTrack);
   const insert = new InsertElementCommand({
     element,

@@ -1,8 +1,14 @@
 import type { Context2D } from '../../model/canvas2d';
 
-/** Chinese and Japanese break between any two characters, but closing marks stay with the one before. */
-const breakPoints =
-  /(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}，。、！？；：”）》…])(?![，。、！？；：”’）》」』…,.!?\s])|(?<=\s)/u;
+const ideograph = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}`;
+const opening = '“‘（《「『【';
+const closing = '，。、！？；：”）》」』】…';
+
+/** After a blank, and on both sides of a Chinese or Japanese character. Marks stay with what they enclose or end. */
+const breakPoints = new RegExp(
+  String.raw`(?<=\s)|(?:(?<=[${ideograph}${closing}])|(?<![${opening}(])(?=[${ideograph}]))(?![${closing}’ー,.!?)\s])`,
+  'u',
+);
 
 /** The context has the caption's font. A word that is wider than a line stays whole. */
 export function wrapCaptionText({

@@ -1,3 +1,4 @@
+import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isAssetReference } from '@/common/assetUrl';
 import { mapWithLimit } from '@/common/async';
@@ -6,6 +7,8 @@ import { createLog } from '@/common/log';
 import { readSetting, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { splitAudioForAsr } from '@/models/transcription/splitAudio';
+import { transcribeAudio } from '@/models/transcription/transcribeAudio';
 import { platformHost } from '@/platform/platformHost';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
 import { readAddressBlob } from '@/storage/media/assetBytes';
@@ -29,7 +32,7 @@ import {
 } from './media';
 import { placeCutNode } from './placeCutNode';
 import { searchSounds } from './soundLibrary';
-import { transcribe } from './transcribe';
+import { transcribeTimelineAudio } from './transcribe';
 
 const log = createLog('lumaro');
 
@@ -77,10 +80,15 @@ export const cutEditorHostServices = (projectId: string): CutHostServices => ({
     listLibraryAssets(params, { getAssets, makeThumbnail: ({ type, url }) => thumbnailOf(type, url) }),
   fetchAssetBytes: params => readLibraryAsset(params, { getAssets, ...readers }),
   listCanvasMedia,
-  transcribe,
   fetchCanvasMedia: ({ nodeId }) => fetchCanvasMedia(nodeId, openDocument.nodes, readers),
 
   searchSounds,
+  transcribe: params =>
+    transcribeTimelineAudio(params, {
+      getCredentials: () => ({ baseUrl: getParloEndpoint(), apiKey: getParloApiKey() }),
+      split: splitAudioForAsr,
+      transcribe: transcribeAudio,
+    }),
 
   pickSavePath,
   deliverExport: request =>

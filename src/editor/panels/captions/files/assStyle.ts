@@ -21,6 +21,21 @@ export function parseAssColour({ input }: { input?: string }): { cssColor: strin
   return { cssColor: alpha === 1 ? `#${rgb.join('')}` : `rgba(${parts}, ${rounded(alpha)})`, alpha };
 }
 
+/** The places of the older SSA format, by the key that ASS has for them. */
+const ssaAlignments: Partial<Record<number, string>> = { 5: '7', 6: '8', 7: '9', 9: '4', 10: '5', 11: '6' };
+
+/** SSA writes its colours as decimal numbers without transparency: read as ASS, its white would be a dark green. */
+export function fromSsaStyle({ primarycolour, backcolour, alignment, ...fields }: AssFields): AssFields {
+  const inHex = (colour = '') =>
+    /^\s*-?\d+\s*$/.test(colour) ? `&H${(Number(colour) & 0xffffff).toString(16)}` : colour;
+  return {
+    ...fields,
+    primarycolour: inHex(primarycolour),
+    backcolour: inHex(backcolour),
+    alignment: ssaAlignments[Number(alignment)] ?? alignment,
+  };
+}
+
 export function convertAssStyle({
   style: fields,
   scriptInfo: { playResX, playResY },

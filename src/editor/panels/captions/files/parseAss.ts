@@ -1,5 +1,5 @@
 import type { Caption, CaptionStyle, SubtitleParseResult } from '../records';
-import { type AssFields, convertAssStyle, type ScriptInfo } from './assStyle';
+import { type AssFields, convertAssStyle, fromSsaStyle, type ScriptInfo } from './assStyle';
 import { linesOf, parseClockTime } from './lines';
 
 /** The last field keeps its commas. Nothing when fields are missing. */
@@ -12,18 +12,21 @@ function fieldsOf(names: string[], text: string): AssFields | undefined {
   );
 }
 
-const overrideTags = /\{[^{}]*\}/g;
+/** What follows a "\p1" tag is no text but the outline of a drawing. */
+const overrideTags = /\{[^{}]*\\p[1-9][^{}]*\}[^{]*|\{[^{}]*\}/g;
 
 export function parseAss({ input }: { input: string }): SubtitleParseResult {
   const scriptInfo: ScriptInfo = { playResX: 384, playResY: 288 };
   const styles = new Map<string, CaptionStyle>();
   const captions: Caption[] = [];
   const count = { skipped: 0, tagged: 0, withEffect: 0, styleless: 0, otherEvents: 0, oddStyles: 0 };
+  let section = '';
 
   function addStyle(fields?: AssFields) {
     const name = fields?.name?.trim().toLowerCase();
     if (!fields || !name) return;
-    const { style, hasUnsupportedFeatures } = convertAssStyle({ style: fields, scriptInfo });
+    const written = section === 'v4 styles' ? fromSsaStyle(fields) : fields;
+    const { style, hasUnsupportedFeatures } = convertAssStyle({ style: written, scriptInfo });
     styles.set(name, style);
     if (hasUnsupportedFeatures) count.oddStyles++;
   }
@@ -48,7 +51,6 @@ export function parseAss({ input }: { input: string }): SubtitleParseResult {
     return { text, startTime, duration, style: styles.get(name) ?? styles.get('default') };
   }
 
-  let section = '';
   let format: string[] | undefined;
   for (const line of linesOf(input)) {
     const heading = /^\[(.*)\]$/.exec(line)?.[1];

@@ -1,0 +1,19 @@
+import { Banner } from '@/kit/status/Banner';
+import styles from './captions.module.css';
+import type { CaptionTaskState } from './captionTasks';
+
+/** How the last run ended. */
+export function CaptionTaskStatus({ state: { error, warnings = [] } }: { state: CaptionTaskState }) {
+  if (!error && warnings.length === 0) return null;
+  return (
+    <Banner variant={error ? 'err' : 'warn'} className={styles.status}>
+      {error ?? (
+        <ul>
+          {warnings.map(warning => (
+            <li key={warning}>{warning}</li>
+          ))}
+        </ul>
+      )}
+    </Banner>
+  );
+}

@@ -1,0 +1,40 @@
+import { type ChangeEvent, useRef } from 'react';
+import { useEditor } from '../../core/hooks/useEditor';
+import { PanelView } from '../../ui/PanelView';
+import { SettingsActionCard } from '../../ui/SettingsActionCard';
+import { CaptionTaskStatus } from './CaptionTaskStatus';
+import styles from './captions.module.css';
+import { importCaptions, isAnyTaskBusy, useCaptionTasks, writeCaption } from './captionTasks';
+
+export function CreateCaptionsPanel() {
+  const editor = useEditor();
+  const task = useCaptionTasks(tasks => tasks.create);
+  const disabled = useCaptionTasks(isAnyTaskBusy);
+  const picker = useRef<HTMLInputElement>(null);
+  function importPicked({ currentTarget: input }: ChangeEvent<HTMLInputElement>) {
+    const [file] = input.files ?? [];
+    input.value = '';
+    if (file) void importCaptions(editor, file);
+  }
+  return (
+    <PanelView title="新建字幕" contentClassName={styles.content}>
+      <SettingsActionCard
+        title="手动写字幕"
+        description="在播放头处新建一条字幕，自行输入内容"
+        action="开始使用"
+        disabled={disabled}
+        onClick={() => writeCaption(editor)}
+      />
+      <SettingsActionCard
+        title="导入本地字幕"
+        description="支持 SRT、LRC、ASS、TXT 字幕"
+        action={task.step ?? '开始导入'}
+        busy={Boolean(task.step)}
+        disabled={disabled}
+        onClick={() => picker.current?.click()}
+      />
+      <input ref={picker} type="file" hidden accept=".srt,.lrc,.ass,.ssa,.txt" onChange={importPicked} />
+      <CaptionTaskStatus state={task} />
+    </PanelView>
+  );
+}

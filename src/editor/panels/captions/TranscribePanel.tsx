@@ -1,0 +1,46 @@
+import { TriangleAlert } from 'lucide-react';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import type { WorkbenchBridge } from '../../bridge/bridgeClient';
+import { useEditor } from '../../core/hooks/useEditor';
+import { PanelView } from '../../ui/PanelView';
+import { CaptionTaskStatus } from './CaptionTaskStatus';
+import styles from './captions.module.css';
+import { isAnyTaskBusy, transcribeTimeline, useCaptionTasks } from './captionTasks';
+
+const serviceNotice = '时间线的声音会上传到语音识别服务，并从账户余额中计费。';
+
+export function TranscribePanel({ bridge }: { bridge?: WorkbenchBridge }) {
+  const editor = useEditor();
+  const task = useCaptionTasks(tasks => tasks.recognize);
+  const isBusy = useCaptionTasks(isAnyTaskBusy);
+  const active = useEditor(({ diagnostics }) => diagnostics.getActive({ scope: 'transcription' }));
+  const hindrances = task.step ? [] : active;
+  return (
+    <PanelView
+      title="智能识别"
+      contentClassName={styles.content}
+      actions={hindrances.map(({ id, severity, message }) => (
+        <Tooltip key={id} content={message} placement="bottom">
+          <IconButton size="sm" label={message}>
+            <TriangleAlert className={styles[severity]} />
+          </IconButton>
+        </Tooltip>
+      ))}
+    >
+      <div className={styles.offer}>
+        识别时间线人声，自动生成字幕
+        <p>{hindrances[0]?.message ?? serviceNotice}</p>
+      </div>
+      <Button
+        loading={Boolean(task.step)}
+        disabled={isBusy || active.length > 0}
+        onClick={() => transcribeTimeline(editor, bridge)}
+      >
+        {task.step ?? '生成字幕'}
+      </Button>
+      <CaptionTaskStatus state={task} />
+    </PanelView>
+  );
+}
