@@ -19,6 +19,8 @@ export function EditorSessionGuards() {
   useEffect(() => {
     function askFirst(event: BeforeUnloadEvent) {
       if (!save.getIsDirty()) return;
+      // The studio's window lets a reload through without the question.
+      save.flush().catch(() => {});
       event.preventDefault();
       event.returnValue = '';
     }

@@ -18,6 +18,8 @@ function watchEdges(column: HTMLElement): () => void {
   };
 }
 
+const bringIntoView = (tab: HTMLElement | null) => void tab?.scrollIntoView({ block: 'nearest' });
+
 export function AssetTabRail() {
   const activeTab = useAssetPanelStore(state => state.activeTab);
   const setActiveTab = useAssetPanelStore(state => state.setActiveTab);
@@ -26,6 +28,7 @@ export function AssetTabRail() {
       {assetTabs.map(({ key, label, icon: Icon }) => (
         <button
           key={key}
+          ref={key === activeTab ? bringIntoView : undefined}
           type="button"
           aria-pressed={key === activeTab}
           className={styles.tab}

@@ -11,6 +11,7 @@ import { zLayers } from '@/kit/zLayers';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { useOpenProject } from '@/projects/open/openProject';
 import styles from './cut.module.css';
+import { keepKeysInFrame } from './keepKeysInFrame';
 import { useCutSession } from './useCutSession';
 
 interface CutWorkbenchProps {
@@ -36,6 +37,7 @@ export function CutWorkbench({ onClose, addLeaveGuard }: CutWorkbenchProps) {
   const [attempt, setAttempt] = useState(0);
   const [closing] = useState(createSingleFlight<'close', boolean>);
   const { status, session } = useCutSession(frame);
+  useEffect(() => (frame ? keepKeysInFrame(frame) : undefined), [frame]);
 
   const close = () =>
     closing.run('close', async () => {

@@ -1,8 +1,8 @@
 import { AudioLines, FilePlus2 } from 'lucide-react';
 import { Spinner } from '@/kit/status/Loading';
 import type { WorkbenchBridge } from '../../bridge/bridgeClient';
-import rail from '../assetPanel.module.css';
 import { CreateCaptionsPanel } from './CreateCaptionsPanel';
+import styles from './captions.module.css';
 import { useCaptionTasks } from './captionTasks';
 import { TranscribePanel } from './TranscribePanel';
 
@@ -14,23 +14,22 @@ const ways = [
 export function CaptionsPanel({ bridge }: { bridge?: WorkbenchBridge }) {
   const tasks = useCaptionTasks();
   return (
-    <div className={rail.panel}>
-      <nav aria-label="字幕来源" className={rail.rail}>
-        {ways.map(({ task, name, label, Icon }) => (
-          <button
-            key={task}
-            type="button"
-            aria-label={name}
-            aria-pressed={task === tasks.shown}
-            className={rail.tab}
-            onClick={() => useCaptionTasks.setState({ shown: task })}
-          >
-            {tasks[task].step ? <Spinner size={16} /> : <Icon size={16} aria-hidden />}
-            {label}
-          </button>
-        ))}
-      </nav>
-      <div className={rail.content}>
+    <div className={styles.tab}>
+      <div className={styles.sides}>
+        <nav aria-label="字幕来源" className={styles.rail}>
+          {ways.map(({ task, name, label, Icon }) => (
+            <button
+              key={task}
+              type="button"
+              aria-label={name}
+              aria-pressed={task === tasks.shown}
+              onClick={() => useCaptionTasks.setState({ shown: task })}
+            >
+              {tasks[task].step ? <Spinner size={16} /> : <Icon size={16} aria-hidden />}
+              {label}
+            </button>
+          ))}
+        </nav>
         {tasks.shown === 'create' ? <CreateCaptionsPanel /> : <TranscribePanel bridge={bridge} />}
       </div>
     </div>

@@ -15,20 +15,20 @@ import { readTextParams } from '../../text/readText';
 import type { Caption, CaptionPlacement, CaptionStyle } from './records';
 import { wrapCaptionText } from './wrapCaptionText';
 
-const usualFontSize = 5;
+/** Smaller in an upright picture, where a line would hold only eight characters. */
+const usualFontSize = ({ width, height }: CanvasSize) =>
+  Math.max(3, Math.round(5 * Math.min(1, width / height)));
 const usualMargin = 0.06;
 /** Files are often this far off; the caption before is shortened then. */
 const overlapTolerance = mediaTimeFromSeconds({ seconds: 0.2 });
 
 /** White, bold and centred, unless the style says otherwise. */
-function resolveCaptionStyle({
-  fontSizeRatioOfPlayHeight: ratio,
-  placement: _,
-  background,
-  ...look
-}: CaptionStyle): ElementParams {
+function resolveCaptionStyle(
+  { fontSizeRatioOfPlayHeight: ratio, placement: _, background, ...look }: CaptionStyle,
+  canvasSize: CanvasSize,
+): ElementParams {
   return {
-    fontSize: ratio ? ratio * TEXT_REFERENCE_HEIGHT : usualFontSize,
+    fontSize: ratio ? ratio * TEXT_REFERENCE_HEIGHT : usualFontSize(canvasSize),
     color: '#ffffff',
     textAlign: 'center',
     fontWeight: 'bold',
@@ -87,7 +87,7 @@ export function buildCaptionElement({
   caption: Caption;
   canvasSize: CanvasSize;
 }) {
-  const params = { ...resolveCaptionStyle(style), content: text };
+  const params = { ...resolveCaptionStyle(style, canvasSize), content: text };
   return buildTextElement({
     raw: {
       name: `Caption ${index + 1}`,

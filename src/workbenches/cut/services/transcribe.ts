@@ -19,7 +19,7 @@ export async function transcribeTimelineAudio(
   { bytes, mimeType }: FetchedMedia,
   { getCredentials, split, transcribe }: Recogniser,
 ): Promise<{ segments: TranscriptSegment[] }> {
-  const { baseUrl, apiKey } = getCredentials();
+  const { baseUrl, apiKey = '' } = getCredentials();
   if (!baseUrl || !apiKey) throw new Error('转写服务未配置，请先登录后重试');
   const parts = await split(new Blob([bytes], { type: mimeType })).catch(cause => {
     throw new Error('时间线音频解码失败，无法识别字幕', { cause });

@@ -1,0 +1,22 @@
+/**
+ * The editor hears keys only while its frame has the focus. It gets it back when a press on a bar above has left it
+ * with nobody, and when Tab leads to a control of the canvas that the editor covers. Answers how to stop.
+ */
+export function keepKeysInFrame(frame: HTMLIFrameElement): () => void {
+  function takeLostFocus() {
+    if (document.activeElement === document.body) frame.focus();
+  }
+  function takeCoveredFocus({ target }: FocusEvent) {
+    if (!(target instanceof Element) || target === frame) return;
+    const { x, y, width, height } = target.getBoundingClientRect();
+    const onTop = document.elementFromPoint(x + width / 2, y + height / 2);
+    const workbench = frame.closest('section');
+    if (workbench?.contains(onTop) && !workbench.contains(target)) frame.focus();
+  }
+  const listening = new AbortController();
+  const { signal } = listening;
+  window.addEventListener('pointerup', takeLostFocus, { signal });
+  window.addEventListener('keyup', takeLostFocus, { signal });
+  window.addEventListener('focusin', takeCoveredFocus, { signal });
+  return () => listening.abort();
+}
