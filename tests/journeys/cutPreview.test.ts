@@ -1,10 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { imageClip, seconds, textClip, track, videoClip } from '@tests/builders/cut';
+import { channel, imageClip, seconds, textClip, track, videoClip } from '@tests/builders/cut';
 import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
+import { buildDefaultMask, registerMasks } from '@/editor/masks/maskRegistry';
 import type { ImageElement } from '@/editor/model/elements';
+import type { ElementMask } from '@/editor/model/masks';
 import { closeCut, cutPanel, fillCut, openCut, openCutWith, readCut } from './cutSteps';
 import { newPicture } from './mediaFiles';
 import { drag, patience, screenshot, switchTheme } from './steps';
@@ -21,6 +23,8 @@ const ffmpeg = (line: string, ...rest: string[]) =>
 const film = { path: join(studio.folder, 'counting.mp4'), url: '' };
 const stripes = "color=s=128x72:r=30:d=4,format=gray,geq=lum='255*mod(floor(N/pow(2,floor(X/16))),2)'";
 ffmpeg(`-f lavfi -i ${stripes} -f lavfi -i sine=d=4 -pix_fmt yuv420p`, film.path);
+const stripesOf = (path: string) =>
+  ffmpeg('-i', path, ...'-vf scale=8:1:flags=area -pix_fmt gray -f rawvideo -'.split(' '));
 const numberOf = (levels: Iterable<number>) =>
   [...levels].reduce((sum, level, bit) => sum + (level > 127 ? 2 ** bit : 0), 0);
 
@@ -70,6 +74,29 @@ async function holdDrag(from: Spot, to: Spot) {
   await mouse.move(...to, { steps: 3 });
 }
 
+/** With Shift held, pulls a handle away from the centre or swings it around, and expects it under the pointer. */
+async function expectToFollow(name: string, [cx, cy]: Spot) {
+  const handle = control(name).last();
+  const [x, y] = await spotIn(handle);
+  const [stretch, turn] = name.startsWith('旋转') ? [1, 0.5] : [1.25, 0];
+  const [reach, angle] = [stretch * Math.hypot(x - cx, y - cy), Math.atan2(y - cy, x - cx) + turn];
+  const [toX, toY] = [cx + reach * Math.cos(angle), cy + reach * Math.sin(angle)];
+  await keyboard.down('Shift');
+  await holdDrag([x, y], [toX, toY]);
+  await mouse.up();
+  await keyboard.up('Shift');
+  const missedBy = () => spotIn(handle).then(([atX, atY]) => Math.hypot(atX - toX, atY - toY));
+  await expect.poll(missedBy, { ...patience, message: name }).toBeLessThan(2);
+}
+
+async function chooseInMenu(name: string) {
+  await mouse.click(...(await spotIn(panel())), { button: 'right' });
+  await editor.getByRole('menuitem', { name }).click();
+}
+
+const chooseTab = (name: string) =>
+  cutPanel(editor, '属性面板').getByRole('navigation').getByRole('button', { name }).click();
+
 const overlay = async (index: number) =>
   (await readCut(editor)).tracks.overlay[index]?.elements[0] as ImageElement;
 const transform = async (key: string) => (await overlay(1)).params[`transform.${key}`];
@@ -93,7 +120,7 @@ test('the preview shows the frames of the export, and plays with sound', async (
   });
   const path = join(studio.folder, 'export.mp4');
   await writeFile(path, Uint8Array.from(bytes));
-  const levels = ffmpeg('-i', path, ...'-vf scale=8:1:flags=area -pix_fmt gray -f rawvideo -'.split(' '));
+  const levels = stripesOf(path);
   const exported = (frame: number) => numberOf(levels.subarray(frame * 8, frame * 8 + 8));
   expect([0, 29, 30, 89].map(exported)).toEqual([60, 89, 0, 59]);
 
@@ -135,8 +162,19 @@ test('the view zooms and pans, and the guide outlives the session', async () => 
   await mouse.move(x + 50, y);
   await mouse.up({ button: 'middle' });
   await eventually(async () => (await at(0.5, 0.5))[0]).toBeCloseTo(x + 50, 0);
-  await mouse.click(x, y, { button: 'right' });
-  await editor.getByRole('menuitem', { name: '适应屏幕' }).click();
+  await mouse.wheel(30, 0);
+  await eventually(async () => (await at(0.5, 0.5))[0]).toBeCloseTo(x + 20, 0);
+  await keyboard.down('Control');
+  await mouse.wheel(0, -500);
+  await keyboard.up('Control');
+  await eventually(() => control('预览缩放').textContent()).toContain('221%');
+
+  const download = studio.page.waitForEvent('download');
+  await chooseInMenu('保存快照');
+  expect((await download).suggestedFilename()).toBe('成片-00-00-00-00.png');
+  const saved = await (await download).path();
+  expect(numberOf(stripesOf(saved))).toBe(60);
+  await chooseInMenu('适应屏幕');
   await eventually(() => control('预览缩放').textContent()).toContain('适应');
 
   await control('预览画质').click();
@@ -146,10 +184,14 @@ test('the view zooms and pans, and the guide outlives the session', async () => 
   await eventually(() => canvas().getAttribute('height')).toBe('1920');
   await eventually(shownFrame).toBe(60);
   await control('输出画面比例').click();
+  await editor.getByRole('button', { name: '自定义', exact: true }).click();
+  await editor.getByLabel('画布高度').fill('400');
+  await keyboard.press('Enter');
+  await eventually(() => canvas().getAttribute('height')).toBe('400');
   await screenshot(studio, 'ratio');
   await keyboard.press('Escape');
   await editor.getByRole('dialog').waitFor({ state: 'detached' });
-  await keyboard.press('Control+z');
+  for (let step = 0; step < 3; step++) await keyboard.press('Control+z');
   await eventually(() => canvas().getAttribute('height')).toBe('360');
 
   await control('参考线').click();
@@ -180,10 +222,48 @@ test('moving snaps with guides, is one step, and Escape cancels it', async () =>
   expect((await readCut(editor)).canUndo).toBe(false);
   expect(await panel().locator('[data-guide]').count()).toBe(0);
 
+  await keyboard.press('Control+a');
+  await drag(studio, await at(0.5, 0.5), await at(0.745, 0.5));
+  expect((await overlay(0)).params['transform.positionX']).toBeCloseTo(-280 + 160);
+  await keyboard.press('Control+z');
+  await mouse.click(...(await at(0.5, 0.5)));
+
   await editor.evaluate(() => TavrelCut?.editor.timeline.toggleTrackLock({ trackId: 'still' }));
   await control('旋转').waitFor({ state: 'detached' });
   await drag(studio, await at(0.5, 0.5), await at(0.7, 0.5));
   expect(await transform('positionX')).toBeUndefined();
+});
+
+test('handles follow the pointer on a keyed, mirrored picture and on a text that lies on its side', async () => {
+  const handles = ['缩放右下角', '拉伸左边', '拉伸下边', '旋转'];
+  await layPicture({
+    params: { 'transform.scaleY': 0.3, 'transform.rotate': 15 },
+    animations: { 'transform.scaleX': channel([0, -0.2], [2, -0.4]) },
+  });
+  await typeTime('00:00:01:00');
+  await mouse.click(...(await at(0.5, 0.5)));
+  for (const name of handles) await expectToFollow(name, await at(0.5, 0.5));
+  expect((await overlay(1)).animations?.['transform.scaleX']).toMatchObject({
+    keys: [{ value: -0.2 }, { value: expect.closeTo(-0.3 * 1.25 * 1.25, 1) }, { value: -0.4 }],
+  });
+
+  const sideways = { fontSize: 10, textAlign: 'left', 'transform.rotate': 90, 'transform.positionY': -60 };
+  await fillCut(editor, { overlay: [track('title', [textClip('海的头', { params: sideways })])] });
+  await mouse.click(...(await at(0.5, 0.5)));
+  const [from, to] = [await spotIn(control('缩放左上角')), await spotIn(control('缩放右下角'))];
+  for (const name of handles) await expectToFollow(name, [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]);
+});
+
+test('no handle covers the middle of a caption, where it is double-clicked', async () => {
+  await fillCut(editor, {
+    overlay: [track('line', [textClip('海边的风很大', { params: { fontSize: 3 } })])],
+  });
+  await mouse.click(...(await at(0.5, 0.5)));
+  await control('旋转').waitFor();
+  await mouse.dblclick(...(await at(0.5, 0.5)));
+  await panel().getByRole('textbox', { name: '编辑文字' }).pressSequentially('起风了');
+  await keyboard.press('Escape');
+  expect((await overlay(0)).params.content).toBe('起风了');
 });
 
 test('in full screen, the handles scale and turn, and a text is retyped', async () => {
@@ -213,6 +293,15 @@ test('in full screen, the handles scale and turn, and a text is retyped', async 
   expect((await overlay(0)).params.content).toBe('海的尽头\nThe End');
   await keyboard.press('Control+z');
   expect((await overlay(0)).params.content).toBe('片名');
+
+  // Escape, which the browser takes to leave full screen, still cancels a drag.
+  await control('全屏').click();
+  await eventually(async () => (await canvas().boundingBox())?.width).toBeGreaterThan(width * 1.5);
+  await holdDrag(await at(0.5, 0.5), await at(0.3, 0.3));
+  await editor.evaluate(() => document.exitFullscreen());
+  await control('全屏').waitFor();
+  await mouse.up();
+  expect(await transform('positionX')).toBeUndefined();
 });
 
 test('cropping is applied by Enter alone, and other work leaves the stored crop', async () => {
@@ -239,6 +328,18 @@ test('cropping is applied by Enter alone, and other work leaves the stored crop'
   });
   await control('完成').waitFor({ state: 'detached' });
   expect((await overlay(1)).crop).toEqual(crop);
+
+  await startCropping();
+  await control('重置').click();
+  await control('1:1').click();
+  await drag(studio, await spotIn(control('裁剪右边')), await at(0.5, 0.5));
+  await control('完成').click();
+  const square = (await overlay(1)).crop;
+  expect(square?.height).toBeCloseTo(0.5, 1);
+  const source = (await readCut(editor)).assets.find(({ id }) => id === 'picture');
+  expect(Number(square?.width) * Number(source?.width)).toBeCloseTo(
+    Number(square?.height) * Number(source?.height),
+  );
 });
 
 test('the pen masks a turned and mirrored picture where it is clicked', async () => {
@@ -263,7 +364,7 @@ test('the pen masks a turned and mirrored picture where it is clicked', async ()
     ],
   });
   await mouse.click(...(await at(0.5, 0.5)));
-  await cutPanel(editor, '属性面板').getByRole('navigation').getByRole('button', { name: '蒙版' }).click();
+  await chooseTab('蒙版');
   await control('旋转').waitFor({ state: 'detached' });
   for (const [x, y] of [
     [0.3, 0.25],
@@ -288,7 +389,34 @@ test('the pen masks a turned and mirrored picture where it is clicked', async ()
   await eventually(() => control('锚点').count()).toBe(3);
   await drag(studio, await at(0.39, 0.25), await at(0.61, 0.25));
   await eventually(lit).toEqual([false, true]);
+
+  // Away from the mask, Delete is for the clip again.
+  await control('锚点').first().click();
+  await chooseTab('画面');
+  await control('旋转').waitFor();
+  await keyboard.press('Delete');
+  expect((await readCut(editor)).tracks.overlay).toHaveLength(1);
 });
+
+test.each([
+  ['split', ['羽化蒙版', '旋转蒙版']],
+  ['star', ['拉伸蒙版', '羽化蒙版', '旋转蒙版']],
+  ['text', ['缩放蒙版', '羽化蒙版', '旋转蒙版']],
+] as const)(
+  'the handles of a turned %s mask follow the pointer on a mirrored picture',
+  async (maskType, names) => {
+    registerMasks();
+    const mask = buildDefaultMask({ maskType });
+    await layPicture({
+      params: { 'transform.scaleX': -0.5, 'transform.rotate': 15 },
+      masks: [{ ...mask, params: { ...mask.params, rotation: 120 } } as ElementMask],
+    });
+    await mouse.click(...(await at(0.5, 0.5)));
+    await chooseTab('蒙版');
+    for (const name of names) await expectToFollow(name, await at(0.5, 0.5));
+    await chooseTab('画面');
+  },
+);
 
 test('a pasted file is one step, and an asset plays over the preview until the cut does', async () => {
   await fillCut(editor, {});
@@ -307,6 +435,8 @@ test('a pasted file is one step, and an asset plays over the preview until the c
   await editor.getByText('贴图.png 上传成功').waitFor();
   await eventually(async () => (await levelsAt([[0.2, 0.2]]))[0]).toBeGreaterThan(8);
 
+  await cutPanel(editor, '素材面板').getByText('贴图.png').first().click();
+  await panel().getByRole('img', { name: '贴图.png' }).waitFor();
   await cutPanel(editor, '素材面板').getByText('counting.mp4').first().click();
   await panel().getByText('正在预览 — counting.mp4').waitFor();
   await studio.page.setViewportSize({ width: 960, height: 600 });

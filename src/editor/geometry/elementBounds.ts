@@ -11,9 +11,9 @@ import {
 import type { MediaAsset } from '../model/media';
 import { elementLocalTime, type MediaTime } from '../model/time';
 import type { SceneTracks } from '../model/tracks';
-import { resolveAnimatedTransform, resolveTransform } from '../render/elementLook';
+import { type ElementTransform, resolveAnimatedTransform, resolveTransform } from '../render/elementLook';
 import { getTextMeasureContext, layoutTextElement } from '../text/measureText';
-import { type Rect, rectCenter, rotatePoint, type Size, toRadians } from './points';
+import { type Point, type Rect, rectCenter, rotatePoint, type Size, toDegrees, toRadians } from './points';
 
 /** The side of a sticker whose picture didn't tell its size. */
 export const DEFAULT_STICKER_SIZE = 200;
@@ -70,6 +70,30 @@ function textRect(element: TextElement, canvasHeight: number, localTime: MediaTi
   }
 }
 
+/** From a text's anchor. A text is turned first and scaled afterwards, along the canvas's axes. */
+export function placeTextOffset(offset: Point, { scaleX, scaleY, rotate }: ElementTransform): Point {
+  const { x, y } = rotatePoint(offset, toRadians(rotate));
+  return { x: x * scaleX, y: y * scaleY };
+}
+
+/** So a mirror reverses a text's turn, and unequal scales slant it: its box follows the lines and encloses them. */
+function textBox({ width, height }: Size, transform: ElementTransform): Omit<ElementBounds, 'cx' | 'cy'> {
+  const { scaleX, scaleY, rotate } = transform;
+  const turn = (degrees: number) => (scaleX * scaleY < 0 ? 0 - degrees : degrees);
+  if (rotate === 0 || Math.abs(scaleX) === Math.abs(scaleY))
+    return { width: width * scaleX, height: height * scaleY, rotation: turn(rotate) };
+
+  const unmirrored = { ...transform, scaleX: Math.abs(scaleX), scaleY: Math.abs(scaleY) };
+  const line = placeTextOffset({ x: width, y: 0 }, unmirrored);
+  const angle = Math.atan2(line.y, line.x);
+  const side = rotatePoint(placeTextOffset({ x: 0, y: height }, unmirrored), -angle);
+  return {
+    width: Math.sign(scaleX) * (Math.hypot(line.x, line.y) + Math.abs(side.x)),
+    height: Math.sign(scaleY) * side.y,
+    rotation: turn(toDegrees(angle)),
+  };
+}
+
 /** The box in which the renderer draws the element; null for one that isn't drawn. */
 export function getElementCanvasBounds({
   element,
@@ -89,21 +113,17 @@ export function getElementCanvasBounds({
       : fittedRect(sourceSize(element, canvasSize, mediaAsset), canvasSize);
   if (!rect) return null;
 
-  const { position, scaleX, scaleY, rotate } = resolveAnimatedTransform({
+  const transform = resolveAnimatedTransform({
     baseTransform: resolveTransform(element),
     animations: element.animations,
     localTime,
   });
-  // A text is turned first and mirrored afterwards, so that a mirror reverses its turn.
-  const isReversed = element.type === 'text' && scaleX * scaleY < 0;
-  const offset = rotatePoint(rectCenter(rect), toRadians(rotate));
-  return {
-    cx: canvasSize.width / 2 + position.x + offset.x * scaleX,
-    cy: canvasSize.height / 2 + position.y + offset.y * scaleY,
-    width: rect.width * scaleX,
-    height: rect.height * scaleY,
-    rotation: isReversed ? 0 - rotate : rotate,
-  };
+  const { position, scaleX, scaleY, rotate } = transform;
+  const [cx, cy] = [canvasSize.width / 2 + position.x, canvasSize.height / 2 + position.y];
+  if (element.type !== 'text')
+    return { cx, cy, width: rect.width * scaleX, height: rect.height * scaleY, rotation: rotate };
+  const offset = placeTextOffset(rectCenter(rect), transform);
+  return { cx: cx + offset.x, cy: cy + offset.y, ...textBox(rect, transform) };
 }
 
 /** All that is drawn at a time, from the bottom of the picture to its top. */

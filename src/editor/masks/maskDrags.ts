@@ -74,10 +74,11 @@ export function computeBaseMaskUpdate(
   }
 }
 
-/** The box stays centred, so opposite edges move together. Deltas count along the element's axes. */
+/** The box stays centred, so opposite edges move together. Deltas count along the mask's own axes, as its handles lie. */
 export function computeBoxMaskParamUpdate(drag: MaskDrag<ShapeMaskParams>): Partial<ShapeMaskParams> {
-  const { handleId, deltaX, deltaY, bounds } = drag;
-  const { width, height } = drag.startParams;
+  const { handleId, bounds } = drag;
+  const { width, height, rotation } = drag.startParams;
+  const { x: deltaX, y: deltaY } = rotatePoint({ x: drag.deltaX, y: drag.deltaY }, -toRadians(rotation));
 
   switch (handleId.kind) {
     case 'edge': {

@@ -97,6 +97,20 @@ test.each<[MaskType, MaskHandleId, number, number, Record<string, number>]>([
   expect(drag(type, paramsOf(type), handleId, deltaX, deltaY)).toEqual(near);
 });
 
+test.each<MaskType>(['cinematic-bars', 'rectangle', 'ellipse', 'heart', 'diamond', 'star'])(
+  'a turned %s grows by each edge and corner that is pulled outwards',
+  type => {
+    const params = paramsOf(type, { rotation: 120 });
+    const reach = ({ x, y }: Point) => Math.hypot(x - bounds.cx, y - bounds.cy);
+    for (const [index, handle] of controls(type, params).handles.entries()) {
+      if (handle.kind === 'icon') continue;
+      const update = drag(type, params, handle.id, handle.x - bounds.cx, handle.y - bounds.cy);
+      const pulled = controls(type, { ...params, ...update } as MaskParams).handles[index] ?? handle;
+      expect(reach(pulled) / reach(handle)).toBeCloseTo(handle.kind === 'edge' ? 2 : 1.5);
+    }
+  },
+);
+
 test.each<[MaskHandleId, Partial<MaskParams>, Partial<MaskParams>]>([
   [{ kind: 'position' }, { width: 0.4, centerX: 0.29, centerY: 0.12 }, { centerX: 0.3, centerY: 0.12 }],
   [{ kind: 'edge', side: 'right' }, { width: 0.98 }, { width: 1, height: 0.5 }],

@@ -48,6 +48,8 @@ export class PointerDrag {
     });
     on('pointerup', release);
     on('pointercancel', this.cancel);
+    // In full screen the browser keeps Escape to itself, and moves the picture away under the pointer.
+    document.addEventListener('fullscreenchange', this.cancel, { signal: listening.signal });
     target.setPointerCapture(pointerId);
   }
 

@@ -86,7 +86,7 @@ test.each([
     transform: { position: { x: 0, y: 0 }, scaleX: -0.5, scaleY: 0.5, rotate: 0 },
   };
   const snapping = { canvasSize: { width: 200, height: 100 }, snapThreshold: { x: 5, y: 5 } };
-  expect(drag(start, { origin: { x: 50, y: 100 }, pointer, snapping }).values).toEqual(values);
+  expect(drag(start, { ...snapping, origin: { x: 50, y: 100 }, pointer, snapping }).values).toEqual(values);
 });
 
 test.each([

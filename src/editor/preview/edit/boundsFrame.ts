@@ -1,5 +1,13 @@
 import type { ElementBounds } from '../../geometry/elementBounds';
-import { addPoints, type Point, rotatePoint, subtractPoints, toRadians } from '../../geometry/points';
+import {
+  addPoints,
+  type Point,
+  rotatePoint,
+  type Size,
+  subtractPoints,
+  toRadians,
+} from '../../geometry/points';
+import { canvasCenter } from '../viewport/viewGeometry';
 
 /** The places of a box's handles, in halves of its size from its centre. */
 export const CORNERS = {
@@ -23,6 +31,10 @@ export const CORNER_NAMES = Object.keys(CORNERS) as Corner[];
 export const EDGE_NAMES = Object.keys(EDGES) as Edge[];
 
 export const centerOf = ({ cx, cy }: Pick<ElementBounds, 'cx' | 'cy'>): Point => ({ x: cx, y: cy });
+
+/** From the canvas's centre. It is the element's position too, except for a text that stands beside its anchor. */
+export const centerPosition = (bounds: ElementBounds, canvasSize: Size): Point =>
+  subtractPoints(centerOf(bounds), canvasCenter(canvasSize));
 
 /** The other way round on each axis on which the element is mirrored. */
 export function mirroredLike({ width, height }: ElementBounds, { x, y }: Point): Point {

@@ -3,9 +3,8 @@ import type { ElementWithBounds } from '../../geometry/elementBounds';
 import { addPoints, subtractPoints } from '../../geometry/points';
 import { snapPosition } from '../../geometry/snapping';
 import { type ElementRef, isVisualElement, sameElementRef } from '../../model/elements';
-import { canvasCenter } from '../viewport/viewGeometry';
 import { applyValuesAtPlayhead } from './applyValuesAtPlayhead';
-import { centerOf } from './boundsFrame';
+import { centerPosition } from './boundsFrame';
 import { isLocked, transformAt } from './shownElements';
 import type { CanvasGesture } from './useCanvasGesture';
 
@@ -47,7 +46,7 @@ export function createMoveGesture(editor: EditorCore, hits: readonly ElementWith
       const { bounds } = target;
       const travel = subtractPoints(pointer, origin);
       // The target's outline snaps, and all go as far as it does.
-      const anchorOffset = subtractPoints(centerOf(bounds), canvasCenter(canvasSize));
+      const anchorOffset = centerPosition(bounds, canvasSize);
       const snapped =
         snapping &&
         snapPosition({

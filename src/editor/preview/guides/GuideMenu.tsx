@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Popover } from '@/kit/overlays/Popover';
 import { Tooltip } from '@/kit/overlays/Tooltip';
+import { focusOnMount } from '../focus';
 import { usePreviewSettingsStore } from '../previewSettingsStore';
 import styles from './guides.module.css';
 import { findGuide, PLATFORM_GUIDES } from './platformGuides';
@@ -48,5 +49,3 @@ export function GuideMenu() {
     </>
   );
 }
-
-const focusOnMount = (element: HTMLElement | null) => element?.focus({ preventScroll: true });

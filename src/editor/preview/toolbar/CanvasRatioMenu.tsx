@@ -7,6 +7,7 @@ import { canvasPresets, findCanvasPreset, sameCanvasSize } from '../../panels/se
 import { useCanvasSizeSettings } from '../../panels/settings/useCanvasSizeSettings';
 import { NumberField } from '../../ui/number/NumberField';
 import { fieldPropsOf } from '../../ui/number/useEditableValue';
+import { focusOnMount } from '../focus';
 import styles from './ratioMenu.module.css';
 import { ToolbarMenu } from './ToolbarMenu';
 
@@ -52,7 +53,13 @@ export function CanvasRatioMenu() {
         }
         return (
           <Popover {...popover}>
-            <div role="dialog" aria-label="输出画面比例" className={`cx-panel ${styles.menu}`}>
+            <div
+              ref={focusOnMount}
+              tabIndex={-1}
+              role="dialog"
+              aria-label="输出画面比例"
+              className={`cx-panel ${styles.menu}`}
+            >
               <div className={styles.heading}>输出画面比例</div>
               <RatioMenuItem
                 label="适应 (原始)"

@@ -3,6 +3,7 @@ import { isComposingKey } from '@/kit/keys';
 import type { FrameRate } from '../../model/frames';
 import type { MediaTime } from '../../model/time';
 import { formatTimecode, parseTimecode } from '../../model/timecode';
+import { focusAndSelect } from '../focus';
 import styles from './toolbar.module.css';
 
 interface TimecodeFieldProps {
@@ -17,11 +18,6 @@ interface Edit {
   isInvalid: boolean;
   /** After an Enter that was refused, leaving the field no longer ends the edit. */
   wasEntered: boolean;
-}
-
-function focusAndSelect(input: HTMLInputElement | null) {
-  input?.focus();
-  input?.select();
 }
 
 export function TimecodeField({ time, duration, fps, onTimeChange }: TimecodeFieldProps) {

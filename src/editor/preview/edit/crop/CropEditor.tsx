@@ -112,25 +112,6 @@ export function CropEditor({ target }: { target: ElementRef }) {
           onPointerDown={begin('move')}
         />
       </svg>
-      {EDGE_NAMES.map(edge => (
-        <EdgeHandle
-          key={edge}
-          edge={edge}
-          label={`裁剪${EDGES[edge].label}`}
-          screen={screenOf(EDGES[edge])}
-          rotation={bounds.rotation}
-          onPointerDown={begin(edge)}
-        />
-      ))}
-      {CORNER_NAMES.map(corner => (
-        <CornerHandle
-          key={corner}
-          label={`裁剪${CORNERS[corner].label}`}
-          screen={screenOf(CORNERS[corner])}
-          cursor={cornerCursor(mirroredLike(bounds, CORNERS[corner]), bounds.rotation)}
-          onPointerDown={begin(corner)}
-        />
-      ))}
       <div role="toolbar" aria-label="裁剪" className={styles.bar}>
         {ASPECT_PRESETS.map(({ label, value }) => (
           <button
@@ -154,6 +135,26 @@ export function CropEditor({ target }: { target: ElementRef }) {
           完成
         </Button>
       </div>
+      {/* After the bar, which would cover those that come to lie under it. */}
+      {EDGE_NAMES.map(edge => (
+        <EdgeHandle
+          key={edge}
+          edge={edge}
+          label={`裁剪${EDGES[edge].label}`}
+          screen={screenOf(EDGES[edge])}
+          rotation={bounds.rotation}
+          onPointerDown={begin(edge)}
+        />
+      ))}
+      {CORNER_NAMES.map(corner => (
+        <CornerHandle
+          key={corner}
+          label={`裁剪${CORNERS[corner].label}`}
+          screen={screenOf(CORNERS[corner])}
+          cursor={cornerCursor(mirroredLike(bounds, CORNERS[corner]), bounds.rotation)}
+          onPointerDown={begin(corner)}
+        />
+      ))}
     </>
   );
 }

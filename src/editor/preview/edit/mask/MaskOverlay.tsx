@@ -4,6 +4,7 @@ import { MASK_CURSORS } from '../../../masks/cursors';
 import type { MaskHandle, MaskHandleId, MaskOverlay as MaskOverlayShape } from '../../../masks/records';
 import type { ElementRef } from '../../../model/elements';
 import { CornerHandle, EdgeHandle, IconHandle, PointHandle, type Pressable } from '../../handles/handles';
+import { keepIconInside } from '../../handles/keepIconInside';
 import { CanvasPathOutline, LineHandle, OutlineBox, OutlinePath } from '../../handles/outlines';
 import { usePreviewViewport } from '../../viewport/usePreviewViewport';
 import { centerOf } from '../boundsFrame';
@@ -46,8 +47,10 @@ function MaskHandlePart({
   space,
   onPointerDown,
 }: Pressable & { handle: MaskHandle; space: MaskSpace }) {
-  const { canvasToOverlay } = usePreviewViewport();
-  const part = { screen: canvasToOverlay(space.toCanvas(handle)), cursor: handle.cursor, onPointerDown };
+  const { canvasToOverlay, viewportSize } = usePreviewViewport();
+  const place = canvasToOverlay(space.toCanvas(handle));
+  const screen = handle.kind === 'icon' ? keepIconInside(place, viewportSize) : place;
+  const part = { screen, cursor: handle.cursor, onPointerDown };
   switch (handle.kind) {
     case 'icon':
       return handle.icon === 'feather' ? (

@@ -28,6 +28,8 @@ function useActiveMask(ref: ElementRef) {
     if (pointIds.length === 0) selection.clearMaskPointSelection();
     else selection.setSelectedMaskPoints({ selection: { ...points, pointIds } });
   });
+  // Points that aren't shown any more would still be what Delete removes.
+  useEffect(() => () => selection.clearMaskPointSelection(), [selection]);
 
   const mask = withPoints ?? masks[0];
   return shown && mask ? { bounds: shown.bounds, masks, mask, pointIds } : null;

@@ -6,15 +6,11 @@ import { readTextParam } from '../../../model/params';
 import { getTextMeasureContext, layoutTextElement } from '../../../text/measureText';
 import { readTextParams } from '../../../text/readText';
 import { textBackgroundRect, textBlockRect } from '../../../text/textRects';
+import { focusAndSelect } from '../../focus';
 import { usePreviewViewport } from '../../viewport/usePreviewViewport';
 import styles from '../edit.module.css';
 import { localTimeOf, transformAt } from '../shownElements';
 import type { EditedText } from '../usePreviewInteraction';
-
-function focusAndSelect(box: HTMLTextAreaElement | null) {
-  box?.focus({ preventScroll: true });
-  box?.select();
-}
 
 /** Only its caret and selection are seen: the letters are those of the frame beneath. All typing is one step. */
 export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedText & { onEnd(): void }) {
@@ -75,7 +71,9 @@ export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedT
     y: Math.max(0, backed.height - block.height) / 2,
   };
   const anchor = viewport.positionToOverlay(position);
-  const scale = viewport.getDisplayScale();
+  // The box is laid out at the size at which it is seen: scaled down by a transform, its caret would fade away.
+  const largest = Math.max(Math.abs(scaleX), Math.abs(scaleY)) || 1;
+  const onScreen = (length: number) => length * largest * viewport.getDisplayScale();
 
   return (
     <textarea
@@ -85,19 +83,20 @@ export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedT
       wrap="off"
       spellCheck={false}
       value={content}
-      // In canvas pixels around the text's anchor, which the transform takes to the screen.
       style={{
         left: anchor.x,
         top: anchor.y,
-        width: Math.ceil(block.width) + 1,
-        height: block.height,
-        padding: `${padding.y}px ${padding.x}px`,
-        transform: `scale(${scaleX * scale}, ${scaleY * scale}) rotate(${rotate}deg) translate(${block.left - padding.x}px, ${block.top - padding.y}px)`,
-        font: layout.fontString.replace(`${layout.scaledFontSize}px`, `$&/${layout.lineHeightPx}px`),
-        letterSpacing: layout.letterSpacing,
+        width: Math.ceil(onScreen(block.width)) + 1,
+        height: onScreen(block.height),
+        padding: `${onScreen(padding.y)}px ${onScreen(padding.x)}px`,
+        transform: `scale(${scaleX / largest}, ${scaleY / largest}) rotate(${rotate}deg) translate(${onScreen(block.left - padding.x)}px, ${onScreen(block.top - padding.y)}px)`,
+        font: layout.fontString.replace(
+          `${layout.scaledFontSize}px`,
+          `${onScreen(layout.scaledFontSize)}px/${onScreen(layout.lineHeightPx)}px`,
+        ),
+        letterSpacing: onScreen(layout.letterSpacing),
         textAlign: layout.textAlign,
         caretColor: readTextParam(element.params, 'color', '#ffffff'),
-        outlineWidth: 1.5 / Math.abs(scaleX * scale),
       }}
       onChange={({ target }) => type(target.value)}
       onBlur={end}

@@ -4,9 +4,9 @@ import { invokeAction } from '../../../actions/actionRegistry';
 import { useEditor } from '../../../core/hooks/useEditor';
 import type { ElementBounds } from '../../../geometry/elementBounds';
 import { addPoints, type Point, rotatePoint, toRadians } from '../../../geometry/points';
-import { clamp } from '../../../model/numbers';
 import { cornerCursor } from '../../handles/handleCursors';
 import { CornerHandle, EdgeHandle, HANDLE_HIT_AREA_PX, IconHandle } from '../../handles/handles';
+import { keepIconInside } from '../../handles/keepIconInside';
 import { OutlineBox } from '../../handles/outlines';
 import { type PreviewViewportState, usePreviewViewport } from '../../viewport/usePreviewViewport';
 import { applyValuesAtPlayhead } from '../applyValuesAtPlayhead';
@@ -21,11 +21,10 @@ import {
 } from '../boundsFrame';
 import { transformAt, useEditableElements } from '../shownElements';
 import { type SnapLineReporter, useCanvasGesture } from '../useCanvasGesture';
-import { dragCorner, dragEdge, dragRotation, type TransformDrag } from './transformDrags';
+import { dragOfHandle, type TransformHandle } from './handleDrags';
 
 const ROTATION_HANDLE_OFFSET_PX = 22;
 const DELETE_HANDLE_OFFSET_PX = 28;
-const ICON_MARGIN_PX = 12;
 
 /** Above the element, but inside the viewport: above a clip that fills the picture there is no room. */
 function placeIcons(bounds: ElementBounds, { canvasToOverlay, viewportSize }: PreviewViewportState) {
@@ -33,15 +32,13 @@ function placeIcons(bounds: ElementBounds, { canvasToOverlay, viewportSize }: Pr
   const topEdge = canvasToOverlay(fromElementAxes(bounds, { x: 0, y: -Math.abs(bounds.height) / 2 }));
   const wanted = addPoints(topEdge, along({ x: 0, y: -ROTATION_HANDLE_OFFSET_PX }));
   const toDelete = along({ x: DELETE_HANDLE_OFFSET_PX, y: 0 });
-  const inside = (axis: keyof Point, size: number) =>
-    clamp(
-      wanted[axis],
-      ICON_MARGIN_PX - Math.min(0, toDelete[axis]),
-      size - ICON_MARGIN_PX - Math.max(0, toDelete[axis]),
-    );
-  const rotate = { x: inside('x', viewportSize.width), y: inside('y', viewportSize.height) };
+  const rotate = keepIconInside(wanted, viewportSize, toDelete);
   return { rotate, remove: addPoints(rotate, toDelete) };
 }
+
+/** Between the corners, and clear of the middle: that is where a caption is grabbed and double-clicked. */
+const hasRoomForEdge = (length: number, depth: number) =>
+  length >= 2 * HANDLE_HIT_AREA_PX && depth >= 1.5 * HANDLE_HIT_AREA_PX;
 
 /** Every selected element gets an outline, and the topmost of them the handles. */
 export function TransformHandlesOverlay(reporter: SnapLineReporter) {
@@ -56,12 +53,13 @@ export function TransformHandlesOverlay(reporter: SnapLineReporter) {
   const onScreen = (length: number) => Math.abs(length) * viewport.getDisplayScale();
   const screenOf = (place: Point) => viewport.canvasToOverlay(placeOnCanvas(bounds, place));
   const icons = placeIcons(bounds, viewport);
-  const isMirroredText = element.type === 'text' && bounds.width * bounds.height < 0;
-  const edges = (['left', 'right', 'bottom'] as const).filter(
-    edge => onScreen(edge === 'bottom' ? bounds.width : bounds.height) >= 2 * HANDLE_HIT_AREA_PX,
+  const [width, height] = [onScreen(bounds.width), onScreen(bounds.height)];
+  const edges = (['left', 'right', 'bottom'] as const).filter(edge =>
+    edge === 'bottom' ? hasRoomForEdge(width, height) : hasRoomForEdge(height, width),
   );
 
-  const begin = (drag: TransformDrag) => (press: PointerEvent) => {
+  const begin = (handle: TransformHandle) => (press: PointerEvent) => {
+    const drag = dragOfHandle(element, handle);
     const start = { bounds, transform: transformAt(element, playback.getCurrentTime()) };
     startGesture(press, {
       onMove(move) {
@@ -91,7 +89,7 @@ export function TransformHandlesOverlay(reporter: SnapLineReporter) {
           label={`拉伸${EDGES[edge].label}`}
           screen={screenOf(EDGES[edge])}
           rotation={bounds.rotation}
-          onPointerDown={begin(dragEdge(edge))}
+          onPointerDown={begin(edge)}
         />
       ))}
       {CORNER_NAMES.map(corner => (
@@ -100,15 +98,10 @@ export function TransformHandlesOverlay(reporter: SnapLineReporter) {
           label={`缩放${CORNERS[corner].label}`}
           screen={screenOf(CORNERS[corner])}
           cursor={cornerCursor(mirroredLike(bounds, CORNERS[corner]), bounds.rotation)}
-          onPointerDown={begin(dragCorner)}
+          onPointerDown={begin('corner')}
         />
       ))}
-      <IconHandle
-        icon={RotateCw}
-        label="旋转"
-        screen={icons.rotate}
-        onPointerDown={begin(dragRotation(isMirroredText ? -1 : 1))}
-      />
+      <IconHandle icon={RotateCw} label="旋转" screen={icons.rotate} onPointerDown={begin('rotation')} />
       <IconHandle
         icon={Trash2}
         label="删除元素"

@@ -9,7 +9,7 @@ import {
   snapUniformScale,
 } from '../../../geometry/snapping';
 import type { ElementTransform } from '../../../render/elementLook';
-import { centerOf, EDGES, toElementAxes } from '../boundsFrame';
+import { centerOf, centerPosition, EDGES, toElementAxes } from '../boundsFrame';
 import type { GestureMove } from '../useCanvasGesture';
 
 export interface TransformStart {
@@ -19,19 +19,19 @@ export interface TransformStart {
 
 export type TransformDrag = (
   start: TransformStart,
-  move: Omit<GestureMove, 'canvasSize'>,
+  move: GestureMove,
 ) => { values: Record<string, number>; lines: SnapLine[] };
 
 /** Never so small that the element is lost. An edge that is dragged past the centre mirrors it. */
-function normalizeScale(scale: number): number {
+export function normalizeScale(scale: number): number {
   return Math.abs(scale) >= MIN_SNAP_SCALE ? scale : MIN_SNAP_SCALE * (scale < 0 ? -1 : 1);
 }
 
-export const dragCorner: TransformDrag = ({ bounds, transform }, { pointer, snapping }) => {
+export const dragCorner: TransformDrag = ({ bounds, transform }, { pointer, canvasSize, snapping }) => {
   const halfDiagonal = Math.hypot(bounds.width, bounds.height) / 2 || 1;
   const proposedScale = (distanceBetween(pointer, centerOf(bounds)) || 1) / halfDiagonal;
   const box = {
-    position: transform.position,
+    position: centerPosition(bounds, canvasSize),
     baseWidth: Math.abs(bounds.width),
     baseHeight: Math.abs(bounds.height),
     rotation: bounds.rotation,
@@ -49,13 +49,13 @@ export const dragCorner: TransformDrag = ({ bounds, transform }, { pointer, snap
 
 export const dragEdge =
   (edge: 'left' | 'right' | 'bottom'): TransformDrag =>
-  ({ bounds, transform: { position, scaleX, scaleY } }, { pointer, snapping }) => {
+  ({ bounds, transform: { scaleX, scaleY } }, { pointer, canvasSize, snapping }) => {
     const axis = edge === 'bottom' ? 'y' : 'x';
     const base = { x: Math.abs(bounds.width / scaleX) || 1, y: Math.abs(bounds.height / scaleY) || 1 };
     const outward = toElementAxes(bounds, pointer)[axis] * EDGES[edge][axis];
     const proposed = { x: scaleX, y: scaleY, [axis]: normalizeScale(outward / (base[axis] / 2)) };
     const box = {
-      position,
+      position: centerPosition(bounds, canvasSize),
       baseWidth: base.x,
       baseHeight: base.y,
       rotation: bounds.rotation,

@@ -1,0 +1,10 @@
+// For the `ref` of what takes the keyboard as soon as it is shown.
+
+export function focusOnMount(element: HTMLElement | null): void {
+  element?.focus({ preventScroll: true });
+}
+
+export function focusAndSelect(field: HTMLInputElement | HTMLTextAreaElement | null): void {
+  focusOnMount(field);
+  field?.select();
+}
