@@ -1,8 +1,7 @@
-import { readFile } from 'node:fs/promises';
 import { audioClip, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
 import { expect, test } from 'vitest';
-import { cutPanel, fillCut, openCutWith, readCut } from './cutSteps';
-import { newFilm, newSound } from './mediaFiles';
+import { chooseAssetTab, cutPanel, fillCut, openCutWith, readCut } from './cutSteps';
+import { newFilm, newPicture, newSound } from './mediaFiles';
 import { patience, screenshot, switchTheme } from './steps';
 import { openStudio } from './studio';
 
@@ -84,12 +83,10 @@ test.each([
     { params: { volume: -60, muted: true } },
   ],
   ['a fade follows its handle', '[title="拖动以调整淡入时长"]', second, 0, voice, { fadeIn: seconds(1) }],
-])('%s, in one step that Escape cancels', async (name, selector, right, down, read, expected) => {
+])('%s, in one step that Escape cancels', async (_name, selector, right, down, read, expected) => {
   await fillCut(editor, cut);
   const before = await tracks();
   const from = await middleOf(selector);
-  // The middle of a sound clip is its volume line.
-  if (name === 'sound moves') from.y -= 14;
   await pull(from, right, down);
   await keyboard.press('Escape');
   await mouse.up();
@@ -123,35 +120,22 @@ test('a marquee and a split leave the locked track alone', async () => {
   await expectOneStep(before);
 });
 
-test('a card and a file that are dropped open a track each', async () => {
+test('a card from its panel opens a track, and files from the disk keep their order', async () => {
   await fillCut(editor, cut);
   const before = await tracks();
-  const drop = (base64?: string) =>
-    panel.locator('[data-timeline-viewport]').evaluate((viewport, bytes) => {
-      const { left, top } = viewport.getBoundingClientRect();
-      const dataTransfer = new DataTransfer();
-      const source = TavrelCut?.editor.timeline.dragSource;
-      if (bytes)
-        dataTransfer.items.add(
-          new File([Uint8Array.from(atob(bytes), byte => byte.charCodeAt(0))], '新.mp4'),
-        );
-      else
-        source?.begin({ dataTransfer, dragData: { type: 'text', id: 'card', name: 'card', content: '字' } });
-      for (const type of ['dragenter', 'dragover', 'drop'])
-        viewport.dispatchEvent(
-          new DragEvent(type, {
-            dataTransfer,
-            bubbles: true,
-            cancelable: true,
-            clientX: left + 200,
-            clientY: top + 44,
-          }),
-        );
-      source?.end();
-    }, base64);
-  await drop();
-  expect(overlays(await tracks())[0]).toEqual(['card 4-9']);
+  await chooseAssetTab(editor, '文字');
+  const card = cutPanel(editor, '素材面板').locator('[draggable=true]').first();
+  await card.dragTo(panel.locator('[data-timeline-viewport]'), { targetPosition: { x: 4 * second, y: 44 } });
+  expect((await tracks()).overlay[0]?.elements).toMatchObject([{ type: 'text', startTime: seconds(4) }]);
   await expectOneStep(before);
-  await drop(await readFile(film.path, 'base64'));
-  await expect.poll(async () => (await tracks()).overlay[0]?.elements[0]?.name, patience).toBe('新.mp4');
+
+  await fillCut(editor, {});
+  const pictures = await Promise.all(['一', '二', '三'].map(name => newPicture(studio, name)));
+  const data = { items: [], files: [...pictures, sound].map(({ path }) => path), dragOperationsMask: 1 };
+  const browser = await studio.page.context().newCDPSession(studio.page);
+  const point = await middleOf('div[data-track-id="main"]');
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await browser.send('Input.dispatchDragEvent', { type, data, ...point });
+  await expect.poll(async () => (await tracks()).audio, patience).toHaveLength(1);
+  expect(main(await tracks())).toEqual(['一.png 0-5', '二.png 5-10', '三.png 10-15']);
 });

@@ -132,6 +132,38 @@ test('a trimmed edge stays under the pointer while the view scrolls', async () =
   expect(Math.abs(two.x + two.width - x)).toBeLessThan(10);
 });
 
+test('a moved clip stays in the hand while the edge and the wheel scroll the view', async () => {
+  await fillCut(editor, cut);
+  await find(VIEWPORT).evaluate(viewport => viewport.scrollTo(0, 0));
+  const [view, { middle }] = [await boxOf(VIEWPORT), await boxOf(block('two'))];
+  await mouse.move(middle.x, middle.y);
+  await mouse.down();
+  await mouse.move(view.x + view.width - 30, middle.y, { steps: 2 });
+  await expect.poll(scrolled, patience).toBeGreaterThan(100);
+  await mouse.move(middle.x, middle.y);
+  const before = await scrolled();
+  await mouse.wheel(300, 0);
+  await expect.poll(scrolled, patience).toBeGreaterThan(before + 290);
+  await mouse.up();
+  expect((await readCut(editor)).canUndo).toBe(true);
+  expect(Math.abs((await boxOf(block('two'))).middle.x - middle.x)).toBeLessThan(10);
+});
+
+test('the view turns a page for a scrub past its edge, and for playback', async () => {
+  await find(VIEWPORT).evaluate(viewport => viewport.scrollTo(0, 0));
+  const view = await boxOf(VIEWPORT);
+  await mouse.move(view.x + 200, view.y + 10);
+  await mouse.down();
+  await mouse.move(view.x + view.width + 2, view.y + 10);
+  await mouse.up();
+  const page = await scrolled();
+  expect(page).toBeCloseTo(view.width * 0.8, -2);
+  await keyboard.press('Space');
+  await expect.poll(scrolled, patience).toBeGreaterThan(page + view.width / 2);
+  await keyboard.press('Space');
+  await editor.evaluate(time => TavrelCut?.editor.playback.seek({ time }), seconds(3));
+});
+
 test('a zoom keeps the playhead in place, and the view survives reopening', async () => {
   await find(VIEWPORT).evaluate(viewport => viewport.scrollTo(0, 0));
   await expect

@@ -58,20 +58,24 @@ function TimelineContent({ children }: { children: ReactNode }) {
   );
 }
 
-/** The one context menu of all rows, labels, clips and transitions. */
-function TimelineMenu({ children }: { children: ReactNode }) {
-  const editor = useEditor();
+/** Labels and rows: they take what is dropped, and have one context menu for all tracks, clips and transitions. */
+function TracksArea({ children }: { children: ReactNode }) {
+  const view = useTimelineView();
   const { at, open, onClose } = usePointerMenu();
   const [items, setItems] = useState<MenuItem[]>([]);
   function openAtPointer(event: MouseEvent) {
     event.preventDefault();
     cancelGesture();
-    const found = event.target instanceof Element ? openMenuOn(editor, event.target) : [];
+    // The playhead often stands on the very clip or seam that is meant.
+    const target = document
+      .elementsFromPoint(event.clientX, event.clientY)
+      .find(each => !each.matches('[data-playhead]'));
+    const found = target ? openMenuOn(view.editor, target) : [];
     setItems(found);
     if (found.length > 0) open(event);
   }
   return (
-    <div role="none" className={styles.tracks} onContextMenu={openAtPointer}>
+    <div role="none" className={styles.tracks} onContextMenu={openAtPointer} {...createDropHandlers(view)}>
       {children}
       <PointerMenu aria-label="时间线菜单" {...{ at, onClose, items }} />
     </div>
@@ -81,7 +85,6 @@ function TimelineMenu({ children }: { children: ReactNode }) {
 export function TimelinePanel() {
   const editor = useEditor();
   const [view] = useState(() => new TimelineView(editor));
-  const [dropHandlers] = useState(() => createDropHandlers(view));
   const isFileOver = useGestureState(state => state.isFileOver);
   const panel = useRef<HTMLDivElement>(null);
   const viewport = useRef<HTMLDivElement>(null);
@@ -98,14 +101,13 @@ export function TimelinePanel() {
     <TimelineViewContext value={view}>
       <div ref={panel} className={styles.panel}>
         <TimelineToolbarRow />
-        <TimelineMenu>
-          <TrackLabels onWheel={top => viewport.current?.scrollBy({ top })} />
+        <TracksArea>
+          <TrackLabels />
           <div
             ref={viewport}
             className={styles.viewport}
             data-timeline-viewport
             data-file-over={isFileOver || undefined}
-            {...dropHandlers}
           >
             <TimelineContent>
               <div
@@ -125,7 +127,7 @@ export function TimelinePanel() {
               <TimelinePlayhead />
             </TimelineContent>
           </div>
-        </TimelineMenu>
+        </TracksArea>
       </div>
     </TimelineViewContext>
   );

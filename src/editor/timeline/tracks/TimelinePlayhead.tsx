@@ -50,6 +50,7 @@ export function TimelinePlayhead() {
       aria-valuemin={0}
       aria-valuenow={0}
       className={styles.playhead}
+      data-playhead
       onKeyDown={stepByArrow}
       onMouseDown={event => startScrub(view, event, 'playhead')}
     >

@@ -147,7 +147,7 @@ function propertyName({ elements }: TimelineTrack, path: string): string {
   return (element && resolvePropertyBinding({ element, path })?.param.label) ?? path;
 }
 
-export function TrackLabels({ onWheel }: { onWheel: (deltaY: number) => void }) {
+export function TrackLabels() {
   const view = useTimelineView();
   const list = useRef<HTMLDivElement>(null);
   const rows = useViewState(state => state.rows);
@@ -163,7 +163,7 @@ export function TrackLabels({ onWheel }: { onWheel: (deltaY: number) => void }) 
     <div
       role="none"
       className={styles.column}
-      onWheel={event => onWheel(event.deltaY)}
+      onWheel={view.scrollByWheel}
       onClick={({ target }) =>
         target instanceof Element && !target.closest('button') && view.editor.selection.clearSelection()
       }

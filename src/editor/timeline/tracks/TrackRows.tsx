@@ -33,6 +33,7 @@ const TimelineTrackRow = memo(function TimelineTrackRow({
   );
   const draggedIds = useGestureState(({ dragged }) => (dragged?.trackIds.has(track.id) ? dragged.ids : null));
   const shift = useGestureState(state => (draggedIds ? state.coarseShift : 0));
+  const trimmedIds = useGestureState(state => state.trimmedIds);
   const targetElementId = useGestureState(({ drop }) => drop?.target.targetElement?.elementId);
 
   const sketched: { left: number; width: number }[] = [];
@@ -59,6 +60,7 @@ const TimelineTrackRow = memo(function TimelineTrackRow({
         isLocked={track.locked ?? false}
         isSelected={isSelected}
         isDragged={isDragged}
+        isTrimmed={trimmedIds?.has(element.id) ?? false}
         isDropTarget={element.id === targetElementId}
       />
     );

@@ -27,6 +27,8 @@ export const WINDOW_STEP_PX = 256;
 /** Room after the last clip. */
 const TAIL_SHARE_OF_VIEW = 0.75;
 
+type Wheel = Pick<WheelEvent, 'deltaX' | 'deltaY' | 'shiftKey'>;
+
 export interface PixelSpan {
   left: number;
   right: number;
@@ -157,6 +159,11 @@ export class TimelineView {
     this.viewport.scrollLeft = left;
     this.followScroll();
   }
+
+  /** For a wheel that turns beside the viewport, or over what covers it. */
+  readonly scrollByWheel = ({ deltaX, deltaY, shiftKey }: Wheel): void => {
+    this.viewport?.scrollBy(shiftKey ? { left: deltaX || deltaY } : { left: deltaX, top: deltaY });
+  };
 
   readonly setZoomLevel = (wanted: number | ((zoom: number) => number)): void => {
     const { zoomLevel: old, minZoom, maxZoom } = this.state;

@@ -42,15 +42,24 @@ let cancelRunning: (() => void) | undefined;
 /** Ends the gesture that is running, if any, without effect. */
 export const cancelGesture = () => cancelRunning?.();
 
+/** Covers the page, so that nothing under a drag lights up or sets its own cursor. The wheel still reaches other tracks. */
+function createShield(view: TimelineView, cursor = 'default'): HTMLElement {
+  const shield = document.createElement('div');
+  shield.style.cssText = `position:fixed;inset:0;z-index:100;cursor:${cursor}`;
+  shield.addEventListener('wheel', event => {
+    event.preventDefault();
+    if (!event.ctrlKey && !event.metaKey) view.scrollByWheel(event);
+  });
+  return shield;
+}
+
 /** Follows a pressed mouse button until it is released or Escape cancels. One gesture runs at a time. */
 export function followPointer(gesture: Gesture): void {
   cancelGesture();
   const { view, press, autoScroll = false, threshold = true, cursor } = gesture;
   let dragged: Pointer | null = null;
   let frame = 0;
-  // Covers the page, so that nothing under a drag lights up or sets its own cursor.
-  const shield = document.createElement('div');
-  shield.style.cssText = `position:fixed;inset:0;z-index:100;cursor:${cursor ?? 'default'}`;
+  const shield = createShield(view, cursor);
 
   function scrollAtEdge() {
     frame = requestAnimationFrame(scrollAtEdge);

@@ -28,7 +28,9 @@ type Reading = (pointer: Pointer) => { updates: ElementPatch; isChange: boolean;
 export function ClipSoundLines({ element, trackId, zoomLevel, isLocked }: ClipSoundLinesProps) {
   const view = useTimelineView();
   const [label, setLabel] = useState<{ text: string; left: number; top: number } | null>(null);
-  const fades = elementFades({ element });
+  // A clip may have been trimmed to less than its fades.
+  const { fadeIn, fadeOut } = elementFades({ element });
+  const fades = { fadeIn: Math.min(fadeIn, element.duration), fadeOut: Math.min(fadeOut, element.duration) };
   const volume = elementVolumeDb({ element });
   const linePercent = volumeDbToLinePercent(volume);
   // With keyframes the stored volume isn't heard.
@@ -40,6 +42,8 @@ export function ClipSoundLines({ element, trackId, zoomLevel, isLocked }: ClipSo
     const { timeline, selection } = view.editor;
     const ref = { trackId, elementId: element.id };
     let hasChanged = false;
+    const showLabel = (text: string, { clientX, clientY }: Pointer) =>
+      setLabel({ text, left: clientX + POINTER_LABEL_OFFSET_PX, top: clientY - POINTER_LABEL_OFFSET_PX });
     selection.setSelectedElements({ elements: [ref] });
     followPointer({
       view,
@@ -50,16 +54,13 @@ export function ClipSoundLines({ element, trackId, zoomLevel, isLocked }: ClipSo
         const { updates, isChange, text } = read(pointer);
         hasChanged = isChange;
         timeline.previewElements({ updates: [{ ...ref, updates }] });
-        setLabel({
-          text,
-          left: pointer.clientX + POINTER_LABEL_OFFSET_PX,
-          top: pointer.clientY - POINTER_LABEL_OFFSET_PX,
-        });
+        showLabel(text, pointer);
       },
       onEnd: () => setLabel(null),
       onCancel: () => timeline.discardPreview(),
       onRelease: () => (hasChanged ? timeline.commitPreview() : timeline.discardPreview()),
     });
+    showLabel(read(event).text, event);
   }
 
   // Both count the pointer's travel, so that a press beside a grip's middle changes nothing.
@@ -89,13 +90,14 @@ export function ClipSoundLines({ element, trackId, zoomLevel, isLocked }: ClipSo
         <div
           role="none"
           title="拖动以调整片段音量"
+          inert={isLocked}
           className={styles.volumeLine}
           style={{ top }}
-          onMouseDown={isLocked ? undefined : dragVolume}
+          onMouseDown={dragVolume}
         />
       )}
       {(['fadeIn', 'fadeOut'] as const).map(side => {
-        const width = timeToPixels(Math.min(fades[side], element.duration), zoomLevel);
+        const width = timeToPixels(fades[side], zoomLevel);
         return (
           <div key={side} className={styles.fade} data-side={side} style={{ top, width }}>
             {width > 0 && (

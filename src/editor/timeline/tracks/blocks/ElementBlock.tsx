@@ -16,6 +16,8 @@ import { ElementContent } from './ElementContent';
 export const MIN_ELEMENT_WIDTH_PX = 4;
 /** A narrower block is a plain bar: nothing in it could be read, and a long cut shows hundreds of them. */
 export const MIN_DETAILED_WIDTH_PX = 20;
+/** On a narrower block the two handles would leave nothing to move it by. */
+const MIN_TRIMMED_WIDTH_PX = 10;
 /** Few wider blocks fit into the view, so those can afford new pictures at every step of a zoom. */
 const MAX_STRETCHED_WIDTH_PX = 400;
 
@@ -39,6 +41,7 @@ interface ElementBlockProps {
   isLocked: boolean;
   isSelected: boolean;
   isDragged: boolean;
+  isTrimmed: boolean;
   isDropTarget: boolean;
 }
 
@@ -56,7 +59,7 @@ function followDrag(block: HTMLElement, elementId: string): () => void {
 }
 
 export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps) {
-  const { element, trackId, asset, zoomLevel, isLocked, isSelected, isDragged } = props;
+  const { element, trackId, asset, zoomLevel, isLocked, isSelected, isDragged, isTrimmed } = props;
   const view = useTimelineView();
   const block = useRef<HTMLDivElement>(null);
   useLayoutEffect(
@@ -68,6 +71,7 @@ export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps)
   const trackType = TRACK_TYPE_BY_ELEMENT_TYPE[element.type];
   const { left, width } = blockSpan(element, zoomLevel);
   const isDetailed = width >= MIN_DETAILED_WIDTH_PX;
+  const hasHandles = !isLocked && (isDetailed || isTrimmed || (isSelected && width >= MIN_TRIMMED_WIDTH_PX));
   const isStretched = props.isZooming && width <= MAX_STRETCHED_WIDTH_PX;
   const visible = { left: props.visibleLeft, right: props.visibleRight };
   return (
@@ -78,6 +82,8 @@ export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps)
       data-element-id={element.id}
       data-tone={isMediaBacked(element) && !asset ? 'missing' : trackType}
       data-dragged={isDragged || undefined}
+      data-trimmed={isTrimmed || undefined}
+      data-drop-target={props.isDropTarget || undefined}
     >
       {/* biome-ignore lint/a11y/useSemanticElements: it holds a button of its own */}
       <div
@@ -94,8 +100,7 @@ export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps)
       {isDetailed && element.type === 'audio' && (
         <ClipSoundLines {...{ element, trackId, zoomLevel, isLocked }} />
       )}
-      {!isLocked &&
-        (isDetailed || isSelected) &&
+      {hasHandles &&
         (['left', 'right'] as const).map(side => (
           <button
             key={side}

@@ -116,7 +116,7 @@ export const ElementContent = memo(function ElementContent(props: ElementContent
     return (
       <>
         {element.type === 'video' && !isStretched ? (
-          <VideoFilmstrip {...scale} element={element} asset={asset} tileWidth={tileWidth} />
+          <VideoFilmstrip key={asset.id} {...scale} element={element} asset={asset} tileWidth={tileWidth} />
         ) : (
           <div className={styles.tile} style={pictureStyle(poster, tileWidth)} />
         )}

@@ -12,5 +12,5 @@ export function StickerThumbnail({ stickerId }: { stickerId: string }) {
     findStickerProvider({ stickerId })?.resolveUrl({ stickerId, options: size }),
   );
   if (!url) return <Sticker size={12} />;
-  return <img src={url} alt="" draggable={false} style={{ ...size, flex: 'none', objectFit: 'contain' }} />;
+  return <img src={url} alt="" draggable={false} width={16} height={16} style={{ objectFit: 'contain' }} />;
 }

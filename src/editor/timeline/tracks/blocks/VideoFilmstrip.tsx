@@ -1,4 +1,4 @@
-import { useEffect, useSyncExternalStore } from 'react';
+import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { filmstripStore } from '../../../media/video/filmstripStore';
 import type { VideoElement } from '../../../model/elements';
 import type { MediaAsset } from '../../../model/media';
@@ -18,6 +18,20 @@ interface VideoFilmstripProps {
   tileWidth: number;
   zoomLevel: number;
   visible: PixelSpan;
+}
+
+/** Each time's frame, or until that comes the nearest that was shown: a trim or a zoom would otherwise flash the poster. */
+function useNearestFrames(times: number[], frames: (string | null)[]): (string | undefined)[] {
+  const shown = useRef<{ time: number; url: string }[]>([]);
+  const nearest = times.map((time, place) => {
+    const url = frames[place];
+    if (url) return { time, url };
+    return shown.current.toSorted((a, b) => Math.abs(a.time - time) - Math.abs(b.time - time))[0];
+  });
+  useEffect(() => {
+    shown.current = nearest.filter(frame => frame !== undefined);
+  });
+  return nearest.map(frame => frame?.url);
 }
 
 export function VideoFilmstrip({ element, asset, tileWidth, zoomLevel, visible }: VideoFilmstripProps) {
@@ -44,7 +58,7 @@ export function VideoFilmstrip({ element, asset, tileWidth, zoomLevel, visible }
     () => filmstripStore.peek({ mediaId, times }).filter(Boolean).length,
   );
 
-  const frames = filmstripStore.peek({ mediaId, times });
+  const frames = useNearestFrames(times, filmstripStore.peek({ mediaId, times }));
   return segments.map(({ index, left, width }, place) => (
     <div
       key={index}

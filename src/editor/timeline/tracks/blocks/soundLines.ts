@@ -3,8 +3,9 @@ import { clamp, roundToStep } from '../../../model/numbers';
 import { VOLUME_DB_MAX, VOLUME_DB_MIN } from '../../../model/sound';
 import type { MediaTime } from '../../../model/time';
 
-// Shares of the block's height. The line rests at the middle, so the few decibels around it get most of the room.
-const [TOP, UNITY, BOTTOM] = [8, 50, 94];
+// Shares of the block's height. The few decibels around unity get most of the room.
+// The line rests on top of the waveform: the middle of a block is where one takes it to move it.
+const [TOP, UNITY, BOTTOM] = [8, 40, 94];
 
 export function volumeDbToLinePercent(db: number): number {
   const [limit, edge] = db > 0 ? [VOLUME_DB_MAX, TOP] : [VOLUME_DB_MIN, BOTTOM];

@@ -115,67 +115,75 @@ function insertAtTarget({ timeline, command }: EditorCore, draft: ElementDraft, 
   if (track) timeline.insertElement({ element, placement: { mode: 'explicit', trackId: track.id } });
 }
 
-export function executeAssetDrop(view: TimelineView, card: AssetDragData, point: Point): void {
+function effectThatNeedsClip(card: AssetDragData) {
+  const effect = card.type === 'effect' ? getEffectDefinition(card) : null;
+  return effect?.scope.includes('track') ? null : effect;
+}
+
+function executeAssetDrop(view: TimelineView, card: AssetDragData, point: Point): void {
   const { timeline } = view.editor;
   const { target, element } = planCardDrop(view, card, point);
   if (!target) return;
-  const effect = card.type === 'effect' ? getEffectDefinition(card) : null;
+  const effect = effectThatNeedsClip(card);
   if (card.type === 'transition' && target.targetSeam)
     timeline.addTransition({ ...target.targetSeam, type: card.transitionType });
   else if (card.type === 'effect' && target.targetElement)
     timeline.addClipEffect({ ...target.targetElement, effectType: card.effectType });
-  else if (effect && !effect.scope.includes('track'))
-    toast.warning(`「${effect.name}」只能挂在画面元素上，请拖到某个元素上`);
+  else if (effect) toast.warning(`「${effect.name}」只能挂在画面元素上，请拖到某个元素上`);
   else if (element) insertAtTarget(view.editor, element, target);
 }
 
 /** Files start at the playhead, on the row where they were dropped. The first picture of a cut goes on the main track. */
 async function executeFileDrop(view: TimelineView, files: File[], point: Point): Promise<void> {
   const { editor } = view;
+  let nextSeam: MediaTime | undefined;
   for (const asset of await addMediaFiles({ editor, files })) {
     const element = mediaElement(asset, editor.playback.getCurrentTime());
     const [first, ...others] = view.state.rows;
     const isEmpty = others.length === 0 && first?.track.elements.length === 0;
     const target = targetFor(view, element, isEmpty && asset.type !== 'audio' ? { x: 0, y: 0 } : point);
-    if (target) insertAtTarget(editor, element, target);
+    if (!target) continue;
+    // Each would push the one before it along, and the magnet's track would end up with them in reverse order.
+    if (target.isMainTrackSeam) {
+      target.xPosition = nextSeam ?? target.xPosition;
+      nextSeam = target.xPosition + element.duration;
+    }
+    insertAtTarget(editor, element, target);
   }
 }
 
 /** The handlers of the area that takes asset cards and files. */
 export function createDropHandlers(view: TimelineView) {
   const { dragSource } = view.editor.timeline;
-  /** Every child that the pointer crosses reports an enter and a leave. */
-  let depth = 0;
 
   function rest() {
-    depth = 0;
     clearGestureState();
     view.showSnapPoint(null);
   }
 
   return {
-    onDragEnter(event: DragEvent) {
-      event.preventDefault();
-      depth++;
-    },
-    onDragLeave() {
-      if (--depth <= 0) rest();
+    onDragEnter: (event: DragEvent) => event.preventDefault(),
+    onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
+      if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) rest();
     },
     onDragOver(event: DragEvent) {
       event.preventDefault();
       const card = dragSource.getActive();
       if (!card) return useGestureState.setState({ isFileOver: event.dataTransfer.types.includes('Files') });
       const { target, element } = planCardDrop(view, card, view.contentPoint(event));
+      event.dataTransfer.dropEffect = target ? 'copy' : 'none';
+      // Nothing will land here. The drop is still taken, to tell the user why.
+      if (!target?.targetElement && effectThatNeedsClip(card)) return rest();
       const ghost = element && {
         trackType: TRACK_TYPE_BY_ELEMENT_TYPE[element.type],
         duration: element.duration,
       };
-      event.dataTransfer.dropEffect = target ? 'copy' : 'none';
       useGestureState.setState({
         drop: target && { target, ghost },
         newTrackIndex: target?.isNewTrack ? target.trackIndex : null,
       });
-      view.showSnapPoint(target?.isMainTrackSeam ? seamSnapPoint(target.xPosition) : null);
+      const isOnSeam = target && (target.isMainTrackSeam || target.targetSeam);
+      view.showSnapPoint(isOnSeam ? seamSnapPoint(target.xPosition) : null);
     },
     onDrop(event: DragEvent) {
       event.preventDefault();

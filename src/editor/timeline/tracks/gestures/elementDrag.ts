@@ -93,7 +93,7 @@ export function pressElement(view: TimelineView, event: MouseEvent, ref: Element
     selection.setSelectedElements({ elements: isSelected() ? others : [...others, ref] });
   }
   const pressTime = view.timeFromRulerX(event.clientX);
-  const pressScroll = view.scrollLeft;
+  const { scrollLeft, scrollTop } = view;
   let drag: ReturnType<typeof beginDrag> | undefined;
 
   function start() {
@@ -115,7 +115,8 @@ export function pressElement(view: TimelineView, event: MouseEvent, ref: Element
     },
     onEnd: clearGestureState,
     onRelease({ pointer }) {
-      if (drag && (hasTravelled(event, pointer) || view.scrollLeft !== pressScroll)) drag.commit();
+      const hasScrolled = view.scrollLeft !== scrollLeft || view.scrollTop !== scrollTop;
+      if (drag && (hasTravelled(event, pointer) || hasScrolled)) drag.commit();
       else if (!isMultiKey) selectAlone();
     },
   });

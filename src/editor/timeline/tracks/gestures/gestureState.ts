@@ -10,6 +10,7 @@ interface GestureState {
   dragged: { ids: ReadonlySet<string>; trackIds: ReadonlySet<string> } | null;
   /** How far they have moved sideways, in the coarse steps by which blocks are mounted. */
   coarseShift: number;
+  trimmedIds: ReadonlySet<string> | null;
   /** The display index at which a track would open. */
   newTrackIndex: number | null;
   /** Where an asset card would land, and the block that it would make there. */
@@ -21,6 +22,7 @@ interface GestureState {
 const resting: GestureState = {
   dragged: null,
   coarseShift: 0,
+  trimmedIds: null,
   newTrackIndex: null,
   drop: null,
   isFileOver: false,

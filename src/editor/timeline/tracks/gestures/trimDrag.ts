@@ -1,8 +1,10 @@
 import type { MouseEvent } from 'react';
 import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
 import { type ElementRef, elementEnd } from '../../../model/elements';
+import { frameDuration } from '../../../model/frames';
 import { followPointer, hasTravelled } from '../../view/followPointer';
 import type { TimelineView } from '../../view/TimelineView';
+import { clearGestureState, useGestureState } from './gestureState';
 import { createEdgeSnapper } from './snapTargets';
 import { collectTrimMembers, computeTrimResult, type TrimSide } from './trim';
 
@@ -24,9 +26,10 @@ export function pressTrimHandle(
     mainTrackMagnet: useTimelineSettingsStore.getState().mainTrackMagnetEnabled,
   });
   if (members.length === 0) return;
+  const trimmedIds = new Set(members.map(({ elementId }) => elementId));
   const snap = createEdgeSnapper(view, {
     tracks,
-    excludeElementIds: new Set(members.map(({ elementId }) => elementId)),
+    excludeElementIds: trimmedIds,
     edges: members.map(({ element }) => (side === 'left' ? element.startTime : elementEnd(element))),
   });
   const pressTime = view.timeFromRulerX(event.clientX);
@@ -41,11 +44,18 @@ export function pressTrimHandle(
     onMove(pointer) {
       const { delta, snapPoint } = snap(view.timeFromRulerX(pointer.clientX) - pressTime, pointer);
       result = computeTrimResult({ members, side, deltaTime: delta, fps: view.fps });
-      view.showSnapPoint(snapPoint);
+      const hasReachedIt = Math.abs(result.deltaTime - delta) < frameDuration({ fps: view.fps });
+      view.showSnapPoint(hasReachedIt ? snapPoint : null);
+      useGestureState.setState({ trimmedIds });
       timeline.previewElements({
-        updates: result.updates.map(({ patch, ...ref }) => ({ ...ref, updates: patch })),
+        updates: result.updates.map(({ patch, ...ref }) => ({
+          ...ref,
+          // A head that is pulled out past time zero shows as the magnet will pack it: the clip grows to the right.
+          updates: { ...patch, startTime: Math.max(0, patch.startTime ?? 0) },
+        })),
       });
     },
+    onEnd: clearGestureState,
     onCancel: () => timeline.discardPreview(),
     onRelease({ pointer }) {
       if (result?.deltaTime) return timeline.updateElements(result);

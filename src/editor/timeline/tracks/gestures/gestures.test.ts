@@ -1,0 +1,76 @@
+import { audioClip, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import { DEFAULT_FPS as fps } from '../../../model/defaults';
+import { listElements, listTracks } from '../../../model/tracks';
+import { buildMoveGroup, resolveGroupMove } from './groupMove';
+import { collectTrimMembers, computeTrimResult } from './trim';
+
+function open(magnet: boolean, ids: string) {
+  const editor = openCut({
+    magnet,
+    linkage: false,
+    overlay: [
+      track('upper', [textClip('s', { at: 1, length: 2 }), textClip('t', { at: 4, length: 2 })]),
+      track('locked', [textClip('x', { at: 20, length: 1 })], { locked: true }),
+      track('lower', [textClip('u', { at: 3, length: 2 })]),
+    ],
+    main: [
+      videoClip('a', { length: 4, trimStart: seconds(1), trimEnd: seconds(3) }),
+      videoClip('b', { at: 4, length: 1, trimStart: seconds(12), trimEnd: seconds(4), retime: { rate: 2 } }),
+    ],
+    audio: [track('voice', [audioClip('v', { length: 3 })])],
+  });
+  const tracks = tracksOf(editor);
+  const elements = [...ids].flatMap(id =>
+    listElements({ tracks }).filter(({ elementId }) => elementId === id),
+  );
+  const rows = () => listTracks({ tracks: tracksOf(editor) }).map(each => spans(each).join(', '));
+  const before = rows();
+  return { editor, tracks, elements, changedRows: () => rows().filter(row => !before.includes(row)) };
+}
+
+// The first of the ids is the clip in the hand; the row is where it is let go.
+test.each([
+  [
+    'a group keeps its rows, passes the locked one and leaves its clip',
+    'sux',
+    0,
+    7,
+    ['t 4-6, s 7-9', 'u 9-11'],
+  ],
+  ['the earliest member stops at zero', 'us', 2, 0, ['s 0-2, t 4-6', 'u 2-4']],
+  ['a member without room sends all to new tracks', 'us', 2, 5, ['s 3-5', 't 4-6', 'u 5-7']],
+  ['sound and picture move together', 'uv', 2, 5, ['u 5-7', 'v 2-5']],
+  ['but not to new tracks', 'sv', 0, 4, []],
+  ['a move leaves no gap at the head of the main track', 'a', 3, 1, []],
+])('%s', (_name, ids, trackIndex, at, expected) => {
+  const { editor, tracks, elements, changedRows } = open(false, ids);
+  const group = elements[0] && buildMoveGroup({ tracks, anchorRef: elements[0], selectedElements: elements });
+  const dropTarget = { trackIndex, isNewTrack: false, xPosition: seconds(at) };
+  const result = group && resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet: false });
+  if (result) editor.timeline.moveElements(result);
+  expect(changedRows().sort()).toEqual(expected.toSorted());
+});
+
+test.each([
+  ['a neighbour stops the edge', false, 'a', 'right', 2, []],
+  ['on the magnet’s track it gives way', true, 'a', 'right', 1, ['a 0-5, b 5-6']],
+  ['the first clip regains its head', true, 'a', 'left', -9, ['a 0-5, b 5-6']],
+  ['a head pulled past the clip before keeps the order', true, 'b', 'left', -9, ['a 0-4, b 4-11']],
+  ['a fast clip has half as much tail', false, 'b', 'right', 9, ['a 0-4, b 4-7']],
+  [
+    'the tightest member decides, and a locked one stays',
+    false,
+    'usx',
+    'left',
+    -2,
+    ['s 0-3, t 4-6', 'u 2-5'],
+  ],
+  ['one frame is left', false, 'v', 'right', -9, [`v 0-${1 / 30}`]],
+] as const)('a trim: %s', (_name, mainTrackMagnet, ids, side, by, expected) => {
+  const { editor, tracks, elements, changedRows } = open(mainTrackMagnet, ids);
+  const members = collectTrimMembers({ tracks, elements, mainTrackMagnet });
+  editor.timeline.updateElements(computeTrimResult({ members, side, deltaTime: seconds(by), fps }));
+  expect(changedRows().filter(row => !mainTrackMagnet || row.startsWith('a'))).toEqual(expected);
+});

@@ -1,0 +1,107 @@
+import {
+  audioClip,
+  channel,
+  mediaAsset,
+  seconds,
+  spans,
+  textClip,
+  track,
+  videoClip,
+} from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import '@/kit/theme/base.css';
+import '@/kit/theme/tokens.css';
+import { EditorSessionGuards } from '../../page/EditorSessionGuards';
+import { useAssetPanelStore } from '../../panels/assetPanelStore';
+import { TimelinePanel } from './TimelinePanel';
+
+const row = (name: string) => page.getByRole('menuitem', { name: new RegExp(`^${name}`) });
+
+function find(selector: string): Element {
+  const found = document.querySelector(selector);
+  if (!found) throw new Error(`${selector} isn't shown`);
+  return found;
+}
+
+/** At the upper left of the element, clear of a clip's handle and lines. */
+async function openMenu(selector: string) {
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+  await page
+    .elementLocator(find(selector))
+    .click({ button: 'right', position: { x: 14, y: 8 }, force: true });
+}
+
+async function choose(selector: string, name: string) {
+  await openMenu(selector);
+  await row(name).click();
+}
+
+async function show() {
+  const editor = openCut({
+    assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })],
+    overlay: [
+      track('upper', [
+        textClip('one', { at: 8, length: 2, animations: { opacity: channel([0, 0], [1, 1]) } }),
+      ]),
+      track('lower', [textClip('two', { at: 8, length: 2 })]),
+    ],
+    main: [videoClip('a', { length: 3 }), videoClip('b', { at: 3, length: 3 })],
+    audio: [track('voice', [audioClip('voice', { at: 2, length: 3 })])],
+  });
+  await page.viewport(1000, 700);
+  await render(
+    <div style={{ height: 600 }}>
+      <EditorSessionGuards />
+      <TimelinePanel />
+    </div>,
+  );
+  return { editor, tracks: () => tracksOf(editor) };
+}
+
+test('the menu of a clip', async () => {
+  const { editor, tracks } = await show();
+  const [b, one] = ['[data-element-id="b"]', '[data-element-id="one"]'];
+  await openMenu(b);
+  await expect.element(row('分割')).toBeDisabled();
+  await row('静音').click();
+  for (const name of ['隐藏', '提取音频', '定位素材']) await choose(b, name);
+  expect(tracks().main.elements[1]).toMatchObject({ hidden: true, params: { muted: true } });
+  expect(tracks().audio.flatMap(({ elements }) => elements)).toHaveLength(2);
+  expect(useAssetPanelStore.getState().highlightMediaId).toBe('film');
+
+  await choose(one, '展开关键帧');
+  await expect.element(page.getByText('不透明度')).toBeVisible();
+  await choose(one, '剪切');
+  await choose('section[data-track-id="lower"]', '粘贴元素');
+  await choose('[data-element-id="two"]', '复制');
+  await choose('[data-element-id="two"]', '删除');
+  expect(tracks().overlay.flatMap(spans).sort()).toMatchObject(['one 0-2', expect.stringContaining('two')]);
+
+  editor.timeline.addTransition({
+    trackId: 'main',
+    leftElementId: 'a',
+    rightElementId: 'b',
+    type: 'dissolve',
+  });
+  editor.playback.seek({ time: seconds(3) });
+  await expect.element(page.getByRole('button', { name: '转场' })).toBeVisible();
+  // The playhead is in the way.
+  await choose('[data-transition-id]', '删除转场');
+  expect(tracks().main.transitions ?? []).toEqual([]);
+});
+
+test('the menu of a track', async () => {
+  const { tracks } = await show();
+  const upper = 'section[data-track-id="upper"]';
+  await openMenu(upper);
+  for (const name of ['粘贴元素', '上移一层']) await expect.element(row(name)).toBeDisabled();
+  await row('下移一层').click();
+  await choose(upper, '隐藏轨道');
+  await choose('section[data-track-id="voice"]', '静音轨道');
+  expect(tracks()).toMatchObject({ overlay: [{}, { id: 'upper', hidden: true }], audio: [{ muted: true }] });
+  for (const name of ['上移一层', '显示轨道']) await choose(upper, name);
+  expect(tracks().overlay[0]).toMatchObject({ id: 'upper', hidden: false });
+});

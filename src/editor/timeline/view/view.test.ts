@@ -1,0 +1,34 @@
+import { seconds } from '@tests/builders/cut';
+import { expect, test } from 'vitest';
+import { frameRateFromNumber } from '../../model/frames';
+import { formatTimecode } from '../../model/timecode';
+import { listRulerTicks } from './rulerTicks';
+import { MAX_ZOOM, pixelsToTime, timeToPixels } from './scale';
+import { type SnapPoint, snapEdges } from './snapping';
+
+test.each([30, 25, 29.97, 23.976, 59.94])('at %s fps the ruler reads as the timecode does', rate => {
+  const fps = frameRateFromNumber(rate);
+  for (const zoomLevel of [0.3, 1, 4, 8, MAX_ZOOM]) {
+    const [left, right] = [timeToPixels(seconds(599.9), zoomLevel), timeToPixels(seconds(640), zoomLevel)];
+    const ticks = listRulerTicks({ zoomLevel, fps, left, right });
+    expect(new Set(ticks.map(({ x }) => x)).size).toBe(ticks.length);
+    expect(ticks.map(({ label }) => label)).toEqual(expect.arrayContaining(['10:00', '10:30']));
+    if (zoomLevel < 4) continue;
+    for (const { x, label } of ticks.filter(tick => tick.label)) {
+      const time = pixelsToTime(x + 0.6, zoomLevel);
+      const [, minutes, second, frame] = formatTimecode({ time, rate: fps }).split(':');
+      expect(label).toBe(frame === '00' ? `${minutes}:${second}` : `${Number(frame)}f`);
+    }
+  }
+});
+
+test.each([
+  ['the nearer edge decides', [97, 199], 1, 200],
+  ['of two that are as near, the first', [98, 202], 2, 100],
+  ['the reach counts in', [95], 5, 100],
+  ['beyond it nothing snaps', [94, 206], 0, undefined],
+])('snapping: %s', (_name, edges, delta, time) => {
+  const snapPoints = [100, 200].map((at): SnapPoint => ({ time: at, type: 'element-start' }));
+  const snapped = snapEdges({ edges, delta: 0, snapPoints, maxSnapDistance: 5 });
+  expect([snapped.delta, snapped.snapPoint?.time]).toEqual([delta, time]);
+});
