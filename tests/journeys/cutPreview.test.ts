@@ -225,7 +225,11 @@ test('moving snaps with guides, is one step, and Escape cancels it', async () =>
   await keyboard.press('Control+a');
   await drag(studio, await at(0.5, 0.5), await at(0.745, 0.5));
   expect((await overlay(0)).params['transform.positionX']).toBeCloseTo(-280 + 160);
+  // An undo in the middle of the next drag ends that one.
+  await holdDrag(await at(0.75, 0.5), await at(0.6, 0.6));
   await keyboard.press('Control+z');
+  await mouse.up();
+  expect((await readCut(editor)).canUndo).toBe(false);
   await mouse.click(...(await at(0.5, 0.5)));
 
   await editor.evaluate(() => TavrelCut?.editor.timeline.toggleTrackLock({ trackId: 'still' }));

@@ -2,6 +2,7 @@ import { type PointerEvent as ReactPointerEvent, useLayoutEffect, useRef } from 
 import { useEditor } from '../../core/hooks/useEditor';
 import type { Point, Size } from '../../geometry/points';
 import type { SnapLine, SnapThreshold } from '../../geometry/snapping';
+import type { SceneTracks } from '../../model/tracks';
 import { usePointerDrag } from '../pointerDrag';
 import { usePreviewViewport } from '../viewport/usePreviewViewport';
 
@@ -47,17 +48,21 @@ export function useCanvasGesture({ onSnapLinesChange }: SnapLineReporter) {
   return (press: ReactPointerEvent, { threshold, onMove, onClick }: CanvasGesture): void => {
     const origin = viewport.screenToCanvas(press);
     if (!origin) return;
-    let hasMoved = false;
+    // Taken at the first move: the press itself may still commit a field that it leaves.
+    let tracks: SceneTracks | undefined;
+    // A key may delete, split or undo in the middle of the drag, whose values would bring the old element back.
+    const isOvertaken = () => timeline.getTracks() !== tracks;
     drag.start(press, {
       threshold,
       onMove(event) {
+        tracks ??= timeline.getTracks();
+        if (isOvertaken()) return drag.cancel();
         const pointer = latest.current.screenToCanvas(event);
         if (!pointer) return;
         const { canvasSize } = project.getActive().settings;
         const snapThreshold = latest.current.screenPixelsToLogicalThreshold({
           screenPixels: SNAP_THRESHOLD_PX,
         });
-        hasMoved = true;
         onSnapLinesChange(
           onMove({
             origin,
@@ -69,8 +74,8 @@ export function useCanvasGesture({ onSnapLinesChange }: SnapLineReporter) {
       },
       onEnd(outcome) {
         if (outcome === 'click') onClick?.(origin);
-        if (!hasMoved) return;
-        if (outcome === 'release') timeline.commitPreview();
+        if (!tracks) return;
+        if (outcome === 'release' && !isOvertaken()) timeline.commitPreview();
         else timeline.discardPreview();
         onSnapLinesChange([]);
       },
