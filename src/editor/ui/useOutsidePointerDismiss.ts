@@ -34,17 +34,21 @@ export function useOutsidePointerDismiss<Container extends HTMLElement = HTMLDiv
     if (!isActive || !container) return;
     const style = document.createElement('style');
     style.textContent = lockRules(cursor, allowSelector);
-    const onPress = ({ button, target }: PointerEvent) => {
+    const onPress = (event: PointerEvent) => {
+      const { button, target } = event;
       const isAllowed =
         target instanceof Element &&
         (container.contains(target) || (allowSelector && target.closest(allowSelector)));
-      if (button === 0 && !isAllowed) dismiss();
+      if (button !== 0 || isAllowed) return;
+      // The press lands on the page's root, so a popover around the container would take it for one outside.
+      event.stopPropagation();
+      dismiss();
     };
     container.setAttribute(lockMark, '');
     document.head.append(style);
-    document.addEventListener('pointerdown', onPress, true);
+    window.addEventListener('pointerdown', onPress, true);
     return () => {
-      document.removeEventListener('pointerdown', onPress, true);
+      window.removeEventListener('pointerdown', onPress, true);
       container.removeAttribute(lockMark);
       style.remove();
     };

@@ -39,6 +39,7 @@ test('a number is committed by Enter, a press elsewhere or the field going away,
   await type('4*3{Enter}');
   await type('5{Escape}');
   await type('6');
+  document.addEventListener('pointerdown', press, { capture: true, once: true });
   await page.getByText('别处').click({ force: true });
   expect(press).not.toHaveBeenCalled();
   await type('7');

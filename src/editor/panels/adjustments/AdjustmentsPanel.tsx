@@ -2,23 +2,18 @@ import { useEditor } from '../../core/hooks/useEditor';
 import { isVisualElement } from '../../model/elements';
 import { colorAdjustmentFilter } from '../../params/colorAdjustment';
 import { PanelView } from '../../ui/PanelView';
-import { ADJUSTMENT_PRESETS, type AdjustmentPreset, adjustmentPresetParams } from './adjustmentPresets';
+import { ADJUSTMENT_PRESETS, adjustmentPresetParams } from './adjustmentPresets';
 import styles from './adjustments.module.css';
+import { applyColorParams } from './applyColorParams';
 
 /** Gives all selected pictures one look. */
 export function AdjustmentsPanel() {
-  const { timeline } = useEditor();
-  const targets = useEditor(editor =>
-    editor.timeline
-      .getElementsWithTracks({ elements: editor.selection.getSelectedElements() })
+  const editor = useEditor();
+  const targets = useEditor(({ timeline, selection }) =>
+    timeline
+      .getElementsWithTracks({ elements: selection.getSelectedElements() })
       .filter(({ element }) => isVisualElement(element) && element.type !== 'text'),
   );
-  function apply(preset: AdjustmentPreset) {
-    const patch = { params: adjustmentPresetParams({ preset }) };
-    timeline.updateElements({
-      updates: targets.map(({ trackId, elementId }) => ({ trackId, elementId, patch })),
-    });
-  }
   return (
     <PanelView title="调整">
       <p className={targets.length > 0 ? styles.hint : styles.none}>
@@ -33,7 +28,7 @@ export function AdjustmentsPanel() {
             type="button"
             title={preset.name}
             disabled={targets.length === 0}
-            onClick={() => apply(preset)}
+            onClick={() => applyColorParams(editor, targets, adjustmentPresetParams({ preset }))}
           >
             <span
               className={styles.swatch}

@@ -1,66 +1,10 @@
-import {
-  audioClip,
-  type GivenCut,
-  graphicClip,
-  mediaAsset,
-  seconds,
-  textClip,
-  track,
-  videoClip,
-} from '@tests/builders/cut';
-import { openCut, tracksOf } from '@tests/builders/openCut';
+import { audioClip, graphicClip, seconds, textClip, track, videoClip } from '@tests/builders/cut';
+import { button, field, scrub, show, tab, type } from '@tests/builders/editorPanels';
+import { tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
-import '@/kit/theme/base.css';
-import '@/kit/theme/tokens.css';
-import type { VideoElement } from '../../model/elements';
-import { listElements } from '../../model/tracks';
 import { AdjustmentsPanel } from '../adjustments/AdjustmentsPanel';
 import { ProjectSettingsPanel } from '../settings/ProjectSettingsPanel';
-import { PropertiesPanel } from './PropertiesPanel';
-import { usePropertiesTabStore } from './propertiesTabStore';
-
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-const field = (name: string) => page.getByRole('textbox', { name, exact: true });
-const tab = (name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
-
-async function type(name: string, text: string, end = '{Enter}') {
-  await field(name).fill(text);
-  if (end) await userEvent.keyboard(end);
-}
-
-async function show(cut: GivenCut, selected: string[], panel = <PropertiesPanel />) {
-  const editor = openCut({ ...cut, assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })] });
-  const placed = () => listElements({ tracks: tracksOf(editor) });
-  const select = (...ids: string[]) =>
-    editor.selection.setSelectedElements({
-      elements: placed().flatMap(({ trackId, elementId }) =>
-        ids.includes(elementId) ? { trackId, elementId } : [],
-      ),
-    });
-  usePropertiesTabStore.setState({ activeTabPerType: {} });
-  select(...selected);
-  await page.viewport(900, 800);
-  await render(<div style={{ width: 340, height: 780, marginLeft: 300 }}>{panel}</div>);
-
-  const state = () => ({ tracks: tracksOf(editor), settings: editor.project.getActive().settings });
-  /** What the user does must change the cut, leave no preview, and go back with exactly one undo. */
-  async function oneStep(act: () => Promise<unknown>) {
-    editor.command.clear();
-    const before = state();
-    await act();
-    const after = state();
-    expect(after).not.toEqual(before);
-    expect(editor.timeline.isPreviewActive()).toBe(false);
-    editor.command.undo();
-    expect([state(), editor.command.canUndo()]).toEqual([before, false]);
-    editor.command.redo();
-    expect(state()).toEqual(after);
-  }
-  const element = (id: string) => placed().find(({ elementId }) => elementId === id)?.element as VideoElement;
-  return { editor, select, oneStep, element };
-}
 
 test('a number is previewed, limited, worked out, cancelled and reset; with keyframes it writes one', async () => {
   const { editor, oneStep, element } = await show({ main: [videoClip('a'), videoClip('b', { at: 5 })] }, [
@@ -72,6 +16,13 @@ test('a number is previewed, limited, worked out, cancelled and reset; with keyf
   expect([editor.timeline.isPreviewActive(), editor.command.canUndo()]).toEqual([false, false]);
 
   await oneStep(() => type('位置 X', '1920/4'));
+  // Erased key by key, and so by way of 48 and 4.
+  await field('位置 X').click();
+  await userEvent.keyboard('{End}{Backspace>3/}{Enter}');
+  await expect.element(field('位置 X')).toHaveValue('480');
+  await field('位置 X').click();
+  await oneStep(() => scrub('位置 X', 40));
+  await expect.element(field('位置 X')).toHaveValue('500');
   await oneStep(() => button('恢复默认').click());
   await oneStep(() => type('位置 Y', '10-25'));
   await oneStep(() => type('水平缩放', '-0.2'));
@@ -96,7 +47,10 @@ test('a number is previewed, limited, worked out, cancelled and reset; with keyf
 
 test('a title: words, font, background, its style for the track and its layer', async () => {
   const overlay = [
-    track('top', [textClip('one'), textClip('two', { at: 5 })]),
+    track('top', [
+      textClip('one', { params: { color: 'rgba(255, 0, 0, 0.5)' } }),
+      textClip('two', { at: 5 }),
+    ]),
     track('under', [graphicClip('box')]),
   ];
   const { editor, select, oneStep, element } = await show({ overlay }, ['one']);
@@ -106,6 +60,9 @@ test('a title: words, font, background, its style for the track and its layer', 
     await page.getByPlaceholder('搜索全部字体…').fill('dejavu serif');
     await button('DejaVu Serif').click();
   });
+  await expect.element(field('颜色值')).toHaveValue('FF0000');
+  await type('颜色值', '0000ff', '{Escape}{Tab}');
+  await expect.element(field('颜色值')).toHaveValue('FF0000');
   expect(field('背景圆角').query()).toBeNull();
   await oneStep(() => page.getByRole('switch', { name: '启用背景' }).click());
   await oneStep(() => type('背景圆角', '150'));
@@ -121,6 +78,9 @@ test('a title: words, font, background, its style for the track and its layer', 
   select('two');
   await expect.element(field('内容')).toHaveValue('two');
   expect([element('one').params.content, editor.timeline.isPreviewActive()]).toEqual(['未完', false]);
+  await type('颜色值', '00ff00', '');
+  select('one');
+  await expect.poll(() => element('two').params.color).toBe('#00ff0080');
 
   await tab('画面');
   await oneStep(() => button('移到第 1 层').click());
@@ -146,14 +106,18 @@ test('a film: speed, sound, colour, a mask and effects', async () => {
   }));
   const { editor, oneStep, element } = await show({ main: [videoClip('a', { length: 6, effects })] }, ['a']);
   await tab('速度');
+  await oneStep(() => scrub('速度', -80));
+  expect(element('a').duration).toBe(seconds(12));
   await oneStep(() => type('速度', '2'));
   await oneStep(() => page.getByRole('switch', { name: '调整音调' }).click());
   await tab('音频');
   await oneStep(() => type('音量', '-6'));
   await oneStep(() => type('淡入', '10'));
+  await oneStep(() => scrub('淡出', 20));
   expect(element('a')).toMatchObject({
     duration: seconds(3),
     fadeIn: seconds(3),
+    fadeOut: seconds(0.5),
     retime: { rate: 2, maintainPitch: true },
   });
   await tab('调色');
@@ -219,6 +183,8 @@ test('the frame and the background; undoing a drag in the picker brings back the
   await oneStep(() => button('自定义').click());
   await oneStep(() => type('画布宽度', '1920/2'));
   await type('画布高度', '-20');
+  await field('画布高度').click();
+  await userEvent.keyboard('20000{Enter}');
   expect(editor.project.getActive().settings.canvasSize).toEqual({ width: 960, height: 1080 });
 
   await page.getByRole('tab', { name: '背景' }).click();

@@ -5,6 +5,7 @@ import type { ProjectBackground } from '../../model/project';
 import { BLUR_INTENSITY_PRESETS } from '../../render/background';
 import { classNames } from '../../ui/classNames';
 import { ColorPickerPopover } from '../../ui/color/ColorPickerPopover';
+import { digitsOf } from '../../ui/color/colorValue';
 import { Section, SectionContent, SectionHeader } from '../../ui/Section';
 import { BlurPreview } from './BlurPreview';
 import { BACKGROUND_SETS, COLOR_PRESETS } from './backgroundSets';
@@ -86,7 +87,7 @@ function CustomBackgroundColor({
     project.updateSettings({ settings: { background: { type: 'color', color: `#${digits}` } } });
   }
   // The picker can make nothing of a gradient.
-  const picked = currentBackgroundColor.startsWith('#') ? currentBackgroundColor : DEFAULT_BACKGROUND_COLOR;
+  const picked = digitsOf(currentBackgroundColor) ?? digitsOf(DEFAULT_BACKGROUND_COLOR);
 
   return (
     <>
@@ -105,7 +106,7 @@ function CustomBackgroundColor({
         onClose={() => setOpen(false)}
         anchorEl={button}
         side="right"
-        value={picked.slice(1).toUpperCase()}
+        value={picked}
         onChange={preview}
         onChangeEnd={commit}
       />

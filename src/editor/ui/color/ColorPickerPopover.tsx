@@ -6,7 +6,7 @@ import { Select } from '@/kit/overlays/Select';
 import { ColorArea } from './ColorArea';
 import { ColorTextInput } from './ColorTextInput';
 import styles from './color.module.css';
-import { type ColorFormat, hsvOf, joinAlpha, rgbOf, shownHue, splitAlpha } from './colorValue';
+import { type ColorFormat, digitsOf, hsvOf, joinAlpha, rgbOf, shownHue, splitAlpha } from './colorValue';
 
 export interface ColorProps {
   /** Hex digits without "#". */
@@ -78,7 +78,9 @@ function ColorPicker({
   }
   async function pickFromScreen() {
     const picked = EyeDropper && (await new EyeDropper().open().catch(() => undefined));
-    if (picked) apply(joinAlpha(picked.sRGBHex.slice(1).toLowerCase(), alpha));
+    // Despite its name, the answer is "rgba(…)" on some systems.
+    const digits = picked && digitsOf(picked.sRGBHex);
+    if (digits) apply(joinAlpha(splitAlpha(digits).rgb.toLowerCase(), alpha));
   }
 
   return (

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react';
 import { isComposingKey } from '@/kit/keys';
 import { type ColorFormat, formatColorValue, readAnyColor, readTypedColor, splitAlpha } from './colorValue';
 
@@ -8,7 +8,7 @@ interface ColorTextInputProps {
   onApply: (value: string) => void;
 }
 
-/** A colour as text. What is typed applies when the field is left, a pasted colour at once. */
+/** A colour as text. What is typed applies when the field is left, a pasted colour at once; Escape drops it. */
 export function ColorTextInput({ value, format, onApply }: ColorTextInputProps) {
   const [draft, setDraft] = useState<{ text: string; replaces: string }>();
   const { rgb, alpha } = splitAlpha(value);
@@ -18,6 +18,17 @@ export function ColorTextInput({ value, format, onApply }: ColorTextInputProps) 
   function apply(color: string | undefined) {
     setDraft(undefined);
     if (color) onApply(color);
+  }
+  // Without typing nothing applies: HSL is shown rounded, and reading it back would change the colour.
+  const leave = () => void (typed !== undefined && apply(readTypedColor(typed, format, alpha)));
+  // A field that is taken off the page gets no blur.
+  const leaveOnUnmount = useEffectEvent(leave);
+  useEffect(() => () => leaveOnUnmount(), []);
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (isComposingKey(event)) return;
+    if (event.key === 'Enter') event.currentTarget.blur();
+    if (event.key === 'Escape') setDraft(undefined);
   }
   return (
     <input
@@ -29,9 +40,8 @@ export function ColorTextInput({ value, format, onApply }: ColorTextInputProps) 
       onChange={({ target }) =>
         setDraft({ text: format === 'hex' ? target.value.replace('#', '') : target.value, replaces: shown })
       }
-      // Without typing nothing applies: HSL is shown rounded, and reading it back would change the colour.
-      onBlur={() => typed !== undefined && apply(readTypedColor(typed, format, alpha))}
-      onKeyDown={event => event.key === 'Enter' && !isComposingKey(event) && event.currentTarget.blur()}
+      onBlur={leave}
+      onKeyDown={onKeyDown}
       onPaste={event => {
         const color = readAnyColor(event.clipboardData.getData('text'), alpha);
         if (!color) return;

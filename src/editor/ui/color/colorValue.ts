@@ -72,6 +72,9 @@ export function readAnyColor(text: string, alpha: number): string | undefined {
   return color && joinAlpha(formatHex(color).slice(1), color.alpha ?? alpha);
 }
 
+/** The widgets' form of a stored colour, which may be any of CSS: imported captions bring "rgba(…)" and "transparent". */
+export const digitsOf = (color: string) => readAnyColor(color, 1)?.toUpperCase();
+
 /** The value that a typed text stands for. Five or seven digits are no colour. */
 export function readTypedColor(text: string, format: ColorFormat, alpha: number): string | undefined {
   const digits = parseColorInput(text.trim(), format);

@@ -130,6 +130,7 @@ export function NumberField({
         <button
           type="button"
           aria-label="恢复默认"
+          tabIndex={-1}
           disabled={input.disabled}
           className={styles.reset}
           onClick={onReset}

@@ -37,30 +37,45 @@ export function useEditableValue<Value>({
   supportsExpressions = true,
 }: EditableValueOptions<Value>): EditableValue {
   const [typed, setTyped] = useState<string | null>(null);
-  const edit = useRef({ isCancelled: false, hasPreview: false }).current;
+  const edit = useRef({ isCancelled: false, hasPreview: false, isUnreadable: false }).current;
 
   function preview(text: string) {
-    const value = parse(text);
-    if (value === null || value === undefined) return;
+    const value = parse(text) ?? null;
+    edit.isUnreadable = value === null;
+    if (value === null) return;
     edit.hasPreview = true;
     onPreview(value);
+  }
+  function cancel() {
+    edit.hasPreview = false;
+    onCancel?.();
   }
   function commit() {
     edit.hasPreview = false;
     onCommit();
   }
-  const commitPreview = () => void (edit.hasPreview && commit());
+  function leave() {
+    const result =
+      supportsExpressions && typed && isExpressionInput(typed) ? tryMathExpression({ input: typed }) : null;
+    if (result !== null) preview(String(result));
+    // On its way to no value a text passes through others: "120" is erased by way of 12 and 1.
+    if (edit.isUnreadable) cancel();
+    else commit();
+  }
   // A field that is taken off the page gets no blur, and its preview would stay.
-  const endOnUnmount = useEffectEvent(commitPreview);
-  useEffect(() => () => endOnUnmount(), []);
+  const endOnUnmount = useEffectEvent(() => edit.hasPreview && leave());
+  useEffect(() => () => void endOnUnmount(), []);
 
   return {
     displayValue: typed ?? displayValue,
-    scrubTo: value => preview(String(value)),
-    commitScrub: commitPreview,
+    scrubTo(value) {
+      setTyped(null);
+      preview(String(value));
+    },
+    commitScrub: () => void (edit.hasPreview && commit()),
     onFocus() {
       setTyped(displayValue);
-      edit.isCancelled = false;
+      Object.assign(edit, { isCancelled: false, isUnreadable: false });
       onStartEditing?.();
     },
     onChange({ target }) {
@@ -69,8 +84,8 @@ export function useEditableValue<Value>({
     },
     onKeyDown(event) {
       if (event.key !== 'Escape' || isComposingKey(event)) return;
-      Object.assign(edit, { isCancelled: true, hasPreview: false });
-      onCancel?.();
+      edit.isCancelled = true;
+      cancel();
       event.preventDefault();
       // Nor does this Escape close the dialog around the field.
       event.stopPropagation();
@@ -78,14 +93,8 @@ export function useEditableValue<Value>({
     },
     onBlur() {
       setTyped(null);
-      if (edit.isCancelled) {
-        edit.isCancelled = false;
-        return;
-      }
-      const result =
-        supportsExpressions && typed && isExpressionInput(typed) ? tryMathExpression({ input: typed }) : null;
-      if (result !== null) preview(String(result));
-      commit();
+      if (!edit.isCancelled) leave();
+      edit.isCancelled = false;
     },
   };
 }

@@ -4,6 +4,7 @@ import { Select } from '@/kit/overlays/Select';
 import type { ParamValue } from '../../../model/params';
 import type { ParamDefinition } from '../../../params/definitions';
 import { ColorField } from '../../../ui/color/ColorField';
+import { digitsOf } from '../../../ui/color/colorValue';
 import { useEditableValue } from '../../../ui/number/useEditableValue';
 import { FontPicker } from '../fonts/FontPicker';
 import { type EditHandlers, ParamNumberField } from './ParamNumberField';
@@ -43,7 +44,7 @@ export function ParamControl({ param, value, ...edit }: ParamControlProps) {
         <ColorField
           role="group"
           aria-label={param.label}
-          value={String(value).replace('#', '').toUpperCase()}
+          value={digitsOf(String(value))}
           onChange={digits => edit.onPreview(`#${digits}`)}
           onChangeEnd={digits => apply(`#${digits}`)}
         />

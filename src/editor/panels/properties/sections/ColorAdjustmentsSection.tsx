@@ -2,16 +2,15 @@ import { Button } from '@/kit/controls/Button';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { COLOR_PARAM_KEYS } from '../../../params/colorAdjustment';
 import { originalAdjustmentParams } from '../../adjustments/adjustmentPresets';
+import { applyColorParams } from '../../adjustments/applyColorParams';
 import { ElementParamsSection } from '../params/ElementParamsSection';
 import type { ElementProps } from '../params/useElementPreviewEdit';
 import { TabHeader } from '../TabHeader';
 
 export function ColorAdjustmentsSection({ element, trackId }: ElementProps) {
-  const { timeline } = useEditor();
+  const editor = useEditor();
   const reset = () =>
-    timeline.updateElements({
-      updates: [{ trackId, elementId: element.id, patch: { params: originalAdjustmentParams() } }],
-    });
+    applyColorParams(editor, [{ trackId, elementId: element.id }], originalAdjustmentParams());
   return (
     <>
       <TabHeader title="调色">

@@ -1,6 +1,8 @@
 import { Minus, Plus } from 'lucide-react';
 import { useRef } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
+import { propertyChannels, withPropertyChannels } from '../../../animation/channels';
+import { hasPropertyKeyframes } from '../../../animation/readKeyframes';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { getGraphicDefinition } from '../../../graphics/graphicRegistry';
 import { DEFAULT_GRAPHIC_STROKE_WIDTH } from '../../../graphics/shapes';
@@ -32,14 +34,18 @@ function GraphicStrokeSection(props: ElementProps<GraphicElement> & { params: Pa
   const { timeline } = useEditor();
   const { trackId, element } = props;
   // The committed one: a width that is being typed passes through 0, and must not switch its own field off.
-  const width = readNumberParam(useCommittedElement(props).params, 'strokeWidth', 0);
-  const isOn = width > 0;
-  const lastWidth = useRef(DEFAULT_GRAPHIC_STROKE_WIDTH);
+  const { params, animations } = useCommittedElement(props);
+  const property = { animations, propertyPath: 'strokeWidth' };
+  const width = { base: readNumberParam(params, 'strokeWidth', 0), channels: propertyChannels(property) };
+  const isOn = width.base > 0 || hasPropertyKeyframes(property);
+  const lastWidth = useRef({ base: DEFAULT_GRAPHIC_STROKE_WIDTH, channels: {} });
 
+  // The width's keyframes go and come back with it, or they would draw a stroke that is off.
   function toggle() {
     if (isOn) lastWidth.current = width;
-    const params = { strokeWidth: isOn ? 0 : lastWidth.current };
-    timeline.updateElements({ updates: [{ trackId, elementId: element.id, patch: { params } }] });
+    const { base, channels } = isOn ? { base: 0, channels: {} } : lastWidth.current;
+    const patch = { params: { strokeWidth: base }, animations: withPropertyChannels(property, channels) };
+    timeline.updateElements({ updates: [{ trackId, elementId: element.id, patch }] });
   }
   return (
     <Section collapsible defaultOpen={isOn} sectionKey={`${element.id}:stroke`}>

@@ -1,0 +1,18 @@
+import type { EditorCore } from '../../core/EditorCore';
+import type { ElementRef } from '../../model/elements';
+import type { ElementParams } from '../../model/params';
+import { applyValuesAtPlayhead } from '../../preview/edit/applyValuesAtPlayhead';
+
+/** One step for all clips. A param that has keyframes gets one at the playhead too, or nothing would show. */
+export function applyColorParams(
+  { timeline, playback }: EditorCore,
+  elements: readonly ElementRef[],
+  params: ElementParams,
+): void {
+  const playheadTime = playback.getCurrentTime();
+  const updates = timeline.getElementsWithTracks({ elements }).map(({ trackId, elementId, element }) => {
+    const { animations } = applyValuesAtPlayhead({ element, playheadTime, values: params });
+    return { trackId, elementId, patch: { params, animations } };
+  });
+  timeline.updateElements({ updates });
+}
