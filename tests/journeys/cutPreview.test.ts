@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 import { buildDefaultMask, registerMasks } from '@/editor/masks/maskRegistry';
 import type { ImageElement } from '@/editor/model/elements';
 import type { ElementMask } from '@/editor/model/masks';
-import { closeCut, cutPanel, fillCut, openCut, openCutWith, readCut } from './cutSteps';
+import { chooseAssetTab, closeCut, cutPanel, fillCut, openCut, openCutWith, readCut } from './cutSteps';
 import { newPicture } from './mediaFiles';
 import { drag, patience, screenshot, switchTheme } from './steps';
 import { openStudio } from './studio';
@@ -451,4 +451,22 @@ test('a pasted file is one step, and an asset plays over the preview until the c
   await keyboard.press('Control+z');
   const { assets, tracks } = await readCut(editor);
   expect([assets.length, tracks.main.elements, tracks.overlay]).toEqual([2, [], []]);
+});
+
+test('the tiles of the blurred background show their photo, the stronger the flatter', async () => {
+  await chooseAssetTab(editor, '设置');
+  await editor.getByRole('tab', { name: '背景' }).click();
+  const contrasts = () =>
+    cutPanel(editor, '素材面板')
+      .locator('canvas')
+      .evaluateAll((tiles: HTMLCanvasElement[]) =>
+        tiles.map(tile => {
+          const pixels = tile.getContext('2d')?.getImageData(0, 0, tile.width, tile.height).data ?? [];
+          const reds = [...pixels].filter((_, index) => index % 4 === 0);
+          return Math.max(...reds) - Math.min(...reds);
+        }),
+      );
+  await eventually(contrasts).toSatisfy(
+    ([light = 0, medium = 0, strong = 0]) => light > medium && medium > strong,
+  );
 });

@@ -38,6 +38,11 @@ function leaveField(field: HTMLElement): void {
  */
 export function startKeyDispatcher({ canPaste }: { canPaste: () => boolean }): () => void {
   let pending: { event: KeyboardEvent; action: EditorAction } | undefined;
+  /** Enter presses a button that Tab has led to. On one that has only been clicked, it stays a shortcut. */
+  let isTabbing = false;
+  const endTabbing = () => {
+    isTabbing = false;
+  };
 
   /** Decides before anyone else sees the key: by the time it has gone round, it may have closed a dialog or left a field. */
   function lookUp(event: KeyboardEvent) {
@@ -47,6 +52,8 @@ export function startKeyDispatcher({ canPaste }: { canPaste: () => boolean }): (
       if (!isAnyOverlayOpen()) leaveField(focused);
       return;
     }
+    isTabbing ||= event.key === 'Tab';
+    if (isTabbing && event.key === 'Enter' && focused instanceof HTMLButtonElement) return;
     if (isTextField(focused) || movesSlider(event)) return;
     const action = useKeybindingsStore.getState().keybindings.get(getKeybindingString(event) ?? '');
     if (!action || isSuspended(action)) return;
@@ -65,7 +72,9 @@ export function startKeyDispatcher({ canPaste }: { canPaste: () => boolean }): (
   }
 
   window.addEventListener('keydown', lookUp, true);
+  window.addEventListener('pointerdown', endTabbing, true);
   return () => {
+    window.removeEventListener('pointerdown', endTabbing, true);
     window.removeEventListener('keydown', lookUp, true);
     window.removeEventListener('keydown', dispatch);
   };

@@ -60,6 +60,24 @@ test('a field keeps its keys, also the Enter that leaves it; Escape leaves it', 
   await expect.poll(() => document.activeElement).toBe(document.body);
 });
 
+test('Enter presses a button that Tab has led to, but not one that was clicked', async () => {
+  let presses = 0;
+  const editor = showEditor(
+    <>
+      <input />
+      <button type="button" onClick={() => presses++}>
+        按
+      </button>
+    </>,
+  );
+  editor.playback.seek({ time: seconds(2) });
+  await userEvent.keyboard('{Tab}{Enter}');
+  expect([presses, editor.playback.getCurrentTime()]).toEqual([1, seconds(2)]);
+  await userEvent.click(document.activeElement as Element);
+  await userEvent.keyboard('{Enter}');
+  expect([presses, editor.playback.getCurrentTime()]).toEqual([2, 0]);
+});
+
 test('a slider that has the focus keeps the keys that move it, and no others', async () => {
   const editor = showEditor(<input type="range" defaultValue={5} />);
   await userEvent.keyboard('l{ArrowRight}');

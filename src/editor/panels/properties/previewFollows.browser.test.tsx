@@ -16,6 +16,7 @@ import { drawing, FRAME, imageAsset, pixelsOf } from '@tests/builders/renderedFr
 import type { ReactElement } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { ElementEffect } from '../../model/elements';
 import { PreviewPanel } from '../../preview/PreviewPanel';
 import { AdjustmentsPanel } from '../adjustments/AdjustmentsPanel';
 import { ProjectSettingsPanel } from '../settings/ProjectSettingsPanel';
@@ -100,7 +101,7 @@ async function showBesidePreview(
 }
 
 test('a picture: transform, colour, masks, effects and keyframes', async () => {
-  const effects = [
+  const effects: ElementEffect[] = [
     { id: 'blur', type: 'blur', params: { intensity: 0 }, enabled: true },
     { id: 'invert', type: 'invert', params: {}, enabled: false },
   ];
@@ -252,7 +253,7 @@ test('a look also shows on a clip whose colour has keyframes', async () => {
   await follows([['look', press('原图'), left, 'f00']]);
 });
 
-test('backgrounds, and the tiles of the blurred one', async () => {
+test('backgrounds', async () => {
   const params = { 'transform.scaleX': 0.5, 'transform.scaleY': 0.5 };
   const { follows } = await showBesidePreview(
     { main: [imageClip('a', { params })] },
@@ -272,14 +273,4 @@ test('backgrounds, and the tiles of the blurred one', async () => {
     ],
     ['own colour', () => press('选择自定义背景色')().then(() => type('颜色值', '008000')), corner, '080'],
   ]);
-
-  /** From the darkest to the brightest red, which a blur brings together. */
-  function contrastOf(name: string) {
-    const tile = button(`选择${name}模糊`).element().querySelector('canvas') as HTMLCanvasElement;
-    const scaled = drawing(ctx => ctx.drawImage(tile, 0, 0, FRAME.width, FRAME.height));
-    const reds = pixelsOf(scaled).filter((_, index) => index % 4 === 0);
-    return Math.max(...reds) - Math.min(...reds);
-  }
-  await sees(() => contrastOf('轻度') - contrastOf('中度')).toBeGreaterThan(0);
-  expect(contrastOf('中度')).toBeGreaterThan(contrastOf('重度'));
 });
