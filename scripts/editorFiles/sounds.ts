@@ -10,6 +10,14 @@ const tick = (pitch: number, ring = 0.008) => shape(noise(pitch, 0.4), fall(ring
 
 const thump = (ring: number) => shape(tone(glide(110, 42, 0.12), 1.5), fall(ring));
 
+/** It rolls in low, breaks within a second, and runs out in a long hiss. */
+function breaker(seconds: number): Signal {
+  const crest: Signal = time => swell(seconds)(seconds * (time / seconds) ** 0.5);
+  const roar = noise(time => 180 + 700 * crest(time), 1.3);
+  const foam = shape(noise(glide(2000, 4500, seconds), 1.2), time => 0.3 * swell(seconds)(time));
+  return mix(shape(roar, crest), foam);
+}
+
 const every = (step: number, count: number) => Array.from({ length: count }, (_, index) => index * step);
 
 function melody(pitches: number[], step: number, play: (pitch: number, index: number) => Signal): Signal {
@@ -62,13 +70,7 @@ const recipes: Record<SoundName, () => Signal> = {
       noise(time => 480 + 160 * Math.sin(time * 1.7) + 70 * Math.sin(time * 4.3), 0.25),
       swell(5),
     ),
-  waves: () =>
-    at([0, 2.4], () =>
-      shape(
-        noise(time => 300 + 1300 * swell(3.6)(time), 1.3),
-        swell(3.6),
-      ),
-    ),
+  waves: () => at([0, 2.2], index => shape(breaker(3.8), index ? 1 : 0.75)),
 };
 
 export const soundNames = Object.keys(recipes) as SoundName[];

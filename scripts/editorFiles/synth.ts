@@ -1,7 +1,10 @@
 // A small synthesiser. Times are in seconds and pitches in hertz.
 
 const SAMPLE_RATE = 44_100;
-const PEAK = 0.6;
+const PEAK = 0.8;
+/** Of the loudest stretch, about that of speech. At the full peak a steady tone would drown the film. */
+const MOST_RMS = 0.16;
+const STRETCH_SAMPLES = 0.4 * SAMPLE_RATE;
 const EDGE_SECONDS = 0.004;
 
 /** Is asked once for each sample, in order, and may keep state between them. */
@@ -72,13 +75,24 @@ export function at(starts: number[], make: (index: number) => Signal): Signal {
   );
 }
 
-/** Mono and 16 bits, with the same peak for every sound and no click at the ends. */
+/** As loud as its peak and its loudest stretch allow. */
+function gainFor(samples: Float32Array): number {
+  let [peak, energy, mostEnergy] = [0, 0, 0];
+  for (const [index, sample] of samples.entries()) {
+    peak = Math.max(peak, Math.abs(sample));
+    energy += sample ** 2 - (samples[index - STRETCH_SAMPLES] ?? 0) ** 2;
+    mostEnergy = Math.max(mostEnergy, energy);
+  }
+  return Math.min(PEAK / peak, MOST_RMS / Math.sqrt(mostEnergy / STRETCH_SAMPLES));
+}
+
+/** Mono and 16 bits, with no click at the ends. */
 export function renderWav(signal: Signal, seconds: number): Uint8Array {
   const faded = shape(signal, hold(seconds));
   const samples = Float32Array.from({ length: Math.round(seconds * SAMPLE_RATE) }, (_, index) =>
     faded(index / SAMPLE_RATE),
   );
-  const gain = (PEAK * 32_767) / samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0);
+  const gain = 32_767 * gainFor(samples);
   const wav = Buffer.alloc(44 + samples.length * 2);
   wav.write('RIFF....WAVEfmt ');
   wav.writeUInt32LE(wav.length - 8, 4);

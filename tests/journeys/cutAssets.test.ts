@@ -2,8 +2,9 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { node } from '@tests/builders/canvas';
-import { videoClip } from '@tests/builders/cut';
+import { imageClip } from '@tests/builders/cut';
 import type { Frame, Locator } from 'playwright';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { listElements } from '@/editor/model/tracks';
 import { chooseAssetTab, closeCut, cutPanel, cutToast, fillCut, openCut, readCut } from './cutSteps';
@@ -145,54 +146,101 @@ test('media are searched, dragged to the timeline, and deleted together with the
   expect([(await listed()).length, await elements()]).toEqual([2, []]);
 });
 
-test('transitions, effects and texts are added in one step each', async () => {
+/** The preview's colour at a spot, given in shares of its width and height. */
+const previewColour = (x = 0.5, y = 0.5) =>
+  cutPanel(editor, '预览面板')
+    .locator('canvas')
+    .first()
+    .evaluate(
+      (canvas: HTMLCanvasElement, { x, y }) => {
+        const ctx = new OffscreenCanvas(1, 1).getContext('2d');
+        ctx?.drawImage(canvas, Math.round(-x * canvas.width), Math.round(-y * canvas.height));
+        return [...(ctx?.getImageData(0, 0, 1, 1).data.slice(0, 3) ?? [])];
+      },
+      { x, y },
+    );
+const previewCentre = () => previewColour();
+
+/** Each of red, green and blue as none (0), about half (1) or full (2): at the left edge, then at the right. */
+const previewEdges = async () =>
+  [await previewColour(0.02, 0.05), await previewColour(0.98, 0.05)]
+    .map(colour => colour.map(level => (level < 25 ? 0 : level > 230 ? 2 : 1)).join(''))
+    .join(' ');
+
+async function flatPicture(background: string) {
+  const path = join(studio.folder, `${background}.png`);
+  await sharp({ create: { width: 64, height: 36, channels: 3, background } }).toFile(path);
+  return { path, url: '' };
+}
+
+/** Red, then blue, with the playhead on their seam. */
+async function cutOfTwoColours() {
   await fillCut(editor, {
-    media: { film },
-    main: [videoClip('a', { length: 2 }), videoClip('b', { at: 2, length: 2 })],
+    settings: { canvasSize: { width: 640, height: 360 } },
+    main: [
+      imageClip('a', { length: 2, mediaId: 'red' }),
+      imageClip('b', { at: 2, length: 2, mediaId: 'blue' }),
+    ],
   });
+  await page.keyboard.press('Home');
+  await page.keyboard.press('ArrowDown');
+  await expect.poll(previewEdges, patience).toBe('002 002');
+}
+
+/** Onto the blue clip, that far from its start. */
+const dragToBlue = (source: Locator, x: number) =>
+  source
+    .locator('[draggable=true]')
+    .dragTo(cutPanel(editor, '时间线面板').locator('[data-element-id=b]'), {
+      targetPosition: { x, y: 20 },
+      force: true,
+    });
+
+test('transitions, effects and texts are added in one step each, and the preview follows', async () => {
+  await fillCut(editor, { media: { red: await flatPicture('red'), blue: await flatPicture('blue') } });
   await chooseAssetTab(editor, '转场');
   await add(card('叠化'));
   await cutToast(editor, '请把播放头放在两个片段的接缝处').waitFor();
-  await page.keyboard.press('ArrowDown');
-  const { tracks } = await inOneStep(() => add(card('叠化')));
-  expect(tracks.main.transitions).toMatchObject([
-    { type: 'dissolve', leftElementId: 'a', rightElementId: 'b' },
-  ]);
-  await screenshot(studio, 'assets-transitions');
-
   await chooseAssetTab(editor, '特效');
-  const blurFor = (name: string) => card('模糊', panel().getByRole('region', { name }));
-  await add(blurFor('元素特效'));
+  await add(card('反色'));
   await cutToast(editor, '请先选中一个画面元素').waitFor();
-  expect((await inOneStep(() => add(blurFor('画面特效')))).elements[0]).toMatchObject({ effectType: 'blur' });
   const tiles = () =>
     panel()
       .locator('canvas')
       .evaluateAll(all => all.map(tile => (tile as HTMLCanvasElement).toDataURL()));
   await expect.poll(async () => new Set(await tiles()).size, patience).toBe(5);
+
+  async function addToSelected(target: Locator) {
+    await cutPanel(editor, '时间线面板').locator('[data-element-id=b]').click();
+    await add(target);
+  }
+  const edits: [tab: string, edit: () => Promise<unknown>, edges: string][] = [
+    ['转场', () => add(card('叠化')), '101 101'],
+    ['转场', () => dragToBlue(card('向左划像'), 2), '200 002'],
+    ['特效', () => add(card('暗角')), '001 001'],
+    ['特效', () => dragToBlue(card('反色'), 40), '220 220'],
+    ['特效', () => addToSelected(card('反色')), '220 220'],
+  ];
+  for (const [tab, edit, edges] of edits) {
+    await cutOfTwoColours();
+    await chooseAssetTab(editor, tab);
+    await inOneStep(edit);
+    await expect.poll(previewEdges, patience).toBe(edges);
+  }
   await screenshot(studio, 'assets-effects');
 
+  // An asset that is being looked at makes way for the cut.
+  await cutOfTwoColours();
   await switchTheme(studio, 'light');
+  await chooseAssetTab(editor, '素材');
+  await card('red.png').click();
   await chooseAssetTab(editor, '文字');
-  const { height } = (await readCut(editor)).settings.canvasSize;
-  const added = await inOneStep(() => add(card('字幕条')));
-  expect(added.elements.find(({ type }) => type === 'text')?.params).toMatchObject({
-    content: '字幕',
-    'transform.positionY': height * 0.4,
-  });
+  const added = await inOneStep(() => add(card('白底标签')));
+  expect(added.elements[0]?.params).toMatchObject({ content: '标签', 'transform.positionY': -144 });
+  await expect.poll(previewEdges, patience).toBe('222 002');
+  expect(await editor.getByRole('region', { name: '素材预览' }).count()).toBe(0);
   await screenshot(studio, 'assets-text');
 });
-
-/** The colour in the middle of the preview. */
-const previewCentre = () =>
-  cutPanel(editor, '预览面板')
-    .locator('canvas')
-    .first()
-    .evaluate((canvas: HTMLCanvasElement) => {
-      const ctx = new OffscreenCanvas(1, 1).getContext('2d');
-      ctx?.drawImage(canvas, -canvas.width / 2, -canvas.height / 2);
-      return [...(ctx?.getImageData(0, 0, 1, 1).data.slice(0, 3) ?? [])];
-    });
 
 test('stickers show in the preview, and one of the user’s own no longer once it is deleted', async () => {
   await fillCut(editor, {});
@@ -219,6 +267,7 @@ test('stickers show in the preview, and one of the user’s own no longer once i
 
   await panel().getByRole('tab', { name: '形状' }).click();
   expect((await inOneStep(() => add(card('星形')))).elements.map(({ type }) => type)).toContain('graphic');
+  await expect.poll(previewCentre, patience).toEqual([255, 255, 255]);
   await screenshot(studio, 'assets-shapes');
 });
 

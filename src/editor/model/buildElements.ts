@@ -7,9 +7,9 @@ import type {
   StickerElement,
   TextElement,
 } from './elements';
-import type { MediaType } from './media';
+import type { MediaAsset, MediaType } from './media';
 import type { ElementParams } from './params';
-import { type MediaTime, ZERO_TIME } from './time';
+import { type MediaTime, mediaTimeFromSeconds, ZERO_TIME } from './time';
 
 const { visualParams, volume } = EDITOR_DEFAULTS.element;
 const soundParams = { volume, muted: false };
@@ -54,6 +54,20 @@ export function buildMediaElement({
         ...(buffer && { buffer }),
       };
   }
+}
+
+/** The whole of an asset; a picture, or a film whose length isn't known, gets the usual duration. */
+export function buildAssetElement(
+  {
+    id: mediaId,
+    type: mediaType,
+    name,
+    duration: seconds,
+  }: Pick<MediaAsset, 'id' | 'type' | 'name' | 'duration'>,
+  startTime: MediaTime,
+): ElementDraft<MediaBackedElement> {
+  const duration = seconds ? mediaTimeFromSeconds({ seconds }) : DEFAULT_ELEMENT_DURATION;
+  return buildMediaElement({ mediaId, mediaType, name, duration, startTime });
 }
 
 export function buildLibraryAudioElement({

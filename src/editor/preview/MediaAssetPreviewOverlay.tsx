@@ -44,17 +44,23 @@ function Player({ asset: { type, url } }: { asset: MediaAsset }) {
 }
 
 function AssetViewer({ asset }: { asset: MediaAsset }) {
-  const { playback } = useEditor();
+  const { playback, timeline } = useEditor();
   const close = useMediaPreviewStore(state => state.close);
   useWindowKeys({ Escape: close });
 
   useEffect(() => {
     playback.pause();
-    const stops = [playback.subscribe(() => playback.getIsPlaying() && close()), playback.onSeek(close)];
+    const tracks = timeline.getTracks();
+    const stops = [
+      playback.subscribe(() => playback.getIsPlaying() && close()),
+      playback.onSeek(close),
+      // What is added to the cut would stay hidden behind the asset.
+      timeline.subscribe(() => timeline.getTracks() !== tracks && close()),
+    ];
     return () => {
       for (const stop of stops) stop();
     };
-  }, [playback, close]);
+  }, [playback, timeline, close]);
 
   return (
     // The menu of the cut's picture would be about something that can't be seen.
@@ -74,7 +80,7 @@ function AssetViewer({ asset }: { asset: MediaAsset }) {
   );
 }
 
-/** Shows an asset as it is, in the place of the cut, until the cut plays or is scrubbed. */
+/** Shows an asset as it is, in the place of the cut, until the cut plays, is scrubbed or is edited. */
 export function MediaAssetPreviewOverlay() {
   const assetId = useMediaPreviewStore(state => state.assetId);
   const asset = useEditor(({ media }) => media.getAssets()).find(({ id }) => id === assetId);

@@ -1,6 +1,7 @@
 import { ALL_FORMATS, BlobSource, Input, type InputVideoTrack, VideoSampleSink } from 'mediabunny';
 import { mediaKindForExtension } from '@/common/mediaTypes';
 import type { MediaType } from '../../model/media';
+import { openSoundSource } from '../sound/soundSource';
 
 const THUMBNAIL_MAX_SIDE = 480;
 const THUMBNAIL_SECONDS = 1;
@@ -68,7 +69,9 @@ async function readMediaFile<Result>(file: Blob, read: (input: Input) => Promise
 }
 
 async function videoThumbnail(track: InputVideoTrack): Promise<string | null> {
-  const sample = await new VideoSampleSink(track).getSample(THUMBNAIL_SECONDS);
+  // A camcorder's stream may begin later than that.
+  const time = Math.max(THUMBNAIL_SECONDS, await track.getFirstTimestamp());
+  const sample = await new VideoSampleSink(track).getSample(time);
   if (!sample) return null;
   try {
     return renderThumbnail({
@@ -102,11 +105,12 @@ export async function probeVideoFile({ file }: { file: Blob }) {
   return facts;
 }
 
-/** In seconds. */
+/** In seconds. Also fails for a sound that couldn't be played, such as a Dolby track. */
 export async function readAudioDuration(file: Blob): Promise<number> {
   const duration = await readMediaFile(file, async input =>
     (await input.getPrimaryAudioTrack())?.computeDuration(),
   );
   if (!duration) throw new Error('文件中未找到音频轨道');
+  (await openSoundSource(file))?.close();
   return duration;
 }

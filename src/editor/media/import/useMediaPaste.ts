@@ -6,9 +6,7 @@ import { AddMediaAssetCommand } from '../../core/commands/mediaCommands';
 import type { EditorCore } from '../../core/EditorCore';
 import { useEditor } from '../../core/hooks/useEditor';
 import { editorLog } from '../../log';
-import { buildMediaElement } from '../../model/buildElements';
-import { DEFAULT_ELEMENT_DURATION } from '../../model/defaults';
-import { mediaTimeFromSeconds } from '../../model/time';
+import { buildAssetElement } from '../../model/buildElements';
 import { InsertElementCommand } from '../../timeline/edits/insertElement';
 import { importMediaFiles } from './importMediaFiles';
 import { type MediaUploadResult, toastMediaUpload } from './importToasts';
@@ -23,12 +21,8 @@ async function pasteFiles(
   const startTime = playback.getCurrentTime();
   const additions = drafts.map(asset => {
     const addAsset = new AddMediaAssetCommand({ projectId, asset });
-    const mediaId = addAsset.getAssetId();
-    const duration = asset.duration
-      ? mediaTimeFromSeconds({ seconds: asset.duration })
-      : DEFAULT_ELEMENT_DURATION;
     const insert = new InsertElementCommand({
-      element: buildMediaElement({ mediaId, mediaType: asset.type, name: asset.name, duration, startTime }),
+      element: buildAssetElement({ ...asset, id: addAsset.getAssetId() }, startTime),
       placement: { mode: 'auto', trackType: asset.type === 'audio' ? 'audio' : 'video' },
     });
     command.execute({ command: new BatchCommand([addAsset, insert]) });

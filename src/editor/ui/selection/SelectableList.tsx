@@ -51,6 +51,8 @@ export function useSelectableItem(id: string) {
     itemProps: {
       ref,
       role: 'option',
+      // A click leaves the focus on the item: on the list, the next Space would clear the selection and not play.
+      tabIndex: -1,
       'aria-selected': isSelected(id),
       'data-selectable-item': id,
       onClick: (event: MouseEvent) => handleItemClick({ event, id }),

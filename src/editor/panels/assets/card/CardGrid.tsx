@@ -1,11 +1,17 @@
 import type { ReactNode } from 'react';
 import styles from './assetCard.module.css';
 
-/** As many columns of at least `minWidth` as fit; they share the rest. */
+/**
+ * As many columns of at least `minWidth` as fit; they share the rest. A narrow panel gets two smaller ones, since
+ * a single card would fill it.
+ */
 export function CardGrid({ minWidth = '96px', children }: { minWidth?: string; children: ReactNode }) {
-  const gridTemplateColumns = `repeat(auto-fill, minmax(min(${minWidth}, 100%), 1fr))`;
+  const narrowest = `clamp(64px, 50% - var(--sp-2), ${minWidth})`;
   return (
-    <div className={styles.grid} style={{ gridTemplateColumns }}>
+    <div
+      className={styles.grid}
+      style={{ gridTemplateColumns: `repeat(auto-fill, minmax(${narrowest}, 1fr))` }}
+    >
       {children}
     </div>
   );

@@ -1,32 +1,30 @@
+import { memo } from 'react';
 import { useEditor } from '../../../core/hooks/useEditor';
-import { buildMediaElement } from '../../../model/buildElements';
-import { DEFAULT_ELEMENT_DURATION } from '../../../model/defaults';
+import { buildAssetElement } from '../../../model/buildElements';
 import { VISUAL_ELEMENT_TYPES } from '../../../model/elements';
 import type { MediaAsset } from '../../../model/media';
-import { type MediaTime, mediaTimeFromSeconds } from '../../../model/time';
-import { AssetCard, type AssetCardProps } from '../card/AssetCard';
+import type { MediaViewMode } from '../../assetPanelStore';
+import { AssetCard } from '../card/AssetCard';
+import { MediaGridPreview } from './MediaGridPreview';
+import { MediaStripPreview } from './MediaStripPreview';
 
-export function MediaCard({
-  item,
-  ...look
-}: { item: MediaAsset } & Pick<AssetCardProps, 'preview' | 'variant' | 'isRounded'>) {
+/** Of hundreds of cards, none is drawn again when the selection changes or another file comes in. */
+export const MediaCard = memo(function MediaCard({ item, mode }: { item: MediaAsset; mode: MediaViewMode }) {
   const { timeline } = useEditor();
-  const { id, name, type: mediaType, duration: seconds } = item;
-
-  function add({ currentTime: startTime }: { currentTime: MediaTime }) {
-    const duration = seconds ? mediaTimeFromSeconds({ seconds }) : DEFAULT_ELEMENT_DURATION;
-    const element = buildMediaElement({ mediaId: id, mediaType, name, duration, startTime });
-    timeline.insertElement({ element, placement: { mode: 'auto' } });
-  }
-
+  const { id, name, type: mediaType } = item;
+  const isGrid = mode === 'grid';
   const targets = mediaType !== 'audio' && { targetElementTypes: VISUAL_ELEMENT_TYPES };
   return (
     <AssetCard
-      {...look}
       name={name}
+      variant={isGrid ? 'card' : 'strip'}
+      isRounded={!isGrid}
+      preview={isGrid ? <MediaGridPreview item={item} /> : <MediaStripPreview item={item} />}
       dragData={{ type: 'media', id, name, mediaType, ...targets }}
       shouldShowPlusOnDrag={false}
-      onAddToTimeline={add}
+      onAddToTimeline={({ currentTime }) =>
+        timeline.insertElement({ element: buildAssetElement(item, currentTime), placement: { mode: 'auto' } })
+      }
     />
   );
-}
+});

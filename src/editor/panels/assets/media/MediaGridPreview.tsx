@@ -11,13 +11,7 @@ function Picture({ url }: { url: string }) {
   );
 }
 
-export function MediaGridPreview({
-  item,
-  variant = 'grid',
-}: {
-  item: MediaAsset;
-  variant?: 'grid' | 'compact';
-}) {
+export function MediaGridPreview({ item }: { item: MediaAsset }) {
   const { id, type, url, thumbnailUrl, duration } = item;
   if (type === 'image') return <Picture url={thumbnailUrl ?? url} />;
   if (type === 'audio') return <AudioPlaceholder duration={duration} />;
@@ -27,7 +21,7 @@ export function MediaGridPreview({
   return (
     <>
       <Picture url={thumbnailUrl} />
-      {variant === 'grid' && <DurationBadge duration={duration} />}
+      <DurationBadge duration={duration} />
       <MediaScrubOverlay assetId={id} />
     </>
   );

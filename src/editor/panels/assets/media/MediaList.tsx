@@ -4,9 +4,7 @@ import { useSelectableItem } from '../../../ui/selection/SelectableList';
 import type { MediaViewMode } from '../../assetPanelStore';
 import { CardGrid } from '../card/CardGrid';
 import { MediaCard } from './MediaCard';
-import { MediaGridPreview } from './MediaGridPreview';
 import { MediaItemMenu } from './MediaItemMenu';
-import { MediaStripPreview } from './MediaStripPreview';
 import styles from './media.module.css';
 
 function MediaListItem({ item, mode }: { item: MediaAsset; mode: MediaViewMode }) {
@@ -15,16 +13,13 @@ function MediaListItem({ item, mode }: { item: MediaAsset; mode: MediaViewMode }
   const clickProps: Pick<typeof itemProps, 'onClick'> = {
     onClick(event) {
       itemProps.onClick(event);
-      openPreview({ assetId: item.id });
+      // Gathering a selection is no wish to see each of its films played.
+      if (!event.shiftKey && !event.ctrlKey && !event.metaKey) openPreview({ assetId: item.id });
     },
   };
   return (
     <div {...itemProps} {...clickProps} className={styles.item} data-highlighted={isHighlighted || undefined}>
-      {mode === 'grid' ? (
-        <MediaCard item={item} variant="card" isRounded={false} preview={<MediaGridPreview item={item} />} />
-      ) : (
-        <MediaCard item={item} variant="strip" isRounded preview={<MediaStripPreview item={item} />} />
-      )}
+      <MediaCard item={item} mode={mode} />
     </div>
   );
 }
@@ -36,13 +31,14 @@ interface MediaListProps {
 }
 
 export function MediaList({ items, mode, onRemove }: MediaListProps) {
-  return (
-    <CardGrid minWidth={mode === 'grid' ? '7rem' : '100%'}>
-      {items.map(item => (
-        <MediaItemMenu key={item.id} item={item} onRemove={onRemove}>
-          <MediaListItem item={item} mode={mode} />
-        </MediaItemMenu>
-      ))}
-    </CardGrid>
+  const cards = items.map(item => (
+    <MediaItemMenu key={item.id} item={item} onRemove={onRemove}>
+      <MediaListItem item={item} mode={mode} />
+    </MediaItemMenu>
+  ));
+  return mode === 'grid' ? (
+    <CardGrid minWidth="7rem">{cards}</CardGrid>
+  ) : (
+    <div className={styles.stack}>{cards}</div>
   );
 }

@@ -25,7 +25,8 @@ export function MediaScrubOverlay({ assetId }: { assetId: string }) {
         event.currentTarget.setPointerCapture(event.pointerId);
         seekToPointer(event);
       }}
-      onPointerMove={event => event.buttons & 1 && seekToPointer(event)}
+      // Not by the pressed button alone: a rubber band passes over the card that way too.
+      onPointerMove={event => event.currentTarget.hasPointerCapture(event.pointerId) && seekToPointer(event)}
     >
       <div className={styles.playhead} style={{ left: `${progress * 100}%` }} />
     </div>

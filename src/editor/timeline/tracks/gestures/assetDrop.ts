@@ -6,17 +6,15 @@ import { buildEffectElement, getEffectDefinition } from '../../../effects/effect
 import { editorLog } from '../../../log';
 import { addMediaFiles } from '../../../media/import/addMediaFiles';
 import {
+  buildAssetElement,
   buildGraphicElement,
-  buildMediaElement,
   buildStickerElement,
   buildTextElement,
 } from '../../../model/buildElements';
-import { DEFAULT_ELEMENT_DURATION } from '../../../model/defaults';
 import type { AssetDragData } from '../../../model/dragData';
 import { type ElementDraft, VISUAL_ELEMENT_TYPES } from '../../../model/elements';
 import { snapTimeToFrame } from '../../../model/frames';
-import type { MediaAsset } from '../../../model/media';
-import { type MediaTime, mediaTimeFromSeconds } from '../../../model/time';
+import type { MediaTime } from '../../../model/time';
 import { listTracks, TRACK_TYPE_BY_ELEMENT_TYPE } from '../../../model/tracks';
 import { toast } from '../../../ui/toast';
 import { InsertElementCommand } from '../../edits/insertElement';
@@ -30,11 +28,6 @@ import { clearGestureState, useGestureState } from './gestureState';
 
 type Point = { x: number; y: number };
 
-function mediaElement({ id, type, name, duration: seconds }: MediaAsset, startTime: MediaTime): ElementDraft {
-  const duration = seconds ? mediaTimeFromSeconds({ seconds }) : DEFAULT_ELEMENT_DURATION;
-  return buildMediaElement({ mediaId: id, mediaType: type, name, duration, startTime });
-}
-
 function elementOfCard(
   { media }: EditorCore,
   card: AssetDragData,
@@ -43,7 +36,7 @@ function elementOfCard(
   switch (card.type) {
     case 'media': {
       const asset = media.getAsset(card);
-      return asset && mediaElement(asset, startTime);
+      return asset && buildAssetElement(asset, startTime);
     }
     case 'text':
       return buildTextElement({
@@ -138,7 +131,7 @@ async function executeFileDrop(view: TimelineView, files: File[], point: Point):
   const { editor } = view;
   let nextSeam: MediaTime | undefined;
   for (const asset of await addMediaFiles({ editor, files })) {
-    const element = mediaElement(asset, editor.playback.getCurrentTime());
+    const element = buildAssetElement(asset, editor.playback.getCurrentTime());
     const [first, ...others] = view.state.rows;
     const isEmpty = others.length === 0 && first?.track.elements.length === 0;
     const target = targetFor(view, element, isEmpty && asset.type !== 'audio' ? { x: 0, y: 0 } : point);
