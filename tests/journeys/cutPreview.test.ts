@@ -268,6 +268,15 @@ test('no handle covers the middle of a caption, where it is double-clicked', asy
   await panel().getByRole('textbox', { name: '编辑文字' }).pressSequentially('起风了');
   await keyboard.press('Escape');
   expect((await overlay(0)).params.content).toBe('起风了');
+
+  // A press on the timeline both ends the typing and does its own work.
+  await mouse.dblclick(...(await at(0.5, 0.5)));
+  await panel().getByRole('textbox', { name: '编辑文字' }).pressSequentially('雨停了');
+  const before = await timecode().textContent();
+  await editor.getByRole('slider', { name: '时间线标尺' }).click({ position: { x: 160, y: 10 } });
+  expect((await overlay(0)).params.content).toBe('雨停了');
+  await eventually(() => timecode().textContent()).not.toBe(before);
+  await typeTime('00:00:00:00');
 });
 
 test('in full screen, the handles scale and turn, and a text is retyped', async () => {

@@ -1,4 +1,5 @@
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { isTypingTarget } from '@/kit/keys';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { PointerMenu, usePointerMenu } from '@/kit/overlays/PointerMenu';
 import { useEditor } from '../../core/hooks/useEditor';
@@ -37,6 +38,14 @@ function zoomByWheel(view: TimelineView, panel: HTMLElement): () => void {
   return () => panel.removeEventListener('wheel', zoom);
 }
 
+/** Left to the browser, the field would commit just after a gesture began, and that change of the tracks would cancel it. */
+function leaveField({ currentTarget, target }: MouseEvent<HTMLElement>): void {
+  const field = document.activeElement;
+  // Presses in a bookmark's popover arrive here too.
+  if (field instanceof HTMLElement && isTypingTarget(field) && currentTarget.contains(target as Node))
+    field.blur();
+}
+
 /** All that scrolls: as wide as the cut with room after it, as high as its rows. */
 function TimelineContent({ children }: { children: ReactNode }) {
   const view = useTimelineView();
@@ -51,6 +60,7 @@ function TimelineContent({ children }: { children: ReactNode }) {
       role="none"
       className={styles.content}
       style={{ width, height }}
+      onPointerDownCapture={leaveField}
       onMouseDown={event => pressEmptySpace(view, event)}
     >
       {children}
