@@ -4,6 +4,7 @@ export {
   AudioSampleSink,
   BlobSource,
   CanvasSink,
+  EncodedPacketSink,
   Input,
   VideoSample,
   VideoSampleSink,

@@ -33,6 +33,11 @@ export class AudioManager {
     return this.output && this.editor.playback.getIsPlaying() ? this.output.getLevels() : [0, 0];
   }
 
+  /** The sound will soon have a gap, unless the page's thread gets time to decode it. */
+  isRunningLow(): boolean {
+    return this.run?.isRunningLow() ?? false;
+  }
+
   dispose(): void {
     this.stopPlayback();
     for (const unsubscribe of this.unsubscribers) unsubscribe();

@@ -11,6 +11,7 @@ const LOOKAHEAD_SECONDS = 2;
 const SCHEDULE_INTERVAL_MS = 500;
 const PIECE_SECONDS = 0.2;
 const QUEUED_SECONDS = 1;
+const RUNNING_LOW_SECONDS = 0.5;
 const MAX_LATE_PIECES = 5;
 const MAX_COMPENSATION_SECONDS = 0.25;
 
@@ -21,6 +22,8 @@ const MAX_COMPENSATION_SECONDS = 0.25;
 export class SoundRun {
   private isStopped = false;
   private readonly begun = new Set<PlaybackClip>();
+  /** For each clip that is being decoded, the frame of the timeline up to which that has got. */
+  private readonly decodedUntil = new Map<PlaybackClip, number>();
   private readonly queuedSources = new Set<AudioBufferSourceNode>();
   private readonly sampleRate: number;
   private readonly scheduleTimer: ReturnType<typeof setInterval>;
@@ -51,6 +54,10 @@ export class SoundRun {
     this.queuedSources.clear();
   }
 
+  isRunningLow(): boolean {
+    return Math.min(...this.decodedUntil.values()) - this.now() < this.toFrames(RUNNING_LOW_SECONDS);
+  }
+
   private toFrames(seconds: number): number {
     return Math.round(seconds * this.sampleRate);
   }
@@ -68,9 +75,13 @@ export class SoundRun {
     this.sources.keepOnly(upcoming);
     for (const clip of upcoming.filter(clip => !this.begun.has(clip))) {
       this.begun.add(clip);
-      this.playClip(clip).catch(error => {
-        if (!this.isStopped) editorLog.warn('Failed to decode clip audio:', error);
-      });
+      // A sound that has yet to be fetched waits for the network, which nothing here can hurry.
+      if (typeof clip.origin !== 'string') this.decodedUntil.set(clip, this.toFrames(clip.startTime));
+      this.playClip(clip)
+        .catch(error => {
+          if (!this.isStopped) editorLog.warn('Failed to decode clip audio:', error);
+        })
+        .finally(() => this.decodedUntil.delete(clip));
     }
   }
 
@@ -91,6 +102,7 @@ export class SoundRun {
     const sound = openClipSound({ clip, source, sampleRate, localTime: (frame - first) / sampleRate });
     try {
       while (frame < end && !this.isStopped) {
+        this.decodedUntil.set(clip, frame);
         if (frame - this.now() >= this.toFrames(QUEUED_SECONDS)) {
           await wait(100);
           continue;

@@ -1,8 +1,8 @@
-import type { Input, VideoSample, VideoSampleSink } from 'mediabunny';
+import type { EncodedPacketSink, Input, VideoSample, VideoSampleSink } from 'mediabunny';
 import { loadMediaLibrary } from '../mediaInput';
 import { openVideo } from './openVideo';
-import { paintSample } from './paintSample';
 import { ReverseWindow } from './ReverseWindow';
+import { SamplePainter } from './SamplePainter';
 
 export interface DecodedFrame {
   /** Drawn over again a few frames later: a frame is known by its canvas and its timestamp together. */
@@ -48,22 +48,24 @@ export class FrameDecoder {
   currentFrame: DecodedFrame | null = null;
   private run: Run | null = null;
   private readonly reverseWindow: ReverseWindow;
+  private readonly painter = new SamplePainter();
   private readonly pool: OffscreenCanvas[] = [];
 
   private constructor(
     private readonly input: Input,
     private readonly sink: VideoSampleSink,
+    private readonly packets: EncodedPacketSink,
     private readonly size: Size,
   ) {
     this.reverseWindow = new ReverseWindow(sink, size);
   }
 
   static async open({ file, maxWidth }: { file: Blob; maxWidth: number | null }): Promise<FrameDecoder> {
-    const { VideoSampleSink } = await loadMediaLibrary();
+    const { EncodedPacketSink, VideoSampleSink } = await loadMediaLibrary();
     const { input, track } = await openVideo(file);
     const [width, height] = await Promise.all([track.getDisplayWidth(), track.getDisplayHeight()]);
     const size = decodeSizeForMaxWidth({ width, height, maxWidth });
-    return new FrameDecoder(input, new VideoSampleSink(track), size);
+    return new FrameDecoder(input, new VideoSampleSink(track), new EncodedPacketSink(track), size);
   }
 
   get isRunning(): boolean {
@@ -75,7 +77,7 @@ export class FrameDecoder {
     const time = Math.max(0, sourceTime) + TIMESTAMP_TOLERANCE;
     try {
       const sample = (await this.stepBack(time)) ?? (await this.advance(time));
-      this.currentFrame = sample && this.paintOnce(sample);
+      this.currentFrame = sample && (await this.paintOnce(sample));
       return this.currentFrame;
     } catch (error) {
       // The next request seeks.
@@ -100,18 +102,20 @@ export class FrameDecoder {
     return this.runTo(time);
   }
 
-  private paintOnce(sample: VideoSample): DecodedFrame {
-    if (sample.timestamp === this.currentFrame?.timestamp) return this.currentFrame;
+  private async paintOnce(sample: VideoSample): Promise<DecodedFrame> {
+    const { timestamp, duration } = sample;
+    if (timestamp === this.currentFrame?.timestamp) return this.currentFrame;
     const canvas =
       (this.pool.length === POOL_SIZE && this.pool.shift()) ||
       new OffscreenCanvas(this.size.width, this.size.height);
     this.pool.push(canvas);
-    paintSample(sample, canvas);
-    return { canvas, timestamp: sample.timestamp, duration: sample.duration };
+    await this.painter.paint(sample, canvas);
+    return { canvas, timestamp, duration };
   }
 
   private async runTo(time: number): Promise<VideoSample | null> {
-    const run = this.run && reaches(this.run, time) ? this.run : await this.seek(time);
+    const goesOn = this.run && (reaches(this.run, time) || (await this.isBeforeNextKeyFrame(time)));
+    const run = (goesOn && this.run) || (await this.seek(time));
     while (run.next && (!run.shown || run.next.timestamp <= time)) {
       run.shown?.close();
       run.shown = run.next;
@@ -119,6 +123,14 @@ export class FrameDecoder {
     }
     run.time = time;
     return run.shown;
+  }
+
+  /** Key frames can be ten seconds apart, and seeking would then decode again what the run has behind it. */
+  private async isBeforeNextKeyFrame(time: number): Promise<boolean> {
+    const position = this.run?.next?.timestamp;
+    if (position === undefined || time < position) return false;
+    const keyFrame = await this.packets.getKeyPacket(time, { metadataOnly: true });
+    return keyFrame !== null && keyFrame.timestamp <= position;
   }
 
   private async seek(time: number): Promise<Run> {

@@ -1,13 +1,10 @@
 import type { VideoSample, VideoSampleSink } from 'mediabunny';
 import type { CanvasSize } from '../../model/project';
 import { loadMediaLibrary } from '../mediaInput';
-import { paintSample } from './paintSample';
+import { isPlanar, SamplePainter } from './SamplePainter';
 
 export const REVERSE_WINDOW_SECONDS = 1;
 export const REVERSE_WINDOW_BYTES = 128 * 1024 * 1024;
-
-/** What the processor decodes. It is quickly copied and slowly painted; with a frame on the GPU it is the reverse. */
-const isPlanar = (sample: VideoSample) => sample.format === 'I420';
 
 /** The frames before a time of a film. They are copies: a decoder stops when too many of its own are held. */
 export class ReverseWindow {
@@ -48,12 +45,13 @@ export class ReverseWindow {
     this.samples = [];
   }
 
+  /** Planes take less than half the room of a painted frame. A frame on the GPU stays there. */
   private async copy(sample: VideoSample): Promise<VideoSample> {
     const { VideoSample } = await loadMediaLibrary();
     const { timestamp, duration, rotation, flip } = sample;
     if (!isPlanar(sample)) {
       const canvas = new OffscreenCanvas(this.size.width, this.size.height);
-      paintSample(sample, canvas);
+      await new SamplePainter().paint(sample, canvas);
       return new VideoSample(canvas, { timestamp, duration });
     }
     const frame = sample.toVideoFrame();

@@ -22,7 +22,7 @@ const count = (from: number, length: number, step = 1) =>
 test.each(['film.mp4', 'film.webm'])(
   '%s gives the right frame forward, fast, backward and after jumps',
   async name => {
-    const [file, cache] = [await countingFilm(name), newCache()];
+    const [file, cache] = [await countingFilm(name, { options: '-g 100' }), newCache()];
     const wanted = [
       ...count(0, 40),
       ...count(40, 20, 3),
@@ -30,6 +30,8 @@ test.each(['film.mp4', 'film.webm'])(
       52,
       53,
       54,
+      3,
+      90,
       3,
       119,
       118,
@@ -43,6 +45,29 @@ test.each(['film.mp4', 'film.webm'])(
     expect(shown).toEqual([...wanted, 119]);
   },
 );
+
+test.each([
+  ['an upright film', '', 0, null],
+  ['a turned film', '', 90, null],
+  ['a smaller picture of a film on its head', '', 180, 64],
+  ['a turned film that is not I420', '-pix_fmt yuv444p', 270, null],
+])('%s has the colours that ffmpeg gives it, forward and back', async (_, options, turn, maxWidth) => {
+  const quarters = 'color=red:s=128x72,drawbox=w=64:h=36:c=0x2060c0:t=fill';
+  const film = await ffmpeg(`-f lavfi -i ${quarters} -t 1 -colorspace smpte170m ${options}`, 'film.mp4');
+  const file = await ffmpeg(`-i input -c copy -metadata:s:v rotate=${turn}`, 'turned.mp4', film);
+  const line = '-i input -frames:v 1 -vf format=rgba,scale=2:2:flags=neighbor -f rawvideo';
+  const corners = [...new Uint8Array(await (await ffmpeg(line, 'corners', file)).arrayBuffer())];
+  const cache = newCache();
+  cache.setDecodeMaxWidth({ maxWidth });
+  for (const time of [0.5, 0.4]) {
+    const frame = await cache.getFrameAt({ mediaId: 'film', file, time });
+    const context = new OffscreenCanvas(2, 2).getContext('2d');
+    if (frame) context?.drawImage(frame.canvas, 0, 0, 2, 2);
+    expect([...(context?.getImageData(0, 0, 2, 2).data ?? [])]).toEqual(
+      corners.map(level => expect.toSatisfy((found: number) => Math.abs(found - level) <= 12)),
+    );
+  }
+});
 
 test('of a burst only the newest request decodes; derived keys are decoders of their own and go with the film', async () => {
   const [file, cache] = [await countingFilm('film.mp4'), newCache()];

@@ -11,6 +11,9 @@ import { warmUpcomingFilms } from './prefetch';
 
 const DECODE_MAX_WIDTH: Record<PreviewQuality, number | null> = { original: null, smooth: 960 };
 
+/** Decoding takes many turns of the page's thread, and gets too few of them between frames that are slow to draw. */
+const MAX_WAIT_FOR_SOUND_MS = 250;
+
 type FrameRenderer = Pick<CanvasRenderer, 'fps' | 'render'>;
 
 /**
@@ -24,9 +27,12 @@ export function createRenderStep(editor: EditorCore): (renderer: FrameRenderer) 
     | undefined;
   let failedTree: RootNode | undefined;
   let isRendering = false;
+  let drawnAt = Number.NEGATIVE_INFINITY;
 
   return async renderer => {
     if (isRendering) return;
+    // A dropped frame is less bad than a gap in the sound.
+    if (editor.audio.isRunningLow() && performance.now() - drawnAt < MAX_WAIT_FOR_SOUND_MS) return;
     treeSync.update();
     const node = editor.renderer.getRenderTree();
     if (!node) return;
@@ -65,6 +71,7 @@ export function createRenderStep(editor: EditorCore): (renderer: FrameRenderer) 
       throw error;
     } finally {
       isRendering = false;
+      drawnAt = performance.now();
     }
   };
 }
