@@ -16,6 +16,8 @@ const versionTag: Plugin = {
 export default defineConfig({
   plugins: [react(), versionTag, serveEditorFiles()],
   resolve: { alias },
+  // A library that the development server finds only when it is first used reloads the whole studio.
+  optimizeDeps: { entries: ['*.html', 'lumaro/index.html'] },
   build: {
     outDir: 'dist/pages',
     target: 'chrome120',

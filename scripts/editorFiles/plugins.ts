@@ -39,6 +39,10 @@ export function emitEditorFiles(): Plugin {
 export function serveEditorFiles(): Plugin {
   return {
     name: 'serve-editor-files',
+    apply: 'serve',
+    // The page's policy would keep it from hearing of saved changes.
+    transformIndexHtml: (html, { path }) =>
+      path.startsWith('/lumaro/') ? html.replace("connect-src 'self'", '$& ws://127.0.0.1:*') : html,
     async configureServer({ config, middlewares }) {
       const files = await listEditorFiles(config.root);
       middlewares.use(({ url = '' }, response, next) => {

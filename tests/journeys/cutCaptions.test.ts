@@ -2,11 +2,11 @@ import { execFileSync } from 'node:child_process';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { audioClip, track } from '@tests/builders/cut';
-import type { Frame } from 'playwright';
+import type { Frame, Route } from 'playwright';
 import { beforeAll, expect, test } from 'vitest';
-import { cutPanel, openCutWith, readCut } from './cutSteps';
+import { cutPanel, cutToast, cutWorkbench, openCutWith, readCut } from './cutSteps';
 import { newSound } from './mediaFiles';
-import { clearFaults, logIn, sandboxRequests, screenshot, setFault } from './steps';
+import { button, clearFaults, logIn, patience, sandboxRequests, screenshot, setFault } from './steps';
 import { openStudio, type Studio } from './studio';
 
 let studio: Studio;
@@ -41,6 +41,8 @@ test('subtitles in GB18030, and as ffmpeg writes them, become one track each, in
   await choose('开始使用');
   await expect.poll(async () => (await captionTracks())[0]).toEqual(['请输入字幕']);
   await screenshot(studio, 'captions-imported');
+  // The keys stay the editor's after a press on the bar above it.
+  await cutWorkbench(studio).getByRole('heading').click();
   for (let step = 0; step < 4; step++) await studio.page.keyboard.press('Control+z');
   await expect.poll(captionTracks).toEqual([]);
 });
@@ -54,9 +56,17 @@ test('a recognition is paid once, also when its answer is lost or its tab is lef
   expect(await sandboxRequests(studio, path)).toHaveLength(1);
 
   await clearFaults(studio);
+  const held = new Promise<Route>(resolve => studio.page.route(/transcriptions/, resolve));
   await choose('生成字幕');
+  const request = await held;
   await choose('调色');
-  await expect.poll(captionTracks).toHaveLength(1);
+  await choose('字幕');
+  await choose('正在转写…');
+  await button(studio, '关闭剪辑工作台').click();
+  await cutToast(editor, '正在识别字幕').waitFor();
+  await choose('调色');
+  await request.continue();
+  await expect.poll(captionTracks, patience).toHaveLength(1);
   expect(await sandboxRequests(studio, path)).toHaveLength(2);
   // A line of a 1080p picture holds 28 characters of this size.
   const lines = String((await captionTracks())[0]?.[0]).split('\n');

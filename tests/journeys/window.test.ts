@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { chooseAssetTab, cutPanel, openCut } from './cutSteps';
 import { addText } from './steps';
 import { newDevice, openWindow } from './studio';
 
@@ -34,13 +35,18 @@ test('the window keeps its databases over a restart, knows files by their path, 
     { success: false, error: 'Unsupported URL protocol' },
   ]);
 
-  // An open project is saved first.
+  // An open project is saved first, and so is its cut, in the middle of a word.
   await page.getByRole('button', { name: '创建第一个项目' }).click();
   await page.keyboard.press('Enter');
   await page.locator('.react-flow__pane').waitFor();
   await addText({ page }, '最后一笔');
   await page.getByTitle('关闭').click();
   await page.getByRole('button', { name: '取消' }).click();
+  const editor = await openCut({ page });
+  await editor.evaluate(() => TavrelCut?.editor.save.stop());
+  await chooseAssetTab(editor, '字幕');
+  await editor.getByRole('button', { name: '开始使用' }).click();
+  await cutPanel(editor, '属性面板').locator('textarea').fill('最后一句');
   await page.getByTitle('关闭').click();
   // The page goes away while it is pressed.
   await page
@@ -53,4 +59,7 @@ test('the window keeps its databases over a restart, knows files by their path, 
   expect(await page.evaluate(() => localStorage.getItem('journey'))).toBe('kept');
   await page.getByRole('listitem', { name: '未命名项目' }).click();
   await page.getByText('最后一笔').waitFor();
+  await cutPanel(await openCut({ page }), '时间线面板')
+    .getByText('最后一句')
+    .waitFor();
 });

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { useEditorActions, useKeyboardShortcuts } from '../actions/actionHooks';
 import { useEditor } from '../core/hooks/useEditor';
 import { useTimelineSettingsStore } from '../core/stores/timelineSettingsStore';
+import { guardAgainstUnload } from './leaving';
 
 /** What holds for as long as a project is open. */
 export function EditorSessionGuards() {
@@ -16,17 +17,7 @@ export function EditorSessionGuards() {
     command.magnetOptions = { mainTrackMagnetEnabled, linkageEnabled };
   }, [command, mainTrackMagnetEnabled, linkageEnabled]);
 
-  useEffect(() => {
-    function askFirst(event: BeforeUnloadEvent) {
-      if (!save.getIsDirty()) return;
-      // The studio's window lets a reload through without the question.
-      save.flush().catch(() => {});
-      event.preventDefault();
-      event.returnValue = '';
-    }
-    window.addEventListener('beforeunload', askFirst);
-    return () => window.removeEventListener('beforeunload', askFirst);
-  }, [save]);
+  useEffect(() => guardAgainstUnload(save), [save]);
 
   return null;
 }

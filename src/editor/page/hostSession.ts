@@ -1,5 +1,4 @@
 import { reloadTheme } from '@/kit/theme/themeStore';
-import { reasonToStayOpen } from '../bridge/activities';
 import { createBridgeClient, type WorkbenchBridge } from '../bridge/bridgeClient';
 import { readCanvasImportEntries, useCanvasImportStore } from '../bridge/canvasImportStore';
 import { answerCloseRequest } from '../bridge/closing';
@@ -10,6 +9,7 @@ import { EditorCore } from '../core/EditorCore';
 import { openExportDialogIfReady } from '../core/openExportDialog';
 import { useExportDialogStore } from '../export/exportDialogStore';
 import { toast } from '../ui/toast';
+import { refuseToLeave } from './leaving';
 import { flushProject, syncProjectNameFromHost } from './storedProject';
 
 /** Ties the editor to the studio, for the rest of the page's life. */
@@ -26,14 +26,13 @@ export function startHostSession({ projectId, projectName, port }: HostConnectio
   reportWindowErrors(bridge);
 
   bridge.onEvent('close.request', ({ requestId }) => {
-    const refusal = reasonToStayOpen();
-    if (refusal) toast.warning(refusal, { id: 'close-refused' });
+    const confirmed = !refuseToLeave();
     // A field commits what was typed when it is left.
-    else if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    if (confirmed && document.activeElement instanceof HTMLElement) document.activeElement.blur();
     void answerCloseRequest({
       bridge,
       requestId,
-      decision: { confirmed: !refusal },
+      decision: { confirmed },
       flush: () => flushProject(editor),
     });
   });

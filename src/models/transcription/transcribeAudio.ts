@@ -27,6 +27,9 @@ export interface TranscriptionResult {
   sourceDurationSec?: number;
 }
 
+/** The video editor, and with it the window, stays open until a recognition has ended. */
+const timeoutMs = 10 * 60_000;
+
 const plainFailure = '字幕识别失败，请稍后重试。';
 
 function parsed(text: string): Record<string, unknown> {
@@ -65,7 +68,7 @@ function send(request: TranscribeRequest): Promise<TransportResponse> {
   if (language) body.set('language', language);
   const url = `${baseUrl.replace(/\/$/, '')}/v1/audio/transcriptions`;
   const headers = { Authorization: `Bearer ${apiKey}` };
-  return sendFromPage({ url, method: 'POST', headers, body, signal, stage: 'submit' }, fetchImpl);
+  return sendFromPage({ url, method: 'POST', headers, body, signal, timeoutMs, stage: 'submit' }, fetchImpl);
 }
 
 const isSegment = (value: unknown): value is TranscriptSegment =>

@@ -30,7 +30,7 @@ export function CreateCaptionsPanel() {
         description="支持 SRT、LRC、ASS、TXT 字幕"
         action={task.step ?? '开始导入'}
         busy={Boolean(task.step)}
-        disabled={disabled}
+        disabled={disabled && !task.step}
         onClick={() => picker.current?.click()}
       />
       <input ref={picker} type="file" hidden accept=".srt,.lrc,.ass,.ssa,.txt" onChange={importPicked} />

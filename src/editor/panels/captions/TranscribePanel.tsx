@@ -35,7 +35,7 @@ export function TranscribePanel({ bridge }: { bridge?: WorkbenchBridge }) {
       </div>
       <Button
         loading={Boolean(task.step)}
-        disabled={isBusy || active.length > 0}
+        disabled={!task.step && (isBusy || active.length > 0)}
         onClick={() => transcribeTimeline(editor, bridge)}
       >
         {task.step ?? '生成字幕'}

@@ -1,0 +1,33 @@
+import { reasonToStayOpen } from '../bridge/activities';
+import type { EditorCore } from '../core/EditorCore';
+import { toast } from '../ui/toast';
+
+/** True while long work runs that would be lost with the page; the user is told which. */
+export function refuseToLeave(): boolean {
+  const reason = reasonToStayOpen();
+  if (reason) toast.warning(reason, { id: 'close-refused' });
+  return reason !== undefined;
+}
+
+const isReloadKey = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
+  key === 'F5' || ((ctrlKey || metaKey) && key.toLowerCase() === 'r');
+
+/** Keeps the browser from dropping the page with unsaved edits or running work. Answers how to stop. */
+export function guardAgainstUnload(save: Pick<EditorCore['save'], 'getIsDirty'>): () => void {
+  function askFirst(event: BeforeUnloadEvent) {
+    if (!save.getIsDirty() && !reasonToStayOpen()) return;
+    event.preventDefault();
+    event.returnValue = '';
+  }
+  // The studio's own window reloads without that question, and leaves no time for a save.
+  function holdReload(event: KeyboardEvent) {
+    if (!event.defaultPrevented && isReloadKey(event) && (refuseToLeave() || save.getIsDirty()))
+      event.preventDefault();
+  }
+  window.addEventListener('beforeunload', askFirst);
+  window.addEventListener('keydown', holdReload);
+  return () => {
+    window.removeEventListener('beforeunload', askFirst);
+    window.removeEventListener('keydown', holdReload);
+  };
+}
