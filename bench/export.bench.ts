@@ -1,12 +1,12 @@
 import { execFile } from 'node:child_process';
-import { copyFile, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { copyFile, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { type BrowserContext, chromium } from 'playwright';
 import { createServer } from 'vite';
 import { findChromium } from '../scripts/system-programs.mjs';
-import type { PlannedClip } from './export.page';
+import type { PlannedCut } from './export.page';
 import { compareTimes, printVerdict } from './measure';
 
 const CLIPS = 10;
@@ -17,8 +17,24 @@ const sources = Array.from({ length: CLIPS }, (_, index) => join(folder, `film${
 const ffmpeg = (line: string) =>
   promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...line.split(' ')], { cwd: folder });
 
-const plan = (count: number): PlannedClip[] =>
-  Array.from({ length: count }, (_, index) => ({ source: index % CLIPS, from: 0.2, length: CLIP_SECONDS }));
+const plan = (count: number): PlannedCut => ({
+  clips: Array.from({ length: count }, (_, index) => ({
+    source: index % CLIPS,
+    from: 0.2,
+    length: CLIP_SECONDS,
+  })),
+});
+
+/** No frame is without a caption. */
+const captioned: PlannedCut = {
+  ...plan(CLIPS),
+  captions: Array.from({ length: CLIPS * CLIP_SECONDS }, (_, at) => ({
+    text: `第 ${at + 1} 句：海风吹过清晨的港口，渔船正在归来`,
+    at,
+    length: 1,
+  })),
+  dissolve: { into: CLIPS / 2, length: 0.4 },
+};
 
 async function makeSources(): Promise<void> {
   // Grain, as a camera has it: without it the encoders would have next to nothing to do.
@@ -29,11 +45,43 @@ async function makeSources(): Promise<void> {
   await Promise.all(sources.map(path => copyFile(join(folder, 'film.mp4'), path)));
 }
 
-async function timeFfmpeg(clips: PlannedClip[], bitRate: number): Promise<number> {
-  const inputs = clips.map(({ source, from, length }) => `-ss ${from} -t ${length} -i film${source}.mp4`);
-  const codecs = `-c:v libx264 -b:v ${Math.round(bitRate)} -c:a libopus`;
+async function writeSubtitles({ captions = [] }: PlannedCut): Promise<void> {
+  const stamp = (time: number) => new Date(time * 1000).toISOString().slice(11, 23).replace('.', ',');
+  const cues = captions.map(
+    ({ text, at, length }, index) => `${index + 1}\n${stamp(at)} --> ${stamp(at + length)}\n${text}\n`,
+  );
+  await writeFile(join(folder, 'captions.srt'), cues.join('\n'));
+}
+
+/** The inputs and the filters that make the same cut. */
+function describeCut({ clips, captions, dissolve, zoom }: PlannedCut): string {
+  const { into = Number.NaN, length: overlap = 0 } = dissolve ?? {};
+  // The two clips of a dissolve reach past their seam.
+  const inputs = clips.map(({ source, from, length }, index) => {
+    const [before, after] = [into, into - 1].map(side => (index === side ? overlap / 2 : 0)) as [
+      number,
+      number,
+    ];
+    return `-ss ${from - before} -t ${length + before + after} -i film${source}.mp4`;
+  });
+  const pieces = clips.flatMap((_, index) => {
+    if (index === into) return [];
+    return index === into - 1 ? '[picture][sound]' : `[${index}:v][${index}:a]`;
+  });
+  const finish = [zoom && `crop=iw/${zoom}:ih/${zoom},scale=1920:1080`, captions && 'subtitles=captions.srt'];
+  const filters = [
+    dissolve &&
+      `[${into - 1}:v][${into}:v]xfade=duration=${overlap}:offset=${CLIP_SECONDS - overlap / 2},format=yuv420p[picture]`,
+    dissolve && `[${into - 1}:a][${into}:a]acrossfade=d=${overlap}[sound]`,
+    `${pieces.join('')}concat=n=${pieces.length}:v=1:a=1[cut]`,
+    `[cut]${finish.filter(Boolean).join() || 'null'}`,
+  ];
+  return `${inputs.join(' ')} -filter_complex ${filters.filter(Boolean).join(';')}`;
+}
+
+async function timeFfmpeg(cut: PlannedCut, bitRate: number): Promise<number> {
   const start = performance.now();
-  await ffmpeg(`${inputs.join(' ')} -filter_complex concat=n=${clips.length}:v=1:a=1 ${codecs} cut.mp4`);
+  await ffmpeg(`${describeCut(cut)} -c:v libx264 -b:v ${Math.round(bitRate)} -c:a libopus cut.mp4`);
   return performance.now() - start;
 }
 
@@ -67,7 +115,7 @@ const server = await createServer({
   optimizeDeps: { entries: ['bench/export.page.ts'] },
   logLevel: 'error',
 });
-await Promise.all([server.listen(), makeSources()]);
+await Promise.all([server.listen(), makeSources(), writeSubtitles(captioned)]);
 // With a profile on disk, like the studio's: a private window keeps its files in memory.
 const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
   executablePath: findChromium(),
@@ -78,24 +126,30 @@ try {
   await page.goto(`${server.resolvedUrls?.local[0]}package.json`);
   await page.evaluate(`document.body.innerHTML = '<input type="file" multiple>'`);
   await page.setInputFiles('input', sources);
-  const exportCut = (clips: PlannedClip[]) =>
+  const exportCut = (cut: PlannedCut) =>
     page.evaluate<{ ms: number; bytes: number }>(
-      `import('/bench/export.page.ts').then(page => page.exportCut(${JSON.stringify(clips)}))`,
+      `import('/bench/export.page.ts').then(page => page.exportCut(${JSON.stringify(cut)}))`,
     );
 
-  let bitRate = 0;
-  await compareTimes({
-    name: `export: a 1080p cut of ${CLIPS} clips as MP4`,
-    reference: 'ffmpeg making the same cut with H.264 at the same bit rate',
-    limit: 1,
-    rounds: 3,
-    async ours() {
-      const { ms, bytes } = await exportCut(plan(CLIPS));
-      bitRate = (bytes * 8) / (CLIPS * CLIP_SECONDS);
-      return ms;
-    },
-    theirs: () => timeFfmpeg(plan(CLIPS), bitRate),
-  });
+  const comparisons = [
+    { name: `a 1080p cut of ${CLIPS} clips as MP4`, cut: plan(CLIPS), limit: 1, rounds: 3 },
+    { name: 'the same with captions throughout and a dissolve', cut: captioned, limit: 1, rounds: 3 },
+    { name: 'the same with every clip enlarged', cut: { ...captioned, zoom: 1.25 }, rounds: 1 },
+  ];
+  for (const { name, cut, ...terms } of comparisons) {
+    let bitRate = 0;
+    await compareTimes({
+      ...terms,
+      name: `export: ${name}`,
+      reference: 'ffmpeg making the same cut with H.264 at the same bit rate',
+      async ours() {
+        const { ms, bytes } = await exportCut(cut);
+        bitRate = (bytes * 8) / (CLIPS * CLIP_SECONDS);
+        return ms;
+      },
+      theirs: () => timeFfmpeg(cut, bitRate),
+    });
+  }
 
   if (process.platform === 'linux') {
     const memory = await memoryOf(context);

@@ -1,7 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import { downloadBlob } from '@/kit/downloadBlob';
 import type { ExportRequest } from '../../export/engine/exportCut';
-import type { Cut } from '../../export/engine/painter';
+import type { Cut } from '../../export/engine/pictures/painter';
 import { editorLog } from '../../log';
 import type { ExportResult, SnapshotResult } from '../../model/exports';
 import type { RootNode } from '../../render/tree/nodes';

@@ -10,19 +10,18 @@ import {
 import type { TimelineMix } from '../../media/sound/mixdown';
 import type { ExportOptions } from '../../model/exports';
 import { type FrameRate, frameDuration, frameRateToNumber } from '../../model/frames';
-import type { CanvasSize } from '../../model/project';
-import { type MediaTime, mediaTimeToSeconds } from '../../model/time';
+import { mediaTimeToSeconds } from '../../model/time';
 import { chooseAudioCodec } from './audioCodec';
 import { coverFrameTime } from './cover';
+import { openExportPictures } from './pictures/exportPictures';
+import type { Cut } from './pictures/painter';
+import { toVideoFrame } from './pictures/yuv';
 import { addSound, BITRATE_BY_QUALITY, writeMedia } from './writeMedia';
 
 export interface VideoJob extends Pick<ExportOptions, 'format' | 'quality' | 'coverTime'> {
-  canvasSize: CanvasSize;
+  cut: Cut;
   fps: FrameRate;
-  duration: MediaTime;
-  /** The picture at a time, in the canvas's size. It is borrowed until the next is asked for. */
-  paint(time: MediaTime): Promise<CanvasImageSource | VideoSample>;
-  coverFrame?: CanvasImageSource;
+  coverFrame?: OffscreenCanvas;
   mix: TimelineMix | null;
   /** Called before every frame, and at the end. What it throws ends the export. */
   checkpoint(progress: number): void;
@@ -34,48 +33,41 @@ const MIN_PACKET_SECONDS = 0.01;
 export async function encodeVideo(job: VideoJob): Promise<Blob> {
   const { format, fps, coverTime, coverFrame, mix, checkpoint } = job;
   const ticksPerFrame = frameDuration({ fps });
-  const frameCount = Math.floor(job.duration / ticksPerFrame);
+  const frameCount = Math.floor(job.cut.duration / ticksPerFrame);
   if (frameCount === 0) throw new Error('导出未能生成文件');
   const duration = mediaTimeToSeconds({ time: ticksPerFrame });
-  const pictures = await createPictureSource(job);
+  const { source, size } = await createPictureSource(job);
   // With its index at the front, an MP4 file plays while it is still being fetched.
   const container =
     format === 'webm' ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: 'reserve' });
 
   return writeMedia(container, async output => {
-    output.addVideoTrack(pictures, { frameRate: frameRateToNumber(fps), maximumPacketCount: frameCount });
+    output.addVideoTrack(source, { frameRate: frameRateToNumber(fps), maximumPacketCount: frameCount });
     const sound = mix && (await addSoundTrack(output, mix, job));
     await output.start();
+    const pictures = openExportPictures(job.cut, size);
     try {
       for (let index = 0; index < frameCount; index++) {
         checkpoint(index / frameCount);
         const timestamp = mediaTimeToSeconds({ time: index * ticksPerFrame });
         await sound?.feedUpTo(timestamp);
         const time = coverFrameTime({ index, frameCount, ticksPerFrame, coverTime });
-        const picture = (index === 0 && coverFrame) || (await job.paint(time));
-        const sample = toSample(picture, { timestamp, duration });
-        await pictures.add(sample).finally(() => sample.close());
+        const picture = await (index === 0 && coverFrame ? pictures.ofCanvas(coverFrame) : pictures.at(time));
+        const span = { timestamp, duration };
+        const sample = new VideoSample(toVideoFrame(picture, span), span);
+        await source.add(sample).finally(() => sample.close());
       }
       await sound?.feedUpTo(Number.POSITIVE_INFINITY);
       checkpoint(1);
     } finally {
+      pictures.close();
       await sound?.close();
     }
   });
 }
 
-function toSample(
-  picture: CanvasImageSource | VideoSample,
-  { timestamp, duration }: { timestamp: number; duration: number },
-): VideoSample {
-  if (!(picture instanceof VideoSample)) return new VideoSample(picture, { timestamp, duration });
-  const sample = picture.clone();
-  sample.setTimestamp(timestamp);
-  sample.setDuration(duration);
-  return sample;
-}
-
-async function createPictureSource({ format, quality: level, canvasSize, fps }: VideoJob) {
+async function createPictureSource({ format, quality: level, cut, fps }: VideoJob) {
+  const { canvasSize } = cut.settings;
   const codec = format === 'webm' ? 'vp9' : 'avc';
   const quality = BITRATE_BY_QUALITY[level];
   // H.264 takes even sizes only.
@@ -87,9 +79,7 @@ async function createPictureSource({ format, quality: level, canvasSize, fps }: 
       `无法把 ${canvasSize.width}×${canvasSize.height} 的画面编码为 ${format.toUpperCase()}，请调整画布尺寸或换一种格式`,
     );
   }
-  const isCut = size.width !== canvasSize.width || size.height !== canvasSize.height;
-  const transform = isCut ? { crop: { left: 0, top: 0, ...size } } : undefined;
-  return new VideoSampleSource({ codec, quality, transform });
+  return { source: new VideoSampleSource({ codec, quality }), size };
 }
 
 /** The sound goes in between the frames: the muxer keeps in memory whatever one track is ahead of the other. */

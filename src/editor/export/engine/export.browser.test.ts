@@ -1,4 +1,4 @@
-import { audioClip, channel, mediaAsset, seconds, textClip, track, videoClip } from '@tests/builders/cut';
+import { audioClip, mediaAsset, seconds, textClip, track, videoClip } from '@tests/builders/cut';
 import { countingFilm, FILM_SIZE, ffmpeg, onsets, readFrameNumbers, readSound } from '@tests/builders/films';
 import { type GivenOpenCut, openCut } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
@@ -6,7 +6,6 @@ import type { ExportOptions, ExportResult } from '../../model/exports';
 import { useToasts } from '../../ui/toast';
 import { chooseAudioCodec } from './audioCodec';
 import { EXPORTS_DIRECTORY, sweepExportFiles } from './exportFile';
-import { findPlainClips } from './plainCut';
 
 /** A beep sets in with every 30th frame but the first. */
 const BEEPS = "aevalsrc='0.6*sin(2*PI*440*t)*gte(t,1)*lt(mod(t,1),0.2)':s=44100";
@@ -40,8 +39,8 @@ const near = (times: number[], within: number) =>
 const describeStreams = async (file: Blob) =>
   (await ffmpeg('-i input -c copy -f framecrc', 'streams', file)).text();
 
-async function colours(file: Blob, columns: number): Promise<number[]> {
-  const line = `-i input -frames:v 1 -vf format=rgb24,scale=${columns}:1:flags=neighbor -f rawvideo`;
+async function colours(file: Blob, columns: number, frame = 0): Promise<number[]> {
+  const line = `-i input -frames:v 1 -vf trim=start_frame=${frame},format=rgb24,scale=${columns}:1:flags=neighbor -f rawvideo`;
   return [...new Uint8Array(await (await ffmpeg(line, 'colours', file)).arrayBuffer())];
 }
 
@@ -60,14 +59,16 @@ const cutFilm = [
 ];
 const cutBeeps = [0.5, 1 + 0.5 / 3, 1.5, 1 + 2.5 / 3, 2.7];
 
-/** With a text, even one that shows nothing, every frame of a cut is painted. */
-const ROADS = { plain: [], painted: [track('titles', [textClip(' ', { length: 0.1 })])] };
+/** A text that blends sends its frames through painting, even if it shows nothing. */
+const painting = (at: number, length: number) => [
+  track('titles', [textClip(' ', { at, length, params: { blendMode: 'multiply' } })]),
+];
+const ROADS = { plain: [], painted: painting(0, 1), mixed: painting(0.7, 1.5) };
 
 test.each([
   ['mp4', 'plain', 'h264'],
-  ['mp4', 'painted', 'h264'],
-  ['webm', 'plain', 'vp9'],
-  ['webm', 'painted', 'vp9'],
+  ['mp4', 'mixed', 'h264'],
+  ['webm', 'mixed', 'vp9'],
 ] as const)('%s of a %s cut has the right frames, and its sound is in step', async (format, road, codec) => {
   const file = await exported({ main: cutFilm, overlay: ROADS[road] }, { format });
   expect(file.type).toBe(`video/${format}`);
@@ -128,71 +129,34 @@ test.each([
   ],
 ])('a source without sound is exported: %s', async (_, make, frames) => {
   const film = await make();
-  for (const overlay of Object.values(ROADS)) {
+  for (const overlay of [ROADS.plain, ROADS.painted]) {
     const file = await exported({ film, overlay, main: [videoClip('a', { length: 1 })] });
     expect(await readFrameNumbers(file)).toEqual(frames);
     expect(await describeStreams(file)).not.toContain('audio');
   }
 });
 
-test.each(['mp4', 'webm'] as const)('%s keeps colours', async format => {
+test.each(['mp4', 'webm'] as const)('%s keeps colours where painting begins and ends', async format => {
   const tagged = '-vf scale=out_color_matrix=bt709 -colorspace bt709 -color_primaries bt709 -color_trc bt709';
   const film = await ffmpeg(
     `-f lavfi -i pal75bars=s=128x72:d=1,format=rgb24 ${tagged} -pix_fmt yuv420p`,
     'bars.mp4',
   );
-  const main = [videoClip('a', { length: 0.2 })];
-  const bars = await colours(film, 8);
+  const main = [videoClip('a', { length: 0.9 })];
+  const file = await exported({ film, main, overlay: painting(0.3, 0.3) }, { format });
+  const decoded = await colours(file, 8, 8);
   // Encoding alone moves the chroma by a step or two, and each step is 2 in blue.
-  expect(await colours(await exported({ film, main }, { format }), 8)).toEqual(near(bars, 5));
-  const painted = await exported({ film, main, overlay: ROADS.painted }, { format });
-  // The browser's own conversion from YUV is off by up to 10 in blue. A wrong matrix is off by 20 and more.
-  expect(await colours(painted, 8)).toEqual(near(bars, 12));
+  expect(decoded).toEqual(near(await colours(film, 8), 5));
+  // The browser's own conversion would be off by 10 in blue.
+  for (const frame of [9, 18]) expect(await colours(file, 8, frame)).toEqual(near(decoded, 4));
 });
 
-test('a cut is plain only while nothing changes, covers or interrupts its films', async () => {
-  const one = (given: Parameters<typeof videoClip>[1]) => ({ main: [videoClip('a', given)] });
-  const cuts: Record<string, Given> = {
-    plain: { main: cutFilm },
-    louder: one({ animations: { volume: channel([0, 0], [1, 6]) } }),
-    fading: one({ animations: { opacity: channel([0, 1], [1, 0]) } }),
-    faint: one({ params: { opacity: 0.9 } }),
-    mirrored: one({ params: { 'transform.scaleX': -1 } }),
-    moved: one({ params: { 'transform.positionY': 1 } }),
-    graded: one({ params: { 'color.saturation': 0.5 } }),
-    blended: one({ params: { blendMode: 'multiply' } }),
-    cropped: one({ crop: { x: 0, y: 0, width: 0.5, height: 1 } }),
-    late: one({ at: 1 }),
-    titled: { main: cutFilm, overlay: ROADS.painted },
-    covered: { main: cutFilm, overlay: [track('over', [videoClip('b', { length: 1 })])] },
-    outlasted: { main: cutFilm, audio: [track('music', [audioClip('b', { length: 9 })])] },
-    scaled: { main: cutFilm, settings: { canvasSize: { width: 256, height: 144 } } },
-    rec601: {
-      ...one({}),
-      film: await countingFilm('sd.mp4', { seconds: 1, options: '-colorspace smpte170m' }),
-    },
-  };
-  const plain = [];
-  for (const [name, given] of Object.entries(cuts)) {
-    const { project, scenes, media, timeline } = await open(given);
-    const clips = await findPlainClips({
-      settings: project.getActive().settings,
-      tracks: scenes.getActiveScene().tracks,
-      mediaAssets: media.getAssets(),
-      duration: timeline.getTotalDuration(),
-    });
-    if (clips) plain.push(name);
-  }
-  expect(plain).toEqual(['plain', 'louder']);
-});
-
-test('a film that only its frames give away is painted, and the whole cut with it', async () => {
+test('a film of another pixel format is painted between others', async () => {
   const options = '-pix_fmt yuv444p -profile:v 1';
   const assets = [mediaAsset('rich', { file: await countingFilm('rich.webm', { seconds: 1, options }) })];
   const main = [videoClip('a', { length: 0.2 }), videoClip('b', { mediaId: 'rich', at: 0.2, length: 0.2 })];
   const file = await exported({ assets, main });
   expect(await readFrameNumbers(file)).toEqual([...count(0, 6), ...count(0, 6)]);
-  expect(await storedFiles()).toHaveLength(1);
 });
 
 test('a cover replaces only the first frame; an odd size loses a row and a column', async () => {
@@ -206,6 +170,12 @@ test('a cover replaces only the first frame; an odd size loses a row and a colum
   expect(await describeStreams(file)).toContain('#dimensions 0: 128x72');
   expect(await colours(file, 2)).toEqual(near([255, 0, 0, 255, 0, 0], 8));
   expect((await readFrameNumbers(file)).slice(1)).toEqual(count(1, 5));
+  const odd = await exported(
+    { main, settings: { canvasSize: { width: 129, height: 73 } } },
+    { format: 'webm' },
+  );
+  expect(await describeStreams(odd)).toContain('#dimensions 0: 129x73');
+  expect(await readFrameNumbers(odd)).toEqual(count(0, 6));
 });
 
 test('what cannot be exported is refused in Chinese; sound that cannot be decoded gives a warning', async () => {

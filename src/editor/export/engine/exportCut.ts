@@ -1,13 +1,10 @@
-import { editorLog } from '../../log';
 import { mixTimelineAudio } from '../../media/sound/mixdown';
 import { type ExportOptions, type ExportResult, isAudioOnlyFormat } from '../../model/exports';
 import { toast } from '../../ui/toast';
 import { composeCoverFrame } from './cover';
 import { encodeMp3 } from './encodeMp3';
-import { encodeVideo, type VideoJob } from './encodeVideo';
-import { type Cut, openPainter } from './painter';
-import { findPlainClips } from './plainCut';
-import { NeedsPainting, openPlainReader } from './plainReader';
+import { encodeVideo } from './encodeVideo';
+import type { Cut } from './pictures/painter';
 
 export interface ExportRequest {
   options: ExportOptions;
@@ -75,18 +72,5 @@ async function writeCut(
     if (!mix) throw new Error('工程里没有可导出的音频');
     return encodeMp3({ mix, quality: options.quality, checkpoint });
   }
-  const job = { ...options, canvasSize, fps: options.fps ?? fps, duration: cut.duration, mix, checkpoint };
-  async function encodeFrom({ paint, close }: Pick<VideoJob, 'paint'> & { close(): void }) {
-    return encodeVideo({ ...job, paint, coverFrame }).finally(close);
-  }
-
-  // Painted and decoded frames differ in their range of colours, and a file has only one: it is all or none.
-  const clips = coverFrame ? null : await findPlainClips(cut);
-  try {
-    if (clips) return await encodeFrom(openPlainReader(clips, canvasSize));
-  } catch (error) {
-    if (!(error instanceof NeedsPainting)) throw error;
-    editorLog.warn('[export] Starting again with painted frames:', error);
-  }
-  return encodeFrom(openPainter({ ...cut, settings: { ...cut.settings, fps: job.fps } }));
+  return encodeVideo({ ...options, cut, fps: options.fps ?? fps, coverFrame, mix, checkpoint });
 }

@@ -1,6 +1,6 @@
 import type { MediaTime } from '../../model/time';
 import { formatTimecode } from '../../model/timecode';
-import { type Cut, openPainter } from './painter';
+import { type Cut, openPainter } from './pictures/painter';
 
 /** The picture as an export would show it, whatever the preview's quality. */
 export async function takeSnapshot({ cut, name, time }: { cut: Cut; name: string; time: MediaTime }) {
@@ -8,7 +8,7 @@ export async function takeSnapshot({ cut, name, time }: { cut: Cut; name: string
   const canvas = new OffscreenCanvas(canvasSize.width, canvasSize.height);
   const painter = openPainter(cut);
   try {
-    canvas.getContext('2d')?.drawImage(await painter.paint(time), 0, 0);
+    canvas.getContext('2d')?.drawImage(await painter.paint(await painter.sceneAt(time)), 0, 0);
   } finally {
     painter.close();
   }

@@ -38,7 +38,7 @@ export class Compositor {
   private readonly cache = new Map<string, CacheEntry>();
 
   /** Without a kind, the one that suits the machine. */
-  constructor(private readonly options: { kind?: BackendKind } = {}) {}
+  constructor(private readonly options: { kind?: BackendKind; isTransparent?: boolean } = {}) {}
 
   ensureInitialized({ width, height }: CanvasSize): void {
     this.backend ??= createCompositor({ ...this.options, width, height, onRestored: () => this.restore() });

@@ -74,6 +74,8 @@ export type BackendKind = 'webgl2' | '2d';
 export interface BackendOptions extends CanvasSize {
   /** The browser took the drawing context and gave a new one: every texture is gone. */
   onRestored(): void;
+  /** In 2D only: frames get no background, so that they can be laid over something else. */
+  isTransparent?: boolean;
 }
 
 /** What composes frames. Both kinds draw the same picture. */

@@ -15,9 +15,14 @@ import { prepareSurface } from '../surfaces';
 import { createBlur } from './blur';
 
 /** Composes with 2D calls: for machines without WebGL2, and several times faster than one that is emulated. */
-export function createCanvasBackend({ width, height, onRestored }: BackendOptions): CompositorBackend {
+export function createCanvasBackend({
+  width,
+  height,
+  onRestored,
+  isTransparent = false,
+}: BackendOptions): CompositorBackend {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
-  const context = canvas.getContext('2d', { alpha: false });
+  const context = canvas.getContext('2d', { alpha: isTransparent });
   if (!context) throw new Error('无法获取合成器的 2D 上下文');
   const ctx = context;
   canvas.addEventListener('contextrestored', onRestored);
@@ -103,7 +108,8 @@ export function createCanvasBackend({ width, height, onRestored }: BackendOption
 
     renderCompositorFrame(frame) {
       const { items, isCovered } = findVisibleItems(frame);
-      if (!isCovered) {
+      if (isTransparent) ctx.clearRect(0, 0, canvas.width, canvas.height);
+      else if (!isCovered) {
         const [red, green, blue] = frame.clear.color;
         drawPlainly();
         ctx.fillStyle = `rgb(${red * 255} ${green * 255} ${blue * 255})`;
