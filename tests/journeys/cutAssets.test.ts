@@ -189,12 +189,10 @@ async function cutOfTwoColours() {
 
 /** Onto the blue clip, that far from its start. */
 const dragToBlue = (source: Locator, x: number) =>
-  source
-    .locator('[draggable=true]')
-    .dragTo(cutPanel(editor, '时间线面板').locator('[data-element-id=b]'), {
-      targetPosition: { x, y: 20 },
-      force: true,
-    });
+  source.locator('[draggable=true]').dragTo(cutPanel(editor, '时间线面板').locator('[data-element-id=b]'), {
+    targetPosition: { x, y: 20 },
+    force: true,
+  });
 
 test('transitions, effects and texts are added in one step each, and the preview follows', async () => {
   await fillCut(editor, { media: { red: await flatPicture('red'), blue: await flatPicture('blue') } });

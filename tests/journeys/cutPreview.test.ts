@@ -139,6 +139,26 @@ test('the preview shows the frames of the export, and plays with sound', async (
   await control('上一帧').click();
   await eventually(shownFrame).toBe(exported(29));
 
+  const ruler = editor.getByRole('slider', { name: '时间线标尺' });
+  const [left, y] = await spotIn(ruler, 0);
+  const playheadFrame = () =>
+    editor.evaluate(
+      perFrame => (TavrelCut?.editor.playback.getCurrentTime() ?? 0) / perFrame,
+      seconds(1 / 30),
+    );
+  const scrubbed = new Set<number>();
+  await holdDrag([left + 20, y], [left + 30, y]);
+  for (const x of [140, 110, 25, 10]) {
+    await mouse.move(left + x, y, { steps: 8 });
+    await eventually(async () => (await shownFrame()) === exported(Math.min(89, await playheadFrame()))).toBe(
+      true,
+    );
+    scrubbed.add(await shownFrame());
+  }
+  await mouse.up();
+  expect(scrubbed.size).toBeGreaterThan(2);
+  await typeTime('00:00:00:29');
+
   await typeTime('soon');
   expect(await panel().getByLabel('当前时间').getAttribute('aria-invalid')).toBe('true');
   await keyboard.press('Escape');
