@@ -37,7 +37,8 @@ function item(Icon: LucideIcon, label: string, onSelect?: () => void, rest?: Par
 
 function action(icon: LucideIcon, label: string, id: EditorAction, rest?: Partial<MenuItem>): MenuItem {
   const [key] = [...useKeybindingsStore.getState().keybindings].find(([, bound]) => bound === id) ?? [];
-  return item(icon, label, () => invokeAction(id), { hint: key && formatShortcutKey({ key }), ...rest });
+  const hint = key && formatShortcutKey({ key }).replace(/\b[a-z]$/, letter => letter.toUpperCase());
+  return item(icon, label, () => invokeAction(id), { hint, ...rest });
 }
 
 const offered = (items: (MenuItem | false | undefined)[]) => items.filter(each => !!each);
