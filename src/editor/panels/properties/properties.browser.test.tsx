@@ -134,6 +134,7 @@ test('a film: speed, sound, colour, a mask and effects', async () => {
   await button('添加蒙版').first().click();
   await oneStep(() => page.getByRole('menuitem', { name: '分割' }).click());
   await oneStep(() => type('X', '50'));
+  expect(button('描边位置').query()).toBeNull();
   await oneStep(() => button('切换分割蒙版反转').click());
   expect(element('a').masks).toMatchObject([{ type: 'split', params: { centerX: 0.5, inverted: true } }]);
 

@@ -45,7 +45,8 @@ function maskRows({ type, features }: MaskDefinition): MaskRow[] {
     ...(features.hasRotation ? [{ label: '旋转', controls: { rotation: <RotateCw /> } }] : []),
     { label: '羽化', controls: { feather: <Feather /> } },
     { label: '描边', controls: { strokeWidth: 'W', strokeColor: null } },
-    { label: '描边位置', controls: { strokeAlign: null } },
+    // A split's stroke always lies on its line.
+    ...(type === 'split' ? [] : [{ label: '描边位置', controls: { strokeAlign: null } }]),
   ];
 }
 
