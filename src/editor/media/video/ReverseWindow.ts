@@ -6,7 +6,7 @@ import { isPlanar, SamplePainter } from './SamplePainter';
 export const REVERSE_WINDOW_SECONDS = 1;
 export const REVERSE_WINDOW_BYTES = 128 * 1024 * 1024;
 
-/** The frames before a time of a film. They are copies: a decoder stops when too many of its own are held. */
+/** The frames before a time of a film. Only those that are shown get painted. */
 export class ReverseWindow {
   private samples: VideoSample[] = [];
   private end = 0;
@@ -29,7 +29,7 @@ export class ReverseWindow {
     const { samples } = this;
     try {
       for await (const sample of this.sink.samples(Math.max(0, end - span), end + 0.0001)) {
-        samples.push(await this.copy(sample).finally(() => sample.close()));
+        samples.push(await this.keep(sample));
         if (samples.length > capacity) samples.shift()?.close();
         if (samples !== this.samples) throw new Error('The decoder was closed');
       }
@@ -45,31 +45,16 @@ export class ReverseWindow {
     this.samples = [];
   }
 
-  /** Planes take less than half the room of a painted frame. A frame on the GPU stays there. */
-  private async copy(sample: VideoSample): Promise<VideoSample> {
-    const { VideoSample } = await loadMediaLibrary();
-    const { timestamp, duration, rotation, flip } = sample;
-    if (!isPlanar(sample)) {
+  /** A GPU's decoder has only a few frames to lend, and stops until it gets them back. The processor's makes more. */
+  private async keep(sample: VideoSample): Promise<VideoSample> {
+    if (isPlanar(sample)) return sample;
+    try {
+      const { VideoSample } = await loadMediaLibrary();
       const canvas = new OffscreenCanvas(this.size.width, this.size.height);
       await new SamplePainter().paint(sample, canvas);
-      return new VideoSample(canvas, { timestamp, duration });
-    }
-    const frame = sample.toVideoFrame();
-    try {
-      const planes = new ArrayBuffer(frame.allocationSize());
-      const copy = new VideoFrame(planes, {
-        layout: await frame.copyTo(planes),
-        format: 'I420',
-        codedWidth: sample.visibleRect.width,
-        codedHeight: sample.visibleRect.height,
-        displayWidth: frame.displayWidth,
-        displayHeight: frame.displayHeight,
-        colorSpace: frame.colorSpace.toJSON(),
-        timestamp: frame.timestamp,
-      });
-      return new VideoSample(copy, { timestamp, duration, rotation, flip });
+      return new VideoSample(canvas, { timestamp: sample.timestamp, duration: sample.duration });
     } finally {
-      frame.close();
+      sample.close();
     }
   }
 }
