@@ -31,7 +31,8 @@ interface ExportSectionsProps {
 }
 
 export function ExportSections({ bridge, choices, cover }: ExportSectionsProps) {
-  const busy = useExportDialogStore(state => state.busy);
+  // The system's save dialog doesn't block the page, and was asked for this format.
+  const isFormatFixed = useExportDialogStore(({ busy, stage }) => busy || stage === 'picking');
   const { format, isJianying } = choices;
   const isFilm = !isJianying && !isAudioOnlyFormat({ format });
   return (
@@ -44,7 +45,7 @@ export function ExportSections({ bridge, choices, cover }: ExportSectionsProps) 
             aria-label="格式"
             options={formats}
             value={isJianying ? 'jianying' : format}
-            disabled={busy}
+            disabled={isFormatFixed}
             onChange={choices.chooseFormat}
           />
         </SectionContent>

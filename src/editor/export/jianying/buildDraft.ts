@@ -28,7 +28,7 @@ import {
   type DraftMedia,
   fadeMaterial,
   JIANYING_TRANSITIONS,
-  sanitizeMaterialFileName,
+  materialFileName,
   speedMaterial,
   splitFades,
   textMaterial,
@@ -239,11 +239,7 @@ class JianyingDraftBuilder {
 
   /** Where the medium's copy will lie. */
   private file({ id, name }: DraftMedia): string {
-    const fileName = once(
-      this.fileNames,
-      id,
-      () => `${this.fileNames.size + 1}-${sanitizeMaterialFileName(name)}`,
-    );
+    const fileName = once(this.fileNames, id, () => materialFileName(this.fileNames.size + 1, name));
     return [this.input.draftDir, 'materials', fileName].join(this.input.sep);
   }
 

@@ -19,7 +19,7 @@ import type { LibraryAudioElement } from '../../model/elements';
 import { buildJianyingDraft } from './buildDraft';
 import { describeDropped } from './droppedFeatures';
 import { exportJianyingDraft } from './exportDraft';
-import { sanitizeMaterialFileName } from './materials';
+import { materialFileName } from './materials';
 
 const sourceOf = (tracks: GivenTracks) => ({
   projectName: ' ',
@@ -196,10 +196,14 @@ test('everything that stays behind is listed', () => {
 });
 
 test.each([
-  [`${'长'.repeat(150)}.mp4`, `${'长'.repeat(100)}.mp4`],
+  [`${'a'.repeat(150)}.mp4`, `${'a'.repeat(100)}.mp4`],
+  [`${'长'.repeat(150)}.mp4`, `${'长'.repeat(82)}.mp4`],
+  ['🎬'.repeat(70), '🎬'.repeat(63)],
   [' a/b:c\n ', 'a_b_c_'],
   ['', 'media'],
-])('a material is named safely: %#', (name, safe) => expect(sanitizeMaterialFileName(name)).toBe(safe));
+])('a material is named safely, in at most 255 bytes: %#', (name, safe) =>
+  expect(materialFileName(12, name)).toBe(`12-${safe}`),
+);
 
 test.each([
   ['jianying.commit', new BridgeError('HOST_ERROR', '同名草稿已存在'), '同名草稿已存在'],

@@ -44,10 +44,7 @@ export class VideoFrameCache {
   private decodeMaxWidth: number | null = null;
   private restTimer?: ReturnType<typeof setTimeout>;
 
-  /** A preview gets over a frame that can't be decoded. A `strict` cache, for what is written to a file, rejects. */
-  constructor(private readonly options: { strict?: boolean } = {}) {}
-
-  /** Rejects when the file can't be opened. */
+  /** Rejects when the file can't be opened. Null for a frame that can't be decoded. */
   getFrameAt({ mediaId: key, file, time }: FrameRequest): Promise<DecodedFrame | null> {
     this.takeStandbyIfNearer(key, time);
     const entry = this.entries.get(key) ?? this.open(key, file);
@@ -56,7 +53,7 @@ export class VideoFrameCache {
     const frame = entry.tail.then(async () => {
       try {
         const decoder = await entry.opening;
-        const isOvertaken = entry.waiting > 1 && !this.options.strict;
+        const isOvertaken = entry.waiting > 1;
         if (isOvertaken || entry.isReleased) return decoder.currentFrame;
         return await this.decode(decoder, time, () => entry.isReleased);
       } finally {
@@ -185,22 +182,19 @@ export class VideoFrameCache {
 
   private async decode(decoder: FrameDecoder, time: number, isReleased: () => boolean) {
     try {
-      const frame = await decoder.resolveFrame(time).catch(error => {
+      return await decoder.resolveFrame(time).catch(error => {
         if (isReleased()) throw error;
         // The browser takes back a decoder that has rested for long. Seeking gets a new one.
         editorLog.warn('Iterator failed, will restart:', error);
         return decoder.resolveFrame(time);
       });
-      if (!frame && this.options.strict) throw new Error('The film has no frames');
-      return frame;
     } catch (cause) {
       if (isReleased()) return null;
       editorLog.warn('Failed to seek video:', cause);
-      if (this.options.strict) throw new Error('视频画面解码失败，文件可能已损坏', { cause });
       return null;
     }
   }
 }
 
-/** The preview's. Exports and snapshots make their own. */
+/** The preview's. Exports and snapshots have decoders of their own. */
 export const videoFrameCache = new VideoFrameCache();

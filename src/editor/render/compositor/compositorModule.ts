@@ -23,6 +23,8 @@ export async function initCompositorModule(): Promise<void> {
   bestKind = 'webgl2';
 }
 
+export const composesOnGpu = () => bestKind === 'webgl2';
+
 export function createCompositor({
   kind = bestKind,
   ...options

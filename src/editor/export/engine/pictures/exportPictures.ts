@@ -5,7 +5,8 @@ import type { MediaTime } from '../../../model/time';
 import { laySheet, rgbToYuv, type Sheet, toSheet } from './conversions';
 import { type Layers, type Scene, sceneKey, takeApart } from './layers';
 import { type Cut, openPainter } from './painter';
-import { copySample, createYuvPicture, mixInto, type YuvPicture } from './yuv';
+import { copySample } from './samples';
+import { createYuvPicture, mixInto, type YuvPicture } from './yuv';
 
 /** `size` is the encoder's. Every picture is borrowed until the next is asked for. */
 export function openExportPictures(cut: Cut, size: CanvasSize) {

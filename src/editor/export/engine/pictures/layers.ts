@@ -4,7 +4,7 @@ import { findVisibleItems, fullOutputTransform } from '../../../render/composito
 import type { CompositorFrame, CompositorItem, CompositorTexture } from '../../../render/compositor/records';
 import { layerTransformKey, textureSourceKey } from '../../../render/frame/contentKeys';
 import type { Film } from './films';
-import { isYuvSample } from './yuv';
+import { isYuvSample } from './samples';
 
 /** What is to be composed, with the films that it may show. */
 export interface Scene {

@@ -16,7 +16,8 @@ import { DEFAULT_FPS } from '../../../model/defaults';
 import { openExportPictures } from './exportPictures';
 import { takeApart } from './layers';
 import { type Cut, openPainter } from './painter';
-import { copySample, createYuvPicture } from './yuv';
+import { copySample } from './samples';
+import { createYuvPicture } from './yuv';
 
 /** Colours that change across the picture and with time, and that all exist in RGB. */
 const ramps = "geq=lum='90+X/2+N/4':cb='108+Y/2':cr='150-X/4-N/3'";
@@ -121,10 +122,16 @@ test.each<[string, GivenTracks, number]>([
   expect(open).toHaveBeenCalledTimes(decoders);
 });
 
-test('the chroma pairs of a hardware decoder are taken apart', async () => {
+test.each([
+  [0, [1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 20, 21]],
+  [90, [5, 1, 6, 2, 7, 3, 8, 4, 10, 11, 20, 21]],
+  [180, [8, 7, 6, 5, 4, 3, 2, 1, 11, 10, 21, 20]],
+  [270, [4, 8, 3, 7, 2, 6, 1, 5, 11, 10, 21, 20]],
+] as const)('a hardware decoder’s frame, turned by %i°, is copied upright', async (rotation, bytes) => {
   const init = { format: 'NV12', codedWidth: 4, codedHeight: 2, timestamp: 0 } as const;
-  const sample = new VideoSample(new VideoFrame(Uint8Array.of(1, 2, 3, 4, 5, 6, 7, 8, 10, 20, 11, 21), init));
-  const picture = createYuvPicture({ width: 4, height: 2 });
+  const frame = new VideoFrame(Uint8Array.of(1, 2, 3, 4, 5, 6, 7, 8, 10, 20, 11, 21), init);
+  const sample = new VideoSample(frame, { rotation });
+  const picture = createYuvPicture({ width: sample.displayWidth, height: sample.displayHeight });
   await copySample(sample, picture).finally(() => sample.close());
-  expect([...picture.bytes]).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 20, 21]);
+  expect([...picture.bytes]).toEqual(bytes);
 });

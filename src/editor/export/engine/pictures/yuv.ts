@@ -1,9 +1,7 @@
 // Every frame of an export reaches the encoder in one form, the one that most films are decoded to. The browser's own
 // conversions won't do: to RGB it is off by up to 10 in blue, and from RGB it writes the full range, so colours would
 // jump wherever a painted frame follows a decoded one.
-import type { VideoSample } from 'mediabunny';
 import type { CanvasSize } from '../../../model/project';
-import { hasSameSize } from '../../../render/compositor/surfaces';
 
 /** 8 bits, 4:2:0, Rec. 709 in the limited range. A cell is the two by two pixels that share their chroma. */
 export interface YuvPicture extends CanvasSize {
@@ -27,31 +25,6 @@ export function createYuvPicture({ width, height }: CanvasSize): YuvPicture {
     bytes.subarray(pixels + cells, pixels + 2 * cells),
   ];
   return { width, height, bytes, luma, blue, red, cellsAcross };
-}
-
-/** Whether a decoded frame is such a picture already. What a film leaves unsaid is decoded as Rec. 709. */
-export function isYuvSample(sample: VideoSample, size: CanvasSize): boolean {
-  const { primaries, transfer, matrix, fullRange } = sample.colorSpace;
-  return (
-    (sample.format === 'I420' || sample.format === 'NV12') &&
-    hasSameSize({ width: sample.codedWidth, height: sample.codedHeight }, size) &&
-    hasSameSize({ width: sample.displayWidth, height: sample.displayHeight }, size) &&
-    sample.rotation === 0 &&
-    !sample.flip &&
-    !fullRange &&
-    [primaries, transfer, matrix].every(name => (name ?? 'bt709') === 'bt709')
-  );
-}
-
-export async function copySample(sample: VideoSample, { bytes, luma, blue, red }: YuvPicture): Promise<void> {
-  await sample.copyTo(bytes);
-  if (sample.format !== 'NV12') return;
-  // Hardware decoders give the two chromas in pairs.
-  const pairs = bytes.slice(luma.length);
-  for (let cell = 0; cell < blue.length; cell++) {
-    blue[cell] = pairs[2 * cell] as number;
-    red[cell] = pairs[2 * cell + 1] as number;
-  }
 }
 
 /** A copy. The times are in seconds. */

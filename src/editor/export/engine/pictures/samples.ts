@@ -1,0 +1,56 @@
+import type { VideoSample } from 'mediabunny';
+import type { CanvasSize } from '../../../model/project';
+import { hasSameSize } from '../../../render/compositor/surfaces';
+import { createYuvPicture, type YuvPicture } from './yuv';
+
+const storedSize = ({ codedWidth, codedHeight }: VideoSample) => ({ width: codedWidth, height: codedHeight });
+
+/** Whether a decoded frame is a `YuvPicture` of that size. What a film leaves unsaid is decoded as Rec. 709. */
+export function isYuvSample(sample: VideoSample, size: CanvasSize): boolean {
+  const { primaries, transfer, matrix, fullRange } = sample.colorSpace;
+  return (
+    (sample.format === 'I420' || sample.format === 'NV12') &&
+    hasSameSize({ width: sample.squarePixelWidth, height: sample.squarePixelHeight }, storedSize(sample)) &&
+    hasSameSize({ width: sample.displayWidth, height: sample.displayHeight }, size) &&
+    !sample.flip &&
+    !fullRange &&
+    [primaries, transfer, matrix].every(name => (name ?? 'bt709') === 'bt709')
+  );
+}
+
+async function copyAsStored(sample: VideoSample, { bytes, luma, blue, red }: YuvPicture): Promise<void> {
+  await sample.copyTo(bytes);
+  if (sample.format !== 'NV12') return;
+  // Hardware decoders give the two chromas in pairs.
+  const pairs = bytes.slice(luma.length);
+  for (let cell = 0; cell < blue.length; cell++) {
+    blue[cell] = pairs[2 * cell] as number;
+    red[cell] = pairs[2 * cell + 1] as number;
+  }
+}
+
+/** Clockwise. `width` is the target's. */
+function turnPlane(source: Uint8Array, target: Uint8Array, width: number, degrees: 90 | 180 | 270): void {
+  const height = target.length / width;
+  // Where the target's first sample lies in the source, and how far the next to its right and the next below.
+  const { first, right, down } = {
+    90: { first: source.length - height, right: -height, down: 1 },
+    180: { first: source.length - 1, right: -1, down: -width },
+    270: { first: height - 1, right: height, down: -1 },
+  }[degrees];
+  for (let y = 0, to = 0; y < height; y++) {
+    for (let x = 0, from = first + y * down; x < width; x++, from += right)
+      target[to++] = source[from] as number;
+  }
+}
+
+/** Upright: phones store their films sideways. */
+export async function copySample(sample: VideoSample, picture: YuvPicture): Promise<void> {
+  const { rotation } = sample;
+  if (rotation === 0) return copyAsStored(sample, picture);
+  const stored = createYuvPicture(storedSize(sample));
+  await copyAsStored(sample, stored);
+  turnPlane(stored.luma, picture.luma, picture.width, rotation);
+  turnPlane(stored.blue, picture.blue, picture.cellsAcross, rotation);
+  turnPlane(stored.red, picture.red, picture.cellsAcross, rotation);
+}
