@@ -1,5 +1,5 @@
 /** The editor's asset panel: media from every source, and what its other tabs add to the cut. */
-import { writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { node } from '@tests/builders/canvas';
 import { imageClip } from '@tests/builders/cut';
@@ -130,7 +130,7 @@ test('media come from the canvas, the disk and the library; bad files are named 
   ]);
 });
 
-test('media are searched, dragged to the timeline, and deleted together with their clips', async () => {
+test('media are searched, dragged to the timeline, deleted together with their clips, and pasted', async () => {
   await control('切换到列表视图').click();
   await card('黄昏').locator('[draggable=true]').dragTo(cutPanel(editor, '时间线面板'));
   await expect.poll(elements, patience).toMatchObject([{ type: 'image', name: '黄昏' }]);
@@ -144,6 +144,18 @@ test('media are searched, dragged to the timeline, and deleted together with the
   await card('黄昏').click({ button: 'right' });
   await editor.getByRole('menuitem', { name: '删除 2 项素材' }).click();
   expect([(await listed()).length, await elements()]).toEqual([2, []]);
+
+  await editor.evaluate(
+    bytes => {
+      const clipboardData = new DataTransfer();
+      for (const name of ['合同.pdf', '截图.png'])
+        clipboardData.items.add(new File([new Uint8Array(bytes)], name));
+      dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+    },
+    [...(await readFile(badge.path))],
+  );
+  await cutToast(editor, '不支持的文件类型：合同.pdf').waitFor();
+  await expect.poll(elements, patience).toMatchObject([{ name: '截图.png' }]);
 });
 
 /** The preview's colour at a spot, given in shares of its width and height. */

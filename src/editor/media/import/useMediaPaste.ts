@@ -41,9 +41,8 @@ export function useMediaPaste(): void {
     function paste(event: ClipboardEvent) {
       if (isTypingTarget(document.activeElement) || isAnyModalOpen()) return;
       event.preventDefault();
-      const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) =>
-        /^(image|video|audio)\//.test(type),
-      );
+      // All of them: the import knows media that the system has no type for, and names what it refuses.
+      const files = [...(event.clipboardData?.files ?? [])];
       if (files.length === 0) return void editor.clipboard.paste();
       editor.save
         .track(toastMediaUpload({ filesCount: files.length, promise: () => pasteFiles(editor, files) }))

@@ -6,12 +6,15 @@ import { toast } from '../../../ui/toast';
 import { soundsLog } from '../log';
 import type { SoundEffect } from './soundsStore';
 
+/** The browser's own failures are in English. */
+const failAs = (message: string) => (cause: unknown) => Promise.reject(new Error(message, { cause }));
+
 async function fetchSound(url: string): Promise<AudioBuffer> {
-  const response = await fetch(url);
+  const response = await fetch(url).catch(failAs('下载音频失败'));
   if (!response.ok) throw new Error(`下载音频失败：${response.statusText}`);
-  return new OfflineAudioContext({ length: 1, sampleRate: 48_000 }).decodeAudioData(
-    await response.arrayBuffer(),
-  );
+  return new OfflineAudioContext({ length: 1, sampleRate: 48_000 })
+    .decodeAudioData(await response.arrayBuffer())
+    .catch(failAs('音效文件不可用'));
 }
 
 /** At the playhead. Answers whether it was added. */
