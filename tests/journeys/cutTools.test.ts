@@ -130,6 +130,7 @@ test('a bookmark shows its note over the preview, and moves to any frame that is
   await note.waitFor();
   await screenshot(studio, 'cut-bookmark');
   await cancel();
+  await editor.getByLabel('备注', { exact: true }).waitFor({ state: 'detached' });
   await keyboard.press('ArrowLeft');
   await note.waitFor({ state: 'detached' });
 
