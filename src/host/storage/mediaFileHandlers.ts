@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { createLog } from '@/common/log';
 import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
 import type { Caller, ChannelRegistry } from '../channels';
@@ -45,7 +45,9 @@ export function registerMediaFileHandlers(
     async caller => (await desktop.chooseFolder(caller, { title: '选择存储根目录' })) ?? null,
   );
   channels.handleFrom('selectSaveFile', async (caller, { title = '保存文件', defaultPath, filters } = {}) => {
-    return (await desktop.chooseSaveFile(caller, { title, suggestedPath: defaultPath, filters })) ?? null;
+    // A bare name would be offered in the folder that the studio was started from.
+    const suggestedPath = defaultPath && resolve(paths.downloads, defaultPath);
+    return (await desktop.chooseSaveFile(caller, { title, suggestedPath, filters })) ?? null;
   });
 
   channels.handle(

@@ -10,6 +10,12 @@ const breakPoints = new RegExp(
   'u',
 );
 
+/** A Chinese line reads best when it ends with a clause, if one ends in its last third. */
+function endOfClause(line: string): number {
+  const end = line.search(/(?<=[，。、！？；：])[^，。、！？；：”’）》」』】]*$/);
+  return end >= (line.length * 2) / 3 ? end : line.length;
+}
+
 /** The context has the caption's font. A word that is wider than a line stays whole. */
 export function wrapCaptionText({
   ctx,
@@ -20,13 +26,15 @@ export function wrapCaptionText({
   text: string;
   maxWidth: number;
 }): string {
+  const fits = (line: string) => ctx.measureText(line.trimEnd()).width <= maxWidth;
   function wrap(paragraph: string): string[] {
     const lines: string[] = [];
     let line = '';
     for (const piece of paragraph.trim().replace(/\s+/g, ' ').split(breakPoints)) {
-      if (line && ctx.measureText((line + piece).trimEnd()).width > maxWidth) {
-        lines.push(line.trimEnd());
-        line = '';
+      while (line && !fits(line + piece)) {
+        const end = endOfClause(line);
+        lines.push(line.slice(0, end).trimEnd());
+        line = line.slice(end).trimStart();
       }
       line += piece;
     }
