@@ -25,6 +25,9 @@ const button = (name: string) => editor.getByRole('button', { name, exact: true 
 const block = (id: string) => editor.locator(`[data-element-id="${id}"] > [role=button]`);
 const clip = async () => (await readCut(editor)).tracks.main.elements[0] as VideoElement;
 
+const playhead = async () =>
+  Number(await editor.evaluate(() => TavrelCut?.editor.playback.getCurrentTime())) / seconds(1);
+
 async function keys(path: string) {
   const { tracks } = await readCut(editor);
   return (tracks.overlay[0]?.elements[0]?.animations?.[path] as ScalarChannel | undefined)?.keys ?? [];
@@ -108,6 +111,9 @@ test('a segment is eased by a preset and by its handles', async () => {
   await drag(handle, -20, -48);
   expect((await keys('opacity'))[0]?.rightHandle?.dv).toBeCloseTo(0.5, 1);
   await screenshot(studio, 'cut-curve');
+  // The curve can be watched while it is open, and no key cuts meanwhile.
+  for (const key of ['End', 'j', 'w', 'Space']) await keyboard.press(key);
+  await expect.poll(playhead).toBe(8);
   await editor.getByRole('tab', { name: '已保存' }).click();
   await button('保存').click();
   expect(await button('自定义 1').getAttribute('aria-pressed')).toBe('true');
@@ -130,8 +136,10 @@ test('a bookmark shows its note over the preview, and moves to any frame that is
   await note.waitFor();
   await screenshot(studio, 'cut-bookmark');
   await cancel();
-  await editor.getByLabel('备注', { exact: true }).waitFor({ state: 'detached' });
-  await keyboard.press('ArrowLeft');
+  await editor.getByRole('dialog', { name: '书签' }).waitFor({ state: 'detached' });
+  // The marker doesn't keep the keys after its editor has closed.
+  await keyboard.press('Enter');
+  expect(await playhead()).toBe(0);
   await note.waitFor({ state: 'detached' });
 
   await drag(marker('2.0'), 4 * second + 2);
@@ -191,4 +199,12 @@ test('a key is rebound unless it is taken, and still works after reopening', asy
   expect((await readCut(editor)).canUndo).toBe(false);
   await keyboard.press('Shift+B');
   expect(spans((await readCut(editor)).tracks.main)).toEqual(['a 0-1', expect.stringMatching(/ 1-2$/)]);
+
+  await button('快捷键').click();
+  const splitKeys = () =>
+    editor.getByRole('listitem', { name: '在播放头处分割片段' }).locator('kbd').allTextContents();
+  await button('传统剪辑').click();
+  expect(await splitKeys()).toEqual(['Ctrl', 'b', 'Ctrl', 'k']);
+  await button('恢复默认').click();
+  expect(await splitKeys()).toEqual(['s']);
 });

@@ -81,6 +81,17 @@ test('what was selected before its track was locked stays as it is, whatever the
   expect(tracksOf(editor).audio).toEqual([]);
 });
 
+test('giving a clip its sound back takes nothing off a locked track', () => {
+  const editor = openCut({ main: [videoClip('a')], assets: [mediaAsset('film', { hasAudio: true })] });
+  onTestFinished(bindEditorActions(editor));
+  invokeAction('select-all');
+  invokeAction('toggle-source-audio');
+  editor.timeline.toggleTrackLock({ trackId: tracksOf(editor).audio[0]?.id ?? '' });
+  invokeAction('toggle-source-audio');
+  expect(tracksOf(editor).main.elements).toMatchObject([{ isSourceAudioEnabled: true }]);
+  expect(tracksOf(editor).audio.map(spans)).toEqual([['a 0-5']]);
+});
+
 test('cancelling ends a running gesture before it touches the selection', () => {
   const { selection } = openWithActions();
   invokeAction('select-all');

@@ -2,7 +2,7 @@ import type { EditorCore } from '../core/EditorCore';
 import type { ElementRef } from '../model/elements';
 import type { KeyframeRef } from '../model/keyframes';
 
-// What stands on a locked track may be selected and looked at, but no action changes it.
+// Something may have been selected before its track was locked. No action changes it.
 
 export function isOnLockedTrack({ timeline }: EditorCore, { trackId }: { trackId: string }): boolean {
   return timeline.getTrackById({ trackId })?.locked === true;

@@ -1,3 +1,4 @@
+import { isOnLockedTrack } from '../../actions/editableSelection';
 import type { EditorCore } from '../../core/EditorCore';
 import type { ElementWithBounds } from '../../geometry/elementBounds';
 import { addPoints, subtractPoints } from '../../geometry/points';
@@ -5,7 +6,7 @@ import { snapPosition } from '../../geometry/snapping';
 import { type ElementRef, isVisualElement, sameElementRef } from '../../model/elements';
 import { applyValuesAtPlayhead } from './applyValuesAtPlayhead';
 import { centerPosition } from './boundsFrame';
-import { isLocked, transformAt } from './shownElements';
+import { transformAt } from './shownElements';
 import type { CanvasGesture } from './useCanvasGesture';
 
 /** In screen pixels. */
@@ -26,7 +27,7 @@ export function createMoveGesture(editor: EditorCore, hits: readonly ElementWith
 
   function beginMove() {
     if (!selectedHit) selection.setSelectedElements({ elements: topmost });
-    const elements = (selectedHit ? selected : topmost).filter(ref => !isLocked(editor, ref));
+    const elements = (selectedHit ? selected : topmost).filter(ref => !isOnLockedTrack(editor, ref));
     return timeline
       .getElementsWithTracks({ elements })
       .flatMap(({ element, ...ref }) =>

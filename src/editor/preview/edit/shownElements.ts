@@ -1,3 +1,4 @@
+import { isOnLockedTrack } from '../../actions/editableSelection';
 import type { EditorCore } from '../../core/EditorCore';
 import { useEditor } from '../../core/hooks/useEditor';
 import { usePlayheadTime } from '../../core/hooks/usePlayheadTime';
@@ -6,9 +7,6 @@ import { type ElementRef, sameElementRef, type VisualElement } from '../../model
 import { elementLocalTime, type MediaTime } from '../../model/time';
 import { type ElementTransform, resolveAnimatedTransform, resolveTransform } from '../../render/elementLook';
 import { getDisplayedTracks } from '../frame/displayedTracks';
-
-export const isLocked = ({ timeline }: EditorCore, { trackId }: ElementRef) =>
-  timeline.getTrackById({ trackId })?.locked === true;
 
 /** What is seen and may be changed, the bottom one first. At the very end of the cut that is its last frame. */
 export function listEditableElements(editor: EditorCore): ElementWithBounds[] {
@@ -22,7 +20,7 @@ export function listEditableElements(editor: EditorCore): ElementWithBounds[] {
     currentTime,
     canvasSize,
     mediaAssets: media.getAssets(),
-  }).filter(shown => !isLocked(editor, shown));
+  }).filter(shown => !isOnLockedTrack(editor, shown));
 }
 
 const shownInputs = (editor: EditorCore) => [

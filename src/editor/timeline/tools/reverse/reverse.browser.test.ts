@@ -1,5 +1,5 @@
 import { mediaAsset, seconds, videoClip } from '@tests/builders/cut';
-import { countingFilm, onsets, readFrameNumbers, readSound } from '@tests/builders/films';
+import { countingFilm, ffmpeg, onsets, readFrameNumbers, readSound } from '@tests/builders/films';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, onTestFinished, test } from 'vitest';
 import { EXPORTS_DIRECTORY } from '../../../export/engine/exportFile';
@@ -66,6 +66,12 @@ test.each([
 ])('a silent film of %s', async (_, name, filter, frames) => {
   const film = await countingFilm(name, { seconds: 1, filter, options: '-fps_mode vfr' });
   expect(await readFrameNumbers(await reverse(film, 0, 1))).toEqual(frames);
+});
+
+test('a film that is stored on its side comes out upright', async () => {
+  const stored = await countingFilm('side.mp4', { seconds: 0.2, filter: 'transpose=clock' });
+  const film = await ffmpeg('-i input -c copy -metadata:s:v rotate=90', 'turned.mp4', stored);
+  expect(await readFrameNumbers(await reverse(film, 0, 0.2))).toEqual(countdown(5, 0));
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { resampleSound } from '../../../media/sound/resample';
 import type { Stereo } from '../../../media/sound/samples';
 import type { SoundSource } from '../../../media/sound/soundSource';
+import type { Stretch } from './stretch';
 
 export const SAMPLE_RATE = 48_000;
 
@@ -24,7 +25,7 @@ async function readBlock(source: SoundSource, fromSeconds: number, frames: numbe
 /** A stretch of sound backwards. Where the source has none there is silence, so that the rest stays with its pictures. */
 export async function* reverseAudioRange(
   source: SoundSource,
-  { startSeconds, endSeconds }: { startSeconds: number; endSeconds: number },
+  { startSeconds, endSeconds }: Stretch,
 ): AsyncGenerator<Stereo, void> {
   // The blocks count from the start: whole seconds apart, they meet at the very sample at any rate.
   for (let end = Math.round((endSeconds - startSeconds) * SAMPLE_RATE); end > 0; ) {
