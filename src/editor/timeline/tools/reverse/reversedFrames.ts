@@ -1,5 +1,6 @@
 import { type InputVideoTrack, VideoSample, VideoSampleSink } from 'mediabunny';
-import { isYuvSample } from '../../../export/engine/pictures/yuv';
+import { copySample, isYuvSample } from '../../../export/engine/pictures/samples';
+import { createYuvPicture, toVideoFrame } from '../../../export/engine/pictures/yuv';
 import { type Stretch, stopIfCancelled } from './stretch';
 
 const REVERSE_FRAME_MEMORY_BUDGET = 256 * 1024 * 1024;
@@ -15,13 +16,13 @@ function createFrameCopier({ displayWidth, displayHeight }: InputVideoTrack) {
   const canvas = new OffscreenCanvas(even(displayWidth), even(displayHeight));
   const context = canvas.getContext('2d');
   if (!context) throw new Error('创建画布失败');
+  const picture = createYuvPicture(canvas);
   return async (frame: VideoSample): Promise<VideoSample> => {
-    const { format, codedWidth, codedHeight, colorSpace, timestamp } = frame;
-    // The way over a canvas converts every pixel twice.
-    if (format && isYuvSample(frame, canvas)) {
-      const planes = new Uint8Array(frame.allocationSize());
-      const layout = await frame.copyTo(planes);
-      return new VideoSample(planes, { format, codedWidth, codedHeight, colorSpace, layout, timestamp });
+    const { timestamp } = frame;
+    // The way over a canvas converts every pixel twice, and shifts the colours a little.
+    if (isYuvSample(frame, picture)) {
+      await copySample(frame, picture);
+      return new VideoSample(toVideoFrame(picture, frame), { timestamp });
     }
     context.clearRect(0, 0, canvas.width, canvas.height);
     frame.draw(context, 0, 0, displayWidth, displayHeight);
