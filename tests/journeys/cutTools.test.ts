@@ -136,8 +136,7 @@ test('a bookmark shows its note over the preview, and moves to any frame that is
   await note.waitFor();
   await screenshot(studio, 'cut-bookmark');
   await cancel();
-  await editor.getByRole('dialog', { name: '书签' }).waitFor({ state: 'detached' });
-  // The marker doesn't keep the keys after its editor has closed.
+  // Neither the marker nor its fields keep the keys once the popover closes.
   await keyboard.press('Enter');
   expect(await playhead()).toBe(0);
   await note.waitFor({ state: 'detached' });

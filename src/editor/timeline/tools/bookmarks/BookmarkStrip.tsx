@@ -28,6 +28,12 @@ function BookmarkMarker({ bookmark, zoomLevel }: { bookmark: Bookmark; zoomLevel
   const left = timeToPixelPosition(draggedTo ?? time, zoomLevel) - BOOKMARK_MARKER_WIDTH / 2;
   const activateBookmark = () => view.editor.playback.seek({ time });
 
+  function close() {
+    // While the popover fades, its field would take the next key.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    setOpen(false);
+  }
+
   function activateByKey(event: KeyboardEvent) {
     if (event.key !== 'Enter' && event.key !== ' ') return;
     event.preventDefault();
@@ -58,7 +64,7 @@ function BookmarkMarker({ bookmark, zoomLevel }: { bookmark: Bookmark; zoomLevel
         <span ref={setAnchor} className={styles.half} />
         <span className={styles.half} data-end />
       </button>
-      <Popover open={isOpen} anchorEl={anchor} onClose={() => setOpen(false)}>
+      <Popover open={isOpen} anchorEl={anchor} onClose={close}>
         <div role="none" onMouseDown={keepFromTimeline} onContextMenu={keepFromTimeline}>
           <BookmarkEditor bookmark={bookmark} />
         </div>
