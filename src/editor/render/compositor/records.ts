@@ -19,6 +19,8 @@ export interface LayerMask {
   /** The width in pixels of the ramp across the edge. */
   feather: number;
   inverted: boolean;
+  /** All that the mask keeps, where that is one rectangle. Clipping to it costs a fraction of masking. */
+  keptRect?: CanvasSize & { x: number; y: number };
 }
 
 export interface CompositorLayer {

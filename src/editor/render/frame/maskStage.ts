@@ -2,6 +2,7 @@ import { getMaskDefinition } from '../../masks/maskRegistry';
 import type { MaskBody, MaskStroke } from '../../masks/records';
 import type { Context2D } from '../../model/canvas2d';
 import type { ElementMask } from '../../model/masks';
+import type { CanvasSize } from '../../model/project';
 import { placeMaskCanvas } from '../compositor/placement';
 import type { LayerMask, LayerTransform } from '../compositor/records';
 import { prepareSurface } from '../compositor/surfaces';
@@ -77,6 +78,14 @@ function describeMask(mask: ElementMask, transform: LayerTransform) {
   };
 }
 
+/** A wipe's rectangle spans the output and lies at one of its edges, so what is outside it is a rectangle too. */
+function wipedArea({ rect, inverted }: Wipe, output: CanvasSize): Wipe['rect'] {
+  if (!inverted) return rect;
+  return rect.width < output.width
+    ? { ...rect, x: rect.x > 0 ? 0 : rect.width, width: output.width - rect.width }
+    : { ...rect, y: rect.y > 0 ? 0 : rect.height, height: output.height - rect.height };
+}
+
 /** The area of the wipe, less what the element's own mask hides. */
 function wipeDrawing({ rect, inverted }: Wipe, own: { body: Drawing; inverted: boolean } | null): Drawing {
   const { x, y, width, height } = rect;
@@ -116,5 +125,6 @@ export function buildMaskStage({
   const shape = wipe ? { body: wipeDrawing(wipe, own), feather: 0, inverted: false } : own;
   if (!shape) return { mask: null, strokeTextureId };
   const textureId = parts.addPainting({ id: `${path}:mask`, ...shape.body });
-  return { mask: { textureId, feather: shape.feather, inverted: shape.inverted }, strokeTextureId };
+  const keptRect = wipe && !own ? wipedArea(wipe, parts.size) : undefined;
+  return { mask: { textureId, feather: shape.feather, inverted: shape.inverted, keptRect }, strokeTextureId };
 }

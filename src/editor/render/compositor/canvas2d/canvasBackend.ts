@@ -76,8 +76,19 @@ export function createCanvasBackend({
     });
     ctx.globalAlpha = Math.min(1, opacity);
     ctx.globalCompositeOperation = compositeOperationOf(blendMode);
-    if (mask) ctx.drawImage(applyMask(picture, transform, mask), 0, 0);
-    else placeMaskCanvas({ ctx, canvas: picture, transform });
+    if (mask && !mask.keptRect) {
+      ctx.drawImage(applyMask(picture, transform, mask), 0, 0);
+      return;
+    }
+    ctx.save();
+    if (mask?.keptRect) {
+      const { x, y, width, height } = mask.keptRect;
+      ctx.beginPath();
+      ctx.rect(x, y, width, height);
+      ctx.clip();
+    }
+    placeMaskCanvas({ ctx, canvas: picture, transform });
+    ctx.restore();
   }
 
   function drawPlainly(): void {
