@@ -15,6 +15,7 @@ import { offerDeveloperTools } from './developer';
 import { closeAllOverlays } from './editor/overlays/overlayState';
 import { autosave, viewports } from './editor/services';
 import { startUnloadGuard } from './editor/unloadGuard';
+import { saveWorkbenches } from './leaving/leaveGuards';
 import { saveOnHostRequest } from './leaving/saveOnRequest';
 import { startReporting } from './monitoring/reporting';
 
@@ -30,10 +31,11 @@ export async function startStudio(): Promise<void> {
     adoptLocalRevision: async id =>
       (await import('@/platform/web/projects/revisions')).adoptLocalRevision(id),
     deleteCutProject: async id => (await import('@/projects/cut/cutProjectStore')).deleteCutProject(id),
-    resetEditor() {
+    resetEditor(change) {
       viewports.restore();
-      closeAllOverlays();
+      closeAllOverlays(change);
     },
+    saveWorkbenches,
     reloadAfterSaveConflict: async id => (await canvasCopies()).handleReloadAfterSaveConflict(id),
     forkCurrentProjectAsNew: async () => (await canvasCopies()).forkCurrentProjectAsNew(),
   });

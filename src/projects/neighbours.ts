@@ -3,8 +3,11 @@ import { createSeams } from '@/common/seams';
 
 /** What the projects room needs of later rooms and of later work. They hand it in at start-up. */
 export interface ProjectNeighbours {
-  /** Another project is on the canvas: overlays and tools that belong to the last one close. */
-  resetEditor(): void;
+  /** Another project, or another version of the same, is on the canvas: overlays and tools of the last one close. */
+  resetEditor(change: { isSameProject: boolean }): void;
+
+  /** Workbenches store the work that they keep beside the project. */
+  saveWorkbenches(): Promise<unknown>;
 
   /** The cloud has another version of the open project. Each opens a project when it is done. */
   reloadAfterSaveConflict(projectId: string): Promise<unknown>;
@@ -22,6 +25,7 @@ export interface ProjectNeighbours {
 
 const nobody: ProjectNeighbours = {
   resetEditor: () => {},
+  saveWorkbenches: async () => {},
   reloadAfterSaveConflict: async () => {},
   forkCurrentProjectAsNew: async () => {},
   settleStaleTaskTelemetry: () => {},

@@ -1,7 +1,7 @@
 import { audioClip, imageClip, seconds, track, videoClip } from '@tests/builders/cut';
 import type { Frame } from 'playwright';
 import { expect, test } from 'vitest';
-import { closeCut, cutFrame, cutToast, openCut, openCutWith, readCut } from './cutSteps';
+import { closeCut, cutFrame, cutToast, cutWorkbench, openCut, openCutWith, readCut } from './cutSteps';
 import { newFilm, newPicture, newSound } from './mediaFiles';
 import { button, goHome, openProject, screenshot, switchTheme } from './steps';
 import { openStudio } from './studio';
@@ -70,8 +70,25 @@ test('a failed save is shown, keeps the editor open, and is tried again', async 
   await cutToast(editor, '剪辑已保存').waitFor();
 });
 
+test('a second window waits until the first has closed the cut, and then has its edits', async () => {
+  const second = { page: await studio.context.newPage() };
+  await second.page.goto(await studio.host.address());
+  await openProject(second, '成片');
+  await button(second, '剪辑').click();
+  await cutWorkbench(second).frameLocator('iframe').getByText('这个剪辑已在另一个窗口中打开').waitFor();
+  await screenshot(second, 'cut-open-elsewhere');
+
+  await studio.page.bringToFront();
+  const first = await cutFrame(studio);
+  await splitFirstClip(first, seconds(0.5));
+  const { tracks } = await readCut(first);
+  await closeCut(studio);
+  expect((await readCut(await cutFrame(second))).tracks).toEqual(tracks);
+  await second.page.close();
+});
+
 test('a damaged cut is reported, and the settings count its media', async () => {
-  const editor = await cutFrame(studio);
+  const editor = await openCut(studio);
   await editor.evaluate(async () => {
     if (!TavrelCut) return;
     const { editor, storage } = TavrelCut;

@@ -2,6 +2,7 @@ import { audioClip, channel, seconds, textClip, videoClip } from '@tests/builder
 import { expect, test } from 'vitest';
 import type { TimelineElement } from '../model/elements';
 import type { ElementAnimations, ScalarChannel } from '../model/keyframes';
+import { getElementBaseParams } from '../params/elementParams';
 import { cubicBezierToKeyframeHandles, keyframeSegmentToCubicBezier } from './bezier';
 import { resolvePropertyBinding } from './bindings';
 import { propertyChannels } from './channels';
@@ -12,17 +13,21 @@ import {
   removeKeyframe,
   upsertKeyframe,
 } from './editKeyframes';
-import { elementGainAt, hasGainAutomation, sampleGainEnvelope } from './gain';
+import { elementGainAt, hasGainAutomation } from './gain';
 import { effectParamPath } from './propertyPaths';
 import { findKeyframeContext, listPropertyKeyframes } from './readKeyframes';
-import { resolveEffectParams, resolveElementParams } from './resolveParams';
+import { resolveEffectParams, sampleParams } from './resolveParams';
 import { sampleAnimatedProperty, sampleScalarChannel } from './sample';
 import { splitElementAnimations } from './splitAnimations';
 
 const valueAt = (channel: ScalarChannel, at: number) =>
   sampleScalarChannel({ channel, time: seconds(at), fallbackValue: -1 });
 const paramAt = (element: TimelineElement, key: string, at: number) =>
-  resolveElementParams({ element, localTime: seconds(at) })[key];
+  sampleParams({
+    params: getElementBaseParams({ element }),
+    animations: element.animations,
+    localTime: seconds(at),
+  })[key];
 
 function withKey(
   element: TimelineElement,
@@ -187,13 +192,8 @@ test('gain follows the volume, its keyframes and the fades', () => {
     fadeIn: seconds(0.5),
     fadeOut: seconds(0.25),
   });
-  const envelope = sampleGainEnvelope({
-    element: faded,
-    fromLocalTime: -1,
-    toLocalTime: 1,
-    stepSeconds: 0.25,
-  });
-  expect(envelope.map(({ gain }) => gain)).toEqual([0, 5, 10, 10, 0]);
+  const gains = [0, 0.25, 0.5, 0.75, 1].map(localTime => elementGainAt({ element: faded, localTime }));
+  expect(gains).toEqual([0, 5, 10, 10, 0]);
   expect(elementGainAt({ element: faded, trackMuted: true, localTime: 0.5 })).toBe(0);
 
   const keyed = audioClip('a', { animations: { volume: channel([0, 0], [2, -40]) } });

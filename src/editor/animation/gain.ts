@@ -9,8 +9,6 @@ import { sampleAnimatedProperty } from './sample';
 
 export type GainElement = Pick<AudibleElement, 'params' | 'animations' | 'duration' | 'fadeIn' | 'fadeOut'>;
 
-export const GAIN_STEP_SECONDS = 1 / 100;
-
 /** Whether the gain has to be followed over time. Otherwise that at the start holds throughout. */
 export function hasGainAutomation({ element }: { element: GainElement }): boolean {
   const { fadeIn, fadeOut } = elementFades({ element });
@@ -43,29 +41,4 @@ export function elementGainAt({
   const { fadeIn, fadeOut } = elementFades({ element });
   const ticks = localTime * TICKS_PER_SECOND;
   return dbToAmplitude({ db }) * ramp(ticks, fadeIn) * ramp(element.duration - ticks, fadeOut);
-}
-
-/** The gain at even steps, and at the very end. */
-export function sampleGainEnvelope({
-  element,
-  trackMuted,
-  fromLocalTime,
-  toLocalTime,
-  stepSeconds = GAIN_STEP_SECONDS,
-}: {
-  element: GainElement;
-  trackMuted?: boolean;
-  fromLocalTime: number;
-  toLocalTime: number;
-  stepSeconds?: number;
-}): { localTime: number; gain: number }[] {
-  const from = Math.max(0, fromLocalTime);
-  const to = Math.max(from, toLocalTime);
-  const step = Number.isFinite(stepSeconds) && stepSeconds > 0 ? stepSeconds : GAIN_STEP_SECONDS;
-  const times: number[] = [];
-  while (from + times.length * step < to) times.push(from + times.length * step);
-  return [...times, to].map(localTime => ({
-    localTime,
-    gain: elementGainAt({ element, trackMuted, localTime }),
-  }));
 }

@@ -1,3 +1,4 @@
+import { type FrameRate, frameDuration } from '../model/frames';
 import type {
   ElementAnimations,
   Interpolation,
@@ -91,6 +92,20 @@ export function findPropertyKeyframeAtTime({
 }: PropertyAddress & { time: MediaTime }): PropertyKeyframe | null {
   const key = distinctKeys(property).find(key => key.time === time);
   return key ? describeKey(property, key) : null;
+}
+
+/**
+ * The time of the keyframe that belongs to this frame; else the time itself. The playhead stops on frames only, and a
+ * change of speed leaves keyframes between them.
+ */
+export function snapToKeyframeTime({
+  time,
+  fps,
+  ...property
+}: PropertyAddress & { time: MediaTime; fps: FrameRate }): MediaTime {
+  const distance = (key: AnyKey) => Math.abs(key.time - time);
+  const [nearest] = distinctKeys(property).sort((a, b) => distance(a) - distance(b));
+  return nearest && distance(nearest) <= frameDuration({ fps }) / 2 ? nearest.time : time;
 }
 
 export function getPropertyKeyframeTime({ keyframeId, ...property }: KeyframeAddress): MediaTime | null {

@@ -1,10 +1,8 @@
 import { getEffectDefinition } from '../effects/effectRegistry';
-import type { TimelineElement } from '../model/elements';
 import type { ElementAnimations } from '../model/keyframes';
 import type { ElementParams } from '../model/params';
 import type { MediaTime } from '../model/time';
 import { withParamDefaults } from '../params/definitions';
-import { getElementBaseParams } from '../params/elementParams';
 import { effectParamPath, paramPropertyPath } from './propertyPaths';
 import { sampleAnimatedProperty } from './sample';
 
@@ -28,21 +26,6 @@ export function sampleParams({
       sampleAnimatedProperty({ animations, propertyPath: pathOf({ paramKey }), localTime, fallbackValue }),
     ]),
   );
-}
-
-/** All of an element's params at a time, those that it has no value for included. */
-export function resolveElementParams({
-  element,
-  localTime,
-}: {
-  element: TimelineElement;
-  localTime: MediaTime;
-}): ElementParams {
-  return sampleParams({
-    params: getElementBaseParams({ element }),
-    animations: element.animations,
-    localTime,
-  });
 }
 
 /** With `effectType`, params that aren't stored take part with their defaults. */

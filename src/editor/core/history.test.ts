@@ -1,4 +1,4 @@
-import { sceneTracks, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import { mediaAsset, sceneTracks, spans, textClip, track, videoClip } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test, vi } from 'vitest';
 import { generateUUID } from '../model/ids';
@@ -146,4 +146,15 @@ test('tracks that a step leaves empty go with it and come back with its undo', (
   expect(tracksOf(editor)).toEqual(sceneTracks());
   editor.command.undo();
   expect(tracksOf(editor)).toBe(before);
+});
+
+test('undoing a setting leaves the rate that an import has raised since', () => {
+  const { project, command } = openCut();
+  project.updateSettings({ settings: { background: { type: 'blur', blurIntensity: 10 } } });
+  project.ratchetFpsForImportedMedia({ importedAssets: [mediaAsset('fast', { fps: 60 })] });
+  command.undo();
+  expect(project.getActive().settings).toMatchObject({
+    background: { type: 'color' },
+    fps: { numerator: 60 },
+  });
 });

@@ -6,7 +6,7 @@ import type { MediaTime } from '../model/time';
 import { withParamDefaults } from '../params/definitions';
 import { blurEffect } from './blur';
 import { filterEffects } from './filters';
-import type { EffectDefinition, EffectScope } from './records';
+import type { EffectDefinition } from './records';
 import { vignetteEffect } from './vignette';
 
 export const effectRegistry = new DefinitionRegistry<EffectDefinition>('effect');
@@ -23,10 +23,6 @@ export function registerEffects(): void {
 export function getEffectDefinition({ effectType }: { effectType: string }): EffectDefinition | null {
   registerEffects();
   return effectRegistry.has(effectType) ? effectRegistry.get(effectType) : null;
-}
-
-export function getEffectScopes({ definition }: { definition: EffectDefinition }): EffectScope[] {
-  return definition.scope;
 }
 
 export function getEffectDefaults({ definition }: { definition: EffectDefinition }): ElementParams {

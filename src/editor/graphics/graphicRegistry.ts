@@ -1,7 +1,7 @@
 import type { Context2D } from '../model/canvas2d';
 import { DefinitionRegistry } from '../model/definitionRegistry';
 import type { ElementParams } from '../model/params';
-import { type ParamDefinition, withParamDefaults } from '../params/definitions';
+import type { ParamDefinition } from '../params/definitions';
 import { shapeGraphics } from './shapes';
 
 export interface GraphicDefinition {
@@ -28,12 +28,4 @@ export function registerGraphics(): void {
 export function getGraphicDefinition({ definitionId }: { definitionId: string }): GraphicDefinition {
   registerGraphics();
   return graphicRegistry.get(definitionId);
-}
-
-export function getGraphicDefaults({ definitionId }: { definitionId: string }): {
-  definitionId: string;
-  params: ElementParams;
-} {
-  const definitions = getGraphicDefinition({ definitionId }).params;
-  return { definitionId, params: withParamDefaults({ definitions }) };
 }

@@ -13,10 +13,6 @@ export function toMediaTime({ time }: { time: number }): MediaTime {
   return Math.round(time) + 0;
 }
 
-export function mediaTimeFromTicks({ ticks }: { ticks: number }): MediaTime {
-  return toMediaTime({ time: ticks });
-}
-
 export function mediaTimeFromSeconds({ seconds }: { seconds: number }): MediaTime {
   return toMediaTime({ time: seconds * TICKS_PER_SECOND });
 }
@@ -24,13 +20,6 @@ export function mediaTimeFromSeconds({ seconds }: { seconds: number }): MediaTim
 export function mediaTimeToSeconds({ time }: { time: MediaTime }): number {
   return time / TICKS_PER_SECOND;
 }
-
-type TimePair = { a: MediaTime; b: MediaTime };
-
-export const addMediaTime = ({ a, b }: TimePair): MediaTime => a + b;
-export const subtractMediaTime = ({ a, b }: TimePair): MediaTime => a - b;
-export const maxMediaTime = ({ a, b }: TimePair): MediaTime => Math.max(a, b);
-export const minMediaTime = ({ a, b }: TimePair): MediaTime => Math.min(a, b);
 
 export function clampMediaTime({
   time,

@@ -65,7 +65,9 @@ test.each([
 ])('an animated value is keyed only within its element (playhead at %i s)', (time, keyed) => {
   const element = imageClip('a', { at: 2, animations: { 'transform.positionX': channel([0, 0], [5, 100]) } });
   const values = { 'transform.positionX': 50, 'transform.positionY': 7 };
-  expect(applyValuesAtPlayhead({ element, playheadTime: seconds(time), values })).toMatchObject({
+  expect(
+    applyValuesAtPlayhead({ element, playheadTime: seconds(time), fps: DEFAULT_FPS, values }),
+  ).toMatchObject({
     params: { 'transform.positionY': 7 },
     animations: { 'transform.positionX': { keys: keyed.map(value => ({ value })) } },
   });

@@ -47,12 +47,16 @@ export function createMediaStore() {
   const inTurn = createSerialQueue();
 
   return {
-    saveMediaAsset: ({ projectId, mediaAsset }: AssetInProject): Promise<void> =>
+    /** Answers the stored copy, under the name and type of the file that was given. */
+    saveMediaAsset: ({ projectId, mediaAsset }: AssetInProject): Promise<File> =>
       inTurn(mediaAsset.id, async () => {
         const files = filesOf(projectId);
         try {
           await files.set({ key: mediaAsset.id, value: mediaAsset.file });
           await writeRecord({ projectId, mediaAsset });
+          const { name, type, lastModified } = mediaAsset.file;
+          const stored = await files.get(mediaAsset.id);
+          return stored ? new File([stored], name, { type, lastModified }) : mediaAsset.file;
         } catch (error) {
           await files.remove(mediaAsset.id).catch(() => {});
           if (isQuotaExceededError({ error }))

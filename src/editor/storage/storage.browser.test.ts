@@ -99,6 +99,19 @@ test('an added asset survives undo and redo during its write; one that finds no 
   expect(toasts()).toEqual([expect.stringContaining('浏览器存储空间不足')]);
 });
 
+test('an imported file plays on when its original is gone', async () => {
+  const projectId = newId();
+  const { media } = await open(projectId);
+  const card = new PrivateFileAdapter(`card-${projectId}`);
+  await card.set({ key: 'film.mp4', value: new Blob(['film']) });
+  const file = (await card.get('film.mp4')) ?? undefined;
+  await media.addMediaAsset({ projectId, asset: mediaAsset('film', { file }) });
+  await card.remove('film.mp4');
+  const [asset] = media.getAssets();
+  expect([asset?.file.name, await asset?.file.text()]).toEqual(['film.mp4', 'film']);
+  expect(await (await fetch(String(asset?.url))).text()).toBe('film');
+});
+
 test('an import names what it refused or could not store, and an SVG still draws after a reload', async () => {
   const projectId = newId();
   const svg = (name: string) =>

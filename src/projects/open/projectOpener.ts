@@ -107,7 +107,7 @@ export function createProjectOpener({
     heldLock = lock;
 
     listOpened(project, index);
-    neighbours.resetEditor();
+    neighbours.resetEditor({ isSameProject });
     if (!lock.acquired && !isKnownReadonly) toast.warning('该项目已在另一个标签页打开，此处为只读');
     if (mended !== record.nodes) toast.warning('项目文件有损坏，已尽量恢复其中的节点，请检查画布');
     if (missed.length > 0) {
@@ -138,6 +138,8 @@ export function createProjectOpener({
         log.error('无法打开项目，loadProject 未返回数据:', projectId);
         return giveUp('NOT_FOUND', notFoundTexts[platformHost.kind]);
       }
+      // A conflict with the cloud opens a copy right over the open project.
+      if (currentProject() && currentProject()?.id !== projectId) await neighbours.saveWorkbenches();
       install(projectId, record, lock);
       track('success');
       return true;

@@ -21,17 +21,19 @@ const closedWorkbenches = {
   showCollageEditor: false,
   collageNodeIds: [],
   showTTSEditor: false,
-  showCutEditor: false,
   panoramaViewer: null,
   paramSettings: null,
 } satisfies Partial<EditorOverlayState>;
 
 export const useOverlays = create<EditorOverlayState>(() => ({
   ...closedWorkbenches,
+  showCutEditor: false,
   showImageEditPicker: false,
   lightboxImage: null,
 }));
 
 export const setOverlays = (change: Partial<EditorOverlayState>) => useOverlays.setState(change);
 
-export const closeAllOverlays = () => setOverlays(closedWorkbenches);
+/** The cut belongs to the project and not to one version of its canvas: an import or export in it goes on. */
+export const closeAllOverlays = ({ isSameProject }: { isSameProject: boolean }) =>
+  setOverlays({ ...closedWorkbenches, ...(!isSameProject && { showCutEditor: false }) });

@@ -2,10 +2,11 @@ import type { ProjectSettings } from '../../model/project';
 import { Command } from './Command';
 
 interface SettingsState {
-  settings: ProjectSettings;
+  settings: Partial<ProjectSettings>;
   updatedAt: Date;
 }
 
+/** Undo takes back its own fields only: imports and the first clip set the rate and the size outside the history. */
 export class UpdateProjectSettingsCommand extends Command {
   private previous?: SettingsState;
 
@@ -16,8 +17,10 @@ export class UpdateProjectSettingsCommand extends Command {
   execute(): void {
     const project = this.editor.project.getActiveOrNull();
     if (!project) return;
-    this.previous = { settings: project.settings, updatedAt: project.metadata.updatedAt };
-    this.write({ settings: { ...project.settings, ...this.updates }, updatedAt: new Date() });
+    const fields = Object.keys(this.updates) as (keyof ProjectSettings)[];
+    const settings = Object.fromEntries(fields.map(field => [field, project.settings[field]]));
+    this.previous = { settings, updatedAt: project.metadata.updatedAt };
+    this.write({ settings: this.updates, updatedAt: new Date() });
   }
 
   undo(): void {
@@ -28,7 +31,11 @@ export class UpdateProjectSettingsCommand extends Command {
     const project = this.editor.project.getActiveOrNull();
     if (!project) return;
     this.editor.project.setActiveProject({
-      project: { ...project, settings, metadata: { ...project.metadata, updatedAt } },
+      project: {
+        ...project,
+        settings: { ...project.settings, ...settings },
+        metadata: { ...project.metadata, updatedAt },
+      },
     });
     this.editor.save.markDirty();
   }

@@ -75,16 +75,14 @@ export class AddMediaAssetCommand extends Command {
     const previousFps = editor.project.getActiveOrNull()?.settings.fps;
     const raisedFps = editor.project.ratchetFpsForImportedMedia({ importedAssets: [mediaAsset] });
 
-    this.storing = editorStorage
-      .saveMediaAsset({ projectId: this.input.projectId, mediaAsset })
-      .catch(error => {
-        editorLog.error('Failed to save media item:', error);
-        this.removed = undefined;
-        editor.media.dropAsset({ id: this.assetId });
-        deleteElementsOfMedia(editor, this.assetId);
-        if (previousFps && raisedFps) lowerFpsAgain(editor, previousFps, raisedFps);
-        if (!toastQuotaFailure(error)) toastUnstoredMedia([mediaAsset.name]);
-      });
+    this.storing = editor.media.storeAsset({ projectId: this.input.projectId, mediaAsset }).catch(error => {
+      editorLog.error('Failed to save media item:', error);
+      this.removed = undefined;
+      editor.media.dropAsset({ id: this.assetId });
+      deleteElementsOfMedia(editor, this.assetId);
+      if (previousFps && raisedFps) lowerFpsAgain(editor, previousFps, raisedFps);
+      if (!toastQuotaFailure(error)) toastUnstoredMedia([mediaAsset.name]);
+    });
     editor.save.track(this.storing);
   }
 

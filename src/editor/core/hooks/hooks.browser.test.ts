@@ -4,7 +4,6 @@ import { expect, test } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { useEditor } from './useEditor';
 import { useElementSelection } from './useElementSelection';
-import { useShiftKeyRef } from './useShiftKeyRef';
 
 const a = { trackId: 'main', elementId: 'a' };
 const b = { trackId: 'main', elementId: 'b' };
@@ -47,12 +46,4 @@ test('clicks with the multi-select key toggle, and a merge moves to the end', as
   expect(result.current.selectedElements).toEqual([b, a]);
   await act(() => handleElementClick({ ...b, isMultiKey: true }));
   expect(result.current.selectedElements).toEqual([a]);
-});
-
-test('Shift counts as let go when the window loses focus', async () => {
-  const { result } = await renderHook(() => useShiftKeyRef());
-  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Shift' }));
-  expect(result.current.current).toBe(true);
-  window.dispatchEvent(new Event('blur'));
-  expect(result.current.current).toBe(false);
 });

@@ -58,7 +58,7 @@ export class MediaManager extends Notifier {
     const mediaAsset = { ...asset, id: generateUUID() };
     this.setAssets({ assets: [...this.assets, mediaAsset] });
     try {
-      await this.editor.save.track(editorStorage.saveMediaAsset({ projectId, mediaAsset }));
+      await this.editor.save.track(this.storeAsset({ projectId, mediaAsset }));
     } catch (error) {
       editorLog.error('Failed to save media asset:', error);
       this.dropAsset(mediaAsset);
@@ -66,7 +66,17 @@ export class MediaManager extends Notifier {
       return null;
     }
     this.editor.project.ratchetFpsForImportedMedia({ importedAssets: [mediaAsset] });
-    return mediaAsset;
+    return this.getAsset(mediaAsset) ?? mediaAsset;
+  }
+
+  /** From then on the asset plays from the stored copy: the user may move the original, or pull out its card. */
+  async storeAsset(input: InProject & { mediaAsset: MediaAsset }): Promise<void> {
+    const file = await editorStorage.saveMediaAsset(input);
+    const listed = this.getAsset(input.mediaAsset);
+    if (!listed) return;
+    const stored = { ...listed, file, url: URL.createObjectURL(file) };
+    this.setAssets({ assets: this.assets.map(asset => (asset === listed ? stored : asset)) });
+    URL.revokeObjectURL(listed.url);
   }
 
   renameMediaAsset({ projectId, id, name: typed }: InProject & { id: string; name: string }): void {

@@ -60,7 +60,7 @@ import {
 } from '../../timeline/edits/trackCommands';
 import { type ElementUpdate, UpdateElementsCommand } from '../../timeline/edits/updateElements';
 import { getTransitionPair, type TransitionPair } from '../../timeline/transitions/seams';
-import { findTrackTransition } from '../../timeline/transitions/trackTransitions';
+import { listPlayedTransitions } from '../../timeline/transitions/trackTransitions';
 import {
   AddTransitionCommand,
   type NewTransition,
@@ -144,13 +144,13 @@ export class TimelineManager extends Notifier {
     return (tracks && elementsById({ tracks }).get(elementId)?.trackId) ?? null;
   }
 
-  /** None as soon as its clips no longer touch. */
+  /** As it plays; none as soon as its clips no longer touch. */
   getTransition({
     trackId,
     transitionId,
   }: TransitionRef): (TransitionPair & { transition: TrackTransition }) | undefined {
     const track = this.getTrackById({ trackId });
-    const transition = track && findTrackTransition({ track, transitionId });
+    const transition = track && listPlayedTransitions({ track }).find(({ id }) => id === transitionId);
     const pair = track && transition && getTransitionPair({ track, transition });
     return transition && pair ? { transition, ...pair } : undefined;
   }
@@ -168,10 +168,6 @@ export class TimelineManager extends Notifier {
   /** Shows a live gesture in every view, without touching the cut or its history. */
   previewElements({ updates }: { updates: readonly PreviewPatch[] }): void {
     if (this.preview.merge(updates) && this.getTracks()) this.notify();
-  }
-
-  applyPreviewOverlay(tracks: SceneTracks): SceneTracks {
-    return this.preview.apply(tracks);
   }
 
   /** Always on top of the newest committed tracks; null while nothing is previewed. */

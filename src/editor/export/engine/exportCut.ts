@@ -1,5 +1,7 @@
 import { mixTimelineAudio } from '../../media/sound/mixdown';
+import { isMediaBacked } from '../../model/elements';
 import { type ExportOptions, type ExportResult, isAudioOnlyFormat } from '../../model/exports';
+import { listElements } from '../../model/tracks';
 import { toast } from '../../ui/toast';
 import { composeCoverFrame } from './cover';
 import { encodeMp3 } from './encodeMp3';
@@ -32,12 +34,24 @@ export async function exportCut(cut: Cut, request: ExportRequest): Promise<Expor
         description: [...silentClips].join('、'),
       });
     }
+    warnOfLostMedia(cut);
     return { success: true, buffer };
   } catch (error) {
     if (error instanceof Cancelled) return { success: false, cancelled: true };
     const isFull = error instanceof DOMException && error.name === 'QuotaExceededError';
     throw isFull ? new Error('浏览器存储空间不足', { cause: error }) : error;
   }
+}
+
+function warnOfLostMedia({ tracks, mediaAssets }: Cut): void {
+  const known = new Set(mediaAssets.map(({ id }) => id));
+  const names = listElements({ tracks }).flatMap(({ element }) =>
+    isMediaBacked(element) && !known.has(element.mediaId) ? element.name : [],
+  );
+  if (names.length > 0)
+    toast.warning('部分片段的素材已丢失，导出的文件里缺少它们', {
+      description: [...new Set(names)].join('、'),
+    });
 }
 
 async function writeCut(

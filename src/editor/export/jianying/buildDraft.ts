@@ -13,6 +13,7 @@ import type { CanvasSize } from '../../model/project';
 import { retimeRate } from '../../model/retime';
 import { dbToAmplitude, elementVolumeDb, isElementMuted } from '../../model/sound';
 import type { SceneTracks, TimelineTrack, TrackTransition } from '../../model/tracks';
+import { listPlayedTransitions } from '../../timeline/transitions/trackTransitions';
 import {
   type DraftContent,
   type DraftMeta,
@@ -122,7 +123,7 @@ class JianyingDraftBuilder {
       const media = this.carry(element);
       if (media) carried.set(element.id, { ...this.videoSegment(element, media), name: element.name });
     }
-    for (const transition of track.transitions ?? []) {
+    for (const transition of listPlayedTransitions({ track })) {
       const [left, right] = [carried.get(transition.leftElementId), carried.get(transition.rightElementId)];
       if (left && right) this.transition(transition, left, `${left.name} → ${right.name}`);
     }

@@ -82,10 +82,6 @@ export class VideoFrameCache {
     this.getFrameAt({ mediaId, file, time }).catch(() => this.warmFailed.add(key));
   }
 
-  getDecodeMaxWidth(): number | null {
-    return this.decodeMaxWidth;
-  }
-
   setDecodeMaxWidth({ maxWidth }: { maxWidth: number | null }): void {
     if (maxWidth === this.decodeMaxWidth) return;
     this.decodeMaxWidth = maxWidth;

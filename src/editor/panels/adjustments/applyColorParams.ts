@@ -5,13 +5,14 @@ import { applyValuesAtPlayhead } from '../../preview/edit/applyValuesAtPlayhead'
 
 /** One step for all clips. A param that has keyframes gets one at the playhead too, or nothing would show. */
 export function applyColorParams(
-  { timeline, playback }: EditorCore,
+  { timeline, playback, project }: EditorCore,
   elements: readonly ElementRef[],
   params: ElementParams,
 ): void {
   const playheadTime = playback.getCurrentTime();
+  const { fps } = project.getActive().settings;
   const updates = timeline.getElementsWithTracks({ elements }).map(({ trackId, elementId, element }) => {
-    const { animations } = applyValuesAtPlayhead({ element, playheadTime, values: params });
+    const { animations } = applyValuesAtPlayhead({ element, playheadTime, fps, values: params });
     return { trackId, elementId, patch: { params, animations } };
   });
   timeline.updateElements({ updates });

@@ -43,6 +43,12 @@ test('a number is previewed, limited, worked out, cancelled and reset; with keyf
   editor.playback.seek({ time: seconds(1) });
   await oneStep(() => button('不透明度关键帧').click());
   await expect.element(field('不透明度')).toHaveValue('20');
+
+  // At this speed the keyframe lies between two frames, and the nearer one edits it.
+  editor.timeline.updateElementRetime({ trackId: 'main', elementId: 'a', retime: { rate: 1.3 } });
+  editor.playback.seek({ time: seconds(2.3) });
+  await oneStep(() => type('不透明度', '70'));
+  expect(element('a').animations?.opacity).toMatchObject({ keys: [{ time: seconds(3 / 1.3), value: 0.7 }] });
 });
 
 test('a title: words, font, background, its style for the track and its layer', async () => {

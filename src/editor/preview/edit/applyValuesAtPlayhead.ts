@@ -1,5 +1,6 @@
-import { hasPropertyKeyframes } from '../../animation/readKeyframes';
+import { hasPropertyKeyframes, snapToKeyframeTime } from '../../animation/readKeyframes';
 import type { TimelineElement } from '../../model/elements';
+import type { FrameRate } from '../../model/frames';
 import type { ParamValue } from '../../model/params';
 import type { MediaTime } from '../../model/time';
 import { upsertElementKeyframe } from '../../timeline/edits/keyframeCommands';
@@ -8,10 +9,12 @@ import { upsertElementKeyframe } from '../../timeline/edits/keyframeCommands';
 export function applyValuesAtPlayhead({
   element,
   playheadTime,
+  fps,
   values,
 }: {
   element: TimelineElement;
   playheadTime: MediaTime;
+  fps: FrameRate;
   /** By property path. */
   values: Record<string, ParamValue | undefined>;
 }): Pick<TimelineElement, 'params' | 'animations'> {
@@ -20,9 +23,14 @@ export function applyValuesAtPlayhead({
   let keyed = element;
   for (const [propertyPath, value] of Object.entries(values)) {
     if (value === undefined) continue;
-    if (!hasPropertyKeyframes({ animations: element.animations, propertyPath })) params[propertyPath] = value;
+    const property = { animations: element.animations, propertyPath };
+    if (!hasPropertyKeyframes(property)) params[propertyPath] = value;
     else if (time >= 0 && time <= element.duration)
-      keyed = upsertElementKeyframe(keyed, { propertyPath, time, value });
+      keyed = upsertElementKeyframe(keyed, {
+        propertyPath,
+        time: snapToKeyframeTime({ ...property, time, fps }),
+        value,
+      });
   }
   return { params, animations: keyed.animations };
 }

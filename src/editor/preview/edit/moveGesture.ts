@@ -36,6 +36,7 @@ export function createMoveGesture(editor: EditorCore, hits: readonly ElementWith
           : [],
       );
   }
+  const { fps } = editor.project.getActive().settings;
   let moved: ReturnType<typeof beginMove> | undefined;
 
   return {
@@ -63,7 +64,7 @@ export function createMoveGesture(editor: EditorCore, hits: readonly ElementWith
           const values = { 'transform.positionX': x, 'transform.positionY': y };
           return {
             ...ref,
-            updates: applyValuesAtPlayhead({ element, playheadTime: playback.getCurrentTime(), values }),
+            updates: applyValuesAtPlayhead({ element, playheadTime: playback.getCurrentTime(), fps, values }),
           };
         }),
       });

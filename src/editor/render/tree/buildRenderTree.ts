@@ -11,7 +11,7 @@ import { resolveBlendMode } from '../../model/params';
 import type { CanvasSize, ProjectBackground } from '../../model/project';
 import type { MediaTime } from '../../model/time';
 import type { SceneTracks, TimelineTrack } from '../../model/tracks';
-import { getTransitionPair } from '../../timeline/transitions/seams';
+import { listPlayedTransitions } from '../../timeline/transitions/trackTransitions';
 import { transitionRegistry } from '../../timeline/transitions/transitionRegistry';
 import { DEFAULT_BLUR_INTENSITY } from '../background';
 import { resolveOpacity, resolveTransform } from '../elementLook';
@@ -169,12 +169,11 @@ function elementNode(
 }
 
 function transitionNodes(track: TimelineTrack, clips: Clips): TransitionNode[] {
-  return (track.transitions ?? []).flatMap(transition => {
+  return listPlayedTransitions({ track }).flatMap(transition => {
     const { id, type, duration } = transition;
     const left = clips.get(transition.leftElementId);
     const right = clips.get(transition.rightElementId);
-    if (!left || !right || !transitionRegistry.has(type) || !getTransitionPair({ track, transition }))
-      return [];
+    if (!left || !right || !transitionRegistry.has(type)) return [];
     return new TransitionNode({ id, type, duration, seamTime: right.params.timeOffset, left, right });
   });
 }

@@ -11,6 +11,7 @@ import { type MediaTime, toMediaTime } from '../../model/time';
 import { mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
 import { pushApart } from '../placement/overlaps';
 import { groupByTrackId } from './elementRefs';
+import { followSpeed } from './followLength';
 
 export interface ElementUpdate extends ElementRef {
   patch: ElementPatch;
@@ -32,11 +33,8 @@ function applyRetime(patched: AudibleElement, before: AudibleElement): AudibleEl
     0,
     elementSourceSpan({ element: before }) - patched.trimStart - patched.trimEnd,
   );
-  return {
-    ...patched,
-    retime,
-    duration: toMediaTime({ time: sourceSpanToClipTime({ sourceSpan, retime }) }),
-  };
+  const duration = toMediaTime({ time: sourceSpanToClipTime({ sourceSpan, retime }) });
+  return { ...patched, ...followSpeed({ element: patched, duration }), retime, duration };
 }
 
 /** Params are merged key by key. Any other field that the patch has, even as undefined, replaces the element's. */

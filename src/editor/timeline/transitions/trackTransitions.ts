@@ -85,6 +85,11 @@ export function normalizeTransitionsOfTrack({ track }: { track: TimelineTrack })
   return isSame ? track : { ...track, transitions: kept };
 }
 
+/** As they play: the same now as after the cut is opened again, whatever a trim or a change of speed has left stored. */
+export function listPlayedTransitions({ track }: { track: TimelineTrack }): TrackTransition[] {
+  return normalizeTransitionsOfTrack({ track }).transitions ?? [];
+}
+
 export function normalizeTrackTransitions({ tracks }: { tracks: SceneTracks }): SceneTracks {
   return mapTracks({
     tracks,

@@ -39,7 +39,7 @@ export function elementEdgeSnapPoints(source: TrackSource): SnapPoint[] {
 export function additionalTrackSnapPoints(source: TrackSource): SnapPoint[] {
   return otherElements(source).flatMap(({ element: { animations, startTime, duration }, elementId }) =>
     listPropertyKeyframes({ animations })
-      .filter(({ time }) => time <= duration)
+      .filter(({ time }) => time >= 0 && time <= duration)
       .map(({ time }): SnapPoint => ({ time: startTime + time, type: 'keyframe', elementId })),
   );
 }

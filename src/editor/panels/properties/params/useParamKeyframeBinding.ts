@@ -1,5 +1,9 @@
 import { paramPropertyPath } from '../../../animation/propertyPaths';
-import { findPropertyKeyframeAtTime, hasPropertyKeyframes } from '../../../animation/readKeyframes';
+import {
+  findPropertyKeyframeAtTime,
+  hasPropertyKeyframes,
+  snapToKeyframeTime,
+} from '../../../animation/readKeyframes';
 import { sampleAnimatedProperty } from '../../../animation/sample';
 import { useEditor } from '../../../core/hooks/useEditor';
 import type { ParamValue } from '../../../model/params';
@@ -26,7 +30,7 @@ export function useParamKeyframeBinding({
   element: fallback,
   trackId,
 }: ElementProps & { param: ParamDefinition }): ParamBinding {
-  const { timeline, playback } = useEditor();
+  const { timeline, playback, project } = useEditor();
   const ref = { trackId, elementId: fallback.id };
   const { renderElement: element, ...edit } = useElementPreviewEdit({ ...ref, fallback });
   const { startTime, duration, params, animations } = element;
@@ -34,11 +38,13 @@ export function useParamKeyframeBinding({
   const property = { animations, propertyPath };
 
   const isAnimated = hasPropertyKeyframes(property);
-  const { localTime, isPlayheadWithinElementRange } = useElementLocalTime({
+  const { localTime: playheadTime, isPlayheadWithinElementRange } = useElementLocalTime({
     startTime,
     duration,
     isAnimated,
   });
+  const { fps } = project.getActive().settings;
+  const localTime = snapToKeyframeTime({ ...property, time: playheadTime, fps });
   const fallbackValue = readParamValue({ param, params });
   const resolvedValue = sampleAnimatedProperty({ ...property, localTime, fallbackValue });
   const keyframeIdAtTime = isPlayheadWithinElementRange

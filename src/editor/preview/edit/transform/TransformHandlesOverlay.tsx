@@ -42,7 +42,7 @@ const hasRoomForEdge = (length: number, depth: number) =>
 
 /** Every selected element gets an outline, and the topmost of them the handles. */
 export function TransformHandlesOverlay(reporter: SnapLineReporter) {
-  const { timeline, playback } = useEditor();
+  const { timeline, playback, project } = useEditor();
   const viewport = usePreviewViewport();
   const startGesture = useCanvasGesture(reporter);
   const selected = useEditableElements(useEditor(({ selection }) => selection.getSelectedElements()));
@@ -59,12 +59,18 @@ export function TransformHandlesOverlay(reporter: SnapLineReporter) {
   );
 
   const begin = (handle: TransformHandle) => (press: PointerEvent) => {
+    const { fps } = project.getActive().settings;
     const drag = dragOfHandle(element, handle);
     const start = { bounds, transform: transformAt(element, playback.getCurrentTime()) };
     startGesture(press, {
       onMove(move) {
         const { values, lines } = drag(start, move);
-        const updates = applyValuesAtPlayhead({ element, playheadTime: playback.getCurrentTime(), values });
+        const updates = applyValuesAtPlayhead({
+          element,
+          playheadTime: playback.getCurrentTime(),
+          fps,
+          values,
+        });
         timeline.previewElements({ updates: [{ trackId, elementId, updates }] });
         return lines;
       },

@@ -20,8 +20,6 @@ interface DrawCall {
   uniforms: Record<string, number | [number, number]>;
 }
 
-export type GlDevice = ReturnType<typeof createGlDevice>;
-
 /** The few uses of WebGL that composing needs. All that it made dies with a lost context. */
 export function createGlDevice(gl: WebGL2RenderingContext) {
   const { TEXTURE_2D, RGBA, UNSIGNED_BYTE } = gl;

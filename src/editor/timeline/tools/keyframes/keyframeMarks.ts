@@ -16,13 +16,13 @@ export interface KeyframeMark {
   keyframes: KeyframeRef[];
 }
 
-/** By time, then by property. Those that a trim left beyond the clip's end have no place on its block. */
+/** By time, then by property. Those that a trim left outside the clip have no place on its block. */
 export function listTimedKeyframes(
   trackId: string,
   { id: elementId, animations, duration }: TimelineElement,
 ): TimedKeyframe[] {
   return listPropertyKeyframes({ animations })
-    .filter(({ time }) => time <= duration)
+    .filter(({ time }) => time >= 0 && time <= duration)
     .sort((a, b) => a.time - b.time || a.propertyPath.localeCompare(b.propertyPath))
     .map(({ propertyPath, id: keyframeId, time }) => ({
       ref: { trackId, elementId, propertyPath, keyframeId },

@@ -2,6 +2,7 @@ import { Blend } from 'lucide-react';
 import { useTransitionSelection } from '../../../core/hooks/useTransitionSelection';
 import type { TimelineTrack } from '../../../model/tracks';
 import { getTransitionPair, SEAM_INDICATOR_SIZE_PX } from '../../transitions/seams';
+import { listPlayedTransitions } from '../../transitions/trackTransitions';
 import { getTrackHeight } from '../../view/rows';
 import { timeToPixelPosition } from '../../view/scale';
 import type { PixelSpan } from '../../view/TimelineView';
@@ -18,7 +19,7 @@ export function TransitionMarkers({
 }) {
   const { isTransitionSelected, selectTransition } = useTransitionSelection();
   const size = SEAM_INDICATOR_SIZE_PX;
-  return track.transitions?.map(transition => {
+  return listPlayedTransitions({ track }).map(transition => {
     const pair = getTransitionPair({ track, transition });
     const x = pair && timeToPixelPosition(pair.right.startTime, zoomLevel);
     if (x === null || x < mounted.left || x > mounted.right) return null;

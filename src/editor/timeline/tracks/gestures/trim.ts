@@ -5,6 +5,7 @@ import { clipTimeToSourceTime, sourceSpanToClipTime } from '../../../model/retim
 import { type MediaTime, toMediaTime } from '../../../model/time';
 import type { ElementWithTrack, SceneTracks } from '../../../model/tracks';
 import { resolveElementRefs } from '../../edits/elementRefs';
+import { followTrim } from '../../edits/followLength';
 import { type ElementUpdate, elementSourceSpan } from '../../edits/updateElements';
 import { countStartedBy } from '../../placement/intervals';
 
@@ -62,14 +63,16 @@ function buildTrimPatch({ element }: TrimMember, side: TrimSide, delta: MediaTim
   const { startTime, duration, trimStart, trimEnd } = element;
   const retime = isAudibleElement(element) ? element.retime : undefined;
   const sourceDelta = toMediaTime({ time: clipTimeToSourceTime({ clipTime: delta, retime }) });
-  return side === 'left'
-    ? {
-        trimStart: Math.max(0, trimStart + sourceDelta),
-        trimEnd,
-        startTime: startTime + delta,
-        duration: duration - delta,
-      }
-    : { trimStart, trimEnd: Math.max(0, trimEnd - sourceDelta), startTime, duration: duration + delta };
+  const span =
+    side === 'left'
+      ? {
+          trimStart: Math.max(0, trimStart + sourceDelta),
+          trimEnd,
+          startTime: startTime + delta,
+          duration: duration - delta,
+        }
+      : { trimStart, trimEnd: Math.max(0, trimEnd - sourceDelta), startTime, duration: duration + delta };
+  return { ...span, ...followTrim({ element, ...span }) };
 }
 
 /** All members move their edge by one delta: whole frames, as far as the tightest of them allows. */
