@@ -122,6 +122,14 @@ test('ten calls that meet a rejected token succeed after one recovery; a late on
   expect(readIdentity().authToken).toBe('token-2');
 });
 
+test('a call that is rejected after a change of account is not repeated for the next user', async () => {
+  site.apiProxyGetUserToken.mockResolvedValue({ success: true, data: 'token-2' });
+  await userService.loginWithUserData(bob, 'session=bob');
+  const { get, request } = checkIn();
+  await expect(request('GET', '/api/user/checkin', rejected)).rejects.toMatchObject({ kind: 'AUTH' });
+  expect(get).toHaveBeenCalledTimes(1);
+});
+
 test('when the session can not be renewed the user is asked to log in again, without a loop', async () => {
   await userService.loginWithUserData(anna, 'session=anna');
   site.apiProxyGetUserToken.mockResolvedValue({ success: false, message: 'expired' });

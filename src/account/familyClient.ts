@@ -1,7 +1,6 @@
 import type { AccountCredentials } from '@/common/results';
 import { readAccountCredentials } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
-import { accountSiteBaseUrl } from './site';
 import { createSiteClient, type SiteClientOptions, type SiteProxy, type SiteRequest } from './siteRequests';
 
 type Family = 'Billing' | 'Checkin' | 'RealPerson' | 'SecretCode';
@@ -19,8 +18,7 @@ export function createFamilyClient(family: Family, options: SiteClientOptions = 
     { query, body = {} }: SiteRequest = {},
     credentials: AccountCredentials = readAccountCredentials(),
   ): Promise<Data> => {
-    const road =
-      platformHost.kind === 'desktop' ? { hostProxy: proxyOf(family) } : { baseUrl: accountSiteBaseUrl() };
-    return createSiteClient({ ...road, ...options })<Data>(method, path, credentials, { query, body });
+    const hostProxy = platformHost.kind === 'desktop' ? proxyOf(family) : undefined;
+    return createSiteClient({ hostProxy, ...options })<Data>(method, path, credentials, { query, body });
   };
 }

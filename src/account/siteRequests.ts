@@ -43,7 +43,8 @@ export async function withTokenRecovery<Answer>(
   } catch (error) {
     if (!isAuthFailure(error)) throw error;
     const renewed = recoveredCredentials(await recover(credentials.systemToken).catch(() => undefined));
-    if (!renewed) throw error;
+    // Somebody else may have logged in meanwhile, and must not get the last user's code or check-in.
+    if (renewed?.accountId !== credentials.accountId) throw error;
     try {
       announce(renewed);
     } catch {
@@ -60,11 +61,9 @@ export interface SiteProxy {
 }
 
 export interface SiteClientOptions {
-  /** Desktop edition; without it requests go out through `fetchImpl`. */
+  /** Desktop edition; without it requests go through `fetchImpl`, to the page's own origin. */
   hostProxy?: SiteProxy;
   fetchImpl?(address: string, init: RequestInit): Promise<Response>;
-  /** Stands before every path of `fetchImpl`. */
-  baseUrl?: string;
   /** Sent as `Accept-Language` by `fetchImpl`. */
   language?: string;
   expiredText?: string;
@@ -96,7 +95,6 @@ export interface SiteRequest {
 export function createSiteClient({
   hostProxy,
   fetchImpl = apiFetch,
-  baseUrl = '',
   language,
   expiredText = '未登录或会话已过期，请重新登录',
   proxyPostQuery = false,
@@ -123,7 +121,7 @@ export function createSiteClient({
     { query, body }: SiteRequest,
     { accountId, systemToken }: AccountCredentials,
   ): Promise<GatewayEnvelope> {
-    const response = await fetchImpl(baseUrl + path + queryText(query), {
+    const response = await fetchImpl(path + queryText(query), {
       method,
       headers: {
         'Content-Type': 'application/json',

@@ -75,8 +75,20 @@ test('what needs the desktop says so', async () => {
   await button(web, '知道了').click();
 });
 
-test('a logout empties the browser but for its owner, and the next login has the project again', async () => {
+test('a code is redeemed, and the ledger lists it beside the run', async () => {
   await goHome(web);
+  await page.getByLabel('搜索暗号领取奖励').fill('LIANXI-2026-0001');
+  await page.keyboard.press('Enter');
+  await page.getByText('兑换成功，到账 ¥2.50').waitFor();
+  await page.getByTitle('用户信息').click();
+  await menuRow(web, '账户与权益').click();
+  await page.getByText('+¥2.50').waitFor();
+  await page.getByText('生成消费').waitFor();
+  expect(await page.getByText('加载失败').count()).toBe(0);
+  await page.keyboard.press('Escape');
+});
+
+test('a logout empties the browser but for its owner, and the next login has the project again', async () => {
   await page.getByTitle('用户信息').click();
   await menuRow(web, '退出登录').click();
   await button(web, '登录').waitFor();

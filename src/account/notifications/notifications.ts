@@ -20,7 +20,7 @@ const path = '/api/mkt/my/notifications';
 const unread = createAccountStore({ unreadCount: 0 });
 
 export const fetchNotifications = (page: number) =>
-  callMarketplaceApi<{ items?: MarketNotification[]; total: number }>(
+  callMarketplaceApi<{ items?: MarketNotification[] | null; total: number }>(
     'GET',
     `${path}?page=${page}&page_size=20`,
   );

@@ -16,11 +16,11 @@ export function useNotificationList() {
     setLoading(true);
     setError('');
     try {
-      const { items = [], total } = await fetchNotifications(page);
+      const { items, total } = await fetchNotifications(page);
       setList(last => {
         const kept = page === 1 ? [] : last.items;
         // One that came in between pushes the last of a page onto the next.
-        const added = items.filter(item => !kept.some(({ id }) => id === item.id));
+        const added = (items ?? []).filter(item => !kept.some(({ id }) => id === item.id));
         return { items: [...kept, ...added], total: added.length > 0 ? total : kept.length, page };
       });
     } catch (failure) {
@@ -50,7 +50,10 @@ export function useNotificationList() {
     },
     readAll: () =>
       markNotificationsRead({ all: true }).then(
-        () => showAsRead(),
+        () => {
+          showAsRead();
+          if (list.items.length > 0) setError('');
+        },
         failure => setError(errorMessage(failure, '操作失败')),
       ),
   };

@@ -1,5 +1,6 @@
 import { CalendarX, RefreshCw } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
+import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { openWebLink } from '@/platform/openLink';
@@ -19,14 +20,12 @@ export function CheckinBoard({ action }: { action: CheckinAction }) {
   const { loadedOn, failed, enabled, reload, stats, checkedInToday, streakEnabled, streakTiers } =
     useCheckinState();
   const display = useCurrencyDisplay();
-  if (!loadedOn && failed) {
-    const retry = (
-      <Button variant="secondary" iconLeft={<RefreshCw />} onClick={reload}>
-        重试
-      </Button>
-    );
-    return <EmptyState title="签到状态加载失败" actions={retry} />;
-  }
+  const retry = (
+    <Button variant="secondary" size="sm" iconLeft={<RefreshCw />} onClick={reload}>
+      重试
+    </Button>
+  );
+  if (!loadedOn && failed) return <EmptyState title="签到状态加载失败" actions={retry} />;
   if (!loadedOn) return <EmptyState icon={<Spinner />} title="加载中…" />;
   if (!enabled)
     return <EmptyState icon={<CalendarX />} title="签到功能未开启，暂时无法使用，请留意后续开放通知。" />;
@@ -38,6 +37,13 @@ export function CheckinBoard({ action }: { action: CheckinAction }) {
   const format = (quota: number) => formatCheckinQuota(quota, display);
   return (
     <div className={styles.board}>
+      {failed && (
+        <div className={styles.stale}>
+          <Banner variant="warn" action={retry}>
+            签到状态刷新失败，以下可能不是最新的
+          </Banner>
+        </div>
+      )}
       <div className={styles.column}>
         <CheckinCard
           phase={action.phase}

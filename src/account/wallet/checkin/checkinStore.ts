@@ -58,12 +58,16 @@ export function loadCheckinStatus(): void {
   if (!store.useStore.getState().loading) void loadAnew();
 }
 
-function loadOnNewDay() {
-  if (store.useStore.getState().loadedOn !== dateKeyOf(new Date())) loadCheckinStatus();
+function loadWhenStale() {
+  const { loadedOn, failed } = store.useStore.getState();
+  const isNewDay = loadedOn !== dateKeyOf(new Date());
+  // Should the load fail, yesterday's check-in must not keep the user from today's.
+  if (isNewDay) store.useStore.setState({ checkedInToday: false });
+  if (isNewDay || failed) loadCheckinStatus();
 }
 
 const followChanges = whileUsed(() => {
-  const stops = [onWindowEvent('orvex_checkin_done', loadAnew), onPageVisible(loadOnNewDay)];
+  const stops = [onWindowEvent('orvex_checkin_done', loadAnew), onPageVisible(loadWhenStale)];
   return () => {
     for (const stop of stops) stop();
   };
@@ -71,7 +75,7 @@ const followChanges = whileUsed(() => {
 
 export function useCheckinState(): CheckinStats & { reload(): void } {
   useEffect(() => {
-    loadOnNewDay();
+    loadWhenStale();
     return followChanges();
   }, []);
   return { ...store.useStore(), reload: loadCheckinStatus };
@@ -85,6 +89,8 @@ export async function checkIn(): Promise<CheckinAward> {
   const write = store.writer();
   const award = await checkinApi.doCheckin().catch(error => {
     if (isCheckedInAlready(String(error))) write({ checkedInToday: true });
+    // It may have been credited elsewhere, or although the answer was lost.
+    announceBalanceChange();
     throw error;
   });
   const { stats } = store.useStore.getState();

@@ -44,14 +44,14 @@ export function RewardsModal({ rewards, onClose }: { rewards: Reward[]; onClose(
   );
 }
 
-function RewardCard({ title, claimed, blocks = [] }: Reward) {
+function RewardCard({ title, claimed, blocks }: Reward) {
   return (
     <article className={styles.reward}>
       {title && <h4>{title}</h4>}
       {claimed ? (
         <small>该奖励已被领取</small>
       ) : (
-        blocks.map(block => <RewardBlock key={blocks.indexOf(block)} block={block} />)
+        blocks?.map(block => <RewardBlock key={blocks.indexOf(block)} block={block} />)
       )}
     </article>
   );

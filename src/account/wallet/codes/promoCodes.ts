@@ -26,8 +26,8 @@ export async function submitPromoCode(
   if (!route) return say('neutral', secretCodesOn ? '请输入暗号或兑换码' : '请输入兑换码');
   try {
     if (route.kind === 'redeem') {
-      const quota = await secretCodeApi.redeem(route.value);
-      announceBalanceChange();
+      // After a failure too: the code may have been credited although the answer was lost.
+      const quota = await secretCodeApi.redeem(route.value).finally(announceBalanceChange);
       return say('success', `兑换成功，到账 ${formatYuan(quota)}`);
     }
     const { rewards, result, message = '', inviter } = await secretCodeApi.search(route.value);

@@ -17,6 +17,9 @@ async function decode(image: string): Promise<ArrayBuffer | undefined> {
   }
 }
 
+/** A studio that runs in a browser's tab has the disk, but no save dialog. */
+const canAskWhere = () => platformHost.capabilities.localFiles && 'selectSaveFile' in platformHost.media;
+
 async function saveToDisk(image: string, fileName: string, extension: string) {
   const filePath = await platformHost.media
     .selectSaveFile({
@@ -51,7 +54,7 @@ export async function savePoster(image: string): Promise<void> {
   const extension = extensionForMimeType(mimeType.toLowerCase()) ?? 'png';
   const fileName = `暗号海报-${Date.now()}.${extension}`;
   try {
-    if (platformHost.capabilities.localFiles) await saveToDisk(image, fileName, extension);
+    if (canAskWhere()) await saveToDisk(image, fileName, extension);
     else download(image, fileName);
   } catch (error) {
     toast.error(errorMessage(error, failure));

@@ -27,7 +27,7 @@ export interface RewardContent {
 export interface Reward {
   title?: string;
   claimed?: boolean;
-  blocks?: RewardContent[];
+  blocks?: RewardContent[] | null;
 }
 
 export interface SearchAnswer {

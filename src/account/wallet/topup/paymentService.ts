@@ -26,11 +26,14 @@ async function callRaw<Data>(call: PaymentCall<Data>): Promise<PaymentAnswer<Dat
 
 /** Only a 401 is tried again: after any other failure the site may have taken the order. */
 async function authedCall<Data>(call: PaymentCall<Data>): Promise<Data> {
-  if (!readAccountId()) throw new AccountApiError('会话已过期', 'AUTH');
+  const accountId = readAccountId();
+  if (!accountId) throw new AccountApiError('会话已过期', 'AUTH');
   let answer = await callRaw(call);
   if (answer.statusCode === 401) {
     const recovery = await recoverTavrelSession();
     if (!recovery.success) throw new AccountApiError(recovery.message || '会话已过期', 'AUTH');
+    // An order is never repeated in the name of whoever has logged in meanwhile.
+    if (readAccountId() !== accountId) throw new AccountApiError('会话已过期', 'AUTH');
     const renewed = recoveredCredentials(recovery);
     if (renewed) emitTokenUpdated(renewed);
     answer = await callRaw(call);

@@ -6,6 +6,7 @@ import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { flushProjects } from '@/projects/flushing';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { writeStorageRoot } from '@/storage/storageRoot';
 import { Note, Section } from '../pieces';
 import styles from '../settings.module.css';
@@ -17,12 +18,16 @@ const liesIn = (folder: string, path: string) =>
 
 async function applyRoot(path: string): Promise<void> {
   if (!path) return toast.error('存储路径不能为空');
-  const { installDir } = await platformHost.media.getAppInstallDir();
+  // The host refuses it too, in fewer words.
+  const installDir = (await platformHost.media.getAppInstallDir().catch(() => undefined))?.installDir;
   if (installDir && liesIn(installDir, path))
     return toast.error(`存储路径不能设置为应用安装目录（${installDir}）。请选择其他文件夹。`, 5000);
   await flushProjects();
   const { success, error } = await writeStorageRoot(path);
-  if (!success) throw new Error(error || '未知错误');
+  if (!success) {
+    const refusal = `存储路径已更新到前端，但主进程同步失败: ${error || '未知错误'}`;
+    return toast.error(`${refusal}。仍在使用原来的文件夹。`, 5000);
+  }
   useApiConfigStore.setState({ storageRootPath: path });
   toast.success('存储路径已应用，原有文件仍在旧文件夹里');
 }
@@ -59,6 +64,8 @@ export function StorageLocation({ revision }: { revision: unknown }) {
 
   // Only fills the field: under another root the host would no longer find the media that are named by their hash.
   async function browse() {
+    if (!platformMedia().selectFolder)
+      return toast.warning('选择文件夹需要在桌面应用的窗口里进行，请手动输入路径');
     const folder = await platformHost.media.selectFolder();
     if (!folder) return toast.info('未选择文件夹。如取消可重新选择；如未看到对话框请检查命令行错误。');
     setTyped(folder);

@@ -81,7 +81,7 @@ const skipReasons = {
 };
 
 function Reclaimable({ reclaimable: plan, isScanning, isSweeping, ...actions }: MediaCollection) {
-  const skipped = plan?.skippedDirs ?? [];
+  const skipped = (!plan?.blocked && plan?.skippedDirs) || [];
   const nothing = <span className={styles.ok}>{skipped.length > 0 && '其余目录'}没有需要释放的素材</span>;
   return (
     <Row

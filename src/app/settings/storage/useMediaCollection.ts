@@ -7,6 +7,7 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { planMediaGc, purgeMediaTrash, sweepMediaGc } from '@/projects/collection/mediaGc';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { useAttempt } from './attempt';
 
 const foreignText = '回收站里的文件由另一个Tavrel移入，请在那里恢复或清空';
@@ -23,10 +24,19 @@ export function useMediaCollection(isAvailable: boolean) {
 
   async function loadTrashBatches() {
     setReclaimable(undefined);
-    setTrashBatches(await platformHost.media.mediaTrashList().catch(() => []));
+    setTrashBatches(
+      (await platformMedia()
+        .mediaTrashList?.()
+        .catch(() => [])) ?? [],
+    );
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: each root has a trash of its own
   useEffect(() => void (isAvailable && loadTrashBatches()), [isAvailable, root]);
+
+  async function scan() {
+    if (platformMedia().mediaGcPlan) setReclaimable(await planMediaGc());
+    else toast.warning('当前环境没有本地文件回收能力');
+  }
 
   async function sweep({ token, files, bytes }: MediaGcPlanResult) {
     const message = `将把 ${files} 个本机没有任何项目在用的素材（${formatBytes(bytes)}）移入文件回收站。文件不会自动删除，随时可以恢复。`;
@@ -66,7 +76,7 @@ export function useMediaCollection(isAvailable: boolean) {
     trashBatches,
     isScanning: busyWith === '扫描失败',
     isSweeping: busyWith === '移入回收站失败',
-    handleScanReclaimable: () => attempt('扫描失败', () => planMediaGc().then(setReclaimable)),
+    handleScanReclaimable: () => attempt('扫描失败', scan),
     handleSweepToTrash: () => reclaimable && attempt('移入回收站失败', () => sweep(reclaimable)),
     handleRestoreTrash: (batch: string) => attempt('恢复失败', () => restore(batch)),
     handlePurgeTrash: () => attempt('清空失败', purge),
