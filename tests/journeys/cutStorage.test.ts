@@ -1,7 +1,7 @@
 import { audioClip, imageClip, seconds, track, videoClip } from '@tests/builders/cut';
 import type { Frame } from 'playwright';
 import { expect, test } from 'vitest';
-import { closeCut, cutFrame, cutToast, cutWorkbench, openCut, openCutWith, readCut } from './cutSteps';
+import { closeCut, cutFrame, cutToast, openCut, openCutWith, readCut } from './cutSteps';
 import { newFilm, newPicture, newSound } from './mediaFiles';
 import { button, goHome, openProject, screenshot, switchTheme } from './steps';
 import { openStudio } from './studio';
@@ -70,25 +70,19 @@ test('a failed save is shown, keeps the editor open, and is tried again', async 
   await cutToast(editor, '剪辑已保存').waitFor();
 });
 
-test('a second window waits until the first has closed the cut, and then has its edits', async () => {
+// Each would store its whole cut over the other's.
+test('a second window on the project is not offered the cut', async () => {
   const second = { page: await studio.context.newPage() };
   await second.page.goto(await studio.host.address());
   await openProject(second, '成片');
-  await button(second, '剪辑').click();
-  await cutWorkbench(second).frameLocator('iframe').getByText('这个剪辑已在另一个窗口中打开').waitFor();
-  await screenshot(second, 'cut-open-elsewhere');
-
-  await studio.page.bringToFront();
-  const first = await cutFrame(studio);
-  await splitFirstClip(first, seconds(0.5));
-  const { tracks } = await readCut(first);
-  await closeCut(studio);
-  expect((await readCut(await cutFrame(second))).tracks).toEqual(tracks);
+  await second.page.getByText('该项目已在另一个标签页打开，此处为只读').first().waitFor();
+  await button(second, '系统设置').waitFor();
+  expect(await button(second, '剪辑').count()).toBe(0);
   await second.page.close();
 });
 
 test('a damaged cut is reported, and the settings count its media', async () => {
-  const editor = await openCut(studio);
+  const editor = await cutFrame(studio);
   await editor.evaluate(async () => {
     if (!TavrelCut) return;
     const { editor, storage } = TavrelCut;

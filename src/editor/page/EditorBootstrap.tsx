@@ -11,15 +11,10 @@ export function EditorBootstrap({ projectId, projectName, children }: HostProjec
   const editor = useEditor();
   const hasProject = useEditor(({ project }) => project.getActiveOrNull() !== null);
   const [outcome, setOutcome] = useState<{ projectId: string; error?: string }>();
-  const [isOpenElsewhere, setOpenElsewhere] = useState(false);
   const isLoading = outcome?.projectId !== projectId;
 
   const open = useEffectEvent((id: string, signal: AbortSignal) =>
-    openHostProject(
-      editor,
-      { projectId: id, projectName },
-      { signal, onOpenElsewhere: () => setOpenElsewhere(true) },
-    ),
+    openHostProject(editor, { projectId: id, projectName }, signal),
   );
   useEffect(() => {
     const run = new AbortController();
@@ -30,8 +25,6 @@ export function EditorBootstrap({ projectId, projectName, children }: HostProjec
   useEffect(() => void useKeybindingsStore.getState().setLoadingProject(isLoading), [isLoading]);
 
   if (!isLoading && outcome.error) return <PageMessage isFailure>{outcome.error}</PageMessage>;
-  if (isLoading && isOpenElsewhere && !hasProject)
-    return <PageMessage>这个剪辑已在另一个窗口中打开。在那里关闭剪辑后，这里会自动继续。</PageMessage>;
   if (isLoading || !hasProject)
     return (
       <PageMessage>

@@ -1,7 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import type { EditorCore } from '../core/EditorCore';
 import { initGpuRenderer, isGpuRendererAvailable } from '../render/gpuEffects';
-import { claimCut } from '../storage/cutLock';
 import { editorStorage } from '../storage/editorStorage';
 
 export interface HostProject {
@@ -21,7 +20,7 @@ function takeCompositorPanic(): string | undefined {
 export async function openHostProject(
   { project, renderer }: EditorCore,
   { projectId: id, projectName }: HostProject,
-  { signal, onOpenElsewhere }: { signal: AbortSignal; onOpenElsewhere(): void },
+  signal: AbortSignal,
 ): Promise<string | undefined> {
   let failurePrefix = '剪辑工程打开失败：';
   try {
@@ -29,7 +28,6 @@ export async function openHostProject(
     renderer.setDegraded(!isGpuRendererAvailable());
     // A cut under a made-up id would never be found again.
     if (!id) return '没有打开的画布项目，请回到画布后重新进入剪辑。';
-    await claimCut(id, onOpenElsewhere);
     const exists = await editorStorage.projectExists({ id });
     if (signal.aborted) return undefined;
     if (exists) {
