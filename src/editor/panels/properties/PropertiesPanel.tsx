@@ -1,7 +1,9 @@
-import { SlidersHorizontal } from 'lucide-react';
+import { Lock, SlidersHorizontal } from 'lucide-react';
+import type { ComponentProps } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { EmptyState } from '@/kit/status/EmptyState';
+import { isOnLockedTrack } from '../../actions/editableSelection';
 import { useEditor } from '../../core/hooks/useEditor';
 import { useElementSelection } from '../../core/hooks/useElementSelection';
 import { useTransitionSelection } from '../../core/hooks/useTransitionSelection';
@@ -18,6 +20,8 @@ export function PropertiesPanel() {
   const { selectedElements } = useElementSelection();
   const { selectedTransition } = useTransitionSelection();
   const [only] = selectedElements;
+  const target = only ?? selectedTransition;
+  const isLocked = useEditor(editor => Boolean(target && isOnLockedTrack(editor, target)));
 
   if (selectedElements.length > 1) {
     return (
@@ -26,8 +30,12 @@ export function PropertiesPanel() {
       </div>
     );
   }
+  if (isLocked) return <Placeholder icon={<Lock />} title="轨道已锁定" hint="解锁轨道后，即可编辑其属性" />;
   if (only) return <ElementProperties {...only} />;
-  if (!selectedTransition) return <PropertiesEmptyState />;
+  if (!selectedTransition)
+    return (
+      <Placeholder icon={<SlidersHorizontal />} title="暂无内容" hint="点击时间线上的元素，即可编辑其属性" />
+    );
   return (
     <div className={styles.panel}>
       <div className={styles.content}>
@@ -38,15 +46,10 @@ export function PropertiesPanel() {
   );
 }
 
-function PropertiesEmptyState() {
+function Placeholder(props: ComponentProps<typeof EmptyState>) {
   return (
     <div className={styles.panel}>
-      <EmptyState
-        className={styles.centred}
-        icon={<SlidersHorizontal />}
-        title="暂无内容"
-        hint="点击时间线上的元素，即可编辑其属性"
-      />
+      <EmptyState className={styles.centred} {...props} />
     </div>
   );
 }

@@ -49,6 +49,10 @@ test('a number is previewed, limited, worked out, cancelled and reset; with keyf
   editor.playback.seek({ time: seconds(2.3) });
   await oneStep(() => type('不透明度', '70'));
   expect(element('a').animations?.opacity).toMatchObject({ keys: [{ time: seconds(3 / 1.3), value: 0.7 }] });
+
+  // It was selected before its track was locked.
+  editor.timeline.toggleTrackLock({ trackId: 'main' });
+  await expect.element(field('不透明度')).not.toBeInTheDocument();
 });
 
 test('a title: words, font, background, its style for the track and its layer', async () => {
