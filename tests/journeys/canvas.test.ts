@@ -1,7 +1,16 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
 import { newPicture } from './mediaFiles';
-import { button, drag, nodeOnCanvas, openProjectWith, patience, readDocument, screenshot } from './steps';
+import {
+  button,
+  drag,
+  menuRow,
+  nodeOnCanvas,
+  openProjectWith,
+  patience,
+  readDocument,
+  screenshot,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -114,6 +123,33 @@ test('a line dropped anywhere on a node connects it once, and is cut by its butt
   expect(await links()).toEqual([]);
   await page.keyboard.press('Control+z');
   expect(await links()).toEqual(['a→b']);
+
+  // A handle that refuses the line offers no new node; a click on one does, and finds it a free place.
+  await drawLine();
+  await page.mouse.move(...(await at(884, 350)), { steps: 2 });
+  await page.mouse.up();
+  expect(await page.getByRole('menu').count()).toBe(0);
+  await nodeOnCanvas(studio, 'a').hover();
+  await nodeOnCanvas(studio, 'a').locator('.react-flow__handle.source > span').click();
+  await menuRow(studio, '文本节点').and(page.locator(':focus')).waitFor();
+  await menuRow(studio, '视频节点').click();
+  const made = (await readDocument(studio)).nodes.at(-1);
+  expect([await links(), made?.position.y]).toEqual([['a→b', `a→${made?.id}`], 0]);
+});
+
+test("quick zoom keys all count, and a node's card stays clear of the rail", async () => {
+  await open({ nodes: [node('a', { configNode: true })] }, { x: 30, y: 80, zoom: 0.5 });
+  await page.mouse.click(...(await at(20, 20)));
+  const [card, pane] = [
+    page.getByRole('region', { name: '节点工作台' }),
+    await page.locator('.react-flow').boundingBox(),
+  ];
+  await expect.poll(async () => (await card.boundingBox())?.x, patience).toBeGreaterThan(pane?.x ?? 0);
+  await page.evaluate(() => {
+    for (const code of ['Equal', 'NumpadAdd'])
+      dispatchEvent(new KeyboardEvent('keydown', { code, ctrlKey: true }));
+  });
+  await expect.poll(async () => (await readDocument(studio)).viewport.zoom, patience).toBeCloseTo(0.72);
 });
 
 test('what a zoom brings into view is drawn whole, with its connections', async () => {

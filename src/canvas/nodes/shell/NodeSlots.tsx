@@ -7,6 +7,7 @@ import { useOpenEntries } from '../registry/useOpenEntries';
 import { FloatingBox } from './FloatingBox';
 import { resolveNodeOverlay, shouldShowNodeToolbar } from './overlayRules';
 import { SidesteppingBox } from './SidesteppingBox';
+import { SlidingBox } from './SlidingBox';
 import { useLayerSplitRegionMode } from './useLayerSplitRegionMode';
 
 /** What the registry puts on a node: layers and an editor's stage over its body, a bar above it, a panel under it. */
@@ -74,8 +75,12 @@ function PanelBox({ kind, Panel, node }: { kind: NodePanelKind; Panel: NodePart;
     );
   }
   return (
-    <FloatingBox side="below" className={panelClasses[kind] ?? 'velmor-node-workbench'} style={{ minWidth }}>
+    <SlidingBox
+      nodeId={node.id}
+      className={panelClasses[kind] ?? 'velmor-node-workbench'}
+      style={{ minWidth }}
+    >
       <Panel node={node} />
-    </FloatingBox>
+    </SlidingBox>
   );
 }

@@ -1,12 +1,8 @@
 import { FolderInput, Group, SquareDashed, Ungroup } from 'lucide-react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isContent, isGroup } from '@/canvas/model/records';
-import {
-  handleAddNodeToGroup,
-  handleCreateGroup,
-  handleGroupSelected,
-  handleUngroup,
-} from '../flow/grouping/groupCommands';
+import { handleAddNodeToGroup } from '../flow/grouping/addToGroup';
+import { handleCreateGroup, handleGroupSelected, handleUngroup } from '../flow/grouping/groupCommands';
 import type { UserCommand } from './userCommands';
 
 const selectedNodes = () => openDocument.selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);

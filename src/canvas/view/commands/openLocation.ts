@@ -91,9 +91,22 @@ async function showAsset(url: string) {
   toast.warning('没有找到这个素材的本地文件，它可能已被移动或删除。');
 }
 
+/** Nothing, after telling why, when there is no folder to save into. */
+async function findStorageRoot(): Promise<string | undefined> {
+  const advice = '请先在设置中配置存储路径。';
+  try {
+    const rootPath = await resolveStorageRoot({ ensureDefault: true });
+    if (rootPath) return rootPath;
+    toast.error(`无法获取默认存储路径，${advice}`);
+  } catch (error) {
+    toast.error(`获取默认存储路径失败：${errorMessage(error, '未知错误')}\n${advice}`);
+  }
+  return undefined;
+}
+
 async function saveAndShow(nodeId: string, data: CanvasNodeData, { url, kind }: Medium) {
-  const rootPath = await resolveStorageRoot({ ensureDefault: true });
-  if (!rootPath) return toast.error('无法获取默认存储路径，请先在设置中配置存储路径。');
+  const rootPath = await findStorageRoot();
+  if (!rootPath) return;
   const words = (firstText(data.prompt, data.label) ?? '')
     .slice(0, 10)
     .replace(/[^A-Za-z0-9\u4e00-\u9fa5]/g, '_');

@@ -9,6 +9,7 @@ import '@xyflow/react/dist/base.css';
 import { type MouseEvent, useEffect } from 'react';
 import { selectConnection, selectIfNeeded } from '@/canvas/model/commands/selectNodes';
 import type { CanvasViewport } from '@/canvas/model/records';
+import { isTypingTarget } from '@/kit/keys';
 import { platformHost } from '@/platform/platformHost';
 import { openNodeMenu, openPaneMenu, openQuickMenu } from '../menus/openMenu';
 import { CanvasEdge } from './edges/CanvasEdge';
@@ -46,6 +47,8 @@ const settings = {
   panOnScrollSpeed: 1,
   connectionRadius: 36,
   connectOnClick: false,
+  // A mere click on a handle is a line too: it asks for the next node.
+  connectionDragThreshold: 0,
   nodeDragThreshold: 2,
   paneDragThreshold: 3,
   proOptions: { hideAttribution: true },
@@ -85,6 +88,8 @@ const settings = {
     openPaneMenu(event);
   },
   onNodeContextMenu(event, { id }) {
+    // Who writes in a node means its text by "copy" and "paste", and gets the system's menu for that.
+    if (isTypingTarget(event.target) && (event.target as Element).closest(':focus')) return;
     event.preventDefault();
     selectIfNeeded(id);
     openNodeMenu(event, id);

@@ -3,6 +3,7 @@ import { type MouseEvent, type ReactNode, useMemo, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { isTypingTarget } from '@/kit/keys';
+import { useCanvasMenu } from '../menus/openMenu';
 import { CanvasFlow } from './CanvasFlow';
 import styles from './canvasView.module.css';
 import { CanvasControls } from './controls/CanvasControls';
@@ -34,8 +35,9 @@ function openingViewport(element: HTMLElement, fits: boolean): CanvasViewport {
     : openDocument.viewport;
 }
 
-/** Keys go to the canvas after a click on it, unless the click has put the caret somewhere. */
+/** Keys go to the canvas after a click on it, unless the click has put the caret somewhere or opened a menu. */
 function takeFocus({ currentTarget, target }: MouseEvent<HTMLElement>) {
+  if (useCanvasMenu.getState().menu) return;
   if (isCanvasFocusTarget(currentTarget, target) && !isTypingWithin(currentTarget)) {
     currentTarget.focus({ preventScroll: true });
   }

@@ -5,12 +5,14 @@ import type { CanvasNodeData, Point } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { markOperation } from '@/common/recentOperations';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
 import { isTypingTarget } from '@/kit/keys';
 import { isCanvasInputSuspended } from '../commands/inputGuard';
 import { canvasViewport } from '../flow/viewport/canvasViewport';
 import { dragTypes } from './dragTypes';
 import { importFiles } from './importFiles';
 import { importLinks, isWebLink } from './importLinks';
+import { importText } from './importText';
 
 const ownTargets = '[data-ai-chat-drawer="true"], [data-internal-drag="true"]';
 
@@ -54,13 +56,14 @@ function takeDrop(content: DataTransfer, point: Point): unknown {
     return onNodeDrop('UNIVERSAL', point, draggedNodeData(content.getData(dragTypes.nodeData)));
   }
   if (content.files.length > 0) return importFiles([...content.files], { point, channel: 'drag' });
-  const listed = content
+  const addresses = content
     .getData('text/uri-list')
     .split('\n')
     .map(line => line.trim())
-    .filter(isWebLink);
-  const links = listed.length > 0 ? listed : [content.getData('text/plain').trim()].filter(isWebLink);
-  return links.length > 0 && importLinks(links, point, 'drag');
+    .filter(line => line && !line.startsWith('#'));
+  if (addresses.length === 0) return importText(content.getData('text/plain'), point, 'drag');
+  const links = addresses.filter(isWebLink);
+  return links.length > 0 ? importLinks(links, point, 'drag') : toast.error('只能导入 http 或 https 链接');
 }
 
 export function handleDragOver(event: DragEvent): void {

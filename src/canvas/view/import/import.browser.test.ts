@@ -76,3 +76,19 @@ test('a download that ends in another project is dropped', async () => {
   await importLinks(['https://example.com/cat.png'], { x: 0, y: 0 }, 'drag');
   expect(openDocument.nodes).toEqual([]);
 });
+
+test.each([
+  [{ 'text/plain': ' 雨夜的街 ' }, ['雨夜的街'], ''],
+  [{ 'text/plain': '雨夜的街', 'text/uri-list': '# a comment' }, ['雨夜的街'], ''],
+  [
+    { 'text/plain': 'asset:///etc/a.png', 'text/uri-list': 'asset:///etc/a.png' },
+    [],
+    '只能导入 http 或 https 链接',
+  ],
+])('a drop of %o makes the texts %o', (content, texts, message) => {
+  said = '';
+  const dataTransfer = new DataTransfer();
+  for (const [type, data] of Object.entries(content)) dataTransfer.setData(type, data);
+  document.body.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  expect([openDocument.nodes.map(({ data }) => data.prompt), said]).toEqual([texts, message]);
+});

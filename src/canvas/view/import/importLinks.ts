@@ -73,7 +73,7 @@ export async function importLinks(
         fileName,
         status: 'success',
       });
-      return buildContentNode(importGridCell(point, fileCount + index, results.length), data);
+      return buildContentNode(importGridCell(point, fileCount + index, fileCount || results.length), data);
     });
   if (nodes.length > 0) addToCanvas({ nodes });
   await importFiles(files, { point, channel });

@@ -1,4 +1,3 @@
-import { onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { extensionOf } from '@/common/mediaTypes';
 import { markOperation } from '@/common/recentOperations';
@@ -7,8 +6,8 @@ import { mediaExtensionForType } from '@/storage/assets/persistMedia';
 import { handlePaste, resolvePasteSource } from '../commands/clipboard/nodeClipboard';
 import { isCanvasInputSuspended } from '../commands/inputGuard';
 import { importFiles } from './importFiles';
-import { importLinks, isWebLink } from './importLinks';
 import { pastePoint } from './importPlaces';
+import { importText } from './importText';
 
 function withName(file: File): File {
   const extension = !extensionOf(file.name) && mediaExtensionForType(file.type);
@@ -41,7 +40,6 @@ export function handleClipboardPaste(event: ClipboardEvent): void {
   importPasted(event, clipboardData);
 }
 
-/** Files become media nodes, links what they lead to, and any other text a text node. */
 function importPasted(event: Event, clipboardData: DataTransfer): void {
   const files = [...clipboardData.files];
   const text = clipboardData.getData('text/plain').trim();
@@ -51,8 +49,6 @@ function importPasted(event: Event, clipboardData: DataTransfer): void {
 
   markOperation('paste-import');
   const point = pastePoint();
-  const words = text.split(/\s+/);
   if (files.length > 0) void importFiles(files.map(withName), { point, channel: 'paste' });
-  else if (words.every(isWebLink)) void importLinks(words, point, 'paste');
-  else onNodeDrop('UNIVERSAL', point, { mode: 'TEXT', prompt: text });
+  else importText(text, point, 'paste');
 }

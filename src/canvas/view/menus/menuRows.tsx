@@ -1,5 +1,7 @@
 import { Link2, Plus } from 'lucide-react';
 import { newNodeSize } from '@/canvas/model/commands/addNodes';
+import { openDocument } from '@/canvas/model/openDocument';
+import { placeInView } from '@/canvas/model/placement/placeInView';
 import { peekCanvasReadonly, readonlyWarning } from '@/canvas/model/readonlyState';
 import type { CanvasNode, Point } from '@/canvas/model/records';
 import type { MenuItem } from '@/kit/overlays/MenuList';
@@ -27,18 +29,18 @@ function commandSections(layout: MenuLayout, target: CommandTarget): Section[] {
   );
 }
 
-function addNodeRows(point: Point, sourceIds?: string[]): Section {
+function addNodeRows(place: () => Point, sourceIds?: string[]): Section {
   return buildAddNodeItems().map(item => ({
     key: item.key,
     label: item.label,
     icon: <item.icon />,
     disabled: peekCanvasReadonly(),
-    onSelect: () => addNode(item, point, sourceIds),
+    onSelect: () => addNode(item, place(), sourceIds),
   }));
 }
 
 function paneSections(point: Point): Section[] {
-  const children = joined([addNodeRows(point), ...commandSections(addMenuLayout, { point })]);
+  const children = joined([addNodeRows(() => point), ...commandSections(addMenuLayout, { point })]);
   const [first = [], ...others] = commandSections(paneMenuLayout, { point });
   return [[{ key: 'add-node', label: '新增节点', icon: <Plus />, children }, ...first], ...others];
 }
@@ -51,11 +53,15 @@ function connectSections(drop: ConnectDropMenuState, { x, y }: Point): Section[]
     sourceNodeId,
     sourceNodeIds = [sourceNodeId],
     title = '引用该节点生成：',
+    anchorId,
     disabledKeys,
     emptyHint,
   } = drop;
   // The new node's inlet lies where the line ended.
-  const rows = addNodeRows({ x, y: y - newNodeSize.height / 2 }, sourceNodeIds).map(row =>
+  const atLine = { x, y: y - newNodeSize.height / 2 };
+  const place = () =>
+    anchorId ? placeInView({ nodes: openDocument.nodes, anchorId, block: newNodeSize }) : atLine;
+  const rows = addNodeRows(place, sourceNodeIds).map(row =>
     emptyHint || disabledKeys?.includes(row.key) ? { ...row, disabled: true } : row,
   );
   const heading = (
@@ -70,7 +76,8 @@ function connectSections(drop: ConnectDropMenuState, { x, y }: Point): Section[]
 function sectionsOf(menu: CanvasMenuState, node: CanvasNode | undefined): Section[] {
   const { point } = menu;
   if (menu.kind === 'connect') return connectSections(menu.drop, point);
-  if (menu.kind === 'quick') return [addNodeRows(point), ...commandSections(quickMenuLayout, { point })];
+  if (menu.kind === 'quick')
+    return [addNodeRows(() => point), ...commandSections(quickMenuLayout, { point })];
   return node ? commandSections(nodeMenuLayout, { node, point }) : paneSections(point);
 }
 

@@ -8,6 +8,8 @@ export interface ConnectDropMenuState extends ClientPoint {
   sourceNodeId: string;
   /** For a line out of a selection. */
   sourceNodeIds?: string[];
+  /** After a click, which points at no place: the node is made in a free one beside this. */
+  anchorId?: string;
   title?: string;
   /** Keys of the add-node list. */
   disabledKeys?: string[];

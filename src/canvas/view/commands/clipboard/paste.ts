@@ -3,6 +3,7 @@ import type { Point } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { pasteClipboardImage } from '../../import/systemClipboard';
+import { shortcutText } from '../keys/keymap';
 import { ownJpegClipboardMark } from './copyImage';
 import { handlePaste, hasCopiedNodes, resolvePasteSource } from './nodeClipboard';
 
@@ -17,5 +18,5 @@ export function takesPasteKey(): boolean {
 export async function pasteAnything(point?: Point): Promise<void> {
   if (resolvePasteSource() === 'external' && (await pasteClipboardImage(point))) return;
   if (hasCopiedNodes()) await handlePaste(point);
-  else toast.info('剪贴板里没有可粘贴的节点、图片或文件');
+  else toast.info(`没有已复制的节点；在别处复制的内容请按 ${shortcutText('paste')} 粘贴`);
 }

@@ -28,8 +28,8 @@ export const shortcutActions = {
   ungroup: rebindable('解组', ['Mod+Shift+KeyG']),
   clearErrors: rebindable('清除错误状态', ['Mod+Shift+KeyE'], '画布上所有失败的节点'),
   save: rebindable('保存项目', ['Mod+KeyS']),
-  zoomIn: rebindable('放大', ['Mod+Equal']),
-  zoomOut: rebindable('缩小', ['Mod+Minus']),
+  zoomIn: rebindable('放大', ['Mod+Equal', 'Mod+NumpadAdd']),
+  zoomOut: rebindable('缩小', ['Mod+Minus', 'Mod+NumpadSubtract']),
   fitView: rebindable('适配视图', ['Mod+Digit0']),
   toggleMinimap: rebindable('显示 / 隐藏小地图', ['KeyM']),
 } satisfies Record<string, ShortcutActionDef>;

@@ -1,8 +1,9 @@
 import { node } from '@tests/builders/canvas';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
+import { setGesture } from '../../flow/gestures/interactionFlags';
 import { editCommands } from '../editCommands';
 import { registerCommands } from '../userCommands';
 import { shortcutActionIds } from './actions';
@@ -63,4 +64,16 @@ test.each([
   document.body.firstElementChild?.dispatchEvent(key);
   for (const stop of stops) stop();
   expect(openDocument.nodes.length).toBe(deletes ? 0 : 1);
+});
+
+test('a key deletes nothing from under the hand that drags it', () => {
+  installCanvas({ nodes: [node('a')] });
+  selectNodes(['a']);
+  for (const stop of [registerCommands([editCommands.delete]), startShortcuts()]) onTestFinished(stop);
+  const nodesAfterKey = [true, false].map(isDragging => {
+    setGesture('nodeDrag', isDragging);
+    window.dispatchEvent(new KeyboardEvent('keydown', { code: 'Delete' }));
+    return openDocument.nodes.length;
+  });
+  expect(nodesAfterKey).toEqual([1, 0]);
 });

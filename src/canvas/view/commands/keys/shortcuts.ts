@@ -1,6 +1,7 @@
 import { onWindowEvents } from '@/common/windowEvents';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { platformHost } from '@/platform/platformHost';
+import { useCanvasInteractionFlags } from '../../flow/gestures/interactionFlags';
 import { takesPasteKey } from '../clipboard/paste';
 import { isCanvasInputSuspended } from '../inputGuard';
 import { commandForShortcut, runCommand } from '../userCommands';
@@ -26,7 +27,10 @@ function isForCanvas(action: ShortcutActionId, event: KeyboardEvent): boolean {
 
 function runAction(action: ShortcutActionId) {
   const command = commandForShortcut(action);
-  if (command && !isCanvasInputSuspended()) runCommand(command);
+  if (!command || isCanvasInputSuspended()) return;
+  // The drop is still to come, and counts on the canvas as it was when the nodes were taken up.
+  if (command.changesCanvas && useCanvasInteractionFlags.getState().nodeDrag) return;
+  runCommand(command);
 }
 
 function handleKey(event: KeyboardEvent) {

@@ -6,7 +6,7 @@ import { type ClientPoint, viewNeighbours } from '../../neighbours';
 import { contentNodeAt } from '../projection/layout';
 import { projection } from '../projection/projection';
 import { canvasViewport } from '../viewport/canvasViewport';
-import { connectByHand, type NodePair, proposedPair, shouldOpenConnectDropMenu } from './connectionRules';
+import { clickDistance, connectByHand, type NodePair, proposedPair } from './connectionRules';
 
 const sparkDistance = 24;
 
@@ -36,8 +36,13 @@ export function onConnect(pair: NodePair): void {
   if (drawing) drawing.hasMetHandle = true;
 }
 
+function askForNextNode({ nodeId, handleType }: Line, at: ClientPoint, place?: { anchorId: string }) {
+  const sourceNodeId = handleType === 'source' ? viewNeighbours.resolveDeckFaceNode(nodeId) : nodeId;
+  openConnectDropMenu({ ...at, ...place, sourceNodeId });
+}
+
 /** A line that ends anywhere on a node connects as one that ends on its handle. */
-export const onConnectEnd: OnConnectEnd = event => {
+export const onConnectEnd: OnConnectEnd = (event, { toHandle }) => {
   const [line, end] = [drawing, pointOf(event)];
   drawing = undefined;
   if (!line || !end || (!line.hasMetHandle && isCanvasReadonly())) return;
@@ -46,10 +51,13 @@ export const onConnectEnd: OnConnectEnd = event => {
   if (dragDistance >= sparkDistance) sendWindowEvent('connectDropSpark', end);
   if (line.hasMetHandle) return;
 
-  const under = contentNodeAt(projection.layout(), canvasViewport.screenToFlow(end));
-  if (under && under.id !== nodeId) connectByHand(proposedPair(nodeId, handleType, under.id));
-  else if (shouldOpenConnectDropMenu({ droppedOnNode: Boolean(under), dragDistance })) {
-    const sourceNodeId = handleType === 'source' ? viewNeighbours.resolveDeckFaceNode(nodeId) : nodeId;
-    openConnectDropMenu({ ...end, sourceNodeId });
+  if (dragDistance < clickDistance) {
+    if (handleType === 'source') askForNextNode(line, end, { anchorId: nodeId });
+    return;
   }
+  const underId = contentNodeAt(projection.layout(), canvasViewport.screenToFlow(end))?.id;
+  // A handle stands beside its node: a line that it has refused didn't end in the void.
+  const otherId = underId ?? (toHandle && toHandle.type !== handleType ? toHandle.nodeId : undefined);
+  if (otherId && otherId !== nodeId) connectByHand(proposedPair(nodeId, handleType, otherId));
+  else if (!underId && (!toHandle || toHandle.nodeId === nodeId)) askForNextNode(line, end);
 };

@@ -48,7 +48,10 @@ export function connectByHand(proposed: NodePair): void {
   else if (verdict.blockedByLock && verdict.reason) toast.warning(verdict.reason, { position: 'center' });
 }
 
+/** In pixels: a shorter line is a click on its handle. */
+export const clickDistance = 8;
+
 /** A line that was drawn into the void asks what shall stand there, and so does a click on a handle. */
 export function shouldOpenConnectDropMenu(drop: { droppedOnNode: boolean; dragDistance: number }): boolean {
-  return !drop.droppedOnNode || drop.dragDistance < 8;
+  return !drop.droppedOnNode || drop.dragDistance < clickDistance;
 }

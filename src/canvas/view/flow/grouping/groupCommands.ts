@@ -6,11 +6,9 @@ import { isFoldMember } from '@/canvas/model/folds/foldLinks';
 import { type Box, nodeAbsoluteBox, normalizeParentNodeOrder, parentsOf } from '@/canvas/model/geometry';
 import { mapList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
-import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNode, type GroupNode, isGroup, type Point } from '@/canvas/model/records';
-import { toast } from '@/kit/dialogs/toast';
 import { nextGroupLabel } from '../../groups/groupLabel';
-import { boxAround, centreOf, squaredDistance } from '../boxes';
+import { boxAround } from '../boxes';
 import { moveInto } from '../moving/reparent';
 
 /** The room between a group's frame and its members is the sum of both. */
@@ -19,7 +17,6 @@ export const groupBorderInset = 10;
 
 const headerHeight = 90;
 const emptyGroupSize = { width: 400, height: 300 };
-const farthestGroup = 500;
 
 export function frameAround({ x, y, width, height }: Box): Box {
   return {
@@ -87,34 +84,4 @@ export function handleUngroup(nodeIds: readonly string[] = openDocument.selected
     return { ...moveInto(node, home?.id ?? null, nodes), hidden: isFoldMember(node), selected: false };
   });
   if (changeNodes(groupIds.size > 0 ? freed.filter(({ id }) => !groupIds.has(id)) : freed)) clearSelection();
-}
-
-function nearestGroup(
-  node: CanvasNode,
-  groups: readonly CanvasNode[],
-  nodes: CanvasNode[],
-): CanvasNode | undefined {
-  const centre = (of: CanvasNode) => centreOf(nodeAbsoluteBox(of, nodes));
-  const distance = (group: CanvasNode) => Math.sqrt(squaredDistance(centre(group), centre(node)));
-  const [nearest] = groups.toSorted((a, b) => distance(a) - distance(b));
-  if (nearest && distance(nearest) < farthestGroup) return nearest;
-  toast.warning('距离最近的分组太远，请将节点移动到分组附近');
-  return undefined;
-}
-
-/** Puts a node into the named group, or into the nearest. */
-export function handleAddNodeToGroup(nodeId: string, groupId?: string): void {
-  const { nodes } = openDocument;
-  const node = openDocument.node(nodeId);
-  if (!node || isGroup(node) || isCanvasReadonly()) return;
-  const groups = nodes.filter(isGroup);
-  if (groups.length === 0) {
-    toast.warning('没有可用的分组，请先创建分组');
-    return;
-  }
-  const group = groupId ? groups.find(({ id }) => id === groupId) : nearestGroup(node, groups, nodes);
-  if (!group || group.id === node.parentId) return;
-  changeNodes(
-    normalizeParentNodeOrder(nodes.map(other => (other === node ? moveInto(node, group.id, nodes) : other))),
-  );
 }

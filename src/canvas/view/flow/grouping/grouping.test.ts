@@ -10,7 +10,8 @@ import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNode } from '@/canvas/model/records';
 import { dropNodes } from '../moving/nodeDrag';
 import { reparentAfterResize } from '../moving/reparent';
-import { handleAddNodeToGroup, handleCreateGroup, handleGroupSelected, handleUngroup } from './groupCommands';
+import { handleAddNodeToGroup } from './addToGroup';
+import { handleCreateGroup, handleGroupSelected, handleUngroup } from './groupCommands';
 
 const frame = (id: string, x: number, size: number, parentId?: string) =>
   group(id, { at: [x, 0], style: { width: size, height: size }, parentId });
@@ -72,6 +73,13 @@ test.each([
   installCanvas({ nodes: [frame('g', 0, 300), node('a', {}, { at: [distance, 0] })] });
   handleAddNodeToGroup('a');
   expect(parents(openDocument.nodes).a).toBe(parentId);
+});
+
+test('a group grows around the node that is added to it, which stays where it is', () => {
+  installCanvas({ nodes: [frame('g', 0, 300), node('a', {}, { at: [-400, 0] })] });
+  handleAddNodeToGroup('a');
+  expect(seenAt('a')).toEqual({ x: -400, y: 0 });
+  expect(seenAt('g').x).toBeLessThan(-400);
 });
 
 /** What the user sees, whatever is selected. */

@@ -1,9 +1,10 @@
 import { X } from 'lucide-react';
-import { type PointerEvent, useEffect, useState } from 'react';
+import { type ComponentProps, type PointerEvent, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { IconButton } from '@/kit/controls/IconButton';
 import { useModalStack, usePopoverStack } from '@/kit/overlays/overlayStack';
 import { zLayers } from '@/kit/zLayers';
+import { useVideoSource } from '@/storage/media/playback/useVideoSource';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { clamp } from '../boxes';
 import { setPreviewMedia, useMediaPreview } from './mediaPreview';
@@ -15,6 +16,28 @@ export function MediaPreview() {
   const request = useMediaPreview(state => state.previewMedia);
   useEffect(() => close, []);
   return request && <MediaPreviewModal key={request.url} {...request} onClose={close} />;
+}
+
+function Film({ src, ...video }: ComponentProps<'video'> & { src: string }) {
+  const { effectiveSrc, handleError, failed } = useVideoSource(src);
+  if (failed) {
+    return (
+      <p role="alert" className={styles.failure}>
+        视频无法播放：文件可能已损坏、被移走，或格式不受支持
+      </p>
+    );
+  }
+  return (
+    <video
+      {...video}
+      src={effectiveSrc}
+      onError={handleError}
+      autoPlay
+      controls
+      controlsList="nodownload"
+      disablePictureInPicture
+    />
+  );
 }
 
 interface MediaPreviewModalProps {
@@ -65,11 +88,7 @@ export function MediaPreviewModal({
       onClick={({ target, currentTarget }) => target === currentTarget && onClose()}
       onWheel={({ deltaY }) => setZoom(last => clamp(last * (deltaY > 0 ? 0.9 : 1.1), 0.5, 10))}
     >
-      {isVideo ? (
-        <video {...mediaProps} autoPlay controls controlsList="nodownload" disablePictureInPicture />
-      ) : (
-        <img {...mediaProps} alt="" draggable={false} />
-      )}
+      {isVideo ? src && <Film {...mediaProps} src={src} /> : <img {...mediaProps} alt="" draggable={false} />}
       <IconButton
         size="lg"
         label="关闭预览 (ESC)"

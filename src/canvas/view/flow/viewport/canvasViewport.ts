@@ -41,7 +41,11 @@ function freeSize(): Size {
   return pane ? { width: size().width, height: heightAboveConsole(pane.element) } : size();
 }
 
+/** The zoom that the last move leads to, and when it is there. */
+let heading = { zoom: 1, arrivesAt: 0 };
+
 function moveTo(viewport: CanvasViewport, durationMs = 0) {
+  heading = { zoom: viewport.zoom, arrivesAt: performance.now() + durationMs };
   if (durationMs > 0) markOperation('viewport-anim');
   pane?.moveTo(viewport, durationMs);
 }
@@ -55,6 +59,11 @@ function allowedZoom(zoom: number): number {
 function zoomTo(zoom: number) {
   const { width, height } = size();
   moveTo(zoomedAt(current(), { x: width / 2, y: height / 2 }, allowedZoom(zoom)), stepMs);
+}
+
+/** A step that comes while the view still moves adds to the one before, so that quick presses all count. */
+function zoomBy(factor: number) {
+  zoomTo((performance.now() < heading.arrivesAt ? heading : current()).zoom * factor);
 }
 
 /** Where some nodes are seen, all together. */
@@ -87,8 +96,8 @@ export const canvasViewport = {
   moveTo,
   allowedZoom,
   zoomTo,
-  zoomIn: () => zoomTo(current().zoom * zoomStep),
-  zoomOut: () => zoomTo(current().zoom / zoomStep),
+  zoomIn: () => zoomBy(zoomStep),
+  zoomOut: () => zoomBy(1 / zoomStep),
   centreOn(point: Point, durationMs = stepMs, zoom = current().zoom) {
     moveTo(centredOn(point, zoom, freeSize()), durationMs);
   },
