@@ -3,6 +3,7 @@ import { settingsKeys } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { loadCredentials } from '@/platform/credentials';
+import { holdsDataOfOtherAccount } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { refreshApiConfig } from './apiConfig';
 import { readLoginRecord } from './loginRecord';
@@ -29,10 +30,12 @@ export const useAuthState = create<AuthState>()(set => ({
   setAuth: (isAuthenticated, currentUser) => set({ isAuthenticated, currentUser }),
 }));
 
-const readStoredAuth = () => {
-  const login = readLoginRecord();
-  return { isAuthenticated: login !== undefined, currentUser: login?.user };
-};
+/** A login is stored before the user is asked about the last account's data, and counts only when that is settled. */
+function readStoredAuth() {
+  const user = readLoginRecord()?.user;
+  const currentUser = user && !holdsDataOfOtherAccount(String(user.apiId)) ? user : undefined;
+  return { isAuthenticated: currentUser !== undefined, currentUser };
+}
 
 /** What the web back end's WeChat login brings back in the page's address when it fails. */
 const loginErrorTexts: Record<string, string> = {
@@ -83,9 +86,9 @@ export function startAuthState(): () => void {
     // The other tab's secrets are in the store, and this one only has a copy.
     await loadCredentials();
     refreshApiConfig();
-    const auth = readStoredAuth();
-    if (isWeb && auth.currentUser && reloadForOtherAccount(auth.currentUser.apiId)) return;
-    useAuthState.setState(auth);
+    const user = readLoginRecord()?.user;
+    if (isWeb && user && reloadForOtherAccount(user.apiId)) return;
+    useAuthState.setState(readStoredAuth());
   }
   window.addEventListener('storage', followOtherTab);
   const stops = [() => window.removeEventListener('storage', followOtherTab)];

@@ -6,6 +6,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { zLayers } from '@/kit/zLayers';
 import { apiFetch } from '@/platform/apiFetch';
 import { removeCredential, saveCredential, serverManagedMarker } from '@/platform/credentials';
+import { holdsDataOfOtherAccount } from '@/platform/identity';
 import { syncUserToAdmin } from './adminSync';
 import { readLoginRecord, removeLoginRecord, toAccountUser, writeLoginRecord } from './loginRecord';
 import { type AccountDataCounts, neighbours } from './neighbours';
@@ -94,13 +95,16 @@ export async function revokeWebSessionKeepLocal(): Promise<void> {
 }
 
 async function takeOverBrowser(apiId: number): Promise<'claimed' | 'kept' | 'reloading'> {
-  const owner = readSetting(settingsKeys.browserOwner);
-  const isOthers = owner !== null && owner !== String(apiId);
+  const isOthers = holdsDataOfOtherAccount(String(apiId));
   if (isOthers) {
     const counts = await neighbours.countAccountData();
     const hasData = Object.values(counts).some(count => count > 0);
-    if (hasData && (await confirmAccountSwitch(counts)) === 'keep') return 'kept';
-    await neighbours.wipeAccountData({ switching: true });
+    const choice = hasData ? await confirmAccountSwitch(counts) : 'clear';
+    // Another tab may have had the answer first: what is here then is the new account's own.
+    if (holdsDataOfOtherAccount(String(apiId))) {
+      if (choice === 'keep') return 'kept';
+      await neighbours.wipeAccountData({ switching: true });
+    }
   }
   writeSetting(settingsKeys.browserOwner, String(apiId));
   if (!isOthers) return 'claimed';

@@ -65,7 +65,8 @@ export function Root() {
   const isExporting = useOpenProject(state => state.isExporting);
   const switchPhase = useAccountSwitch(state => state.phase);
   const isBlocked = useUpgradeBlock(state => state.isBlocked);
-  const actions = useProjectActions({ isSignedIn: isAuthenticated });
+  // In a browser the session may turn out to be another account's than the stored login.
+  const actions = useProjectActions({ isSignedIn: isAuthenticated && !isBootstrapping });
   const [isLoggingIn, setLoggingIn] = useState(false);
   const [hasDrawn, setHasDrawn] = useState(false);
   useFlushOnBlur();

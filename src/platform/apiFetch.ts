@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { holdsDataOfOtherAccount } from './identity';
 
 /** Every request that changes something carries them: a foreign page can't add headers to a form post. */
 const changeHeaders = { 'X-Requested-With': 'tavrel-web' };
@@ -20,6 +21,9 @@ async function announceEndedSession(response: Response): Promise<void> {
 /** The browser edition's only road to its back end, on the page's own origin. HTTP errors are no failures here. */
 export async function apiFetch(path: string, init: RequestInit = {}, timeoutMs = 0): Promise<Response> {
   if (!path.startsWith('/api/')) throw new Error(`apiFetch 只接受同源 /api/ 路径：${path}`);
+  // The cookie is the new account's from its login on, while the projects and records here are still the last one's.
+  if (path.startsWith('/api/admin/api/storage/') && holdsDataOfOtherAccount())
+    throw new Error('账号已变，请重新登录');
   const method = (init.method ?? 'GET').toUpperCase();
   const headers = new Headers(init.headers);
   if (method !== 'GET' && method !== 'HEAD') {

@@ -8,6 +8,12 @@ import './events';
 /** The account id as stored at login; empty when nobody is logged in. */
 export const readAccountId = (): string => readSetting(settingsKeys.accountId)?.trim() ?? '';
 
+/** Browser edition: the local data are still another account's than the login's, until the user has given them up. */
+export function holdsDataOfOtherAccount(accountId = readAccountId()): boolean {
+  const owner = readSetting(settingsKeys.browserOwner);
+  return owner !== null && owner !== accountId;
+}
+
 /** What the account site's user API asks for, as it is stored now; a value that is missing is empty. */
 export const readAccountCredentials = (): AccountCredentials => ({
   accountId: readAccountId(),

@@ -43,8 +43,16 @@ export async function practiceLogin({ sandbox }: OnSandbox) {
 
 /** From the home, back to the home. */
 export async function logIn(studio: OnPage & OnSandbox, { remember = false } = {}): Promise<void> {
+  await submitLogin(studio, { ...(await practiceLogin(studio)), remember });
+  await studio.page.getByTitle('用户信息').waitFor();
+}
+
+/** From the home, as far as the login's button. */
+export async function submitLogin(
+  studio: OnPage,
+  { name = '', password = '', remember = false },
+): Promise<void> {
   const { page } = studio;
-  const { name, password } = await practiceLogin(studio);
   await button(studio, '登录').click();
   await page.getByLabel('我已阅读并同意').check();
   await page.getByRole('tab', { name: '密码登录' }).click();
@@ -52,7 +60,6 @@ export async function logIn(studio: OnPage & OnSandbox, { remember = false } = {
   await page.getByLabel('密码', { exact: true }).fill(password);
   if (remember) await page.getByLabel('记住密码').check();
   await button(studio, '登录').click();
-  await page.getByTitle('用户信息').waitFor();
 }
 
 export const projectItem = ({ page }: OnPage, name: string) =>

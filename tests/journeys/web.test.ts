@@ -3,7 +3,19 @@ import type { SiteState } from '@sandbox/site/state';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { downloadProject } from './cloudSteps';
-import { button, goHome, logIn, menuRow, newProject, openProject, patience, sandboxRequests } from './steps';
+import {
+  addText,
+  button,
+  goHome,
+  logIn,
+  menuRow,
+  newProject,
+  openProject,
+  patience,
+  projectItem,
+  sandboxRequests,
+  submitLogin,
+} from './steps';
 import { newBrowserProfile, startBothEditions } from './studio';
 
 const { sandbox, webAddress, desktopAddress } = await startBothEditions();
@@ -99,6 +111,29 @@ test('a logout empties the browser but for its owner, and the next login has the
   await logIn(web);
   await openProject(web, '雨夜');
   await showsPicture(page);
+});
+
+test('the next account gets nothing of the last, also in a page that loads while it is asked about that', async () => {
+  await page.route('**/commit', route => route.abort());
+  await addText(web, '没传上去');
+  await page.getByText(/已保存在本机/).waitFor();
+  await page.context().clearCookies();
+  page.on('dialog', leaving => leaving.accept());
+  await page.reload();
+  await submitLogin(web, { name: 'beiyong', password: 'beiyong123' });
+  await button(web, '清除并继续').waitFor();
+
+  const asked: string[] = [];
+  page.on('request', request => asked.push(request.url()));
+  await page.reload();
+  await button(web, '清除并继续').waitFor();
+  await page.waitForLoadState('networkidle');
+  expect(asked.filter(url => url.includes('/api/storage/'))).toEqual([]);
+
+  const index = page.waitForResponse('**/store/projectsIndex');
+  await button(web, '清除并继续').click();
+  expect(await (await index).text()).not.toContain('雨夜');
+  expect(await projectItem(web, '雨夜').count()).toBe(0);
 });
 
 test('no key, token or cookie of the account site has reached the page', async () => {

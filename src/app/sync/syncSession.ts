@@ -4,7 +4,7 @@ import { createLog } from '@/common/log';
 import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
-import { readAccountId } from '@/platform/identity';
+import { holdsDataOfOtherAccount, readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { startProjectCloudSync } from '@/projects/cloud/start';
 import { cloudSync } from '@/storage/cloudSync';
@@ -40,7 +40,8 @@ async function startSyncs(session: NonNullable<typeof current>) {
 }
 
 async function follow(): Promise<void> {
-  const owner = useAuthState.getState().isAuthenticated ? readAccountId() : '';
+  const { isAuthenticated, isBootstrapping } = useAuthState.getState();
+  const owner = isAuthenticated && !isBootstrapping && !holdsDataOfOtherAccount() ? readAccountId() : '';
   // They arrive after the page.
   const switches = JSON.stringify(getCurrentConfigs().cloud_storage);
   const isSame = current?.owner === owner && current.switches === switches;

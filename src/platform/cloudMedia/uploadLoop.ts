@@ -83,7 +83,8 @@ export function createUploadLoop(options: UploadLoopOptions) {
     if (answer.code !== 'INTROSPECT_REJECTED' || !recoverIdentity) return noteFailure(row, answer.code);
     const renewed = (await recoverIdentity(requestedAt)) && !isRetry && identityOf(row.owner);
     if (renewed) return upload(row, renewed, true);
-    isPaused = true;
+    // The refusal says nothing of the next account's login.
+    if (identityOf(row.owner)) isPaused = true;
   }
 
   const drainOnce = () =>

@@ -42,10 +42,6 @@ interface Collaborators {
 const without = <Item extends { id: string }>(items: readonly Item[], id: string) =>
   items.filter(item => item.id !== id);
 
-/**
- * Each change carries its time (`metaAt`), by which copies of the lists find out which is the newer one. The trash and
- * the deletions are stored first, since the index is written with what is stored of them.
- */
 /** A project that can't be looked through is deleted all the same; its media stay. */
 function mediaOf(project: unknown): string[] {
   try {
@@ -55,6 +51,10 @@ function mediaOf(project: unknown): string[] {
   }
 }
 
+/**
+ * Each change carries its time (`metaAt`), by which copies of the lists find out which is the newer one. The trash and
+ * the deletions are stored first, since the index is written with what is stored of them.
+ */
 export function createListActions({
   index,
   manager,

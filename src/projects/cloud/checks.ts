@@ -3,8 +3,9 @@ import { createBackgroundPulls } from './pull/backgroundPulls';
 import type { Conflicts } from './pull/conflict';
 import { hasOwnChanges, pullIntoLinked } from './pull/linkedPull';
 import { repairAtOpen } from './pull/repair';
+import { adoptOwnPush } from './push/lostAnswers';
 import type { ProjectPusher } from './push/pusher';
-import { isNotFound, type ProjectCloudLink } from './records';
+import { type CloudProjectView, isNotFound, type ProjectCloudLink } from './records';
 import type { SyncSession } from './session';
 import { changedAt, compareSyncState, type SyncState, settledStatus } from './syncState';
 
@@ -26,29 +27,35 @@ export function createChecks(session: SyncSession, pusher: ProjectPusher, confli
     else void pusher.pushNow(id);
   }
 
+  /** A newer revision may be this device's own push, whose answer is just being noted or was lost. */
+  const linkAfterOwnPushes = (id: string, cloud: CloudProjectView) =>
+    local.inTurn(id, async () => {
+      const link = await session.ownLink(id);
+      return link && ((await adoptOwnPush(session.links, id, link, cloud)) ?? link);
+    });
+
   /** Where the cloud is ahead, the content decides: a save that changed nothing is no conflict, and clocks may lie. */
-  async function judge(id: string, known: ProjectCloudLink, cloudRev: number): Promise<SyncState> {
-    // The newer revision may be this device's own push, whose answer is just being noted.
-    const link = (cloudRev > known.rev && (await local.inTurn(id, () => session.ownLink(id)))) || known;
-    const state = compareSyncState(link, changedAt(local.entry(id)), cloudRev);
+  async function judge(id: string, known: ProjectCloudLink, cloud: CloudProjectView): Promise<SyncState> {
+    const link = (cloud.rev > known.rev && (await linkAfterOwnPushes(id, cloud))) || known;
+    const state = compareSyncState(link, changedAt(local.entry(id)), cloud.rev);
     if (state === 'synced' || state === 'dirty') return state;
     const isChanged = (await hasOwnChanges(session, id, link)) ?? state === 'conflict';
     return isChanged ? 'conflict' : 'cloudNewer';
   }
 
-  async function refresh(id: string, link: ProjectCloudLink, cloudRev: number | undefined) {
-    if (cloudRev === undefined) {
+  async function refresh(id: string, link: ProjectCloudLink, cloud: CloudProjectView | undefined) {
+    if (!cloud) {
       if (link.rev === 0) pushChanges(id, link);
       else if (isNotFound(await transport.get(link.cloudId)))
         await session.unlink(id, { isCloudDeleted: true });
       return;
     }
     if (!local.entry(id) || session.isBusy(id)) return;
-    const state = await judge(id, link, cloudRev);
+    const state = await judge(id, link, cloud);
     if (state === 'dirty') pushChanges(id, link);
     else if (state === 'synced') setStatus(id, settledStatus(link));
     else if (statusOf(id)?.status !== 'downloading') setStatusUnlessUploading(id, { status: state });
-    if (state === 'cloudNewer') queuePull(id, cloudRev);
+    if (state === 'cloudNewer') queuePull(id, cloud.rev);
   }
 
   async function refreshAll(force = false): Promise<void> {
@@ -57,14 +64,14 @@ export function createChecks(session: SyncSession, pusher: ProjectPusher, confli
     const ids = (await session.ownLinks()).map(([id]) => id);
     if (ids.length === 0) return;
     const listed = await transport.list();
-    const revs = new Map(listed.ok ? listed.data.items.map(({ id, rev }) => [id, rev]) : []);
+    const views = new Map(listed.ok ? listed.data.items.map(view => [view.id, view]) : []);
     for (const id of ids) {
       // Read anew: it may have been pushed or unlinked while the list was on its way.
       const link = await session.ownLink(id);
       if (!link) continue;
       if (!listed.ok) setStatusUnlessUploading(id, { status: 'unknown' });
       else
-        await refresh(id, link, revs.get(link.cloudId)).catch(error => log.warn('检查项目失败', id, error));
+        await refresh(id, link, views.get(link.cloudId)).catch(error => log.warn('检查项目失败', id, error));
     }
   }
 
@@ -78,7 +85,7 @@ export function createChecks(session: SyncSession, pusher: ProjectPusher, confli
     if (!session.isRunning()) return;
     if (isNotFound(cloud) && link.rev > 0) return session.unlink(id, { isCloudDeleted: true });
 
-    const state = cloud.ok && (backedUp ? 'cloudNewer' : await judge(id, link, cloud.data.rev));
+    const state = cloud.ok && (backedUp ? 'cloudNewer' : await judge(id, link, cloud.data));
     if (state === 'cloudNewer' || state === 'conflict') {
       if (!holdsLock) setStatusUnlessUploading(id, { status: state });
       else if (state === 'conflict') await conflicts.ask(id, link.cloudId, false);
@@ -97,7 +104,7 @@ export function createChecks(session: SyncSession, pusher: ProjectPusher, confli
     if (!link?.rev || isLeftAlone()) return 'skip';
     const cloud = await transport.get(link.cloudId, quickMs);
     if (!cloud.ok || isLeftAlone()) return 'skip';
-    const state = await judge(id, link, cloud.data.rev);
+    const state = await judge(id, link, cloud.data);
     if (state === 'synced' || state === 'dirty') return 'same';
     const { status, error } = statusOf(id) ?? {};
     if (state === 'conflict' && changedAt(local.entry(id)) !== link.localSavedAtAtSync) {

@@ -20,14 +20,16 @@ function createCloud() {
   const views = new Map<string, CloudProjectView>();
   const ok = <Data>(data: Data) => ({ ok: true as const, data });
   const refusals: StorageFailure[] = [];
-  const push = vi.fn(async (cloudId: string, { json, baseRev, name, hashes }: ProjectPush) => {
+  const losses: StorageFailure[] = [];
+  const push = vi.fn(async (cloudId: string, { json, baseRev, name, hashes, beforeCommit }: ProjectPush) => {
     const refusal = refusals.shift();
     if (refusal) return refusal;
-    if (baseRev !== (views.get(cloudId)?.rev ?? 0)) return failure('REV_CONFLICT', 409);
     const bodyKey = new TextDecoder().decode(json);
+    await beforeCommit(bodyKey);
+    if (baseRev !== (views.get(cloudId)?.rev ?? 0)) return failure('REV_CONFLICT', 409);
     const view = { id: cloudId, name, rev: baseRev + 1, bodyKey, updatedAt: '', sizeBytes: 1 };
     views.set(cloudId, view);
-    return ok({ ...view, missingHashes: [...hashes] });
+    return losses.shift() ?? ok({ ...view, missingHashes: [...hashes] });
   });
   const transport: ProjectStorageClient = {
     push,
@@ -38,9 +40,9 @@ function createCloud() {
     },
     readBody: async bodyKey => ok(bodyKey),
     getIndex: async () => ok({ items: [] }),
-    putIndex: async () => ok({}),
+    putIndex: vi.fn(async () => ok({})),
   };
-  return { views, refusals, push, transport };
+  return { views, refusals, losses, push, transport };
 }
 
 function createDevice({ transport }: ReturnType<typeof createCloud>) {
@@ -111,6 +113,11 @@ function createDevice({ transport }: ReturnType<typeof createCloud>) {
     sync,
     toast,
     choose,
+    rename(name: string) {
+      local.upsert({ id, name, metaAt: Date.now() + 1 });
+      sync.onLocalSaved(id);
+    },
+    name: () => entries.get(id)?.name,
     status: () => statuses.get(id),
     /** What each of its projects says. */
     texts: () => [...entries.keys()].map(key => bodies.get(key)?.nodes[0]?.id),
@@ -223,6 +230,52 @@ test.each([
   cloud.refusals.push(...refusals);
   await pushOnA('v2');
   await pass(5000, a, status);
+});
+
+test.each(['its next push', 'an open'])(
+  'a commit whose answer is lost is no conflict at %s',
+  async moment => {
+    const { cloud, a, pushOnA } = await twoDevices();
+    cloud.losses.push(failure('NETWORK_ERROR'));
+    await pushOnA('v2');
+    await a.save('v3');
+    if (moment === 'an open') await a.sync.beforeOpen(id, true);
+    await pass(10_000, a, { status: 'synced' });
+    expect(a.choose).not.toHaveBeenCalled();
+    expect(cloud.views.get(id)?.bodyKey).toContain('v3');
+  },
+);
+
+test("after a lost answer another device's version is still not written over", async () => {
+  const { cloud, a, b, pushOnA } = await twoDevices();
+  cloud.losses.push(failure('NETWORK_ERROR'));
+  await pushOnA('v2');
+  await b.sync.beforeOpen(id, true);
+  await b.save('theirs');
+  await b.sync.flush(1000);
+  await pass(5000, a, { status: 'conflict' });
+  expect(cloud.views.get(id)?.bodyKey).toContain('theirs');
+});
+
+test('a new name reaches the other device, and the index before the studio closes', async () => {
+  const { cloud, a, b } = await twoDevices();
+  a.rename('定稿');
+  await a.sync.flush(1000);
+  await b.sync.beforeOpen(id, true);
+  expect(b.name()).toBe('定稿');
+  expect(cloud.transport.putIndex).toHaveBeenLastCalledWith(
+    expect.objectContaining({ projects: [expect.objectContaining({ name: '定稿' })] }),
+  );
+});
+
+test('a sync that is stopped during a pull stays stopped', async () => {
+  const { cloud, b, pushOnA } = await twoDevices();
+  await pushOnA('v2');
+  const { readBody } = cloud.transport;
+  cloud.transport.readBody = key => b.sync.unlink(id).then(() => readBody(key));
+  await b.sync.beforeOpen(id, true);
+  await b.sync.refreshAll(true);
+  expect(b.status()).toBeUndefined();
 });
 
 test('a project whose cloud copy is gone stays as a local one', async () => {

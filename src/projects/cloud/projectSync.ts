@@ -1,4 +1,5 @@
 import { toAssetUrl } from '@/common/assetUrl';
+import { withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import { createChecks } from './checks';
 import { createLinking } from './linking';
@@ -56,7 +57,9 @@ export function createProjectSync(collaborators: SyncCollaborators) {
     hold: session.hold,
     unlink: (id: string) => session.unlink(id),
     onLocalSaved: pusher.touch,
-    flush: pusher.flush,
+    /** The index too: the browser edition goes by its names, and would save an old one over a new. */
+    flush: (budgetMs: number) =>
+      withTimeout(pusher.flush().then(index.flush), budgetMs, 'flush').catch(() => {}),
 
     async start(): Promise<void> {
       try {

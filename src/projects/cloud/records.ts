@@ -53,6 +53,8 @@ export interface ProjectCloudLink {
   lastError?: string;
   /** Media of the last push that are still on their way. */
   uploadingHashes?: string[];
+  /** The bodies that were committed on `rev` without a good answer. */
+  sentBodyKeys?: string[];
 }
 
 export interface ProjectSyncStatus {

@@ -1,5 +1,5 @@
 import { toast } from '@/kit/dialogs/toast';
-import { onTokenUpdated } from '@/platform/identity';
+import { onTokenUpdated, ownerIdentity } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { recoverIdentityOnce } from '@/platform/tokenRecoverer';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
@@ -17,11 +17,17 @@ import { createProjectStorageClient } from './storageClient';
 /** Desktop edition, once the local data are the owner's. Answers how to stop. */
 export function startProjectCloudSync(owner: string): () => void {
   const { cloudMedia } = platformHost;
+  const requireOwner = ownerIdentity(owner);
+  /** Resolving a medium queues its upload for whoever is signed in. */
+  const toOwnCloudRef: typeof toCloudRef = async (url, options) => {
+    requireOwner();
+    return toCloudRef(url, options);
+  };
   const sync = createProjectSync({
     owner,
     links: projectCloudLinks,
     transport: createProjectStorageClient(owner),
-    encoder: createCloudEncoder({ toCloudRef, persistMedia: persistEmbeddedMedia }),
+    encoder: createCloudEncoder({ toCloudRef: toOwnCloudRef, persistMedia: persistEmbeddedMedia }),
     local: localProjects,
     editor: editorHooks,
     media: {

@@ -14,6 +14,8 @@ export interface ProjectPush {
   thumbnailHash: string | null;
   /** Every medium that the body names. */
   hashes: readonly string[];
+  /** Awaited when the body lies under this key and is not yet the project's. */
+  beforeCommit(bodyKey: string): Promise<unknown>;
 }
 
 interface Roads {
@@ -79,7 +81,7 @@ export function createProjectStorageClient(owner: string, overrides: Partial<Roa
       };
     });
 
-  async function push(cloudId: string, { json, hashes, ...version }: ProjectPush) {
+  async function push(cloudId: string, { json, hashes, beforeCommit, ...version }: ProjectPush) {
     const path = cloudProjectPath(cloudId);
     if (!sendsWholeBodies) {
       const prepared = await call<{ key: string; maxBytes: number }>('POST', `${path}/prepare`, {
@@ -92,6 +94,7 @@ export function createProjectStorageClient(owner: string, overrides: Partial<Roa
           return answer.success ? { ok: true, data: answer.size } : hostFailure(answer);
         });
         if (!written.ok) return written;
+        await beforeCommit(key);
         const listed = hashes.filter(hash => hash !== version.thumbnailHash).slice(0, mostHashes);
         return call<CloudProjectView>('POST', `${path}/commit`, { key, ...version, hashes: listed });
       }

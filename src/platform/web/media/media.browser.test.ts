@@ -81,6 +81,17 @@ test('nothing is uploaded for another account, or with its credential', async ()
   expect(await store.pendingCount()).toBe(2);
 });
 
+test('bytes that wait for one account are uploaded for the next one too, and go on waiting for the first', async () => {
+  const { store, cos, queue, put } = await setUp();
+  await put('a');
+  await store.enqueueUpload({ ...mediumNamed('a'), owner: '8' });
+  await store.markFailed('a', 0, 3_600_000);
+  await queue.enqueue(mediumNamed('a'));
+  await queue.drainOnce();
+  expect(cos.putObject).toHaveBeenCalledOnce();
+  expect([await store.pendingCount('7'), await store.pendingCount('8')]).toEqual([0, 1]);
+});
+
 test('bytes are saved once under their hash; a cloud-only video streams, and other media are fetched', async () => {
   const { store, queue } = await setUp();
   const [film, song, lost] = ['a', 'b', 'c'].map(digit => digit.repeat(64)) as [string, string, string];

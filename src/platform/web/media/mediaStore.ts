@@ -23,6 +23,8 @@ const justUsedMs = 60_000;
 const beginningWith = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 const sumOf = (rows: { size: number }[]) => rows.reduce((sum, { size }) => sum + size, 0);
 
+const ownersOf = ({ owner, coOwners = [] }: WebUploadRow) => (owner ? [owner, ...coOwners] : []);
+
 const connect = (name: string) =>
   openDB<MediaSchema>(name, 1, {
     upgrade(database) {
@@ -81,16 +83,17 @@ export async function openWebMediaStore(
     runningTotal = total;
   }
 
-  /** In one transaction, since tabs share the queue. Nothing from `change` writes nothing. */
-  async function changeUpload(hash: string, change: (row?: WebUploadRow) => WebUploadRow | undefined) {
+  /** In one transaction, since tabs share the queue. Nothing from `change` writes nothing; null deletes the row. */
+  async function changeUpload(hash: string, change: (row?: WebUploadRow) => WebUploadRow | null | undefined) {
     const { store, done } = db.transaction('uploads', 'readwrite');
     const changed = change(await store.get(hash));
-    await Promise.all([changed && store.put(changed), done]);
+    await Promise.all([changed === null ? store.delete(hash) : changed && store.put(changed), done]);
   }
 
   async function uploadsDue(owner: string | undefined, dueBy = Number.POSITIVE_INFINITY) {
     const rows = await db.getAllFromIndex('uploads', 'nextAt', IDBKeyRange.upperBound(dueBy));
-    return owner === undefined ? rows : rows.filter(row => row.owner === owner);
+    if (owner === undefined) return rows;
+    return rows.filter(row => ownersOf(row).includes(owner)).map(row => ({ ...row, owner }));
   }
 
   const hasBlob = async (hash: string) => (await db.count('blobs', hash)) > 0;
@@ -119,12 +122,17 @@ export async function openWebMediaStore(
 
     enqueueUpload: (given: Omit<WebUploadRow, 'attempts' | 'nextAt'>) =>
       changeUpload(given.hash, row => {
-        if (!row) return { ...given, attempts: 0, nextAt: 0 };
-        return !row.owner && given.owner ? { ...row, owner: given.owner } : undefined;
+        if (row && (!given.owner || ownersOf(row).includes(given.owner))) return undefined;
+        return { ...given, coOwners: row && ownersOf(row), attempts: 0, nextAt: 0 };
       }),
     nextUploads: async (limit: number, now: number, owner: string) =>
       (await uploadsDue(owner, now)).slice(0, limit),
-    markUploaded: (hash: string) => db.delete('uploads', hash),
+    /** The row stays while another account waits for the same bytes. */
+    markUploaded: ({ hash, owner: served }: Pick<WebUploadRow, 'hash' | 'owner'>) =>
+      changeUpload(hash, row => {
+        const [owner, ...coOwners] = row ? ownersOf(row).filter(waiting => waiting !== served) : [];
+        return row && owner ? { ...row, owner, coOwners } : null;
+      }),
     markFailed: (hash: string, now: number, delayMs?: number) =>
       changeUpload(
         hash,

@@ -14,6 +14,8 @@ export interface Medium {
 export interface WebUploadRow extends Medium {
   /** Missing when nobody was signed in; such a row waits until an account queues the same bytes. */
   owner?: string;
+  /** Further accounts that have queued the same bytes in this browser. */
+  coOwners?: string[];
   attempts: number;
   /** Epoch milliseconds before which it isn't tried. */
   nextAt: number;
@@ -40,4 +42,5 @@ export const rowPrefixes = {
   conversation: 'conv:',
   projectSummary: 'projectSummary:',
   projectBody: 'projectBody:',
+  sentBodies: 'sentBodies:',
 } as const;

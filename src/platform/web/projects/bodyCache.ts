@@ -8,12 +8,19 @@ const log = createLog('webProjects');
 
 const listKey = 'projectBodies';
 const maxBodies = 20;
+const maxSentBodies = 8;
 const maxCharacters = 5 * 1024 * 1024;
 
 /** What was last saved or adopted: the revision, and the digest of its content. */
 export interface SaveSummary {
   rev: number;
   hash: string;
+}
+
+/** A body that was committed, whether or not the answer came. */
+interface SentBody {
+  baseRev: number;
+  bodyKey: string;
 }
 
 async function guarded<Result>(label: string, step: () => Promise<Result>): Promise<Result | null> {
@@ -39,7 +46,24 @@ export function createBodyCache(store: Pick<WebMediaStore, 'kvGet' | 'kvSet' | '
     await write(listKey, ids.slice(0, maxBodies));
   }
 
+  const readSent = async (projectId: string) =>
+    (await read<SentBody[]>(rowPrefixes.sentBodies + projectId)) ?? [];
+
   return {
+    noteSent: (projectId: string, sent: SentBody) =>
+      guarded('记提交', async () =>
+        write(
+          rowPrefixes.sentBodies + projectId,
+          [...(await readSent(projectId)), sent].slice(-maxSentBodies),
+        ),
+      ),
+    /** The keys of the bodies that were committed on this revision and got no good answer. */
+    unansweredKeys: (projectId: string, rev: number) =>
+      guarded('读提交', async () =>
+        (await readSent(projectId)).flatMap(sent => (sent.baseRev === rev ? sent.bodyKey : [])),
+      ),
+    forgetSent: (projectId: string) =>
+      guarded('清提交', () => store.kvDelete(rowPrefixes.sentBodies + projectId)),
     readSummary: (projectId: string) =>
       guarded('读保存摘要', () => read<SaveSummary>(rowPrefixes.projectSummary + projectId)),
     keepSummary: (projectId: string, summary: SaveSummary) =>

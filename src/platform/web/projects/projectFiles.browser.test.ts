@@ -8,6 +8,7 @@ afterEach(() => vi.unstubAllGlobals());
 async function setUp({ canPrepare = true } = {}) {
   const objects = new Map<string, Blob>();
   const asked: string[] = [];
+  const line = { losesAnswer: false };
   let view = { rev: 0, bodyKey: '' };
   vi.stubGlobal('fetch', async (path: string, { method, body }: RequestInit) => {
     const step = /prepare|commit/.exec(path)?.[0] ?? String(method);
@@ -19,6 +20,7 @@ async function setUp({ canPrepare = true } = {}) {
     }
     if (step !== 'GET' && baseRev !== view.rev) return Response.json({ rev: view.rev }, { status: 409 });
     if (step !== 'GET') view = { rev: view.rev + 1, bodyKey: key };
+    if (step === 'commit' && line.losesAnswer) throw new TypeError('Failed to fetch');
     return Response.json({ success: true, data: view });
   });
   const cos = {
@@ -42,7 +44,7 @@ async function setUp({ canPrepare = true } = {}) {
       };
     };
   }
-  return { asked, cos, newBrowser, newTab: await newBrowser() };
+  return { asked, cos, line, newBrowser, newTab: await newBrowser() };
 }
 
 test('an unchanged project is not sent again, also after a reload; an old version overwrites nothing', async () => {
@@ -56,6 +58,22 @@ test('an unchanged project is not sent again, also after a reload; an old versio
   expect(await elsewhere.read()).toEqual({ success: true, data: '{"projectName":"雨","timestamp":1}' });
   await elsewhere.save({ projectName: '雪' });
   await expect(tab.save({ projectName: '风' })).rejects.toMatchObject({ code: 'REV_CONFLICT', cloudRev: 2 });
+});
+
+test.each([
+  [false, { value: { success: true } }],
+  [true, { reason: { code: 'REV_CONFLICT' } }],
+])('a save after a lost answer and a reload (saved elsewhere since: %s)', async (isOvertaken, outcome) => {
+  const { line, newTab, newBrowser } = await setUp();
+  line.losesAnswer = true;
+  expect(await newTab().save({ projectName: '一' })).toMatchObject({ success: false });
+  line.losesAnswer = false;
+  if (isOvertaken) {
+    const elsewhere = (await newBrowser())();
+    await elsewhere.read();
+    await elsewhere.save({ projectName: '别处' });
+  }
+  expect(await Promise.allSettled([newTab().save({ projectName: '二' })])).toMatchObject([outcome]);
 });
 
 test('a body that is too large or cannot be written is a failure, and is not taken for saved', async () => {

@@ -6,7 +6,13 @@ import type { CosClient } from '../storage/cosClient';
 import { askStorage } from '../storage/storageApi';
 import type { UploadQueue } from '../storage/uploadQueue';
 import { createBodyCache, type SaveSummary } from './bodyCache';
-import { type CloudProjectView, ProjectRevisionConflict, projectPath, requireData } from './cloudAnswers';
+import {
+  type CloudProjectView,
+  dataIn,
+  ProjectRevisionConflict,
+  projectPath,
+  requireData,
+} from './cloudAnswers';
 import { digestOfProject, mediaHashesIn } from './projectContent';
 import { cloudProjectList, failure } from './projectIndex';
 import { gunzip, type ProjectVersion, pushWebProjectBody, putWholeProject } from './pushBody';
@@ -44,10 +50,20 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
   }
 
   async function write(version: ProjectVersion, project: object) {
-    const pushed = canPrepare ? await pushWebProjectBody(cos, version) : 'unsupported';
+    const { projectId, baseRev } = version;
+    const noteSent = (bodyKey: string) => cache.noteSent(projectId, { baseRev, bodyKey });
+    const pushed = canPrepare ? await pushWebProjectBody(cos, version, noteSent) : 'unsupported';
     if (pushed !== 'unsupported') return pushed;
     canPrepare = false;
     return putWholeProject(version, project);
+  }
+
+  /** The revision of an earlier save of this canvas that has reached the cloud although its answer never came. */
+  async function revOfLostAnswer(projectId: string, baseRev: number): Promise<number | undefined> {
+    const keys = await cache.unansweredKeys(projectId, baseRev);
+    if (!keys?.length) return undefined;
+    const view = dataIn<CloudProjectView>(await askStorage('GET', projectPath(projectId)));
+    return view && keys.includes(view.bodyKey) ? view.rev : undefined;
   }
 
   /** Throws `ProjectRevisionConflict`; every other failure is an answer. */
@@ -64,7 +80,9 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
       return failure('项目 JSON 解析失败', error);
     }
     try {
-      const [baseRev, hash] = await Promise.all([baseRevOf(projectId), digestOfProject(project)]);
+      const [knownRev, hash] = await Promise.all([baseRevOf(projectId), digestOfProject(project)]);
+      const baseRev = (await revOfLostAnswer(projectId, knownRev)) ?? knownRev;
+      if (baseRev !== knownRev) await adopt(projectId, baseRev, undefined, writable);
       const last = lastSaved.get(projectId) ?? (await cache.readSummary(projectId));
       if (last?.rev === baseRev && last.hash === hash) return { success: true, path: 'cloud' };
 
@@ -74,6 +92,7 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
       if (!outcome.ok) return { success: false, error: outcome.error };
       const { view } = outcome;
       await adopt(projectId, view.rev, hash, writable);
+      await cache.forgetSent(projectId);
       await cache.keepBody(projectId, view, content);
       if (view.missingHashes?.length) await queue.reportMissing(view.missingHashes);
       return { success: true, path: 'cloud' };

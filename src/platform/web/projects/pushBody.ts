@@ -46,6 +46,7 @@ function viewOfWrite(answer: BackEndAnswer, baseRev: number): CloudProjectView |
 export async function pushWebProjectBody(
   cos: Pick<CosClient, 'putObject' | 'invalidate'>,
   { projectId, content, baseRev, name, hashes }: ProjectVersion,
+  beforeCommit: (bodyKey: string) => Promise<unknown>,
 ): Promise<PushOutcome | 'unsupported'> {
   const path = projectPath(projectId);
   const body = await gzip(content);
@@ -67,6 +68,7 @@ export async function pushWebProjectBody(
       continue;
     }
 
+    await beforeCommit(key);
     const commit = { key, baseRev, name, hashes: hashes.slice(0, maxHashes) };
     const committed = await askStorage('POST', `${path}/commit`, commit, writeTimeoutMs);
     const view = viewOfWrite(committed, baseRev);

@@ -49,16 +49,17 @@ export function createUploadQueue(options: UploadQueueOptions) {
     else if (ext !== row.ext) await store.kvSet(rowPrefixes.extension + row.hash, ext);
     await report({ ...row, ext });
     await store.kvDelete(rowPrefixes.uploadFailure + row.hash);
-    await store.markUploaded(row.hash);
+    await store.markUploaded(row);
     return 'handled';
   }
 
-  async function noteFailure({ hash }: WebUploadRow, error: HttpFailure): Promise<Outcome> {
+  async function noteFailure(row: WebUploadRow, error: HttpFailure): Promise<Outcome> {
+    const { hash } = row;
     const failure = classifyUploadFailure(error);
     if (failure.kind === 'terminal') {
       log.warn('放弃', hash, failure.reason);
       await store.kvSet(rowPrefixes.uploadFailure + hash, failure.reason);
-      await store.markUploaded(hash);
+      await store.markUploaded(row);
       return 'given-up';
     }
     if (failure.kind === 'quota') {
@@ -76,7 +77,7 @@ export function createUploadQueue(options: UploadQueueOptions) {
   async function upload(row: WebUploadRow): Promise<Outcome> {
     const cached = await store.getBlob(row.hash);
     if (cached) return send(row, cached.blob).catch(error => noteFailure(row, error));
-    await store.markUploaded(row.hash);
+    await store.markUploaded(row);
     return 'handled';
   }
 

@@ -43,7 +43,8 @@ export async function relink(session: SyncSession, id: string, cloudId: string, 
 function progressBadge(session: SyncSession, id: string): Progress {
   let shownAt = 0;
   return (done, count) => {
-    if (count === 0 || (done > 0 && done < count && Date.now() - shownAt < progressMs)) return;
+    if (!session.statuses().has(id) || count === 0) return;
+    if (done > 0 && done < count && Date.now() - shownAt < progressMs) return;
     shownAt = Date.now();
     session.setStatusUnlessUploading(id, { status: 'downloading', count, done });
   };
@@ -76,6 +77,8 @@ export function pullIntoLinked(
     }).finally(() => {
       if (session.statuses().get(id)?.status === 'downloading') setStatus(id, status);
     });
+    // The user may have stopped the project's sync meanwhile.
+    if (!(await session.links.get(id))) return answer;
     if (answer.ok) await relink(session, id, cloudId, answer.data);
     else if (isNotFound(answer)) await session.unlink(id, { isCloudDeleted: true });
     else if (!quiet && session.isRunning()) {

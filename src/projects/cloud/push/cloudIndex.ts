@@ -38,10 +38,19 @@ export function createCloudIndex({ ownLinks, local, encoder, transport }: SyncSe
     written = text;
   }
 
+  /** Writes what waits for its pause. */
+  async function flush() {
+    if (timer === undefined) return;
+    clearTimeout(timer);
+    timer = undefined;
+    await merge().catch(error => log.warn('云端清单合并失败', error));
+  }
+
   return {
+    flush,
     schedule() {
       clearTimeout(timer);
-      timer = setTimeout(() => merge().catch(error => log.warn('云端清单合并失败', error)), pauseMs);
+      timer = setTimeout(flush, pauseMs);
     },
     stop: () => clearTimeout(timer),
   };

@@ -6,6 +6,7 @@ import { toJsonBytes } from '../body/jsonBytes';
 import { type CloudProjectView, isNotFound, type ProjectCloudLink, type StorageFailure } from '../records';
 import type { SyncSession } from '../session';
 import { changedAt, mediaUploadFailed, settledStatus } from '../syncState';
+import { adoptOwnPush, noteSentBody } from './lostAnswers';
 import { createPushSchedule, type PushOutcome } from './schedule';
 
 const log = createLog('projectCloudSync');
@@ -73,6 +74,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
       localSavedAtAtSync: savedAt,
       pushedHash: digest,
       lastError: undefined,
+      sentBodyKeys: undefined,
       uploadingHashes: uploading.length > 0 ? uploading : undefined,
     });
     if (!isLinked || !session.isRunning()) return 'done';
@@ -95,6 +97,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
     const cloud = await transport.get(link.cloudId);
     if (!session.isRunning()) return 'done';
     if (cloud.ok) {
+      if (await adoptOwnPush(links, id, link, cloud.data)) return 'again';
       setStatus(id, { status: 'conflict' });
       listeners.onConflict(id);
       return 'done';
@@ -172,6 +175,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
       name: entry.name,
       thumbnailHash: content.thumb,
       hashes: content.encoded.hashes,
+      beforeCommit: key => noteSentBody(links, id, link, key),
     });
     if (answer.ok) return accept(id, link, savedAt, content, answer.data);
     return session.isRunning() ? meetRefusal(id, link, answer, requestedAt) : 'done';

@@ -51,15 +51,10 @@ export function createPushSchedule(push: (id: string) => Promise<PushOutcome>) {
     pushNow,
     touch: (id: string) => pushAfter(id, pauseMs),
 
-    /** Pushes what waits for its pause; what waits for another try isn't hurried. Settles within the budget. */
-    async flush(budgetMs: number): Promise<void> {
+    /** Pushes what waits for its pause; what waits for another try isn't hurried. */
+    async flush(): Promise<void> {
       for (const id of [...timers.keys()]) if (!attempts.has(id)) void pushNow(id);
-      let budget: ReturnType<typeof setTimeout> | undefined;
-      const over = new Promise(resolve => {
-        budget = setTimeout(resolve, budgetMs);
-      });
-      await Promise.race([Promise.all(running.values()), over]);
-      clearTimeout(budget);
+      await Promise.all(running.values());
     },
 
     stop() {
