@@ -364,7 +364,8 @@ test('cropping is applied by Enter alone, and other work leaves the stored crop'
 
   await startCropping();
   await control('重置').click();
-  await control('1:1').click();
+  // Trying aspects doesn't shrink the frame.
+  for (const aspect of ['9:16', '16:9', '1:1']) await control(aspect).click();
   await drag(studio, await spotIn(control('裁剪右边')), await at(0.5, 0.5));
   await control('完成').click();
   const square = (await overlay(1)).crop;

@@ -21,9 +21,9 @@ export function EditorRoot({ projectId, projectName, bridge }: EditorRootProps) 
           <EditorLayout bridge={bridge} />
         </main>
         <ExportDialogHost bridge={bridge} />
-        <MigrationProgressDialog />
       </EditorBootstrap>
       {/* Outside, since opening a project has things to tell too. */}
+      <MigrationProgressDialog />
       <ToastStack />
       <GlobalConfirmHost />
     </>

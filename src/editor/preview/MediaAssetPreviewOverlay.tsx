@@ -1,6 +1,7 @@
-import { AudioLines, X } from 'lucide-react';
+import { AudioLines, FileWarning, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
+import { EmptyState } from '@/kit/status/EmptyState';
 import { useEditor } from '../core/hooks/useEditor';
 import type { MediaAsset } from '../model/media';
 import { everyFrame } from './everyFrame';
@@ -12,6 +13,7 @@ import { useWindowKeys } from './useWindowKeys';
 function Player({ asset: { type, url } }: { asset: MediaAsset }) {
   const volume = useEditor(({ playback }) => playback.getVolume());
   const [player, setPlayer] = useState<HTMLMediaElement | null>(null);
+  const [hasFailed, setFailed] = useState(false);
 
   useEffect(() => {
     if (player) Object.assign(player, { volume, muted: volume === 0 });
@@ -31,16 +33,33 @@ function Player({ asset: { type, url } }: { asset: MediaAsset }) {
     };
   }, [player]);
 
-  // biome-ignore-start lint/a11y/useMediaCaption: the user's own footage has none
+  if (hasFailed)
+    return (
+      <EmptyState
+        className={styles.failure}
+        icon={<FileWarning strokeWidth={1.25} />}
+        title="无法播放该素材"
+        hint="文件已损坏，或编码格式不受支持。"
+      />
+    );
+
+  const playing = { ref: setPlayer, src: url, autoPlay: true, onError: () => setFailed(true) };
   if (type === 'video')
-    return <video ref={setPlayer} className={styles.picture} src={url} autoPlay playsInline />;
+    return (
+      <video
+        {...playing}
+        className={styles.picture}
+        playsInline
+        // A film whose sound alone can be decoded plays without an error.
+        onLoadedMetadata={({ currentTarget }) => setFailed(currentTarget.videoWidth === 0)}
+      />
+    );
   return (
     <div className={styles.sound}>
       <AudioLines size={56} strokeWidth={1.25} aria-hidden />
-      <audio ref={setPlayer} src={url} autoPlay controls />
+      <audio {...playing} controls />
     </div>
   );
-  // biome-ignore-end lint/a11y/useMediaCaption: see above
 }
 
 function AssetViewer({ asset }: { asset: MediaAsset }) {

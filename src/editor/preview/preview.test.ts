@@ -5,6 +5,7 @@ import {
   mediaAsset,
   sceneTracks,
   seconds,
+  textClip,
   track,
   videoClip,
 } from '@tests/builders/cut';
@@ -12,8 +13,11 @@ import { openCut } from '@tests/builders/openCut';
 import { expect, test, vi } from 'vitest';
 import { DEFAULT_FPS } from '../model/defaults';
 import { buildRenderTree } from '../render/tree/buildRenderTree';
+import { useToasts } from '../ui/toast';
 import { applyValuesAtPlayhead } from './edit/applyValuesAtPlayhead';
+import { dragOfHandle } from './edit/transform/handleDrags';
 import { dragCorner, dragEdge, dragRotation } from './edit/transform/transformDrags';
+import { forgivingFrames } from './frame/forgivingFrames';
 import { collectPrefetchTargets } from './frame/prefetch';
 import { createRenderStep } from './frame/renderStep';
 import { migratePreviewSettings } from './previewSettingsStore';
@@ -34,6 +38,18 @@ test('a frame is drawn once, a failed one again, and its tree is reported once',
   await expect(step(renderer)).rejects.toThrow('no picture');
   await step(renderer);
   expect(render).toHaveBeenCalledTimes(4);
+});
+
+test.each([
+  ['cannot be opened', () => Promise.reject(new Error('no decoder'))],
+  ['has no frame there', async () => null],
+])('a film that %s is left out of the preview, and named once', async (_, getFrameAt) => {
+  useToasts.setState({ toasts: [] });
+  const film = mediaAsset('film', { name: '坏.mov' });
+  const frames = forgivingFrames({ getFrameAt, releaseSink() {} }, { getAssets: () => [film] });
+  for (const time of [0, 1])
+    expect(await frames.getFrameAt({ mediaId: 'film', file: film.file, time })).toBeNull();
+  expect(useToasts.getState().toasts).toMatchObject([{ message: '无法预览「坏.mov」' }]);
 });
 
 test('each decoder is warmed for its next jump, and not where the film only runs on', () => {
@@ -90,6 +106,23 @@ test.each([
   const snapping = { canvasSize: { width: 200, height: 100 }, snapThreshold: { x: 5, y: 5 } };
   expect(drag(start, { ...snapping, origin: { x: 50, y: 100 }, pointer, snapping }).values).toEqual(values);
 });
+
+test.each([
+  ['corner', { x: 180, y: 60 }, { x: 260, y: 70 }, { 'transform.scaleX': 2, 'transform.scaleY': 2 }],
+  ['right', { x: 180, y: 50 }, { x: 140, y: 90 }, { 'transform.scaleX': 0.5 }],
+  ['rotation', { x: 140, y: 20 }, { x: 130, y: 90 }, { 'transform.rotate': expect.closeTo(90) }],
+] as const)(
+  'the %s handle of an animated, left-aligned text stays under the pointer',
+  (handle, origin, pointer, values) => {
+    const text = textClip('a', { animations: { 'transform.positionX': channel([0, 0], [5, 100]) } });
+    const start = {
+      bounds: { cx: 140, cy: 50, width: 80, height: 20, rotation: 0 },
+      transform: { position: { x: 0, y: 0 }, scaleX: 1, scaleY: 1, rotate: 0 },
+    };
+    const move = { canvasSize: { width: 200, height: 100 }, origin, pointer, snapping: null };
+    expect(dragOfHandle(text, handle)(start, move).values).toEqual(values);
+  },
+);
 
 test.each([
   [{ version: 2, state: { layoutGuide: { platform: 'tiktok' }, overlays: { a: true } } }, 'tiktok', {}, 3],

@@ -51,7 +51,16 @@ export function PointerMenu({ at, ...menu }: PointerMenuProps) {
         keepInside(event);
       }}
     >
-      {anchor && <DropdownMenu {...menu} open anchorEl={anchor} gap={2} zIndex={zLayers.MENU} />}
+      {anchor && (
+        <DropdownMenu
+          {...menu}
+          open
+          anchorEl={anchor}
+          className="cx-pointer-menu"
+          gap={2}
+          zIndex={zLayers.MENU}
+        />
+      )}
     </span>,
     overlayRoot(),
   );

@@ -14,12 +14,13 @@ import { InlineTextEditor } from './text/InlineTextEditor';
 import { TransformHandlesOverlay } from './transform/TransformHandlesOverlay';
 import { usePreviewInteraction } from './usePreviewInteraction';
 
-/** The one selected element, while the properties panel shows its masks. */
+/** The one selected element, while the properties panel shows its mask. Without one there is nothing to edit there. */
 function useMaskTarget(): ElementRef | undefined {
   const selected = useEditor(({ selection }) => selection.getSelectedElements());
   const tracks = useEditor(({ timeline }) => timeline.getTracks());
   const only = selected.length === 1 ? selected[0] : undefined;
-  const type = useMemo(() => only && tracks && findElement({ tracks, ...only })?.type, [only, tracks]);
+  const element = useMemo(() => only && tracks && findElement({ tracks, ...only }), [only, tracks]);
+  const type = element && 'masks' in element && element.masks?.length ? element.type : undefined;
   return usePropertiesTabStore(({ activeTabPerType }) =>
     type && activeTabPerType[type] === 'masks' ? only : undefined,
   );

@@ -1,10 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { useEditor } from '../../core/hooks/useEditor';
+import { videoFrameCache } from '../../media/video/videoFrameCache';
 import type { ProjectSettings } from '../../model/project';
 import { CanvasRenderer } from '../../render/CanvasRenderer';
 import { everyFrame } from '../everyFrame';
 import styles from '../preview.module.css';
 import { usePreviewViewport } from '../viewport/usePreviewViewport';
+import { forgivingFrames } from './forgivingFrames';
 import { createRenderStep } from './renderStep';
 
 /** The frame under the playhead. */
@@ -13,9 +15,10 @@ export function PreviewPicture({ settings: { canvasSize, fps, background } }: { 
   const { sceneLeft, sceneTop, sceneWidth, sceneHeight } = usePreviewViewport();
   const sceneRef = useRef<HTMLDivElement>(null);
   const [renderStep] = useState(() => createRenderStep(editor));
+  const [frames] = useState(() => forgivingFrames(videoFrameCache, editor.media));
 
   useEffect(() => {
-    const renderer = new CanvasRenderer({ ...canvasSize, fps });
+    const renderer = new CanvasRenderer({ ...canvasSize, fps, frames });
     const canvas = renderer.getOutputCanvas();
     sceneRef.current?.append(canvas);
     // A failure is left unhandled, which reports it to the studio.
@@ -24,7 +27,7 @@ export function PreviewPicture({ settings: { canvasSize, fps, background } }: { 
       stop();
       canvas.remove();
     };
-  }, [renderStep, canvasSize, fps]);
+  }, [renderStep, frames, canvasSize, fps]);
 
   return (
     <div

@@ -5,6 +5,8 @@ import { useTimelineView, useViewState } from '../view/viewContext';
 import { followPlayback, startScrub } from './gestures/scrub';
 import styles from './tracks.module.css';
 
+const KNOB_RADIUS_PX = 6;
+
 function stepByArrow(event: KeyboardEvent) {
   const isPlain = !(event.shiftKey || event.ctrlKey || event.metaKey || event.altKey);
   if (!isPlain || (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight')) return;
@@ -24,7 +26,9 @@ export function TimelinePlayhead() {
     const { playback, timeline } = view.editor;
     function place() {
       const time = playback.getCurrentTime();
-      playhead.current?.style.setProperty('translate', `${timeToPixelPosition(time, zoomLevel)}px`);
+      const x = timeToPixelPosition(time, zoomLevel);
+      playhead.current?.style.setProperty('translate', `${x}px`);
+      playhead.current?.toggleAttribute('data-at-start', x < KNOB_RADIUS_PX);
       playhead.current?.setAttribute('aria-valuenow', String(time));
     }
     function follow() {

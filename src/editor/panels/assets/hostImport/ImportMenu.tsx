@@ -36,7 +36,6 @@ export function ImportMenu({
       <DropdownMenu
         open={isOpen}
         anchorEl={anchor}
-        align="end"
         gap={4}
         onClose={() => setOpen(false)}
         items={[

@@ -44,13 +44,15 @@ const ASPECT_PRESETS: readonly { label: string; value: AspectChoice }[] = [
 
 export function CropEditor({ target }: { target: ElementRef }) {
   const editor = useEditor();
-  const { canvasToOverlay, screenToCanvas } = usePreviewViewport();
+  const { canvasToOverlay, screenToCanvas, sceneTop, sceneHeight } = usePreviewViewport();
   const drag = usePointerDrag();
   const [shown] = useEditableElements([target]);
   const [rect, setRect] = useState(() => {
     const stored = editor.timeline.getElementByRef(target);
     return (stored && isCroppableElement(stored) && stored.crop) || FULL_CROP_RECT;
   });
+  // Aspects are fitted into what was last drawn by hand: each into the one before, trying them would shrink the frame away.
+  const [drawn, setDrawn] = useState(rect);
   const [aspect, setAspect] = useState<AspectChoice>(null);
   const apply = () => applyCrop(editor, target, isFullCropRect({ rect }) ? undefined : rect);
 
@@ -69,12 +71,17 @@ export function CropEditor({ target }: { target: ElementRef }) {
   function choose(choice: AspectChoice) {
     const normalizedAspect = normalize(choice);
     setAspect(choice);
-    if (normalizedAspect) setRect(fitCropRectToAspect({ rect, normalizedAspect }));
+    if (normalizedAspect) setRect(fitCropRectToAspect({ rect: drawn, normalizedAspect }));
+  }
+
+  function draw(next: CropRect) {
+    setRect(next);
+    setDrawn(next);
   }
 
   function reset() {
     setAspect(null);
-    setRect(FULL_CROP_RECT);
+    draw(FULL_CROP_RECT);
   }
 
   const begin = (handle: CropHandle) => (press: PointerEvent) => {
@@ -87,7 +94,7 @@ export function CropEditor({ target }: { target: ElementRef }) {
           toElementAxes(bounds, origin),
         );
         const [deltaX, deltaY] = [shareOf(delta.x, bounds.width), shareOf(delta.y, bounds.height)];
-        setRect(dragCropRect({ rect, handle, deltaX, deltaY, normalizedAspect: normalize(aspect) }));
+        draw(dragCropRect({ rect, handle, deltaX, deltaY, normalizedAspect: normalize(aspect) }));
       },
     });
   };
@@ -112,7 +119,12 @@ export function CropEditor({ target }: { target: ElementRef }) {
           onPointerDown={begin('move')}
         />
       </svg>
-      <div role="toolbar" aria-label="裁剪" className={styles.bar}>
+      <div
+        role="toolbar"
+        aria-label="裁剪"
+        className={styles.bar}
+        style={{ top: `min(100%, ${sceneTop + sceneHeight}px)` }}
+      >
         {ASPECT_PRESETS.map(({ label, value }) => (
           <button
             key={label}

@@ -1,9 +1,17 @@
 // Which drag each handle runs. A text's differ: it is scaled after it is turned, and about its anchor.
 import { hasPropertyKeyframes } from '../../../animation/readKeyframes';
 import { placeTextOffset } from '../../../geometry/elementBounds';
-import { rotatePoint, subtractPoints, toRadians } from '../../../geometry/points';
+import {
+  addPoints,
+  distanceBetween,
+  type Point,
+  rotatePoint,
+  subtractPoints,
+  toRadians,
+} from '../../../geometry/points';
 import type { VisualElement } from '../../../model/elements';
-import { centerPosition } from '../boundsFrame';
+import { canvasCenter } from '../../viewport/viewGeometry';
+import { centerOf, centerPosition, fromElementAxes } from '../boundsFrame';
 import { dragCorner, dragEdge, dragRotation, normalizeScale, type TransformDrag } from './transformDrags';
 
 export type TransformHandle = 'corner' | 'left' | 'right' | 'bottom' | 'rotation';
@@ -50,6 +58,35 @@ const aboutCenter =
     return { values: { ...values, 'transform.positionX': x, 'transform.positionY': y }, lines };
   };
 
+/**
+ * The same text with its anchor left in place, about which it then turns and grows. The drag is told where the pointer
+ * would be for that about the centre. The box's guides would be wrong, so only the angle snaps.
+ */
+const aboutAnchor =
+  (drag: TransformDrag, handle: TransformHandle): TransformDrag =>
+  (start, move) => {
+    const { bounds, transform } = start;
+    const center = centerOf(bounds);
+    const anchor = addPoints(canvasCenter(move.canvasSize), transform.position);
+    if (distanceBetween(center, anchor) < ON_ANCHOR) return drag(start, move);
+    if (handle === 'rotation')
+      return drag({ transform, bounds: { ...bounds, cx: anchor.x, cy: anchor.y } }, move);
+
+    /** Along the axes on which the handle moves. */
+    function between(from: Point, to: Point): Point {
+      const { x, y } = rotatePoint(subtractPoints(to, from), -toRadians(bounds.rotation));
+      return { x: handle === 'bottom' ? 0 : x, y: handle === 'left' || handle === 'right' ? 0 : y };
+    }
+    const dot = (a: Point, b: Point) => a.x * b.x + a.y * b.y;
+    const [lever, arm] = [between(anchor, move.origin), between(center, move.origin)];
+    // A handle beside the anchor can't follow the pointer: the text would shoot away.
+    if (dot(lever, lever) < dot(arm, arm) / 4) return drag(start, { ...move, snapping: null });
+
+    const factor = dot(between(anchor, move.pointer), lever) / dot(lever, lever);
+    const pointer = fromElementAxes(bounds, { x: arm.x * factor, y: arm.y * factor });
+    return drag(start, { ...move, pointer, snapping: null });
+  };
+
 export function dragOfHandle({ type, animations }: VisualElement, handle: TransformHandle): TransformDrag {
   if (type !== 'text')
     return handle === 'corner' ? dragCorner : handle === 'rotation' ? dragRotation(1) : dragEdge(handle);
@@ -57,5 +94,5 @@ export function dragOfHandle({ type, animations }: VisualElement, handle: Transf
     handle === 'corner' ? dragCorner : handle === 'rotation' ? dragTextRotation : dragTextEdge(handle);
   // An animated one keeps its anchor: moving that would shift the poses of its other keyframes.
   const isAnimated = PLACING.some(propertyPath => hasPropertyKeyframes({ animations, propertyPath }));
-  return isAnimated ? drag : aboutCenter(drag);
+  return isAnimated ? aboutAnchor(drag, handle) : aboutCenter(drag);
 }
