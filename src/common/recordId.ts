@@ -3,6 +3,10 @@ export function newRecordId(): string {
   return crypto.randomUUID();
 }
 
+/** For records whose id names their kind and time. Two windows or devices may make one in the same millisecond. */
+export const newTimedId = (prefix: string, time: number): string =>
+  `${prefix}${time}_${crypto.randomUUID().slice(0, 8)}`;
+
 export function isRecordId(value: unknown): value is string {
   return typeof value === 'string' && /^[A-Za-z0-9_-]{1,64}$/.test(value);
 }

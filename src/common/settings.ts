@@ -187,6 +187,13 @@ export function listSettings(prefix: string): string[] {
   }
 }
 
+/** Hears when another window has written or removed the setting. Answers how to stop. */
+export function onSettingChangedElsewhere(key: string, listener: () => void): () => void {
+  const follow = (event: StorageEvent) => (event.key === null || event.key === key) && listener();
+  globalThis.addEventListener?.('storage', follow);
+  return () => globalThis.removeEventListener?.('storage', follow);
+}
+
 /** A stored JSON value that passes the test, else the fall-back. */
 export function readJsonSetting<Value>(
   key: string,

@@ -1,10 +1,11 @@
 import { node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { codedError } from '@/common/errors';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryItem } from '@/storage/library/records';
 import { cacheManager, libraryManager } from '@/storage/services';
 import { describeImport } from './assets/backup';
@@ -25,6 +26,13 @@ const text = item('台词', { type: 'text', prompt: '旧的' });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 let toasts: string[];
+
+function fileInNewFolder({ id }: LibraryItem): string {
+  const folderId = assetFolderStore.createFolder('草稿', '人物')?.id ?? '';
+  assetFolderStore.assignAssetToFolder(id, folderId);
+  onTestFinished(() => assetFolderStore.removeFolder(folderId));
+  return folderId;
+}
 
 beforeEach(async () => {
   await page.viewport(1000, 760);
@@ -55,6 +63,32 @@ test('a failed update keeps the typed text, and a failed move is not reported as
   await page.getByRole('menuitem', { name: '场景' }).click();
   await expect.poll(() => toasts.slice(2)).toEqual(['批量更新资产失败', '移动失败，请重试']);
   await expect.element(button('已选 1 项')).toBeVisible();
+});
+
+test('the edit dialog leaves alone what was changed elsewhere while it was open', async () => {
+  const update = vi.spyOn(libraryManager, 'updateAsset').mockResolvedValue();
+  sendWindowEvent('orvex_open_asset_library');
+  await page.getByRole('listitem', { name: '海边' }).getByRole('button', { name: /^编辑/ }).click();
+  await page.getByLabelText('名称', { exact: true }).fill('海滩');
+  const folderId = fileInNewFolder(picture);
+  await button('保存').click();
+  await expect.element(page.getByRole('dialog', { name: '编辑资产' })).not.toBeInTheDocument();
+  expect(update.mock.calls).toEqual([[picture.id, { name: '海滩' }]]);
+  expect(assetFolderStore.folderAssignment[picture.id]).toBe(folderId);
+});
+
+test('a double click opens a folder and nothing in it, and the keyboard goes on inside', async () => {
+  fileInNewFolder(picture);
+  sendWindowEvent('orvex_open_asset_library');
+  await page.getByRole('listitem', { name: '草稿' }).dblClick({ position: { x: 20, y: 50 } });
+  await expect.element(button('海边')).toBeVisible();
+  expect(page.getByRole('dialog').elements()).toHaveLength(1);
+
+  await page.getByRole('navigation', { name: '分类' }).getByRole('button', { name: '全部' }).click();
+  page.getByRole('listitem').getByRole('button', { name: '草稿' }).element().focus();
+  await userEvent.keyboard('{Enter}');
+  await userEvent.tab();
+  await expect.element(button('海边')).toHaveFocus();
 });
 
 test('a picked picture goes to the tool that asked, and no node is made', async () => {

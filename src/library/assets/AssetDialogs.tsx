@@ -78,21 +78,25 @@ const categories = builtInLibraryCategories.map(name => ({ value: name, label: n
 
 export function AssetEditDialog({ asset, onClose }: DialogProps) {
   const registry = readRegistry(assetFolderStore);
-  const [folderId, setFolderId] = useState(registry.effectiveFolderId(asset.id) ?? '');
-  const [fields, setFields] = useState({
+  // Only what the user changes is saved: another window or device may change the rest meanwhile.
+  const [changes, setChanges] = useState<Partial<LibraryItem>>({});
+  const [chosenFolderId, setFolderId] = useState<string>();
+  const folderId = chosenFolderId ?? registry.effectiveFolderId(asset.id) ?? '';
+  const fields = {
     name: asset.name ?? '',
     category: asset.category || '人物',
     pinyinPrefix: asset.pinyinPrefix ?? '',
     prompt: asset.prompt ?? '',
-  });
-  const bind = (field: keyof typeof fields, id: string) => ({
+    ...changes,
+  };
+  const bind = (field: 'name' | 'category' | 'pinyinPrefix' | 'prompt', id: string) => ({
     id,
     value: fields[field],
-    onChange: (value: string) => setFields({ ...fields, [field]: value }),
+    onChange: (value: string) => setChanges({ ...changes, [field]: value }),
   });
   async function save() {
-    await handleUpdateAsset(asset.id, fields);
-    assetFolderStore.assignAssetToFolder(asset.id, folderId || null);
+    await handleUpdateAsset(asset.id, changes);
+    if (chosenFolderId !== undefined) assetFolderStore.assignAssetToFolder(asset.id, chosenFolderId || null);
   }
   const footer = <SaveButtons save={save} onClose={onClose} />;
   return (

@@ -6,7 +6,7 @@ import { platformHost } from '@/platform/platformHost';
 import { createPieceSink } from '@/projects/packages/pieceSink';
 import type { LibraryItem } from '@/storage/library/records';
 import { readAddressBlob } from '@/storage/media/assetBytes';
-import { downloadNodeMedia } from '@/storage/media/download/downloadMedia';
+import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
 import { lastPathSegment } from '@/storage/media/download/fileNames';
 import { platformMedia } from '@/storage/media/platformMedia';
 
@@ -47,7 +47,7 @@ export async function exportAssetFile(
   const blob = isText
     ? new Blob([asset.prompt ?? ''], { type: 'text/plain;charset=utf-8' })
     : canWrite && (await readAddressBlob(asset.url, unknownType).catch(() => undefined));
-  if (!blob) return (await downloadNodeMedia(asset.url, baseNameOf(asset))) ? 'saved' : 'failed';
+  if (!blob) return (await downloadMediaFile(asset.id, asset.url, baseNameOf(asset))) ? 'saved' : 'failed';
   const defaultPath = exportFileName(asset, blob.type);
   if (!canWrite) {
     downloadBlob(blob, defaultPath);

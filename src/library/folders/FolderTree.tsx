@@ -49,7 +49,7 @@ export function FolderTreeLabel({ row, expanded }: { row: FolderRow; expanded: E
 interface FolderChoice {
   expanded: ExpandedFolders;
   currentId?: string;
-  /** Every row's tooltip. */
+  /** Every row's tooltip, in place of its name. */
   title?: string;
   canChoose?(folder: LibraryFolderDef): boolean;
   onChoose(folder: LibraryFolderDef): void;
@@ -62,7 +62,7 @@ export function FolderRows({ rows, ...choice }: FolderChoice & { rows: readonly 
       key={row.folder.id}
       type="button"
       className={frame.entry}
-      title={title}
+      title={title ?? row.folder.name}
       aria-label={row.folder.name}
       aria-current={row.folder.id === currentId}
       // Its caret must still work.

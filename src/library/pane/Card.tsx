@@ -45,7 +45,8 @@ export function Card(props: CardProps) {
         className={styles.press}
         title={shownName}
         aria-pressed={isBatch ? isSelected : undefined}
-        onClick={isBatch ? onSelect : onOpen}
+        // The second click of a double click on a folder lands on whatever lies in that folder.
+        onClick={isBatch ? onSelect : ({ detail }) => detail < 2 && onOpen()}
         onDoubleClick={onDoubleClick}
       />
       <div className={styles.badges}>{badges}</div>

@@ -1,5 +1,5 @@
 import { FolderOpen, Library, SearchX } from 'lucide-react';
-import { Fragment, useState } from 'react';
+import { Fragment, useLayoutEffect, useRef, useState } from 'react';
 import { EmptyState } from '@/kit/status/EmptyState';
 import frame from '../window/window.module.css';
 import { FolderCard } from './FolderCard';
@@ -39,11 +39,26 @@ function contextOf(pane: Pane, item: PaneItem): CardContext {
   };
 }
 
+/** Another listing starts at its top. Where the focused card has left with the old one, the list takes the focus. */
+function useListStart(view: Pane['view']) {
+  const list = useRef<HTMLDivElement>(null);
+  const listing = JSON.stringify(view);
+  const shown = useRef(listing);
+  useLayoutEffect(() => {
+    if (shown.current === listing) return;
+    shown.current = listing;
+    list.current?.scrollTo(0, 0);
+    if (document.activeElement === document.body) list.current?.focus();
+  }, [listing]);
+  return list;
+}
+
 /** Lists a collection by categories and folders. It keeps no records of its own. */
 export function LibraryPane<Item extends PaneItem>(collection: Collection<Item>) {
   const pane = usePane(collection);
   const [dialog, setDialog] = useState<FolderDialog>();
   const { view, pagedItems } = pane;
+  const list = useListStart(view);
   const folders = view.page === 1 ? visibleFolders(view, pane.registry) : [];
   return (
     <>
@@ -52,8 +67,7 @@ export function LibraryPane<Item extends PaneItem>(collection: Collection<Item>)
         {pane.isBatch ? <LibraryBatchBar pane={pane} /> : <PaneToolbar pane={pane} />}
         <FilterBar pane={pane} onNewFolder={() => setDialog({ kind: 'newFolder' })} />
         {view.folderId && <FolderPath pane={pane} folderId={view.folderId} />}
-        {/* Another place or page starts at its top. */}
-        <div key={`${view.category}/${view.folderId}/${view.page}`} className={styles.scroller}>
+        <div ref={list} tabIndex={-1} className={styles.scroller}>
           <ul className={styles[pane.layout]}>
             {folders.map(folder => (
               <FolderCard key={folder.id} pane={pane} folder={folder} onAsk={setDialog} />

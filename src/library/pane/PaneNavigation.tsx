@@ -27,6 +27,7 @@ export function PaneNavigation({ pane, onNewCategory }: { pane: Pane; onNewCateg
               <button
                 type="button"
                 className={frame.entry}
+                title={custom?.name}
                 aria-current={category === view.category && !view.folderId}
                 onClick={() => pane.openCategory(category)}
               >

@@ -4,6 +4,7 @@ import { type PersistedAsset, persistLibraryMedia, persistMediaBytes } from '../
 import { type CloudSync, cloudSync } from '../cloudSync';
 import type { DatabaseManager } from '../database/databaseManager';
 import { readAllRecords } from '../database/readRecords';
+import { holdOffPulls } from '../editLock';
 import { notifyLibraryChanged } from '../events';
 import type { ImportReport } from './importLibrary';
 import { assetPinyinPrefix } from './pinyinInitials';
@@ -136,20 +137,22 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
       .filter(item => category === undefined || item.category === category);
   }
 
-  async function batchUpdateAssets(ids: readonly string[], patch: Partial<LibraryItem>) {
-    const { store, done } = (await getDB()).transaction('library', 'readwrite');
-    const items = (await Promise.all(ids.map(id => store.get(id)))).filter(item => item !== undefined);
-    if (items.length < ids.length) throw new Error('Asset not found');
-    await Promise.all([...items.map(item => store.put({ ...item, ...patch, id: item.id })), done]);
-    changed('put', ids);
-  }
+  const batchUpdateAssets = (ids: readonly string[], patch: Partial<LibraryItem>) =>
+    holdOffPulls(async () => {
+      const { store, done } = (await getDB()).transaction('library', 'readwrite');
+      const items = (await Promise.all(ids.map(id => store.get(id)))).filter(item => item !== undefined);
+      if (items.length < ids.length) throw new Error('Asset not found');
+      await Promise.all([...items.map(item => store.put({ ...item, ...patch, id: item.id })), done]);
+      changed('put', ids);
+    });
 
-  async function batchDeleteFromLibrary(ids: readonly string[]) {
-    if (ids.length === 0) return;
-    const { store, done } = (await getDB()).transaction('library', 'readwrite');
-    await Promise.all([...ids.map(id => store.delete(id)), done]);
-    changed('delete', ids);
-  }
+  const batchDeleteFromLibrary = (ids: readonly string[]) =>
+    holdOffPulls(async () => {
+      if (ids.length === 0) return;
+      const { store, done } = (await getDB()).transaction('library', 'readwrite');
+      await Promise.all([...ids.map(id => store.delete(id)), done]);
+      changed('delete', ids);
+    });
 
   return {
     listRaw,
@@ -218,10 +221,12 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
 
     async importAssets(json) {
       const { importLibrary } = await import('./importLibrary');
-      const report = await importLibrary(json, async item => {
-        await writeRaw(item);
-        sync.markDirty('library', item.id, 'put');
-      });
+      const report = await importLibrary(json, item =>
+        holdOffPulls(async () => {
+          await writeRaw(item);
+          sync.markDirty('library', item.id, 'put');
+        }),
+      );
       notifyLibraryChanged();
       return report;
     },

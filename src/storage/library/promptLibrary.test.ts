@@ -30,7 +30,7 @@ test("one tab doesn't write over another's prompts", () => {
   stubSettingsStore();
   const [first, second] = [openTab().prompts, openTab().prompts];
   const own = first.create(1);
-  const other = second.create(2);
+  const other = second.create(1);
   first.remove(own.id);
   second.reload();
   expect([first.list(), second.list()]).toEqual([[other], [other]]);

@@ -1,4 +1,5 @@
-import { settingsKeys } from '@/common/settings';
+import { newTimedId } from '@/common/recordId';
+import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import { type CloudSyncEngine, cloudSync } from '../cloudSync';
 import { createSettingsList, withItem } from '../settingsList';
 
@@ -24,6 +25,14 @@ function isEntry(value: unknown): value is PromptEntry {
 const isBlank = ({ title, body, sharedTemplateId, sourceTemplateId }: PromptEntry) =>
   !(title?.trim() || body?.trim() || sharedTemplateId || sourceTemplateId);
 
+const blankEntry = (now: number): PromptEntry => ({
+  id: newTimedId('prompt_', now),
+  title: '',
+  body: '',
+  createdAt: now,
+  updatedAt: now,
+});
+
 export type PromptLibraryManager = ReturnType<typeof createPromptLibraryManager>;
 
 /** The user's saved prompts, oldest first. A change starts from what is stored: another tab may have written. */
@@ -31,7 +40,6 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
   const stored = createSettingsList(settingsKeys.promptLibrary, isEntry);
   const listeners = new Set<Listener>();
   let known: readonly PromptEntry[] | undefined;
-  let lastCreation = { at: 0, sequence: 0 };
 
   function announce(entries: readonly PromptEntry[]) {
     known = entries;
@@ -56,23 +64,16 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
     return entry;
   }
 
-  function blankEntry(now: number): PromptEntry {
-    lastCreation = { at: now, sequence: now === lastCreation.at ? lastCreation.sequence + 1 : 0 };
-    return {
-      id: `prompt_${now}_${lastCreation.sequence}`,
-      title: '',
-      body: '',
-      createdAt: now,
-      updatedAt: now,
-    };
-  }
+  const reload = () => announce(stored.read());
+  // The sync would take an old copy for an edit.
+  onSettingChangedElsewhere(settingsKeys.promptLibrary, reload);
 
   return {
     list(): readonly PromptEntry[] {
       known ??= stored.read();
       return known;
     },
-    reload: () => announce(stored.read()),
+    reload,
     unstored: stored.unstored,
     dropUnstored: stored.dropUnstored,
     subscribe(listener: Listener): () => void {

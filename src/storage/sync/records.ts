@@ -7,14 +7,19 @@ export interface LocalRecord {
   body: SyncBody;
 }
 
+/** Runs a write unless the user has changed the record meanwhile. Edits wait for it, so it does nothing slow. */
+export type GuardedWrite = (write: () => unknown) => Promise<void>;
+
+export const unguarded: GuardedWrite = async write => void (await write());
+
 /** Translates between one local collection and its cloud form. */
 export interface SyncAdapter {
   store: SyncedStore;
   /** Records that can't be expressed now are left out. */
   listLocal(): Promise<LocalRecord[]>;
   snapshot(localId: string): Promise<SyncBody | null>;
-  /** Null removes. Records no change. An adapter that waits for something first asks `mayWrite` after that. */
-  applyFromCloud(cloudId: string, body: SyncBody | null, mayWrite?: () => boolean): Promise<void>;
+  /** Null removes. Records no change. What it writes goes through `guarded`. */
+  applyFromCloud(cloudId: string, body: SyncBody | null, guarded: GuardedWrite): Promise<void>;
   /** Tells the collection's readers that records have changed under them. */
   notifyChanged(): void;
   /** Without it, both ids are the same. */

@@ -78,6 +78,14 @@ test("one tab keeps another's folders", () => {
   ).toEqual(['一', '二']);
 });
 
+test('a folder whose category was deleted on another device shows under the default one', () => {
+  const store = openTab();
+  const { id } = store.createCustomCategory('自定');
+  store.createFolder('甲', id);
+  store.applyDefFromCloud(id, null);
+  expect(store.listFolders()).toMatchObject([{ name: '甲', categoryId: '其他' }]);
+});
+
 test('rings and orphans from the cloud read as roots until the user moves them', () => {
   const store = openTab();
   const parents = { folder_a: 'folder_b', folder_b: 'folder_a', folder_c: 'folder_a', folder_d: 'gone' };

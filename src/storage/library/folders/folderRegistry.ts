@@ -1,3 +1,4 @@
+import { newTimedId } from '@/common/recordId';
 import { settingsKeys } from '@/common/settings';
 import { type CloudSyncEngine, cloudSync } from '../../cloudSync';
 import { defaultLibraryCategory } from '../categories';
@@ -14,6 +15,7 @@ import type { CloudDef, CustomCategory, LibraryFolderDef } from './records';
 import { createRegistryRecord } from './registryRecord';
 
 const folderPrefix = 'folder_';
+const categoryPrefix = 'cat_';
 
 interface RegistryOptions {
   foldersKey: string;
@@ -33,7 +35,13 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
   const categories = createRegistryRecord<CustomCategory>(categoriesKey);
   let lastStamp = 0;
 
-  const listFolders = () => withStraysAsRoots(folders.read().defs);
+  /** Another device may delete a custom category while this one puts a folder into it. */
+  function withLivingCategory(folder: LibraryFolderDef): LibraryFolderDef {
+    const isGone = folder.categoryId.startsWith(categoryPrefix) && !categories.has(folder.categoryId);
+    return isGone ? { ...folder, categoryId: defaultLibraryCategory } : folder;
+  }
+
+  const listFolders = () => withStraysAsRoots(folders.read().defs).map(withLivingCategory);
 
   /** A change starts from what is stored now. */
   function change<Args extends unknown[], Result>(run: (...args: Args) => Result) {
@@ -88,8 +96,6 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
     get customCatAssignment() {
       return categories.read().assignment;
     },
-    hasFolder: folders.has,
-    hasCategory: categories.has,
 
     /** As stored: a stray folder is only read as a root, and the cloud hears nothing of that. */
     listDefRecords: (): { id: string; body: CloudDef }[] => [
@@ -103,7 +109,7 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
     createFolder: change((name: string, categoryId: string, parentId?: string): LibraryFolderDef | null => {
       if (parentId && !canCreateFolderUnder(listFolders(), parentId)) return null;
       const createdAt = nextStamp();
-      const id = `${folderPrefix}${createdAt}`;
+      const id = newTimedId(folderPrefix, createdAt);
       const folder = { id, name: name.trim(), categoryId, createdAt, ...(parentId && { parentId }) };
       putFolders([folder]);
       return folder;
@@ -141,18 +147,17 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
 
     createCustomCategory: change((name: string): CustomCategory => {
       const createdAt = nextStamp();
-      const category = { id: `cat_${createdAt}`, name: name.trim(), createdAt };
+      const category = { id: newTimedId(categoryPrefix, createdAt), name: name.trim(), createdAt };
       categories.put(category);
       markDirty?.('libraryFolders', category.id, 'put');
       return category;
     }),
     removeCustomCategory: change((id: string) => {
+      const roots = rootFoldersOf(listFolders(), id);
       const freed = categories.remove(new Set([id]));
       markDirty?.('libraryFolders', id, 'delete');
       markItems(freed);
-      putFolders(
-        rootFoldersOf(listFolders(), id).map(root => ({ ...root, categoryId: defaultLibraryCategory })),
-      );
+      putFolders(roots.map(root => ({ ...root, categoryId: defaultLibraryCategory })));
     }),
     moveAssetsToCustomCategory: change((itemIds: readonly string[], categoryId: string | null) => {
       categories.assign(itemIds, categoryId);

@@ -1,4 +1,4 @@
-import type { Assignment, LibraryFolderDef } from './records';
+import type { LibraryFolderDef } from './records';
 
 type Folders = readonly LibraryFolderDef[];
 
@@ -87,15 +87,3 @@ export function buildFolderTreeRows(folders: Folders): { categoryId: string; row
 
 export const visibleFolderRows = (rows: readonly FolderRow[], expandedIds: ReadonlySet<string>) =>
   rows.filter(({ ancestorIds }) => ancestorIds.every(id => expandedIds.has(id)));
-
-export function itemsInFolder<Item extends { id: string }>(
-  items: readonly Item[],
-  assignment: Assignment,
-  folderId: string,
-): Item[] {
-  return items.filter(({ id }) => assignment[id] === folderId);
-}
-
-/** An item's folder, while that still exists. */
-export const effectiveFolderOf = (folders: Folders, assignment: Assignment, itemId: string) =>
-  findFolder(folders, assignment[itemId])?.id;

@@ -1,4 +1,4 @@
-import { readJsonSetting, writeJsonSetting } from '@/common/settings';
+import { onSettingChangedElsewhere, readJsonSetting, writeJsonSetting } from '@/common/settings';
 import { withItem } from '../../settingsList';
 import type { LibraryFolderRegistryRecord } from './records';
 
@@ -27,16 +27,21 @@ export function createRegistryRecord<Def extends { id: string }>(key: string, co
     isUnstored = !writeJsonSetting(key, known);
   }
 
+  /** Before a change, so that it doesn't write over another tab's. */
+  function refresh() {
+    if (!isUnstored) known = undefined;
+  }
+
+  // An item's place travels with each edit of the item: an old copy would undo what the other tab has filed.
+  onSettingChangedElsewhere(key, refresh);
+
   return {
     read,
     forget() {
       known = undefined;
       isUnstored = false;
     },
-    /** Before a change, so that it doesn't write over another tab's. */
-    refresh() {
-      if (!isUnstored) known = undefined;
-    },
+    refresh,
     has: (id: string) => read().defs.some(def => def.id === id),
     find: (id: string) => read().defs.find(def => def.id === id),
     put: (...defs: Def[]) => write({ defs: defs.reduce<readonly Def[]>(withItem, read().defs) }),

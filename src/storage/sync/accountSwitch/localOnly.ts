@@ -2,6 +2,7 @@ import type { SyncDb } from '@/platform/cloudMedia/syncDb';
 import type { SyncBody } from '@/platform/cloudMedia/syncRows';
 import type { CloudSyncEngine, SyncedStore } from '../../cloudSync';
 import type { CollectionAdapter } from '../adapters/collection';
+import { unguarded } from '../records';
 
 /** A record that was made while nobody was signed in. It stays with the device, and goes to the next account. */
 export interface LocalOnlyRow {
@@ -41,7 +42,7 @@ export async function setLocalOnlyAside(db: SyncDb, adapters: readonly Collectio
   await db.putPartition(partition, [...new Map(rows.map(row => [`${row.store}|${row.id}`, row])).values()]);
   // Items before their folders: should this stop half-way, the items that are left still know their place.
   for (const [index, adapter] of [...adapters.entries()].reverse()) {
-    for (const { id } of found[index] ?? []) await adapter.applyFromCloud(id, null);
+    for (const { id } of found[index] ?? []) await adapter.applyFromCloud(id, null, unguarded);
   }
 }
 
@@ -58,7 +59,7 @@ export async function adoptLocalOnly(
     const adapter = adapters.find(({ store }) => store === row.store);
     if (!adapter) left.push(row);
     else if (row.raw) await adapter.writeRaw(row.localId, row.raw, row.body);
-    else await adapter.applyFromCloud(row.id, row.body);
+    else await adapter.applyFromCloud(row.id, row.body, unguarded);
     markDirty(row.store, row.localId, 'put');
   }
   await (left.length > 0 ? db.putPartition(partition, left) : db.deletePartition(partition));

@@ -12,7 +12,8 @@ const createPromptsAdapter = () =>
     list: promptLibraryManager.list,
     keyOf: ({ id }) => id,
     bodyOf: ({ id: _, ...body }) => body,
-    applyFromCloud: async (id, body) => promptLibraryManager.applyFromCloud(id, body as PromptBody | null),
+    applyFromCloud: (id, body, guarded) =>
+      guarded(() => promptLibraryManager.applyFromCloud(id, body as PromptBody | null)),
     writeRaw: (id, entry) => promptLibraryManager.applyFromCloud(id, entry),
     notifyChanged: promptLibraryManager.reload,
     updatedAtOf: body => numberOf(body.updatedAt),

@@ -30,7 +30,8 @@ export const createFoldersAdapter = () =>
     list: assetFolderStore.listDefRecords,
     keyOf: ({ id }) => id,
     bodyOf: ({ body }) => ({ ...body }),
-    applyFromCloud: async (id, body) => assetFolderStore.applyDefFromCloud(id, body as CloudDef | null),
+    applyFromCloud: (id, body, guarded) =>
+      guarded(() => assetFolderStore.applyDefFromCloud(id, body as CloudDef | null)),
     writeRaw: (id, { body }) => assetFolderStore.applyDefFromCloud(id, body),
     notifyChanged,
   });
@@ -108,12 +109,13 @@ export function createLibraryAdapter(resolveRef: ResolveRef) {
     keyOf: ({ id }) => id,
     bodyOf,
     notifyChanged,
-    async applyFromCloud(id, body, mayWrite) {
+    async applyFromCloud(id, body, guarded) {
       const item = body && (await itemOf(id, body));
-      if (mayWrite?.() === false) return;
-      if (item) await libraryManager.writeRaw(item);
-      else await libraryManager.deleteRaw(id);
-      fileItem(id, body);
+      await guarded(() => {
+        // First: filing waits for no lock, so the user may do it while the database writes.
+        fileItem(id, body);
+        return item ? libraryManager.writeRaw(item) : libraryManager.deleteRaw(id);
+      });
     },
     async writeRaw(id, item, body) {
       await libraryManager.writeRaw(item);

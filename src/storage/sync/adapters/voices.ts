@@ -16,6 +16,7 @@ import {
 } from '../../voices/voiceFavorites';
 import { voiceRoleService } from '../../voices/voiceRoles';
 import { hashedCloudId } from '../digest';
+import type { GuardedWrite } from '../records';
 import { adapterFor, adoptMedium, hashOf, numberOf, type ResolveRef, unlessUnreadable } from './collection';
 
 const log = createLog('cloudSync');
@@ -40,12 +41,12 @@ const roleFields = [
 export function createVoiceRolesAdapter(resolveRef: ResolveRef) {
   const cloudIdOf = (voiceId: string) => hashedCloudId('vr_', voiceId);
 
-  async function writeRole(body: SyncBody, mayWrite = () => true) {
+  async function writeRole(body: SyncBody, guarded: GuardedWrite) {
     const voiceId = String(body.voiceId);
     const local = await voiceRoleService.getVoiceRole(voiceId);
     const audio = await adoptMedium(body.referenceAudioUrl, local?.referenceAudioUrl, resolveRef);
     const role = { ...body, ...(audio && { referenceAudioUrl: audio }) };
-    if (mayWrite()) await voiceRoleService.applyFromCloud(voiceId, role as VoiceRole);
+    await guarded(() => voiceRoleService.applyFromCloud(voiceId, role as VoiceRole));
   }
 
   return adapterFor<VoiceRole>({
@@ -61,11 +62,11 @@ export function createVoiceRolesAdapter(resolveRef: ResolveRef) {
       const fields = roleFields.filter(field => role[field] !== undefined).map(field => [field, role[field]]);
       return { ...Object.fromEntries(fields), ...(hashOf(audio.url) && { referenceAudioUrl: audio.url }) };
     },
-    async applyFromCloud(cloudId, body, mayWrite) {
-      if (body) return writeRole(body, mayWrite);
+    async applyFromCloud(cloudId, body, guarded) {
+      if (body) return writeRole(body, guarded);
       const roles = await voiceRoleService.getAllVoiceRoles();
       const role = await findByCloudId(cloudId, roles, ({ voiceId }) => cloudIdOf(voiceId));
-      if (role) await voiceRoleService.applyFromCloud(role.voiceId, null);
+      if (role) await guarded(() => voiceRoleService.applyFromCloud(role.voiceId, null));
     },
     writeRaw: (voiceId, role) => voiceRoleService.applyFromCloud(voiceId, role),
     notifyChanged() {},
@@ -77,7 +78,7 @@ export function createVoiceRolesAdapter(resolveRef: ResolveRef) {
 export function createMyVoicesAdapter(resolveRef: ResolveRef) {
   const cloudIdOf = (key: string) => hashedCloudId('mv_', key);
 
-  async function writeVoice(body: SyncBody, mayWrite = () => true) {
+  async function writeVoice(body: SyncBody, guarded: GuardedWrite) {
     const [voice] = sanitizeMyVoices([{ ...body, id: String(body.voiceId) }]);
     if (!voice) return;
     const local = loadMyVoices().find(({ id }) => id === voice.id);
@@ -85,9 +86,11 @@ export function createMyVoicesAdapter(resolveRef: ResolveRef) {
     if (rival && rival.createdAt >= voice.createdAt) {
       return log.info('voices 云端同 speaker id 不同供应商且较旧，保留本地');
     }
-    if (rival) applyMyVoiceFromCloud(rival, null);
     const previewUrl = await adoptMedium(voice.previewUrl, rival ? undefined : local?.previewUrl, resolveRef);
-    if (mayWrite()) applyMyVoiceFromCloud(voice, { ...voice, ...(previewUrl && { previewUrl }) });
+    await guarded(() => {
+      if (rival) applyMyVoiceFromCloud(rival, null);
+      applyMyVoiceFromCloud(voice, { ...voice, ...(previewUrl && { previewUrl }) });
+    });
   }
 
   return adapterFor<MyVoice>({
@@ -101,10 +104,10 @@ export function createMyVoicesAdapter(resolveRef: ResolveRef) {
       const isPortable = hashOf(preview.url) || /^https:\/\//i.test(preview.url);
       return { voiceId: id, ...fields, ...(isPortable && { previewUrl: preview.url }) };
     },
-    async applyFromCloud(cloudId, body, mayWrite) {
-      if (body) return writeVoice(body, mayWrite);
+    async applyFromCloud(cloudId, body, guarded) {
+      if (body) return writeVoice(body, guarded);
       const voice = await findByCloudId(cloudId, loadMyVoices(), own => cloudIdOf(myVoiceKey(own)));
-      if (voice) applyMyVoiceFromCloud(voice, null);
+      if (voice) await guarded(() => applyMyVoiceFromCloud(voice, null));
     },
     writeRaw: (_, voice) => applyMyVoiceFromCloud(voice, voice),
     notifyChanged: () => sendWindowEvent('tts-my-voices-changed'),
@@ -121,9 +124,9 @@ export function createVoiceFavoritesAdapter() {
     keyOf: voiceId => voiceId,
     cloudIdOf,
     bodyOf: voiceId => ({ voiceId }),
-    async applyFromCloud(cloudId, body) {
+    async applyFromCloud(cloudId, body, guarded) {
       const voiceId = body ? String(body.voiceId) : await findByCloudId(cloudId, list(), cloudIdOf);
-      if (voiceId) applyFavoriteFromCloud(voiceId, body !== null);
+      if (voiceId) await guarded(() => applyFavoriteFromCloud(voiceId, body !== null));
     },
     writeRaw: voiceId => applyFavoriteFromCloud(voiceId, true),
     notifyChanged: reloadVoiceFavorites,

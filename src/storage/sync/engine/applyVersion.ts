@@ -1,4 +1,6 @@
+import { isSameChange } from '@/platform/cloudMedia/syncDb';
 import type { SyncMetaRow, SyncOutboxRow } from '@/platform/cloudMedia/syncRows';
+import { betweenEdits } from '../../editLock';
 import { digestOf } from '../digest';
 import type { StoreVersion, SyncAdapter } from '../records';
 import type { SyncContext } from './context';
@@ -10,7 +12,7 @@ type Wish = (waiting: SyncOutboxRow | null, meta: SyncMetaRow | null, hash: stri
 
 /**
  * Writes the cloud's version of a record if it `isWanted`, and answers whether it was. An adapter may need a while before
- * it writes; should the user change something meanwhile, the question is asked again.
+ * it writes; should the user change something meanwhile, in any window, the question is asked again.
  */
 export async function applyVersion(
   { db, ledger }: SyncContext,
@@ -31,11 +33,13 @@ export async function applyVersion(
     // After a crash, this tells the cloud's version from an edit that was never noted.
     await db.putMeta({ ...rowName(name), localUpdatedAt: 0, ...meta, incomingHash });
     isOvertaken = false;
-    const mayWrite = () => {
-      isOvertaken = !isUndisturbed();
-      return !isOvertaken;
-    };
-    if (mayWrite()) await adapter.applyFromCloud(name.id, body, mayWrite);
+    await adapter.applyFromCloud(name.id, body, write =>
+      betweenEdits(async () => {
+        const latest = await db.getOutbox(name.owner, name.store, name.id);
+        isOvertaken = !isUndisturbed() || (waiting ? !isSameChange(latest, waiting) : Boolean(latest));
+        if (!isOvertaken) await write();
+      }),
+    );
   } while (isOvertaken);
   await ledger.agree(name, body, version.clientUpdatedAt);
   return true;

@@ -1,5 +1,6 @@
 import { createLog } from '@/common/log';
 import type { CloudSyncEngine } from '../../cloudSync';
+import { holdOffPulls } from '../../editLock';
 import { type SyncReport, syncLockName } from '../records';
 import { createSyncContext } from './context';
 import { type CloudSyncOptions, withDefaults } from './options';
@@ -119,7 +120,7 @@ export function createCloudSync(given: CloudSyncOptions): RecordSyncEngine {
       const adapter = adapters.find(candidate => candidate.store === store);
       if (state.isStopped || !owner || !adapter) return;
       const time = sync.serverNow();
-      ledger
+      const noted = ledger
         .write(async () => {
           const id = (await adapter.cloudIdOf?.(localId)) ?? localId;
           const body = op === 'put' ? await adapter.snapshot(localId) : null;
@@ -128,6 +129,7 @@ export function createCloudSync(given: CloudSyncOptions): RecordSyncEngine {
           pushAfter(options.pushDebounceMs);
         })
         .catch(error => log.warn('markDirty 落盘失败', error));
+      void holdOffPulls(() => noted);
     },
 
     async flush({ retry } = {}) {

@@ -1,7 +1,7 @@
 import { isSameChange } from '@/platform/cloudMedia/syncDb';
 import { syncedStores } from '../../cloudSync';
 import { digestOf } from '../digest';
-import type { SyncAdapter } from '../records';
+import { type SyncAdapter, unguarded } from '../records';
 import type { SyncContext } from './context';
 import { pullStore } from './pull';
 
@@ -60,7 +60,7 @@ export function createRepairs(sync: SyncContext, owner: string) {
     for (const { id, body } of locals) {
       if (inCloud.has(id) || !keys.has(dedupeKey(body) ?? '')) continue;
       if ((await db.getMeta(owner, store, id))?.lastSyncedHash) continue;
-      await adapter.applyFromCloud(id, null);
+      await adapter.applyFromCloud(id, null, unguarded);
       await db.deleteOutbox(owner, store, id);
       await db.deleteMeta(owner, store, id);
       hasDropped = true;
@@ -77,7 +77,9 @@ export function createRepairs(sync: SyncContext, owner: string) {
       const isUndisturbed = ledger.watchWrites();
       const body = await ledger.steadily(orphan, waiting => waiting?.body);
       if (!body) continue;
-      await adapter.applyFromCloud(orphan.id, body, isUndisturbed);
+      await adapter.applyFromCloud(orphan.id, body, async write => {
+        if (isUndisturbed()) await write();
+      });
       hasRestored = true;
     }
     if (hasRestored) sync.announce(adapter);

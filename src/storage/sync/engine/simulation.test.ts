@@ -110,9 +110,8 @@ async function simulate(seed: number) {
         store: 'prompts',
         listLocal: interruptible(() => [...records].map(([id, body]) => ({ id, body }))),
         snapshot: interruptible((id: string) => records.get(id) ?? null),
-        applyFromCloud: interruptible((id: string, body: SyncBody | null, mayWrite?: () => boolean) => {
-          if (mayWrite?.() !== false) body ? records.set(id, body) : records.delete(id);
-        }),
+        applyFromCloud: async (id, body, guarded) =>
+          await interruptible(guarded)(() => (body ? records.set(id, body) : records.delete(id))),
         notifyChanged() {},
       };
       const network = async (address: string, init?: RequestInit) => {
