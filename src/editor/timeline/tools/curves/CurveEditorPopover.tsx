@@ -36,12 +36,14 @@ export function CurveEditorPopover() {
           ) : (
             <p className={styles.message}>{state.message}</p>
           )}
-          <CurvePresetTabs
-            value={isReady ? state.cubicBezier : undefined}
-            onChoose={onCommitValue}
-            isExpanded={isExpanded}
-            onExpand={() => setExpanded(true)}
-          />
+          <div>
+            <CurvePresetTabs
+              value={isReady ? state.cubicBezier : undefined}
+              onChoose={onCommitValue}
+              isExpanded={isExpanded}
+              onExpand={() => setExpanded(true)}
+            />
+          </div>
         </div>
       </Popover>
     </>
