@@ -1,6 +1,6 @@
 import { practiceKey } from '@sandbox/site/state';
 import { expect, test } from 'vitest';
-import { button, logIn, setFault } from './steps';
+import { addText, button, goHome, logIn, newProject, openProject, setFault } from './steps';
 import { openStudio } from './studio';
 
 test('a login brings its key; a typed key is proven first, and outlives the next login', async () => {
@@ -51,7 +51,7 @@ test('a login brings its key; a typed key is proven first, and outlives the next
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(practiceKey);
 });
 
-test('a custom theme and a hidden model outlive a restart; the account entry leads to the hub', async () => {
+test('a custom theme and a hidden model outlive a restart; a reset keeps what it promises', async () => {
   const studio = await openStudio();
   const { page } = studio;
   const firstModel = page.getByRole('dialog').getByRole('checkbox').first();
@@ -76,4 +76,23 @@ test('a custom theme and a hidden model outlive a restart; the account entry lea
   await button(studio, '账户与权益 ↗').click();
   await page.getByText('系统设置').waitFor({ state: 'hidden' });
   await page.getByRole('dialog').getByText('账户与权益').first().waitFor();
+  await page.keyboard.press('Escape');
+
+  await newProject(studio, '留下');
+  await addText(studio, '还在');
+  await goHome(studio);
+  await page.evaluate(() => localStorage.setItem('orvex_use_fallback', 'true'));
+  await page.reload();
+  await button(studio, '设置').click();
+  await button(studio, '存储路径').click();
+  await button(studio, '重置数据库').click();
+  await Promise.all([page.waitForEvent('load'), button(studio, '重置').click()]);
+  await page.getByTitle('用户信息').click();
+  await page.getByText('¥100.00').waitFor();
+  await page.getByRole('menuitem', { name: '设置' }).click();
+  await button(studio, '主题').click();
+  await page.getByRole('button', { name: /来源：浅色/, pressed: true }).waitFor();
+  await page.keyboard.press('Escape');
+  await openProject(studio, '留下');
+  await page.getByText('还在').first().waitFor();
 });

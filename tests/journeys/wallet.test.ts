@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { charge } from '@sandbox/site/billing';
 import { node } from '@tests/builders/canvas';
 import { afterEach, beforeAll, expect, test } from 'vitest';
@@ -114,6 +115,10 @@ test('a redeem code, a reward and an inviter come once each', async () => {
   await enterCode('芝麻开门吧');
   await page.getByAltText('练习海报').waitFor();
   await screenshot(studio, 'rewards');
+  const download = page.waitForEvent('download');
+  await button(studio, '保存图片').click();
+  expect((await download).suggestedFilename()).toMatch(/^暗号海报-\d+\.png$/);
+  expect(await readFile(await (await download).path(), 'latin1')).toMatch(/^.PNG/);
   await button(studio, '确定').click();
   await enterCode('芝麻开门吧');
   await see('该奖励已被领取');
@@ -221,6 +226,25 @@ test('the records can be searched, and the profile shows the day of the registra
   await see('2024/3/5');
   await screenshot(studio, 'profile');
   await close('账户与权益');
+});
+
+test('a code whose answer is lost shows in the balance all the same', async () => {
+  await setFault(studio, { kind: 'status-after-accept', status: 504, path: '/api/user/topup', times: 1 });
+  await enterCode('LIANXI-2026-0002');
+  await see('HTTP 504');
+  await page.getByTitle('用户信息').click();
+  await menuRow(studio, '余额').getByText(`¥${yuan()}`).waitFor();
+  await page.keyboard.press('Escape');
+});
+
+test("on a new day whose status can't be had, yesterday's check-in doesn't block today's", async () => {
+  await setFault(studio, { kind: 'status', status: 500, path: '/api/user/checkin' });
+  await page.clock.setFixedTime(Date.now() + 86_400_000);
+  await choose('每日签到');
+  await see('签到状态刷新失败');
+  expect(await button(studio, '签到领额度').isEnabled()).toBe(true);
+  await page.clock.setSystemTime(Date.now());
+  await close('每日签到');
 });
 
 test('the next account sees nothing of the last, even while its own figures fail to load', async () => {
