@@ -104,6 +104,8 @@ test('an empty cut fails in plain words, and a cancelled save dialog exports not
   await press('导出');
   await dialog().getByText('项目为空').waitFor();
   await screenshot(studio, 'export-failed');
+  await press('返回导出设置');
+  await dialog().getByText('导出到', { exact: true }).waitFor();
   await page.keyboard.press('Escape');
   await dialog().waitFor({ state: 'detached' });
 

@@ -16,8 +16,6 @@ interface CoverFramePickerProps {
   onUseCurrentFrame: () => void;
 }
 
-const framesByKey: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
-
 const shareOf = (time: MediaTime, duration: MediaTime) => `${(time / Math.max(1, duration)) * 100}%`;
 
 export function CoverFramePicker({
@@ -43,10 +41,13 @@ export function CoverFramePicker({
   }
 
   function step(event: KeyboardEvent) {
-    const frames = framesByKey[event.key];
-    if (!frames) return;
+    const frame = frameDuration({ fps });
+    const time = { ArrowLeft: coverTime - frame, ArrowRight: coverTime + frame, Home: 0, End: duration }[
+      event.key
+    ];
+    if (time === undefined) return;
     event.preventDefault();
-    pick(coverTime + frames * frameDuration({ fps }));
+    pick(time);
   }
 
   return (

@@ -1,4 +1,4 @@
-import { useCallback, useEffect } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import type { WorkbenchBridge } from '../../bridge/bridgeClient';
@@ -61,6 +61,7 @@ export function CoverImagePicker({ from, image, bridge, onChange }: CoverImagePi
 }
 
 function BlobPicture({ blob }: { blob: Blob }) {
+  const [broken, setBroken] = useState<Blob>();
   const show = useCallback(
     (picture: HTMLImageElement) => {
       const address = URL.createObjectURL(blob);
@@ -69,5 +70,5 @@ function BlobPicture({ blob }: { blob: Blob }) {
     },
     [blob],
   );
-  return <img ref={show} alt="封面" />;
+  return broken === blob ? '图片无法读取' : <img ref={show} alt="封面" onError={() => setBroken(blob)} />;
 }

@@ -85,7 +85,12 @@ export function ExportDialog({ bridge, onClose }: { bridge?: WorkbenchBridge; on
       onKeyDown={keepSpaceBar}
     >
       {result && !result.success && !result.cancelled ? (
-        <ExportErrorPanel error={result.error || '未知错误'} onRetry={start} closeButton={closeButton} />
+        <ExportErrorPanel
+          error={result.error || '未知错误'}
+          onRetry={start}
+          onBack={() => editor.project.clearExportState()}
+          closeButton={closeButton}
+        />
       ) : (
         <>
           <header className={styles.header}>

@@ -13,6 +13,7 @@ import { VideoSample } from 'mediabunny';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { FrameDecoder } from '../../../media/video/FrameDecoder';
 import { DEFAULT_FPS } from '../../../model/defaults';
+import { Compositor } from '../../../render/compositor/Compositor';
 import { openExportPictures } from './exportPictures';
 import { takeApart } from './layers';
 import { type Cut, openPainter } from './painter';
@@ -59,6 +60,9 @@ const inset = videoClip('inset', {
   params: { 'transform.scaleX': 0.4, 'transform.scaleY': 0.4, 'transform.rotate': 20 },
 });
 
+const distance = (a: Uint8Array, b: Uint8Array) =>
+  Math.max(...a.map((value, at) => Math.abs(value - (b[at] ?? 0))));
+
 test.each<[string, 'decoded' | 'painted', GivenTracks]>([
   ['a film', 'decoded', one()],
   [
@@ -100,10 +104,24 @@ test.each<[string, 'decoded' | 'painted', GivenTracks]>([
   for (const time of [0.8, 0.9, 1.2, 1.5].map(seconds)) {
     const painted = await reference.ofCanvas(await painter.paint(await painter.sceneAt(time)));
     const { bytes } = await pictures.at(time);
-    expect(
-      Math.max(...bytes.map((value, at) => Math.abs(value - (painted.bytes[at] ?? 0)))),
-    ).toBeLessThanOrEqual(2);
+    expect(distance(bytes, painted.bytes)).toBeLessThanOrEqual(2);
   }
+});
+
+test('a frame that a GPU composed is read upright and in the same colours', async () => {
+  const cut = cutOf({ ...one(), overlay: under([caption()]) });
+  const [painter, pictures] = [openPainter(cut), openExportPictures(cut, FILM_SIZE)];
+  const compositor = new Compositor({ kind: 'webgl2' });
+  const scene = await painter.sceneAt(0);
+  // This puts the film onto its canvas.
+  await painter.paint(scene);
+  compositor.ensureInitialized(FILM_SIZE);
+  compositor.syncTextures(scene.textures);
+  compositor.render(scene.frame);
+  const composed = (await pictures.ofCanvas(compositor.getCanvas())).bytes.slice();
+  expect(distance(composed, (await pictures.at(0)).bytes)).toBeLessThanOrEqual(2);
+  compositor.dispose();
+  for (const opened of [painter, pictures]) opened.close();
 });
 
 test.each<[string, GivenTracks, number]>([
