@@ -4,7 +4,9 @@ import { join } from 'node:path';
 import { type Sandbox, startSandbox } from '@sandbox/server';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { node } from '../builders/canvas';
+import { textClip, track } from '../builders/cut';
 import { chooseInCloudMenu, downloadProject, expectTexts, waitForBadge } from './cloudSteps';
+import { closeCut, cutWorkbench, fillCut, openCut, readCut } from './cutSteps';
 import { freePort } from './freePort';
 import { newFilm, newPicture } from './mediaFiles';
 import {
@@ -142,9 +144,15 @@ test('after edits on both devices, one of them offline, every answer keeps both 
     await projectItem(second, name).click();
     await button(second, '稍后处理').click();
     await expectTexts(second, [...texts, `离线${answer}`]);
-    await button(second, '处理冲突').click();
+    // A push can raise the question while the cut is open, with an edit that isn't stored yet.
+    const cut = await openCut(second);
+    await cut.evaluate(() => TavrelCut?.editor.save.stop());
+    await fillCut(cut, { overlay: [track('titles', [textClip(answer)])] });
+    await button(second, '处理冲突').dispatchEvent('click');
     await second.page.getByRole('dialog').getByRole('button', { name: answer }).click();
     await second.page.getByText(/本机版本已/).waitFor();
+    if (answer === '加载云端版本') await closeCut(second);
+    else await cutWorkbench(second).waitFor({ state: 'detached' });
     await goHome(second);
 
     await second.page.getByRole('listitem', { name: copy }).click();
@@ -153,6 +161,10 @@ test('after edits on both devices, one of them offline, every answer keeps both 
     texts.push(answer);
     await openProject(second, name);
     await expectTexts(second, texts);
+    expect((await readCut(await openCut(second))).tracks.overlay).toMatchObject([
+      { elements: [{ id: answer }] },
+    ]);
+    await closeCut(second);
     await goHome(second);
   }
 }, 300_000);

@@ -2,7 +2,7 @@ import { createMediaStore } from './mediaStore';
 import { ObjectStoreAdapter } from './ObjectStoreAdapter';
 import { PrivateFileAdapter } from './PrivateFileAdapter';
 import { createProjectStore } from './projectStore';
-import { estimateStorageQuota, isQuotaExceededError } from './quota';
+import { CONCEALED_HEADROOM_BYTES, estimateStorageQuota, isQuotaExceededError } from './quota';
 import { createCustomStickersStore, createSavedSoundsStore } from './userCollections';
 
 export function createEditorStorage() {
@@ -22,8 +22,9 @@ export function createEditorStorage() {
 
     /** Without an estimate, the write itself has to tell. */
     async canStoreFile({ size }: { size: number }) {
-      const { availableBytes } = await estimateStorageQuota();
-      return { canStore: availableBytes === null || size <= availableBytes, availableBytes };
+      const { availableBytes, headroomBytes } = await estimateStorageQuota();
+      const isUnknown = availableBytes === null || headroomBytes === CONCEALED_HEADROOM_BYTES;
+      return { canStore: isUnknown || size <= availableBytes, availableBytes };
     },
 
     getStorageInfo: async () => ({

@@ -3,6 +3,9 @@ import { formatBytes } from '@/common/formatBytes';
 /** Kept free of media, so that the cut itself and the studio's projects can still be saved. */
 export const STORAGE_RESERVE_BYTES = 50 * 1024 ** 2;
 
+/** A browser that keeps the disk's size from pages reports exactly this much room, however much more there is. */
+export const CONCEALED_HEADROOM_BYTES = 10 * 1024 ** 3;
+
 /** Null where the runtime doesn't tell. */
 export interface StorageQuotaStatus {
   quotaBytes: number | null;

@@ -133,6 +133,15 @@ test('an import names what it refused or could not store, and an SVG still draws
   await image.decode();
 });
 
+test('a large import is refused for a real lack of room, not for the figure that conceals the disk', async () => {
+  const gib = 1024 ** 3;
+  const fits = async (room: number) => {
+    vi.spyOn(navigator.storage, 'estimate').mockResolvedValue({ usage: 77, quota: 77 + room });
+    return (await editorStorage.canStoreFile({ size: 12 * gib })).canStore;
+  };
+  expect([await fits(10 * gib), await fits(9 * gib), await fits(13 * gib)]).toEqual([true, false, true]);
+});
+
 test('stickers that are added at once are all kept, and a failed read wipes none', async () => {
   const add = (id: string) =>
     editorStorage.addCustomSticker({

@@ -83,15 +83,6 @@ interface TrackRef {
   trackId: string;
 }
 
-interface ElementTrim {
-  elementId: string;
-  trimStart: MediaTime;
-  trimEnd: MediaTime;
-  startTime?: MediaTime;
-  duration?: MediaTime;
-  pushHistory?: boolean;
-}
-
 /** Reads the active scene's tracks, and is their only writer. Each edit is one step of the history. */
 export class TimelineManager extends Notifier {
   readonly dragSource = createDragSource();
@@ -137,11 +128,6 @@ export class TimelineManager extends Notifier {
   getElementsWithTracks({ elements }: Elements): ElementWithTrack[] {
     const tracks = this.getTracks();
     return tracks ? resolveElementRefs({ tracks, elements }) : [];
-  }
-
-  findTrackIdForElement({ elementId }: { elementId: string }): string | null {
-    const tracks = this.getTracks();
-    return (tracks && elementsById({ tracks }).get(elementId)?.trackId) ?? null;
   }
 
   /** As it plays; none as soon as its clips no longer touch. */
@@ -224,17 +210,6 @@ export class TimelineManager extends Notifier {
     if (updates.length === 0) return;
     const command = new UpdateElementsCommand({ updates });
     this.replacePreviewOf(updates, () => (pushHistory ? this.run(command) : command.execute()));
-  }
-
-  updateElementTrim({ elementId, trimStart, trimEnd, startTime, duration, pushHistory }: ElementTrim): void {
-    const trackId = this.findTrackIdForElement({ elementId });
-    const patch = {
-      trimStart,
-      trimEnd,
-      ...(startTime !== undefined && { startTime }),
-      ...(duration !== undefined && { duration }),
-    };
-    if (trackId) this.updateElements({ updates: [{ trackId, elementId, patch }], pushHistory });
   }
 
   updateElementRetime({ trackId, elementId, retime }: ElementRef & { retime?: Retime }): void {

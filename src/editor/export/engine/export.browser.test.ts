@@ -200,6 +200,10 @@ test('what cannot be exported is refused in Chinese; sound that cannot be decode
   const assets = [mediaAsset('sound', { type: 'audio' })];
   await exported({ main, assets, audio: [track('music', [audioClip('配乐', { length: 0.2 })])] });
   expect(useToasts.getState().toasts).toMatchObject([{ kind: 'warning', description: '配乐' }]);
+
+  useToasts.setState({ toasts: [] });
+  await exported({ main: [...main, videoClip('丢失', { at: 0.2, length: 0.2, mediaId: 'gone' })] });
+  expect(useToasts.getState().toasts).toMatchObject([{ kind: 'warning', description: '丢失' }]);
 });
 
 test('a long film tells its progress, and a cancel leaves nothing behind', async () => {

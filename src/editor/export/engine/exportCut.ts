@@ -49,7 +49,7 @@ function warnOfLostMedia({ tracks, mediaAssets }: Cut): void {
     isMediaBacked(element) && !known.has(element.mediaId) ? element.name : [],
   );
   if (names.length > 0)
-    toast.warning('部分片段的素材已丢失，导出的文件里缺少它们', {
+    toast.warning('导出的文件里缺少素材已丢失的片段', {
       description: [...new Set(names)].join('、'),
     });
 }

@@ -44,7 +44,6 @@ function canvasToImageUrl(canvas: HTMLCanvasElement | OffscreenCanvas): string |
 export class FilmstripStore extends Notifier {
   private readonly media = new Map<string, Strip>();
   private isNoticeScheduled = false;
-  private suspension: { ended: Promise<void>; end: () => void } | null = null;
 
   readonly getVersion = this.getRevision;
 
@@ -91,23 +90,6 @@ export class FilmstripStore extends Notifier {
     void strip.opening.then(opened => opened?.input.dispose());
   }
 
-  setSuspended({ suspended }: { suspended: boolean }): void {
-    if (!suspended) {
-      this.suspension?.end();
-      this.suspension = null;
-    } else if (!this.suspension) {
-      let end = () => {};
-      const ended = new Promise<void>(resolve => {
-        end = resolve;
-      });
-      this.suspension = { ended, end };
-    }
-  }
-
-  async whenResumed(): Promise<void> {
-    await this.suspension?.ended;
-  }
-
   private async extract(mediaId: string, strip: Strip): Promise<void> {
     if (strip.isRunning) return;
     strip.isRunning = true;
@@ -115,14 +97,12 @@ export class FilmstripStore extends Notifier {
     try {
       const opened = await strip.opening;
       while (opened && strip.wanted.size > 0 && !isCleared()) {
-        await this.whenResumed();
         const wanted = new Set([...strip.wanted.values()].flat());
         const keys = [...wanted].filter(key => !strip.frames.has(key)).sort((a, b) => a - b);
         strip.wanted.clear();
         const times = keys.map(key => Math.max(opened.firstTime, key / 1000));
         for await (const frame of opened.sink.canvasesAtTimestamps(times)) {
           const key = keys.shift();
-          await this.whenResumed();
           if (isCleared()) return;
           const url = frame && canvasToImageUrl(frame.canvas);
           if (!url || key === undefined) continue;

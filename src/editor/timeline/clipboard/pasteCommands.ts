@@ -17,14 +17,8 @@ const earliestStart = (elements: readonly { startTime: MediaTime }[]) =>
 
 /** The elements keep their timing among each other, and land above the tracks that they came from. */
 export class PasteElementsCommand extends TracksCommand {
-  private pasted: ElementRef[] = [];
-
   constructor(private readonly input: { time: MediaTime; clipboardItems: readonly ElementClipboardItem[] }) {
     super();
-  }
-
-  getPastedElements(): ElementRef[] {
-    return this.pasted;
   }
 
   protected edit(before: SceneTracks): TracksEdit | undefined {
@@ -34,7 +28,7 @@ export class PasteElementsCommand extends TracksCommand {
     );
     const offset = Math.max(ZERO_TIME, this.input.time) - earliestStart(items.map(item => item.element));
     let tracks = before;
-    this.pasted = [];
+    const pasted: ElementRef[] = [];
     for (const [sourceTrackId, group] of groupByTrackId(items)) {
       const elements = group.map(({ element }) =>
         copyElement({ element, startTime: element.startTime + offset }),
@@ -42,9 +36,9 @@ export class PasteElementsCommand extends TracksCommand {
       const placed = this.place(tracks, sourceTrackId, elements);
       if (!placed) continue;
       tracks = placed.updatedTracks;
-      for (const { id } of elements) this.pasted.push({ trackId: placed.targetTrackId, elementId: id });
+      for (const { id } of elements) pasted.push({ trackId: placed.targetTrackId, elementId: id });
     }
-    return this.pasted.length > 0 ? { tracks, selection: selectOnly(this.pasted) } : undefined;
+    return pasted.length > 0 ? { tracks, selection: selectOnly(pasted) } : undefined;
   }
 
   private place(tracks: SceneTracks, sourceTrackId: string, elements: TimelineElement[]) {

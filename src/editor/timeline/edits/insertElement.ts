@@ -81,10 +81,6 @@ export class InsertElementCommand extends TracksCommand {
     super();
   }
 
-  getElementId(): string {
-    return this.elementId;
-  }
-
   /** Null as long as nothing was inserted. */
   getTrackId(): string | null {
     return this.trackId;

@@ -58,12 +58,8 @@ const move = (elementId: string, at: number) => ({
   newStartTime: seconds(at),
 });
 const trim = (timeline: Timeline, elementId: string, at: number, length: number) =>
-  timeline.updateElementTrim({
-    elementId,
-    trimStart: 0,
-    trimEnd: 0,
-    startTime: seconds(at),
-    duration: seconds(length),
+  timeline.updateElements({
+    updates: [{ ...onMain(elementId), patch: { startTime: seconds(at), duration: seconds(length) } }],
   });
 
 test.each<[string, (timeline: Timeline) => void, string[]]>([

@@ -49,13 +49,6 @@ export interface NewTransition extends SeamRef {
 
 /** A transition that stands on the seam already hands on its id, and its duration unless one is given. */
 export class AddTransitionCommand extends VideoTrackCommand<NewTransition> {
-  private transitionId: string | null = null;
-
-  /** Null when nothing was added. */
-  getTransitionId(): string | null {
-    return this.transitionId;
-  }
-
   protected editTrack(track: TimelineTrack): TrackEdit | undefined {
     const { leftElementId, rightElementId, type } = this.input;
     const seam = { leftElementId, rightElementId };
@@ -64,7 +57,6 @@ export class AddTransitionCommand extends VideoTrackCommand<NewTransition> {
     const duration = clampTransitionDuration({ track, ...seam, duration: wanted });
     if (duration === null) return undefined;
     const id = existing?.id ?? generateUUID();
-    this.transitionId = id;
     return {
       track: upsertTrackTransition({ track, transition: { id, type, ...seam, duration } }),
       selection: { ...selectOnly([]), selectedTransition: { trackId: track.id, transitionId: id } },
