@@ -6,6 +6,7 @@ import { readIdentity } from '@/platform/identity';
 import { AccountApiError, createSiteClient } from './siteRequests';
 import { startAccount } from './start';
 import { userService } from './userService';
+import { paymentService } from './wallet/topup/paymentService';
 
 const anna: GatewayUser = { id: 7, username: 'anna', access_token: 'anna-login-token' };
 const bob: GatewayUser = { id: 8, username: 'bob' };
@@ -17,6 +18,7 @@ const site = {
   setAccountId: vi.fn(),
   clearAccountId: vi.fn(),
   adminApi: vi.fn(),
+  paymentLakalaPay: vi.fn(),
 };
 
 let desktop: ReturnType<typeof enterDesktop>;
@@ -128,6 +130,16 @@ test('a call that is rejected after a change of account is not repeated for the 
   const { get, request } = checkIn();
   await expect(request('GET', '/api/user/checkin', rejected)).rejects.toMatchObject({ kind: 'AUTH' });
   expect(get).toHaveBeenCalledTimes(1);
+});
+
+test('an order that is rejected after a change of account is not placed for the next user', async () => {
+  await userService.loginWithUserData(anna, 'session=anna');
+  site.paymentLakalaPay.mockImplementation(async () => {
+    await userService.loginWithUserData(bob, 'session=bob');
+    return { statusCode: 401 };
+  });
+  await expect(paymentService.lakalaPay(10)).rejects.toMatchObject({ kind: 'AUTH' });
+  expect(site.paymentLakalaPay.mock.calls).toEqual([['7', 'session=anna', 10]]);
 });
 
 test('when the session can not be renewed the user is asked to log in again, without a loop', async () => {
