@@ -1,4 +1,5 @@
 import { node } from '@tests/builders/canvas';
+import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -9,7 +10,7 @@ import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryItem } from '@/storage/library/records';
 import { cacheManager, libraryManager } from '@/storage/services';
 import { describeImport } from './assets/backup';
-import { exportFileName } from './assets/exportAssets';
+import { exportFileName, exportSeveralAssets } from './assets/exportAssets';
 import { refreshAssets, useLibraryAssets } from './items/libraryAssets';
 import { LibraryLayer } from './LibraryLayer';
 import { connectLibrary } from './neighbours';
@@ -168,6 +169,22 @@ test.each([
   ['夜航', 'https://example.com/a.WEBM?x=1.png', 'video/mp4', '夜航.webm'],
 ])('the film %s at %s is exported under a safe name', (name, url, mimeType, fileName) => {
   expect(exportFileName(item(name, { type: 'video', url }), mimeType)).toBe(fileName);
+});
+
+test('a batch is written where the user says, past a failure, until a dialog is cancelled', async () => {
+  const places = ['/a.txt', '/full.txt', null, '/never.txt'];
+  const written: Record<string, string> = {};
+  const desktop = enterDesktop({
+    selectSaveFile: async () => places.shift() ?? null,
+    async writeBinaryFile({ filePath, buffer }) {
+      if (filePath === '/full.txt') return { success: false, error: 'ENOSPC' };
+      written[filePath] = (written[filePath] ?? '') + new TextDecoder().decode(buffer);
+      return { success: true };
+    },
+  });
+  onTestFinished(desktop.leave);
+  await exportSeveralAssets([text, picture, text, text]);
+  expect([written, toasts]).toEqual([{ '/a.txt': '旧的' }, ['已导出 1 项，失败 1 项']]);
 });
 
 test('an import tells five of its errors', () => {

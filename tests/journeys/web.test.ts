@@ -47,6 +47,19 @@ const showsPicture = (page: Page) =>
     .poll(() => pictureOn(page).evaluate((image: HTMLImageElement) => image.naturalWidth), patience)
     .toBeGreaterThan(0);
 
+/** Under its own category, with its picture. */
+async function libraryShowsPicture(studio: { page: Page }) {
+  await button(studio, '资产库').click();
+  const library = studio.page.getByRole('dialog', { name: '资产管理' });
+  await library.getByRole('button', { name: '街景', exact: true }).click();
+  const picture = library.getByRole('listitem', { name: '霓虹' }).locator('img');
+  await expect
+    .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), patience)
+    .toBeGreaterThan(0);
+  await library.getByRole('button', { name: '关闭' }).click();
+  await library.waitFor({ state: 'detached' });
+}
+
 test('a picture is made after a login, and is there after a reload', async () => {
   await page.goto(webAddress);
   expect(await page.evaluate(() => typeof DesktopBridge)).toBe('undefined');
@@ -58,6 +71,16 @@ test('a picture is made after a login, and is there after a reload', async () =>
   await bar.getByText(/^¥\d/).waitFor();
   await page.keyboard.press('Enter');
   await showsPicture(page);
+  await pictureOn(page).click({ button: 'right' });
+  await menuRow(web, '保存到资产库').click();
+  await page.getByLabel('资产名称').fill('霓虹');
+  await button(web, '新建分类').click();
+  await page.getByLabel('新分类名称').fill('街景');
+  await page.keyboard.press('Enter');
+  await button(web, '确认保存').click();
+  for (const store of ['libraryFolders', 'library']) {
+    await expect.poll(() => sandboxRequests(web, `/api/storage/store/${store}/`), patience).not.toEqual([]);
+  }
   await expect.poll(() => sandboxRequests(web, '/api/storage/media/report'), patience).not.toEqual([]);
   await goHome(web);
   await expect
@@ -70,13 +93,14 @@ test('a picture is made after a login, and is there after a reload', async () =>
   await showsPicture(page);
 });
 
-test('the desktop opens the same project', async () => {
+test('the desktop opens the same project and library', async () => {
   const desktop = await openInNewProfile(desktopAddress);
   await logIn(desktop);
   await downloadProject(desktop, '雨夜');
   await desktop.page.keyboard.press('Escape');
   await openProject(desktop, '雨夜');
   await showsPicture(desktop.page);
+  await libraryShowsPicture(desktop);
   await desktop.page.close();
 });
 
@@ -111,6 +135,7 @@ test('a logout empties the browser but for its owner, and the next login has the
   await logIn(web);
   await openProject(web, '雨夜');
   await showsPicture(page);
+  await libraryShowsPicture(web);
 });
 
 test('the next account gets nothing of the last, also in a page that loads while it is asked about that', async () => {

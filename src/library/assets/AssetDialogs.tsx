@@ -8,10 +8,6 @@ import { Select } from '@/kit/overlays/Select';
 import { builtInLibraryCategories } from '@/storage/library/categories';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryItem } from '@/storage/library/records';
-import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
-import { useVideoSource } from '@/storage/media/playback/useVideoSource';
-import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
-import { useSyncedMediaSource } from '@/storage/media/sync/useSyncedMediaSource';
 import { Field } from '../Field';
 import { FolderSelect } from '../folders/FolderSelect';
 import { readRegistry } from '../folders/registry';
@@ -20,7 +16,7 @@ import { handleUpdateAsset } from '../items/changeAssets';
 import { MediaTile } from '../pane/MediaTile';
 import styles from './assets.module.css';
 
-interface DialogProps {
+export interface DialogProps {
   asset: LibraryItem;
   onClose(): void;
 }
@@ -36,24 +32,6 @@ function SaveButtons({ save, onClose }: { save(): Promise<void>; onClose(): void
         保存
       </Button>
     </>
-  );
-}
-
-function Film({ url }: { url: string }) {
-  const { effectiveSrc, handleError } = useVideoSource(url);
-  // biome-ignore lint/a11y/useMediaCaption: the user's own film has none.
-  return <video src={effectiveSrc} controls autoPlay onError={handleError} />;
-}
-
-export function MediaPreview({ asset: { name, type, url, mediaState }, onClose }: DialogProps) {
-  const { src, state } = useSyncedMediaSource(toDisplayMediaUrl(url), mediaState);
-  const medium = type === 'video' ? <Film url={src} /> : <img src={src} alt={name} />;
-  return (
-    <Modal open sub width={880} title={name || '预览'} onClose={onClose}>
-      <div className={styles.preview}>
-        {state === 'ready' ? medium : <MediaSyncPlaceholder state={state} />}
-      </div>
-    </Modal>
   );
 }
 

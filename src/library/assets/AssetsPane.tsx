@@ -8,11 +8,12 @@ import { handleAddAssetToCanvas } from '../items/placeAsset';
 import { askToDelete } from '../pane/folderActions';
 import { LibraryPane } from '../pane/LibraryPane';
 import { type AssetActions, AssetCard } from './AssetCard';
-import { AssetEditDialog, MediaPreview, TextAssetDialog } from './AssetDialogs';
+import { AssetEditDialog, TextAssetDialog } from './AssetDialogs';
 import { AssetMenu, type AssetMenuRequest } from './AssetMenu';
 import { useAssetSearch } from './assetSearch';
 import { BackupButtons } from './BackupButtons';
 import { exportSeveralAssets } from './exportAssets';
+import { MediaPreview } from './MediaPreview';
 
 const typeOptions = [
   { key: 'image', label: '图片' },

@@ -51,6 +51,7 @@ export function NameDialog({
           required
           value={text}
           onChange={setText}
+          onFocus={({ target }) => text === initialValue && target.select()}
           suffix={<CharCounter count={text.length} max={field.maxLength} />}
           onKeyDown={event => {
             if (event.key !== 'Enter' || isComposingKey(event) || !isValid) return;

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { toast } from '@/kit/dialogs/toast';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
-import { folderDescendants } from '@/storage/library/folders/folderTree';
+import { childFolders } from '@/storage/library/folders/folderTree';
 import type { LibraryFolderDef } from '@/storage/library/folders/records';
 import { Card, CardBadge } from './Card';
 import { coverCandidates, fileDroppedItem, handleDeleteFolder, handleSendFolder } from './folderActions';
@@ -69,13 +69,13 @@ function FolderMenu({ pane, folder, onAsk }: FolderCardProps) {
   );
 }
 
-/** It counts all that lies below it. Without a chosen cover, it shows the first of those that has a picture. */
+/** Without a chosen cover, it shows its first member that has a picture. */
 export function FolderCard(props: FolderCardProps) {
   const { pane, folder } = props;
   const { layout, isBatch, selection, view } = pane;
   const [isDraggedOver, setDraggedOver] = useState(false);
-  const subtree = [folder.id, ...folderDescendants(pane.registry.folders, folder.id)];
-  const candidates = subtree.flatMap(id => coverCandidates(pane, id));
+  const subfolders = childFolders(pane.registry.folders, folder.id).length;
+  const candidates = coverCandidates(pane, folder.id);
   const cover = (candidates.find(({ item }) => item.id === folder.coverAssetId) ?? candidates[0])?.cover;
   const category = pane.registry.categoryLabelById(folder.categoryId);
   const open = () => pane.openFolder(folder.id);
@@ -97,7 +97,7 @@ export function FolderCard(props: FolderCardProps) {
       note={
         <>
           <Folder size={11} />
-          {subtree.flatMap(pane.membersOf).length} 项
+          {pane.membersOf(folder.id).length} 项{subfolders > 0 && ` · ${subfolders} 个文件夹`}
         </>
       }
       actions={[

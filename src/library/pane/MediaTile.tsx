@@ -1,4 +1,4 @@
-import { AudioLines, FileText } from 'lucide-react';
+import { AudioLines, FileText, ImageOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { VideoThumb } from '@/canvas/view/mentions/thumbs';
 import { assetHashOf } from '@/common/assetUrl';
@@ -31,7 +31,7 @@ function useInView(element: Element | null): boolean {
 }
 
 /** Rises when the medium's file arrives: an item from another device is listed before that. */
-function useArrivals(url: string): number {
+export function useArrivals(url: string): number {
   const [count, setCount] = useState(0);
   useEffect(
     () =>
@@ -47,18 +47,8 @@ function useArrivals(url: string): number {
 function Picture({ url }: { url: string }) {
   const src = useSmallPicture(url);
   const [failed, setFailed] = useState<string>();
-  return (
-    src && (
-      <img
-        src={src}
-        alt=""
-        decoding="async"
-        draggable={false}
-        data-failed={failed === src}
-        onError={() => setFailed(src)}
-      />
-    )
-  );
+  if (src && failed === src) return <ImageOff className={styles.failed} />;
+  return src && <img src={src} alt="" decoding="async" draggable={false} onError={() => setFailed(src)} />;
 }
 
 function Medium({ type, url, mediaState }: Cover) {
