@@ -138,12 +138,40 @@ test('a logout empties the browser but for its owner, and the next login has the
   await libraryShowsPicture(web);
 });
 
+test('a save that meets a newer version goes on in a copy, and leaving asks nothing more', async () => {
+  const conflict = { status: 409, json: { success: false, code: 'REV_CONFLICT', rev: 99 } };
+  async function editAndLeave() {
+    await addText(web, '这边的改动');
+    await button(web, '返回首页').click();
+  }
+  // An autosave that comes first is answered after the click too.
+  await page.route('**/commit', route => leaving.then(() => route.fulfill(conflict)), { times: 1 });
+  const leaving = editAndLeave();
+  await leaving;
+  await button(web, '另存为副本').waitFor();
+  // The copy is made empty, and then filled: the user goes on while that is on its way.
+  let commits = 0;
+  await page.route(
+    '**/commit',
+    async route => {
+      if (++commits === 2) await addText(web, '上传时的改动');
+      await route.continue();
+    },
+    { times: 2 },
+  );
+  await button(web, '另存为副本').click();
+  await openProject(web, '雨夜（副本）');
+  for (const text of ['这边的改动', '上传时的改动'])
+    await page.locator('.react-flow__node').getByText(text).waitFor();
+});
+
 test('the next account gets nothing of the last, also in a page that loads while it is asked about that', async () => {
   await page.route('**/commit', route => route.abort());
   await addText(web, '没传上去');
-  await page.getByText(/已保存在本机/).waitFor();
+  await button(web, '返回首页').click();
+  await page.getByRole('dialog').getByText('只保存在这台浏览器里').waitFor();
+  await button(web, '仍要继续').click();
   await page.context().clearCookies();
-  page.on('dialog', leaving => leaving.accept());
   await page.reload();
   await submitLogin(web, { name: 'beiyong', password: 'beiyong123' });
   await button(web, '清除并继续').waitFor();

@@ -2,7 +2,8 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { zLayers } from '@/kit/zLayers';
-import { currentProject } from '@/projects/open/openProject';
+import { currentProject, useOpenProject } from '@/projects/open/openProject';
+import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { autosave } from '../editor/services';
 import { leaveWorkbenches } from './leaveGuards';
 
@@ -19,15 +20,25 @@ export async function saveChanges(): Promise<boolean> {
   return !project || peekCanvasReadonly() || !autosave.hasUnsavedChanges(project.id) || saveUntilStill();
 }
 
+/** Browser edition: the save has reached this browser, but not the cloud. */
+const notUploaded = {
+  title: '改动还没有上传到云端',
+  message: '最近的改动只保存在这台浏览器里，再次打开这个项目时才会继续上传。退出登录或重置会丢失它们。',
+  confirmLabel: '仍要继续',
+};
+
 /** Saves the open project before it goes away. True when it may go: it is saved, or the user gives the changes up. */
 export async function saveBeforeLeaving(confirmLabel: string): Promise<boolean> {
   if (!(await leaveWorkbenches())) return false;
+  const askedAt = Date.now();
+  const { baseline } = useOpenProject.getState();
   if (await saveChanges()) return true;
-  return confirmDialog({
-    title: '项目没有保存',
-    message: '最近的改动没有保存成功，现在离开会丢失它们。',
-    confirmLabel,
-    cancelLabel: '留在项目',
-    zIndex: zLayers.BLOCKER + 20,
-  });
+  // A save that has met a newer version ends with another canvas, and with a copy of this one.
+  if (useOpenProject.getState().baseline !== baseline && (await saveChanges())) return true;
+  const project = currentProject();
+  const isOnlyHere = project && project.lastModified >= askedAt && hasUnsyncedLocalCopy(project.id);
+  const question = isOnlyHere
+    ? notUploaded
+    : { title: '项目没有保存', message: '最近的改动没有保存成功，现在离开会丢失它们。', confirmLabel };
+  return confirmDialog({ ...question, cancelLabel: '留在项目', zIndex: zLayers.BLOCKER + 20 });
 }

@@ -48,7 +48,7 @@ function createCloud() {
 function createDevice({ transport }: ReturnType<typeof createCloud>) {
   const bodies = new Map<string, StudioProject>();
   const entries = new Map<string, ProjectListEntry>();
-  const state = { isLockedElsewhere: false, isFull: false, choice: 'defer' as ConflictChoice };
+  const state = { isLockedElsewhere: false, isFull: false, isOpen: false, choice: 'defer' as ConflictChoice };
   const local: LocalProjects = {
     list: () => [...entries.values()],
     entry: key => entries.get(key),
@@ -93,7 +93,10 @@ function createDevice({ transport }: ReturnType<typeof createCloud>) {
       toCloudRef: async url => ({ url }),
       persistMedia: async () => null as never,
     }),
-    editor: { canvasOf: () => undefined, openProject: async () => true },
+    editor: {
+      canvasOf: key => (state.isOpen ? bodies.get(key) : undefined),
+      openProject: (key): Promise<boolean> => sync.beforeOpen(key, true).then(() => true),
+    },
     media: {
       locate: async () => null,
       download: () => Promise.reject(new Error('not uploaded')),
@@ -182,6 +185,17 @@ test.each([
     expect(cloud.views.get(id)?.bodyKey).toContain('theirs');
   },
 );
+
+test('a cloud version that cannot be loaded leaves the conflict standing, and that is said', async () => {
+  const { cloud, b, pushOnA } = await twoDevices();
+  await pushOnA('theirs');
+  await b.save('mine');
+  Object.assign(b, { choice: 'reload', isOpen: true });
+  cloud.transport.readBody = async () => failure('NETWORK_ERROR');
+  await b.sync.resolveDeferred(id);
+  expect([b.texts(), b.status()]).toEqual([['mine', 'mine'], { status: 'conflict' }]);
+  expect(b.toast.success).not.toHaveBeenCalled();
+});
 
 test('a project that another window has open only gets its badge', async () => {
   const { b, pushOnA } = await twoDevices();

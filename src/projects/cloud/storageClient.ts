@@ -41,7 +41,7 @@ const hostFailure = ({ code }: CloudFailure) => failure(code, code === 'COS_404'
 
 export type ProjectStorageClient = ReturnType<typeof createProjectStorageClient>;
 
-/** One account's projects in the cloud. Nothing here throws. */
+/** One account's projects in the cloud. Its failures are answers. */
 export function createProjectStorageClient(owner: string, overrides: Partial<Roads> = {}) {
   const {
     adminApi = platformHost.http.adminApi,

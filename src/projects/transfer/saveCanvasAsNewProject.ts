@@ -17,11 +17,14 @@ const log = createLog('saveCanvasAsNewProject');
 async function saveCanvasAsNewProject(projectName: string): Promise<string | undefined> {
   const id = await projectActions.handleCreateProject(projectName);
   if (!id) return undefined;
-  const { nodes, connections, originality: ledger } = openDocument;
   const systemId = readProjectsList().find(entry => entry.id === id)?.systemId ?? crypto.randomUUID();
+  function readCanvas() {
+    const { nodes, connections, originality: ledger } = openDocument;
+    return { nodes, connections, projectName, originality: ledger ? { ...ledger, systemId } : undefined };
+  }
+  const saved = readCanvas();
   try {
-    const originality = ledger ? { ...ledger, systemId } : undefined;
-    await projectManager.saveProject(id, { nodes, connections, projectName, originality });
+    await projectManager.saveProject(id, saved);
   } catch (error) {
     if (!hasUnsyncedLocalCopy(id)) {
       log.error('内容保存失败，撤掉空项目', error);
@@ -31,6 +34,10 @@ async function saveCanvasAsNewProject(projectName: string): Promise<string | und
     }
     log.warn('已存本机，上云稍后重试', error);
   }
+  // The upload may have taken long, and the canvas is about to give way.
+  const { nodes, connections } = openDocument;
+  if (nodes !== saved.nodes || connections !== saved.connections)
+    await projectManager.saveProjectLocal(id, readCanvas());
   const filled = { nodeCount: nodes.length, thumbnail: coverOf(nodes), lastModified: Date.now() };
   indexMirror.persistProjectsIndex(
     readProjectsList().map(entry => (entry.id === id ? { ...entry, ...filled } : entry)),
@@ -40,7 +47,7 @@ async function saveCanvasAsNewProject(projectName: string): Promise<string | und
 
 /** Answers the copy's id. From then on the project's own local version may give way to the cloud's. */
 async function keepCanvas(projectId: string, name: string, failure: string) {
-  const copyId = await saveCanvasAsNewProject(name);
+  const copyId = await saveCanvasAsNewProject(name).catch(error => void log.error('保存副本失败', error));
   if (copyId) {
     clearProjectUnsynced(projectId);
     projectSyncMarks.clearProjectSyncDeferred(projectId);

@@ -17,13 +17,15 @@ export function createConflicts(session: SyncSession) {
   async function reload(id: string, cloudId: string, openNow: boolean) {
     const copy = await copyLocalVersion(session, id);
     if (!copy) return putOff(id, '本机版本备份失败，未加载最新版本');
-    let isLoaded = true;
+    const before = await session.links.get(id);
     if (openNow) {
       backedUp.add(id);
       await editor.openProject(id).finally(() => backedUp.delete(id));
-    } else isLoaded = (await pullIntoLinked(session, id, cloudId, { backedUp: true })).ok;
+    } else await pullIntoLinked(session, id, cloudId, { backedUp: true });
     // Last, since the page has one toast and this is what the user must know.
-    if (isLoaded) toast.success(`本机版本已备份为「${copy.name}」`, 6000);
+    const kept = `本机版本已备份为「${copy.name}」`;
+    if ((await session.links.get(id))?.rev === before?.rev) putOff(id, `云端版本加载失败，${kept}`);
+    else toast.success(kept, 6000);
   }
 
   async function fork(id: string, cloudId: string, openNow: boolean) {
