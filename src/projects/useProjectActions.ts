@@ -16,6 +16,7 @@ const giveMissedResults = () =>
   startMissedResults({
     document: openDocument,
     isReadonly: peekCanvasReadonly,
+    projectId: () => currentProject()?.id,
     journal: missedWriteJournal,
     save: saveCurrentProject,
   });

@@ -6,6 +6,7 @@ import {
   button,
   drag,
   logIn,
+  menuRow,
   newProject,
   nodeOnCanvas,
   openProjectWith,
@@ -108,6 +109,26 @@ test('selected pictures go with the run in the order of the strip, and a double 
   expect(await sandboxTasks(studio)).toHaveLength(paidBefore + 1);
   const sent = (await lastBody()).image_urls as string[];
   expect(await Promise.all(sent.map(widthAt))).toEqual([widths.城, widths.山]);
+});
+
+test('the console stays while its references are changed in it, and gives way to a new node', async () => {
+  const { url } = await newPicture(studio, '旧作', { width: 640, height: 360 });
+  await openProjectWith(studio, {
+    nodes: [node('旧作', { name: '旧作', image: url, apiModel: 'parlo-image-2-o2' })],
+  });
+  const card = page.getByRole('region', { name: '节点工作台' });
+  const pane = page.locator('.react-flow__pane');
+  await nodeOnCanvas(studio, '旧作').click();
+  await card.waitFor();
+  await pane.click({ position: { x: 100, y: 30 } });
+  await page.getByRole('button', { name: /点击提升入选中区/ }).click();
+  await thumb('旧作').hover();
+  expect(await card.count()).toBe(0);
+
+  await pane.click({ position: { x: 100, y: 30 }, button: 'right' });
+  await menuRow(studio, '新增节点').click();
+  await menuRow(studio, '图片节点').click();
+  await card.waitFor();
 });
 
 test('swapped frames go out swapped, and several videos only once they are confirmed', async () => {

@@ -2,7 +2,7 @@ import { readFile, rename, stat, truncate, writeFile } from 'node:fs/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { node } from '../builders/canvas';
+import { connect, node } from '../builders/canvas';
 import { newFilm, newPicture, newSound } from './mediaFiles';
 import {
   button,
@@ -114,6 +114,32 @@ test('a cut-off picture says so and gets no thumbnail; pictures and runs show af
   await studio.restart();
   await openProject(studio, name);
   await expect.poll(() => Promise.all(['png', 'run'].map(pixelWidth)), patience).toEqual([800, 600]);
+});
+
+test('a grid of pictures unfolds into the view, and its connection keeps to its middle', async () => {
+  const { url } = await newPicture(studio, '四张', { width: 600, height: 600 });
+  await openProjectWith(studio, {
+    nodes: [
+      node('source', { image: url }, { at: [600, 200] }),
+      node('grid', { images: [url, url, url, url], selectedImageIndex: 0 }, { at: [950, 200] }),
+    ],
+    connections: [connect('source', 'grid')],
+    viewport: { x: 0, y: 0, zoom: 1 },
+  });
+  const grid = nodeOnCanvas(studio, 'grid');
+  await grid.getByRole('button', { name: '4 张' }).click();
+  const measure = () =>
+    grid.evaluate(element => {
+      const { top, height, right } = element.getBoundingClientRect();
+      const line = document.querySelector('.react-flow__edge path')?.getBoundingClientRect();
+      const endsInMiddle = Math.abs((line?.bottom ?? 0) - top - height / 2) < 3;
+      return {
+        isOpen: height > 600 && !element.getAnimations({ subtree: true }).length,
+        endsInMiddle,
+        isInView: right < innerWidth,
+      };
+    });
+  await expect.poll(measure, patience).toEqual({ isOpen: true, endsInMiddle: true, isInView: true });
 });
 
 test('a text is written with an input method, formatted, and undone in one step', async () => {

@@ -17,7 +17,7 @@ export interface NodeUpdaterOptions {
 const resultFields: readonly string[] = [...primaryMediaFields, 'images', 'prompt'];
 
 /** Only what a run has made is worth keeping. A failure must not be kept: it would come back as a success. */
-function isFinishedResult(patch: DataPatch): boolean {
+export function isFinishedResult(patch: DataPatch): boolean {
   const holdsResult = ([key, value]: [string, unknown]) =>
     resultFields.includes(key.split('.')[0] ?? '') && Boolean(value);
   return patch.status === 'success' && Object.entries(patch).some(holdsResult);

@@ -41,11 +41,16 @@ export function startNodes(): () => void {
   const stopTools = startNodeTools();
   // The card may stand just where the result of its node's next run appears.
   const stopYielding = openDocument.subscribe('nodeIds', closeGenerationCard);
+  // A click opens it unseen, behind the node's own card, and it would come out among the references being gathered.
+  const stopGathering = openDocument.subscribe('selectedNodeIds', () => {
+    if (openDocument.selectedNodeIds.length > 1) closeGenerationCard();
+  });
   window.addEventListener('click', closeCardOnPaneClick, true);
   return () => {
     stopRequests();
     stopTools();
     stopYielding();
+    stopGathering();
     unregister();
     removeCommands();
     window.removeEventListener('click', closeCardOnPaneClick, true);

@@ -80,6 +80,11 @@ export function engageConsole(): void {
   setState(({ locked }) => (locked ? { engaged: true } : { engaged: true, manualCollapsed: null }));
 }
 
+/** For a selection that is changed in the console: it must not give way under the user's hand. */
+export function holdConsole(): void {
+  if (!isConsoleCollapsed(getState())) engageConsole();
+}
+
 export function expandConsole(): void {
   if (getState().locked) refuse();
   else engageConsole();

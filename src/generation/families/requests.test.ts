@@ -79,6 +79,17 @@ it.each<[string, Given, Given]>([
     { duration: 4, referenceImages: ['3', '1'], referenceNames: ['d', 'b'] },
   ],
   [
+    'parlo-seedance-2-0',
+    {
+      ...frames,
+      firstFrameIndex: 1,
+      lastFrameIndex: 0,
+      prompt: '@图片1 走向@图片2',
+      referenceNames: ['侦探', '图片2'],
+    },
+    { referenceImages: ['1', '0'], prompt: '@图片2 走向@图片1', referenceNames: ['图片1', '侦探'] },
+  ],
+  [
     'parlo-kling-pro',
     { taskType: 'VIDEO_EDIT', aspectRatio: 'auto' },
     { referenceImages: images.slice(0, 4), size: '16x9', seconds: '8' },

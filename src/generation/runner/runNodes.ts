@@ -1,6 +1,8 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
+import { isFinishedResult } from '@/canvas/model/nodeUpdates';
 import { patchData } from '@/canvas/model/patchData';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import type { MissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
 import type { NodePatch, UpdateNodeData } from '../records';
 
 interface Collaborators {
@@ -9,6 +11,7 @@ interface Collaborators {
   projectId(): string | undefined;
   /** Writes into the open document. For any other node it keeps a finished result until the next start. */
   updateNodeData: UpdateNodeData;
+  journal: Pick<MissedWriteJournal, 'recordMissedWrite'>;
   /** Something has reached a node that must not wait for the next change to be saved. */
   saveSoon(): void;
 }
@@ -40,7 +43,14 @@ function withoutEmbeddedMedia(fields: NodePatch): NodePatch {
  * The nodes as runs see them. A run outlives its project: while the node is away, what the run writes (a task id, a
  * failure, a stored file) is kept here and can be read back, and the node gets it when it returns.
  */
-export function createRunNodes({ document, isReadonly, projectId, updateNodeData, saveSoon }: Collaborators) {
+export function createRunNodes({
+  document,
+  isReadonly,
+  projectId,
+  updateNodeData,
+  journal,
+  saveSoon,
+}: Collaborators) {
   const followed = new Map<string, FollowedNode>();
 
   const shownData = (nodeId: string) => document.node(nodeId)?.data as CanvasNodeData | undefined;
@@ -111,9 +121,8 @@ export function createRunNodes({ document, isReadonly, projectId, updateNodeData
     node.data = patchData(node.data, patch);
     node.isBehind = true;
     // A finished result is to outlive this page too.
-    if (node.data.status === 'success' && !showsNamesake(nodeId)) {
-      updateNodeData(nodeId, { ...withoutEmbeddedMedia(writtenFields(node)), status: 'success' });
-    }
+    const result = { ...withoutEmbeddedMedia(writtenFields(node)), status: node.data.status };
+    if (isFinishedResult(result)) journal.recordMissedWrite(nodeId, result, node.projectId);
   }
 
   return {

@@ -81,6 +81,7 @@ function openPage(data: CanvasNodeData = {}, dispatch: DispatchGeneration = disp
     isReadonly,
     projectId,
     updateNodeData,
+    journal,
     dispatch,
     save,
     pageLoadedAt,
@@ -110,7 +111,7 @@ function openPage(data: CanvasNodeData = {}, dispatch: DispatchGeneration = disp
       }
       function comeBack() {
         openId = 'original';
-        document.setNodes(applyMissedWrites(saved, journal.takeMatching(saved)));
+        document.setNodes(applyMissedWrites(saved, journal.takeMatching(saved, openId)));
         runtime.resumeOpenProject();
       }
       return { saved, openCopy, comeBack };
@@ -168,6 +169,24 @@ describe('a run', () => {
     expect(page.data()).toEqual(node('n', { image: 'asset:///old.png' }).data);
     comeBack();
     await vi.waitFor(() => expect(page.data()).toMatchObject({ status: 'success', image: stored }));
+  });
+
+  it('is kept for its own project over a restart, though a copy is open before and after it', async () => {
+    const { slots, dispatch } = slowSlots(1);
+    const page = openPage({}, dispatch);
+    const run = page.run(picture);
+    const { saved, openCopy } = page.leave();
+    openCopy();
+    slots[0]?.resolve('https://cdn.example/a.png');
+    await run;
+    await vi.waitFor(() => expect(disk.headers).toHaveLength(1));
+
+    const { journal } = page;
+    expect(journal.takeMatching([node('n', { image: 'asset:///old.png' })], 'copy')).toEqual([]);
+    expect(journal.takeMatching(saved, 'copy made during the run')).toHaveLength(1);
+    const [restored] = applyMissedWrites(saved, journal.takeMatching(saved, 'original'));
+    expect(restored?.data).toMatchObject({ status: 'success', image: expect.stringMatching(/\.png$/) });
+    expect(journal.size).toBe(0);
   });
 
   it('says so when its picture could not be stored', async () => {

@@ -1,4 +1,5 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
+import type { MissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
 import type { UpdateNodeData } from '../records';
 import { createResultHandler } from '../results/resultHandler';
 import { createNodeMediaSaver } from '../results/saveNodeMedia';
@@ -17,6 +18,7 @@ export interface RuntimeCollaborators {
   /** Of the open project. */
   projectId(): string | undefined;
   updateNodeData: UpdateNodeData;
+  journal: Pick<MissedWriteJournal, 'recordMissedWrite'>;
   dispatch: DispatchGeneration;
   /** Saves the open project. */
   save(): void;
@@ -32,6 +34,7 @@ export function createRuntime({
   isReadonly,
   projectId,
   updateNodeData,
+  journal,
   dispatch,
   save,
   pageLoadedAt,
@@ -50,6 +53,7 @@ export function createRuntime({
     isReadonly,
     projectId,
     updateNodeData,
+    journal,
     saveSoon: triggerTaskStateSave,
   });
   const common = { nodes, saveSoon: triggerTaskStateSave, ...createTaskStates(nodes, triggerTaskStateSave) };

@@ -13,7 +13,7 @@ it('a result for a deleted node is there when undo brings the node back, and sav
   const isReadonly = () => false;
   const updateNodeData = createNodeUpdater({ document: canvas.document, isReadonly, recordMissedWrite });
   const save = vi.fn(async () => true);
-  startMissedResults({ document: canvas.document, isReadonly, journal, save });
+  startMissedResults({ document: canvas.document, isReadonly, projectId: () => 'p', journal, save });
 
   canvas.remove(['run']);
   updateNodeData('run', { status: 'success', video: 'asset://film' });

@@ -85,7 +85,7 @@ export function createProjectOpener({
     const nodes = normalizeLoadedNodes(mended, { hasMissedWrite: journal.hasTargetFor });
     const connections = normalizeLoadedConnections(record.connections, nodes);
     const isWritable = lock.acquired && !isEditedElsewhere;
-    const missed = isWritable ? journal.takeMatching(nodes) : [];
+    const missed = isWritable ? journal.takeMatching(nodes, projectId) : [];
     const project = entryOfOpened(projectId, record);
     const baseline: LoadBaseline = {
       projectId,

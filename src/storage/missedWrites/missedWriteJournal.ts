@@ -5,6 +5,8 @@ import { createSettingsList } from '../settingsList';
 /** A finished result whose node could not be written when it came. */
 export interface MissedWrite {
   nodeId: string;
+  /** Copies of a project share their node ids. Without it, any project that has the node counts as its own. */
+  projectId?: string;
   /** Node data to set. A key with dots sets a nested field. */
   patch: Record<string, unknown>;
   savedAt: number;
@@ -16,9 +18,12 @@ export type MissedWriteTest = (nodeData: unknown, savedAt: number) => boolean;
 /** Keeps results until their project is opened for writing. Nothing here throws. */
 export interface MissedWriteJournal {
   /** False when it could not be stored; this page then still knows it. */
-  recordMissedWrite(nodeId: string, patch: Record<string, unknown>): boolean;
-  /** What the nodes still wait for. Everything that was recorded for one of them leaves the journal. */
-  takeMatching(nodes: readonly { id: string; data?: unknown }[]): MissedWrite[];
+  recordMissedWrite(nodeId: string, patch: Record<string, unknown>, projectId?: string): boolean;
+  /**
+   * What the nodes of this project still wait for. Everything that was recorded for one of them leaves the journal,
+   * unless it belongs to another project, which still needs it.
+   */
+  takeMatching(nodes: readonly { id: string; data?: unknown }[], projectId?: string): MissedWrite[];
   hasTargetFor(nodeId: string, nodeData: unknown): boolean;
   readonly size: number;
   peekFreshCount(): number;
@@ -33,6 +38,9 @@ const isMissedWrite = (value: unknown): value is MissedWrite =>
   typeof value.nodeId === 'string' &&
   isRecord(value.patch) &&
   typeof value.savedAt === 'number';
+
+const belongsTo = (entry: MissedWrite, projectId?: string) =>
+  !entry.projectId || !projectId || entry.projectId === projectId;
 
 interface Options {
   isTarget: MissedWriteTest;
@@ -49,22 +57,24 @@ export function createMissedWriteJournal({
   const readFresh = () => list.read().filter(({ savedAt }) => savedAt > now() - retention);
 
   return {
-    recordMissedWrite(nodeId, patch) {
+    recordMissedWrite(nodeId, patch, projectId) {
       if (!nodeId || !isRecord(patch)) return false;
       const entries = readFresh();
-      const earlier = entries.find(entry => entry.nodeId === nodeId);
+      const earlier = entries.find(entry => entry.nodeId === nodeId && belongsTo(entry, projectId));
       const merged = { ...earlier?.patch, ...patch, status: 'success', progress: 100 };
       const others = entries.filter(entry => entry !== earlier);
-      return list.write([...others, { nodeId, patch: merged, savedAt: now() }].slice(-maxEntries));
+      return list.write([...others, { nodeId, projectId, patch: merged, savedAt: now() }].slice(-maxEntries));
     },
 
-    takeMatching(nodes) {
+    takeMatching(nodes, projectId) {
       const entries = readFresh();
       const data = new Map((nodes ?? []).map(node => [node.id, node.data]));
       const selected = entries.filter(({ nodeId }) => data.has(nodeId));
-      if (selected.length === 0) return [];
-      list.write(entries.filter(({ nodeId }) => !data.has(nodeId)));
-      return selected.filter(({ nodeId, savedAt }) => isTarget(data.get(nodeId), savedAt));
+      const own = selected.filter(entry => belongsTo(entry, projectId));
+      if (own.length > 0) list.write(entries.filter(entry => !own.includes(entry)));
+      // A copy that was made during the run waits for the same result, and may be all that is left of the project.
+      const borrowed = selected.filter(({ nodeId }) => !own.some(entry => entry.nodeId === nodeId));
+      return [...own, ...borrowed].filter(({ nodeId, savedAt }) => isTarget(data.get(nodeId), savedAt));
     },
 
     hasTargetFor: (nodeId, nodeData) =>

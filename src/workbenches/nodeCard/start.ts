@@ -1,9 +1,15 @@
 import { lazy } from 'react';
+import { hasNodeMedia } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
-import { consoleKeepsSelection, setNodeCardOpen, useConsoleVisibility } from '@/console/shell/visibility';
+import {
+  consoleKeepsSelection,
+  setNodeCardOpen,
+  updateControlPanelVisibility,
+  useConsoleVisibility,
+} from '@/console/shell/visibility';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { hasSessionRefs } from './state/sessionRefs';
 
@@ -26,6 +32,15 @@ function tellConsole(): void {
   if (isOpen !== useConsoleVisibility.getState().isNodeCardOpen) setNodeCardOpen(isOpen);
 }
 
+/** A node that was just added is no reference yet, whatever the user did in the console before: it needs its card. */
+function followSelection(): void {
+  const [id = '', another] = openDocument.selectedNodeIds;
+  const node = another ? undefined : openDocument.node(id);
+  const isEmpty = node && isContent(node) && node.data.configNode && !hasNodeMedia(node.data);
+  if (isEmpty && node.data.mode !== 'TEXT') updateControlPanelVisibility(false, 1);
+  tellConsole();
+}
+
 /** Puts the generation card under the one node that is plainly selected. Answers how to stop. */
 export function startNodeCard(): () => void {
   const workbench = {
@@ -39,7 +54,7 @@ export function startNodeCard(): () => void {
   const stops = [
     registerNodeParts({ panels: { workbench } }),
     connectGenerationNeighbours({ hasSessionRefs }),
-    openDocument.subscribe('selectedNodeIds', tellConsole),
+    openDocument.subscribe('selectedNodeIds', followSelection),
     openDocument.subscribe('nodes', tellConsole),
     subscribeToReadonly(tellConsole),
     () => setNodeCardOpen(false),

@@ -1,6 +1,6 @@
 import { withCollapsedFoldHostSize } from '../folds/deckCard';
 import { isValidFoldDeck, isValidFoldMember } from '../folds/foldLinks';
-import { nodeAbsoluteBox, parentsOf } from '../geometry';
+import { type Box, nodeAbsoluteBox, parentsOf } from '../geometry';
 import { nodesById } from '../nodeIndex';
 import type { CanvasNode, Size } from '../records';
 import { findFreePlacement, type Placement, type VisibleArea } from './findFreePlacement';
@@ -24,6 +24,14 @@ export function provideVisibleArea(read: () => VisibleArea | null): () => void {
   return () => {
     if (readVisibleArea === read) readVisibleArea = () => null;
   };
+}
+
+/** Whether all of a box is on screen. */
+export function isInView({ x, y, width, height }: Box): boolean {
+  const view = readVisibleArea();
+  if (!view) return false;
+  const [right, bottom] = [view.left + view.width, view.top + view.height];
+  return x >= view.left && y >= view.top && x + width <= right && y + height <= bottom;
 }
 
 /** The node that the user sees in an anchor's place: its fold stack, or the multi-stack that holds it. */

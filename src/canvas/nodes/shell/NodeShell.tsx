@@ -80,6 +80,8 @@ function ContentShell(props: ShellProps & { record: ContentNode }) {
     actions: createNodeImageActions(id, data, size, pixels),
   };
   const hasMedia = hasNodeMedia(data);
+  // The kit measures the handles as soon as the size changes, while a grid of pictures has only begun to unfold.
+  const top = size.height / 2;
 
   return (
     <article
@@ -101,8 +103,8 @@ function ContentShell(props: ShellProps & { record: ContentNode }) {
       {!hasMedia && !data.foldStack && !node.lodActive && (
         <ResizeGrip nodeId={id} size={size} onResize={setResized} />
       )}
-      <MagneticHandle type="target" position={Position.Left} isConnectable={isConnectable} />
-      <MagneticHandle type="source" position={Position.Right} isConnectable={isConnectable} />
+      <MagneticHandle type="target" position={Position.Left} isConnectable={isConnectable} style={{ top }} />
+      <MagneticHandle type="source" position={Position.Right} isConnectable={isConnectable} style={{ top }} />
       <NodeSlots node={node} />
     </article>
   );

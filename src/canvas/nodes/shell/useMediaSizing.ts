@@ -1,6 +1,11 @@
-import { useEffect, useState } from 'react';
-import type { CanvasNodeData, Size } from '@/canvas/model/records';
+import { useEffect, useRef, useState } from 'react';
+import { nodeAbsoluteBox } from '@/canvas/model/geometry';
+import { openDocument } from '@/canvas/model/openDocument';
+import { revealRect } from '@/canvas/model/placement/placeInView';
+import { isInView } from '@/canvas/model/placement/placeNearAnchor';
+import { type CanvasNodeData, isContent, type Size } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { isGridOpen } from '../body/bodyRules';
 import type { MediaLoadHandler } from '../body/NodeMediaContent';
 import { correctedNodeSize } from './nodeSizing';
 
@@ -10,13 +15,33 @@ function pixelsOf(element: HTMLImageElement | HTMLVideoElement): Size {
     : { width: element.videoWidth, height: element.videoHeight };
 }
 
+/** Clears the rail at the right. */
+const railRoom = 40;
+
+/** The view follows a node that grows past its edge: a grid that unfolds, or a result that came in another shape. */
+function keepInView(id: string, { width, height }: Size, hasJustArrived: boolean): void {
+  const node = openDocument.node(id);
+  if (!node || !isContent(node)) return;
+  const box = nodeAbsoluteBox(node, openDocument.nodes);
+  if (width <= box.width && height <= box.height) return;
+  // A result comes unasked: the canvas must not move under a pressed button, nor to a node that the user has left.
+  const isWatched = hasJustArrived && isInView(box) && !document.body.matches(':active');
+  if (isWatched || isGridOpen(node.data)) revealRect({ ...box, width: width + railRoom, height });
+}
+
 /** Gives a node the shape of its medium, or of its grid of pictures. That is no undo step. */
 export function useMediaSizing(id: string, data: CanvasNodeData, size: Size) {
   const [pixels, setPixels] = useState<Size>();
   const { width, height } = correctedNodeSize(data, size, pixels) ?? {};
+  const wasAwaited = useRef(false);
   useEffect(() => {
-    if (width && height)
-      sendWindowEvent('orvex_node_update', { id, sizing: { width, height }, recordHistory: false });
+    if (data.status === 'loading') wasAwaited.current = true;
+  }, [data.status]);
+  useEffect(() => {
+    if (!width || !height) return;
+    keepInView(id, { width, height }, wasAwaited.current);
+    wasAwaited.current = false;
+    sendWindowEvent('orvex_node_update', { id, sizing: { width, height }, recordHistory: false });
   }, [id, width, height]);
 
   const handleMediaLoad: MediaLoadHandler = ({ currentTarget }) => {

@@ -43,6 +43,8 @@ const settings = {
   minZoom: zoomLimits.smallest,
   maxZoom: zoomLimits.largest,
   onlyRenderVisibleElements: true,
+  // Raised with their selected node, its connections would run across the pictures between their ends.
+  elevateEdgesOnSelect: false,
   panOnScroll: true,
   panOnScrollSpeed: 1,
   connectionRadius: 36,

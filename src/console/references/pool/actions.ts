@@ -1,6 +1,7 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { holdConsole } from '../../shell/visibility';
 import type { ConsoleReferenceItem } from '../records';
 import { buildReferenceItem } from '../selection/items';
 import { reordered } from '../selection/slots';
@@ -11,6 +12,7 @@ let isOwnRequest = false;
 
 /** Asks the canvas for a selection. Unlike one that anybody else asks for, it doesn't end the pool. */
 export function requestSelection(nodeIds: string[]): void {
+  holdConsole();
   isOwnRequest = true;
   try {
     sendWindowEvent('orvex_select_nodes', { nodeIds, exactOrder: true });
@@ -19,7 +21,10 @@ export function requestSelection(nodeIds: string[]): void {
   }
 }
 
-export const deselectNode = (nodeId: string): void => sendWindowEvent('orvex_deselect_node', { nodeId });
+export function deselectNode(nodeId: string): void {
+  holdConsole();
+  sendWindowEvent('orvex_deselect_node', { nodeId });
+}
 
 export const focusNode = (nodeId: string): void => sendWindowEvent('orvex_focus_node', { nodeId });
 

@@ -3,6 +3,7 @@ import { nonEmpty } from '@/models/contract/requestFields';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { canonicalModelId } from '@/models/definitions/modelFamilies';
 import type { ImageRequest } from '@/models/image/imageRequest';
+import { referenceDefaultName } from '../../prompt/referenceTokens';
 import { isViduModel } from '../../rules/modelFlags';
 import { getReferenceLimits } from '../../rules/referenceLimits';
 import { pick } from '../pick';
@@ -41,6 +42,17 @@ export function referenceIndexes(params: GenerationParams, cap: number): number[
 
 export const itemsAt = (items: readonly string[], indexes: readonly number[]): string[] =>
   indexes.map(index => items[index] ?? '');
+
+/** Mentions count the images as the console lists them, the model as it gets them: swapped frames swap their numbers. */
+function renumbered(text: string, token: RegExp, indexes: readonly number[]): string {
+  return text.replace(token, (written, number: string) => {
+    const position = indexes.indexOf(Number(number) - 1);
+    return position < 0 ? written : referenceDefaultName('image', position);
+  });
+}
+
+const mentionedImage = /(?<=@)图片(\d+)/g;
+const unnamedImage = /^图片(\d+)$/;
 
 function seedanceDuration({ model, duration }: GenerationParams): number | undefined {
   if (!isDirectSeedance(model)) return duration;
@@ -101,13 +113,15 @@ const families: readonly [models: RegExp, fields: readonly FamilyField[]][] = [
 
 /** The request of most video models. It has no side effects: prices are asked for with the same request. */
 export function buildVideoTaskRequest(params: GenerationParams): ImageRequest {
-  const { model, duration, aspectRatio, resolvedImages, referenceNames } = params;
+  const { model, duration, aspectRatio, resolvedImages, prompt = '' } = params;
   const indexes = referenceIndexes(params, referenceCap(params));
+  const referenceNames = params.referenceNames?.map(name => renumbered(name, unnamedImage, indexes));
   const images = itemsAt(resolvedImages, indexes);
   const fields = families.find(([models]) => models.test(canonicalModelId(model)))?.[1] ?? [];
   return {
     ...videoRoute(params),
     ...pick(params, 'videoSize', 'aspectRatio'),
+    prompt: renumbered(prompt, mentionedImage, indexes),
     seconds: String(duration || 8),
     size: aspectRatio === '9:16' ? '9x16' : '16x9',
     referenceImages: nonEmpty(images),
