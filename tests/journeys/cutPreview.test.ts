@@ -164,6 +164,8 @@ test('the preview shows the frames of the export, and plays with sound', async (
   await keyboard.press('Escape');
   expect(await timecode().textContent()).toBe('00:00:00:29');
 
+  // Left like this, it gives way to the running time.
+  await typeTime('later');
   const metered = panel().getByRole('img', { name: /dBFS/ }).waitFor();
   await control('播放').click();
   await metered;

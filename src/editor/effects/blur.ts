@@ -1,5 +1,6 @@
 import { clamp } from '../model/numbers';
 import { readNumberParam } from '../model/params';
+import type { CanvasSize } from '../model/project';
 import type { EffectDefinition, EffectPass } from './records';
 
 /** Blurs along `u_direction` with a Gaussian of `u_sigma` pixels, taking a sample every `u_step` pixels. */
@@ -41,6 +42,16 @@ export function buildBlurPasses({ sigmaX, sigmaY }: { sigmaX: number; sigmaY: nu
   return Array.from({ length: count }, () => [pass(sigmaX, [1, 0]), pass(sigmaY, [0, 1])]).flat();
 }
 
+/** One sigma for both axes, or an upright picture would smear vertically. */
+export function buildEvenBlurPasses({
+  intensity,
+  width,
+  height,
+}: CanvasSize & { intensity: number }): EffectPass[] {
+  const sigma = blurSigmaForResolution({ intensity, resolution: Math.max(width, height), reference: 1920 });
+  return buildBlurPasses({ sigmaX: sigma, sigmaY: sigma });
+}
+
 export const blurEffect: EffectDefinition = {
   type: 'blur',
   name: '模糊',
@@ -61,13 +72,7 @@ export const blurEffect: EffectDefinition = {
     kind: 'passes',
     buildPasses({ effectParams, width, height }) {
       const intensity = readNumberParam(effectParams, 'intensity', DEFAULT_INTENSITY);
-      // One sigma for both axes, or an upright picture would smear vertically.
-      const sigma = blurSigmaForResolution({
-        intensity,
-        resolution: Math.max(width, height),
-        reference: 1920,
-      });
-      return buildBlurPasses({ sigmaX: sigma, sigmaY: sigma });
+      return buildEvenBlurPasses({ intensity, width, height });
     },
   },
 };

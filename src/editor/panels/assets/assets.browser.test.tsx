@@ -138,6 +138,7 @@ test('an import dialog tells of a failed listing, and imports nothing once it wa
   await text('加载中…').toBeVisible();
   (await nextCall())?.reject(new Error('gone'));
   await expect.poll(toasts).toEqual(['素材列表读取失败']);
+  await text('未能读取列表，请关闭后重试').toBeVisible();
 
   await view.rerender(dialog(false));
   await view.rerender(dialog(true));

@@ -71,6 +71,7 @@ test.each([
   ['一二三四五，六七', '一二三四\n五，六七'],
   ['一二三四「五」六', '一二三四\n「五」六'],
   ['一二三，四五六', '一二三，\n四五六'],
+  ['一二三四五六。', '一二三四\n五六。'],
   ['Tavre一二', 'Tavre\n一二'],
 ])('%s wraps at five characters', (text, wrapped) => {
   const ctx = { measureText: (line: string) => ({ width: line.length }) as TextMetrics };

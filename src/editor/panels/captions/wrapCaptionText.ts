@@ -10,6 +10,8 @@ const breakPoints = new RegExp(
   'u',
 );
 
+const loneCharacter = new RegExp(String.raw`^\p{sc=Han}[${closing}]*$`, 'u');
+
 /** A Chinese line reads best when it ends with a clause, if one ends in its last third. */
 function endOfClause(line: string): number {
   const end = line.search(/(?<=[，。、！？；：])[^，。、！？；：”’）》」』】]*$/);
@@ -38,6 +40,9 @@ export function wrapCaptionText({
       }
       line += piece;
     }
+    // One character alone on the last line looks lost: it takes its neighbour along.
+    const [, above, neighbour] = /^(.{3,})(\p{sc=Han})$/u.exec(lines.at(-1) ?? '') ?? [];
+    if (above && loneCharacter.test(line)) return [...lines.slice(0, -1), above.trimEnd(), neighbour + line];
     return [...lines, line];
   }
   return text.trim().split(/\r?\n/).flatMap(wrap).join('\n');

@@ -267,7 +267,7 @@ test('backgrounds', async () => {
     ['colour', press('颜色', '选择背景 #ffffff'), corner, 'fff'],
     [
       'gradient',
-      press('Syntax UI', '选择背景 radial-gradient(circle at bottom left, #ff00ff, #00ffff)'),
+      press('渐变（Syntax UI）', '选择背景 radial-gradient(circle at bottom left, #ff00ff, #00ffff)'),
       () => [at(1, 70)(), at(126, 1)()],
       ['f0f', '0ff'],
     ],

@@ -36,6 +36,6 @@ const gradients = [
 
 export const BACKGROUND_SETS = [
   { id: 'colors', title: '颜色', backgrounds: COLOR_PRESETS },
-  { id: 'pattern-craft', title: 'Pattern craft', backgrounds: patterns },
-  { id: 'syntax-ui', title: 'Syntax UI', backgrounds: gradients },
+  { id: 'pattern-craft', title: '图案（Pattern craft）', backgrounds: patterns },
+  { id: 'syntax-ui', title: '渐变（Syntax UI）', backgrounds: gradients },
 ];

@@ -18,12 +18,16 @@ interface Edit {
   isInvalid: boolean;
   /** After an Enter that was refused, leaving the field no longer ends the edit. */
   wasEntered: boolean;
+  /** The time at which the field was left with its refused text. */
+  leftAt?: MediaTime;
 }
 
 export function TimecodeField({ time, duration, fps, onTimeChange }: TimecodeFieldProps) {
   const [edit, setEdit] = useState<Edit | null>(null);
   const shown = formatTimecode({ time, rate: fps });
   const start = () => setEdit({ text: shown, isInvalid: false, wasEntered: false });
+  // Or the text would stand in for the running time until somebody came back to it.
+  if (edit?.leftAt !== undefined && edit.leftAt !== time) setEdit(null);
 
   if (!edit) {
     return (
@@ -70,7 +74,11 @@ export function TimecodeField({ time, duration, fps, onTimeChange }: TimecodeFie
       value={edit.text}
       onChange={({ target }) => setEdit({ ...edit, text: target.value, isInvalid: false })}
       onKeyDown={onKeyDown}
-      onBlur={() => edit.wasEntered || commit(false)}
+      onFocus={() => setEdit({ ...edit, leftAt: undefined })}
+      onBlur={() => {
+        if (!edit.wasEntered) commit(false);
+        setEdit(open => open && { ...open, leftAt: time });
+      }}
     />
   );
 }

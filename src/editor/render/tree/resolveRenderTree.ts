@@ -1,4 +1,4 @@
-import { blurSigmaForResolution, buildBlurPasses } from '../../effects/blur';
+import { buildEvenBlurPasses } from '../../effects/blur';
 import { getEffectDefinition } from '../../effects/effectRegistry';
 import { GRAPHIC_SOURCE_SIZE } from '../../graphics/graphicRegistry';
 import { resolveGraphicParams } from '../../graphics/resolveGraphicParams';
@@ -106,10 +106,7 @@ async function resolveBlurBackground(
   const backdropSource = await (clip.kind === 'video'
     ? pictures.video(clip.params, time)
     : pictures.image(clip.params));
-  const passes = buildBlurPasses({
-    sigmaX: blurSigmaForResolution({ intensity, resolution: renderer.width, reference: 1920 }),
-    sigmaY: blurSigmaForResolution({ intensity, resolution: renderer.height, reference: 1080 }),
-  });
+  const passes = buildEvenBlurPasses({ intensity, width: renderer.width, height: renderer.height });
   return backdropSource && { backdropSource, passes };
 }
 

@@ -1,4 +1,13 @@
-import { channel, mediaAsset, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import {
+  channel,
+  imageClip,
+  mediaAsset,
+  seconds,
+  spans,
+  textClip,
+  track,
+  videoClip,
+} from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { listTracks } from '../../model/tracks';
@@ -31,6 +40,34 @@ test('the first film gives the cut its size and rate, which undo leaves; an empt
     originalCanvasSize: { height: 1280 },
     fps: { numerator: 25 },
   });
+});
+
+test('an emptied cut that got another film comes back in its own format', () => {
+  const canvasSize = { width: 1920, height: 1080 };
+  const editor = openCut({
+    main: [imageClip('a')],
+    assets: [mediaAsset('film', { width: 720, height: 1280, fps: 25 })],
+    settings: { canvasSize, originalCanvasSize: canvasSize },
+  });
+  const { settings } = editor.project.getActive();
+  editor.timeline.deleteElements({ elements: [a] });
+  editor.timeline.insertElement({ element: videoClip('b'), placement: { mode: 'auto' } });
+  expect(editor.project.getActive().settings.canvasSize.width).toBe(720);
+  editor.command.undo();
+  expect(editor.project.getActive().settings).toEqual(settings);
+  editor.command.redo();
+  expect(editor.project.getActive().settings.fps.numerator).toBe(25);
+});
+
+test('the magnet leaves the gaps of a locked main track, and a clip that a cut drops whole leaves the selection', () => {
+  const main = track('main', [imageClip('a', { at: 2 })], { locked: true });
+  const editor = openCut({ main, overlay: [track('top', [imageClip('b')])] });
+  editor.command.magnetOptions.mainTrackMagnetEnabled = true;
+  const elements = [{ trackId: 'top', elementId: 'b' }];
+  editor.selection.setSelectedElements({ elements });
+  editor.timeline.splitElements({ elements, splitTime: 0, retainSide: 'left' });
+  expect(listTracks({ tracks: tracksOf(editor) }).flatMap(spans)).toEqual(['a 2-7']);
+  expect(editor.selection.getSelectedElements()).toEqual([]);
 });
 
 test('a split shares out source time, keeps the outer fades and holds a faded-out value', () => {

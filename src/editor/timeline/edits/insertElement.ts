@@ -1,3 +1,4 @@
+import type { CommandResult } from '../../core/commands/Command';
 import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
 import { graphicRegistry } from '../../graphics/graphicRegistry';
 import { editorLog } from '../../log';
@@ -76,6 +77,7 @@ function settingsFromPicture(
 export class InsertElementCommand extends TracksCommand {
   private readonly elementId = generateUUID();
   private trackId: string | null = null;
+  private formatChange?: Record<'before' | 'after', Partial<ProjectSettings>>;
 
   constructor(private readonly input: ElementInsertion) {
     super();
@@ -84,6 +86,16 @@ export class InsertElementCommand extends TracksCommand {
   /** Null as long as nothing was inserted. */
   getTrackId(): string | null {
     return this.trackId;
+  }
+
+  override undo(): void {
+    super.undo();
+    this.setFormat(this.formatChange?.before);
+  }
+
+  override redo(): CommandResult | undefined {
+    this.setFormat(this.formatChange?.after);
+    return super.redo();
   }
 
   protected edit(tracks: SceneTracks): TracksEdit | undefined {
@@ -129,13 +141,23 @@ export class InsertElementCommand extends TracksCommand {
     });
   }
 
-  /** The first picture on an empty timeline gives the cut its size and rate. Undo leaves them. */
+  /**
+   * The first picture on an empty timeline gives the cut its size and rate. Undo leaves them, unless the cut had pictures
+   * before: those may come back with the next undo, and need the format that they had.
+   */
   private adoptFormatOf(element: TimelineElement): void {
     if (element.type !== 'video' && element.type !== 'image') return;
     const { media, project } = this.editor;
     const asset = media.getAsset({ id: element.mediaId });
     const settings = project.getActiveOrNull()?.settings;
-    if (asset && settings)
-      project.updateSettings({ settings: settingsFromPicture(asset, settings), pushHistory: false });
+    if (!asset || !settings) return;
+    const { canvasSize, fps, originalCanvasSize } = settings;
+    const after = settingsFromPicture(asset, settings);
+    if (originalCanvasSize) this.formatChange = { before: { canvasSize, fps }, after };
+    else this.setFormat(after);
+  }
+
+  private setFormat(settings: Partial<ProjectSettings> | undefined): void {
+    if (settings) this.editor.project.updateSettings({ settings, pushHistory: false });
   }
 }

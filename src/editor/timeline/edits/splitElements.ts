@@ -3,7 +3,13 @@ import { type ElementRef, elementEnd, type TimelineElement } from '../../model/e
 import { frameDuration } from '../../model/frames';
 import { selectOnly } from '../../model/selection';
 import type { MediaTime } from '../../model/time';
-import { mapTracks, type SceneTracks, type TimelineTrack, type TrackTransition } from '../../model/tracks';
+import {
+  findElement,
+  mapTracks,
+  type SceneTracks,
+  type TimelineTrack,
+  type TrackTransition,
+} from '../../model/tracks';
 import { shiftElementsFrom } from '../placement/mainTrack';
 import { groupByTrackId } from './elementRefs';
 import { classifySplitTime, type SplitSide, splitElement } from './splitElement';
@@ -71,7 +77,11 @@ export class SplitElementsCommand extends TracksCommand {
         return ids ? this.splitTrack(track, new Set(ids), track === tracks.main) : track;
       },
     });
-    return { tracks: next, selection: this.rightSide.length > 0 ? selectOnly(this.rightSide) : undefined };
+    if (this.rightSide.length > 0) return { tracks: next, selection: selectOnly(this.rightSide) };
+    // A cut on an element's edge may have dropped all of it.
+    const selected = this.editor.selection.getSelectedElements();
+    const kept = selected.filter(ref => findElement({ tracks: next, ...ref }));
+    return { tracks: next, selection: kept.length < selected.length ? selectOnly(kept) : undefined };
   }
 
   private splitTrack(track: TimelineTrack, ids: ReadonlySet<string>, isMain: boolean): TimelineTrack {

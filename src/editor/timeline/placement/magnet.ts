@@ -126,6 +126,8 @@ export function normalizeMainTrackMagnet({
   afterTracks: SceneTracks;
   options: { linkageEnabled: boolean };
 }): SceneTracks {
+  // It may have gaps from a time without the magnet. They close once it is unlocked.
+  if (afterTracks.main.locked) return afterTracks;
   const main = packMain(beforeTracks.main, afterTracks.main);
   if (main === beforeTracks.main && main === afterTracks.main) return afterTracks;
 

@@ -71,7 +71,8 @@ export function HostImportDialog<Item extends HostMediaItem>(props: HostImportDi
   }
 
   const count = picker.selectedCount > 0 && !single ? ` ${picker.selectedCount}` : '';
-  const notice = picker.loading ? '加载中…' : picker.items.length === 0 && copy.empty;
+  const whyEmpty = picker.hasFailed ? '未能读取列表，请关闭后重试' : copy.empty;
+  const notice = picker.loading ? '加载中…' : picker.items.length === 0 && whyEmpty;
   return (
     <Modal
       open={open}

@@ -23,6 +23,7 @@ export function useBridgeItemPicker<Item>({
 }: BridgeItemPickerOptions<Item>) {
   const [items, setItems] = useState<Item[]>([]);
   const [loading, setLoading] = useState(false);
+  const [hasFailed, setFailed] = useState(false);
   const [selectedIds, select] = useState<string[]>([]);
 
   const loadLatest = useEffectEvent(load);
@@ -30,12 +31,15 @@ export function useBridgeItemPicker<Item>({
     if (!open) return;
     let isCurrent = true;
     setLoading(true);
+    setFailed(false);
     select([]);
     loadLatest(bridge)
       .then(listed => isCurrent && setItems(listed))
       .catch(error => {
         assetsLog.warn('Failed to list media', error);
-        if (isCurrent) toast.error('素材列表读取失败', { description: bridgeErrorMessage(error) });
+        if (!isCurrent) return;
+        setFailed(true);
+        toast.error('素材列表读取失败', { description: bridgeErrorMessage(error) });
       })
       .finally(() => isCurrent && setLoading(false));
     return () => {
@@ -46,6 +50,7 @@ export function useBridgeItemPicker<Item>({
   return {
     items,
     loading,
+    hasFailed,
     selectedIds,
     selectedCount: selectedIds.length,
     isSelected: (id: string) => selectedIds.includes(id),
