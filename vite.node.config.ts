@@ -31,8 +31,9 @@ export default defineConfig({
   plugins: [pageScripts()],
   resolve: { alias },
   publicDir: false,
-  // Read at every start: as a part of one file they load several times faster than from their folders.
-  ssr: { noExternal: ['undici', 'ws', 'zod'] },
+  // Read at every start: as a part of one file they load several times faster than from their folders. The zip
+  // library's folder would be a seventh of a release.
+  ssr: { noExternal: ['undici', 'ws', 'zod', '@zip.js/zip.js'] },
   build: {
     ssr: true,
     outDir: 'dist/host',

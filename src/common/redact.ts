@@ -16,9 +16,10 @@ export function redactUrl(address: string): string {
 const secretPatterns: readonly [RegExp, string][] = [
   [/\b(Bearer\s+)[^\s"',;]+/gi, '$1***'],
   [/\b(sk|ak|pk)-[A-Za-z0-9_-]{8,}/g, '$1-***'],
-  [/([?&](?:key|api_key|apikey|token|access_token|sign|signature|secret)=)[^&\s"']+/gi, '$1***'],
+  // Signed addresses of object stores put their maker's name in front: "X-Tos-Signature", "x-cos-security-token".
+  [/([?&](?:[\w-]{1,40}[_-])?(?:key|apikey|token|sign|signature|secret|credential)=)[^&\s"']+/gi, '$1***'],
   [
-    /("?(?:authorization|cookie|password|api[_-]?key|access[_-]?token|system[_-]?token|secret)"?\s*[:=]\s*"?)[^"\s,;}]+/gi,
+    /("?(?:authorization|cookie|password|api[_-]?key|(?:access|system|session|security)[_-]?token|secret(?:[_-]?access)?(?:[_-]?key)?)"?\s*[:=]\s*"?)[^"\s,;}]+/gi,
     '$1***',
   ],
 ];
@@ -31,7 +32,10 @@ export function hideSecret(secret: string): void {
   if (secret.length >= 8) ownSecrets.add(secret);
 }
 
-/** Hides keys, tokens and passwords in a text that is going to a log, a report or the user. */
+/**
+ * Hides keys, tokens and passwords in a text that is going to a log, a report or the user. Shorten the text only
+ * afterwards: what a cut leaves of a secret is no longer recognised.
+ */
 export function maskSecrets(text: string): string {
   let masked = text;
   for (const secret of ownSecrets) masked = masked.replaceAll(secret, '***');

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { node } from '@tests/builders/canvas';
 import { chromium, type Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { CrashMarker } from '@/common/bridge/diagnosticsApi';
 import type { TelemetryEvent } from '@/platform/telemetry/eventSchema';
 import type { Incident } from '@/platform/telemetry/incidents';
@@ -52,6 +52,19 @@ function received({ sandbox }: Device) {
 const markersOf = ({ userData }: Device): Promise<CrashMarker[]> =>
   readFile(join(userData, 'crash-markers.json'), 'utf8').then(JSON.parse, () => []);
 
+/** The watchdog waits long for a load. That time passes during the other tests; the last looks at what came of it. */
+let hanging: StudioWindow;
+beforeAll(async () => {
+  hanging = await startWindow(await newDevice());
+  const page = await hanging.look();
+  await page.route(
+    '**/boot-guard.js',
+    route => route.fulfill({ contentType: 'text/javascript', body: 'for (;;);' }),
+    { times: 1 },
+  );
+  await page.reload({ waitUntil: 'commit' });
+});
+
 test('a page that crashes or is killed comes back with the saved project, but not for ever', async () => {
   const device = await newDevice();
   const window = await startWindow(device);
@@ -82,22 +95,6 @@ test('a page that crashes or is killed comes back with the saved project, but no
   await crash(await window.look());
   await window.host.waitForLine(/未自愈/);
   expect(window.count(/自愈重载/)).toBe(3);
-}, 180_000);
-
-test('a page that hangs while it starts is freed and loaded again', async () => {
-  const device = await newDevice();
-  const window = await startWindow(device);
-  const page = await window.look();
-  await page.route(
-    '**/boot-guard.js',
-    route => route.fulfill({ contentType: 'text/javascript', body: 'for (;;);' }),
-    { times: 1 },
-  );
-  await page.reload({ waitUntil: 'commit' });
-  await window.host.waitForLine(/尝试无痕重载自救/);
-  await window.drawn(2);
-  await (await window.look()).getByLabel('搜索项目…').waitFor();
-  expect(window.count(/render-process-gone/)).toBe(0);
 }, 180_000);
 
 test('what went wrong offline arrives once after a restart, and holds no secret', async () => {
@@ -174,3 +171,10 @@ test('what went wrong offline arrives once after a restart, and holds no secret'
     /页面崩溃.*严重卡顿|严重卡顿.*页面崩溃/s,
   );
 }, 240_000);
+
+test('a page that hangs while it starts is freed and loaded again', async () => {
+  await hanging.host.waitForLine(/尝试无痕重载自救/);
+  await hanging.drawn(2);
+  await (await hanging.look()).getByLabel('搜索项目…').waitFor();
+  expect(hanging.count(/render-process-gone/)).toBe(0);
+}, 180_000);

@@ -1,14 +1,27 @@
 import { execFile } from 'node:child_process';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { OfferedRelease } from '@sandbox/site/state';
-import { chromium, type Page } from 'playwright';
+import { node } from '@tests/builders/canvas';
+import { chromium, type Locator, type Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { unpackRelease } from '@/host/update/archive';
 import { freePort } from './freePort';
 import { type HostProcess, startHost } from './hostProcess';
-import { addText, button, clearFaults, logIn, newProject, openProject, screenshot, setFault } from './steps';
+import {
+  addText,
+  button,
+  clearFaults,
+  logIn,
+  nodeOnCanvas,
+  openProject,
+  openProjectWith,
+  patience,
+  sandboxTasks,
+  screenshot,
+  setFault,
+} from './steps';
 import { type Device, newDevice, watchForErrors } from './studio';
 
 const slowly = { timeout: 100_000 };
@@ -21,20 +34,33 @@ let page: Page;
 /** The window of the next start whose page has drawn. */
 async function nextWindow() {
   await launcher.waitForLine(/renderer-alive/);
-  launcher.output.length = 0;
   const [context] = (await chromium.connectOverCDP(`http://127.0.0.1:${port}`)).contexts();
   if (context) watchForErrors(context);
   page = context?.pages()[0] as Page;
 }
 
-async function restart() {
+async function restartBy(control: Locator) {
+  launcher.output.length = 0;
+  await control.click();
+  await nextWindow();
+}
+
+async function launch() {
   await launcher?.stop();
   const environment = {
     TAVREL_USER_DATA: device.userData,
     TAVREL_BROWSER_SWITCHES: `--headless=new --remote-debugging-port=${port}`,
   };
   launcher = startHost([], environment, join(installed, 'tavrel'));
-  await nextWindow();
+}
+const restart = () => launch().then(nextWindow);
+
+async function releaseThatRuns(script: string) {
+  const folder = await mkdtemp(join(device.folder, 'release-'));
+  await mkdir(join(folder, 'app/dist/host'), { recursive: true });
+  await writeFile(join(folder, 'app/package.json'), '{}');
+  await writeFile(join(folder, 'app/dist/host/main.js'), script);
+  return folder;
 }
 
 function offer(version: string, kind: OfferedRelease['kind'], folder = installed) {
@@ -67,15 +93,25 @@ test('an unpacked release finds a newer one and restarts into it, with login and
   await button({ page }, '后台下载').click();
   await screenshot({ page }, 'update-settings');
   await page.keyboard.press('Escape');
-  await newProject({ page }, '更新前');
+  const recipe = { prompt: '猫', apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' } as const;
+  await openProjectWith({ ...device, page }, { name: '更新前', nodes: [node('run', recipe)] });
   await addText({ page }, '还在');
+  await setFault(device, { kind: 'task-never-ends', path: '/runninghub' });
+  await page.evaluate(() =>
+    dispatchEvent(new CustomEvent('orvex_regenerate', { detail: { sourceNodeId: 'run', runInPlace: true } })),
+  );
+  await expect.poll(() => sandboxTasks(device), patience).toHaveLength(1);
   await button({ page }, '返回首页').click();
   const pill = page.getByRole('button', { name: '新版本就绪 · 点击重启更新' });
   await pill.waitFor(slowly);
   await screenshot({ page }, 'update-pill');
   await pill.click();
+  await page.getByText('1 个任务正在生成').waitFor();
+  await screenshot({ page }, 'update-running-tasks');
+  await button({ page }, '等它们完成').click();
+  await pill.click();
+  await restartBy(button({ page }, '仍然更新'));
 
-  await nextWindow();
   expect(await runningVersion()).toBe('9.0.0');
   await page.getByTitle('用户信息').waitFor();
   await openProject({ page }, '更新前');
@@ -86,20 +122,16 @@ test('an unpacked release finds a newer one and restarts into it, with login and
 });
 
 test('a damaged release, and one that cannot start, leave the old one running and say so', async () => {
-  const broken = join(device.folder, 'broken');
-  await mkdir(join(broken, 'app/dist/host'), { recursive: true });
-  await writeFile(join(broken, 'app/package.json'), '{}');
-  await writeFile(join(broken, 'app/dist/host/main.js'), 'throw new Error("broken")');
+  const broken = await releaseThatRuns('throw new Error("broken")');
   offer('9.1.0', 'damaged', broken);
-  await restart();
+  await page.reload();
   await button({ page }, '后台下载').click();
   await page.getByText('下载失败：安装包已损坏').waitFor();
   await screenshot({ page }, 'update-damaged');
 
   offer('9.1.0', 'normal', broken);
   await button({ page }, '重新下载').click();
-  await button({ page }, '立即重启更新').click();
-  await nextWindow();
+  await restartBy(button({ page }, '立即重启更新'));
   await page.getByText('上次更新没有装上。').waitFor();
   await button({ page }, '再试一次').waitFor();
   await screenshot({ page }, 'update-not-applied');
@@ -111,6 +143,8 @@ test('below the minimum the open project is saved and the studio blocked, offlin
   const blocked = () => page.getByText('需要更新后才能继续使用').waitFor();
   await openProject({ page }, '更新前');
   await addText({ page }, '最后一句');
+  await nodeOnCanvas({ page }, 'run').getByText('未命名').click();
+  await page.getByLabel('节点名称').fill('写到一半');
   offer('9.2.0', 'forced');
   await page.evaluate(() => {
     const { now } = Date;
@@ -125,6 +159,7 @@ test('below the minimum the open project is saved and the studio blocked, offlin
   await restart();
   await blocked();
   await page.getByText('现在连不上更新服务').waitFor();
+  expect(await runningVersion()).toBe('9.0.0');
 
   await clearFaults(device);
   device.sandbox.site.release = undefined;
@@ -132,4 +167,13 @@ test('below the minimum the open project is saved and the studio blocked, offlin
   await button({ page }, '知道了').click();
   await openProject({ page }, '更新前');
   await page.getByText('最后一句').waitFor();
+  await page.getByText('写到一半').waitFor();
+});
+
+test('a silent release is installed when the studio quits', async () => {
+  offer('9.3.0', 'silent', await releaseThatRuns('console.log("the silent one runs")'));
+  await page.reload();
+  await launcher.waitForLine(/downloaded 9\.3\.0/);
+  await launch();
+  await launcher.waitForLine(/the silent one runs/);
 });

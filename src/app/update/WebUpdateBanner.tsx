@@ -3,7 +3,7 @@ import { Button } from '@/kit/controls/Button';
 import { Banner } from '@/kit/status/Banner';
 import { zLayers } from '@/kit/zLayers';
 import { buildOf, type WebBuild } from '@/platform/update/webBuild';
-import { prepareForInstall } from './download';
+import { prepareForInstall } from './keepWork';
 import { useLoadFailure } from './pageState';
 import styles from './update.module.css';
 

@@ -4,8 +4,7 @@ import type { HostResult } from '@/common/results';
 import { compareVersions } from '@/common/versions';
 import { toast } from '@/kit/dialogs/toast';
 import { updateService } from '@/platform/update/updateService';
-import { flushPendingWrites } from '../leaving/pendingWrites';
-import { saveBeforeLeaving } from '../leaving/saveBeforeLeaving';
+import { prepareForInstall } from './keepWork';
 
 export interface Download {
   phase: 'idle' | 'downloading' | 'downloaded' | 'error';
@@ -58,13 +57,6 @@ export function forgetDownloadBelow(minVersion: string): void {
   const { version } = useDownload.getState();
   if (version && compareVersions(version, minVersion) < 0)
     useDownload.setState(useDownload.getInitialState(), true);
-}
-
-/** False when the user would rather stay with work that couldn't be saved. */
-export async function prepareForInstall(): Promise<boolean> {
-  if (!(await saveBeforeLeaving('不保存并更新'))) return false;
-  await flushPendingWrites();
-  return true;
 }
 
 export async function installAndRestart(): Promise<void> {

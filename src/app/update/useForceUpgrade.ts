@@ -4,9 +4,8 @@ import { createSingleFlight } from '@/common/async';
 import { createLog } from '@/common/log';
 import { type ForceUpgradeInfo, runForceUpgradeCheck } from '@/platform/update/forceUpgrade';
 import { readWebBuild, type WebBuild } from '@/platform/update/webBuild';
-import { currentProject } from '@/projects/open/openProject';
-import { projectActions } from '@/projects/services';
-import { forgetDownloadBelow, prepareForInstall } from './download';
+import { forgetDownloadBelow } from './download';
+import { putProjectAway } from './keepWork';
 import { useUpgradeBlock } from './pageState';
 
 const everyMs = 300_000;
@@ -21,12 +20,11 @@ async function decide() {
   if (deployed && deployed.build !== useVerdict.getState().webUpdate?.build) {
     useVerdict.setState({ webUpdate: deployed });
   }
-  if (decision.blocked && currentProject()) {
-    // Who stays with a project that couldn't be saved is asked again the next time.
-    if (!(await prepareForInstall())) return;
-    projectActions.handleCloseProject();
+  if (decision.blocked) {
+    // A project that has to stay is asked again the next time.
+    if (!(await putProjectAway())) return;
+    forgetDownloadBelow(decision.info.minVersion);
   }
-  if (decision.blocked) forgetDownloadBelow(decision.info.minVersion);
   useVerdict.setState({ info: decision.blocked ? decision.info : undefined });
   useUpgradeBlock.setState({ isBlocked: decision.blocked });
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '../isRecord';
 import type { HostResult } from '../results';
 import type { Unsubscribe } from './api';
 
@@ -81,6 +82,12 @@ export interface UpdateStatus {
 
 export const updateCheckPath = (version: string, platform: string) =>
   `/api/update/check?${new URLSearchParams({ version, platform })}`;
+
+/** Throws on a refusal, and on the login page of a hotel's network: neither says that there is no update or no minimum. */
+export function readUpdateCheckAnswer(body: unknown): UpdateCheckAnswer {
+  if (isRecord(body) && body.success !== false) return body;
+  throw new Error('更新服务的回答无法识别');
+}
 
 export const changelogText = (changelog: UpdateCheckAnswer['changelog']) =>
   Array.isArray(changelog) ? changelog.join('\n') : (changelog ?? '');

@@ -1,3 +1,5 @@
+import { maskSecrets } from '@/common/redact';
+
 export interface Breadcrumb {
   /** ISO time of arrival. */
   t: string;
@@ -14,7 +16,7 @@ export function createBreadcrumbs(now = () => new Date()) {
     add(step: unknown) {
       const { kind, detail } = (step ?? {}) as { kind?: unknown; detail?: unknown };
       if (typeof kind !== 'string') return;
-      const text = typeof detail === 'string' ? detail : '';
+      const text = typeof detail === 'string' ? maskSecrets(detail) : '';
       ring.push({ t: now().toISOString(), kind: kind.slice(0, 40), detail: text.slice(0, 200) });
       if (ring.length > limit) ring.shift();
     },

@@ -4,7 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { CrashMarker } from '@/common/bridge/diagnosticsApi';
+import { addLogSink } from '@/common/log';
+import { hideSecret } from '@/common/redact';
 import { watchRendererBoot } from './bootWatchdog';
+import { createBreadcrumbs } from './breadcrumbs';
 import { createCanvasContext } from './canvasContext';
 import { createCrashMarkerStore } from './crashMarkerStore';
 import { createCrashRecorder } from './crashRecorder';
@@ -116,6 +119,22 @@ test.each([
   }
   expect(window.reload).toHaveBeenCalledTimes(reloads);
   expect(markers.map(marker => marker.reason)).toEqual(reasons);
+});
+
+test('a text that is cut in the middle of a secret keeps nothing of it', () => {
+  const secret = '0123456789abcdef';
+  hideSecret(secret);
+  const lines: string[] = [];
+  onTestFinished(addLogSink((_level, _tag, line) => lines.push(line)));
+  const { recorder, window } = setUp();
+  watchRendererProcess(window, recorder, undefined);
+  window.events.emit('console', { level: 2, text: secret.padStart(2001), source: 'a.js', line: 1 });
+  const breadcrumbs = createBreadcrumbs();
+  breadcrumbs.add({ kind: 'step', detail: secret.padStart(201) });
+  expect([...lines, breadcrumbs.list()[0]?.detail].map(text => text?.trim())).toEqual([
+    '*** (a.js:1)',
+    '***',
+  ]);
 });
 
 test('the canvas context takes only what it knows', () => {

@@ -1,3 +1,4 @@
+import { maskSecrets } from '@/common/redact';
 import { mainLog } from '../mainLog';
 import type { CrashRecorder } from './crashRecorder';
 import { isSoftwareRendering } from './gpu';
@@ -37,7 +38,8 @@ const consoleNoise = /^\[vite\]|React DevTools|ResizeObserver loop/;
 
 function logConsoleMessage({ level, text, source, line }: ConsoleMessage): void {
   if (level < 1 || consoleNoise.test(text)) return;
-  mainLog('console', consoleTags[level] ?? `lvl${level}`, `${text.slice(0, 2000)} (${source}:${line})`);
+  const message = maskSecrets(text).slice(0, 2000);
+  mainLog('console', consoleTags[level] ?? `lvl${level}`, `${message} (${source}:${line})`);
 }
 
 /** Logs what goes wrong in the page, and brings it back when its process dies. */

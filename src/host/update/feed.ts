@@ -38,8 +38,10 @@ async function get(address: URL): Promise<IncomingMessage> {
   throw new Error(`status code ${response.statusCode}`);
 }
 
-export function openFeed(baseUrl: string) {
+/** `namedBy` is the service that gave the address: who can change its answer can name a feed of their own. */
+export function openFeed(baseUrl: string, namedBy: string) {
   const feed = new URL(feedPath, baseUrl.replace(/\/*$/, '/'));
+  checkAddress(new URL(namedBy));
   checkAddress(feed);
   return {
     async latest(): Promise<FeedEntry> {

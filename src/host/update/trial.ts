@@ -1,3 +1,4 @@
+import { createLog } from '@/common/log';
 import type { Application } from '../application';
 import type { Releases } from './releases';
 
@@ -5,7 +6,7 @@ import type { Releases } from './releases';
 const trialMs = 90_000;
 
 interface TrialParts {
-  releases: Releases;
+  releases: Pick<Releases, 'isOnTrial' | 'endTrial'>;
   version: string;
   /** Without one, nobody may ever open the page. */
   hasWindow: boolean;
@@ -17,11 +18,16 @@ interface TrialParts {
  * Answers what to call when the page has drawn.
  */
 export function startTrial({ releases, version, hasWindow, application }: TrialParts): () => void {
+  // Not read from the pointer: on a disk that the download has filled, it would end a studio in which somebody works.
+  let hasDrawn = false;
   if (hasWindow && releases.isOnTrial(version)) {
     application.onQuit(() => {
-      if (releases.isOnTrial(version)) process.exitCode ||= 1;
+      if (!hasDrawn) process.exitCode ||= 1;
     });
-    setTimeout(() => releases.isOnTrial(version) && application.quit(), trialMs).unref();
+    setTimeout(() => hasDrawn || application.quit(), trialMs).unref();
   }
-  return () => void releases.endTrial(version);
+  return () => {
+    hasDrawn = true;
+    releases.endTrial(version).catch(error => createLog('Update').warn('Trial not ended:', error));
+  };
 }

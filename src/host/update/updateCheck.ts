@@ -1,10 +1,10 @@
 import {
   changelogText,
+  readUpdateCheckAnswer,
   type UpdateCheckAnswer,
   type UpdateInfo,
   updateCheckPath,
 } from '@/common/bridge/updateApi';
-import { isRecord } from '@/common/isRecord';
 import type { SignedAdminApi } from '../cloud/signedAdminApi';
 
 export function normalizeUpdateInfo(running: string, answer: UpdateCheckAnswer): UpdateInfo {
@@ -30,6 +30,5 @@ export async function askReleaseService(adminApi: SignedAdminApi, running: strin
   const path = updateCheckPath(running, process.platform);
   const answer = await adminApi.signedAdminApiFetch({ method: 'GET', path });
   if (!answer.success) throw new Error(answer.error);
-  if (!isRecord(answer.data)) throw new Error('更新服务的回答无法识别');
-  return normalizeUpdateInfo(running, answer.data);
+  return normalizeUpdateInfo(running, readUpdateCheckAnswer(answer.data));
 }

@@ -27,7 +27,7 @@ function summaryOf(event: UpdateEvent): string {
 
 export function registerUpdateHandlers(
   channels: ChannelRegistry,
-  { paths: { userData }, version: runningVersion, adminApi, mainPage }: HostServices,
+  { paths: { userData }, version: runningVersion, installation, adminApi, mainPage }: HostServices,
   application: Pick<Application, 'onQuit' | 'quit'>,
 ): void {
   const releases = openReleases(userData);
@@ -94,7 +94,7 @@ export function registerUpdateHandlers(
       const isKnown = lastCheck?.hasUpdate && lastCheck.currentVersion === runningVersion;
       const { hasUpdate, feedBaseUrl } = isKnown && lastCheck ? lastCheck : await check();
       if (!hasUpdate || !feedBaseUrl) return { success: false, error: '无可用更新或未配置发布源' };
-      void updater.download(openFeed(feedBaseUrl));
+      void updater.download(openFeed(feedBaseUrl, installation.adminSite));
       installsAtQuit = options?.silent === true;
       return { success: true, message: '已开始后台下载更新' };
     } catch (error) {

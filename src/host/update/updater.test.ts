@@ -44,7 +44,8 @@ async function downloadFrom({ files = soundFiles, entry, send = (to, archive) =>
     send: event => events.push(event),
     updateLog() {},
   });
-  await updater.download(openFeed(`http://127.0.0.1:${(server.address() as AddressInfo).port}`));
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  await updater.download(openFeed(address, address));
   const kept = existsSync(releases.folder) ? readdirSync(releases.folder) : [];
   return { last: events.at(-1), kept, downloaded: updater.downloaded(), releases };
 }
@@ -81,4 +82,11 @@ test.each<[string, Served, string]>([
     kept: [],
     downloaded: undefined,
   });
+});
+
+test.each([
+  ['http://cdn.example', 'https://admin.example'],
+  ['https://cdn.example', 'http://admin.example'],
+])('the feed %s, named by %s, is refused', (feed, namedBy) => {
+  expect(() => openFeed(feed, namedBy)).toThrow('https');
 });

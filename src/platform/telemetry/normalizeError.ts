@@ -33,7 +33,7 @@ export function normalizeError(value: unknown): NormalizedError {
   } = (isObject ? value : { name: 'NonError', message: value }) as Partial<Error>;
   const masked = places.reduce(
     (text, place) => text.replace(place, '<path>'),
-    maskSecrets(String(message).slice(0, 2000)),
+    maskSecrets(String(message)).slice(0, 2000),
   );
   return {
     name: ((typeof name === 'string' && name) || 'Error').replace(/[^\w.$]/g, '_').slice(0, 64),

@@ -1,12 +1,12 @@
 import {
   changelogText,
   type ForceUpgradeCache,
+  readUpdateCheckAnswer,
   type UpdateCheckAnswer,
   type UpdateMirror,
   type UpgradeMethods,
   updateCheckPath,
 } from '@/common/bridge/updateApi';
-import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { compareVersions } from '@/common/versions';
 import { publicAdminApi } from '../adminApi';
@@ -95,12 +95,8 @@ export async function checkForceUpgrade(parts: ForceUpgradeParts): Promise<Force
 export function runForceUpgradeCheck(): Promise<ForceUpgradeDecision> {
   const { shell } = platformHost;
   return checkForceUpgrade({
-    async fetchUpdateCheck(version, platform) {
-      const answer = await publicAdminApi('GET', updateCheckPath(version, platform));
-      // Such as the login page of a hotel's network, which must not lift the block.
-      if (!isRecord(answer)) throw new Error('更新服务的回答无法识别');
-      return answer;
-    },
+    fetchUpdateCheck: (version, platform) =>
+      publicAdminApi('GET', updateCheckPath(version, platform)).then(readUpdateCheckAnswer),
     readCache: shell.readForceUpgradeCache,
     writeCache: shell.writeForceUpgradeCache,
     clearCache: shell.clearForceUpgradeCache,

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
-import type { ForceUpgradeCache, UpdateCheckAnswer } from '@/common/bridge/updateApi';
+import {
+  type ForceUpgradeCache,
+  readUpdateCheckAnswer,
+  type UpdateCheckAnswer,
+} from '@/common/bridge/updateApi';
 import { compareVersions } from '@/common/versions';
 import { checkForceUpgrade } from './forceUpgrade';
 import { classifyPending } from './settle';
@@ -37,6 +41,7 @@ test.each<[UpdateCheckAnswer['forceUpgrade'], online: boolean, offline: boolean]
       now: () => 2,
     });
   expect((await check(async () => ({ forceUpgrade }))).blocked).toBe(online);
+  expect((await check(async () => readUpdateCheckAnswer({ success: false }))).blocked).toBe(offline);
   expect((await check(() => Promise.reject(new Error('offline')))).blocked).toBe(offline);
 });
 
