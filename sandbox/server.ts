@@ -6,6 +6,7 @@ import { type ObjectStore, openObjectStore } from './cloud/objects';
 import { type Cloud, openCloud } from './cloud/state';
 import { createFaults, type Fault, playFault } from './faults';
 import { createMediaShelf, type MediaShelf } from './media/shelf';
+import { resumeVideoTasks } from './models/videoResult';
 import { Refusal } from './refusal';
 import { createRouter, json, type Router, readRequest, send } from './router';
 import { routes } from './routes';
@@ -151,6 +152,7 @@ export async function startSandbox({
   });
   const { port: actual } = server.address() as AddressInfo;
   const address = `http://127.0.0.1:${actual}`;
+  resumeVideoTasks(context, address);
   return {
     port: actual,
     address,

@@ -27,6 +27,7 @@ export interface TaskState {
 /** Video tasks take some seconds and report how far they are. Each route tells it in its own words. */
 export function createTaskBook(seconds: number, takeFault: (path: string) => TaskFault | undefined) {
   const tasks = new Map<string, SandboxTask>();
+  const earlierTasks = new Map<string, SandboxTask>();
   const failureListeners = new Map<string, () => void>();
   return {
     start(path: string, body: unknown, url: string, prefix = 'task-'): SandboxTask {
@@ -42,8 +43,10 @@ export function createTaskBook(seconds: number, takeFault: (path: string) => Tas
       tasks.set(task.id, task);
       return task;
     },
+    /** A task of an earlier start can be asked about, but isn't listed: it was counted then. */
+    resume: (task: SandboxTask) => void earlierTasks.set(task.id, task),
     look(id: string): TaskState | undefined {
-      const task = tasks.get(id);
+      const task = tasks.get(id) ?? earlierTasks.get(id);
       if (!task) return undefined;
       const share = Math.min(1, (Date.now() - task.at) / 1000 / seconds);
       const progress = Math.floor(share * 100);

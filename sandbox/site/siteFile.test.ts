@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { startSandbox } from '../server';
+import { practiceKey } from './state';
 
 const folder = await mkdtemp(join(tmpdir(), 'tavrel-sandbox-'));
 afterEach(() => rm(folder, { recursive: true, force: true }));
@@ -28,4 +29,26 @@ test('who is logged in still is after a restart, and a damaged file starts anew'
   expect(await askSelf()).toBe(200);
   await writeFile(siteFile, '{"users":[');
   expect(await askSelf()).toBe(401);
+});
+
+test('a film that was ordered before a restart is delivered after it', async () => {
+  const options = { siteFile: join(folder, 'site.json'), taskSeconds: 0.001 };
+  const headers = { authorization: `Bearer ${practiceKey}`, 'content-type': 'application/json' };
+  const path = '/ark/api/v3/contents/generations/tasks';
+  const first = await startSandbox(options);
+  const body = JSON.stringify({
+    model: 'doubao-seedance-2-0',
+    content: [{ type: 'text', text: '海' }],
+    watermark: false,
+  });
+  const { id } = await (await fetch(first.address + path, { method: 'POST', headers, body })).json();
+  await first.stop();
+
+  const second = await startSandbox(options);
+  const answer = await (await fetch(`${second.address}${path}/${id}`, { headers })).json();
+  await second.stop();
+  expect(answer).toMatchObject({
+    status: 'succeeded',
+    content: { video_url: expect.stringContaining(second.address) },
+  });
 });

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import type { ClipWish } from '../media/clip';
 import type { SpendingRow } from './billing';
 import { type Announcement, announce, type Notification, welcome } from './notices';
 import { addGift, type Gift, type Rebate } from './rewards';
@@ -109,6 +110,8 @@ export interface SiteState {
   adminClockOffsetSec: number;
   /** What generations have cost, the newest last. */
   spending: SpendingRow[];
+  /** The newest films that were ordered: a studio asks for them again after a restart. */
+  films: { id: string; path: string; at: number; wish: ClipWish }[];
   /** The newest telemetry reports. */
   reports: { path: string; report: unknown }[];
 }
@@ -175,6 +178,7 @@ export function createSiteState(): SiteState {
     featureConfigs: {},
     adminClockOffsetSec: 0,
     spending: [],
+    films: [],
     reports: [],
   };
   addUser(state, {

@@ -11,6 +11,8 @@ import styles from './storyboard.module.css';
 interface ShotCardProps {
   shot: StoryboardShot;
   number: number;
+  /** The writing goes on in the last shot. */
+  isLast: boolean;
   durations: readonly number[];
   mentions: ShotMentions;
   onChange(changes: Partial<StoryboardShot>): void;
@@ -21,6 +23,7 @@ interface ShotCardProps {
 export function ShotCard({
   shot,
   number,
+  isLast,
   durations,
   mentions,
   onChange,
@@ -75,6 +78,7 @@ export function ShotCard({
         label="前景"
         placeholder="描述前景，可 @ 引用素材..."
         singleLine
+        startsFocused={isLast}
       />
       <StoryboardTextField
         {...text('background')}

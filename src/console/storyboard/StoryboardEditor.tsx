@@ -109,6 +109,7 @@ export function StoryboardEditor(props: StoryboardEditorProps) {
             key={shot.id}
             shot={shot}
             number={index + 1}
+            isLast={index === shots.length - 1}
             durations={durations}
             mentions={{ assets, canvasItems }}
             onChange={changes => changeShot(shot.id, changes)}

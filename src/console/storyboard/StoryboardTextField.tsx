@@ -1,6 +1,7 @@
-import { useMemo } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import type { MentionCanvasItem } from '@/canvas/view/mentions/records';
 import type { MentionableAsset } from '@/generation/shots/records';
+import { focusPromptAt } from '../prompt/editor/mirror';
 import { PromptField } from '../prompt/field/PromptField';
 import { tokenizeMentions } from '../prompt/text/tokens';
 import { findShotMentionTrigger } from '../prompt/text/triggers';
@@ -17,10 +18,24 @@ interface StoryboardTextFieldProps extends ShotMentions {
   prompt: string;
   placeholder: string;
   singleLine?: boolean;
+  /** When it appears it takes the focus, with the caret after its text. */
+  startsFocused?: boolean;
   onChange(text: string): void;
 }
 
-export function StoryboardTextField({ assets, canvasItems, ...field }: StoryboardTextFieldProps) {
+export function StoryboardTextField({
+  assets,
+  canvasItems,
+  startsFocused,
+  ...field
+}: StoryboardTextFieldProps) {
+  const inputRef = useRef<HTMLTextAreaElement>(null);
+  const appear = useEffectEvent(() => {
+    if (!startsFocused) return;
+    focusPromptAt(inputRef.current, field.prompt.length);
+    inputRef.current?.closest('section')?.scrollIntoView({ block: 'nearest' });
+  });
+  useEffect(() => appear(), []);
   const tokens = useMemo(
     () =>
       tokenizeMentions(field.prompt, 0, {
@@ -36,6 +51,7 @@ export function StoryboardTextField({ assets, canvasItems, ...field }: Storyboar
       <span className={styles.caption}>{field.label}</span>
       <PromptField
         {...field}
+        inputRef={inputRef}
         tokens={tokens}
         mentions={{ assets, canvasItems, findTrigger: findShotMentionTrigger }}
       />

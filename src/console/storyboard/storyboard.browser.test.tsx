@@ -18,6 +18,7 @@ test('shots reach the console only when they are applied, and only with a length
   await userEvent.type(field(1, '前景'), '@{Enter}run{Enter}');
   for (const number of [2, 3]) {
     await button('添加分镜').click();
+    await expect.element(field(number, '前景')).toHaveFocus();
     await userEvent.type(field(number, '要求'), `take${number}`);
   }
   await expect.element(button('应用')).toBeDisabled();

@@ -11,6 +11,9 @@ const edgeMargin = 8;
 /** The canvas has bars of its own up there. */
 const topBarHeight = 48;
 
+/** The rail at the right floats over the canvas, and would cover a bar's last button. */
+const railWidth = 52;
+
 /** How far a stretch must move to lie between two ends. The first end wins. */
 const shiftInto = (start: number, end: number, min: number, max: number) =>
   Math.max(min + edgeMargin - start, Math.min(0, max - edgeMargin - end));
@@ -23,8 +26,10 @@ function keepInView(seat: HTMLElement, bar: HTMLElement) {
   const canvas = canvasViewport.element();
   const node = findNodeElement(seat.closest<HTMLElement>('[data-id]')?.dataset.id ?? '');
   if (!canvas || !node) return;
-  const [view, own] = [canvas.getBoundingClientRect(), seat.getBoundingClientRect()];
-  const x = shiftInto(own.left, own.right, view.left, view.right);
+  const view = canvas.getBoundingClientRect();
+  bar.style.maxWidth = `${view.width - railWidth - 2 * edgeMargin}px`;
+  const own = seat.getBoundingClientRect();
+  const x = shiftInto(own.left, own.right, view.left, view.right - railWidth);
   const y = shiftInto(own.top, own.bottom, view.top + topBarHeight, view.top + heightAboveConsole(canvas));
   bar.style.translate = overlap(node.getBoundingClientRect(), view) ? `${x}px ${y}px` : '';
 }
