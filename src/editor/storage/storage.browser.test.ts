@@ -1,10 +1,12 @@
 import { cutProject, mediaAsset, videoClip } from '@tests/builders/cut';
+import { countingFilm } from '@tests/builders/films';
 import { tracksOf } from '@tests/builders/openCut';
 import { afterEach, expect, test, vi } from 'vitest';
 import { EDITOR_DB_NAMES } from '@/common/editorStores';
 import { AddMediaAssetCommand } from '../core/commands/mediaCommands';
 import { EditorCore } from '../core/EditorCore';
 import { addMediaFiles } from '../media/import/addMediaFiles';
+import { filmstripStore } from '../media/video/filmstripStore';
 import { flushProject } from '../page/storedProject';
 import { useToasts } from '../ui/toast';
 import { editorStorage } from './editorStorage';
@@ -110,6 +112,26 @@ test('an imported file plays on when its original is gone', async () => {
   const [asset] = media.getAssets();
   expect([asset?.file.name, await asset?.file.text()]).toEqual(['film.mp4', 'film']);
   expect(await (await fetch(String(asset?.url))).text()).toBe('film');
+});
+
+test('a filmstrip that was begun during the import goes on with the stored copy', async () => {
+  const projectId = newId();
+  const { media } = await open(projectId);
+  const card = new PrivateFileAdapter(`card-${projectId}`);
+  await card.set({ key: 'film.mp4', value: await countingFilm('film.mp4', { seconds: 1 }) });
+  const file = (await card.get('film.mp4')) ?? undefined;
+  const adding = media.addMediaAsset({ projectId, asset: mediaAsset('film', { file }) });
+  const opened = vi.spyOn(Blob.prototype, 'slice');
+  const strip = () => media.getAssets().map(({ id, file }) => ({ mediaId: id, file, times: [0.5] }));
+  for (const request of strip()) filmstripStore.request(request);
+  await adding;
+  await card.remove('film.mp4');
+  opened.mockClear();
+  for (const request of strip()) filmstripStore.request(request);
+  await expect
+    .poll(() => strip().flatMap(request => filmstripStore.peek(request)))
+    .toEqual([expect.any(String)]);
+  expect(opened.mock.contexts).toContain(media.getAssets()[0]?.file);
 });
 
 test('an import names what it refused or could not store, and an SVG still draws after a reload', async () => {

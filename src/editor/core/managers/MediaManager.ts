@@ -74,6 +74,8 @@ export class MediaManager extends Notifier {
     const file = await editorStorage.saveMediaAsset(input);
     const listed = this.getAsset(input.mediaAsset);
     if (!listed) return;
+    // It would keep reading the original. Its viewers ask again for the new file.
+    filmstripStore.clear({ mediaId: listed.id });
     const stored = { ...listed, file, url: URL.createObjectURL(file) };
     this.setAssets({ assets: this.assets.map(asset => (asset === listed ? stored : asset)) });
     URL.revokeObjectURL(listed.url);

@@ -1,3 +1,4 @@
+import { editableElements } from '../../actions/editableSelection';
 import { useEditor } from '../../core/hooks/useEditor';
 import { isVisualElement } from '../../model/elements';
 import { colorAdjustmentFilter } from '../../params/colorAdjustment';
@@ -9,10 +10,8 @@ import { applyColorParams } from './applyColorParams';
 /** Gives all selected pictures one look. */
 export function AdjustmentsPanel() {
   const editor = useEditor();
-  const targets = useEditor(({ timeline, selection }) =>
-    timeline
-      .getElementsWithTracks({ elements: selection.getSelectedElements() })
-      .filter(({ element }) => isVisualElement(element) && element.type !== 'text'),
+  const targets = useEditor(core =>
+    editableElements(core).filter(({ element }) => isVisualElement(element) && element.type !== 'text'),
   );
   return (
     <PanelView title="调整">

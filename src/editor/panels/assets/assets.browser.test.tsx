@@ -1,10 +1,13 @@
-import { mediaAsset } from '@tests/builders/cut';
+import { mediaAsset, videoClip } from '@tests/builders/cut';
 import { ffmpeg } from '@tests/builders/films';
-import { openCut } from '@tests/builders/openCut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
 import type { ReactNode } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import type { VideoElement } from '../../model/elements';
+import { EffectsPanel } from './effects/EffectsPanel';
+import { TransitionsPanel } from './transitions/TransitionsPanel';
 import '@/kit/theme/base.css';
 import '@/kit/theme/tokens.css';
 import type { WorkbenchBridge } from '../../bridge/bridgeClient';
@@ -30,8 +33,8 @@ const namesOf = (selector: string) =>
   [...document.querySelectorAll(`${selector} figcaption`)].map(({ textContent }) => textContent).join(' ');
 const toasts = () => useToasts.getState().toasts.map(({ message }) => message);
 
-async function show(panel: ReactNode, assets: MediaAsset[] = []) {
-  const editor = openCut({ assets });
+async function show(panel: ReactNode, assets: MediaAsset[] = [], main: VideoElement[] = []) {
+  const editor = openCut({ assets, main });
   await page.viewport(800, 600);
   await render(
     <div style={{ width: 300, height: 400 }}>
@@ -97,6 +100,20 @@ test('media are sorted, filtered, gathered and renamed, and the keys still work 
   expect(rename).not.toHaveBeenCalled();
   await userEvent.keyboard('{Enter}');
   expect(rename.mock.calls).toMatchObject([[{ id: 'b', name: '日出' }]]);
+});
+
+test.each([
+  ['a transition', TransitionsPanel, '叠化'],
+  ['an effect', EffectsPanel, '反色'],
+])('%s is not added to a locked track', async (_, Panel, name) => {
+  const editor = await show(<Panel />, [mediaAsset('film')], [videoClip('a'), videoClip('b', { at: 5 })]);
+  editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
+  editor.timeline.toggleTrackLock({ trackId: 'main' });
+  const before = tracksOf(editor);
+  const card = page.getByRole('figure').filter({ hasText: name });
+  await card.hover();
+  await card.getByRole('button').click();
+  expect([tracksOf(editor), toasts()]).toEqual([before, ['轨道已锁定，请先解锁']]);
 });
 
 test('of 300 strips only those near the view open their film', async () => {

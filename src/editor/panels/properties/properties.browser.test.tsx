@@ -178,13 +178,16 @@ test('a look goes to the selected pictures only', async () => {
     overlay: [track('t', [textClip('b')])],
     audio: [track('s', [audioClip('c')])],
   };
-  const { oneStep, element } = await show(cut, ['a', 'b', 'c'], <AdjustmentsPanel />);
+  const { editor, oneStep, element } = await show(cut, ['a', 'b', 'c'], <AdjustmentsPanel />);
   await oneStep(() => button('黑白').click());
   expect(['a', 'b', 'c'].map(id => element(id).params['color.grayscale'])).toEqual([
     100,
     undefined,
     undefined,
   ]);
+
+  editor.timeline.toggleTrackLock({ trackId: 'main' });
+  await expect.element(button('黑白')).toBeDisabled();
 });
 
 test('the frame and the background; undoing a drag in the picker brings back the background from before it', async () => {

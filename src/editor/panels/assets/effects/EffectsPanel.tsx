@@ -1,3 +1,4 @@
+import { refuseLockedTrack } from '../../../actions/editableSelection';
 import type { EditorCore } from '../../../core/EditorCore';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { buildEffectElement, effectRegistry } from '../../../effects/effectRegistry';
@@ -15,11 +16,12 @@ const addEffect: Record<EffectScope, (editor: EditorCore, effectType: string) =>
     const element = buildEffectElement({ effectType, startTime: playback.getCurrentTime() });
     timeline.insertElement({ element, placement: { mode: 'auto', trackType: 'effect' } });
   },
-  element({ timeline, selection }, effectType) {
+  element(editor, effectType) {
+    const { timeline, selection } = editor;
     const [ref, ...others] = selection.getSelectedElements();
     const element = ref && others.length === 0 && timeline.getElementByRef(ref);
-    if (element && isVisualElement(element)) timeline.addClipEffect({ ...ref, effectType });
-    else toast.warning('请先选中一个画面元素');
+    if (!element || !isVisualElement(element)) toast.warning('请先选中一个画面元素');
+    else if (!refuseLockedTrack(editor, ref)) timeline.addClipEffect({ ...ref, effectType });
   },
 };
 

@@ -1,3 +1,4 @@
+import { refuseLockedTrack } from '../../../actions/editableSelection';
 import type { EditorCore } from '../../../core/EditorCore';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { SEAM_SEARCH_TOLERANCE } from '../../../timeline/transitions/seams';
@@ -13,15 +14,16 @@ import { CardGrid } from '../card/CardGrid';
 import { findTransitionTarget } from './findTransitionTarget';
 import { TransitionPreviewTile } from './TransitionPreviewTile';
 
-function addTransition({ scenes, selection, playback, timeline }: EditorCore, type: string): void {
+function addTransition(editor: EditorCore, type: string): void {
+  const { scenes, selection, playback, timeline } = editor;
   const target = findTransitionTarget({
     tracks: scenes.getActiveScene().tracks,
     selectedElements: selection.getSelectedElements(),
     playheadTime: playback.getCurrentTime(),
     tolerance: SEAM_SEARCH_TOLERANCE,
   });
-  if (target) timeline.addTransition({ ...target, type });
-  else toast.warning('请把播放头放在两个片段的接缝处');
+  if (!target) toast.warning('请把播放头放在两个片段的接缝处');
+  else if (!refuseLockedTrack(editor, target)) timeline.addTransition({ ...target, type });
 }
 
 function TransitionCard({ definition }: { definition: TransitionDefinition }) {

@@ -6,7 +6,6 @@ import { importMediaFiles } from '../../../media/import/importMediaFiles';
 import type { ElementPatch, VideoElement } from '../../../model/elements';
 import type { MediaAsset } from '../../../model/media';
 import { mediaTimeFromSeconds } from '../../../model/time';
-import { editorStorage } from '../../../storage/editorStorage';
 import { isQuotaExceededError } from '../../../storage/quota';
 import { toast } from '../../../ui/toast';
 import { buildReversePatch, buildUnreversePatch, getElementSourceWindowSeconds } from './reversePatches';
@@ -26,11 +25,7 @@ async function storeHidden({ project, media }: EditorCore, file: File): Promise<
   if (!item) throw new Error('倒放结果无法解析');
   const added = await media.addMediaAsset({ projectId, asset: { ...item, ephemeral: true } });
   if (!added) throw new Error('倒放素材保存失败');
-  media.dropAsset(added);
-  const stored = await editorStorage.loadMediaAsset({ projectId, id: added.id });
-  if (!stored) throw new Error('倒放素材保存失败');
-  media.setAssets({ assets: [...media.getAssets(), stored] });
-  return stored;
+  return added;
 }
 
 async function makeReversedCopy(editor: EditorCore, element: VideoElement, { file, name }: MediaAsset) {
