@@ -1,5 +1,6 @@
 import { node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { wait } from '@/common/async';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { createProjectSyncMarks } from '@/storage/projects/syncMarks';
 import { newProjectId } from '../names';
@@ -280,6 +281,25 @@ test('a new name reaches the other device, and the index before the studio close
   expect(cloud.transport.putIndex).toHaveBeenLastCalledWith(
     expect.objectContaining({ projects: [expect.objectContaining({ name: '定稿' })] }),
   );
+});
+
+test('closing waits for an index that is being written', async () => {
+  const { cloud, a } = await twoDevices();
+  const { putIndex } = cloud.transport;
+  const steps: string[] = [];
+  cloud.transport.putIndex = async index => {
+    steps.push('begun');
+    await wait(60_000);
+    steps.push('written');
+    return putIndex(index);
+  };
+  a.rename('定稿');
+  void a.sync.flush(1000);
+  await vi.waitFor(() => expect(steps).toEqual(['begun']), { interval: 1, timeout: 10_000 });
+  const closing = a.sync.flush(90_000).then(() => steps.push('closed'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  await closing;
+  expect(steps).toEqual(['begun', 'written', 'closed']);
 });
 
 test('a sync that is stopped during a pull stays stopped', async () => {

@@ -11,6 +11,7 @@ const pauseMs = 30_000;
 export function createCloudIndex({ ownLinks, local, encoder, transport }: SyncSession) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let written: string | undefined;
+  let merging = Promise.resolve();
 
   async function pushedEntries(): Promise<ProjectListEntry[]> {
     const entries: ProjectListEntry[] = [];
@@ -38,12 +39,17 @@ export function createCloudIndex({ ownLinks, local, encoder, transport }: SyncSe
     written = text;
   }
 
-  /** Writes what waits for its pause. */
-  async function flush() {
-    if (timer === undefined) return;
+  function stop() {
     clearTimeout(timer);
     timer = undefined;
-    await merge().catch(error => log.warn('云端清单合并失败', error));
+  }
+
+  /** Writes what waits for its pause. Also waits for a write that is under way. */
+  function flush(): Promise<void> {
+    if (timer !== undefined)
+      merging = merging.then(merge).catch(error => log.warn('云端清单合并失败', error));
+    stop();
+    return merging;
   }
 
   return {
@@ -52,6 +58,6 @@ export function createCloudIndex({ ownLinks, local, encoder, transport }: SyncSe
       clearTimeout(timer);
       timer = setTimeout(flush, pauseMs);
     },
-    stop: () => clearTimeout(timer),
+    stop,
   };
 }
