@@ -1,4 +1,4 @@
-import { settingsKeys, writeJsonSetting } from '@/common/settings';
+import { onSettingChangedElsewhere, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { readUserHiddenModelIds } from '../settings/savedSettings';
 import { pickTexts } from '../settings/valuePickers';
@@ -21,12 +21,11 @@ export function subscribeModelVisibility(listener: (hiddenIds: string[]) => void
   const stop = onWindowEvent('orvex:model-visibility-change', ids =>
     listener(ids ? pickTexts(ids).sort() : readUserHiddenModelIds()),
   );
-  const onStorage = ({ key }: StorageEvent) => {
-    if (key === null || key === settingsKeys.hiddenModelIds) listener(readUserHiddenModelIds());
-  };
-  window.addEventListener('storage', onStorage);
+  const stopHearing = onSettingChangedElsewhere(settingsKeys.hiddenModelIds, () =>
+    listener(readUserHiddenModelIds()),
+  );
   return () => {
     stop();
-    window.removeEventListener('storage', onStorage);
+    stopHearing();
   };
 }
