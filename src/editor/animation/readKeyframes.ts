@@ -81,6 +81,17 @@ export function listPropertyKeyframes({
   });
 }
 
+/** Without those that a trim has left outside the element. */
+export function listKeyframesWithin({
+  animations,
+  duration,
+}: {
+  animations?: ElementAnimations;
+  duration: MediaTime;
+}): PropertyKeyframe[] {
+  return listPropertyKeyframes({ animations }).filter(({ time }) => time >= 0 && time <= duration);
+}
+
 export function getPropertyKeyframe({ keyframeId, ...property }: KeyframeAddress): PropertyKeyframe | null {
   const key = distinctKeys(property).find(({ id }) => id === keyframeId);
   return key ? describeKey(property, key) : null;

@@ -143,11 +143,7 @@ export function getVisualElementBoundsAtTime({
     element.startTime <= currentTime && currentTime < elementEnd(element);
 
   function boundsOf(element: VisualElement): ElementBounds | null {
-    const localTime = elementLocalTime({
-      timelineTime: currentTime,
-      elementStartTime: element.startTime,
-      elementDuration: element.duration,
-    });
+    const localTime = elementLocalTime({ element, time: currentTime });
     const mediaAsset = isCroppableElement(element) ? assetsById.get(element.mediaId) : undefined;
     return getElementCanvasBounds({ element, canvasSize, mediaAsset, localTime });
   }

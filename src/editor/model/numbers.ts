@@ -3,6 +3,10 @@ export function clamp(value: number, min: number, max: number): number {
   return Math.max(min, Math.min(max, value));
 }
 
+export function greatestCommonDivisor(a: number, b: number): number {
+  return b ? greatestCommonDivisor(b, a % b) : a;
+}
+
 export function lerp(from: number, to: number, progress: number): number {
   return from + (to - from) * progress;
 }

@@ -42,6 +42,17 @@ export function elementFades({
   return { fadeIn: element.fadeIn ?? ZERO_TIME, fadeOut: element.fadeOut ?? ZERO_TIME };
 }
 
+/** Fades that would overlap share the duration by their lengths. */
+export function shareFades({
+  fadeIn,
+  fadeOut,
+  duration,
+}: Record<FadeSide | 'duration', MediaTime>): Record<FadeSide, MediaTime> {
+  if (fadeIn + fadeOut <= duration) return { fadeIn, fadeOut };
+  const share = Math.round((fadeIn * duration) / (fadeIn + fadeOut));
+  return { fadeIn: share, fadeOut: duration - share };
+}
+
 /** A fade of no length is removed. */
 export function buildFadePatch({
   side,

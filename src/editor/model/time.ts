@@ -35,13 +35,12 @@ export function clampMediaTime({
 
 /** The time inside an element, from 0 at its first frame to its duration. */
 export function elementLocalTime({
-  timelineTime,
-  elementStartTime,
-  elementDuration,
+  element: { startTime, duration },
+  time,
 }: {
-  timelineTime: MediaTime;
-  elementStartTime: MediaTime;
-  elementDuration: MediaTime;
+  element: { startTime: MediaTime; duration: MediaTime };
+  /** On the timeline. */
+  time: MediaTime;
 }): MediaTime {
-  return clamp(timelineTime - elementStartTime, 0, elementDuration);
+  return clamp(time - startTime, 0, duration);
 }

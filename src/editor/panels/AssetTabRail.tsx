@@ -1,3 +1,4 @@
+import { bringIntoView } from '../ui/onMount';
 import styles from './assetPanel.module.css';
 import { useAssetPanelStore } from './assetPanelStore';
 import { assetTabs } from './assetTabs';
@@ -17,8 +18,6 @@ function watchEdges(column: HTMLElement): () => void {
     column.removeEventListener('scroll', mark);
   };
 }
-
-const bringIntoView = (tab: HTMLElement | null) => void tab?.scrollIntoView({ block: 'nearest' });
 
 export function AssetTabRail() {
   const activeTab = useAssetPanelStore(state => state.activeTab);

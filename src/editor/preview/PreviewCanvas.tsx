@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import { usePointerMenu } from '@/kit/overlays/PointerMenu';
 import type { ProjectSettings } from '../model/project';
 import { useElementSize } from '../ui/useElementSize';
+import type { Fullscreen } from '../ui/useFullscreen';
 import { PreviewEditLayer } from './edit/PreviewEditLayer';
 import { PreviewPicture } from './frame/PreviewPicture';
 import { MediaAssetPreviewOverlay } from './MediaAssetPreviewOverlay';
@@ -10,7 +11,6 @@ import type { PreviewOverlays } from './overlays/records';
 import { PreviewContextMenu } from './PreviewContextMenu';
 import styles from './preview.module.css';
 import { PreviewToolbar } from './toolbar/PreviewToolbar';
-import type { Fullscreen } from './useFullscreen';
 import { PreviewViewportContext, usePreviewViewportGeometry } from './viewport/usePreviewViewport';
 import { useViewportWheel } from './viewport/useViewportWheel';
 

@@ -2,8 +2,8 @@ import type { MenuItem } from '@/kit/overlays/MenuList';
 import { PointerMenu, type PointerMenuProps } from '@/kit/overlays/PointerMenu';
 import { useEditor } from '../core/hooks/useEditor';
 import { toast } from '../ui/toast';
+import type { Fullscreen } from '../ui/useFullscreen';
 import type { PreviewOverlays } from './overlays/records';
-import type { Fullscreen } from './useFullscreen';
 import { usePreviewViewport } from './viewport/usePreviewViewport';
 
 interface PreviewContextMenuProps extends Pick<PointerMenuProps, 'at' | 'onClose'> {

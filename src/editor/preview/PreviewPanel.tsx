@@ -1,9 +1,9 @@
 import { useRef } from 'react';
 import { useEditor } from '../core/hooks/useEditor';
+import { useFullscreen } from '../ui/useFullscreen';
 import { usePreviewOverlays } from './overlays/usePreviewOverlays';
 import { PreviewCanvas } from './PreviewCanvas';
 import styles from './preview.module.css';
-import { useFullscreen } from './useFullscreen';
 
 export function PreviewPanel() {
   const containerRef = useRef<HTMLDivElement>(null);

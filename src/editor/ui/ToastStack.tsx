@@ -7,6 +7,7 @@ import { Spinner } from '@/kit/status/Loading';
 import { zLayers } from '@/kit/zLayers';
 import { type Toast, toast, useToasts } from './toast';
 import styles from './toast.module.css';
+import { onFullscreenChange } from './useFullscreen';
 
 const looks = {
   success: { Icon: CircleCheck, stayMs: 3500 },
@@ -19,15 +20,10 @@ const looks = {
 /** Older ones wait behind these, and their time runs only once they are seen. */
 const mostShown = 4;
 
-function onFullScreenChange(listener: () => void) {
-  document.addEventListener('fullscreenchange', listener);
-  return () => document.removeEventListener('fullscreenchange', listener);
-}
-
 /** Mounted once, at the page's root. */
 export function ToastStack() {
   const { toasts } = useToasts();
-  const root = useSyncExternalStore(onFullScreenChange, overlayRoot);
+  const root = useSyncExternalStore(onFullscreenChange, overlayRoot);
   return createPortal(
     <div className={styles.stack} style={{ zIndex: zLayers.TOAST }}>
       {toasts.slice(-mostShown).map(shown => (

@@ -1,4 +1,4 @@
-// For the `ref` of what takes the keyboard as soon as it is shown.
+// For the `ref` of what takes the keyboard or the eye as soon as it is shown.
 
 export function focusOnMount(element: HTMLElement | null): void {
   element?.focus({ preventScroll: true });
@@ -7,4 +7,8 @@ export function focusOnMount(element: HTMLElement | null): void {
 export function focusAndSelect(field: HTMLInputElement | HTMLTextAreaElement | null): void {
   focusOnMount(field);
   field?.select();
+}
+
+export function bringIntoView(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' });
 }

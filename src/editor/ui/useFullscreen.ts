@@ -6,7 +6,7 @@ export interface Fullscreen {
   toggleFullscreen(): void;
 }
 
-function onFullscreenChange(listener: () => void): () => void {
+export function onFullscreenChange(listener: () => void): () => void {
   document.addEventListener('fullscreenchange', listener);
   return () => document.removeEventListener('fullscreenchange', listener);
 }

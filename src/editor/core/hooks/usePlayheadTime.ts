@@ -1,18 +1,25 @@
-import { useCallback, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 import type { MediaTime } from '../../model/time';
-import { useEditor } from './useEditor';
+import { EditorCore } from '../EditorCore';
+
+function followPlayhead(listener: () => void): () => void {
+  const { playback, timeline, scenes } = EditorCore.getInstance();
+  const stops = [playback.onUpdate, playback.subscribe, timeline.subscribe, scenes.subscribe].map(add =>
+    add(listener),
+  );
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** What depends on the scene and the playhead, also while the cut plays: `useEditor` doesn't hear the clock. */
+export function usePlayheadValue<Value extends boolean | number | string>(
+  select: (editor: EditorCore) => Value,
+): Value {
+  return useSyncExternalStore(followPlayhead, () => select(EditorCore.getInstance()));
+}
 
 /** Renders the component for every frame that plays, so it belongs in small ones. */
 export function usePlayheadTime(): MediaTime {
-  const { playback } = useEditor();
-  const subscribe = useCallback(
-    (listener: () => void) => {
-      const stops = [playback.onUpdate(listener), playback.onSeek(listener)];
-      return () => {
-        for (const stop of stops) stop();
-      };
-    },
-    [playback],
-  );
-  return useSyncExternalStore(subscribe, () => playback.getCurrentTime());
+  return usePlayheadValue(({ playback }) => playback.getCurrentTime());
 }

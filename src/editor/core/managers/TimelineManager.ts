@@ -162,6 +162,11 @@ export class TimelineManager extends Notifier {
     return tracks && this.isPreviewActive() ? this.preview.apply(tracks) : null;
   }
 
+  /** What the views show: the cut with whatever a running gesture previews. */
+  getShownTracks(): SceneTracks | undefined {
+    return this.getPreviewTracks() ?? this.getTracks();
+  }
+
   isPreviewActive(): boolean {
     return !this.preview.isEmpty();
   }

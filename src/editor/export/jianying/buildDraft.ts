@@ -24,12 +24,12 @@ import {
   toMicroseconds,
 } from './draftFormat';
 import { type DroppedFeature, DroppedFeatureList } from './droppedFeatures';
+import { materialFileName } from './fileNames';
 import {
   audioMaterial,
   type DraftMedia,
   fadeMaterial,
   JIANYING_TRANSITIONS,
-  materialFileName,
   speedMaterial,
   splitFades,
   textMaterial,
@@ -226,7 +226,7 @@ class JianyingDraftBuilder {
   }
 
   private fade(element: AudibleElement): string | undefined {
-    const [fadeIn, fadeOut] = splitFades(element);
+    const { fadeIn, fadeOut } = splitFades(element);
     return fadeIn || fadeOut ? append(this.lists.audio_fades, fadeMaterial(fadeIn, fadeOut)) : undefined;
   }
 

@@ -19,7 +19,7 @@ import type { LibraryAudioElement } from '../../model/elements';
 import { buildJianyingDraft } from './buildDraft';
 import { describeDropped } from './droppedFeatures';
 import { exportJianyingDraft } from './exportDraft';
-import { materialFileName } from './materials';
+import { materialFileName } from './fileNames';
 
 const sourceOf = (tracks: GivenTracks) => ({
   projectName: ' ',

@@ -5,6 +5,7 @@ import type { MediaAsset } from '../../model/media';
 import { clamp } from '../../model/numbers';
 import { readTextParam } from '../../model/params';
 import type { CanvasSize } from '../../model/project';
+import { type FadeSide, shareFades } from '../../model/sound';
 import type { MediaTime } from '../../model/time';
 import { readTextBackground, readTextParams } from '../../text/readText';
 import { newDraftId, toMicroseconds } from './draftFormat';
@@ -92,16 +93,10 @@ export const speedMaterial = (speed: number) => ({
   type: 'speed',
 });
 
-/** The fade in and the fade out. Where they would overlap, they share the clip by their lengths. */
-export function splitFades(
-  element: Pick<AudibleElement, 'fadeIn' | 'fadeOut' | 'duration'>,
-): [MediaTime, MediaTime] {
-  const counted = (fade = 0) => (Number.isFinite(fade) && fade > 0 ? Math.round(fade) : 0);
-  const [fadeIn, fadeOut] = [counted(element.fadeIn), counted(element.fadeOut)];
-  const duration = Math.max(0, element.duration);
-  if (fadeIn + fadeOut <= duration) return [fadeIn, fadeOut];
-  const share = Math.round((fadeIn * duration) / (fadeIn + fadeOut));
-  return [share, Math.max(0, duration - share)];
+/** A draft's fades can't overlap. */
+export function splitFades({ fadeIn, fadeOut, duration }: Pick<AudibleElement, FadeSide | 'duration'>) {
+  const counted = (time = 0) => (Number.isFinite(time) && time > 0 ? Math.round(time) : 0);
+  return shareFades({ fadeIn: counted(fadeIn), fadeOut: counted(fadeOut), duration: counted(duration) });
 }
 
 export const fadeMaterial = (fadeIn: MediaTime, fadeOut: MediaTime) => ({
@@ -211,26 +206,4 @@ export function textMaterial(element: TextElement) {
     global_alpha: 1,
     ...background,
   };
-}
-
-/** What Linux and many shared drives allow a name. A Chinese character takes three. */
-const LONGEST_NAME_BYTES = 255;
-
-function splitExtension(name: string): [stem: string[], extension: string] {
-  const [, stem = '', extension = ''] = /^(.*?)(\.[^.]{1,10})?$/su.exec(name) ?? [];
-  return [[...stem], extension];
-}
-
-function sanitizeMaterialFileName(name: string): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it looks for
-  const [stem, extension] = splitExtension(name.replace(/[\\/:*?"<>|\x00-\x1f]/g, '_').trim() || 'media');
-  return stem.slice(0, 100).join('') + extension;
-}
-
-/** Such as "3-海边.mp4". The number keeps names apart that were cut short. */
-export function materialFileName(number: number, mediaName: string): string {
-  const [stem, extension] = splitExtension(`${number}-${sanitizeMaterialFileName(mediaName)}`);
-  const name = () => stem.join('') + extension;
-  while (new TextEncoder().encode(name()).length > LONGEST_NAME_BYTES) stem.pop();
-  return name();
 }

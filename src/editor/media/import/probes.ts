@@ -1,6 +1,7 @@
-import { ALL_FORMATS, BlobSource, Input, type InputVideoTrack, VideoSampleSink } from 'mediabunny';
+import type { Input, InputVideoTrack } from 'mediabunny';
 import { mediaKindForExtension } from '@/common/mediaTypes';
 import type { MediaType } from '../../model/media';
+import { loadMediaLibrary, openMediaInput } from '../mediaInput';
 import { openSoundSource } from '../sound/soundSource';
 
 const THUMBNAIL_MAX_SIDE = 480;
@@ -58,7 +59,7 @@ export async function probeImageFile({ imageFile }: { imageFile: Blob }) {
 
 /** The library's own failures are in English, and tell a user nothing. */
 async function readMediaFile<Result>(file: Blob, read: (input: Input) => Promise<Result>): Promise<Result> {
-  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
+  const input = await openMediaInput(file);
   try {
     return await read(input);
   } catch (cause) {
@@ -69,6 +70,7 @@ async function readMediaFile<Result>(file: Blob, read: (input: Input) => Promise
 }
 
 async function videoThumbnail(track: InputVideoTrack): Promise<string | null> {
+  const { VideoSampleSink } = await loadMediaLibrary();
   // A camcorder's stream may begin later than that.
   const time = Math.max(THUMBNAIL_SECONDS, await track.getFirstTimestamp());
   const sample = await new VideoSampleSink(track).getSample(time);

@@ -15,7 +15,7 @@ async function fetchLibraryAudio(url: string): Promise<Blob> {
   return file;
 }
 
-async function openOrigin(origin: PlaybackClip['origin']): Promise<SoundSource | null> {
+export async function openOrigin(origin: PlaybackClip['origin']): Promise<SoundSource | null> {
   if (typeof origin === 'string') return openSoundSource(await fetchLibraryAudio(origin));
   return origin instanceof Blob ? openSoundSource(origin) : bufferSoundSource(origin);
 }

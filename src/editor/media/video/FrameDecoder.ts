@@ -1,4 +1,5 @@
 import type { EncodedPacketSink, Input, VideoSample, VideoSampleSink } from 'mediabunny';
+import type { Size } from '../../geometry/points';
 import { loadMediaLibrary } from '../mediaInput';
 import { openVideo } from './openVideo';
 import { ReverseWindow } from './ReverseWindow';
@@ -10,11 +11,6 @@ export interface DecodedFrame {
   /** In seconds of the source, like the duration. */
   timestamp: number;
   duration: number;
-}
-
-interface Size {
-  width: number;
-  height: number;
 }
 
 const POOL_SIZE = 3;

@@ -1,5 +1,5 @@
 import { createLimiter } from '@/common/async';
-import { bufferSoundSource, openSoundSource, type SoundSource } from '../sound/soundSource';
+import { openOrigin } from '../sound/SoundSources';
 import { buildWaveformSummary, type WaveformSummary } from './waveformSummary';
 
 /** Of the three sources, the first that is given is used. */
@@ -10,20 +10,17 @@ export interface SummaryRequest {
   audioUrl?: string;
 }
 
-async function openSource(request: SummaryRequest): Promise<SoundSource | null> {
-  const { sourceKey, audioBuffer, sourceFile, audioUrl } = request;
-  if (audioBuffer) return bufferSoundSource(audioBuffer);
-  if (sourceFile) return openSoundSource(sourceFile);
-  if (!audioUrl) throw new Error(`No waveform source available for ${sourceKey}`);
-  const response = await fetch(audioUrl);
-  if (!response.ok) throw new Error(`Failed to fetch waveform source: ${response.status}`);
-  return openSoundSource(await response.blob());
-}
-
-async function summarise(request: SummaryRequest): Promise<WaveformSummary> {
-  const source = await openSource(request);
+async function summarise({
+  sourceKey,
+  audioBuffer,
+  sourceFile,
+  audioUrl,
+}: SummaryRequest): Promise<WaveformSummary> {
+  const origin = audioBuffer ?? sourceFile ?? audioUrl;
+  if (!origin) throw new Error(`No waveform source available for ${sourceKey}`);
+  const source = await openOrigin(origin);
   try {
-    return await buildWaveformSummary({ sourceKey: request.sourceKey, chunks: source?.chunks(0) ?? [] });
+    return await buildWaveformSummary({ sourceKey, chunks: source?.chunks(0) ?? [] });
   } finally {
     source?.close();
   }

@@ -1,7 +1,7 @@
 import type { EditorCore } from '../../core/EditorCore';
 import type { ElementRef } from '../../model/elements';
 import type { ElementParams } from '../../model/params';
-import { applyValuesAtPlayhead } from '../../preview/edit/applyValuesAtPlayhead';
+import { applyValuesAtPlayhead } from '../../timeline/edits/applyValuesAtPlayhead';
 
 /** One step for all clips. A param that has keyframes gets one at the playhead too, or nothing would show. */
 export function applyColorParams(

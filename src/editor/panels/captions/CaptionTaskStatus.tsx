@@ -1,11 +1,9 @@
 import { Banner } from '@/kit/status/Banner';
+import { bringIntoView } from '../../ui/onMount';
 import styles from './captions.module.css';
 import type { CaptionTaskState } from './captionTasks';
 
-/** In a low panel it lies below the buttons, out of sight. */
-const bringIntoView = (box: HTMLElement | null) => void box?.scrollIntoView({ block: 'nearest' });
-
-/** How the last run ended. */
+/** How the last run ended. In a low panel it would lie below the buttons, out of sight. */
 export function CaptionTaskStatus({ state: { error, warnings = [] } }: { state: CaptionTaskState }) {
   if (!error && warnings.length === 0) return null;
   return (

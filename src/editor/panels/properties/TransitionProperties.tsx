@@ -7,11 +7,7 @@ import { useEditor } from '../../core/hooks/useEditor';
 import type { TransitionRef } from '../../model/selection';
 import { type MediaTime, mediaTimeToSeconds, TICKS_PER_SECOND, toMediaTime } from '../../model/time';
 import type { TrackTransition } from '../../model/tracks';
-import { shorterNeighbourDuration } from '../../timeline/transitions/seams';
-import {
-  TRANSITION_MAX_DURATION,
-  TRANSITION_MIN_DURATION,
-} from '../../timeline/transitions/trackTransitions';
+import { maxTransitionDuration, TRANSITION_MIN_DURATION } from '../../timeline/transitions/trackTransitions';
 import { transitionRegistry } from '../../timeline/transitions/transitionRegistry';
 import { Field, Fields } from './params/ParamRow';
 import paramStyles from './params/params.module.css';
@@ -47,7 +43,7 @@ export function TransitionProperties({ selected }: { selected: TransitionRef }) 
           </Fields>
           <DurationField
             duration={duration}
-            max={Math.min(TRANSITION_MAX_DURATION, shorterNeighbourDuration(found))}
+            max={maxTransitionDuration(found)}
             onChange={next => update({ duration: next })}
           />
         </>

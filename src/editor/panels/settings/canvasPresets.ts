@@ -1,3 +1,4 @@
+import { greatestCommonDivisor } from '../../model/numbers';
 import type { CanvasSize } from '../../model/project';
 
 export interface LabelledCanvasPreset extends CanvasSize {
@@ -6,8 +7,6 @@ export interface LabelledCanvasPreset extends CanvasSize {
   ratio: string;
   orientation: 'landscape' | 'portrait';
 }
-
-const greatestCommonDivisor = (a: number, b: number): number => (b ? greatestCommonDivisor(b, a % b) : a);
 
 /** "16:9" for 1920 × 1080. */
 function aspectRatioLabel({ width, height }: CanvasSize): string {

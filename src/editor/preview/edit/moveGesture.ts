@@ -4,7 +4,7 @@ import type { ElementWithBounds } from '../../geometry/elementBounds';
 import { addPoints, subtractPoints } from '../../geometry/points';
 import { snapPosition } from '../../geometry/snapping';
 import { type ElementRef, isVisualElement, sameElementRef } from '../../model/elements';
-import { applyValuesAtPlayhead } from './applyValuesAtPlayhead';
+import { applyValuesAtPlayhead } from '../../timeline/edits/applyValuesAtPlayhead';
 import { centerPosition } from './boundsFrame';
 import { transformAt } from './shownElements';
 import type { CanvasGesture } from './useCanvasGesture';

@@ -38,15 +38,11 @@ export function useEditableElements(refs: readonly ElementRef[]): ElementWithBou
   return listEditableElements(editor).filter(shown => refs.some(ref => sameElementRef(ref, shown)));
 }
 
-export function localTimeOf({ startTime, duration }: VisualElement, timelineTime: MediaTime): MediaTime {
-  return elementLocalTime({ timelineTime, elementStartTime: startTime, elementDuration: duration });
-}
-
 export function transformAt(element: VisualElement, time: MediaTime): ElementTransform {
   const { animations } = element;
   return resolveAnimatedTransform({
     baseTransform: resolveTransform(element),
     animations,
-    localTime: localTimeOf(element, time),
+    localTime: elementLocalTime({ element, time }),
   });
 }

@@ -10,7 +10,7 @@ let uncropped: { tracks: SceneTracks; target: ElementRef; result: SceneTracks } 
  * part of the timeline's preview, where the commit of any other gesture would erase its stored crop.
  */
 export function getDisplayedTracks({ timeline }: EditorCore): SceneTracks | undefined {
-  const tracks = timeline.getPreviewTracks() ?? timeline.getTracks();
+  const tracks = timeline.getShownTracks();
   const { target } = useCropTargetStore.getState();
   if (!tracks || !target) return tracks;
   if (uncropped?.tracks !== tracks || uncropped.target !== target) {

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Popover } from '@/kit/overlays/Popover';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { focusOnMount } from '../focus';
+import { focusOnMount } from '../../ui/onMount';
 import { usePreviewSettingsStore } from '../previewSettingsStore';
 import styles from './guides.module.css';
 import { findGuide, PLATFORM_GUIDES } from './platformGuides';

@@ -7,7 +7,7 @@ import { canvasPresets, findCanvasPreset, sameCanvasSize } from '../../panels/se
 import { useCanvasSizeSettings } from '../../panels/settings/useCanvasSizeSettings';
 import { NumberField } from '../../ui/number/NumberField';
 import { fieldPropsOf } from '../../ui/number/useEditableValue';
-import { focusOnMount } from '../focus';
+import { focusOnMount } from '../../ui/onMount';
 import styles from './ratioMenu.module.css';
 import { ToolbarMenu } from './ToolbarMenu';
 

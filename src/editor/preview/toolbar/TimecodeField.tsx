@@ -3,7 +3,7 @@ import { isComposingKey } from '@/kit/keys';
 import type { FrameRate } from '../../model/frames';
 import type { MediaTime } from '../../model/time';
 import { formatTimecode, parseTimecode } from '../../model/timecode';
-import { focusAndSelect } from '../focus';
+import { focusAndSelect } from '../../ui/onMount';
 import styles from './toolbar.module.css';
 
 interface TimecodeFieldProps {

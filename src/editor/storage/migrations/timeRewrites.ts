@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { greatestCommonDivisor } from '../../model/numbers';
 import { mediaTimeFromSeconds } from '../../model/time';
 import { asList, asNumber } from './records';
 import { inElements, inList, inRecord, inSequence, inTracks, type Rewrite } from './walk';
@@ -9,9 +10,6 @@ const KNOWN_FRAME_RATES = [24, 30, 48, 60, 120].flatMap(rate => [
 ]);
 const FRAME_RATE_MATCH_TOLERANCE = 0.01;
 const FRAME_RATE_DENOMINATOR = 1000;
-
-const greatestCommonDivisor = (a: number, b: number): number =>
-  b === 0 ? a : greatestCommonDivisor(b, a % b);
 
 export function migrateFpsToFrameRate(value: unknown): unknown {
   const fps = asNumber(value) ?? 0;

@@ -3,7 +3,7 @@ import type { TimelineElement } from '../../model/elements';
 import type { FrameRate } from '../../model/frames';
 import type { ParamValue } from '../../model/params';
 import type { MediaTime } from '../../model/time';
-import { upsertElementKeyframe } from '../../timeline/edits/keyframeCommands';
+import { upsertElementKeyframe } from './keyframeCommands';
 
 /** An animated property gets a keyframe instead of a value, and stays as it is while the playhead is outside. */
 export function applyValuesAtPlayhead({

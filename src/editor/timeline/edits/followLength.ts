@@ -1,6 +1,6 @@
 import { remapKeyframeTimes } from '../../animation/remapTimes';
 import { type ElementPatch, isAudibleElement, type TimelineElement } from '../../model/elements';
-import { elementFades } from '../../model/sound';
+import { elementFades, shareFades } from '../../model/sound';
 import type { MediaTime } from '../../model/time';
 
 // What else changes with an element's length: keyframes stay with the pictures that they were set on.
@@ -8,10 +8,8 @@ import type { MediaTime } from '../../model/time';
 /** Fades keep their seconds. Where a shortened clip has no room for them, they share what there is. */
 function fitFades(element: TimelineElement, duration: MediaTime): ElementPatch {
   if (!isAudibleElement(element) || duration >= element.duration) return {};
-  const { fadeIn, fadeOut } = elementFades({ element });
-  if (fadeIn + fadeOut <= duration) return {};
-  const fit = (fade: MediaTime) => Math.floor((fade * duration) / (fadeIn + fadeOut)) || undefined;
-  return { fadeIn: fit(fadeIn), fadeOut: fit(fadeOut) };
+  const { fadeIn, fadeOut } = shareFades({ ...elementFades({ element }), duration });
+  return { fadeIn: fadeIn || undefined, fadeOut: fadeOut || undefined };
 }
 
 export function followTrim({

@@ -75,15 +75,10 @@ export function propertyValueAt({
 }): ParamValue | null {
   const binding = resolvePropertyBinding({ element, path: propertyPath });
   if (!binding) return null;
-  const localTime = elementLocalTime({
-    timelineTime: time,
-    elementStartTime: element.startTime,
-    elementDuration: element.duration,
-  });
   return sampleAnimatedProperty({
     animations: element.animations,
     propertyPath,
-    localTime,
+    localTime: elementLocalTime({ element, time }),
     fallbackValue: binding.getBaseValue(),
   });
 }

@@ -240,7 +240,7 @@ export class TimelineView {
 
   private readonly followTracks = (): void => {
     const { timeline } = this.editor;
-    const tracks = timeline.getPreviewTracks() ?? timeline.getTracks();
+    const tracks = timeline.getShownTracks();
     const { expandedElementIds } = useTimelineSettingsStore.getState();
     if (!shallow(this.laidOut, { tracks, expandedElementIds })) {
       this.laidOut = { tracks, expandedElementIds };

@@ -1,4 +1,4 @@
-import { listPropertyKeyframes } from '../../animation/readKeyframes';
+import { listKeyframesWithin } from '../../animation/readKeyframes';
 import { elementEnd } from '../../model/elements';
 import type { MediaTime } from '../../model/time';
 import { listElements, type SceneTracks } from '../../model/tracks';
@@ -37,10 +37,10 @@ export function elementEdgeSnapPoints(source: TrackSource): SnapPoint[] {
 
 /** The keyframes that lie within their elements. */
 export function additionalTrackSnapPoints(source: TrackSource): SnapPoint[] {
-  return otherElements(source).flatMap(({ element: { animations, startTime, duration }, elementId }) =>
-    listPropertyKeyframes({ animations })
-      .filter(({ time }) => time >= 0 && time <= duration)
-      .map(({ time }): SnapPoint => ({ time: startTime + time, type: 'keyframe', elementId })),
+  return otherElements(source).flatMap(({ element, elementId }) =>
+    listKeyframesWithin(element).map(
+      ({ time }): SnapPoint => ({ time: element.startTime + time, type: 'keyframe', elementId }),
+    ),
   );
 }
 

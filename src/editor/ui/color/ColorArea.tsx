@@ -1,4 +1,5 @@
 import type { CSSProperties, KeyboardEvent, PointerEvent } from 'react';
+import { clamp } from '../../model/numbers';
 import styles from './color.module.css';
 
 /** Shares of the area's width and height. */
@@ -14,7 +15,7 @@ interface ColorAreaProps extends Spot {
   onEnd: () => void;
 }
 
-const within = (share: number) => Math.min(1, Math.max(0, share));
+const within = (share: number) => clamp(share, 0, 1);
 
 const keySteps: Record<string, Spot> = {
   ArrowLeft: { x: -0.01, y: 0 },

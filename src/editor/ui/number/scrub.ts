@@ -1,3 +1,5 @@
+import { clamp } from '../../model/numbers';
+
 /** A band of values with its own speed. */
 export interface ScrubRange {
   from: number;
@@ -18,9 +20,8 @@ export function scrubValueThroughRanges({
   min = -Infinity,
   max = Infinity,
 }: { startValue: number; pixelDelta: number; ranges: readonly ScrubRange[] } & ScrubClamp): number {
-  const clamp = (value: number) => Math.min(max, Math.max(min, value));
   const direction = Math.sign(pixelDelta);
-  let value = clamp(startValue);
+  let value = clamp(startValue, min, max);
   let pixels = Math.abs(pixelDelta);
   while (pixels > 0) {
     const band = ranges.find(({ from, to }) =>
@@ -32,7 +33,7 @@ export function scrubValueThroughRanges({
     value = pixels < cost ? value + (direction * pixels) / band.pixelsPerUnit : boundary;
     pixels -= cost;
   }
-  return clamp(value);
+  return clamp(value, min, max);
 }
 
 /**

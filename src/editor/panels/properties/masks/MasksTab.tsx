@@ -16,7 +16,6 @@ import type { MaskType } from '../../../model/masks';
 import { clamp } from '../../../model/numbers';
 import { ShapeIcon } from '../../../ui/icons';
 import {
-  displayedTracks,
   type ElementProps,
   useCommittedElement,
   useElementPreviewEdit,
@@ -28,7 +27,7 @@ import styles from './masks.module.css';
 
 /** As it is drawn at the playhead, or at its own nearest moment. None for one that isn't drawn. */
 function displayedSize(editor: EditorCore, element: MaskableElement): Size | undefined {
-  const tracks = displayedTracks(editor);
+  const tracks = editor.timeline.getShownTracks();
   if (!tracks) return undefined;
   const bounds = getVisualElementBoundsAtTime({
     tracks,

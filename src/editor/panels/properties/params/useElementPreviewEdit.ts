@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import type { EditorCore } from '../../../core/EditorCore';
 import { useEditor } from '../../../core/hooks/useEditor';
 import type { ElementPatch, ElementRef, TimelineElement } from '../../../model/elements';
-import { findElement, type SceneTracks } from '../../../model/tracks';
+import { findElement } from '../../../model/tracks';
 
 /** What the sections of a tab are given: the element as it is displayed. */
 export interface ElementProps<Element extends TimelineElement = TimelineElement> {
@@ -11,12 +11,8 @@ export interface ElementProps<Element extends TimelineElement = TimelineElement>
 }
 
 /** With whatever a running gesture previews. */
-export function displayedTracks({ timeline }: EditorCore): SceneTracks | undefined {
-  return timeline.getPreviewTracks() ?? timeline.getTracks();
-}
-
 export function displayedElement(editor: EditorCore, ref: ElementRef): TimelineElement | undefined {
-  const tracks = displayedTracks(editor);
+  const tracks = editor.timeline.getShownTracks();
   return tracks && findElement({ tracks, ...ref });
 }
 

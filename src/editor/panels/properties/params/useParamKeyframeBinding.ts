@@ -7,9 +7,10 @@ import {
 import { sampleAnimatedProperty } from '../../../animation/sample';
 import { useEditor } from '../../../core/hooks/useEditor';
 import type { ParamValue } from '../../../model/params';
+import { elementLocalTime } from '../../../model/time';
 import { type ParamDefinition, readParamValue } from '../../../params/definitions';
 import { upsertElementKeyframe } from '../../../timeline/edits/keyframeCommands';
-import { localTimeAt, useElementLocalTime } from './useElementLocalTime';
+import { useElementLocalTime } from './useElementLocalTime';
 import { type ElementProps, useElementPreviewEdit } from './useElementPreviewEdit';
 
 export interface ParamBinding {
@@ -33,14 +34,13 @@ export function useParamKeyframeBinding({
   const { timeline, playback, project } = useEditor();
   const ref = { trackId, elementId: fallback.id };
   const { renderElement: element, ...edit } = useElementPreviewEdit({ ...ref, fallback });
-  const { startTime, duration, params, animations } = element;
+  const { params, animations } = element;
   const propertyPath = paramPropertyPath({ paramKey: param.key });
   const property = { animations, propertyPath };
 
   const isAnimated = hasPropertyKeyframes(property);
   const { localTime: playheadTime, isPlayheadWithinElementRange } = useElementLocalTime({
-    startTime,
-    duration,
+    element,
     isAnimated,
   });
   const { fps } = project.getActive().settings;
@@ -72,7 +72,7 @@ export function useParamKeyframeBinding({
       if (keyframeIdAtTime) {
         timeline.removeKeyframes({ keyframes: [{ ...ref, propertyPath, keyframeId: keyframeIdAtTime }] });
       } else {
-        const time = localTimeAt(playback.getCurrentTime(), element);
+        const time = elementLocalTime({ element, time: playback.getCurrentTime() });
         timeline.upsertKeyframes({ keyframes: [{ ...ref, propertyPath, time, value: resolvedValue }] });
       }
     },

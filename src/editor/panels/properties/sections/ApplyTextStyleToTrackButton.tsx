@@ -2,14 +2,14 @@ import { Button } from '@/kit/controls/Button';
 import { useEditor } from '../../../core/hooks/useEditor';
 import type { TextElement } from '../../../model/elements';
 import { findTrack } from '../../../model/tracks';
-import { displayedTracks, type ElementProps } from '../params/useElementPreviewEdit';
+import type { ElementProps } from '../params/useElementPreviewEdit';
 import styles from './sections.module.css';
 
 /** For captions, which stand by the hundred on one track and are styled as one. */
 export function ApplyTextStyleToTrackButton({ element, trackId }: ElementProps<TextElement>) {
   const { timeline } = useEditor();
   const otherIds = useEditor(editor => {
-    const tracks = displayedTracks(editor);
+    const tracks = editor.timeline.getShownTracks();
     const elements = (tracks && findTrack({ tracks, trackId })?.elements) ?? [];
     return elements.filter(({ type, id }) => type === 'text' && id !== element.id).map(({ id }) => id);
   });

@@ -3,13 +3,14 @@ import { isComposingKey } from '@/kit/keys';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { usePlayheadTime } from '../../../core/hooks/usePlayheadTime';
 import { readTextParam } from '../../../model/params';
+import { elementLocalTime } from '../../../model/time';
 import { getTextMeasureContext, layoutTextElement } from '../../../text/measureText';
 import { readTextParams } from '../../../text/readText';
 import { textBackgroundRect, textBlockRect } from '../../../text/textRects';
-import { focusAndSelect } from '../../focus';
+import { focusAndSelect } from '../../../ui/onMount';
 import { usePreviewViewport } from '../../viewport/usePreviewViewport';
 import styles from '../edit.module.css';
-import { localTimeOf, transformAt } from '../shownElements';
+import { transformAt } from '../shownElements';
 import type { EditedText } from '../usePreviewInteraction';
 
 /** Only its caret and selection are seen: the letters are those of the frame beneath. All typing is one step. */
@@ -61,7 +62,7 @@ export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedT
   const layout = layoutTextElement({
     element: { ...element, params: { ...element.params, content } },
     canvasHeight,
-    localTime: localTimeOf(element, time),
+    localTime: elementLocalTime({ element, time }),
     ctx: getTextMeasureContext(),
   });
   const block = textBlockRect(layout);

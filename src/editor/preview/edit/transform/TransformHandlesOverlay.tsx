@@ -4,12 +4,12 @@ import { invokeAction } from '../../../actions/actionRegistry';
 import { useEditor } from '../../../core/hooks/useEditor';
 import type { ElementBounds } from '../../../geometry/elementBounds';
 import { addPoints, type Point, rotatePoint, toRadians } from '../../../geometry/points';
+import { applyValuesAtPlayhead } from '../../../timeline/edits/applyValuesAtPlayhead';
 import { cornerCursor } from '../../handles/handleCursors';
 import { CornerHandle, EdgeHandle, HANDLE_HIT_AREA_PX, IconHandle } from '../../handles/handles';
 import { keepIconInside } from '../../handles/keepIconInside';
 import { OutlineBox } from '../../handles/outlines';
 import { type PreviewViewportState, usePreviewViewport } from '../../viewport/usePreviewViewport';
-import { applyValuesAtPlayhead } from '../applyValuesAtPlayhead';
 import {
   CORNER_NAMES,
   CORNERS,

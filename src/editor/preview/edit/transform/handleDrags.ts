@@ -4,8 +4,10 @@ import { placeTextOffset } from '../../../geometry/elementBounds';
 import {
   addPoints,
   distanceBetween,
+  dotProduct,
   type Point,
   rotatePoint,
+  scalePoint,
   subtractPoints,
   toRadians,
 } from '../../../geometry/points';
@@ -77,13 +79,12 @@ const aboutAnchor =
       const { x, y } = rotatePoint(subtractPoints(to, from), -toRadians(bounds.rotation));
       return { x: handle === 'bottom' ? 0 : x, y: handle === 'left' || handle === 'right' ? 0 : y };
     }
-    const dot = (a: Point, b: Point) => a.x * b.x + a.y * b.y;
     const [lever, arm] = [between(anchor, move.origin), between(center, move.origin)];
     // A handle beside the anchor can't follow the pointer: the text would shoot away.
-    if (dot(lever, lever) < dot(arm, arm) / 4) return drag(start, { ...move, snapping: null });
+    if (dotProduct(lever, lever) < dotProduct(arm, arm) / 4) return drag(start, { ...move, snapping: null });
 
-    const factor = dot(between(anchor, move.pointer), lever) / dot(lever, lever);
-    const pointer = fromElementAxes(bounds, { x: arm.x * factor, y: arm.y * factor });
+    const factor = dotProduct(between(anchor, move.pointer), lever) / dotProduct(lever, lever);
+    const pointer = fromElementAxes(bounds, scalePoint(arm, factor));
     return drag(start, { ...move, pointer, snapping: null });
   };
 

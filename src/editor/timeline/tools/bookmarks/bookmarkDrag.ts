@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react';
-import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
 import type { MediaTime } from '../../../model/time';
 import { frameAtPointer } from '../../tracks/gestures/scrub';
 import { followPointer } from '../../view/followPointer';
+import { wantsSnapping } from '../../view/snapper';
 import {
   additionalTrackSnapPoints,
   bookmarkSnapPoints,
@@ -47,11 +47,10 @@ export function pressBookmark(
     cursor: 'ew-resize',
     onMove(pointer) {
       const targetTime = frameAtPointer(view, pointer);
-      const snaps = useTimelineSettingsStore.getState().snappingEnabled && !pointer.shiftKey;
       const maxSnapDistance = snapDistanceForZoom(view.state);
       const { snappedTime, snapPoint } = findNearestSnap({
         targetTime,
-        snapPoints: snaps ? snapPoints : [],
+        snapPoints: wantsSnapping(pointer) ? snapPoints : [],
         maxSnapDistance,
       });
       toTime = snappedTime;

@@ -1,5 +1,6 @@
 import type { EditorCore } from '../../../core/EditorCore';
 import { useEditor } from '../../../core/hooks/useEditor';
+import { usePlayheadValue } from '../../../core/hooks/usePlayheadTime';
 import type { Bookmark } from '../../../model/project';
 import type {
   PreviewOverlayDefinition,
@@ -7,7 +8,6 @@ import type {
   PreviewOverlaySpec,
 } from '../../../preview/overlays/records';
 import { bookmarksAtTime } from '../../bookmarks/bookmarks';
-import { usePlayheadValue } from '../usePlayheadValue';
 import styles from './bookmarks.module.css';
 
 export const BOOKMARK_NOTES_OVERLAY: PreviewOverlayDefinition = { id: 'bookmark-notes', label: '书签备注' };

@@ -1,19 +1,13 @@
 import type { MouseEvent } from 'react';
 import { BatchCommand } from '../../../core/commands/BatchCommand';
-import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
 import { elementEnd, type TimelineElement } from '../../../model/elements';
 import { snapSeekTime, snapTimeToFrame } from '../../../model/frames';
 import type { KeyframeRef } from '../../../model/keyframes';
 import type { MediaTime } from '../../../model/time';
 import { clampToElement, MoveKeyframeCommand } from '../../edits/keyframeCommands';
-import { followPointer, type Pointer } from '../../view/followPointer';
-import {
-  collectSnapPoints,
-  playheadSnapPoint,
-  type SnapPoint,
-  snapDistanceForZoom,
-  snapEdges,
-} from '../../view/snapping';
+import { followPointer } from '../../view/followPointer';
+import { createSnapper } from '../../view/snapper';
+import { collectSnapPoints, playheadSnapPoint, type SnapPoint } from '../../view/snapping';
 import type { TimelineView } from '../../view/TimelineView';
 import type { KeyframeMark, TimedKeyframe } from './keyframeMarks';
 import {
@@ -53,15 +47,7 @@ function createKeyframeSnapper(
       () => staying.map(({ time }): SnapPoint => ({ time: startTime + time, type: 'keyframe' })),
     ],
   }).filter(({ time }) => time !== anchorTime);
-  return (delta: MediaTime, { shiftKey }: Pointer) =>
-    shiftKey || !useTimelineSettingsStore.getState().snappingEnabled
-      ? { delta, snapPoint: null }
-      : snapEdges({
-          edges: [anchorTime],
-          delta,
-          snapPoints,
-          maxSnapDistance: snapDistanceForZoom(view.state),
-        });
+  return createSnapper(view, { edges: [anchorTime], snapPoints });
 }
 
 function moveKeyframes(

@@ -1,4 +1,4 @@
-import { listPropertyKeyframes } from '../../../animation/readKeyframes';
+import { listKeyframesWithin } from '../../../animation/readKeyframes';
 import type { TimelineElement } from '../../../model/elements';
 import type { KeyframeRef } from '../../../model/keyframes';
 import type { MediaTime } from '../../../model/time';
@@ -16,16 +16,12 @@ export interface KeyframeMark {
   keyframes: KeyframeRef[];
 }
 
-/** By time, then by property. Those that a trim left outside the clip have no place on its block. */
-export function listTimedKeyframes(
-  trackId: string,
-  { id: elementId, animations, duration }: TimelineElement,
-): TimedKeyframe[] {
-  return listPropertyKeyframes({ animations })
-    .filter(({ time }) => time >= 0 && time <= duration)
+/** By time, then by property. */
+export function listTimedKeyframes(trackId: string, element: TimelineElement): TimedKeyframe[] {
+  return listKeyframesWithin(element)
     .sort((a, b) => a.time - b.time || a.propertyPath.localeCompare(b.propertyPath))
     .map(({ propertyPath, id: keyframeId, time }) => ({
-      ref: { trackId, elementId, propertyPath, keyframeId },
+      ref: { trackId, elementId: element.id, propertyPath, keyframeId },
       time,
     }));
 }

@@ -22,6 +22,7 @@ import { canEditSelection, editableElements } from '../../../actions/editableSel
 import type { EditorAction } from '../../../actions/editorActions';
 import type { EditorCore } from '../../../core/EditorCore';
 import { useEditor } from '../../../core/hooks/useEditor';
+import { usePlayheadValue } from '../../../core/hooks/usePlayheadTime';
 import { useCropTargetStore } from '../../../core/stores/cropTargetStore';
 import { isAudibleElement } from '../../../model/elements';
 import { canToggleSourceAudio, getSourceAudioToggleLabel } from '../../edits/sourceAudio';
@@ -29,7 +30,6 @@ import { CurveEditorPopover } from '../curves/CurveEditorPopover';
 import { ReverseProgressDialog } from '../reverse/ReverseProgressDialog';
 import { toggleReverse } from '../reverse/reverseClip';
 import { SourceRangeDialog } from '../sourceRange/SourceRangeDialog';
-import { usePlayheadValue } from '../usePlayheadValue';
 import { ToolbarIconButton, ToolbarSeparator } from './ToolbarIconButton';
 import styles from './toolbar.module.css';
 import { getToolbarActionRules, hasElementAtPlayhead, singleTargetOf } from './toolbarRules';

@@ -3,6 +3,7 @@ import { BatchCommand } from '../../../core/commands/BatchCommand';
 import type { EditorCore } from '../../../core/EditorCore';
 import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
 import { buildEffectElement, getEffectDefinition } from '../../../effects/effectRegistry';
+import type { Point } from '../../../geometry/points';
 import { editorLog } from '../../../log';
 import { addMediaFiles } from '../../../media/import/addMediaFiles';
 import {
@@ -25,8 +26,6 @@ import { seamSnapPoint } from '../../view/snapping';
 import type { TimelineView } from '../../view/TimelineView';
 import { computeDropTarget, computeSeamDropTarget, type DropTarget } from './dropTarget';
 import { clearGestureState, useGestureState } from './gestureState';
-
-type Point = { x: number; y: number };
 
 function elementOfCard(
   { media }: EditorCore,

@@ -1,14 +1,11 @@
-import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
 import type { MediaTime } from '../../../model/time';
 import type { SceneTracks } from '../../../model/tracks';
-import type { Pointer } from '../../view/followPointer';
+import { createSnapper } from '../../view/snapper';
 import {
   additionalTrackSnapPoints,
   collectSnapPoints,
   elementEdgeSnapPoints,
   playheadSnapPoint,
-  snapDistanceForZoom,
-  snapEdges,
 } from '../../view/snapping';
 import type { TimelineView } from '../../view/TimelineView';
 
@@ -24,8 +21,5 @@ export function createEdgeSnapper(
       () => additionalTrackSnapPoints(source),
     ],
   });
-  return (delta: MediaTime, { shiftKey }: Pointer) =>
-    shiftKey || !useTimelineSettingsStore.getState().snappingEnabled
-      ? { delta, snapPoint: null }
-      : snapEdges({ edges, delta, snapPoints, maxSnapDistance: snapDistanceForZoom(view.state) });
+  return createSnapper(view, { edges, snapPoints });
 }
