@@ -85,7 +85,12 @@ export function HomeToolbar(props: HomeToolbarProps) {
           onChange={props.onViewChange}
         />
         {props.onOpenCloudProjects && (
-          <Button variant="secondary" iconLeft={<CloudDownload />} onClick={props.onOpenCloudProjects}>
+          <Button
+            variant="secondary"
+            iconLeft={<CloudDownload />}
+            title="云端项目（下载到本机）"
+            onClick={props.onOpenCloudProjects}
+          >
             云端项目
           </Button>
         )}

@@ -44,14 +44,18 @@ export async function writeOverseasTosConfig({
   await saveCredential(credentialNames.overseasStorageSecret, accessKeySecret);
 }
 
+/** The console shows the bucket's own address, often as a link. The upload puts the bucket before the endpoint itself. */
+function withoutBucket({ bucket, endpoint }: OverseasTosConfig): string {
+  const [, scheme = '', host = ''] = /^(https?:\/\/)?(.*)/.exec(endpoint.toLowerCase()) ?? [];
+  const ownName = `${bucket.toLowerCase()}.`;
+  return scheme + (host.startsWith(ownName) ? host.slice(ownName.length) : host);
+}
+
 /** Nothing while a field that every upload needs is missing. */
 export function readOverseasTosConfig(): OverseasTosConfig | undefined {
   const config = readOverseasTosConfigDraft();
   const { accessKeyId, accessKeySecret, bucket, region } = config;
-  const ownName = `${bucket}.`;
-  const endpoint = config.endpoint.toLowerCase().startsWith(ownName.toLowerCase())
-    ? config.endpoint.slice(ownName.length)
-    : config.endpoint;
+  const endpoint = withoutBucket(config);
   const isComplete = [accessKeyId, accessKeySecret, bucket, region, endpoint].every(Boolean);
   return isComplete ? { ...config, endpoint } : undefined;
 }

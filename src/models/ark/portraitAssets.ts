@@ -17,6 +17,8 @@ export interface PortraitContext {
   skipModeration: boolean;
 }
 
+const review = { intervalMs: 3000, timeoutMs: 300_000, maxConsecutiveErrors: 3 };
+
 class PortraitRejectedError extends Error {}
 
 async function callArkAssetApi(
@@ -40,14 +42,11 @@ function readAsset(reply: unknown) {
   return { id: field('Id'), status: field('Status'), reason: field('Error.Message') ?? field('Error.Code') };
 }
 
-export async function waitForPortraitAssetActive(
-  query: () => Promise<unknown>,
-  { intervalMs = 3000, timeoutMs = 300_000, maxConsecutiveErrors = 3 } = {},
-): Promise<void> {
-  const deadline = Date.now() + timeoutMs;
-  for (let errors = 0; ; await pause(intervalMs)) {
+async function waitForPortraitAssetActive(query: () => Promise<unknown>): Promise<void> {
+  const deadline = Date.now() + review.timeoutMs;
+  for (let errors = 0; ; await pause(review.intervalMs)) {
     const asset = await query().then(readAsset, error => {
-      if (++errors >= maxConsecutiveErrors) throw error;
+      if (++errors >= review.maxConsecutiveErrors) throw error;
     });
     if (asset) errors = 0;
     if (asset?.status === 'Active') return;
@@ -80,16 +79,6 @@ export async function ensurePortraitAsset(
   const key = `${groupId}:${required((await runMediaJob('read', blob)).hash, '无法读取本地媒体资源，请重新选择参考素材后再试')}`;
   const query = (id: string) => callArkAssetApi('GetAsset', { Id: id }, tosConfig);
 
-  async function known(): Promise<string | undefined> {
-    const id = firstText(readCache()[key], ['assetId']);
-    const status =
-      id &&
-      (await query(id).then(
-        reply => readAsset(reply).status,
-        () => undefined,
-      ));
-    return status && status !== 'Failed' ? id : undefined;
-  }
   async function register(): Promise<string> {
     const Moderation = skipModeration ? { Strategy: 'Skip' } : undefined;
     const body = { GroupId: groupId, URL: await upload(blob), AssetType: assetType, Moderation };
@@ -99,12 +88,16 @@ export async function ensurePortraitAsset(
     );
   }
 
-  const id = (await known()) ?? (await register());
+  const knownId = firstText(readCache()[key], ['assetId']);
+  const known = knownId ? await query(knownId).then(readAsset, () => undefined) : undefined;
+  const id = knownId && known?.status && known.status !== 'Failed' ? knownId : await register();
   // At once: a later run goes on waiting for a review that outlasts this one.
   remember(key, id);
-  await waitForPortraitAssetActive(() => query(id)).catch(error => {
-    if (error instanceof PortraitRejectedError) remember(key);
-    throw error;
-  });
+  if (known?.status !== 'Active') {
+    await waitForPortraitAssetActive(() => query(id)).catch(error => {
+      if (error instanceof PortraitRejectedError) remember(key);
+      throw error;
+    });
+  }
   return `asset://${id}`;
 }

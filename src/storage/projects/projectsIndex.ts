@@ -60,10 +60,6 @@ export function mergeTombstones(a: ProjectTombstone[], b: ProjectTombstone[]): P
   return [...latestDeletions([...a, ...b]).values()];
 }
 
-export function mergeTrashedProjects(a: TrashedProject[], b: TrashedProject[]): TrashedProject[] {
-  return [...latestDeletions([...a, ...b]).values()];
-}
-
 export function pruneProjectTombstones(tombstones: ProjectTombstone[], now: number): ProjectTombstone[] {
   return tombstones.filter(({ deletedAt }) => deletedAt > now - tombstoneRetention);
 }
