@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { node } from '@tests/builders/canvas';
 import { chromium, type Page } from 'playwright';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import type { CrashMarker } from '@/common/bridge/diagnosticsApi';
 import type { TelemetryEvent } from '@/platform/telemetry/eventSchema';
 import type { Incident } from '@/platform/telemetry/incidents';
@@ -19,7 +19,7 @@ async function startWindow(device: Device) {
   });
   const count = (line: RegExp) => host.output.filter(text => line.test(text)).length;
   const drawn = (times: number) =>
-    expect.poll(() => count(/\[window-lifecycle\] renderer-alive/), { timeout: 60_000 }).toBe(times);
+    vi.waitFor(() => expect(count(/\[window-lifecycle\] renderer-alive/)).toBe(times), 60_000);
   const connect = () => chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   const look = async () => (await connect()).contexts()[0]?.pages()[0] as Page;
   const browserSession = async () => (await connect()).newBrowserCDPSession();

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
@@ -32,6 +33,9 @@ export function UpdateDialog() {
   // Whom the studio can't update it must let go on.
   const mustUpdate = offer?.mandatory && allowsInApp(offer) && phase !== 'error' && !failure;
   const isReady = phase === 'downloaded';
+  // Without an offer from the start, the download was begun in the settings.
+  const showDownload = () =>
+    offer ? setOpen(true) : sendWindowEvent('orvex_open_settings', { tab: 'update' });
   const footer = (
     <>
       {!mustUpdate && (
@@ -73,7 +77,7 @@ export function UpdateDialog() {
         <UpdatePill
           isReady={isReady}
           percent={percent}
-          onClick={isReady ? installAndRestart : () => setOpen(offer !== undefined)}
+          onClick={isReady ? installAndRestart : showDownload}
         />
       )}
     </>

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { create } from 'zustand';
 import { createSingleFlight } from '@/common/async';
 import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
 import { type ForceUpgradeInfo, runForceUpgradeCheck } from '@/platform/update/forceUpgrade';
 import { readWebBuild, type WebBuild } from '@/platform/update/webBuild';
 import { forgetDownloadBelow } from './download';
@@ -22,7 +23,10 @@ async function decide() {
   }
   if (decision.blocked) {
     // A project that has to stay is asked again the next time.
-    if (!(await putProjectAway())) return;
+    if (!(await putProjectAway())) {
+      toast.warning('这个版本已停止服务，请完成并保存手头的工作后更新。', 8000);
+      return;
+    }
     forgetDownloadBelow(decision.info.minVersion);
   }
   useVerdict.setState({ info: decision.blocked ? decision.info : undefined });
