@@ -365,11 +365,16 @@ test('cropping is applied by Enter alone, and other work leaves the stored crop'
   expect((await overlay(1)).crop).toEqual(crop);
 
   await startCropping();
+  const width = (await canvas().boundingBox())?.width ?? 0;
+  await control('全屏').click();
+  await eventually(async () => (await canvas().boundingBox())?.width).toBeGreaterThan(width * 1.5);
   await control('重置').click();
   // Trying aspects doesn't shrink the frame.
   for (const aspect of ['9:16', '16:9', '1:1']) await control(aspect).click();
   await drag(studio, await spotIn(control('裁剪右边')), await at(0.5, 0.5));
   await control('完成').click();
+  await control('退出全屏').click();
+  await eventually(async () => (await canvas().boundingBox())?.width).toBe(width);
   const square = (await overlay(1)).crop;
   expect(square?.height).toBeCloseTo(0.5, 1);
   const source = (await readCut(editor)).assets.find(({ id }) => id === 'picture');

@@ -81,6 +81,27 @@ test('a second window on the project is not offered the cut', async () => {
   await second.page.close();
 });
 
+test('an older cut tells that it is being updated', async () => {
+  // The dialog may come and go between two looks from outside.
+  await studio.page.addInitScript(() => {
+    new MutationObserver(() => {
+      if (document.body?.textContent.includes('正在将「成片」从 v30 升级'))
+        document.body.dataset.updated = 'told';
+    }).observe(document, { subtree: true, childList: true });
+  });
+  const editor = await cutFrame(studio);
+  await editor.evaluate(async () => {
+    if (!TavrelCut) return;
+    const { editor, storage } = TavrelCut;
+    editor.save.stop();
+    await editor.save.flush();
+    await storage.saveProject({ project: { ...editor.project.getActive(), version: 30 } });
+    setTimeout(() => location.reload());
+  });
+  await editor.locator('body[data-updated]').waitFor({ state: 'attached' });
+  expect((await readCut(await cutFrame(studio))).tracks.main.elements).toHaveLength(4);
+});
+
 test('a damaged cut is reported, and the settings count its media', async () => {
   const editor = await cutFrame(studio);
   await editor.evaluate(async () => {

@@ -28,6 +28,8 @@ export async function openHostProject(
     renderer.setDegraded(!isGpuRendererAvailable());
     // A cut under a made-up id would never be found again.
     if (!id) return '没有打开的画布项目，请回到画布后重新进入剪辑。';
+    // The storage would run them by itself, but without telling the dialog.
+    await project.ensureStorageMigrations();
     const exists = await editorStorage.projectExists({ id });
     if (signal.aborted) return undefined;
     if (exists) {
