@@ -14,3 +14,9 @@ export function isTypingTarget(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false;
   return target.isContentEditable || target.matches('input, textarea, select');
 }
+
+/** A field commits what was typed when it is left. For when something happens that takes no focus from it in time. */
+export function leaveFocusedField(): void {
+  const field = document.activeElement;
+  if (field instanceof HTMLElement && isTypingTarget(field)) field.blur();
+}

@@ -1,6 +1,8 @@
 /** An update takes the page away. What the user has made must outlive it. */
+
 import { runningTasks } from '@/generation/runner/runTables';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { leaveFocusedField } from '@/kit/keys';
 import { zLayers } from '@/kit/zLayers';
 import { projectCloudSync } from '@/projects/cloudSync';
 import { currentProject } from '@/projects/open/openProject';
@@ -32,9 +34,7 @@ export async function prepareForInstall(): Promise<boolean> {
 export async function putProjectAway(): Promise<boolean> {
   if (!currentProject()) return true;
   // Nobody has clicked anything: a name that is being typed is taken only when its field is left.
-  if (document.activeElement?.matches('input, textarea, [contenteditable]')) {
-    (document.activeElement as HTMLElement).blur();
-  }
+  leaveFocusedField();
   if (!(await saveOrAsk())) return false;
   // At once, or what the user goes on doing would be in no save.
   projectActions.handleCloseProject();

@@ -1,3 +1,4 @@
+import { leaveFocusedField } from '@/kit/keys';
 import { reloadTheme } from '@/kit/theme/themeStore';
 import { createBridgeClient, type WorkbenchBridge } from '../bridge/bridgeClient';
 import { readCanvasImportEntries, useCanvasImportStore } from '../bridge/canvasImportStore';
@@ -27,8 +28,7 @@ export function startHostSession({ projectId, projectName, port }: HostConnectio
 
   bridge.onEvent('close.request', ({ requestId }) => {
     const confirmed = !refuseToLeave();
-    // A field commits what was typed when it is left.
-    if (confirmed && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    if (confirmed) leaveFocusedField();
     void answerCloseRequest({
       bridge,
       requestId,

@@ -1,5 +1,5 @@
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { isTypingTarget } from '@/kit/keys';
+import { leaveFocusedField } from '@/kit/keys';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { PointerMenu, usePointerMenu } from '@/kit/overlays/PointerMenu';
 import { useEditor } from '../../core/hooks/useEditor';
@@ -11,7 +11,7 @@ import { wheelZoomFactor } from '../view/scale';
 import { TimelineView } from '../view/TimelineView';
 import { TimelineViewContext, useTimelineView, useViewState } from '../view/viewContext';
 import { GestureMarks, SnapIndicator } from './GestureMarks';
-import { createDropHandlers } from './gestures/assetDrop';
+import { createDropHandlers } from './gestures/dropHandlers';
 import { useGestureState } from './gestures/gestureState';
 import { pressEmptySpace } from './gestures/marquee';
 import { startScrub } from './gestures/scrub';
@@ -40,10 +40,8 @@ function zoomByWheel(view: TimelineView, panel: HTMLElement): () => void {
 
 /** Left to the browser, the field would commit just after a gesture began, and that change of the tracks would cancel it. */
 function leaveField({ currentTarget, target }: MouseEvent<HTMLElement>): void {
-  const field = document.activeElement;
   // Presses in a bookmark's popover arrive here too.
-  if (field instanceof HTMLElement && isTypingTarget(field) && currentTarget.contains(target as Node))
-    field.blur();
+  if (currentTarget.contains(target as Node)) leaveFocusedField();
 }
 
 /** All that scrolls: as wide as the cut with room after it, as high as its rows. */

@@ -1,10 +1,8 @@
-import type { DragEvent } from 'react';
 import { BatchCommand } from '../../../core/commands/BatchCommand';
 import type { EditorCore } from '../../../core/EditorCore';
 import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
 import { buildEffectElement, getEffectDefinition } from '../../../effects/effectRegistry';
 import type { Point } from '../../../geometry/points';
-import { editorLog } from '../../../log';
 import { addMediaFiles } from '../../../media/import/addMediaFiles';
 import {
   buildAssetElement,
@@ -22,10 +20,8 @@ import { InsertElementCommand } from '../../edits/insertElement';
 import { AddTrackCommand } from '../../edits/trackCommands';
 import { trackHasRoom } from '../../placement/room';
 import { pixelsToTime } from '../../view/scale';
-import { seamSnapPoint } from '../../view/snapping';
 import type { TimelineView } from '../../view/TimelineView';
 import { computeDropTarget, computeSeamDropTarget, type DropTarget } from './dropTarget';
-import { clearGestureState, useGestureState } from './gestureState';
 
 function elementOfCard(
   { media }: EditorCore,
@@ -78,7 +74,7 @@ function effectTrackTarget({ state }: TimelineView, element: ElementDraft): Drop
     : undefined;
 }
 
-function planCardDrop(view: TimelineView, card: AssetDragData, point: Point) {
+export function planCardDrop(view: TimelineView, card: AssetDragData, point: Point) {
   if (card.type === 'transition') return { target: computeSeamDropTarget({ ...view.state, point }) };
   const time = pixelsToTime(Math.max(0, point.x), view.state.zoomLevel);
   const element = elementOfCard(view.editor, card, snapTimeToFrame({ time, fps: view.fps }));
@@ -107,12 +103,12 @@ function insertAtTarget({ timeline, command }: EditorCore, draft: ElementDraft, 
   if (track) timeline.insertElement({ element, placement: { mode: 'explicit', trackId: track.id } });
 }
 
-function effectThatNeedsClip(card: AssetDragData) {
+export function effectThatNeedsClip(card: AssetDragData) {
   const effect = card.type === 'effect' ? getEffectDefinition(card) : null;
   return effect?.scope.includes('track') ? null : effect;
 }
 
-function executeAssetDrop(view: TimelineView, card: AssetDragData, point: Point): void {
+export function executeAssetDrop(view: TimelineView, card: AssetDragData, point: Point): void {
   const { timeline } = view.editor;
   const { target, element } = planCardDrop(view, card, point);
   if (!target) return;
@@ -126,7 +122,7 @@ function executeAssetDrop(view: TimelineView, card: AssetDragData, point: Point)
 }
 
 /** Files start at the playhead, on the row where they were dropped. The first picture of a cut goes on the main track. */
-async function executeFileDrop(view: TimelineView, files: File[], point: Point): Promise<void> {
+export async function executeFileDrop(view: TimelineView, files: File[], point: Point): Promise<void> {
   const { editor } = view;
   let nextSeam: MediaTime | undefined;
   for (const asset of await addMediaFiles({ editor, files })) {
@@ -142,55 +138,4 @@ async function executeFileDrop(view: TimelineView, files: File[], point: Point):
     }
     insertAtTarget(editor, element, target);
   }
-}
-
-/** The handlers of the area that takes asset cards and files. */
-export function createDropHandlers(view: TimelineView) {
-  const { dragSource } = view.editor.timeline;
-
-  function rest() {
-    clearGestureState();
-    view.showSnapPoint(null);
-  }
-
-  return {
-    onDragEnter: (event: DragEvent) => event.preventDefault(),
-    onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
-      if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) rest();
-    },
-    onDragOver(event: DragEvent) {
-      event.preventDefault();
-      const card = dragSource.getActive();
-      if (!card) return useGestureState.setState({ isFileOver: event.dataTransfer.types.includes('Files') });
-      const { target, element } = planCardDrop(view, card, view.contentPoint(event));
-      event.dataTransfer.dropEffect = target ? 'copy' : 'none';
-      // Nothing will land here. The drop is still taken, to tell the user why.
-      if (!target?.targetElement && effectThatNeedsClip(card)) return rest();
-      const ghost = element && {
-        trackType: TRACK_TYPE_BY_ELEMENT_TYPE[element.type],
-        duration: element.duration,
-      };
-      useGestureState.setState({
-        drop: target && { target, ghost },
-        newTrackIndex: target?.isNewTrack ? target.trackIndex : null,
-      });
-      const isOnSeam = target && (target.isMainTrackSeam || target.targetSeam);
-      view.showSnapPoint(isOnSeam ? seamSnapPoint(target.xPosition) : null);
-    },
-    onDrop(event: DragEvent) {
-      event.preventDefault();
-      rest();
-      const card = dragSource.getActive();
-      const point = view.contentPoint(event);
-      try {
-        if (card) executeAssetDrop(view, card, point);
-        else
-          executeFileDrop(view, [...event.dataTransfer.files], point).catch(error =>
-            editorLog.error('Failed to process file drop:', error),
-          );
-      } catch (error) {
-        editorLog.error('Failed to process drop:', error);
-      }
-    },
-  };
 }

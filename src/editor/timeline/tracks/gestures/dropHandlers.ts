@@ -1,0 +1,58 @@
+import type { DragEvent } from 'react';
+import { editorLog } from '../../../log';
+import { TRACK_TYPE_BY_ELEMENT_TYPE } from '../../../model/tracks';
+import { seamSnapPoint } from '../../view/snapping';
+import type { TimelineView } from '../../view/TimelineView';
+import { effectThatNeedsClip, executeAssetDrop, executeFileDrop, planCardDrop } from './assetDrop';
+import { clearGestureState, useGestureState } from './gestureState';
+
+/** The handlers of the area that takes asset cards and files. */
+export function createDropHandlers(view: TimelineView) {
+  const { dragSource } = view.editor.timeline;
+
+  function rest() {
+    clearGestureState();
+    view.showSnapPoint(null);
+  }
+
+  return {
+    onDragEnter: (event: DragEvent) => event.preventDefault(),
+    onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
+      if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) rest();
+    },
+    onDragOver(event: DragEvent) {
+      event.preventDefault();
+      const card = dragSource.getActive();
+      if (!card) return useGestureState.setState({ isFileOver: event.dataTransfer.types.includes('Files') });
+      const { target, element } = planCardDrop(view, card, view.contentPoint(event));
+      event.dataTransfer.dropEffect = target ? 'copy' : 'none';
+      // Nothing will land here. The drop is still taken, to tell the user why.
+      if (!target?.targetElement && effectThatNeedsClip(card)) return rest();
+      const ghost = element && {
+        trackType: TRACK_TYPE_BY_ELEMENT_TYPE[element.type],
+        duration: element.duration,
+      };
+      useGestureState.setState({
+        drop: target && { target, ghost },
+        newTrackIndex: target?.isNewTrack ? target.trackIndex : null,
+      });
+      const isOnSeam = target && (target.isMainTrackSeam || target.targetSeam);
+      view.showSnapPoint(isOnSeam ? seamSnapPoint(target.xPosition) : null);
+    },
+    onDrop(event: DragEvent) {
+      event.preventDefault();
+      rest();
+      const card = dragSource.getActive();
+      const point = view.contentPoint(event);
+      try {
+        if (card) executeAssetDrop(view, card, point);
+        else
+          executeFileDrop(view, [...event.dataTransfer.files], point).catch(error =>
+            editorLog.error('Failed to process file drop:', error),
+          );
+      } catch (error) {
+        editorLog.error('Failed to process drop:', error);
+      }
+    },
+  };
+}
