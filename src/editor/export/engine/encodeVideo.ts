@@ -3,7 +3,6 @@ import {
   canEncodeVideo,
   Mp4OutputFormat,
   type Output,
-  VideoSample,
   VideoSampleSource,
   WebMOutputFormat,
 } from 'mediabunny';
@@ -15,7 +14,6 @@ import { chooseAudioCodec } from './audioCodec';
 import { coverFrameTime } from './cover';
 import { openExportPictures } from './pictures/exportPictures';
 import type { Cut } from './pictures/painter';
-import { toVideoFrame } from './pictures/yuv';
 import { addSound, BITRATE_BY_QUALITY, writeMedia } from './writeMedia';
 
 export interface VideoJob extends Pick<ExportOptions, 'format' | 'quality' | 'coverTime'> {
@@ -53,9 +51,9 @@ export async function encodeVideo(job: VideoJob): Promise<Blob> {
         await sound?.feedUpTo(timestamp);
         const time = coverFrameTime({ index, frameCount, ticksPerFrame, coverTime });
         const picture = await (index === 0 && coverFrame ? pictures.ofCanvas(coverFrame) : pictures.at(time));
-        const span = { timestamp, duration };
-        const sample = new VideoSample(toVideoFrame(picture, span), span);
-        await source.add(sample).finally(() => sample.close());
+        picture.setTimestamp(timestamp);
+        picture.setDuration(duration);
+        await source.add(picture).finally(() => picture.close());
       }
       await sound?.feedUpTo(Number.POSITIVE_INFINITY);
       checkpoint(1);

@@ -9,7 +9,7 @@ import { EXPORTS_DIRECTORY, sweepExportFiles } from './exportFile';
 
 /** A beep sets in with every 30th frame but the first. */
 const BEEPS = "aevalsrc='0.6*sin(2*PI*440*t)*gte(t,1)*lt(mod(t,1),0.2)':s=44100";
-const beepingFilm = countingFilm('film.mp4', { seconds: 8, sound: BEEPS });
+const beepingFilm = countingFilm('film.mp4', { seconds: 8, sound: BEEPS, options: '-colorspace bt709' });
 
 type Given = GivenOpenCut & { film?: File };
 
@@ -136,8 +136,13 @@ test.each([
   }
 });
 
-test.each(['mp4', 'webm'] as const)('%s keeps colours where painting begins and ends', async format => {
-  const tagged = '-vf scale=out_color_matrix=bt709 -colorspace bt709 -color_primaries bt709 -color_trc bt709';
+const REC_709 = '-vf scale=out_color_matrix=bt709 -colorspace bt709 -color_primaries bt709 -color_trc bt709';
+
+test.each([
+  ['mp4', 'Rec. 709', REC_709],
+  ['webm', 'Rec. 709', REC_709],
+  ['mp4', 'a small film without tags', ''],
+] as const)('%s keeps the colours of %s where painting begins and ends', async (format, _, tagged) => {
   const film = await ffmpeg(
     `-f lavfi -i pal75bars=s=128x72:d=1,format=rgb24 ${tagged} -pix_fmt yuv420p`,
     'bars.mp4',
@@ -149,6 +154,15 @@ test.each(['mp4', 'webm'] as const)('%s keeps colours where painting begins and 
   expect(decoded).toEqual(near(await colours(film, 8), 5));
   // The browser's own conversion would be off by 10 in blue.
   for (const frame of [9, 18]) expect(await colours(file, 8, frame)).toEqual(near(decoded, 4));
+});
+
+test('a file that is cut off fails the export only where its lost frames show', async () => {
+  const whole = await countingFilm('whole.mp4', { options: '-movflags +faststart' });
+  const film = new File([whole.slice(0, -500)], 'part.mp4');
+  const part = (from: number) => ({ film, main: [videoClip('a', { length: 1, trimStart: seconds(from) })] });
+  expect(await readFrameNumbers(await exported(part(0)))).toEqual(count(0, 30));
+  expect(await run(part(3))).toEqual({ success: false, error: '视频画面解码失败，文件可能已损坏' });
+  expect(await run({ ...part(3.5), film: whole })).toMatchObject({ success: true });
 });
 
 test('a film of another pixel format is painted between others', async () => {

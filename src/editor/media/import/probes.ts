@@ -3,6 +3,7 @@ import { mediaKindForExtension } from '@/common/mediaTypes';
 import type { MediaType } from '../../model/media';
 import { loadMediaLibrary, openMediaInput } from '../mediaInput';
 import { openSoundSource } from '../sound/soundSource';
+import { assumeColours } from '../video/assumeColours';
 
 const THUMBNAIL_MAX_SIDE = 480;
 const THUMBNAIL_SECONDS = 1;
@@ -73,6 +74,7 @@ async function videoThumbnail(track: InputVideoTrack): Promise<string | null> {
   const { VideoSampleSink } = await loadMediaLibrary();
   // A camcorder's stream may begin later than that.
   const time = Math.max(THUMBNAIL_SECONDS, await track.getFirstTimestamp());
+  await assumeColours(track);
   const sample = await new VideoSampleSink(track).getSample(time);
   if (!sample) return null;
   try {

@@ -82,9 +82,16 @@ export class FrameDecoder {
     }
   }
 
-  /** The same frame as it was decoded, unpainted. It stays the decoder's, and is closed by a later request. */
-  resolveSample(sourceTime: number): Promise<VideoSample | null> {
-    return this.runTo(Math.max(0, sourceTime) + TIMESTAMP_TOLERANCE);
+  /**
+   * The same frame as it was decoded, unpainted. It stays the decoder's, and is closed by a later request. The last
+   * frame doesn't stand in for those that a file has lost.
+   */
+  async resolveSample(sourceTime: number): Promise<VideoSample | null> {
+    const time = Math.max(0, sourceTime) + TIMESTAMP_TOLERANCE;
+    const sample = await this.runTo(time);
+    const isPastLast = sample && !this.run?.next && time > sample.timestamp;
+    if (isPastLast && (await this.isLost(time))) throw new Error('The file is cut off');
+    return sample;
   }
 
   close(): void {
@@ -127,6 +134,11 @@ export class FrameDecoder {
     if (position === undefined || time < position) return false;
     const keyFrame = await this.packets.getKeyPacket(time, { metadataOnly: true });
     return keyFrame !== null && keyFrame.timestamp <= position;
+  }
+
+  /** An interrupted download lists frames that it lacks. Past the end of a whole film, its last frame is found. */
+  private async isLost(time: number): Promise<boolean> {
+    return (await this.packets.getPacket(time, { metadataOnly: true })) === null;
   }
 
   private async seek(time: number): Promise<Run> {

@@ -1,5 +1,6 @@
 import type { Input, InputVideoTrack } from 'mediabunny';
 import { openMediaInput } from '../mediaInput';
+import { assumeColours } from './assumeColours';
 
 export interface OpenVideo {
   input: Input;
@@ -15,6 +16,7 @@ export async function openVideo(file: Blob): Promise<OpenVideo> {
     });
     if (!track) throw new Error('未找到视频轨道');
     if (!(await track.canDecode())) throw new Error('视频编码格式不支持解码');
+    await assumeColours(track);
     return { input, track };
   } catch (error) {
     input.dispose();

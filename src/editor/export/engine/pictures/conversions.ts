@@ -1,4 +1,4 @@
-// Between RGB and the export's YUV. These loops run over every pixel of a frame: they work in whole numbers, with 16
+// To and from the export's YUV. These loops run over every pixel of a frame: they work in whole numbers, with 16
 // bits after the point, and take a pixel as one word with red in its lowest byte.
 import type { YuvPicture } from './yuv';
 
@@ -36,6 +36,24 @@ export function yuvToRgb({ width, height, luma, blue, red }: YuvPicture, pixels:
       pixels[next] = toPixel(luma[next] as number, r, g, b);
       pixels[at + down] = toPixel(luma[at + down] as number, r, g, b);
       pixels[next + down] = toPixel(luma[next + down] as number, r, g, b);
+    }
+  }
+}
+
+/** In place, for a picture that was filled from a film in Rec. 601. */
+export function fromRec601({ width, height, luma, blue, red }: YuvPicture): void {
+  for (let y = 0, cell = 0; y < height; y += 2) {
+    const hasSecondRow = y + 1 < height;
+    for (let at = y * width, end = at + width; at < end; cell++) {
+      const u = (blue[cell] as number) - 128;
+      const v = (red[cell] as number) - 128;
+      blue[cell] = clampByte((66758 * u + 7512 * v + 128 * ONE + HALF) >> 16);
+      red[cell] = clampByte((4918 * u + 67196 * v + 128 * ONE + HALF) >> 16);
+      const shift = (HALF - 7573 * u - 13627 * v) >> 16;
+      for (const last = Math.min(at + 2, end); at < last; at++) {
+        luma[at] = clampByte((luma[at] as number) + shift);
+        if (hasSecondRow) luma[at + width] = clampByte((luma[at + width] as number) + shift);
+      }
     }
   }
 }

@@ -1,14 +1,15 @@
 // Turning a frame into RGB and back takes longer than decoding and encoding it together. So each frame is judged by
 // itself: untouched films stay as they were decoded, and only what lies over them is painted, once while it stays.
+import type { VideoSample } from 'mediabunny';
 import type { CanvasSize } from '../../../model/project';
 import type { MediaTime } from '../../../model/time';
 import { laySheet, rgbToYuv, type Sheet, toSheet } from './conversions';
 import { type Layers, type Scene, sceneKey, takeApart } from './layers';
 import { type Cut, openPainter } from './painter';
-import { copySample } from './samples';
-import { createYuvPicture, mixInto, type YuvPicture } from './yuv';
+import { copySample, needsNoCopy } from './samples';
+import { createYuvPicture, mixInto, toSample } from './yuv';
 
-/** `size` is the encoder's. Every picture is borrowed until the next is asked for. */
+/** `size` is the encoder's. The caller gives each picture its time, and closes it. */
 export function openExportPictures(cut: Cut, size: CanvasSize) {
   const { width, height } = cut.settings.canvasSize;
   const painter = openPainter(cut);
@@ -18,18 +19,17 @@ export function openExportPictures(cut: Cut, size: CanvasSize) {
   let paintedKey: string | null = null;
   let sheet: (Sheet & { key: string }) | undefined;
 
-  async function ofCanvas(canvas: HTMLCanvasElement | OffscreenCanvas): Promise<YuvPicture> {
+  async function readCanvas(canvas: HTMLCanvasElement | OffscreenCanvas): Promise<void> {
     paintedKey = null;
     // Unlike a context, a frame reads every kind of canvas, and into memory that is at hand.
     const frame = new VideoFrame(canvas, { timestamp: 0 });
     await frame.copyTo(pixels, { format: 'RGBX' }).finally(() => frame.close());
     rgbToYuv({ pixels, width }, picture);
-    return picture;
   }
 
   async function paintWhole(scene: Scene): Promise<void> {
     const key = sceneKey(scene);
-    if (key !== paintedKey) await ofCanvas(await painter.paint(scene));
+    if (key !== paintedKey) await readCanvas(await painter.paint(scene));
     paintedKey = key;
   }
 
@@ -53,14 +53,18 @@ export function openExportPictures(cut: Cut, size: CanvasSize) {
   }
 
   return {
-    async at(time: MediaTime): Promise<YuvPicture> {
+    async at(time: MediaTime): Promise<VideoSample> {
       const scene = await painter.sceneAt(time);
       const layers = takeApart(scene, size);
+      if (layers?.mixed.length === 0 && !layers.above && needsNoCopy(layers.base)) return layers.base.clone();
       await (layers ? stack(layers) : paintWhole(scene));
-      return picture;
+      return toSample(picture);
     },
     /** Of the cut's size. */
-    ofCanvas,
+    async ofCanvas(canvas: HTMLCanvasElement | OffscreenCanvas): Promise<VideoSample> {
+      await readCanvas(canvas);
+      return toSample(picture);
+    },
     close: painter.close,
   };
 }

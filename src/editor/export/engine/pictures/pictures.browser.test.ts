@@ -22,7 +22,10 @@ import { createYuvPicture } from './yuv';
 
 /** Colours that change across the picture and with time, and that all exist in RGB. */
 const ramps = "geq=lum='90+X/2+N/4':cb='108+Y/2':cr='150-X/4-N/3'";
-const file = await ffmpeg(`-f lavfi -i color=s=128x72:r=30:d=3,format=yuv420p,${ramps}`, 'ramps.mp4');
+const file = await ffmpeg(
+  `-f lavfi -i color=s=128x72:r=30:d=3,format=yuv420p,${ramps} -colorspace bt709`,
+  'ramps.mp4',
+);
 
 const cutOf = (tracks: GivenTracks): Cut => ({
   settings: { canvasSize: FILM_SIZE, fps: DEFAULT_FPS, background: { type: 'color', color: '#000000' } },
@@ -59,6 +62,12 @@ const inset = videoClip('inset', {
   trimStart: seconds(1),
   params: { 'transform.scaleX': 0.4, 'transform.scaleY': 0.4, 'transform.rotate': 20 },
 });
+
+async function bytesOf(sample: VideoSample): Promise<Uint8Array> {
+  const bytes = new Uint8Array(sample.allocationSize());
+  await sample.copyTo(bytes).finally(() => sample.close());
+  return bytes;
+}
 
 const distance = (a: Uint8Array, b: Uint8Array) =>
   Math.max(...a.map((value, at) => Math.abs(value - (b[at] ?? 0))));
@@ -103,8 +112,7 @@ test.each<[string, 'decoded' | 'painted', GivenTracks]>([
   expect(takeApart(await painter.sceneAt(seconds(0.8)), FILM_SIZE) ? 'decoded' : 'painted').toBe(road);
   for (const time of [0.8, 0.9, 1.2, 1.5].map(seconds)) {
     const painted = await reference.ofCanvas(await painter.paint(await painter.sceneAt(time)));
-    const { bytes } = await pictures.at(time);
-    expect(distance(bytes, painted.bytes)).toBeLessThanOrEqual(2);
+    expect(distance(await bytesOf(await pictures.at(time)), await bytesOf(painted))).toBeLessThanOrEqual(2);
   }
 });
 
@@ -118,8 +126,8 @@ test('a frame that a GPU composed is read upright and in the same colours', asyn
   compositor.ensureInitialized(FILM_SIZE);
   compositor.syncTextures(scene.textures);
   compositor.render(scene.frame);
-  const composed = (await pictures.ofCanvas(compositor.getCanvas())).bytes.slice();
-  expect(distance(composed, (await pictures.at(0)).bytes)).toBeLessThanOrEqual(2);
+  const composed = await bytesOf(await pictures.ofCanvas(compositor.getCanvas()));
+  expect(distance(composed, await bytesOf(await pictures.at(0)))).toBeLessThanOrEqual(2);
   compositor.dispose();
   for (const opened of [painter, pictures]) opened.close();
 });
@@ -135,7 +143,7 @@ test.each<[string, GivenTracks, number]>([
   const open = vi.spyOn(FrameDecoder, 'open');
   onTestFinished(() => open.mockRestore());
   const pictures = openExportPictures(cutOf(tracks), FILM_SIZE);
-  for (let frame = 0; frame < 60; frame++) await pictures.at(seconds(frame / 30));
+  for (let frame = 0; frame < 60; frame++) (await pictures.at(seconds(frame / 30))).close();
   pictures.close();
   expect(open).toHaveBeenCalledTimes(decoders);
 });

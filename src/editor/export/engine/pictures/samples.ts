@@ -1,11 +1,14 @@
 import type { VideoSample } from 'mediabunny';
 import type { CanvasSize } from '../../../model/project';
 import { hasSameSize } from '../../../render/compositor/surfaces';
+import { fromRec601 } from './conversions';
 import { createYuvPicture, type YuvPicture } from './yuv';
 
 const storedSize = ({ codedWidth, codedHeight }: VideoSample) => ({ width: codedWidth, height: codedHeight });
 
-/** Whether a decoded frame is a `YuvPicture` of that size. What a film leaves unsaid is decoded as Rec. 709. */
+const isRec601 = ({ colorSpace }: VideoSample) => ['smpte170m', 'bt470bg'].includes(colorSpace.matrix ?? '');
+
+/** Whether `copySample` makes a picture of that size of a decoded frame. */
 export function isYuvSample(sample: VideoSample, size: CanvasSize): boolean {
   const { primaries, transfer, matrix, fullRange } = sample.colorSpace;
   return (
@@ -14,8 +17,16 @@ export function isYuvSample(sample: VideoSample, size: CanvasSize): boolean {
     hasSameSize({ width: sample.displayWidth, height: sample.displayHeight }, size) &&
     !sample.flip &&
     !fullRange &&
-    [primaries, transfer, matrix].every(name => (name ?? 'bt709') === 'bt709')
+    ((matrix ?? 'bt709') === 'bt709' || isRec601(sample)) &&
+    // These two hardly differ, and players don't tell them apart.
+    [primaries, transfer].every(name => ['bt709', 'smpte170m'].includes(name ?? 'bt709'))
   );
+}
+
+/** Whether such a frame has the form of a `YuvPicture` as it is, down to its tags. */
+export function needsNoCopy({ format, rotation, colorSpace }: VideoSample): boolean {
+  const { primaries, transfer, matrix } = colorSpace;
+  return format === 'I420' && rotation === 0 && [primaries, transfer, matrix].every(name => name === 'bt709');
 }
 
 async function copyAsStored(sample: VideoSample, { bytes, luma, blue, red }: YuvPicture): Promise<void> {
@@ -44,8 +55,8 @@ function turnPlane(source: Uint8Array, target: Uint8Array, width: number, degree
   }
 }
 
-/** Upright: phones store their films sideways. */
-export async function copySample(sample: VideoSample, picture: YuvPicture): Promise<void> {
+/** Phones store their films sideways. */
+async function copyUpright(sample: VideoSample, picture: YuvPicture): Promise<void> {
   const { rotation } = sample;
   if (rotation === 0) return copyAsStored(sample, picture);
   const stored = createYuvPicture(storedSize(sample));
@@ -53,4 +64,9 @@ export async function copySample(sample: VideoSample, picture: YuvPicture): Prom
   turnPlane(stored.luma, picture.luma, picture.width, rotation);
   turnPlane(stored.blue, picture.blue, picture.cellsAcross, rotation);
   turnPlane(stored.red, picture.red, picture.cellsAcross, rotation);
+}
+
+export async function copySample(sample: VideoSample, picture: YuvPicture): Promise<void> {
+  await copyUpright(sample, picture);
+  if (isRec601(sample)) fromRec601(picture);
 }

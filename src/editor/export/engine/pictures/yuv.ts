@@ -1,6 +1,7 @@
 // Every frame of an export reaches the encoder in one form, the one that most films are decoded to. The browser's own
 // conversions won't do: to RGB it is off by up to 10 in blue, and from RGB it writes the full range, so colours would
 // jump wherever a painted frame follows a decoded one.
+import { VideoSample } from 'mediabunny';
 import type { CanvasSize } from '../../../model/project';
 
 /** 8 bits, 4:2:0, Rec. 709 in the limited range. A cell is the two by two pixels that share their chroma. */
@@ -27,19 +28,10 @@ export function createYuvPicture({ width, height }: CanvasSize): YuvPicture {
   return { width, height, bytes, luma, blue, red, cellsAcross };
 }
 
-/** A copy. The times are in seconds. */
-export function toVideoFrame(
-  { bytes, width, height }: YuvPicture,
-  { timestamp, duration }: { timestamp: number; duration: number },
-): VideoFrame {
-  return new VideoFrame(bytes, {
-    format: 'I420',
-    codedWidth: width,
-    codedHeight: height,
-    colorSpace: REC_709,
-    timestamp: Math.trunc(timestamp * 1e6),
-    duration: Math.trunc(duration * 1e6),
-  });
+/** A copy. The time is in seconds. */
+export function toSample({ bytes, width, height }: YuvPicture, timestamp = 0): VideoSample {
+  const init = { codedWidth: width, codedHeight: height, colorSpace: REC_709, timestamp: 0 };
+  return new VideoSample(new VideoFrame(bytes, { ...init, format: 'I420' }), { timestamp });
 }
 
 /** Lays one picture over another. YUV is linear in RGB, so this is the mix that painting gives. */

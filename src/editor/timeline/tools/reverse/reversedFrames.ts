@@ -1,6 +1,6 @@
 import { type InputVideoTrack, VideoSample, VideoSampleSink } from 'mediabunny';
 import { copySample, isYuvSample } from '../../../export/engine/pictures/samples';
-import { createYuvPicture, toVideoFrame } from '../../../export/engine/pictures/yuv';
+import { createYuvPicture, toSample } from '../../../export/engine/pictures/yuv';
 import { type Stretch, stopIfCancelled } from './stretch';
 
 const REVERSE_FRAME_MEMORY_BUDGET = 256 * 1024 * 1024;
@@ -22,7 +22,7 @@ function createFrameCopier({ displayWidth, displayHeight }: InputVideoTrack) {
     // The way over a canvas converts every pixel twice, and shifts the colours a little.
     if (isYuvSample(frame, picture)) {
       await copySample(frame, picture);
-      return new VideoSample(toVideoFrame(picture, frame), { timestamp });
+      return toSample(picture, timestamp);
     }
     context.clearRect(0, 0, canvas.width, canvas.height);
     frame.draw(context, 0, 0, displayWidth, displayHeight);
