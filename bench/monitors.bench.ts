@@ -11,14 +11,12 @@ import { printVerdict } from './measure';
 
 const limit = 1;
 const settleMs = 4000;
+const watchMs = 15_000;
 
-async function measure(name: string, page: Page, watchMs: number): Promise<void> {
+async function measure(name: string, page: Page): Promise<void> {
   await wait(settleMs);
   const share = await busyShare(page, watchMs);
-  printVerdict(
-    `monitors: ${name}: main thread ${share.toFixed(2)} % busy over ${watchMs / 1000} s (limit ${limit} %)`,
-    share < limit,
-  );
+  printVerdict(`monitors: ${name}: main thread ${share.toFixed(2)} % busy (limit ${limit} %)`, share < limit);
 }
 
 const folder = await mkdtemp(join(tmpdir(), 'tavrel-bench-'));
@@ -33,15 +31,13 @@ try {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   const page = browser.contexts()[0]?.pages()[0];
   if (!page) throw new Error('no window');
-  await measure('idle home', page, 15_000);
+  await measure('idle home', page);
 
   await page.getByRole('button', { name: '创建新项目 开启你的创作世界' }).click();
   await page.getByLabel('项目名称').fill('空闲');
   await page.keyboard.press('Enter');
   await page.locator('.react-flow__pane').waitFor();
-  // Once, some seconds after the opening, the browser collects its garbage. That counts too, but in a short watch it
-  // would be half of the figure. Most of the rest is the prompt's blinking caret.
-  await measure('idle project', page, 45_000);
+  await measure('idle project', page);
 } finally {
   await host.stop();
   await rm(folder, { recursive: true, force: true, maxRetries: 3 });
