@@ -1,3 +1,5 @@
+import { maskSecrets } from './redact';
+
 /** The text of whatever was thrown; `fallback` when it has none. */
 export function errorMessage(error: unknown, fallback = ''): string {
   if (error instanceof Error) return error.message || fallback;
@@ -17,3 +19,7 @@ export function errorCode(error: unknown): string | undefined {
   const { code } = (error ?? {}) as { code?: unknown };
   return typeof code === 'string' ? code : undefined;
 }
+
+/** For a log line. It is masked before it is cut, since the log wouldn't know half a secret. */
+export const errorExcerpt = (error: unknown, length: number): string =>
+  maskSecrets(errorMessage(error)).slice(0, length);

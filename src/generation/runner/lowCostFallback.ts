@@ -1,6 +1,5 @@
-import { errorMessage } from '@/common/errors';
+import { errorExcerpt } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { maskSecrets } from '@/common/redact';
 import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 
 const log = createLog('LowCostFallback');
@@ -20,7 +19,7 @@ interface LowCostRun<Result> {
 }
 
 function describeOutcome(outcome: LowCostOutcome, timeoutMs: number): string {
-  if (outcome.kind === 'err') return `低价失败：${maskSecrets(errorMessage(outcome.error)).slice(0, 300)}`;
+  if (outcome.kind === 'err') return `低价失败：${errorExcerpt(outcome.error, 300)}`;
   return timeoutMs % 60_000 === 0
     ? `低价 ${timeoutMs / 60_000} 分钟内无结果`
     : `低价 ${timeoutMs} 毫秒内无结果`;

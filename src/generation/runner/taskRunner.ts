@@ -1,5 +1,5 @@
 import type { NodeMode } from '@/canvas/model/records';
-import { errorMessage } from '@/common/errors';
+import { errorExcerpt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { takeRequestId } from '@/models/transport/requestIds';
@@ -183,7 +183,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     settle(media);
     return isSlot ? (media?.mediaUrl ?? '') : undefined;
   } catch (error) {
-    outcome = `error msg=${errorMessage(error).slice(0, 200)}`;
+    outcome = `error msg=${errorExcerpt(error, 200)}`;
     fail(error);
     if (isCurrent()) throw error;
     return undefined;

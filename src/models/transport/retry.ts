@@ -1,4 +1,4 @@
-import { errorMessage } from '@/common/errors';
+import { errorExcerpt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { isOutcomeUnknown } from './deliveryOutcome';
 import { isTransportError, type RequestStage, statusOf } from './errors';
@@ -40,7 +40,7 @@ export async function withHttpRetry<Result>(
     } catch (error) {
       const delay = delays[attempt];
       if (delay === undefined || isUnsupported(error) || !isTransient(error)) throw error;
-      const message = errorMessage(error).slice(0, 200);
+      const message = errorExcerpt(error, 200);
       log.warn(
         `http-retry stage=${stage ?? ''} attempt=${attempt + 1}/${delays.length} delayMs=${delay} msg=${message}`,
       );

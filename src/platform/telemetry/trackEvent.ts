@@ -1,6 +1,5 @@
-import { errorMessage } from '@/common/errors';
+import { errorExcerpt } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
-import { maskSecrets } from '@/common/redact';
 import { settingsKeys } from '@/common/settings';
 import { getCurrentConfigs } from '../features/currentConfigs';
 import { platformHost } from '../platformHost';
@@ -34,7 +33,7 @@ function logTelemetryFailure(path: string, error: unknown, count: number): Deliv
   } else if (platformHost.kind !== 'web') {
     const more =
       lastFailureLine.suppressed > 0 ? ` (+${lastFailureLine.suppressed} suppressed in last 60s)` : '';
-    const why = maskSecrets(errorMessage(error)).slice(0, 120);
+    const why = errorExcerpt(error, 120);
     const message = `send failed path=${path} kind=${kind} n=${count} ${why}${more}`;
     platformHost.shell.logError({ level: 'warn', source: 'telemetry', message });
     Object.assign(lastFailureLine, { at: Date.now(), suppressed: 0 });

@@ -162,6 +162,8 @@ test('one failed read replaces nothing; a damaged database is replaced with all 
   const replaced = await afterReload.getDB();
   expect(await replaced.getAllKeys('library')).toEqual([]);
   expect(await replaced.getAllKeys('projects')).toEqual(['p', 'r']);
-  expect((await indexedDB.databases()).map(({ name }) => name)).toEqual([databaseName]);
+  // The video editor's tests may have left theirs in this browser.
+  const names = (await indexedDB.databases()).map(({ name = '' }) => name);
+  expect(names.filter(name => !name.startsWith('video-editor'))).toEqual([databaseName]);
   await afterReload.closeDB();
 });

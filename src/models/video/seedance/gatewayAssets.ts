@@ -1,4 +1,4 @@
-import { errorMessage } from '@/common/errors';
+import { errorExcerpt, errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { OnPhase } from '../../contract/generationParams';
 import { firstText, valueAt } from '../../tasks/readFields';
@@ -20,7 +20,7 @@ function reasonOf(error: unknown, whenEmpty?: string): string {
 
 const logged = (error: unknown) => ({
   status: statusOf(error),
-  message: errorMessage(error).slice(0, 500),
+  message: errorExcerpt(error, 500),
 });
 
 /** What the review made of one medium: its address there. */
