@@ -29,7 +29,8 @@ function linesOf(text: string, width: number): string[] {
     line += character;
     used += size;
   }
-  return [...lines, line].slice(0, 8);
+  // More would run into the caption.
+  return [...lines, line].slice(0, 6);
 }
 
 function hueOf(text: string): number {

@@ -39,7 +39,17 @@ export function toFlowEdge(connection: CanvasConnection, emphasis: EdgeEmphasis)
   const earlier = flowEdges.get(connection);
   if (earlier?.data?.emphasis === emphasis) return earlier;
   const { id, source, target, selected, animated = false } = connection;
-  const edge: FlowEdge = { id, source, target, selected, type: 'custom', data: { emphasis, animated } };
+  // A chosen connection lies over the nodes, so that its scissors can be reached.
+  const zIndex = selected ? 1000 : 0;
+  const edge: FlowEdge = {
+    id,
+    source,
+    target,
+    selected,
+    zIndex,
+    type: 'custom',
+    data: { emphasis, animated },
+  };
   flowEdges.set(connection, edge);
   return edge;
 }
