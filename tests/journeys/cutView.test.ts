@@ -41,7 +41,8 @@ async function pull(selector: string, right: number) {
 }
 
 test('the playhead snaps to an edge, and an arrow steps one frame', async () => {
-  await pull(KNOB, 3 * second + 4);
+  const besideEdge = (await boxOf(VIEWPORT)).x + 3 * second + 4;
+  await pull(KNOB, besideEdge - (await boxOf(KNOB)).middle.x);
   expect(await playhead()).toBe(seconds(3));
   await find('[aria-label="时间线播放头"]').press('ArrowRight');
   expect(await playhead()).toBe(seconds(3 + 1 / 30));
