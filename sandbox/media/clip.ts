@@ -1,3 +1,5 @@
+import { availableParallelism } from 'node:os';
+import { createLimiter } from '@/common/async';
 import { runFfmpeg } from './ffmpeg';
 import { makePicture } from './picture';
 
@@ -11,6 +13,9 @@ export interface ClipWish {
   references: number;
 }
 
+/** A group run orders dozens of films at once, and the studio shares this machine. */
+const inTurn = createLimiter(Math.ceil(availableParallelism() / 2));
+
 /** A short film of the asked length: the prompt's picture, with a bar that moves so that every frame differs. */
 export async function makeClip({ seconds, sound, ...picture }: ClipWish): Promise<Buffer> {
   // Encoders want even sides; practice needs no large ones.
@@ -18,16 +23,17 @@ export async function makeClip({ seconds, sound, ...picture }: ClipWish): Promis
   const even = (side: number) => Math.max(2, Math.round((side * scale) / 2) * 2);
   const [width, height] = [even(picture.width), even(picture.height)];
   const still = await makePicture({ ...picture, width, height });
-  const bar = `drawbox=x='mod(t*${Math.ceil(width / 4)},iw)':y=0:w=${Math.ceil(width / 40)}:h=ih:color=white@0.25:t=fill`;
+  const filters = [
+    'format=yuv420p,loop=-1:1[still]',
+    `color=white@0.25:${2 * Math.ceil(width / 80)}x${height}:24,format=yuva420p[bar]`,
+    `[still][bar]overlay=x='mod(t*${Math.ceil(width / 4)},W)'`,
+  ];
   const tone = `sine=frequency=${220 + (picture.prompt.length % 12) * 20}:duration=${seconds}`;
-  return runFfmpeg(
-    [
-      ...['-framerate', '24', '-i', 'still.png'],
-      ...(sound ? ['-f', 'lavfi', '-i', tone, '-c:a', 'aac', '-b:a', '96k'] : []),
-      ...['-t', String(seconds), '-vf', `loop=-1:1,${bar}`],
-      ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-movflags', '+faststart'],
-    ],
-    'clip.mp4',
-    { 'still.png': still },
-  );
+  const args = [
+    ...['-framerate', '24', '-i', 'still.png'],
+    ...(sound ? ['-f', 'lavfi', '-i', tone, '-c:a', 'aac', '-b:a', '96k'] : []),
+    ...['-t', String(seconds), '-vf', filters.join(';'), '-threads', '1'],
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-movflags', '+faststart'],
+  ];
+  return inTurn(() => runFfmpeg(args, 'clip.mp4', { 'still.png': still }));
 }

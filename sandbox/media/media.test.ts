@@ -6,6 +6,7 @@ import { promisify } from 'node:util';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { makeClip } from './clip';
+import { runFfmpeg } from './ffmpeg';
 import { frameOf } from './frame';
 import { makePicture } from './picture';
 import { makeSpeech } from './speech';
@@ -42,6 +43,19 @@ it('clips have the asked length, with or without sound', async () => {
   expect(loud.seconds).toBeCloseTo(2, 0);
   expect(loud.streams).toEqual([{ codec_type: 'video', width: 320, height: 180 }, { codec_type: 'audio' }]);
   expect(silent.streams).toHaveLength(1);
+});
+
+it('every frame of a clip differs', async () => {
+  const clip = await makeClip({
+    width: 320,
+    height: 180,
+    seconds: 1,
+    prompt: '海',
+    references: 0,
+    sound: false,
+  });
+  const sums = await runFfmpeg(['-i', 'clip.mp4', '-f', 'framemd5'], 'sums.txt', { 'clip.mp4': clip });
+  expect(new Set(sums.toString().match(/[0-9a-f]{32}/g)).size).toBe(24);
 });
 
 it('speech is as long as its text', async () => {
