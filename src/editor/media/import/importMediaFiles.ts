@@ -27,8 +27,10 @@ function describeUndecodable(codec: string | null): string {
 /** A video is kept even when nothing can be learnt about it. */
 async function videoFacts(file: File): Promise<MediaFacts> {
   try {
-    const { codec, canDecode, fps, thumbnailUrl, ...facts } = await probeVideoFile({ file });
+    const { codec, canDecode, isCutOff, fps, thumbnailUrl, ...facts } = await probeVideoFile({ file });
     if (!canDecode) toast.error(`无法预览 ${file.name}`, { description: describeUndecodable(codec) });
+    if (isCutOff)
+      toast.warning(`${file.name} 不完整`, { description: `只能使用前 ${facts.duration.toFixed(1)} 秒` });
     return {
       ...facts,
       fps: (Number.isFinite(fps) && Math.round(fps)) || undefined,

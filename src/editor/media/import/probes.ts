@@ -88,14 +88,32 @@ async function videoThumbnail(track: InputVideoTrack): Promise<string | null> {
   }
 }
 
+/** An interrupted download lists frames that it lacks. Answers where those begin; nothing for a whole film. */
+async function findCutOff(track: InputVideoTrack): Promise<number | undefined> {
+  const { EncodedPacketSink } = await loadMediaLibrary();
+  const sink = new EncodedPacketSink(track);
+  const options = { metadataOnly: true };
+  if (await sink.getPacket(Number.POSITIVE_INFINITY, options)) return undefined;
+  const frames = await Array.fromAsync(sink.packets(undefined, undefined, options));
+  // Frames aren't stored in the order in which they show, so the last few may lie behind a lost one.
+  let end: number | undefined;
+  for (const { timestamp, duration } of frames.sort((a, b) => a.timestamp - b.timestamp)) {
+    if (end !== undefined && timestamp - end > duration / 2) break;
+    end = timestamp + duration;
+  }
+  if (!end) throw new Error('The file holds no frame');
+  return end;
+}
+
 export async function probeVideoFile({ file }: { file: Blob }) {
   const facts = await readMediaFile(file, async input => {
-    const duration = await input.computeDuration();
     const track = await input.getPrimaryVideoTrack();
     if (!track) return null;
+    const cutOff = await findCutOff(track);
     const canDecode = await track.canDecode();
     return {
-      duration,
+      duration: cutOff ?? (await input.computeDuration()),
+      isCutOff: cutOff !== undefined,
       width: track.displayWidth,
       height: track.displayHeight,
       fps: (await track.computePacketStats(100)).averagePacketRate,

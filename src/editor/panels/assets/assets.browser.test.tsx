@@ -1,5 +1,5 @@
 import { mediaAsset, videoClip } from '@tests/builders/cut';
-import { ffmpeg } from '@tests/builders/films';
+import { countingFilm, ffmpeg } from '@tests/builders/films';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import type { ReactNode } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -143,6 +143,16 @@ test('a sound that can’t be played is refused, and a stream that begins late h
     { name: 'late.mkv', thumbnailUrl: expect.any(String) },
   ]);
   expect(toasts()).toEqual(['处理 dolby.mp4 失败']);
+});
+
+test('a film that is cut off comes in as far as it goes, and is named', async () => {
+  const whole = await countingFilm('whole.mp4', { options: '-movflags +faststart' });
+  const part = new File([whole.slice(0, -500)], 'part.mp4');
+  const [intact, cutOff] = await importMediaFiles({ files: [whole, part] });
+  expect(intact?.duration).toBe(4);
+  expect(cutOff?.duration).toBeGreaterThan(1);
+  expect(cutOff?.duration).toBeLessThan(3.9);
+  expect(toasts()).toEqual(['part.mp4 不完整']);
 });
 
 test('an import dialog tells of a failed listing, and imports nothing once it was closed', async () => {
