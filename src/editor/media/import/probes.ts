@@ -94,7 +94,8 @@ async function findCutOff(track: InputVideoTrack): Promise<number | undefined> {
   const sink = new EncodedPacketSink(track);
   const options = { metadataOnly: true };
   if (await sink.getPacket(Number.POSITIVE_INFINITY, options)) return undefined;
-  const frames = await Array.fromAsync(sink.packets(undefined, undefined, options));
+  const frames = [];
+  for await (const frame of sink.packets(undefined, undefined, options)) frames.push(frame);
   // Frames aren't stored in the order in which they show, so the last few may lie behind a lost one.
   let end: number | undefined;
   for (const { timestamp, duration } of frames.sort((a, b) => a.timestamp - b.timestamp)) {
