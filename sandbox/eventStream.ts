@@ -3,11 +3,13 @@ import type { SandboxReply } from './router';
 
 /**
  * A stream of server-sent events. It is cut without regard to lines and characters, as networks do: whoever reads it
- * has to put the pieces together.
+ * has to put the pieces together. `seconds` is how long it takes in all.
  */
-export function eventStream(events: Iterable<string>, { pieceMs = 15, pieceBytes = 97 } = {}): SandboxReply {
+export function eventStream(events: Iterable<string>, { seconds }: { seconds?: number } = {}): SandboxReply {
+  const pieceBytes = 97;
   async function* pieces() {
     const bytes = new TextEncoder().encode([...events].join(''));
+    const pieceMs = seconds === undefined ? 15 : (seconds * 1000 * pieceBytes) / bytes.length;
     for (let start = 0; start < bytes.length; start += pieceBytes) {
       await wait(pieceMs);
       yield bytes.subarray(start, start + pieceBytes);

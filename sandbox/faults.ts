@@ -42,10 +42,18 @@ export interface TaskFault extends FaultTarget {
   message?: string;
 }
 
+/** A text model answers these words, and takes this long over them. */
+export interface SpokenFault extends FaultTarget {
+  kind: 'says';
+  text: string;
+  seconds?: number;
+}
+
 /** A way for a route to fail, as real services do. `POST /_sandbox/faults` sets one. */
-export type Fault = RequestFault | TaskFault;
+export type Fault = RequestFault | TaskFault | SpokenFault;
 
 const isTaskFault = (fault: Fault): fault is TaskFault => fault.kind.startsWith('task-');
+const isSpoken = (fault: Fault): fault is SpokenFault => fault.kind === 'says';
 
 export function createFaults() {
   let faults: Fault[] = [];
@@ -65,9 +73,12 @@ export function createFaults() {
       faults = [];
     },
     /** The fault that this request meets, if any; counts it. */
-    takeForRequest: (path: string) => take(path, (fault): fault is RequestFault => !isTaskFault(fault)),
+    takeForRequest: (path: string) =>
+      take(path, (fault): fault is RequestFault => !isTaskFault(fault) && !isSpoken(fault)),
     /** The fault of the task that a request to this path starts, if any; counts it. */
     takeForTask: (path: string) => take(path, isTaskFault),
+    /** What a text model has to answer to a question that is asked here, if it was told; counts it. */
+    takeSpoken: (path: string) => take(path, isSpoken),
   };
 }
 

@@ -2,49 +2,25 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Installation } from '@/host/installation';
-import { type ObjectStore, openObjectStore } from './cloud/objects';
+import { openObjectStore } from './cloud/objects';
 import { type Cloud, openCloud } from './cloud/state';
+import type { SandboxContext } from './context';
 import { createFaults, type Fault, playFault } from './faults';
-import { createMediaShelf, type MediaShelf } from './media/shelf';
+import { createMediaShelf } from './media/shelf';
+import { createTextModels } from './models/textAnswer';
 import { resumeVideoTasks } from './models/videoResult';
 import { Refusal } from './refusal';
-import { createRouter, json, type Router, readRequest, send } from './router';
+import { createRouter, json, readRequest, send } from './router';
 import { routes } from './routes';
 import { sandboxSigningSecret } from './signature';
 import { adminNow } from './site/adminAccess';
 import { openSite } from './site/siteFile';
 import type { SiteState } from './site/state';
-import { type SocketRoutes, serveSockets } from './sockets';
-import { createStorageGrants, type StorageGrants } from './storage/grants';
-import { createTaskBook, type TaskBook } from './tasks';
+import { serveSockets } from './sockets';
+import { createStorageGrants } from './storage/grants';
+import { createSubmissions } from './submissions';
+import { createTaskBook } from './tasks';
 import { startWebBackEnd, type WebBackEnd, type WebOptions } from './web/server';
-
-export interface AcceptedRequest {
-  method: string;
-  path: string;
-  at: number;
-  /** The caller left before it had the whole answer. */
-  isAbandoned: boolean;
-}
-
-/** What the route modules share: one state for the whole sandbox, and how to make more of it. */
-export interface SandboxContext {
-  router: Router;
-  sockets: SocketRoutes;
-  /** Requests that the sandbox has accepted, newest last, for tests that count them. */
-  log: AcceptedRequest[];
-  /** Users, logins, keys and orders. */
-  site: SiteState;
-  /** The accounts' media, projects and records. */
-  cloud: Cloud;
-  objects: ObjectStore;
-  /** Who may write into the object storage. */
-  grants: StorageGrants;
-  /** What the models made. */
-  media: MediaShelf;
-  /** Video tasks, and whatever else takes a while and costs money. */
-  tasks: TaskBook;
-}
 
 export interface Sandbox {
   port: number;
@@ -84,16 +60,21 @@ export async function startSandbox({
   const faults = createFaults();
   const { site, save } = openSite(siteFile);
   const besideSite = (name: string) => siteFile && join(dirname(siteFile), name);
-  const context: SandboxContext = {
+  const services = {
     router,
-    sockets: new Map(),
-    log: [],
     site,
-    cloud: openCloud(besideSite('cloud.json')),
     objects: openObjectStore(besideSite('objects')),
-    grants: createStorageGrants(() => adminNow(site)),
     media: createMediaShelf(router),
     tasks: createTaskBook(taskSeconds, faults.takeForTask),
+  };
+  const context: SandboxContext = {
+    ...services,
+    sockets: new Map(),
+    log: [],
+    cloud: openCloud(besideSite('cloud.json')),
+    grants: createStorageGrants(() => adminNow(site)),
+    addSubmission: createSubmissions(services),
+    texts: createTextModels(faults.takeSpoken),
   };
   router.on('POST /_sandbox/faults', request => {
     faults.set(request.json<Fault>());

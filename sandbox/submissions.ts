@@ -1,8 +1,11 @@
 import type { z } from 'zod';
+import type { ObjectStore } from './cloud/objects';
+import type { MediaShelf } from './media/shelf';
 import { checkBody, Refusal } from './refusal';
-import { createRouter, json, type SandboxReply, type SandboxRequest } from './router';
-import type { SandboxContext } from './server';
+import { createRouter, json, type Router, type SandboxReply, type SandboxRequest } from './router';
 import { charge } from './site/billing';
+import type { SiteState } from './site/state';
+import type { TaskBook } from './tasks';
 
 /** A request that costs money: what the upstream takes, what it charges, and what it answers. */
 export interface Submission<Body> {
@@ -44,11 +47,19 @@ async function readBody(request: SandboxRequest): Promise<unknown> {
   return fields;
 }
 
+interface SubmissionServices {
+  router: Router;
+  media: MediaShelf;
+  objects: ObjectStore;
+  site: SiteState;
+  tasks: TaskBook;
+}
+
 /**
  * Where model routes register their submissions. Key, body and references are checked the same way for all, and
  * `POST /v1/quote` prices each of them from the body that the run would send.
  */
-export function createSubmissions({ router, media, objects, site, tasks }: SandboxContext) {
+export function createSubmissions({ router, media, objects, site, tasks }: SubmissionServices) {
   const quotes = createRouter();
 
   function checkReference(reference: string, place: number, { origin }: SandboxRequest) {

@@ -1,5 +1,5 @@
 import { storagePrefixOf } from '@/common/storageCredential';
-import type { SandboxContext } from '../server';
+import type { SandboxContext } from '../context';
 import { privateBucket } from '../storage/grants';
 
 export const newPlace = (userId: number, hash: string, ext: string) => ({

@@ -1,11 +1,11 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { dataEvent, eventStream } from '../eventStream';
 import { checkBody, Refusal } from '../refusal';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 import { charge, textPrice } from '../site/billing';
 import { requireKey } from '../submissions';
-import { answerInWords, lastQuestion, tokensOf } from './textAnswer';
+import { lastQuestion, piecesOf, waitFor } from './textAnswer';
 
 const source = z.strictObject({
   type: z.literal('base64'),
@@ -44,26 +44,37 @@ const messagesRequest = z
 const named = (type: string, fields: object) => `event: ${type}\n${dataEvent({ type, ...fields })}`;
 
 /** The messages protocol, whole or streamed. */
-export function addAnthropicRoutes({ router, site }: SandboxContext): void {
-  router.on('POST /v1/messages', request => {
+export function addAnthropicRoutes({ router, site, texts }: SandboxContext): void {
+  router.on('POST /v1/messages', async request => {
     const key = requireKey(request);
     if (request.headers['anthropic-version'] !== '2023-06-01') {
       throw new Refusal('anthropic-version: the header is missing');
     }
-    const { model, messages, thinking, stream } = checkBody(messagesRequest, request.json());
+    const body = checkBody(messagesRequest, request.json());
+    const { model, messages, system = '', thinking, stream } = body;
     charge(site, key, textPrice, model);
-    const question = { model, ...lastQuestion(messages), thinking: thinking !== undefined };
-    const { reasoning, text } = answerInWords(question);
+    const answer = texts.answer(request.path, {
+      ...lastQuestion(messages),
+      model,
+      system,
+      thinking: thinking !== undefined,
+      maxTokens: body.max_tokens - (thinking?.budget_tokens ?? 0),
+    });
+    const { reasoning, text, seconds } = answer;
+    const stop_reason = answer.isCutOff ? 'max_tokens' : 'end_turn';
     if (!stream) {
+      await waitFor(answer);
       const thoughts = reasoning ? [{ type: 'thinking', thinking: reasoning }] : [];
-      return json({ model, content: [...thoughts, { type: 'text', text }], stop_reason: 'end_turn' });
+      return json({ model, content: [...thoughts, { type: 'text', text }], stop_reason });
     }
     const delta = (fields: object) => named('content_block_delta', { index: 0, delta: fields });
-    return eventStream([
+    const events = [
       named('message_start', { message: { model, content: [] } }),
-      ...tokensOf(reasoning).map(thinking => delta({ type: 'thinking_delta', thinking })),
-      ...tokensOf(text).map(text => delta({ type: 'text_delta', text })),
+      ...piecesOf(reasoning).map(thinking => delta({ type: 'thinking_delta', thinking })),
+      ...piecesOf(text).map(text => delta({ type: 'text_delta', text })),
+      named('message_delta', { delta: { stop_reason } }),
       named('message_stop', {}),
-    ]);
+    ];
+    return eventStream(events, { seconds });
   });
 }

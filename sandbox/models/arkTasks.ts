@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { arkSeedanceModels, doubaoSeedanceModels, parloSeedanceModels } from '@/models/video/upstreamModels';
+import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import type { AddSubmission, Submission } from '../submissions';
 import { arkContent, arkSettings, checkRoles, mediaOf } from './arkContent';
 import { findTask, startVideoTask } from './videoResult';

@@ -1,13 +1,13 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { dataEvent, eventStream } from '../eventStream';
 import { frameOf } from '../media/frame';
 import { makePicture } from '../media/picture';
 import { checkBody } from '../refusal';
 import { json, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { charge, textPrice } from '../site/billing';
 import { requireKey } from '../submissions';
-import { answerInWords, lastQuestion, type TextAnswer, tokensOf } from './textAnswer';
+import { lastQuestion, piecesOf, type TextAnswer, waitFor } from './textAnswer';
 
 const text = z.string();
 const part = z.discriminatedUnion('type', [
@@ -45,36 +45,49 @@ const chatRequest = z.strictObject({
 type ChatRequest = z.output<typeof chatRequest>;
 
 /** Chat completions, whole or streamed. */
-export function addChatRoutes({ router, media, site }: SandboxContext): void {
+export function addChatRoutes({ router, media, site, texts }: SandboxContext): void {
   /** Some models of this route make pictures, and give their addresses in the text. */
-  function answerOf({ model, messages, thinking }: ChatRequest, { origin }: SandboxRequest): TextAnswer {
+  function answerOf(
+    { model, messages, thinking, max_tokens: maxTokens }: ChatRequest,
+    { origin, path }: SandboxRequest,
+  ): TextAnswer {
     const question = lastQuestion(messages);
     if (!/^grok-.*image/.test(model)) {
-      return answerInWords({ model, ...question, thinking: thinking !== undefined });
+      return texts.answer(path, { ...question, model, thinking: thinking !== undefined, maxTokens });
     }
-    const picture = { ...frameOf('1k', '1:1'), prompt: question.text, references: question.attachments };
-    return { reasoning: '', text: `![图片](${media.add(origin, 'png', picture, makePicture)})` };
+    const picture = {
+      ...frameOf('1k', '1:1'),
+      prompt: question.text,
+      references: question.attachments.length,
+    };
+    const text = `![图片](${media.add(origin, 'png', picture, makePicture)})`;
+    return { reasoning: '', text, isCutOff: false };
   }
 
-  const answer = (request: SandboxRequest) => {
+  const answer = async (request: SandboxRequest) => {
     const key = requireKey(request);
     const body = checkBody(chatRequest, request.json());
     const { model, stream } = body;
     charge(site, key, textPrice, model);
-    const { reasoning, text: content } = answerOf(body, request);
+    const said = answerOf(body, request);
+    const { reasoning, text: content, seconds } = said;
+    const finish_reason = said.isCutOff ? 'length' : 'stop';
     if (!stream) {
+      await waitFor(said);
       const message = { role: 'assistant', content, ...(reasoning && { reasoning_content: reasoning }) };
-      return json({ model, choices: [{ message, finish_reason: 'stop' }] });
+      return json({ model, choices: [{ message, finish_reason }] });
     }
     const deltas = [
-      ...tokensOf(reasoning).map(piece => ({ reasoning_content: piece })),
-      ...tokensOf(content).map(piece => ({ content: piece })),
+      ...piecesOf(reasoning).map(piece => ({ reasoning_content: piece })),
+      ...piecesOf(content).map(piece => ({ content: piece })),
     ];
-    return eventStream([
+    const events = [
       ': keep-alive\n\n',
       ...deltas.map(delta => dataEvent({ model, choices: [{ delta }] })),
+      dataEvent({ model, choices: [{ delta: {}, finish_reason }] }),
       dataEvent('[DONE]'),
-    ]);
+    ];
+    return eventStream(events, { seconds });
   };
   router.on('POST /v1/chat/completions', answer);
   router.on('POST /chat/completions', answer);

@@ -2,11 +2,11 @@ import type { WebSocket } from 'ws';
 import { z } from 'zod';
 import { cosyVoiceVoices } from '@/models/speech/cosyVoices';
 import { qwenTtsVoices } from '@/models/speech/qwenVoices';
+import type { SandboxContext } from '../context';
 import { makeSpeech, speechSamples } from '../media/speech';
 import { checkBody } from '../refusal';
 import { fingerprint, json } from '../router';
 import { requireKnownKey } from '../routes/keyProbes';
-import type { SandboxContext } from '../server';
 
 const text = z.string().min(1);
 const synthesis = z.object({ model: text, input: z.object({ text: text.max(600), voice: text }) });

@@ -1,7 +1,7 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { Refusal } from '../refusal';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
 import { startPictures, wishOf } from './imageResult';
 

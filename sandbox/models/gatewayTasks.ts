@@ -1,11 +1,11 @@
 import { z } from 'zod';
 import { extensionOf } from '@/common/mediaTypes';
 import { klingLipSyncModels } from '@/models/video/upstreamModels';
+import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
 import { makePicture, type PictureWish } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
 import type { SandboxTask } from '../tasks';
 import { startPictures } from './imageResult';

@@ -1,14 +1,14 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { dataEvent, eventStream } from '../eventStream';
 import { frameOf } from '../media/frame';
 import { makePicture } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { textPrice } from '../site/billing';
 import type { AddSubmission } from '../submissions';
 import { startPictures } from './imageResult';
-import { answerInWords, tokensOf } from './textAnswer';
+import { attachmentAt, piecesOf, waitFor } from './textAnswer';
 
 const inlineData = z.strictObject({ mime_type: z.string().includes('/'), data: z.base64().min(1) });
 const part = z.union([
@@ -59,8 +59,9 @@ const imageModels: Record<string, boolean> = {
   'gemini-nano-banana-2.1': true,
 };
 
+type TextRequest = z.output<typeof textRequest>;
 type ImageRequest = z.output<typeof imageRequest>;
-type GeminiRequest = z.output<typeof textRequest> | ImageRequest;
+type GeminiRequest = TextRequest | ImageRequest;
 
 const isImageRequest = (body: GeminiRequest): body is ImageRequest =>
   'responseModalities' in body.generationConfig;
@@ -89,34 +90,55 @@ function questionOf({ contents }: GeminiRequest) {
   const parts = contents.findLast(({ role }) => role === 'user')?.parts ?? [];
   return {
     text: parts.map(given => ('text' in given ? given.text : '')).join(''),
-    attachments: parts.filter(given => 'inline_data' in given).length,
+    attachments: parts.flatMap(given =>
+      'inline_data' in given
+        ? attachmentAt(`data:${given.inline_data.mime_type};base64,${given.inline_data.data}`)
+        : [],
+    ),
   };
 }
 
 /** Google's own protocol: the key travels in the address, and one operation serves words and pictures. */
 export function addGeminiRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
   async function answerWithImage(body: ImageRequest, request: SandboxRequest): Promise<SandboxReply> {
-    const { text, attachments: references } = questionOf(body);
+    const { text, attachments } = questionOf(body);
     const { aspectRatio = '1:1', imageSize = '1K' } = body.generationConfig.imageConfig ?? {};
     const prompt = text.replace(/^.*?Visual subject: /s, '');
-    const wish = { ...frameOf(imageSize, aspectRatio), prompt, references };
+    const wish = { ...frameOf(imageSize, aspectRatio), prompt, references: attachments.length };
     startPictures(context, request, body, wish);
     const data = (await makePicture(wish)).toString('base64');
     const parts = [{ text: '好的，这是图片。' }, { inlineData: { mimeType: 'image/png', data } }];
     return json({ candidates: [{ content: { role: 'model', parts }, finishReason: 'STOP' }] });
   }
 
-  function answerWithText(body: GeminiRequest, request: SandboxRequest): SandboxReply {
+  async function answerWithText(body: TextRequest, request: SandboxRequest): Promise<SandboxReply> {
     const { model, operation } = callOf(request);
-    const thinking = 'thinkingConfig' in body.generationConfig;
-    const { reasoning, text } = answerInWords({ model, ...questionOf(body), thinking });
+    const { thinkingConfig, maxOutputTokens } = body.generationConfig;
+    const answer = context.texts.answer(request.path, {
+      ...questionOf(body),
+      model,
+      system: body.systemInstruction?.parts.map(({ text }) => text).join('\n') ?? '',
+      thinking: thinkingConfig !== undefined,
+      maxTokens: maxOutputTokens,
+    });
+    const { reasoning, text } = answer;
+    const finishReason = answer.isCutOff ? 'MAX_TOKENS' : 'STOP';
     const thought = reasoning ? [{ text: reasoning, thought: true }] : [];
-    const reply = (parts: object[]) => ({ candidates: [{ content: { role: 'model', parts } }] });
-    if (operation === 'generateContent') return json(reply([...thought, { text }]));
+    const reply = (parts: object[], end = {}) => ({
+      candidates: [{ content: { role: 'model', parts }, ...end }],
+    });
+    if (operation === 'generateContent') {
+      await waitFor(answer);
+      return json(reply([...thought, { text }], { finishReason }));
+    }
     if (request.query.get('alt') !== 'sse') throw new Refusal('alt: only "sse" is streamed here');
-    const pieces = [...thought, ...tokensOf(text).map(piece => ({ text: piece }))];
+    const pieces = [...thought, ...piecesOf(text).map(piece => ({ text: piece }))];
+    const events = [...pieces.map(piece => reply([piece])), reply([{ text: '' }], { finishReason })];
     // This service ends its lines as HTTP does.
-    return eventStream(pieces.map(piece => dataEvent(reply([piece])).replaceAll('\n', '\r\n')));
+    return eventStream(
+      events.map(event => dataEvent(event).replaceAll('\n', '\r\n')),
+      answer,
+    );
   }
 
   addSubmission<GeminiRequest>('POST /v1beta/models/:call', {

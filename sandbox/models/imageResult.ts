@@ -1,7 +1,7 @@
+import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
 import { makePicture, type PictureWish } from '../media/picture';
 import { fingerprint, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 
 /**
  * Notes pictures that the caller was charged for, whether they are answered at once or asked for later. `body` is what

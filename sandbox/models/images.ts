@@ -1,7 +1,7 @@
 import type { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { makePicture } from '../media/picture';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import type { AddSubmission } from '../submissions';
 import {
   type EditRequest,

@@ -1,8 +1,8 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { makePicture } from '../media/picture';
 import { checkBody, Refusal } from '../refusal';
 import { fingerprint, json } from '../router';
-import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
 import { addKlingTaskQuery } from './klingVideos';
 import { startVideoTask } from './videoResult';

@@ -1,7 +1,7 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { checkBody, Refusal } from '../refusal';
 import { fingerprint, json } from '../router';
-import type { SandboxContext } from '../server';
 import { requireKey } from '../submissions';
 
 const folder = '/kling/v1/general';

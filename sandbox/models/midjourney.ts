@@ -1,9 +1,9 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
 import { loadSharp, makePicture, type PictureWish } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
 
 const prompt = z.string().min(1);

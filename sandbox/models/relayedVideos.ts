@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { hailuoModels, viduRelayModels, wanRelayModels } from '@/models/video/upstreamModels';
+import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 import type { AddSubmission } from '../submissions';
 import { findTask, startVideoTask } from './videoResult';
 

@@ -1,11 +1,11 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { dataEvent, eventStream } from '../eventStream';
 import { checkBody } from '../refusal';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 import { charge, textPrice } from '../site/billing';
 import { requireKey } from '../submissions';
-import { answerInWords, lastQuestion, tokensOf } from './textAnswer';
+import { lastQuestion, piecesOf, waitFor } from './textAnswer';
 
 const text = z.string().min(1);
 const part = z.discriminatedUnion('type', [
@@ -31,22 +31,34 @@ const responsesRequest = z.strictObject({
 });
 
 /** The responses protocol, whole or streamed. */
-export function addResponsesRoutes({ router, site }: SandboxContext): void {
-  router.on('POST /v1/responses', request => {
+export function addResponsesRoutes({ router, site, texts }: SandboxContext): void {
+  router.on('POST /v1/responses', async request => {
     const key = requireKey(request);
-    const { model, input, reasoning: asked, stream } = checkBody(responsesRequest, request.json());
+    const body = checkBody(responsesRequest, request.json());
+    const { model, input, instructions = '', reasoning: asked, stream } = body;
     charge(site, key, textPrice, model);
-    const answer = answerInWords({ model, ...lastQuestion(input), thinking: asked !== undefined });
+    const question = lastQuestion(input);
+    const answer = texts.answer(request.path, {
+      ...question,
+      model,
+      system: [instructions, question.system].filter(Boolean).join('\n'),
+      thinking: asked !== undefined,
+      maxTokens: body.max_output_tokens,
+    });
+    const status = answer.isCutOff ? 'incomplete' : 'completed';
+    const end = { status, ...(answer.isCutOff && { incomplete_details: { reason: 'max_output_tokens' } }) };
     if (!stream) {
+      await waitFor(answer);
       const content = [{ type: 'output_text', text: answer.text }];
-      return json({ model, output: [{ type: 'reasoning' }, { type: 'message', content }] });
+      return json({ model, ...end, output: [{ type: 'reasoning' }, { type: 'message', content }] });
     }
-    const deltas = (type: string, said: string) => tokensOf(said).map(delta => dataEvent({ type, delta }));
-    return eventStream([
+    const deltas = (type: string, said: string) => piecesOf(said).map(delta => dataEvent({ type, delta }));
+    const events = [
       dataEvent({ type: 'response.created', response: { model, error: null } }),
       ...deltas('response.reasoning_summary_text.delta', answer.reasoning),
       ...deltas('response.output_text.delta', answer.text),
-      dataEvent({ type: 'response.completed', response: { error: null } }),
-    ]);
+      dataEvent({ type: `response.${status}`, response: { ...end, error: null } }),
+    ];
+    return eventStream(events, { seconds: answer.seconds });
   });
 }

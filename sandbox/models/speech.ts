@@ -1,7 +1,7 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { makeSpeech, speechSeconds } from '../media/speech';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 import type { AddSubmission } from '../submissions';
 
 const text = (max: number) =>

@@ -1,9 +1,9 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { makePicture } from '../media/picture';
 import { makeSong, songSeconds } from '../media/song';
 import { Refusal } from '../refusal';
 import { fingerprint, json } from '../router';
-import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
 
 const common = { mv: z.string().startsWith('chirp-'), make_instrumental: z.boolean(), prompt: z.string() };

@@ -1,49 +1,147 @@
-/** What a text model of the sandbox was asked. */
+import { wait } from '@/common/async';
+import type { SpokenFault } from '../faults';
+
+export interface Attachment {
+  kind: 'image' | 'audio' | 'video' | 'file';
+  /** A data URL or an address. */
+  url: string;
+}
+
+/** What a text model of the sandbox was asked, whatever the protocol. */
 export interface Question {
   model: string;
+  /** The system prompt. */
+  system: string;
+  /** The user's last words. */
   text: string;
-  /** Beside the words: pictures, sounds, files. */
-  attachments: number;
+  attachments: Attachment[];
   /** The model was asked for its reasoning. */
   thinking: boolean;
+  /** The answer ends here, finished or not. */
+  maxTokens?: number;
 }
+
+/**
+ * Answers the questions of one feature, in the form that its prompt asks for. It looks for words of that prompt, and
+ * answers nothing to any other question.
+ */
+export type TextRule = (question: Question) => string | undefined;
 
 export interface TextAnswer {
   reasoning: string;
   text: string;
+  /** The token limit has ended it. */
+  isCutOff: boolean;
+  /** How long it takes to arrive, where a test has said so. */
+  seconds?: number;
 }
 
 /** Enough to see who was asked what, and long enough to watch it arrive. */
-export function answerInWords({ model, text: question, attachments, thinking }: Question): TextAnswer {
-  const seen = attachments > 0 ? `，并看了 ${attachments} 个附件` : '';
+function practiceAnswer({ model, text: question, attachments }: Question): string {
+  const seen = attachments.length > 0 ? `，并看了 ${attachments.length} 个附件` : '';
   const asked = question.length > 200 ? `${question.slice(0, 200)}…` : question;
+  return `我是沙盒里的 ${model}。收到你的问题${seen}：\n\n> ${asked}\n\n这是一段练习回答，用来查看文字如何逐段出现。😀`;
+}
+
+/** A token is one Chinese character, or a few Latin ones. */
+const tokenPattern = /[\x20-\x7e]{1,4}|./gsu;
+
+export function createTextModels(takeFault: (path: string) => SpokenFault | undefined) {
+  const rules: TextRule[] = [];
   return {
-    reasoning: thinking ? '先想一想该怎么回答。' : '',
-    text: `我是沙盒里的 ${model}。收到你的问题${seen}：\n\n> ${asked}\n\n这是一段练习回答，用来查看文字如何逐段出现。😀`,
+    on: (rule: TextRule) => void rules.push(rule),
+    /** The first rule that knows the question answers it. `path` is where it was asked. */
+    answer(path: string, question: Question): TextAnswer {
+      const given = takeFault(path);
+      const known = () => {
+        for (const rule of rules) {
+          const text = rule(question);
+          if (text !== undefined) return text;
+        }
+        return practiceAnswer(question);
+      };
+      const tokens = (given?.text ?? known()).match(tokenPattern) ?? [];
+      const { thinking, maxTokens = tokens.length } = question;
+      return {
+        reasoning: thinking ? '先想一想该怎么回答。' : '',
+        text: tokens.slice(0, maxTokens).join(''),
+        isCutOff: tokens.length > maxTokens,
+        seconds: given?.seconds,
+      };
+    },
   };
 }
 
-/** A text as models write it, a few characters at a time. */
-export function tokensOf(text: string): string[] {
+export type TextModels = ReturnType<typeof createTextModels>;
+
+/** A text as it is streamed, a few characters at a time. */
+export function piecesOf(text: string): string[] {
   const characters = [...text];
   return characters.flatMap((_, place) =>
     place % 3 === 0 ? characters.slice(place, place + 3).join('') : [],
   );
 }
 
-/** What a user's message holds, when its parts name their type. */
-export function readParts(content: string | readonly { type: string; text?: string }[]) {
-  const parts = typeof content === 'string' ? [{ type: 'text', text: content }] : content;
-  const isText = ({ type }: { type: string }) => type === 'text' || type === 'input_text';
-  return {
-    text: parts.map(part => (isText(part) ? part.text : '')).join(''),
-    attachments: parts.filter(part => !isText(part)).length,
-  };
+/** For an answer that comes whole. */
+export const waitFor = ({ seconds = 0 }: TextAnswer) => wait(seconds * 1000);
+
+/** The parts of a message, in the words of three protocols. */
+type Part =
+  | { type: 'text' | 'input_text'; text: string }
+  | { type: 'image_url'; image_url: { url: string } }
+  | { type: 'input_audio'; input_audio: { data: string; format: string } }
+  | { type: 'file'; file: { file_data: string } }
+  | { type: 'input_image'; image_url: string }
+  | { type: 'input_file'; file_data: string }
+  | { type: 'image' | 'document'; source: { media_type: string; data: string } };
+
+interface Message {
+  role: string;
+  content: string | readonly Part[];
 }
 
-/** The last thing that the user said. */
-export function lastQuestion(
-  messages: readonly { role: string; content: string | readonly { type: string; text?: string }[] }[],
-) {
-  return readParts(messages.findLast(({ role }) => role === 'user')?.content ?? '');
+function addressIn(part: Part): string | undefined {
+  switch (part.type) {
+    case 'image_url':
+      return part.image_url.url;
+    case 'input_image':
+      return part.image_url;
+    case 'input_audio':
+      return `data:audio/${part.input_audio.format};base64,${part.input_audio.data}`;
+    case 'file':
+      return part.file.file_data;
+    case 'input_file':
+      return part.file_data;
+    case 'image':
+    case 'document':
+      return `data:${part.source.media_type};base64,${part.source.data}`;
+    default:
+      return undefined;
+  }
+}
+
+export function attachmentAt(url: string, kind: Attachment['kind'] = 'image'): Attachment {
+  const [, type] = /^data:(\w+)\//.exec(url) ?? [];
+  if (!type) return { kind, url };
+  return { kind: type === 'image' || type === 'audio' || type === 'video' ? type : 'file', url };
+}
+
+const textOf = ({ content }: Message) =>
+  typeof content === 'string' ? content : content.map(part => ('text' in part ? part.text : '')).join('');
+
+/** The last thing that the user said, and what the model was told before. */
+export function lastQuestion(messages: readonly Message[]) {
+  const asked = messages.findLast(({ role }) => role === 'user') ?? { role: 'user', content: '' };
+  const parts = typeof asked.content === 'string' ? [] : asked.content;
+  return {
+    system: messages
+      .filter(({ role }) => role === 'system')
+      .map(textOf)
+      .join('\n'),
+    text: textOf(asked),
+    attachments: parts.flatMap(part => {
+      const url = addressIn(part);
+      return url === undefined ? [] : attachmentAt(url);
+    }),
+  };
 }

@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { minimaxH3Models } from '@/models/video/upstreamModels';
+import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
 import { startVideoTask } from './videoResult';
 

@@ -1,7 +1,7 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import { checkBody } from '../refusal';
 import { fingerprint, json } from '../router';
-import type { SandboxContext } from '../server';
 import { requireKey } from '../submissions';
 
 const assetType = z.enum(['Image', 'Video', 'Audio']);

@@ -1,7 +1,7 @@
+import type { SandboxContext } from '../context';
 import { type ClipWish, makeClip } from '../media/clip';
 import { Refusal } from '../refusal';
 import type { SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { requireKey } from '../submissions';
 
 const keptFilms = 50;

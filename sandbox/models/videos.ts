@@ -5,11 +5,11 @@ import {
   soraModels,
   veoFormModels,
 } from '@/models/video/upstreamModels';
+import type { SandboxContext } from '../context';
 import type { ClipWish } from '../media/clip';
 import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { type AddSubmission, requireKey } from '../submissions';
 import { arkContent, arkSettings, checkRoles, mediaOf } from './arkContent';
 import { startVideoTask } from './videoResult';

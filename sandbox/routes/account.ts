@@ -1,5 +1,5 @@
+import type { SandboxContext } from '../context';
 import type { SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { forUser, publicUser, refuse, succeed } from '../site/access';
 import { codeRefusal, sendCode } from '../site/smsCodes';
 import { addApiKey, type SiteUser, secret } from '../site/state';

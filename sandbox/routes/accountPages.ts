@@ -1,4 +1,4 @@
-import type { SandboxContext } from '../server';
+import type { SandboxContext } from '../context';
 import { forUser, succeed } from '../site/access';
 
 const noItems = { items: [], total: 0 };

@@ -1,6 +1,6 @@
 import { defaultFeatureConfigs, type FeatureConfigs } from '@/platform/features/defaults';
+import type { SandboxContext } from '../context';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 import { isSignedAs } from '../signature';
 import { succeed } from '../site/access';
 import { adminFailure, createAdminAccess } from '../site/adminAccess';

@@ -1,5 +1,5 @@
+import type { SandboxContext } from '../context';
 import { fingerprint, json, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { hasVolcengineSignature } from '../storage/volcengineSignature';
 
 interface Asset {

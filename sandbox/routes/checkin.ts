@@ -1,4 +1,4 @@
-import type { SandboxContext } from '../server';
+import type { SandboxContext } from '../context';
 import { forUser, refuse, succeed } from '../site/access';
 
 const dailyQuota = 500_000;

@@ -6,8 +6,8 @@ import {
   type RecordWrite,
   writeRecord,
 } from '../cloud/records';
+import type { SandboxContext } from '../context';
 import type { SandboxReply, SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { succeed } from '../site/access';
 import { adminFailure, createAdminAccess } from '../site/adminAccess';
 

@@ -1,6 +1,6 @@
 import { storagePrefixOf } from '@/common/storageCredential';
 import { findMedium, newPlace } from '../cloud/media';
-import type { SandboxContext } from '../server';
+import type { SandboxContext } from '../context';
 import { refuse, succeed } from '../site/access';
 import { createAdminAccess } from '../site/adminAccess';
 import { privateBucket } from '../storage/grants';

@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import type { SandboxContext } from '../server';
+import type { SandboxContext } from '../context';
 import { forUser, refuse, succeed } from '../site/access';
 import { addGift, redeemCodes, secretCodes } from '../site/rewards';
 import type { SiteUser } from '../site/state';

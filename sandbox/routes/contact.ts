@@ -1,4 +1,4 @@
-import type { SandboxContext } from '../server';
+import type { SandboxContext } from '../context';
 import { succeed } from '../site/access';
 
 /** How users reach the maker: here nobody answers, but the codes can be scanned. */

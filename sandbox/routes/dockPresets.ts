@@ -1,5 +1,5 @@
+import type { SandboxContext } from '../context';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 
 const added = (module: string, preset_id: string, name: string, description: string, prompt: string) => ({
   module,

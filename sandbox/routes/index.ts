@@ -1,4 +1,5 @@
-import type { SandboxContext } from '../server';
+import type { SandboxContext } from '../context';
+import * as workbenches from '../workbenches';
 import { addAccountRoutes } from './account';
 import { addAccountPageRoutes } from './accountPages';
 import { addAdminRoutes } from './admin';
@@ -60,6 +61,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addCosUploadRoutes,
   addObjectStorageRoutes,
   addMediaRoutes,
+  ...Object.values(workbenches),
   addModelRoutes,
   addArkAssetRoutes,
 ];

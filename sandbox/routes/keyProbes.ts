@@ -1,6 +1,6 @@
+import type { SandboxContext } from '../context';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { isKnownKey, type SiteState } from '../site/state';
 
 /** Only an account's keys pass, and the one that the practice page lists for typing. */

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import type { SandboxContext } from '../server';
+import type { SandboxContext } from '../context';
 import { cookiesOf, forUser, logIn, refuse, succeed } from '../site/access';
 import { codeRefusal, sendCode } from '../site/smsCodes';
 import { addUser, secret } from '../site/state';

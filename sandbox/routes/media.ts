@@ -1,11 +1,11 @@
 import { wait } from '@/common/async';
 import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
+import type { SandboxContext } from '../context';
 import { makeClip } from '../media/clip';
 import { makePicture } from '../media/picture';
 import { serveBytes } from '../media/shelf';
 import { makeSpeech } from '../media/speech';
 import { json, type RouteHandler } from '../router';
-import type { SandboxContext } from '../server';
 
 const picture = { width: 640, height: 360, prompt: '下载练习', references: 0 };
 

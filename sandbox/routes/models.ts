@@ -1,3 +1,4 @@
+import type { SandboxContext } from '../context';
 import { addAnthropicRoutes } from '../models/anthropic';
 import { addArkTaskRoutes } from '../models/arkTasks';
 import { addChatRoutes } from '../models/chat';
@@ -20,12 +21,10 @@ import { addVideoGenerationRoutes } from '../models/videoGenerations';
 import { addVideoMaterialRoutes } from '../models/videoMaterial';
 import { addVideoRoutes } from '../models/videos';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
-import { createSubmissions } from '../submissions';
 
 /** The model gateways. Each protocol has its own module in `models`. */
 export function addModelRoutes(context: SandboxContext): void {
-  const addSubmission = createSubmissions(context);
+  const { addSubmission } = context;
   addChatRoutes(context);
   addAnthropicRoutes(context);
   addResponsesRoutes(context);

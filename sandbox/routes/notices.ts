@@ -1,4 +1,4 @@
-import type { SandboxContext } from '../server';
+import type { SandboxContext } from '../context';
 import { succeed } from '../site/access';
 import { createAdminAccess } from '../site/adminAccess';
 import type { SiteUser } from '../site/state';

@@ -1,7 +1,7 @@
 import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
+import type { SandboxContext } from '../context';
 import { serveBytes } from '../media/shelf';
 import { json, type RouteHandler, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { privateBucket, publicBucket } from '../storage/grants';
 import { hasVolcengineSignature } from '../storage/volcengineSignature';
 

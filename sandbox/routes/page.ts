@@ -1,6 +1,6 @@
 import { getAppVersion } from '@/host/update/appVersion';
+import type { SandboxContext } from '../context';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { announce, notify } from '../site/notices';
 import { listReports, type ReportLine } from '../site/reports';
 import { addRebate, redeemCodes, secretCodes } from '../site/rewards';

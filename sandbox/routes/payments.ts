@@ -1,5 +1,5 @@
+import type { SandboxContext } from '../context';
 import type { SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { forUser, pageOf, refuse, succeed } from '../site/access';
 import { type Order, type SiteState, type SiteUser, secret } from '../site/state';
 

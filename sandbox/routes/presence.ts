@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { SandboxContext } from '../server';
+import type { SandboxContext } from '../context';
 import { succeed } from '../site/access';
 import { adminFailure, createAdminAccess } from '../site/adminAccess';
 

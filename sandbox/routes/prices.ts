@@ -1,7 +1,7 @@
 import type { ModelConfig } from '@/models/contract/modelConfig';
 import { getApiModelId, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
+import type { SandboxContext } from '../context';
 import { fingerprint, json } from '../router';
-import type { SandboxContext } from '../server';
 
 const categories = { IMAGE: '图片', VIDEO: '视频', AUDIO: '音频' } as const;
 

@@ -1,5 +1,5 @@
+import type { SandboxContext } from '../context';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 import { succeed } from '../site/access';
 import { createAdminAccess } from '../site/adminAccess';
 import type { Rebate } from '../site/rewards';

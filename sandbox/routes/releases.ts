@@ -1,7 +1,7 @@
 import type { UpdateCheckAnswer } from '@/common/bridge/updateApi';
 import { compareVersions } from '@/common/versions';
+import type { SandboxContext } from '../context';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 import type { OfferedRelease } from '../site/state';
 
 function answerFor(running: string, release: OfferedRelease | undefined, origin: string): UpdateCheckAnswer {

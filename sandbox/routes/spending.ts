@@ -1,6 +1,6 @@
 import { z } from 'zod';
+import type { SandboxContext } from '../context';
 import type { SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { forUser, pageOf, succeed } from '../site/access';
 import { adminFailure, createAdminAccess } from '../site/adminAccess';
 import type { SiteUser } from '../site/state';

@@ -1,7 +1,7 @@
+import type { SandboxContext } from '../context';
 import { serveBytes } from '../media/shelf';
 import { makeSpeech } from '../media/speech';
 import { json } from '../router';
-import type { SandboxContext } from '../server';
 import { createAdminAccess } from '../site/adminAccess';
 
 type Row = [

@@ -1,5 +1,5 @@
+import type { SandboxContext } from '../context';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
-import type { SandboxContext } from '../server';
 import { cookiesOf } from '../site/access';
 import { type ApiKey, addApiKey, type SiteUser, secret } from '../site/state';
 

@@ -2,8 +2,8 @@
 
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { AcceptedRequest } from '@sandbox/context';
 import type { Fault } from '@sandbox/faults';
-import type { AcceptedRequest } from '@sandbox/server';
 import type { SandboxTask } from '@sandbox/tasks';
 import { BlobReader, TextWriter, ZipReader } from '@zip.js/zip.js';
 import type { Locator } from 'playwright';

@@ -1,7 +1,7 @@
 import { openCloud } from '@sandbox/cloud/state';
+import type { SandboxContext } from '@sandbox/context';
 import { createRouter, type SandboxRequest } from '@sandbox/router';
 import { addCloudRecordRoutes } from '@sandbox/routes/cloudRecords';
-import type { SandboxContext } from '@sandbox/server';
 import { seededRandom } from '@tests/builders/seededRandom';
 import { expect, test, vi } from 'vitest';
 import { isSameChange, type SyncDb } from '@/platform/cloudMedia/syncDb';

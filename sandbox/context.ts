@@ -1,0 +1,41 @@
+import type { ObjectStore } from './cloud/objects';
+import type { Cloud } from './cloud/state';
+import type { MediaShelf } from './media/shelf';
+import type { TextModels } from './models/textAnswer';
+import type { Router } from './router';
+import type { SiteState } from './site/state';
+import type { SocketRoutes } from './sockets';
+import type { StorageGrants } from './storage/grants';
+import type { AddSubmission } from './submissions';
+import type { TaskBook } from './tasks';
+
+export interface AcceptedRequest {
+  method: string;
+  path: string;
+  at: number;
+  /** The caller left before it had the whole answer. */
+  isAbandoned: boolean;
+}
+
+/** What the route modules share: one state for the whole sandbox, and how to make more of it. */
+export interface SandboxContext {
+  router: Router;
+  sockets: SocketRoutes;
+  /** Requests that the sandbox has accepted, newest last, for tests that count them. */
+  log: AcceptedRequest[];
+  /** Users, logins, keys and orders. */
+  site: SiteState;
+  /** The accounts' media, projects and records. */
+  cloud: Cloud;
+  objects: ObjectStore;
+  /** Who may write into the object storage. */
+  grants: StorageGrants;
+  /** What the models made. */
+  media: MediaShelf;
+  /** Video tasks, and whatever else takes a while and costs money. */
+  tasks: TaskBook;
+  /** Registers a request that costs money: its key, body and references are checked, and it can be quoted. */
+  addSubmission: AddSubmission;
+  /** Answers questions to text models. A route file adds the rules for the questions of its feature. */
+  texts: TextModels;
+}
