@@ -15,7 +15,7 @@ import { AppContent } from './AppContent';
 import { AccountWindows } from './account/AccountWindows';
 import { LostHostNotice } from './LostHostNotice';
 import { CloseGuard } from './leaving/CloseGuard';
-import { flushConversationsOnBlur } from './leaving/pendingWrites';
+import { flushOnBlur } from './leaving/pendingWrites';
 import { saveBeforeLeaving } from './leaving/saveBeforeLeaving';
 import { SettingsHost } from './settings/SettingsHost';
 import { useUpgradeBlock } from './update/pageState';
@@ -48,7 +48,12 @@ function afterFirstFrame(onDrawn: () => void): () => void {
       onDrawn();
       void import('./sync/syncSession').then(({ startSyncSession }) => startSyncSession());
       // Where it fails now, it is tried again when the screen is needed.
-      timer = setTimeout(() => Promise.all([loadEditor(), loadLogin()]).catch(() => {}), preloadAfterMs);
+      timer = setTimeout(() => {
+        void Promise.all([loadEditor(), loadLogin()])
+          .then(() => import('@/workbenches/startPages'))
+          .then(({ startPages }) => requestIdleCallback(startPages))
+          .catch(() => {});
+      }, preloadAfterMs);
     });
   });
   return () => {
@@ -70,7 +75,7 @@ export function Root() {
   const [isLoggingIn, setLoggingIn] = useState(false);
   const [hasDrawn, setHasDrawn] = useState(false);
   useFlushOnBlur();
-  useEffect(flushConversationsOnBlur, []);
+  useEffect(flushOnBlur, []);
   useEffect(() => afterFirstFrame(() => setHasDrawn(true)), []);
   useEffect(
     () =>

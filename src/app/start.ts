@@ -2,6 +2,7 @@ import { startAccount } from '@/account/start';
 import { startNodePatchEvents } from '@/canvas/model/commands/nodePatches';
 import { startSelectionRequests } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { startTheme } from '@/kit/theme/startTheme';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
@@ -12,10 +13,8 @@ import { saveCurrentProject, updateNodeData } from '@/projects/services';
 import { cloudSync } from '@/storage/cloudSync';
 import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
 import { offerDeveloperTools } from './developer';
-import { closeAllOverlays } from './editor/overlays/overlayState';
 import { autosave, viewports } from './editor/services';
 import { startUnloadGuard } from './editor/unloadGuard';
-import { saveWorkbenches } from './leaving/leaveGuards';
 import { saveOnHostRequest } from './leaving/saveOnRequest';
 import { startReporting } from './monitoring/reporting';
 
@@ -33,9 +32,8 @@ export async function startStudio(): Promise<void> {
     deleteCutProject: async id => (await import('@/projects/cut/cutProjectStore')).deleteCutProject(id),
     resetEditor(change) {
       viewports.restore();
-      closeAllOverlays(change);
+      sendWindowEvent('orvex_canvas_replaced', change);
     },
-    saveWorkbenches,
     reloadAfterSaveConflict: async id => (await canvasCopies()).handleReloadAfterSaveConflict(id),
     forkCurrentProjectAsNew: async () => (await canvasCopies()).forkCurrentProjectAsNew(),
   });

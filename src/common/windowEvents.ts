@@ -37,6 +37,26 @@ export function offerWindowEvent<Name extends WindowEventName>(
   return !window.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }));
 }
 
+/** How many listen to each event, and who wants to hear when an event gets its first listener or loses its last. */
+const listening = new Map<WindowEventName, number>();
+const watchers = new Set<() => void>();
+
+function countListener(name: WindowEventName, step: 1 | -1): void {
+  const count = (listening.get(name) ?? 0) + step;
+  listening.set(name, count);
+  if (count !== (step === 1 ? 1 : 0)) return;
+  for (const watcher of watchers) watcher();
+}
+
+/** Whether anybody listens. A control that sends a request asks this before it shows. */
+export const isHeard = (name: WindowEventName): boolean => Boolean(listening.get(name));
+
+/** Calls back whenever the answer of `isHeard` changes for any event. Answers how to stop. */
+export function onHearingChange(listener: () => void): () => void {
+  watchers.add(listener);
+  return () => void watchers.delete(listener);
+}
+
 /** Answers how to stop listening. */
 export function onWindowEvent<Name extends WindowEventName>(
   name: Name,
@@ -46,8 +66,16 @@ export function onWindowEvent<Name extends WindowEventName>(
   const receive = (event: Event) => {
     if (listener((event as CustomEvent<WindowEvents[Name]>).detail) === true) event.preventDefault();
   };
-  window.addEventListener(name, receive);
-  return () => window.removeEventListener(name, receive);
+  const target = window;
+  target.addEventListener(name, receive);
+  countListener(name, 1);
+  let isListening = true;
+  return () => {
+    if (!isListening) return;
+    isListening = false;
+    target.removeEventListener(name, receive);
+    countListener(name, -1);
+  };
 }
 
 /** Listens to several events together. Answers how to stop. */

@@ -1,4 +1,3 @@
-import { connectNodes } from '@/canvas/nodes/neighbours';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { onWindowEvents } from '@/common/windowEvents';
@@ -11,7 +10,6 @@ export function startLibrary(): () => void {
   const stops = [
     followLibraryAssets(),
     connectCommandNeighbours({ saveToLibrary: handleOpenSaveModal }),
-    connectNodes({ canSaveToLibrary: true }),
     registerNodeParts({ toolbarActions: { save: {} } }),
     onWindowEvents({
       orvex_open_asset_library: openLibrary,

@@ -6,9 +6,6 @@ export interface ProjectNeighbours {
   /** Another project, or another version of the same, is on the canvas: overlays and tools of the last one close. */
   resetEditor(change: { isSameProject: boolean }): void;
 
-  /** Workbenches store the work that they keep beside the project. */
-  saveWorkbenches(): Promise<unknown>;
-
   /** The cloud has another version of the open project. Each opens a project when it is done. */
   reloadAfterSaveConflict(projectId: string): Promise<unknown>;
   forkCurrentProjectAsNew(): Promise<unknown>;
@@ -25,7 +22,6 @@ export interface ProjectNeighbours {
 
 const nobody: ProjectNeighbours = {
   resetEditor: () => {},
-  saveWorkbenches: async () => {},
   reloadAfterSaveConflict: async () => {},
   forkCurrentProjectAsNew: async () => {},
   settleStaleTaskTelemetry: () => {},

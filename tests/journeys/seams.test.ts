@@ -6,13 +6,9 @@ import { openStudio } from './studio';
 const waiting = [
   'canvas/commands.createKouboNodeData',
   'canvas/commands.createPanoramaNodeData',
-  'canvas/commands.hasAvatarLibrary',
-  'canvas/commands.hasFrameExtractor',
   'canvas/commands.promptReverse',
-  'canvas/view.openCollage',
   'console.plaza',
   'library.recipes',
-  'nodes.hasFrameExtractor',
   'nodes.layerSplit',
   'nodes.layerSplitRegionTool',
 ];

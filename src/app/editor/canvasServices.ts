@@ -10,7 +10,7 @@ import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
 import { startLibrary } from '@/library/start';
 import { updateNodeData } from '@/projects/services';
-import { startNodeCard } from '@/workbenches/nodeCard/start';
+import { workbenchEntries } from '@/workbenches/entries';
 import { saveMediaCommand } from './cloud/saveMediaCommand';
 import { startCommands } from './commands';
 import { toggleNodeSearch } from './search/nodeSearch';
@@ -26,8 +26,8 @@ export function startCanvasServices(): () => void {
     startFolds(),
     startGroups(),
     startNodes(),
-    startNodeCard(),
     startLibrary(),
+    ...workbenchEntries.map(({ startCanvas }) => startCanvas?.() ?? (() => {})),
     startLauncherReset({
       document: openDocument,
       updateNodeData,

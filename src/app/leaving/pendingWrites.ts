@@ -1,6 +1,7 @@
 import { withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import { flushProjects } from '@/projects/flushing';
+import { writePending } from '@/projects/leaving/pendingWrites';
 import { conversationManager } from '@/storage/services';
 
 const log = createLog('AppContent');
@@ -12,14 +13,18 @@ export async function flushPendingWrites(timeoutMs = 5000): Promise<void> {
   const writes = Promise.all([
     conversationManager.flushConversations(),
     flushProjects(),
+    writePending(),
     reports.catch(() => {}),
   ]);
   await withTimeout(writes, timeoutMs, 'timeout').catch(error => log.error('关闭前写入未完成:', error));
 }
 
 /** Also a page that is closed without asking has had its chance when the user turned away from it. */
-export function flushConversationsOnBlur(): () => void {
-  const flush = () => void conversationManager.flushConversations();
+export function flushOnBlur(): () => void {
+  const flush = () => {
+    void conversationManager.flushConversations();
+    void writePending();
+  };
   window.addEventListener('blur', flush);
   window.addEventListener('pagehide', flush);
   return () => {

@@ -10,8 +10,15 @@ export interface UndoAvailability {
 declare module '@/common/windowEvents' {
   /** Requests to the canvas: whoever wants a node made or changed, an editor opened or a reference wired sends one. */
   interface WindowEvents {
-    orvex_open_image_editor: { nodeId: string; imageUrl: string; mode?: 'retouch' };
-    orvex_open_collage_editor: { nodeId: string };
+    /** Without a node, the picture is a file of the user's, named by `sourceName`. */
+    orvex_open_image_editor: {
+      nodeId?: string;
+      imageUrl: string;
+      mode?: 'retouch';
+      sourceName?: string;
+    };
+    /** With these nodes, with this one, or with an empty sheet. */
+    orvex_open_collage_editor: { nodeId?: string; nodeIds?: readonly string[] };
     orvex_open_lightbox: { imageUrl: string; nodeId?: string };
     /** Without `source`, a panorama node shows the picture that feeds it. */
     orvex_open_panorama_viewer: { nodeId: string; source?: string };

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useSyncExternalStore } from 'react';
 import type { DocumentPart, DocumentStore } from './documentStore';
 import type { CanvasUndoRouter, UndoNeighbours } from './history/undoRouter';
-import { type CanvasEventHubOptions, startCanvasEventHub } from './hub/canvasEventHub';
 import { type ReferenceWiringOptions, startReferenceWiring } from './hub/referenceWiring';
 import { openDocument } from './openDocument';
 import { undoRouter } from './openHistory';
@@ -41,10 +40,6 @@ export function usePerfLite(): boolean {
 function useListener<Inputs extends object>(start: (inputs: Inputs) => () => void, inputs: Inputs): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the inputs count, not the object around them
   useEffect(() => start(inputs), Object.values(inputs));
-}
-
-export function useCanvasEventHub(options: CanvasEventHubOptions): void {
-  useListener(startCanvasEventHub, options);
 }
 
 export function useReferenceWiring(options: ReferenceWiringOptions): void {

@@ -22,15 +22,9 @@ export interface LayerSplit {
 interface NodesNeighbours {
   layerSplit: LayerSplit | undefined;
   layerSplitRegionTool: LayerSplitRegionTool | undefined;
-  /** The asset library listens to the requests to save into it. */
-  canSaveToLibrary: boolean;
-  /** The dialog in which frames of a film are picked freely listens to the requests to open it. */
-  hasFrameExtractor: boolean;
 }
 
 export const { neighbours: nodesNeighbours, connect: connectNodes } = createSeams<NodesNeighbours>('nodes', {
   layerSplit: undefined,
   layerSplitRegionTool: undefined,
-  canSaveToLibrary: false,
-  hasFrameExtractor: false,
 });

@@ -10,8 +10,6 @@ interface ViewNeighbours {
   updateControlPanelVisibility(additive: boolean, count: number): void;
   /** The card on top of a deck; for any other node, the node itself. */
   resolveDeckFaceNode(nodeId: string): string;
-  /** Opens the collage with these nodes. The selection's bar shows its button once this is connected. */
-  openCollage: ((nodeIds: string[]) => void) | null;
   /** Opens the list of all nodes. The control bar shows its button once this is connected. */
   openNodeSearch: (() => void) | null;
 }
@@ -22,7 +20,6 @@ export const { neighbours: viewNeighbours, connect: connectViewNeighbours } = cr
   {
     updateControlPanelVisibility() {},
     resolveDeckFaceNode: nodeId => nodeId,
-    openCollage: null,
     openNodeSearch: null,
   },
 );

@@ -12,6 +12,7 @@ import { platformHost } from '@/platform/platformHost';
 import type { MissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { projectCloudSync } from '../cloudSync';
+import { saveWorkbenches } from '../leaving/leaveGuards';
 import type { IndexMirror } from '../lists/indexMirror';
 import type { ProjectLoader } from '../loadProject';
 import { neighbours } from '../neighbours';
@@ -139,7 +140,7 @@ export function createProjectOpener({
         return giveUp('NOT_FOUND', notFoundTexts[platformHost.kind]);
       }
       // A conflict with the cloud opens a copy right over the open project.
-      if (currentProject() && currentProject()?.id !== projectId) await neighbours.saveWorkbenches();
+      if (currentProject() && currentProject()?.id !== projectId) await saveWorkbenches();
       install(projectId, record, lock);
       track('success');
       return true;

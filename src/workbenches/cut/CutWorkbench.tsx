@@ -9,16 +9,12 @@ import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { zLayers } from '@/kit/zLayers';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
+import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { useOpenProject } from '@/projects/open/openProject';
+import type { OverlayProps } from '../frame/records';
 import styles from './cut.module.css';
 import { keepKeysInFrame } from './keepKeysInFrame';
 import { useCutSession } from './useCutSession';
-
-interface CutWorkbenchProps {
-  onClose(): void;
-  /** The studio asks the guard before the project or the window goes. Answers how to withdraw it. */
-  addLeaveGuard(guard: { save(): Promise<unknown>; leave(): Promise<boolean> }): () => void;
-}
 
 const confirmLoss = () =>
   confirmDialog({
@@ -30,7 +26,7 @@ const confirmLoss = () =>
   });
 
 /** The video editor: a page of its own, in a frame over the canvas. */
-export function CutWorkbench({ onClose, addLeaveGuard }: CutWorkbenchProps) {
+export function CutWorkbench({ onClose }: OverlayProps<unknown>) {
   usePanelTracking('tool.cut');
   const projectName = useOpenProject(state => state.project?.name);
   const [frame, setFrame] = useState<HTMLIFrameElement | null>(null);
@@ -50,7 +46,7 @@ export function CutWorkbench({ onClose, addLeaveGuard }: CutWorkbenchProps) {
   const leave = useEffectEvent(close);
   useEffect(
     () => addLeaveGuard({ save: async () => session.current?.requestClose(), leave: () => leave() }),
-    [addLeaveGuard, session],
+    [session],
   );
 
   function requestExport() {

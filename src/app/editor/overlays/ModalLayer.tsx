@@ -1,15 +1,19 @@
-import { useEffect } from 'react';
-import { startCanvasEventHub } from '@/canvas/model/hub/canvasEventHub';
-import { shownImageOf } from '@/canvas/model/nodeContent';
-import { openDocument } from '@/canvas/model/openDocument';
-import { isContent } from '@/canvas/model/records';
-import { OverlayHost } from './hostedOverlay';
+import { lazy, Suspense, useEffect, useLayoutEffect } from 'react';
+import { OverlayHost } from '@/workbenches/frame/hostedOverlay';
+import { startPages } from '@/workbenches/startPages';
 import { overlayList } from './overlayList';
-import { setOverlays } from './overlayState';
+
+const loadLibrary = () => import('@/library/LibraryLayer');
+const LibraryLayer = lazy(async () => ({ default: (await loadLibrary()).LibraryLayer }));
+const BlackScreenDebugOverlay = lazy(async () => ({
+  default: (await import('./BlackScreenDebugOverlay')).BlackScreenDebugOverlay,
+}));
+
+const isDebugging = () => new URLSearchParams(location.search).get('debug') === 'true';
 
 /** Loads the overlays' modules while the page has nothing to do. One that fails is asked for again on use. */
 function warmUp(): () => void {
-  const load = () => Promise.allSettled(Object.values(overlayList).map(overlay => overlay.load()));
+  const load = () => Promise.allSettled(overlayList.map(overlay => overlay.load()));
   if (typeof requestIdleCallback === 'function') {
     const callback = requestIdleCallback(load, { timeout: 5000 });
     return () => cancelIdleCallback(callback);
@@ -19,25 +23,28 @@ function warmUp(): () => void {
 }
 
 function takeRequests(): () => void {
-  return startCanvasEventHub({
-    document: openDocument,
-    setEditingImage: editingImage => setOverlays({ editingImage }),
-    handleBatchCollage: collageNodeIds => setOverlays({ showCollageEditor: true, collageNodeIds }),
-    setLightboxImage: lightboxImage => setOverlays({ lightboxImage }),
-    setParamSettings: paramSettings => setOverlays({ paramSettings }),
-    openPanoramaFromNode: (node, source) => setOverlays({ panoramaViewer: { node, source } }),
-    panoramaSourcesOf: (nodeId, _nodes, connections) =>
-      connections
-        .flatMap(({ source, target }) => (target === nodeId && openDocument.node(source)) || [])
-        .filter(isContent)
-        .map(({ id, data }) => ({ nodeId: id, rawSource: shownImageOf(data) }))
-        .filter(({ rawSource }) => rawSource),
-  });
+  const stops = overlayList.map(overlay => overlay.listen());
+  return () => {
+    for (const stop of stops) stop();
+  };
 }
 
 /** The one place where editors, tools and dialogs above the canvas are mounted. */
 export function ModalLayer() {
   useEffect(warmUp, []);
-  useEffect(takeRequests, []);
-  return Object.entries(overlayList).map(([name, overlay]) => <OverlayHost key={name} overlay={overlay} />);
+  // Where the home couldn't load them.
+  useEffect(startPages, []);
+  // Before the editor draws: it shows only the controls whose requests are heard.
+  useLayoutEffect(takeRequests, []);
+  return (
+    <>
+      {overlayList.map((overlay, place) => (
+        <OverlayHost key={place} overlay={overlay} />
+      ))}
+      <Suspense>
+        <LibraryLayer />
+      </Suspense>
+      <Suspense>{isDebugging() && <BlackScreenDebugOverlay />}</Suspense>
+    </>
+  );
 }

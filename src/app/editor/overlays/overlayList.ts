@@ -1,30 +1,14 @@
-import { addLeaveGuard } from '../../leaving/leaveGuards';
-import { type HostedOverlay, hostedOverlay } from './hostedOverlay';
-import { setOverlays } from './overlayState';
+import { workbenchEntries } from '@/workbenches/entries';
+import { hostedOverlay } from '@/workbenches/frame/hostedOverlay';
+import type { HostedOverlay } from '@/workbenches/frame/records';
 
-/** The rails offer the tools among these once they stand in the list below. */
-export type OverlayName =
-  'imageEditor' | 'lightbox' | 'library' | 'collage' | 'speech' | 'cut' | 'blackScreenDebug';
-
-/** All that opens above the canvas, in the order in which it is mounted. */
-export const overlayList: Partial<Record<OverlayName, HostedOverlay>> = {
-  cut: hostedOverlay({
-    load: async () => (await import('@/workbenches/cut/CutWorkbench')).CutWorkbench,
-    props: ({ showCutEditor }) =>
-      showCutEditor ? { addLeaveGuard, onClose: () => setOverlays({ showCutEditor: false }) } : null,
-    holdsCanvas: true,
+/** All that opens above the canvas on an event, in the order in which it is mounted. */
+export const overlayList: readonly HostedOverlay[] = [
+  ...workbenchEntries.flatMap(({ overlays = [] }) => overlays),
+  hostedOverlay({
+    opensOn: 'orvex_open_lightbox',
+    request: detail => (detail.imageUrl ? detail : undefined),
+    load: async () => (await import('./Lightbox')).Lightbox,
+    closesWith: 'project',
   }),
-  lightbox: hostedOverlay({
-    load: async () => (await import('@/canvas/view/lightbox/MediaLightbox')).MediaLightbox,
-    props: ({ lightboxImage }) =>
-      lightboxImage ? { imageUrl: lightboxImage, onClose: () => setOverlays({ lightboxImage: null }) } : null,
-  }),
-  library: hostedOverlay({
-    load: async () => (await import('@/library/LibraryLayer')).LibraryLayer,
-    props: () => ({}),
-  }),
-  blackScreenDebug: hostedOverlay({
-    load: async () => (await import('./BlackScreenDebugOverlay')).BlackScreenDebugOverlay,
-    props: () => (new URLSearchParams(location.search).get('debug') === 'true' ? {} : null),
-  }),
-};
+];

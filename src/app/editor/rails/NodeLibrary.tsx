@@ -14,18 +14,17 @@ import {
 import { useSyncExternalStore } from 'react';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { isHeard, onHearingChange, sendWindowEvent } from '@/common/windowEvents';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { projectActions } from '@/projects/services';
 import { saveBeforeLeaving } from '../../leaving/saveBeforeLeaving';
-import { type OverlayName, overlayList } from '../overlays/overlayList';
-import { setOverlays } from '../overlays/overlayState';
 import { AssetPopover } from './assets/AssetPopover';
 import { BalancePopover } from './BalancePopover';
 import { HistoryPopover } from './history/HistoryPopover';
 import { ProjectFileMenu } from './project/ProjectFileMenu';
 import { Rail } from './Rail';
 import type { RailItem } from './records';
+import './events';
 
 const log = createLog('NodeLibrary');
 
@@ -36,10 +35,8 @@ async function goHome() {
 
 function handleUploadForEdit(file: File) {
   if (!file.type.startsWith('image/')) return;
-  setOverlays({ editingImage: { imageUrl: URL.createObjectURL(file), sourceName: file.name } });
+  sendWindowEvent('orvex_open_image_editor', { imageUrl: URL.createObjectURL(file), sourceName: file.name });
 }
-
-const hasOverlay = (name: OverlayName) => () => name in overlayList;
 
 const items: RailItem[] = [
   { id: 'home', label: '返回首页', icon: House, onClick: goHome },
@@ -56,30 +53,31 @@ const items: RailItem[] = [
     id: 'image-editor',
     label: '图片编辑器（点击或拖入）',
     icon: PenTool,
-    isAvailable: hasOverlay('imageEditor'),
-    onClick: () => setOverlays({ showImageEditPicker: true }),
+    isAvailable: () => isHeard('orvex_pick_image_to_edit'),
+    onClick: () => sendWindowEvent('orvex_pick_image_to_edit'),
     onDropFile: handleUploadForEdit,
   },
   {
     id: 'collage',
     label: '拼图工具',
     icon: LayoutGrid,
-    isAvailable: hasOverlay('collage'),
-    onClick: () => setOverlays({ showCollageEditor: true, collageNodeIds: [] }),
+    isAvailable: () => isHeard('orvex_open_collage_editor'),
+    onClick: () => sendWindowEvent('orvex_open_collage_editor', {}),
   },
   {
     id: 'speech',
     label: '配音工具',
     icon: Mic,
-    isAvailable: hasOverlay('speech'),
-    onClick: () => setOverlays({ showTTSEditor: true }),
+    isAvailable: () => isHeard('orvex_open_speech_editor'),
+    onClick: () => sendWindowEvent('orvex_open_speech_editor'),
   },
   {
     id: 'cut',
     label: '剪辑',
     icon: Scissors,
-    isAvailable: () => getCurrentConfigs()['cut.enabled'] && !peekCanvasReadonly(),
-    onClick: () => setOverlays({ showCutEditor: true }),
+    isAvailable: () =>
+      isHeard('orvex_open_cut') && getCurrentConfigs()['cut.enabled'] && !peekCanvasReadonly(),
+    onClick: () => sendWindowEvent('orvex_open_cut'),
   },
   { id: 'history', label: '历史', icon: History, Panel: HistoryPopover },
   {
@@ -98,10 +96,21 @@ const items: RailItem[] = [
   },
 ];
 
+function subscribeToAvailability(listener: () => void): () => void {
+  const stops = [subscribeConfigs(listener), subscribeToReadonly(listener), onHearingChange(listener)];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+const availableIds = () =>
+  items
+    .filter(({ isAvailable }) => isAvailable?.() ?? true)
+    .map(({ id }) => id)
+    .join();
+
 /** The bar at the editor's left edge: the way home, the project's files, and the tools. */
 export function NodeLibrary() {
-  // Which entries are available follows both.
-  useSyncExternalStore(subscribeConfigs, getCurrentConfigs);
-  useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
+  useSyncExternalStore(subscribeToAvailability, availableIds);
   return <Rail label="侧边栏" side="left" items={items} pinsLoosely />;
 }

@@ -2,60 +2,31 @@ import { connect, node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { createDocumentStore } from '../documentStore';
-import { startCanvasEventHub } from './canvasEventHub';
+import { panoramaRequest } from './panoramaRequest';
 import { startReferenceWiring } from './referenceWiring';
 
 beforeEach(() => vi.stubGlobal('window', new EventTarget()));
 afterEach(() => vi.unstubAllGlobals());
 
-describe('the event hub', () => {
-  function open() {
-    const pano = node('pano', { nodeKind: 'panorama', sourceNodeId: 'b' });
-    const document = createDocumentStore({
-      nodes: [node('a', { name: '猫', imageOverlay: '{}' }), pano],
-      connections: [connect('a', 'pano')],
-    });
-    const options = {
-      document,
-      setEditingImage: vi.fn(),
-      handleBatchCollage: vi.fn(),
-      setLightboxImage: vi.fn(),
-      setParamSettings: vi.fn(),
-      openPanoramaFromNode: vi.fn(),
-      panoramaSourcesOf: () => [
-        { nodeId: 'a', rawSource: 'asset://a' },
-        { nodeId: 'b', rawSource: 'asset://b' },
-      ],
-    };
-    return { ...options, pano, stop: startCanvasEventHub(options) };
-  }
-
-  it('opens an image with its name and what was drawn over it', () => {
-    const { setEditingImage, stop } = open();
-    const request = { nodeId: 'a', imageUrl: 'asset://a' };
-    sendWindowEvent('orvex_open_image_editor', request);
-    sendWindowEvent('orvex_open_image_editor', { ...request, nodeId: 'gone', mode: 'retouch' });
-    expect(setEditingImage.mock.calls).toEqual([
-      [{ ...request, sourceName: '猫', draft: '{}' }],
-      [{ ...request, nodeId: 'gone', mode: 'retouch' }],
-    ]);
-    stop();
-    sendWindowEvent('orvex_open_image_editor', request);
-    expect(setEditingImage).toHaveBeenCalledTimes(2);
+it('shows in a panorama node the picture that it was made from', () => {
+  const [a, b] = [node('a', { image: 'asset://a' }), node('b', { image: 'asset://b' })];
+  const document = createDocumentStore({
+    nodes: [
+      a,
+      b,
+      node('made', { nodeKind: 'panorama', sourceNodeId: 'b' }),
+      node('fed', { nodeKind: 'panorama' }),
+    ],
+    connections: [connect('a', 'made'), connect('b', 'made'), connect('a', 'fed')],
   });
-
-  it('shows in a panorama node the picture that it was made from', () => {
-    const { openPanoramaFromNode, handleBatchCollage, pano } = open();
-    sendWindowEvent('orvex_open_panorama_viewer', { nodeId: 'pano' });
-    sendWindowEvent('orvex_open_panorama_viewer', { nodeId: 'pano', source: 'asset://given' });
-    sendWindowEvent('orvex_open_panorama_viewer', { nodeId: 'gone' });
-    expect(openPanoramaFromNode.mock.calls).toEqual([
-      [pano, 'asset://b'],
-      [pano, 'asset://given'],
-    ]);
-    sendWindowEvent('orvex_open_collage_editor', { nodeId: '' });
-    expect(handleBatchCollage).not.toHaveBeenCalled();
-  });
+  const cases = [
+    [{ nodeId: 'made' }, 'asset://b'],
+    [{ nodeId: 'fed' }, 'asset://a'],
+    [{ nodeId: 'made', source: 'asset://given' }, 'asset://given'],
+    [{ nodeId: 'a' }, undefined],
+  ] as const;
+  for (const [request, source] of cases) expect(panoramaRequest(request, document)?.source).toBe(source);
+  expect(panoramaRequest({ nodeId: 'gone' }, document)).toBeUndefined();
 });
 
 describe('a reference file', () => {

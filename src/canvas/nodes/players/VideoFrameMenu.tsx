@@ -1,10 +1,9 @@
 import { Camera, ChevronFirst, ChevronLast, GalleryHorizontal } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { zLayers } from '@/kit/zLayers';
-import { nodesNeighbours } from '../neighbours';
 import type { ToolbarMenuProps } from '../registry/records';
 import './events';
 import { type FrameAction, frameNames, grabFrameToCanvas, useFrameGrabs } from './grabFrame';
@@ -44,7 +43,7 @@ export function VideoFrameMenu({ node, anchor, takesFocus, onClose, holdOpen }: 
     keepOpen: true,
     onSelect: () => void grabFrameToCanvas(nodeId, videoUrl, action).then(isDone => isDone && onClose()),
   }));
-  if (nodesNeighbours.hasFrameExtractor) {
+  if (isHeard('orvex_open_frame_extractor_at')) {
     items.push(
       { key: 'line', separator: true },
       {

@@ -1,11 +1,10 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext';
 import { Check, Copy, Save } from 'lucide-react';
 import { type MouseEvent, type Ref, useEffect, useState } from 'react';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { IconButton, type IconButtonProps } from '@/kit/controls/IconButton';
 import { toast } from '@/kit/dialogs/toast';
 import { useFlash } from '@/kit/useFlash';
-import { nodesNeighbours } from '../neighbours';
 import { FloatingBar } from '../toolbar/barPieces';
 import { BackgroundPalette } from './BackgroundPalette';
 import { $editorMarkdown } from './editorContent';
@@ -83,7 +82,7 @@ export function TextNodeToolbar({ nodeId, backgroundColor, onChange, ref }: Text
           <Tool title="复制 Markdown" active={isCopied} onClick={copy}>
             {isCopied ? <Check /> : <Copy />}
           </Tool>
-          {nodesNeighbours.canSaveToLibrary && (
+          {isHeard('orvex_open_text_save_modal') && (
             <Tool title="保存到资产库" onClick={save}>
               <Save />
             </Tool>

@@ -27,8 +27,6 @@ interface CommandNeighbours {
   foldBy: ((scope: FoldScope) => void) | null;
   /** Opens the dialog that saves a node's medium into the asset library. Once it is there, so is the library's window. */
   saveToLibrary: ((nodeId: string) => void) | null;
-  hasAvatarLibrary: boolean;
-  hasFrameExtractor: boolean;
   promptReverse: {
     readVideo(node: CanvasNode, nodes: CanvasNode[]): ReversedVideo | { error: string };
     /** Answers why it can't. */
@@ -43,7 +41,5 @@ export const { neighbours: commandNeighbours, connect: connectCommandNeighbours 
     createPanoramaNodeData: null,
     foldBy: null,
     saveToLibrary: null,
-    hasAvatarLibrary: false,
-    hasFrameExtractor: false,
     promptReverse: null,
   });

@@ -1,5 +1,5 @@
 import { Boxes, Library, Upload, UserRound } from 'lucide-react';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { platformHost } from '@/platform/platformHost';
 import { chooseFilesToImport } from '../import/importFiles';
 import { commandNeighbours } from './neighbours';
@@ -34,7 +34,7 @@ export const sourceCommands = {
     id: 'avatars',
     label: '数字人',
     icon: UserRound,
-    isAvailable: () => commandNeighbours.hasAvatarLibrary && platformHost.capabilities.ffmpeg,
+    isAvailable: () => isHeard('orvex_open_avatar_library') && platformHost.capabilities.ffmpeg,
     run: () => sendWindowEvent('orvex_open_avatar_library'),
   },
 } satisfies Record<string, UserCommand>;

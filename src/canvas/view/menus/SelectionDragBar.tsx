@@ -1,5 +1,5 @@
 import { Scissors } from 'lucide-react';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { zLayers } from '@/kit/zLayers';
 import { resolveAssetUrl } from '@/storage/media/displayUrl';
@@ -23,13 +23,13 @@ export function SelectionDragBar() {
   if (!node || another || node.type === 'group' || isPicking || isCropping) return null;
 
   const { id, videoUrl, canFold } = node;
-  const { foldBy, hasFrameExtractor } = commandNeighbours;
+  const { foldBy } = commandNeighbours;
   return (
     <div role="toolbar" aria-label="选中的节点" className={styles.bar} style={{ zIndex: zLayers.CHROME }}>
       <span>
         已选择 <b>1</b> 个节点
       </span>
-      {hasFrameExtractor && videoUrl && viewNeighbours.resolveDeckFaceNode(id) === id && (
+      {isHeard('orvex_open_frame_extractor') && videoUrl && viewNeighbours.resolveDeckFaceNode(id) === id && (
         <Button
           variant="ghost"
           size="sm"

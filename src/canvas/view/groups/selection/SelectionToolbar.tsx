@@ -1,21 +1,22 @@
 import { Group, LayoutDashboard, Network } from 'lucide-react';
+import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { labelWithShortcut, shortcutText, useKeymap } from '../../commands/keys/keymap';
 import { commandNeighbours } from '../../commands/neighbours';
 import { handleGroupSelected } from '../../flow/grouping/groupCommands';
 import { handleBatchCollage, useSelectedToolbarNodes } from '../../flow/selecting/selectionSummary';
 import { FoldByButton } from '../../menus/FoldByButton';
-import { viewNeighbours } from '../../neighbours';
 import { onAutoLayoutSelection } from '../layout/autoLayout';
 import { BarDivider, SelectionBar } from './SelectionBar';
 import styles from './selection.module.css';
+
+const openCollage = (nodeIds: string[]) => sendWindowEvent('orvex_open_collage_editor', { nodeIds });
 
 /** What can be done with several nodes at once. */
 export function SelectionToolbar() {
   const nodes = useSelectedToolbarNodes();
   useKeymap();
   const { foldBy } = commandNeighbours;
-  const { openCollage } = viewNeighbours;
   const look = { variant: 'ghost', size: 'sm' } as const;
   return (
     <SelectionBar label="所选节点">
@@ -31,7 +32,7 @@ export function SelectionToolbar() {
       >
         打组 <span className={styles.keys}>{shortcutText('group')}</span>
       </Button>
-      {openCollage && (
+      {isHeard('orvex_open_collage_editor') && (
         <Button
           {...look}
           iconLeft={<LayoutDashboard />}

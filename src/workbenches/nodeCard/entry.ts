@@ -11,6 +11,7 @@ import {
   useConsoleVisibility,
 } from '@/console/shell/visibility';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
+import type { WorkbenchEntry } from '../frame/records';
 import { hasSessionRefs } from './state/sessionRefs';
 
 const Panel = lazy(() =>
@@ -42,7 +43,7 @@ function followSelection(): void {
 }
 
 /** Puts the generation card under the one node that is plainly selected. Answers how to stop. */
-export function startNodeCard(): () => void {
+function startCanvas(): () => void {
   const workbench = {
     Panel,
     subscribe: (listener: () => void) => useConsoleVisibility.subscribe(listener),
@@ -64,3 +65,5 @@ export function startNodeCard(): () => void {
     for (const stop of stops) stop();
   };
 }
+
+export const nodeCardEntry: WorkbenchEntry = { startCanvas };

@@ -1,0 +1,34 @@
+import type { WindowEvents } from '@/common/windowEvents';
+import type { DocumentStore } from '../documentStore';
+import { shownImageOf } from '../nodeContent';
+import { type CanvasNode, isContent } from '../records';
+
+export interface PanoramaRequest {
+  nodeId: string;
+  source?: string;
+}
+
+/** What a panorama node shows: the picture that it was made from, else the first that feeds it. */
+function upstreamPanorama(
+  { id, data }: CanvasNode,
+  document: Pick<DocumentStore, 'node' | 'connections'>,
+): string | undefined {
+  const sources = document.connections
+    .flatMap(({ source, target }) => (target === id && document.node(source)) || [])
+    .filter(isContent)
+    .filter(node => shownImageOf(node.data));
+  const shown = sources.find(source => source.id === data.sourceNodeId) ?? sources[0];
+  return shown && shownImageOf(shown.data);
+}
+
+/** For the viewer's overlay: which picture the request means. Nothing when its node is gone. */
+export function panoramaRequest(
+  { nodeId, source }: WindowEvents['orvex_open_panorama_viewer'],
+  document: Pick<DocumentStore, 'node' | 'connections'>,
+): PanoramaRequest | undefined {
+  const node = document.node(nodeId);
+  if (!node) return undefined;
+  if (typeof source === 'string') return { nodeId, source };
+  const shown = node.data.nodeKind === 'panorama' ? upstreamPanorama(node, document) : undefined;
+  return { nodeId, ...(shown && { source: shown }) };
+}

@@ -1,0 +1,6 @@
+import { cutEntry } from './cut/entry';
+import type { WorkbenchEntry } from './frame/records';
+import { nodeCardEntry } from './nodeCard/entry';
+
+/** Every workbench of the studio. Their overlays are mounted in this order. */
+export const workbenchEntries: readonly WorkbenchEntry[] = [nodeCardEntry, cutEntry];

@@ -1,0 +1,99 @@
+import { type ComponentType, lazy, Suspense } from 'react';
+import { createStore, useStore } from 'zustand';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isEqual } from '@/canvas/model/plainValues';
+import { isRecord } from '@/common/isRecord';
+import { onWindowEvent, type WindowEventName, type WindowEvents } from '@/common/windowEvents';
+import { useModalPresence } from '@/kit/overlays/overlayStack';
+import type { HostedOverlay, OpenedOverlay, OverlayProps } from './records';
+import './events';
+
+interface OverlayDescription<Name extends WindowEventName, Request> {
+  /** Whoever wants it open sends this event, or one of these. */
+  opensOn: Name | readonly Name[];
+  /** What the component is given; without this, the event's detail. Answering undefined refuses the request. */
+  request?(detail: WindowEvents[Name]): Request | undefined;
+  load(): Promise<ComponentType<OverlayProps<NoInfer<Request>>>>;
+  /**
+   * "node": when the node that its request names as `nodeId` goes, and whenever the canvas is loaded anew. "project": only
+   * when another project opens.
+   */
+  closesWith: 'node' | 'project';
+  /** The canvas takes no keys, drops and pastes while it is open, from before its module has loaded. */
+  holdsCanvas?: boolean;
+  /** Stands in its place while its module loads. */
+  Loading?: ComponentType<OverlayProps<NoInfer<Request>>>;
+}
+
+/** The node that the request is about, if that is on the canvas. */
+function requestedNode(request: unknown): string | undefined {
+  const nodeId = isRecord(request) ? request.nodeId : undefined;
+  return typeof nodeId === 'string' && openDocument.node(nodeId) ? nodeId : undefined;
+}
+
+/** An editor, tool or dialog above the canvas: it opens by an event, and its module loads on first use. */
+export function hostedOverlay<Name extends WindowEventName, Request = WindowEvents[Name]>({
+  opensOn,
+  request: requestOf = detail => detail as Request,
+  load,
+  closesWith,
+  holdsCanvas = false,
+  Loading,
+}: OverlayDescription<Name, Request>): HostedOverlay {
+  const state = createStore<OpenedOverlay | null>(() => null);
+  const Loaded = lazy(async () => ({ default: await load() }));
+  const onClose = () => state.setState(null, true);
+  let turn = 0;
+
+  function open(detail: WindowEvents[Name]): boolean {
+    const request = requestOf(detail);
+    // An event without a detail carries null.
+    if (request === undefined) return false;
+    const opened = state.getState();
+    if (opened && isEqual(opened.request, request)) return true;
+    turn += 1;
+    const nodeId = closesWith === 'node' ? requestedNode(request) : undefined;
+    state.setState({ request, turn, ...(nodeId && { nodeId }) }, true);
+    return true;
+  }
+
+  function closeWithCanvas({ isSameProject }: WindowEvents['orvex_canvas_replaced']) {
+    if (closesWith === 'node' || !isSameProject) onClose();
+  }
+
+  function closeWithNode() {
+    const nodeId = state.getState()?.nodeId;
+    if (nodeId && !openDocument.node(nodeId)) onClose();
+  }
+
+  return {
+    load,
+    listen() {
+      const stops = [
+        ...[opensOn].flat().map(name => onWindowEvent(name as Name, open)),
+        onWindowEvent('orvex_canvas_replaced', closeWithCanvas),
+        openDocument.subscribe('nodes', closeWithNode),
+        onClose,
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+    holdsCanvas,
+    state,
+    render(opened) {
+      const given = { request: opened.request as Request, onClose };
+      return (
+        <Suspense key={opened.turn} fallback={Loading && <Loading {...given} />}>
+          <Loaded {...given} />
+        </Suspense>
+      );
+    },
+  };
+}
+
+export function OverlayHost({ overlay }: { overlay: HostedOverlay }) {
+  const opened = useStore(overlay.state);
+  useModalPresence(overlay.holdsCanvas && opened !== null);
+  return opened && overlay.render(opened);
+}
