@@ -34,6 +34,7 @@ export const logTags = [
   'NodeLibrary',
   'NodeWaveformPlayer',
   'PanoramaAsset',
+  'PanoramaCapture',
   'Parlo Minimax H3',
   'Parlo Seedance',
   'ProjectFile',

@@ -53,6 +53,7 @@ export const settingsKeys = {
   diskBackfillAttempts: 'orvex_disk_backfill_attempts',
   dockPanelExpanded: 'orvex_dock_panel_expanded',
   dockPresetRows: 'orvex_dock_presets_rows',
+  drawerWidthHint: 'orvex_drawer_width_hint',
   fallbackMode: 'orvex_use_fallback',
   featureConfigs: 'corvane_feature_configs',
   filmFilter: 'orvex_film_filter',

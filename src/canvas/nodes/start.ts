@@ -14,6 +14,7 @@ import type { NodePanel } from './registry/records';
 import { GenerationDetailsPanel } from './run/details/GenerationDetailsPanel';
 import { startRenaming } from './shell/nodeName';
 import { startNodeTools } from './toolbar/start';
+import { startNodeToolClosing } from './tools/nodeTool';
 
 const genInfo: NodePanel = {
   Panel: GenerationDetailsPanel,
@@ -39,6 +40,7 @@ export function startNodes(): () => void {
   });
   const removeCommands = registerCommands([mediaInfoCommand]);
   const stopTools = startNodeTools();
+  const stopToolClosing = startNodeToolClosing();
   // The card may stand just where the result of its node's next run appears.
   const stopYielding = openDocument.subscribe('nodeIds', closeGenerationCard);
   // A click opens it unseen, behind the node's own card, and it would come out among the references being gathered.
@@ -49,6 +51,7 @@ export function startNodes(): () => void {
   return () => {
     stopRequests();
     stopTools();
+    stopToolClosing();
     stopYielding();
     stopGathering();
     unregister();

@@ -4,6 +4,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
 import {
   consoleKeepsSelection,
   setNodeCardOpen,
@@ -29,7 +30,9 @@ function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data
 function tellConsole(): void {
   const [id = '', another] = openDocument.selectedNodeIds;
   const node = another ? undefined : openDocument.node(id);
-  const isOpen = !!node && isContent(node) && hasCard(node.data) && !peekCanvasReadonly();
+  const hasPanel =
+    !!node && isContent(node) && (hasCard(node.data) || nodeToolStore.getState().tool !== null);
+  const isOpen = hasPanel && !peekCanvasReadonly();
   if (isOpen !== useConsoleVisibility.getState().isNodeCardOpen) setNodeCardOpen(isOpen);
 }
 
@@ -39,6 +42,12 @@ function followSelection(): void {
   const node = another ? undefined : openDocument.node(id);
   const isEmpty = node && isContent(node) && node.data.configNode && !hasNodeMedia(node.data);
   if (isEmpty && node.data.mode !== 'TEXT') updateControlPanelVisibility(false, 1);
+  tellConsole();
+}
+
+/** A tool that opens is what the user turns to, whatever was done in the console before. */
+function followTool({ tool }: { tool: unknown }): void {
+  if (tool) updateControlPanelVisibility(false, 1);
   tellConsole();
 }
 
@@ -58,6 +67,7 @@ function startCanvas(): () => void {
     openDocument.subscribe('selectedNodeIds', followSelection),
     openDocument.subscribe('nodes', tellConsole),
     subscribeToReadonly(tellConsole),
+    nodeToolStore.subscribe(followTool),
     () => setNodeCardOpen(false),
   ];
   tellConsole();

@@ -14,7 +14,7 @@ import { importFiles } from './importFiles';
 import { importLinks, isWebLink } from './importLinks';
 import { importText } from './importText';
 
-const ownTargets = '[data-ai-chat-drawer="true"], [data-internal-drag="true"]';
+const ownTargets = '[data-side-drawer], [data-internal-drag="true"]';
 
 const takenTypes = ['Files', 'text/uri-list', 'text/plain', dragTypes.node, dragTypes.toolbox];
 

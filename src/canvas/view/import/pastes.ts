@@ -37,6 +37,7 @@ export function handlePasteInConsole(event: ClipboardEvent): void {
 export function handleClipboardPaste(event: ClipboardEvent): void {
   const { clipboardData, target, defaultPrevented } = event;
   if (!clipboardData || defaultPrevented || isTypingTarget(target) || isCanvasInputSuspended()) return;
+  if (target instanceof Element && target.closest('[data-side-drawer]')) return;
   importPasted(event, clipboardData);
 }
 

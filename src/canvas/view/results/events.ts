@@ -41,5 +41,14 @@ declare module '@/common/windowEvents' {
     /** `timestamp` in seconds. */
     orvex_extract_single_frame: { nodeId: string; frameData: string; timestamp: number };
     'video-transcode-node-progress': TranscodePhase;
+    /** Several captures with their titles, or one that `mode` and `captureFrame` describe. */
+    orvex_create_panorama_capture_node: {
+      sourceNodeId: string;
+      captures?: { imageUrl: string; title: string }[];
+      imageUrl?: string;
+      mode?: 'grid' | 'current';
+      panoramaMode?: string;
+      captureFrame?: string;
+    };
   }
 }

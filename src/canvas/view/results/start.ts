@@ -2,6 +2,7 @@ import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import type { Size } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { onWindowEvents } from '@/common/windowEvents';
+import { handleCaptures } from './captures';
 import { addCapturedFrame, addDerivedImageResult, writeSketch } from './derivedImages';
 import { settleMidjourneyAction } from './midjourneyActions';
 import { handleAddSliceGridToCanvas, handleAddSliceToCanvas } from './slices';
@@ -52,6 +53,7 @@ export function startMediaResults(): () => void {
     orvex_extract_single_frame: ({ nodeId, frameData, timestamp }) =>
       addCapturedFrame(nodeId, frameData, timestamp),
     'video-transcode-node-progress': handleVideoTranscodeResult,
+    orvex_create_panorama_capture_node: handleCaptures,
     orvex_mj_action_settled: settleMidjourneyAction,
   });
 }

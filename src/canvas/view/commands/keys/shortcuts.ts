@@ -9,14 +9,13 @@ import type { ShortcutActionId } from './actions';
 import { chordOf } from './chords';
 import { shortcutKeymapStore } from './keymap';
 
-/** A field that can be written in, an open menu, the console and a node's card have a use of their own for every key. */
+const keyOwners =
+  '[data-popovers], [data-control-history-root], [data-workbench-history-root], [data-side-drawer]';
+
+/** A field that can be written in, an open menu, the console, a drawer and a node's card have a use of their own for every key. */
 function ownsKeys(target: EventTarget | null): boolean {
   if (target instanceof HTMLTextAreaElement) return !target.readOnly;
-  return (
-    isTypingTarget(target) ||
-    (target instanceof Element &&
-      target.closest('[data-popovers], [data-control-history-root], [data-workbench-history-root]') !== null)
-  );
+  return isTypingTarget(target) || (target instanceof Element && target.closest(keyOwners) !== null);
 }
 
 function isForCanvas(action: ShortcutActionId, event: KeyboardEvent): boolean {

@@ -1,0 +1,87 @@
+import { create } from 'zustand';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
+import { registerNodeCache } from '@/canvas/model/nodeCaches';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isComposingKey } from '@/kit/keys';
+import type { NodePanel, NodePanelKind } from '../registry/records';
+
+export type NodeToolKind = Extract<NodePanelKind, 'elementEdit' | 'imageTool' | 'audioEdit' | 'extendClip'>;
+
+export interface NodeTool {
+  nodeId: string;
+  kind: NodeToolKind;
+  /** Which of the kind's tools it is, or what it works on: "lighting", the address of a film. */
+  subject?: string;
+}
+
+/** The tool that is open under a node; one in the whole window. It stays while its node is off screen. */
+export const nodeToolStore = create<{ tool: NodeTool | null }>(() => ({ tool: null }));
+
+/** Where the user sees the node selected: a folded one in its stack's card. */
+const selectableId = (nodeId: string) => resolveFoldHosts([nodeId], openDocument.nodes)[0] ?? nodeId;
+
+/** Opens a tool under a node and selects that. The tool that was open closes. */
+export function openNodeTool(tool: NodeTool): void {
+  const { nodeId } = tool;
+  if (!openDocument.node(nodeId)) return;
+  const { selectedNodeIds } = openDocument;
+  if (selectedNodeIds.length !== 1 || selectedNodeIds[0] !== selectableId(nodeId))
+    selectNodes([selectableId(nodeId)]);
+  nodeToolStore.setState({ tool });
+}
+
+export function closeNodeTool(): void {
+  if (nodeToolStore.getState().tool) nodeToolStore.setState({ tool: null });
+}
+
+/** The tool that is open on this node, as far as it is of that kind. */
+export function nodeToolOn(nodeId: string, kind?: NodeToolKind): NodeTool | undefined {
+  const { tool } = nodeToolStore.getState();
+  return tool && tool.nodeId === nodeId && (!kind || tool.kind === kind) ? tool : undefined;
+}
+
+export const useNodeTool = (nodeId: string, kind: NodeToolKind): NodeTool | undefined =>
+  nodeToolStore(() => nodeToolOn(nodeId, kind));
+
+/**
+ * The registry's entry for a tool's panel:
+ *
+ *     registerNodeParts({ panels: { audioEdit: nodeToolPanel('audioEdit', lazy(loadAudioEditor)) } })
+ */
+export function nodeToolPanel(kind: NodeToolKind, Panel: NodePanel['Panel']): NodePanel {
+  return {
+    Panel,
+    isOpen: ({ id }) => nodeToolOn(id, kind) !== undefined,
+    subscribe: listener => nodeToolStore.subscribe(listener),
+  };
+}
+
+function closeOnEscape(event: KeyboardEvent) {
+  if (event.key !== 'Escape' || isComposingKey(event) || !nodeToolStore.getState().tool) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  closeNodeTool();
+}
+
+function closeWhenDeselected() {
+  const { tool } = nodeToolStore.getState();
+  if (tool && !openDocument.selectedNodeIds.includes(selectableId(tool.nodeId))) closeNodeTool();
+}
+
+/** Answers how to stop. */
+export function startNodeToolClosing(): () => void {
+  window.addEventListener('keydown', closeOnEscape, true);
+  const stops = [
+    () => window.removeEventListener('keydown', closeOnEscape, true),
+    openDocument.subscribe('selectedNodeIds', closeWhenDeselected),
+    registerNodeCache({
+      clear: nodeIds => nodeIds.some(id => nodeToolOn(id)) && closeNodeTool(),
+      clearAll: closeNodeTool,
+    }),
+    closeNodeTool,
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

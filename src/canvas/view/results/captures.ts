@@ -1,0 +1,125 @@
+import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes';
+import { autoNameSource, buildAutoName } from '@/canvas/model/commands/autoName';
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { buildConnection } from '@/canvas/model/connections';
+import { openDocument } from '@/canvas/model/openDocument';
+import { placeInView } from '@/canvas/model/placement/placeInView';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
+import { createLog } from '@/common/log';
+import type { WindowEvents } from '@/common/windowEvents';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { persistLibraryMedia } from '@/storage/assets/persistMedia';
+import { contentNode } from './besideSource';
+import { madeFrom } from './derivedImages';
+import { panoramaNodeSize } from './imageConversions';
+
+const log = createLog('PanoramaCapture');
+
+const cellGap = { x: 20, y: 24 };
+
+const currentViewSizes: Record<string, Size> = {
+  '9:16': { width: 180, height: 320 },
+  '2.35:1': { width: 320, height: 136 },
+};
+
+export interface Capture {
+  /** An address or a data address. */
+  imageUrl: string;
+  title: string;
+}
+
+interface CaptureOptions {
+  /** What made them; it names the nodes. */
+  feature: string;
+  size?: Size;
+}
+
+const columnsFor = (count: number): number => (count >= 6 ? 3 : count >= 4 ? 2 : count);
+
+/** A picture that can't be kept as a file is better than none. */
+async function store(imageUrl: string): Promise<CanvasNodeData> {
+  try {
+    return { image: await persistLibraryMedia(imageUrl, 'image') };
+  } catch (error) {
+    log.warn('save capture asset failed, fallback to in-memory image', error);
+    return { image: imageUrl };
+  }
+}
+
+/** Puts pictures that were taken of a scene beside its node, in a grid and as one undo step. Answers their ids. */
+export async function addCaptures(
+  sourceId: string,
+  captures: readonly Capture[],
+  { feature, size = panoramaNodeSize }: CaptureOptions,
+): Promise<string[]> {
+  if (!contentNode(sourceId) || captures.length === 0 || isCanvasReadonly()) return [];
+  const projectId = currentProject()?.id;
+  const pictures = await Promise.all(captures.map(({ imageUrl }) => store(imageUrl)));
+  const source = contentNode(sourceId);
+  if (!source || leftOriginProject(projectId) || isCanvasReadonly()) return [];
+
+  const [total, columns, now] = [captures.length, columnsFor(captures.length), Date.now()];
+  const step = { x: size.width + cellGap.x, y: size.height + cellGap.y };
+  const block = {
+    width: columns * step.x - cellGap.x,
+    height: Math.ceil(total / columns) * step.y - cellGap.y,
+  };
+  const corner = placeInView({ nodes: openDocument.nodes, anchorId: sourceId, block });
+  const nodes = captures.map(({ title }, at): ContentNode => {
+    const id = createNewNodeId();
+    const count = total > 1 ? { index: at + 1, total } : {};
+    const autoName = buildAutoName({ feature, source: autoNameSource(source.data), ...count });
+    const data: CanvasNodeData = {
+      ...pictures[at],
+      prompt: title,
+      label: title,
+      autoName,
+      status: 'success',
+    };
+    const place = {
+      x: corner.x + (at % columns) * step.x,
+      y: corner.y + Math.floor(at / columns) * step.y,
+    };
+    return buildContentNode(place, madeFrom([source], data, id), { id, size });
+  });
+  const connections = nodes.map(({ id }, at) => buildConnection(sourceId, id, now + at));
+  if (!addToCanvas({ nodes, connections })) return [];
+  const ids = nodes.map(({ id }) => id);
+  selectNodes(ids.slice(-1));
+  requestNodeFocus(ids.at(-1) ?? '');
+  return ids;
+}
+
+function severalFeature({ data }: ContentNode): string {
+  if (data.nodeKind === 'director3d') return '导演台截图';
+  return data.panoramaMode === 'long-strip' ? '四切' : '四视角';
+}
+
+function singleTitle({
+  mode,
+  panoramaMode,
+  captureFrame,
+}: WindowEvents['orvex_create_panorama_capture_node']) {
+  if (mode === 'grid') return 'VE720 四视角生成';
+  const frame = captureFrame && captureFrame !== 'none' ? ` ${captureFrame}` : '';
+  return `${panoramaMode === 'long-strip' ? '长图' : 'VE720 '}当前视角截图${frame}`;
+}
+
+/** What the panorama's viewer and the director's desk have captured. */
+export function handleCaptures(request: WindowEvents['orvex_create_panorama_capture_node']): void {
+  const { sourceNodeId, captures, imageUrl, mode, captureFrame = '' } = request;
+  const source = contentNode(sourceNodeId);
+  if (!source) return;
+  if (captures) void addCaptures(sourceNodeId, captures, { feature: severalFeature(source) });
+  else if (imageUrl && mode) {
+    const isGrid = mode === 'grid';
+    const size = currentViewSizes[captureFrame] ?? { width: 320, height: 180 };
+    void addCaptures(sourceNodeId, [{ imageUrl, title: singleTitle(request) }], {
+      feature: isGrid ? '四视角' : '视角截图',
+      size: isGrid ? { width: 300, height: 300 } : size,
+    });
+  }
+}

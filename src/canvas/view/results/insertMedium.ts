@@ -1,0 +1,107 @@
+import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { buildConnection } from '@/canvas/model/connections';
+import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
+import { makeOriginality, originalityFromSources } from '@/canvas/model/originality/nodeOriginality';
+import type { MediaKind, NodeOriginality } from '@/canvas/model/originality/records';
+import { placeInView } from '@/canvas/model/placement/placeInView';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData, Size } from '@/canvas/model/records';
+import { assetHashOf } from '@/common/assetUrl';
+import { createLog } from '@/common/log';
+import { measureVideoSize } from '@/models/media/probes';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { persistLibraryMedia, persistMediaBytes } from '@/storage/assets/persistMedia';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { getImageNaturalSize } from '@/storage/media/naturalSize';
+import { autoNameFrom, contentNode } from './besideSource';
+
+const log = createLog('canvas');
+
+export interface MediumToInsert {
+  kind: MediaKind;
+  /** Its address, or the medium itself. */
+  medium: string | Blob;
+  /** What made it; it names the node, together with the source: "配音". */
+  feature: string;
+  /** The node beside which it stands and that it is connected to. In view without one, or when that is gone. */
+  sourceId?: string;
+  /** The project that it was made for; the open one when left out. */
+  projectId?: string;
+  /** Where it comes from, when not made on this machine from its source. */
+  origin?: Pick<NodeOriginality, 'origin' | 'channel'>;
+  /** Of the medium's own shape when left out. */
+  size?: Size;
+  /** More of the node's data: its prompt, a name of its own. */
+  data?: CanvasNodeData;
+}
+
+export interface InsertedMedium {
+  nodeId: string;
+  /** False: it couldn't be saved, and the node shows the maker's own address, which may expire. */
+  isStored: boolean;
+}
+
+async function store({ medium, kind }: MediumToInsert): Promise<{ url: string; isStored: boolean }> {
+  if (medium instanceof Blob) {
+    const { url } = await persistMediaBytes(await medium.arrayBuffer(), kind, medium.type);
+    return { url, isStored: true };
+  }
+  try {
+    return { url: await persistLibraryMedia(medium, kind), isStored: true };
+  } catch (error) {
+    // Only an address that others can open is of use in a document.
+    if (!/^https?:/.test(medium)) throw error;
+    log.warn('媒体保存失败，节点使用原链接，可能会过期:', error);
+    return { url: medium, isStored: false };
+  }
+}
+
+async function shapeOf(kind: MediaKind, url: string): Promise<Size> {
+  if (kind === 'audio') return newNodeSize;
+  const measure = kind === 'image' ? getImageNaturalSize : measureVideoSize;
+  const pixels = await measure(toDisplayMediaUrl(url)).catch(() => undefined);
+  return pixels?.width && pixels.height ? fitMediaNodeSize(pixels.width, pixels.height) : newNodeSize;
+}
+
+const modes = { image: 'IMAGE', video: 'VIDEO', audio: 'AUDIO' } as const;
+
+/**
+ * Stores a medium and puts it on the canvas as one undo step, where the user sees it. Answers nothing when the project
+ * was left meanwhile or can't be changed. Throws when the medium can't be read or kept.
+ */
+export async function insertMedium(request: MediumToInsert): Promise<InsertedMedium | undefined> {
+  const { kind, feature, sourceId, projectId = currentProject()?.id, origin, data } = request;
+  if (leftOriginProject(projectId) || isCanvasReadonly()) return undefined;
+  const { url, isStored } = await store(request);
+  const size = request.size ?? (await shapeOf(kind, url));
+  if (leftOriginProject(projectId) || isCanvasReadonly()) return undefined;
+
+  const [id, source] = [createNewNodeId(), contentNode(sourceId)];
+  const medium: CanvasNodeData = {
+    ...data,
+    [kind]: url,
+    hash: assetHashOf(url),
+    mode: modes[kind],
+    status: 'success',
+  };
+  const originality = origin
+    ? makeOriginality(origin.origin, origin.channel, medium, id)
+    : originalityFromSources(source ? [source] : [], medium, id);
+  const node = buildContentNode(
+    placeInView({ nodes: openDocument.nodes, anchorId: source?.id, block: size }),
+    withoutUndefined({
+      autoName: autoNameFrom(feature, source),
+      ...medium,
+      originality: originality ?? undefined,
+    }),
+    { id, size },
+  );
+  const connections = source ? [buildConnection(source.id, id, Date.now())] : [];
+  if (!addToCanvas({ nodes: [node], connections, select: true })) return undefined;
+  requestNodeFocus(id);
+  return { nodeId: id, isStored };
+}
