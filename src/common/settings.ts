@@ -102,6 +102,7 @@ export const settingsKeys = {
   tavrelEndpoint: 'tavrel_api_endpoint',
   tavrelKeyMode: 'tavrel_token_input_mode',
   telemetryOutbox: 'tavrel_telemetry_outbox',
+  textModelChoices: 'orvex_text_model_choices',
   theme: 'orvex_theme',
   toolbarSettings: 'orvex_toolbar_settings',
   translatedRunDismissed: 'corvane_translated_notice_version',

@@ -168,17 +168,3 @@ export interface AudioResult {
 export type NodePatch = Readonly<Record<string, unknown>>;
 
 export type UpdateNodeData = (nodeId: string, patch: NodePatch) => void;
-
-/**
- * Carries one result to its end. Answers the medium's address for a slot, and nothing for a node. Rejects after the
- * node has got its error.
- */
-export type RunApiTask = (
-  sourceId: string,
-  resultId: string,
-  data: RunNodeData,
-  mode: NodeMode,
-  resolvedImages: readonly string[],
-  taskType?: TaskType,
-  batchImageCount?: number,
-) => Promise<string | undefined>;

@@ -50,6 +50,7 @@ it.each([
   ['a<think', '<think', 'a', true],
   ['<think>', '', '', true],
   ['answer</THINK>', '', 'answer', false],
+  ['<thinking-cap>red</thinking-cap>', '', '<thinking-cap>red</thinking-cap>', false],
 ])('splits %s', (text, reasoning, answer, hasThinking) => {
   expect(splitThinking(text)).toEqual({ reasoning, answer, hasThinking });
 });

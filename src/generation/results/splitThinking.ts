@@ -1,5 +1,5 @@
 /** A reasoning that is still being written has no end yet; its tag may not even be complete. */
-const thinkingBlock = /<think[^>]*>(.*?)(<\/think>|$)|(<think[^>]*$)/gs;
+const thinkingBlock = /<think(?:\s[^>]*)?>(.*?)(<\/think>|$)|(<think(?:\s[^>]*)?$)/gs;
 
 /** Takes a model's reasoning out of its answer. */
 export function splitThinking(text = ''): { reasoning: string; answer: string; hasThinking: boolean } {

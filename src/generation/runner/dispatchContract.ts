@@ -2,6 +2,7 @@ import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
 import type { MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
 import type { ProviderId } from '@/models/contract/modelConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
+import type { FeatureKey } from '@/platform/telemetry/featureKeys';
 import type { RunNodeData, UpdateNodeData } from '../records';
 import type { ResultOrigin } from '../results/resultHandler';
 import type { LowCostOutcome } from './lowCostFallback';
@@ -17,6 +18,10 @@ export interface DispatchRequest {
   taskType?: TaskType;
   /** Set when one request answers a fixed number of images. */
   batchImageCount?: number;
+  /** The run belongs to a tool, which has chosen its model on purpose: no other takes over from a low-cost one. */
+  isToolRun?: boolean;
+  /** The edit mask of an image tool. */
+  mask?: string;
   /** The reference images in a form that the routed provider can take. */
   apiImages: string[];
   routedProvider: ProviderId;
@@ -77,3 +82,31 @@ export type DispatchGeneration = (
   deps: DispatchDeps,
   request: DispatchRequest,
 ) => Promise<DispatchedMedia | undefined>;
+
+/** A run that a tool has started, and not the console or a card. */
+export interface RunTool {
+  /** What the run is counted under: "tool.relight". */
+  featureKey: FeatureKey;
+  /** Where it was started. */
+  entry: string;
+  /**
+   * Prepares what only the tool knows (other pictures, a mask, a prompt that a text model writes), hands the changed
+   * request to `dispatchGenerationByMode`, and may still work on what that answers. Without it the run goes the usual way.
+   */
+  dispatch?: DispatchGeneration;
+}
+
+/**
+ * Carries one result to its end. Answers the medium's address for a slot, and nothing for a node. Rejects after the
+ * node has got its error.
+ */
+export type RunApiTask = (
+  sourceId: string,
+  resultId: string,
+  data: RunNodeData,
+  mode: NodeMode,
+  resolvedImages: readonly string[],
+  taskType?: TaskType,
+  batchImageCount?: number,
+  tool?: RunTool,
+) => Promise<string | undefined>;

@@ -5,10 +5,16 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import { takeRequestId } from '@/models/transport/requestIds';
 import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { neighbours } from '../neighbours';
-import type { RunApiTask, RunNodeData } from '../records';
+import type { RunNodeData } from '../records';
 import { buildNodeErrorState } from '../results/errors';
 import type { GenerationSuccess } from '../results/settlement';
-import type { DispatchDeps, DispatchedMedia, DispatchGeneration } from './dispatchContract';
+import type {
+  DispatchDeps,
+  DispatchedMedia,
+  DispatchGeneration,
+  RunApiTask,
+  RunTool,
+} from './dispatchContract';
 import { generationProgress } from './generationProgress';
 import { stillLoadingState } from './loadingState';
 import { routeRun } from './modelAccess';
@@ -41,6 +47,7 @@ interface RunInput {
   images: readonly string[];
   taskType?: TaskType;
   batchImageCount?: number;
+  tool?: RunTool;
 }
 
 const missingKeyTexts: Record<string, string> = {
@@ -52,7 +59,7 @@ const missingKeyTexts: Record<string, string> = {
 /** Carries one result from its route to its node's last status. */
 async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): Promise<string | undefined> {
   const { nodes } = runner;
-  const { resultId, data, mode, images, taskType, batchImageCount } = input;
+  const { resultId, data, mode, images, taskType, batchImageCount, tool } = input;
   const nodeId = resolveActualResultId(resultId);
   const isSlot = isVirtualResultId(resultId);
   const model = data.apiModel?.trim() ?? '';
@@ -101,21 +108,24 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     if (!model) throw new Error('未选择生成模型，请在工作台中选择模型后重试');
     const { providerId, apiModelId, routed, own, used, keyProvider } = routeRun(model, mode);
     write(nodeId, { keyProvider });
-    const featureKey = featureKeyForGeneration(mode, taskType, images.length);
-    const task = { nodeId: resultId, ownerId: nodeId, featureKey, entry: 'bottombar', mode, taskType };
+    const { featureKey = featureKeyForGeneration(mode, taskType, images.length), entry = 'bottombar' } =
+      tool ?? {};
+    const task = { nodeId: resultId, ownerId: nodeId, featureKey, entry, mode, taskType };
     telemetry = beginRunTelemetry(
       { ...task, modelId: apiModelId, provider: providerId, refImageCount: images.length },
       write,
     );
     if (!used.apiKey) throw new Error(missingKeyTexts[keyProvider ?? 'tavrel']);
 
-    const media = await runner.dispatch(deps, {
+    const dispatch = tool?.dispatch ?? runner.dispatch;
+    const media = await dispatch(deps, {
       resultId,
       actualResultId: nodeId,
       data,
       mode,
       taskType,
       batchImageCount,
+      isToolRun: tool !== undefined,
       apiImages: await resolveReferenceAssets(images, { routedProvider: providerId, mode }),
       routedProvider: providerId,
       routedApiModelId: apiModelId,
@@ -193,11 +203,11 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
 }
 
 export function createTaskRunner(runner: RunnerCollaborators): RunApiTask {
-  return async (_sourceId, resultId, data, mode, images, taskType, batchImageCount) => {
+  return async (_sourceId, resultId, data, mode, images, taskType, batchImageCount, tool) => {
     if (runningTasks.has(resultId)) {
       throw Object.assign(new Error(`任务已在运行中: ${resultId}`), { code: duplicateRunErrorCode });
     }
-    const input = { resultId, data, mode, images, taskType, batchImageCount };
+    const input = { resultId, data, mode, images, taskType, batchImageCount, tool };
     return runner.nodes.during(resolveActualResultId(resultId), () => runGenerationTask(runner, input));
   };
 }

@@ -5,6 +5,7 @@ import type { ProviderId } from '../contract/modelConfig';
 import { loadMediaBlob } from '../media/loadMedia';
 import { firstText, valueAt } from '../tasks/readFields';
 import { pollUntilDone } from '../tasks/schedule';
+import { TaskFailedError } from '../tasks/taskFailedError';
 import { endsPoll } from '../tasks/taskQuery';
 import { buildHttpError } from '../transport/errors';
 import { type GatewayReply, jsonHeaders } from '../transport/gateway';
@@ -59,7 +60,7 @@ export class BaseProvider implements ProviderIdentity {
         });
         const status = firstText(reply, ['status']) ?? '';
         if (['failure', 'failed', 'fail', 'error'].includes(status)) {
-          throw new Error(`生成失败: ${this.extractErrorMessage(reply)}`);
+          throw new TaskFailedError(`生成失败: ${this.extractErrorMessage(reply)}`);
         }
         if (status !== 'succeeded' && status !== 'success') return undefined;
         this.saveCreditsInfo(reply);

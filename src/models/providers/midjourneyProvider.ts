@@ -10,6 +10,7 @@ import { type ImageRequest, referenceImagesOf } from '../image/imageRequest';
 import { runMediaJob } from '../media/runMediaJob';
 import { firstId, firstText, parseJson, valueAt } from '../tasks/readFields';
 import { pollUntilDone } from '../tasks/schedule';
+import { TaskFailedError } from '../tasks/taskFailedError';
 import { isFailureWord, isSuccessWord } from '../tasks/taskWords';
 import { submitPaid, withoutOutcomeMark } from '../transport/deliveryOutcome';
 import { invalidKeyMessage, statusOf } from '../transport/errors';
@@ -64,7 +65,7 @@ function readTask(reply: GatewayReply, taskId: string): MidjourneyTaskResult | u
     const message =
       firstText(reply, ['description', 'data.description', 'message', 'failReason']) ?? '生成失败';
     log.warn(`任务失败: ${status}, ${message}`);
-    throw new Error(`生成失败: ${message}`);
+    throw new TaskFailedError(`生成失败: ${message}`);
   }
   if (!isSuccessWord(status)) return undefined;
   const url = firstText(reply, ['imageUrl', 'data.imageUrl', 'url']);

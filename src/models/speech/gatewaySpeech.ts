@@ -83,22 +83,31 @@ export function buildVoiceCloneBody(request: SpeechRequest, referenceUrl: string
   };
 }
 
-interface SpeechTask {
+interface SpeechCall {
   baseUrl: string;
   apiKey: string;
-  body: Record<string, unknown>;
-  debugResultId?: string;
-  onProgress?: OnProgress;
 }
 
+interface SpeechOrder extends SpeechCall {
+  body: Record<string, unknown>;
+  debugResultId?: string;
+}
+
+/** Answers the id of the task, to be stored before anybody waits for it. */
+export const orderGatewaySpeech = ({ baseUrl, apiKey, body, debugResultId }: SpeechOrder): Promise<string> =>
+  submitGatewayTask(baseUrl, apiKey, speechCategory, body, undefined, debugResultId);
+
 /** Answers the audio's address. */
+export const awaitGatewaySpeech = (
+  { baseUrl, apiKey }: SpeechCall,
+  taskId: string,
+  onProgress?: OnProgress,
+): Promise<string> => pollGatewayTaskUrl(baseUrl, apiKey, taskId, 'audio', onProgress);
+
+/** Both in one, for speech whose task nobody could ask for later. */
 export async function synthesizeGatewaySpeech({
-  baseUrl,
-  apiKey,
-  body,
-  debugResultId,
   onProgress,
-}: SpeechTask): Promise<string> {
-  const taskId = await submitGatewayTask(baseUrl, apiKey, speechCategory, body, undefined, debugResultId);
-  return pollGatewayTaskUrl(baseUrl, apiKey, taskId, 'audio', onProgress);
+  ...order
+}: SpeechOrder & { onProgress?: OnProgress }): Promise<string> {
+  return awaitGatewaySpeech(order, await orderGatewaySpeech(order), onProgress);
 }

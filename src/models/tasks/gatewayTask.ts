@@ -4,6 +4,7 @@ import type { QuoteRequest } from '../contract/videoAdapter';
 import { fetchJsonWithRetry, jsonHeaders, postPaid } from '../transport/gateway';
 import { firstId, firstText, valueAt } from './readFields';
 import { type PollKind, pollUntilDone } from './schedule';
+import { TaskFailedError } from './taskFailedError';
 import { endsPoll, isRefusedQuery } from './taskQuery';
 import { isFailureWord, isSuccessWord } from './taskWords';
 
@@ -75,6 +76,23 @@ export function gatewayTaskQuoteRequest(category: string, body: Record<string, u
   return { path: `${taskApi}/${category}`, method: 'POST', body };
 }
 
+/**
+ * Asks once. Throws a `TaskFailedError` only when the upstream itself says that the task has failed: whatever else goes
+ * wrong says nothing about the task, whose id is to be kept.
+ */
+export async function askGatewayTask(
+  base: string,
+  key: string,
+  taskId: string,
+): Promise<GatewayTaskStatus & { isDone: boolean }> {
+  const url = `${base}${taskApi}/tasks/${encodeURIComponent(taskId)}`;
+  const task = parseGatewayTaskStatus(
+    await fetchJsonWithRetry(url, { headers: jsonHeaders(key) }, { stage: 'poll' }),
+  );
+  if (isFailureWord(task.status)) throw new TaskFailedError(`生成失败: ${task.failReason ?? '未知原因'}`);
+  return { ...task, isDone: isSuccessWord(task.status) };
+}
+
 /** Polls until the task succeeds; answers its last status. */
 export function pollGatewayTask(
   base: string,
@@ -83,14 +101,13 @@ export function pollGatewayTask(
   kind: PollKind,
   onProgress?: (progress: number) => void,
 ): Promise<GatewayTaskStatus> {
-  const url = `${base}${taskApi}/tasks/${encodeURIComponent(taskId)}`;
   let errorsInRow = 0;
   let lastError = '';
 
   async function ask(attempt: number): Promise<GatewayTaskStatus | undefined> {
-    let reply: unknown;
+    let answer: Awaited<ReturnType<typeof askGatewayTask>>;
     try {
-      reply = await fetchJsonWithRetry(url, { headers: jsonHeaders(key) }, { stage: 'poll' });
+      answer = await askGatewayTask(base, key, taskId);
     } catch (error) {
       if (isRefusedQuery(error) || endsPoll(error)) throw error;
       errorsInRow++;
@@ -99,18 +116,15 @@ export function pollGatewayTask(
       return undefined;
     }
     errorsInRow = 0;
-    const task = parseGatewayTaskStatus(reply);
+    const { isDone, ...task } = answer;
     if (attempt < 3 || attempt % 10 === 0) {
       const { status = '', progress = '' } = task;
       log.info(`rh-poll task=${taskId} attempt=${attempt} status=${status} progress=${progress}`);
     }
     if (task.progress !== undefined) onProgress?.(task.progress);
-    if (isSuccessWord(task.status)) {
-      onProgress?.(100);
-      return task;
-    }
-    if (isFailureWord(task.status)) throw new Error(`生成失败: ${task.failReason ?? '未知原因'}`);
-    return undefined;
+    if (!isDone) return undefined;
+    onProgress?.(100);
+    return task;
   }
 
   return pollUntilDone({

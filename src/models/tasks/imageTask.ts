@@ -4,6 +4,7 @@ import { createGrokQuery } from './grokQuery';
 import { findImageInResponse, readImageTaskProgress } from './imageResult';
 import { firstText, pathsOf } from './readFields';
 import { pollUntilDone } from './schedule';
+import { TaskFailedError } from './taskFailedError';
 import { formatTaskFailure } from './taskFailure';
 import { throughOutages } from './taskQuery';
 import { isFailureWord, isSuccessWord } from './taskWords';
@@ -38,7 +39,7 @@ function pollGrokImage(taskId: string, apiKey: string, baseUrl: string, onProgre
         const progress = readImageTaskProgress(reply);
         if (progress !== undefined) onProgress?.(progress);
         const state = firstText(reply, shortNames);
-        if (isFailureWord(state)) throw new Error(formatTaskFailure(reply, '生成失败'));
+        if (isFailureWord(state)) throw new TaskFailedError(formatTaskFailure(reply, '生成失败'));
         if (!isSuccessWord(state)) return undefined;
         const image = firstText(reply, grokImagePaths);
         if (!image) throw new Error('任务成功但未返回图片 URL');
@@ -60,7 +61,7 @@ function pollDrawResult(taskId: string, apiKey: string, baseUrl: string, onProgr
       const reply = await fetchJsonWithRetry(`${baseUrl}/v1/draw/result`, request, throughOutages);
       const progress = readImageTaskProgress(reply);
       if (progress !== undefined) onProgress?.(progress);
-      if (isTaskFailed(reply)) throw new Error(formatTaskFailure(reply, '生成失败'));
+      if (isTaskFailed(reply)) throw new TaskFailedError(formatTaskFailure(reply, '生成失败'));
       if (!isTaskSucceeded(reply)) return undefined;
       onProgress?.(100);
       // A success may be told a moment before its image is there.

@@ -2,6 +2,7 @@ import type { OnProgress } from '../contract/generationParams';
 import type { GatewayReply } from '../transport/gateway';
 import { firstText } from './readFields';
 import { pollUntilDone } from './schedule';
+import { TaskFailedError } from './taskFailedError';
 import { getTaskJson, isTransientOrUnknownTask } from './taskQuery';
 import { readTaskFailure, readTaskMediaUrl, readTaskProgress, readTaskStatus } from './taskReply';
 import { isFailureWord, isSuccessWord, progressOfStage } from './taskWords';
@@ -28,7 +29,7 @@ export function pollRelayedTask(
       const reply = await getTaskJson(url, apiKey, { isTransient: isTransientOrUnknownTask });
       const status = readTaskStatus(reply);
       if (isFailureWord(status))
-        throw new Error(`生成失败: ${firstText(reply, failurePaths) ?? readTaskFailure(reply)}`);
+        throw new TaskFailedError(`生成失败: ${firstText(reply, failurePaths) ?? readTaskFailure(reply)}`);
       const progress = isSuccessWord(status) ? 100 : (readTaskProgress(reply) ?? progressOfStage(status));
       if (progress !== undefined) onProgress?.(progress);
       if (!isSuccessWord(status)) return undefined;

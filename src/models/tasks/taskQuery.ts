@@ -2,6 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { statusOf } from '../transport/errors';
 import { fetchJsonWithRetry, type GatewayReply, jsonHeaders } from '../transport/gateway';
 import { isTransientFailure, type RetryOptions } from '../transport/retry';
+import { hasTaskFailed } from './taskFailedError';
 
 /** For polls that a failed question ends: a network that is gone for a minute must not cost a paid result. */
 export const throughOutages: RetryOptions = {
@@ -34,5 +35,7 @@ export function isRefusedQuery(error: unknown): boolean {
 /** Failures that no further attempt can mend. */
 export function endsPoll(error: unknown): boolean {
   const status = statusOf(error);
-  return status === 401 || status === 403 || /API Key|生成失败/.test(errorMessage(error));
+  return (
+    hasTaskFailed(error) || status === 401 || status === 403 || /API Key|生成失败/.test(errorMessage(error))
+  );
 }

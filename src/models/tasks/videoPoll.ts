@@ -1,6 +1,7 @@
 import { createLog } from '@/common/log';
 import type { GatewayReply } from '../transport/gateway';
 import { pollUntilDone } from './schedule';
+import { TaskFailedError } from './taskFailedError';
 import { getTaskJson, isEndpointMissing, isTransientOrUnknownTask } from './taskQuery';
 import {
   isUpstreamStillRetrying,
@@ -22,7 +23,7 @@ const noMediaText = '任务已成功，但未返回媒体 URL';
 /** Hears percentages, with the reply that they came from. */
 export type OnTaskProgress = (percent: number, reply: GatewayReply) => void;
 
-const failureOf = (reply: unknown) => new Error(`生成失败: ${readTaskFailure(reply)}`);
+const failureOf = (reply: unknown) => new TaskFailedError(`生成失败: ${readTaskFailure(reply)}`);
 
 /**
  * A reply of the query path: the video's address, or null while the task runs; throws when it failed. This path may

@@ -4,6 +4,7 @@ import { upstreamName } from '../contract/upstreamName';
 import type { VideoAdapter } from '../contract/videoAdapter';
 import { createGrokQuery } from '../tasks/grokQuery';
 import { pollUntilDone } from '../tasks/schedule';
+import { TaskFailedError } from '../tasks/taskFailedError';
 import { readTaskFailure, readTaskMediaUrl, readTaskProgress, readTaskStatus } from '../tasks/taskReply';
 import { isFailureWord, isSuccessWord } from '../tasks/taskWords';
 import { submitVideo } from './submitVideo';
@@ -43,7 +44,7 @@ export const grokVideo: VideoAdapter = {
           const status = readTaskStatus(reply);
           const progress = readTaskProgress(reply);
           if (progress !== undefined) onProgress?.(progress);
-          if (isFailureWord(status)) throw new Error(`生成失败: ${readTaskFailure(reply)}`);
+          if (isFailureWord(status)) throw new TaskFailedError(`生成失败: ${readTaskFailure(reply)}`);
           if (!isSuccessWord(status)) return undefined;
           const url = readTaskMediaUrl(reply);
           if (!url) throw new Error('任务已成功，但未返回媒体 URL');

@@ -2,6 +2,7 @@ import { createLog } from '@/common/log';
 import type { OnProgress } from '../contract/generationParams';
 import { parseGatewayTaskStatus } from '../tasks/gatewayTask';
 import { pollUntilDone } from '../tasks/schedule';
+import { TaskFailedError } from '../tasks/taskFailedError';
 import { getTaskJson, isTransientOrUnknownTask } from '../tasks/taskQuery';
 
 /** Where videos are submitted, and asked for by their id. */
@@ -40,7 +41,7 @@ export function pollMinimaxH3(
       }
       if (status === 'FAILURE') {
         replyLog.warn('任务失败响应', reply);
-        throw new Error(failReason ?? '生成失败');
+        throw new TaskFailedError(failReason ?? '生成失败');
       }
       if (progress !== undefined) onProgress?.(progress);
       return undefined;

@@ -3,6 +3,7 @@ import { makerBase } from '@/models/contract/endpoints';
 import type { GenerationParams } from '@/models/contract/generationParams';
 import { firstId, firstNumber, firstText, valueAt } from '@/models/tasks/readFields';
 import { pollUntilDone } from '@/models/tasks/schedule';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { getTaskJson } from '@/models/tasks/taskQuery';
 import { isFailureWord, isSuccessWord } from '@/models/tasks/taskWords';
 import { postPaid } from '@/models/transport/gateway';
@@ -58,7 +59,7 @@ function pollSunoTask(params: GenerationParams, taskId: string): Promise<unknown
       const task = firstText(reply, ['data.status']) ? valueAt(reply, 'data') : reply;
       const status = firstText(task, ['status']);
       if (isFailureWord(status))
-        throw new Error(firstText(task, ['fail_reason', 'error_message']) ?? 'Suno 任务失败');
+        throw new TaskFailedError(firstText(task, ['fail_reason', 'error_message']) ?? 'Suno 任务失败');
       const progress = Number.parseInt(String(valueAt(task, 'progress')), 10);
       if (progress > 0) params.onProgress?.(progress);
       return isSuccessWord(status) ? task : undefined;

@@ -31,7 +31,7 @@ function trackProgress({ resultId, data }: DispatchRequest, kind: 'image' | 'vid
 async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<DispatchedMedia> {
   const { resultId, routedProvider } = request;
   const params = { ...imageParams(request), ...progressCallbacks(resultId) };
-  const special = specialPriceModelOf(request.data.apiModel);
+  const special = request.isToolRun ? undefined : specialPriceModelOf(request.data.apiModel);
   const route = special && {
     specialModelName: special.name,
     specialApiModelId: getApiModelId(special, routedProvider),

@@ -32,7 +32,7 @@ function routedParams(request: DispatchRequest) {
 export function imageParams(request: DispatchRequest): GenerationParams {
   const { imageSize, quality, hd, chaos, stylize, weird, loraStrength, width, height } = request.data;
   const settings = { imageSize, quality, hd, chaos, stylize, weird, loraStrength, width, height };
-  return { ...routedParams(request), ...settings, model: request.routedApiModelId };
+  return { ...routedParams(request), ...settings, model: request.routedApiModelId, mask: request.mask };
 }
 
 export function videoParams(request: DispatchRequest): GenerationParams {

@@ -4,6 +4,7 @@ import { makerBase } from '../../contract/endpoints';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { firstId, firstText, valueAt } from '../../tasks/readFields';
 import { pollUntilDone } from '../../tasks/schedule';
+import { TaskFailedError } from '../../tasks/taskFailedError';
 import { isRefusedQuery } from '../../tasks/taskQuery';
 import { fetchJsonWithRetry, type GatewayReply, postPaid } from '../../transport/gateway';
 import { wrapError } from '../../transport/wrapError';
@@ -59,7 +60,9 @@ function pollImages(
     const progress = Number.parseInt(reply.progress, 10);
     if (progress) onProgress?.(progress);
     if (reply.status === 'FAILURE') {
-      throw new Error(`生成失败（任务 ${taskId}）：${firstText(reply, ['failReason']) ?? '未知原因'}`);
+      throw new TaskFailedError(
+        `生成失败（任务 ${taskId}）：${firstText(reply, ['failReason']) ?? '未知原因'}`,
+      );
     }
     if (reply.status !== 'SUCCESS') return undefined;
     const images = await readImages(reply, taskId);

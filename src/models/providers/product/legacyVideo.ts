@@ -3,6 +3,7 @@ import { productBase } from '../../contract/endpoints';
 import type { OnProgress } from '../../contract/generationParams';
 import { firstPercentage, firstText } from '../../tasks/readFields';
 import { pollUntilDone } from '../../tasks/schedule';
+import { TaskFailedError } from '../../tasks/taskFailedError';
 import { formatVideoTaskFailure } from '../../tasks/taskFailure';
 import { endsPoll, getTaskJson, isTransientOrUnknownTask } from '../../tasks/taskQuery';
 import { videoContentUrl, videoContentUrlFromReply } from '../../tasks/taskReply';
@@ -65,7 +66,7 @@ export function pollLegacyVideo(
       const progress = firstPercentage(reply, ['progress', 'data.progress', 'data.task_progress']);
       if (progress !== undefined) onProgress?.(progress);
       const status = firstText(reply, ['status', 'task_status', 'output.task_status']);
-      if (isFailureWord(status)) throw new Error(formatVideoTaskFailure(reply, '生成失败'));
+      if (isFailureWord(status)) throw new TaskFailedError(formatVideoTaskFailure(reply, '生成失败'));
       if (!isSuccessWord(status)) return undefined;
       onProgress?.(100);
       const url =

@@ -1,16 +1,17 @@
-import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { readSetting, settingsKeys } from '@/common/settings';
 import { productBase } from '../../contract/endpoints';
 import type { LipSyncSettings } from '../../contract/generationParams';
 import { firstId, firstText, parseJson, valueAt } from '../../tasks/readFields';
+import { TaskFailedError } from '../../tasks/taskFailedError';
 import { submitPaid } from '../../transport/deliveryOutcome';
 import { extraHeadersFor } from '../../transport/extraHeaders';
 import { jsonHeaders } from '../../transport/gateway';
 import { pause } from '../../transport/pause';
 import { captureRequestId } from '../../transport/requestIds';
 import { isSuccess, sendGatewayRequest, type TransportResponse } from '../../transport/sendRequest';
+import { asClientResult } from '../clientResult';
 
 const log = createLog('对口型');
 
@@ -101,14 +102,8 @@ function requireOneOf(fields: Record<string, string | undefined>): void {
   if (given !== 1) throw new Error(given === 0 ? `${names} 必须提供其中一个` : `${names} 不能同时提供`);
 }
 
-async function asResult<Value extends object>(work: () => Promise<Value>) {
-  try {
-    return { success: true as const, ...(await work()) };
-  } catch (error) {
-    log.warn(error);
-    return { success: false as const, error: errorMessage(error) };
-  }
-}
+const asResult = <Value extends object>(work: () => Promise<Value>) =>
+  asClientResult(work, error => log.warn(error));
 
 const queryLipSyncTask = (taskId: string, apiKey: string, apiEndpoint?: string) =>
   asResult(async () => {
@@ -164,7 +159,7 @@ export const LipSyncClient = {
         log.info(`轮询 ${attempt}/${maxAttempts}`);
         const task = await queryLipSyncTask(taskId, apiKey, apiEndpoint);
         if (task.success && task.task_status === 'failed')
-          throw new Error(task.task_status_msg ?? '任务失败');
+          throw new TaskFailedError(task.task_status_msg ?? '任务失败');
         if (task.success && task.task_status === 'succeed') {
           const videoUrl = firstText(task.task_result, ['videos.0.url']);
           if (!videoUrl) throw new Error('任务完成但未返回视频URL');

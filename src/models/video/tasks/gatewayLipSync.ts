@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { makerBase } from '../../contract/endpoints';
 import type { OnPhase, OnProgress } from '../../contract/generationParams';
@@ -6,6 +5,7 @@ import { upstreamName } from '../../contract/upstreamName';
 import { hostReferenceMedia } from '../../media/hosting';
 import { pollGatewayTask, pollGatewayTaskUrl, submitGatewayTask } from '../../tasks/gatewayTask';
 import { firstText, parseJson } from '../../tasks/readFields';
+import { asClientResult } from '../clientResult';
 import { atMost } from '../hostReferences';
 import { klingLipSyncModels, taskCategories } from '../upstreamModels';
 
@@ -29,14 +29,6 @@ interface LipSyncOrder extends Call {
   originalAudioVolume: number;
 }
 
-async function asResult<Value extends object>(work: () => Promise<Value>) {
-  try {
-    return { success: true as const, ...(await work()) };
-  } catch (error) {
-    return { success: false as const, error: errorMessage(error) };
-  }
-}
-
 const submit = (
   { apiEndpoint, apiKey, debugResultId }: Call,
   category: string,
@@ -46,7 +38,7 @@ const submit = (
 /** Kling's lip-sync on the maker's gateway: first the faces of a video are found, then one of them speaks. Never throws. */
 export const GatewayLipSyncClient = {
   identifyFace: (call: Call & { videoUrl: string }) =>
-    asResult(async () => {
+    asClientResult(async () => {
       const hosting = {
         ...atMost(100, '对口型视频不能超过 100MB'),
         kind: 'video' as const,
@@ -78,7 +70,7 @@ export const GatewayLipSyncClient = {
     }),
 
   createLipSync: (order: LipSyncOrder) =>
-    asResult(async () => {
+    asClientResult(async () => {
       const { sessionId, faceId, soundVolume, originalAudioVolume, onPhase } = order;
       const hosting = { ...atMost(5, '对口型音频不能超过 5MB'), kind: 'audio' as const, onPhase };
       const [audio_url] = await hostReferenceMedia([order.audioUrl], hosting);
@@ -101,7 +93,7 @@ export const GatewayLipSyncClient = {
     }),
 
   pollLipSyncResult: (taskId: string, apiKey: string, apiEndpoint?: string, onProgress?: OnProgress) =>
-    asResult(async () => ({
+    asClientResult(async () => ({
       videoUrl: await pollGatewayTaskUrl(makerBase(apiEndpoint), apiKey, taskId, 'video', onProgress),
     })),
 };

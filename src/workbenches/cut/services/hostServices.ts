@@ -7,8 +7,6 @@ import { createLog } from '@/common/log';
 import { readSetting, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
-import { splitAudioForAsr } from '@/models/transcription/splitAudio';
-import { transcribeAudio } from '@/models/transcription/transcribeAudio';
 import { platformHost } from '@/platform/platformHost';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
 import { readAddressBlob } from '@/storage/media/assetBytes';
@@ -84,11 +82,7 @@ export const cutEditorHostServices = (projectId: string): CutHostServices => ({
 
   searchSounds,
   transcribe: params =>
-    transcribeTimelineAudio(params, {
-      getCredentials: () => ({ baseUrl: getParloEndpoint(), apiKey: getParloApiKey() }),
-      split: splitAudioForAsr,
-      transcribe: transcribeAudio,
-    }),
+    transcribeTimelineAudio(params, { baseUrl: getParloEndpoint(), apiKey: getParloApiKey() }),
 
   pickSavePath,
   deliverExport: request =>

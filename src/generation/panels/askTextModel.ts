@@ -1,0 +1,49 @@
+import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import type { TextMessage } from '@/models/text/content/attachments';
+import { requestTextCompletion } from '@/models/text/requestTextCompletion';
+import type { FeatureKey } from '@/platform/telemetry/featureKeys';
+import { splitThinking } from '../results/splitThinking';
+
+export interface TextModelQuestion {
+  /** As the popover's choice gives it. */
+  modelId: string | undefined;
+  system?: string;
+  user: string;
+  attachments?: TextMessage['attachments'];
+  featureKey: FeatureKey;
+  temperature?: number;
+  /** Characters that the answer may need, where it can be longer than the question. */
+  answerLength?: number;
+}
+
+const leastTokens = 2000;
+/** Some upstreams refuse a larger number. */
+const mostTokens = 16_000;
+
+/** A character can take two tokens, and a model that reasons needs room before it answers. */
+export const tokensFor = (characters: number): number =>
+  Math.min(mostTokens, leastTokens + 2 * Math.ceil(characters));
+
+/** Asks a text model on the maker's gateway for a text. Answers that text alone, without the model's reasoning. */
+export async function askTextModel(
+  { modelId, system, user, attachments, featureKey, temperature, answerLength = 0 }: TextModelQuestion,
+  signal?: AbortSignal,
+): Promise<string> {
+  if (!modelId) throw new Error('当前没有可用的文本分组，请稍后重试');
+  const apiKey = getParloApiKey();
+  if (!apiKey) throw new Error('请先在设置中配置Parlo API Key');
+  const answer = await requestTextCompletion(
+    [{ role: 'user', content: user, ...(attachments && { attachments }) }],
+    {
+      apiKey,
+      apiEndpoint: getParloEndpoint(),
+      model: modelId,
+      systemPrompt: system,
+      featureKey,
+      temperature,
+      maxTokens: tokensFor(Math.max(user.length, answerLength)),
+    },
+    signal,
+  );
+  return splitThinking(answer).answer.trim();
+}
