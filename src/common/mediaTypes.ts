@@ -31,6 +31,10 @@ const mediaTypes: readonly [extension: string, mimeType: string, kind: MediaKind
   ['obj', 'model/obj', 'model'],
   ['json', 'application/json', 'other'],
   ['txt', 'text/plain', 'other'],
+  ['pdf', 'application/pdf', 'other'],
+  ['mid', 'audio/midi', 'other'],
+  ['midi', 'audio/midi', 'other'],
+  ['zip', 'application/zip', 'other'],
   ['bin', 'application/octet-stream', 'other'],
 ];
 
@@ -49,6 +53,9 @@ const otherNames: Record<string, string> = {
   'audio/vnd.wave': 'wav',
   'audio/x-m4a': 'm4a',
   'audio/x-flac': 'flac',
+  'audio/mid': 'mid',
+  'audio/x-midi': 'mid',
+  'application/x-zip-compressed': 'zip',
   'application/octet-stream': 'bin',
 };
 

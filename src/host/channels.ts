@@ -6,6 +6,8 @@ export interface Caller {
   readonly id: string;
   /** Reaches the page's subscribers of that member. A push to a page that has gone is dropped. */
   push<Member extends PushMember>(member: Member, ...payload: PushedPayload<Member>): void;
+  /** Calls once the page's socket has closed, at once if it has already. Answers how to stop listening. */
+  onGone(listener: () => void): () => void;
 }
 
 type Method<Member extends HostMember> = HostApi[Member] extends (...args: infer Args) => infer Answer

@@ -45,7 +45,7 @@ test.each<[string, unknown]>([
   '%s for every argument is answered by every member',
   async (_, value) => {
     const channels = await openHost();
-    const page: Caller = { id: 'page', push: () => {} };
+    const page: Caller = { id: 'page', push: () => {}, onGone: () => () => {} };
     const args = Array(5).fill(value);
     const silent: string[] = [];
     await Promise.all(

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { HostPaths } from './services';
@@ -48,7 +48,7 @@ export function findHostPaths(): HostPaths {
     browserProfile: join(userData, 'browser'),
     documents: userFolder('DOCUMENTS', 'Documents'),
     downloads: userFolder('DOWNLOAD', 'Downloads'),
-    temp: tmpdir(),
+    jobs: join(userData, 'jobs'),
     install: installFolder,
     pages: join(installFolder, 'dist', 'pages'),
   };

@@ -11,7 +11,8 @@ export interface HostPaths {
   browserProfile: string;
   documents: string;
   downloads: string;
-  temp: string;
+  /** Work files of running jobs. It is emptied when the host starts. */
+  jobs: string;
   /** Where the application itself is installed; nothing is ever stored there. */
   install: string;
   /** The built pages. */

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import type { Application } from './application';
 import { markBootMilestone } from './bootMilestones';
 import { runBootResourceCheck } from './bootResources';
@@ -85,7 +86,12 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   storage.load();
   markBootMilestone('storage-config-loaded');
 
+  // What jobs left behind when the last host was killed.
+  const jobsEmptied = rm(paths.jobs, { recursive: true, force: true }).catch(error =>
+    mainLog('warn', 'jobs', String(error)),
+  );
   const installation = await findInstallation(options);
+  await jobsEmptied;
   const channels = createChannels();
   let shell: StudioShell | undefined;
   const getMainWindow = () => shell?.getMainWindow();

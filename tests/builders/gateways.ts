@@ -44,7 +44,7 @@ function hostMembers({ installation }: Sandbox): HostMembers {
   registerCosUploadHandler(channels, { installation, adminApi, storage });
   registerTosUploadHandler(channels, { installation });
   registerArkAssetHandler(channels, { installation });
-  const caller = { id: 'test', push() {} };
+  const caller = { id: 'test', push() {}, onGone: () => () => {} };
   const member =
     (name: HostMember) =>
     (...args: unknown[]) =>

@@ -2,7 +2,7 @@ import type { HostApi, HostMember } from '@/common/bridge/api';
 import { channelOf } from '@/common/bridge/members';
 import { type Caller, type ChannelRegistry, createChannels } from '@/host/channels';
 
-const nobody: Caller = { id: 'test', push: () => {} };
+const nobody: Caller = { id: 'test', push: () => {}, onGone: () => () => {} };
 
 /** Calls the host's members as a page does, over the handlers that `register` brings. */
 export function callHost(register: (channels: ChannelRegistry) => void, caller = nobody) {

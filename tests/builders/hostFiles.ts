@@ -9,7 +9,7 @@ import { createHostStorage } from '@/host/storage/hostStorage';
 export async function openHostFiles(desktop: Partial<HostServices['desktop']> = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'tavrel-files-'));
   onTestFinished(() => rm(folder, { recursive: true }));
-  const names = ['userData', 'browserProfile', 'documents', 'downloads', 'temp', 'install', 'pages'] as const;
+  const names = ['userData', 'browserProfile', 'documents', 'downloads', 'jobs', 'install', 'pages'] as const;
   const paths = Object.fromEntries(names.map(name => [name, join(folder, name)])) as unknown as HostPaths;
   const root = join(folder, 'root');
   await mkdir(root);

@@ -10,8 +10,14 @@ export interface VideoInput {
   videoData?: Uint8Array;
 }
 
-/** A plain name in the videos' folder of the storage root. */
-export interface VideoOutput {
+/** Like `VideoInput`. */
+export interface AudioInput {
+  audioUrl?: string;
+  audioData?: Uint8Array;
+}
+
+/** A plain name in the folder that the storage root has for this kind of media. */
+export interface MediaOutput {
   rootPath: string;
   filename: string;
 }
@@ -26,7 +32,7 @@ export interface TranscodeRequest extends VideoInput {
   fps?: number;
   quality?: TranscodeQuality;
   keepAudio?: boolean;
-  output: VideoOutput;
+  output: MediaOutput;
 }
 
 export interface TranscodeProgress {
@@ -35,6 +41,24 @@ export interface TranscodeProgress {
   seconds: number;
 }
 
+export interface MergeClip extends VideoInput {
+  /** The clip is cut to so many frames, or holds its last one until then. */
+  frames?: number;
+}
+
+export interface MergeRequest {
+  /** Either these bytes, */
+  videoData?: Uint8Array[];
+  /** or these. With an `output` neither their number nor their size is limited. */
+  clips?: MergeClip[];
+  /** The frame rate of the whole, in which `frames` count; else that of the first clip. */
+  fps?: number;
+  /** Replaces the sound of all clips, and stays whole. */
+  sound?: AudioInput;
+  output?: MediaOutput;
+}
+
+/** The limits of a merge that is answered as bytes. */
 export const mergeLimits = {
   maxClips: 8,
   maxTotalBytes: 256 * 1024 * 1024,
@@ -49,9 +73,49 @@ export const mergeLimits = {
 export const noAudioTrack = 'NO_AUDIO_TRACK';
 
 export type MediaJobAnswer<Payload extends object> = ResultWith<Payload> & {
-  needsBytes?: boolean;
-  cancelled?: boolean;
+  /** With `needsBytes`: the addresses that are no files of this machine. */
+  missing?: string[];
 };
+
+/** Seconds. */
+export interface TimeRange {
+  start: number;
+  end: number;
+}
+
+export interface EditAudioRequest extends AudioInput {
+  rootPath: string;
+  /** The files' names begin with it. Every call gives them new names. */
+  filenamePrefix?: string;
+  /** One file for each, in this order; without them the whole sound. */
+  segments?: TimeRange[];
+  /** 0.25 to 4; the pitch stays. */
+  tempo?: number;
+}
+
+export interface EditedAudio extends TimeRange {
+  path: string;
+  /** How long it plays at its tempo. */
+  duration: number;
+}
+
+export const concatLimits = { minClips: 2, maxClips: 20 };
+
+export interface ConcatAudioRequest {
+  /** Either these bytes, */
+  audioData?: Uint8Array[];
+  /** or these. */
+  clips?: AudioInput[];
+  rootPath: string;
+  filenamePrefix?: string;
+}
+
+export interface LoopRequest {
+  /** Absolute. */
+  inputPath: string;
+  sourceSec: number;
+  targetSec: number;
+}
 
 declare module './api' {
   interface HostApi {
@@ -60,17 +124,29 @@ declare module './api' {
     onVideoTranscodeProgress(listener: (progress: TranscodeProgress) => void): () => void;
     /** Seconds. Answers the `path` of an `output`, else the bytes. */
     trimVideo(
-      request: VideoInput & { startTime: number; endTime: number; output?: VideoOutput },
+      request: VideoInput & { startTime: number; endTime: number; output?: MediaOutput },
     ): Promise<MediaJobAnswer<{ path?: string; outputData?: Uint8Array }>>;
-    /** All clips get the size and frame rate of the first. */
-    mergeVideos(request: {
-      videoData: Uint8Array[];
-    }): Promise<ResultWith<{ outputData: Uint8Array; warning?: string }>>;
+    /** All clips get the size and frame rate of the first. Answers like `trimVideo`. */
+    mergeVideos(
+      request: MergeRequest,
+    ): Promise<MediaJobAnswer<{ path?: string; outputData?: Uint8Array; warning?: string }>>;
     /** Parts a video into an MP3 and a silent video. */
     extractAudio(
       request: VideoInput & { rootPath: string; filename: string; videoFilename: string },
     ): Promise<MediaJobAnswer<{ audioPath: string; videoPath: string }>>;
-    extractAudioTrack(request: { videoData: Uint8Array }): Promise<ResultWith<{ audioData: Uint8Array }>>;
+    /** An MP3 of one channel. Answers like `trimVideo`. */
+    extractAudioTrack(
+      request: VideoInput & { output?: MediaOutput },
+    ): Promise<MediaJobAnswer<{ path?: string; audioData?: Uint8Array }>>;
+    /** Cuts and re-times a sound into MP3 files. */
+    editAudio(request: EditAudioRequest): Promise<MediaJobAnswer<{ outputs: EditedAudio[] }>>;
+    /** Joins sounds in their order into one MP3. */
+    concatAudio(request: ConcatAudioRequest): Promise<MediaJobAnswer<{ path: string }>>;
+    /**
+     * Repeats a film, without its sound, until it covers `targetSec`. The answered file is there until the page closes
+     * or deletes it.
+     */
+    loopKouboVideo(request: LoopRequest): Promise<MediaJobAnswer<{ outputPath: string }>>;
     imageToMp4(request: {
       imageData: Uint8Array;
       duration?: number;

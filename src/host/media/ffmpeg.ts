@@ -3,7 +3,7 @@ import { createInterface } from 'node:readline';
 
 /** Formats that hold their media themselves. A playlist under a film's name could make ffmpeg read any other file. */
 const containers =
-  'mov,matroska,avi,flv,mpegts,mpeg,asf,ogg,mxf,m4v,gif,mp3,wav,aac,flac,png_pipe,jpeg_pipe,webp_pipe,bmp_pipe';
+  'mov,matroska,avi,flv,mpegts,mpeg,asf,ogg,mxf,m4v,gif,mp3,wav,aac,flac,aiff,amr,caf,png_pipe,jpeg_pipe,webp_pipe,bmp_pipe';
 
 /** With the protocol named, no path is read as an option or an address. */
 export const localInput = (path: string) => [
@@ -30,6 +30,9 @@ export const remoteInput = (url: string) => [
 export const outputAs = (format: string, path: string) => ['-f', format, '-y', `file:${path}`];
 
 export const fastStart = ['-movflags', '+faststart'];
+/** A sound that sets in late keeps its place: silence fills the time before it, and every gap. */
+export const fromStart = ['-af', 'aresample=async=1:first_pts=0'];
+
 export const evenSize = 'scale=trunc(iw/2)*2:trunc(ih/2)*2';
 
 export const isNoAudioError = (text: string) => /matches no streams|does not contain any stream/i.test(text);
@@ -37,8 +40,20 @@ export const isNoAudioError = (text: string) => /matches no streams|does not con
 interface RunOptions {
   /** Kills the run, also one that hasn't begun. */
   signal?: AbortSignal;
+  /** Kills a run that takes longer. It fails with a `RunTimeout`, as does the next. */
+  timeoutMs?: number;
+  /** Kills a run that has printed nothing for so long, not even its progress. */
+  silenceMs?: number;
   /** Hears the seconds of output that are done. */
   onProgress?(seconds: number): void;
+  /** Hears every line that it prints, however many there are. */
+  onLine?(line: string): void;
+  /** Where filters look for files without a path. */
+  workingFolder?: string;
+}
+
+export class RunTimeout extends Error {
+  override name = 'RunTimeout';
 }
 
 export interface Ffmpeg {
@@ -53,39 +68,64 @@ process.once('exit', () => {
   for (const child of running) child.kill('SIGKILL');
 });
 
-export function createFfmpeg(getFfmpegPath: () => string): Ffmpeg {
+/** Only the end of what ffmpeg complains of is kept: a damaged film has something to say about every frame. */
+const longestComplaint = 64_000;
+
+/** `owner` ends every run, for whoever they are made. */
+export function createFfmpeg(getFfmpegPath: () => string, owner?: AbortSignal): Ffmpeg {
   /** Settles only when the process is gone, so that nothing still writes what the caller removes. */
-  function start(args: readonly string[], { signal, onProgress }: RunOptions) {
-    return new Promise<{ code: number | null; stderr: string }>((resolve, reject) => {
-      signal?.throwIfAborted();
-      const child = spawn(getFfmpegPath(), ['-nostdin', '-hide_banner', ...args], { windowsHide: true });
+  function start(args: readonly string[], options: RunOptions) {
+    const { signal, timeoutMs, silenceMs, onProgress, onLine, workingFolder } = options;
+    const limit = new AbortController();
+    const stop = AbortSignal.any([owner, signal, limit.signal].filter(one => one !== undefined));
+    return new Promise<{ code: number | null; stderr: string; stop: AbortSignal }>((resolve, reject) => {
+      stop.throwIfAborted();
+      const child = spawn(getFfmpegPath(), ['-nostdin', '-hide_banner', ...args], {
+        windowsHide: true,
+        cwd: workingFolder,
+      });
       const kill = () => child.kill('SIGKILL');
+      const expire = (ms: number) => limit.abort(new RunTimeout(`ffmpeg 超时（${ms / 1000} 秒）`));
+      const deadline = timeoutMs && setTimeout(expire, timeoutMs, timeoutMs);
+      const silence = silenceMs ? setTimeout(expire, silenceMs, silenceMs) : undefined;
       let stderr = '';
       running.add(child);
-      signal?.addEventListener('abort', kill);
+      stop.addEventListener('abort', kill);
       child.stderr.setEncoding('utf8').on('data', text => {
-        stderr = (stderr + text).slice(-64_000);
+        silence?.refresh();
+        stderr = (stderr + text).slice(-longestComplaint);
       });
+      if (onLine) createInterface(child.stderr).on('line', onLine);
       createInterface(child.stdout).on('line', line => {
+        silence?.refresh();
         const microseconds = /^out_time_us=(\d+)$/.exec(line)?.[1];
         if (microseconds) onProgress?.(Number(microseconds) / 1e6);
+        onLine?.(line);
       });
-      child.on('error', reject);
-      child.on('close', code => {
+      function settle() {
         running.delete(child);
-        signal?.removeEventListener('abort', kill);
-        resolve({ code, stderr });
+        clearTimeout(deadline);
+        clearTimeout(silence);
+        stop.removeEventListener('abort', kill);
+      }
+      child.on('error', error => {
+        settle();
+        reject(error);
+      });
+      child.on('close', code => {
+        settle();
+        resolve({ code, stderr, stop });
       });
     });
   }
 
   return {
     async run(args, options = {}) {
-      const { code, stderr } = await start(['-v', 'error', '-progress', 'pipe:1', ...args], options);
-      options.signal?.throwIfAborted();
+      const { code, stderr, stop } = await start(['-v', 'error', '-progress', 'pipe:1', ...args], options);
+      stop.throwIfAborted();
       if (code !== 0)
         throw new Error(stderr.trim().replace(/^\[[^\]]+\] /, '') || `ffmpeg 意外退出（${code}）`);
     },
-    describe: async path => (await start(localInput(path), { signal: AbortSignal.timeout(10_000) })).stderr,
+    describe: async path => (await start(localInput(path), { timeoutMs: 10_000 })).stderr,
   };
 }

@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { VideoInput } from '@/common/bridge/mediaOpsApi';
+import type { AudioInput, MediaOutput, VideoInput } from '@/common/bridge/mediaOpsApi';
 import { bytesFromPayload } from '../bytesFromPayload';
 import { plainFileName } from '../storage/fileNames';
 import type { HostStorage } from '../storage/hostStorage';
@@ -9,31 +9,41 @@ import { usableRoot } from '../storage/usableRoot';
 import { type Ffmpeg, outputAs } from './ffmpeg';
 
 export interface MediaTools {
+  /** Its runs end with the page that wants them. */
   ffmpeg: Ffmpeg;
   storage: Pick<HostStorage, 'resolveLocalMediaPath' | 'isInsideInstallDir' | 'getInstallDir'>;
-  tempRoot: string;
+  /** Every job's work files lie in it. */
+  jobsFolder: string;
 }
 
 /** A failure whose answer tells the page more than a text. */
 export class JobFailure extends Error {
   constructor(
     message: string,
-    readonly marks: { needsBytes?: true; cancelled?: true },
+    readonly marks: { needsBytes?: true; missing?: string[]; cancelled?: true; code?: string },
   ) {
     super(message);
   }
 }
 
+export async function makeWorkFolder({ jobsFolder }: MediaTools, name = 'media'): Promise<string> {
+  await mkdir(jobsFolder, { recursive: true });
+  return mkdtemp(join(jobsFolder, `${name}-`));
+}
+
+export const removeWorkFolder = (folder: string) =>
+  rm(folder, { recursive: true, force: true }).catch(() => {});
+
 /** Gives a job a folder of its own, which is gone afterwards whatever happened. */
 export async function inWorkFolder<Result>(
-  { tempRoot }: MediaTools,
+  tools: MediaTools,
   work: (folder: string) => Promise<Result>,
 ): Promise<Result> {
-  const folder = await mkdtemp(join(tempRoot, 'tavrel-media-'));
+  const folder = await makeWorkFolder(tools);
   try {
     return await work(folder);
   } finally {
-    await rm(folder, { recursive: true, force: true }).catch(() => {});
+    await removeWorkFolder(folder);
   }
 }
 
@@ -48,16 +58,37 @@ export async function writeInput(
   return path;
 }
 
-/** The file that a request means: the one at its address, else its bytes. */
-export async function inputFile(
+/** The files that a request means: each the one at its address, else its bytes. */
+export async function inputFiles(
   { storage }: MediaTools,
   folder: string,
-  { videoUrl, videoData }: VideoInput,
+  inputs: readonly (VideoInput & AudioInput)[],
+  whenEmpty?: string,
+): Promise<string[]> {
+  const missing: string[] = [];
+  const files = await Promise.all(
+    inputs.map(async ({ videoUrl, audioUrl, videoData, audioData }, place) => {
+      const address = videoUrl ?? audioUrl;
+      const path = address && (await storage.resolveLocalMediaPath(address));
+      if (path) return path;
+      const bytes = videoData ?? audioData;
+      if (bytes != null) return writeInput(join(folder, `input-${place}.bin`), bytes, whenEmpty);
+      missing.push(String(address ?? ''));
+      return '';
+    }),
+  );
+  if (missing.length > 0) throw new JobFailure('无法解析本地视频路径', { needsBytes: true, missing });
+  return files;
+}
+
+export async function inputFile(
+  tools: MediaTools,
+  folder: string,
+  input: VideoInput & AudioInput,
+  whenEmpty?: string,
 ): Promise<string> {
-  const path = videoUrl && (await storage.resolveLocalMediaPath(videoUrl));
-  if (path) return path;
-  if (videoData == null) throw new JobFailure('无法解析本地视频路径', { needsBytes: true });
-  return writeInput(join(folder, 'input.bin'), videoData);
+  const [path = ''] = await inputFiles(tools, folder, [input], whenEmpty);
+  return path;
 }
 
 export function outputPath(
@@ -80,15 +111,33 @@ export async function writeOutput(
   await replaceFile(path, write);
 }
 
+interface Made {
+  args: string[];
+  format: string;
+}
+
 /** Runs ffmpeg for an output that is answered as bytes. */
 export async function runToBytes(
   { ffmpeg }: MediaTools,
   folder: string,
-  args: string[],
-  format: string,
-  signal?: AbortSignal,
+  { args, format }: Made,
+  limits: { timeoutMs?: number } = {},
 ): Promise<Buffer> {
   const output = join(folder, 'output');
-  await ffmpeg.run([...args, ...outputAs(format, output)], { signal });
+  await ffmpeg.run([...args, ...outputAs(format, output)], limits);
   return readFile(output);
+}
+
+/** Runs ffmpeg for a file of the storage root when the request names one, else for bytes. */
+export async function runToPathOrBytes(
+  tools: MediaTools,
+  folder: string,
+  made: Made,
+  place: { kind: 'videos' | 'audios'; output: MediaOutput | undefined },
+): Promise<{ path: string } | { bytes: Buffer }> {
+  const { kind, output } = place;
+  if (!output) return { bytes: await runToBytes(tools, folder, made) };
+  const path = outputPath(tools, output.rootPath, kind, output.filename);
+  await writeOutput(path, part => tools.ffmpeg.run([...made.args, ...outputAs(made.format, part)]));
+  return { path };
 }

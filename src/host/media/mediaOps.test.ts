@@ -11,19 +11,24 @@ import { createChannels } from '../channels';
 import { getFfmpegPath } from '../companionPrograms';
 import { createHostStorage } from '../storage/hostStorage';
 import { registerMediaOpsHandlers } from './mediaOpsHandlers';
-import { parseMergeProbe } from './merge';
+import { parseMergeProbe } from './probe';
 
 const folder = mkdtempSync(join(tmpdir(), "media 'ops' "));
-const [rootPath, temp] = [join(folder, 'root'), join(folder, 'temp')];
-mkdirSync(temp);
+const [rootPath, jobs] = [join(folder, 'root'), join(folder, 'jobs')];
+mkdirSync(jobs);
 const channels = createChannels();
 const storage = createHostStorage({ userData: folder, install: '/opt/tavrel' });
-registerMediaOpsHandlers(channels, { storage, paths: { temp }, getFfmpegPath });
+registerMediaOpsHandlers(channels, { storage, paths: { jobs }, getFfmpegPath });
 
+const goneListeners = new Set<() => void>();
 let onProgress = (_: TranscodeProgress) => {};
 const caller = {
   id: 'page',
   push: (_: unknown, ...[progress]: unknown[]) => onProgress(progress as TranscodeProgress),
+  onGone(listener: () => void) {
+    goneListeners.add(listener);
+    return () => goneListeners.delete(listener);
+  },
 };
 // biome-ignore lint/suspicious/noExplicitAny: each case reads the answer of its own job
 const call = (member: HostMember, request: unknown): Promise<any> =>
@@ -71,7 +76,7 @@ const transcode = (more: object) =>
   });
 
 afterEach(() => {
-  expect(readdirSync(temp)).toEqual([]);
+  expect(readdirSync(jobs)).toEqual([]);
   rmSync(rootPath, { recursive: true, force: true });
 });
 afterAll(() => rmSync(folder, { recursive: true }));

@@ -1,10 +1,8 @@
-import type { MediaJobAnswer } from '@/common/bridge/mediaOpsApi';
-import { errorMessage } from '@/common/errors';
 import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
-import type { HostServices } from '../services';
-import { createFfmpeg } from './ffmpeg';
-import { JobFailure, type MediaTools } from './jobFiles';
+import { concatAudio, editAudio } from './audioJobs';
+import { loopKouboVideo } from './koubo/loop';
+import { createMediaJobs, type MediaServices } from './mediaJobs';
 import { mergeVideos } from './merge';
 import {
   extractAudio,
@@ -16,36 +14,34 @@ import {
 } from './simpleJobs';
 import { createVideoTranscoder } from './transcode';
 
-async function answer<Payload extends object>(job: () => Promise<Payload>): Promise<MediaJobAnswer<Payload>> {
-  try {
-    return { success: true, ...(await job()) };
-  } catch (error) {
-    return { success: false, error: errorMessage(error), ...(error instanceof JobFailure && error.marks) };
-  }
-}
-
 /** What ffmpeg does for the page. */
-export function registerMediaOpsHandlers(
-  channels: ChannelRegistry,
-  {
-    storage,
-    paths,
-    getFfmpegPath,
-  }: Pick<HostServices, 'storage' | 'getFfmpegPath'> & { paths: { temp: string } },
-): void {
-  const tools: MediaTools = { ffmpeg: createFfmpeg(getFfmpegPath), storage, tempRoot: paths.temp };
-  const transcoder = createVideoTranscoder(tools);
+export function registerMediaOpsHandlers(channels: ChannelRegistry, services: MediaServices): void {
+  const run = createMediaJobs(services);
+  const transcoder = createVideoTranscoder();
   channels.handleFrom('transcodeVideo', (caller, request) =>
-    answer(() =>
-      transcoder.transcode(request, progress => caller.push('onVideoTranscodeProgress', progress)),
+    run(caller, tools =>
+      transcoder.transcode(tools, request, progress => caller.push('onVideoTranscodeProgress', progress)),
     ),
   );
   channels.handle('cancelVideoTranscode', resultOf(transcoder.cancel));
-  channels.handle('trimVideo', request => answer(() => trimVideo(tools, request)));
-  channels.handle('mergeVideos', request => answer(() => mergeVideos(tools, request.videoData)));
-  channels.handle('imageToMp4', request => answer(() => imageToMp4(tools, request)));
-  channels.handle('extractAudio', request => answer(() => extractAudio(tools, request)));
-  channels.handle('extractAudioTrack', request => answer(() => extractAudioTrack(tools, request.videoData)));
-  channels.handle('probeVideoMeta', request => answer(() => probeVideoMeta(tools, request.filePath)));
-  channels.handle('extractVideoThumbnail', address => answer(() => extractVideoThumbnail(tools, address)));
+  channels.handleFrom('trimVideo', (caller, request) => run(caller, tools => trimVideo(tools, request)));
+  channels.handleFrom('mergeVideos', (caller, request) => run(caller, tools => mergeVideos(tools, request)));
+  channels.handleFrom('imageToMp4', (caller, request) => run(caller, tools => imageToMp4(tools, request)));
+  channels.handleFrom('extractAudio', (caller, request) =>
+    run(caller, tools => extractAudio(tools, request)),
+  );
+  channels.handleFrom('extractAudioTrack', (caller, request) =>
+    run(caller, tools => extractAudioTrack(tools, request)),
+  );
+  channels.handleFrom('editAudio', (caller, request) => run(caller, tools => editAudio(tools, request)));
+  channels.handleFrom('concatAudio', (caller, request) => run(caller, tools => concatAudio(tools, request)));
+  channels.handleFrom('loopKouboVideo', (caller, request) =>
+    run(caller, tools => loopKouboVideo(tools, request, caller)),
+  );
+  channels.handleFrom('probeVideoMeta', (caller, request) =>
+    run(caller, tools => probeVideoMeta(tools, request)),
+  );
+  channels.handleFrom('extractVideoThumbnail', (caller, address) =>
+    run(caller, tools => extractVideoThumbnail(tools, address)),
+  );
 }

@@ -1,16 +1,11 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { mergeLimits } from '@/common/bridge/mediaOpsApi';
+import { type MergeClip, type MergeRequest, mergeLimits } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
 import { bytesFromPayload } from '../bytesFromPayload';
-import { fastStart, isNoAudioError, localInput, outputAs } from './ffmpeg';
-import { inWorkFolder, type MediaTools, runToBytes, writeInput } from './jobFiles';
-
-interface MediaSpec {
-  width: number;
-  height: number;
-  fps: number;
-}
+import { fastStart, fromStart, isNoAudioError, localInput, outputAs } from './ffmpeg';
+import { inputFiles, inWorkFolder, type MediaTools, runToPathOrBytes } from './jobFiles';
+import { type MediaSpec, parseMergeProbe } from './probe';
 
 const fallback = {
   spec: { width: 1280, height: 720, fps: 30 },
@@ -18,19 +13,6 @@ const fallback = {
 };
 
 const megabytes = (bytes: number) => `${bytes / 1024 / 1024} MB`;
-
-/** The size as it is shown: phones store upright videos lying, with a note to turn them. */
-export function parseMergeProbe(text: string): MediaSpec {
-  const [stream, ...size] = /^.*\bVideo:.*?\b(\d{2,5})x(\d{2,5})\b.*$/m.exec(text) ?? [];
-  if (!stream) throw new Error('未找到视频流');
-  const [width = 0, height = 0] = size.map(Number);
-  const fps = Number(/([\d.]+)\s+fps/i.exec(stream)?.[1]);
-  if (!fps) throw new Error('视频流缺少分辨率或帧率');
-  const turn = Number(/(?:rotate\s*:|rotation of)\s*(-?[\d.]+)/i.exec(text)?.[1] ?? 0);
-  return Math.abs((Math.abs(turn) % 180) - 90) < 0.5
-    ? { width: height, height: width, fps }
-    : { width, height, fps };
-}
 
 function checkOutputSpec({ width, height, fps }: MediaSpec, lead = ''): void {
   const { maxWidth, maxHeight, maxPixels, maxFps } = mergeLimits;
@@ -42,97 +24,106 @@ function checkOutputSpec({ width, height, fps }: MediaSpec, lead = ''): void {
   }
 }
 
-function checkClips(videoData: unknown): Buffer[] {
-  if (!Array.isArray(videoData) || videoData.length < 2) throw new Error('至少需要两个视频片段');
-  const clips = videoData.map(bytesFromPayload).filter((bytes): bytes is Buffer => Boolean(bytes?.length));
+/** What the page sends is limited; what lies on the disk already isn't, when the answer goes there too. */
+function clipsOf({ videoData, clips, sound, output }: MergeRequest): MergeClip[] {
+  const list: MergeClip[] =
+    clips ?? (Array.isArray(videoData) ? videoData.map(bytes => ({ videoData: bytes })) : []);
+  // A single clip may still get another sound.
+  if (!Array.isArray(list) || list.length < (sound ? 1 : 2)) throw new Error('至少需要两个视频片段');
   const { maxClips, maxTotalBytes } = mergeLimits;
-  if (clips.length < videoData.length) throw new Error('视频片段不能为空');
-  if (clips.length > maxClips) throw new Error(`最多支持 ${maxClips} 段视频`);
-  if (clips.reduce((sum, { length }) => sum + length, 0) > maxTotalBytes)
+  const sizes = list.map(clip =>
+    clip.videoData == null ? undefined : bytesFromPayload(clip.videoData)?.length,
+  );
+  if (list.some((clip, place) => !clip.videoUrl && !sizes[place])) throw new Error('视频片段不能为空');
+  if (output) return list;
+  if (list.length > maxClips) throw new Error(`最多支持 ${maxClips} 段视频`);
+  if (sizes.reduce<number>((sum, size = 0) => sum + size, 0) > maxTotalBytes)
     throw new Error(`视频总大小不能超过 ${megabytes(maxTotalBytes)}`);
-  return clips;
+  return list;
 }
 
+/** Films from the United States run a thousandth slower than ffmpeg's rounded text says. */
+function exactRate(fps: number): string {
+  const slowed = (Math.round(fps) * 1000) / 1001;
+  return Math.abs(fps - slowed) < 0.006 ? `${Math.round(fps) * 1000}/1001` : String(fps);
+}
+
+interface NormalClip {
+  spec: MediaSpec;
+  frames: number | undefined;
+  /** Another sound comes later. */
+  isSilent: boolean;
+}
+
+const silence = ['-f', 'lavfi', '-i', 'anullsrc=channel_layout=stereo:sample_rate=48000'];
+
 /** Clips can be joined without another encoding only when their streams are alike; one without sound gets silence. */
-async function normalizeClip(
-  { ffmpeg }: MediaTools,
-  input: string,
-  output: string,
-  { fps, ...spec }: MediaSpec,
-) {
+async function normalizeClip({ ffmpeg }: MediaTools, input: string, output: string, clip: NormalClip) {
+  const { spec, frames, isSilent } = clip;
   const size = [spec.width, spec.height].map(side => side - (side % 2)).join(':');
-  const filter = `scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:-1:-1,fps=${fps},setsar=1,format=yuv420p`;
-  const encoding = [
-    '-vf',
-    filter,
-    '-c:v',
-    'libx264',
-    '-preset',
-    'veryfast',
-    '-crf',
-    '20',
-    '-c:a',
-    'aac',
-    '-ar',
-    '48000',
-    '-ac',
-    '2',
+  const filters = [
+    `scale=${size}:force_original_aspect_ratio=decrease`,
+    `pad=${size}:-1:-1`,
+    `fps=${exactRate(spec.fps)}`,
+    ...(frames ? ['tpad=stop=-1:stop_mode=clone'] : []),
+    'setsar=1',
+    'format=yuv420p',
   ];
-  const run = (...sound: string[]) =>
-    ffmpeg.run([...localInput(input), ...sound, ...encoding, ...outputAs('mp4', output)]);
-  await run('-map', '0:v:0', '-map', '0:a:0').catch(error => {
+  const picture = ['-vf', filters.join(','), '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20'];
+  const length = frames ? ['-frames:v', String(frames)] : [];
+  const sound = ['-c:a', 'aac', '-ar', '48000', '-ac', '2'];
+  const soundLength = frames ? ['-af', 'apad', '-t', (frames / spec.fps).toFixed(6)] : [];
+  const run = (...args: string[]) =>
+    ffmpeg.run([...localInput(input), ...args, ...picture, ...length, ...outputAs('mp4', output)]);
+  if (isSilent) return run('-map', '0:v:0', '-an');
+  await run('-map', '0:v:0', '-map', '0:a:0', ...sound, ...soundLength).catch(error => {
     if (!isNoAudioError(errorMessage(error))) throw error;
-    return run(
-      '-f',
-      'lavfi',
-      '-i',
-      'anullsrc=channel_layout=stereo:sample_rate=48000',
-      '-map',
-      '0:v:0',
-      '-map',
-      '1:a:0',
-      '-shortest',
-    );
+    return run(...silence, '-map', '0:v:0', '-map', '1:a:0', ...sound, ...soundLength, '-shortest');
   });
 }
 
-export function mergeVideos(tools: MediaTools, videoData: unknown) {
-  const clips = checkClips(videoData);
-  const probe = async (path: string) => parseMergeProbe(await tools.ffmpeg.describe(path));
+export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
+  const { sound, output, fps } = request;
+  const clips = clipsOf(request);
+  const describe = async (path: string) => parseMergeProbe(await tools.ffmpeg.describe(path));
   return inWorkFolder(tools, async folder => {
-    const inputs = await Promise.all(
-      clips.map((clip, place) => writeInput(join(folder, `input-${place}.bin`), clip)),
-    );
+    const files = await inputFiles(tools, folder, [...clips, ...(sound ? [sound] : [])]);
+    const inputs = files.slice(0, clips.length);
     const [first = '', ...others] = inputs;
-    const { spec, warning } = await probe(first).then(
+    const { spec, warning } = await describe(first).then(
       spec => ({ spec, warning: undefined }),
       () => fallback,
     );
+    if (fps) spec.fps = fps;
     checkOutputSpec(spec);
     for (const [place, input] of others.entries()) {
       const name = `第 ${place + 2} 段`;
-      checkOutputSpec(
-        await probe(input).catch(error =>
-          Promise.reject(new Error(`无法验证${name}视频规格：${errorMessage(error)}`)),
-        ),
-        name,
+      const own = await describe(input).catch(error =>
+        Promise.reject(new Error(`无法验证${name}视频规格：${errorMessage(error)}`)),
       );
+      checkOutputSpec(own, name);
     }
 
     const nameOf = (place: number) => `normalized-${place}.mp4`;
-    for (const [place, input] of inputs.entries())
-      await normalizeClip(tools, input, join(folder, nameOf(place)), spec);
+    for (const [place, input] of inputs.entries()) {
+      const frames = clips[place]?.frames;
+      await normalizeClip(tools, input, join(folder, nameOf(place)), { spec, frames, isSilent: !!sound });
+    }
     // Names beside the list need no quoting, whatever the folder is called.
     const list = join(folder, 'concat.txt');
     await writeFile(list, inputs.map((_, place) => `file '${nameOf(place)}'\n`).join(''));
-    const outputData = await runToBytes(
-      tools,
-      folder,
-      ['-f', 'concat', '-i', `file:${list}`, '-c', 'copy', ...fastStart],
-      'mp4',
-    );
-    if (outputData.length > mergeLimits.maxOutputBytes)
+    const voice = files[clips.length];
+    const args = [
+      ...['-f', 'concat', '-i', `file:${list}`],
+      ...(voice
+        ? [...localInput(voice), '-map', '0:v', '-map', '1:a:0', ...fromStart, '-c:a', 'aac', '-b:a', '192k']
+        : ['-c:a', 'copy']),
+      ...['-c:v', 'copy', ...fastStart],
+    ];
+    const made = await runToPathOrBytes(tools, folder, { args, format: 'mp4' }, { kind: 'videos', output });
+    if ('path' in made) return { ...made, warning };
+    if (made.bytes.length > mergeLimits.maxOutputBytes)
       throw new Error(`合并后的视频超过 ${megabytes(mergeLimits.maxOutputBytes)}，请减少片段`);
-    return { outputData, warning };
+    return { outputData: made.bytes, warning };
   });
 }

@@ -4,18 +4,21 @@ import { join } from 'node:path';
 import type { HostApi } from '@/common/bridge/api';
 import { noAudioTrack } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
-import { evenSize, fastStart, isNoAudioError, localInput, outputAs, remoteInput } from './ffmpeg';
+import { evenSize, fastStart, fromStart, isNoAudioError, localInput, outputAs, remoteInput } from './ffmpeg';
 import {
   inputFile,
   inWorkFolder,
   type MediaTools,
   outputPath,
   runToBytes,
+  runToPathOrBytes,
   writeInput,
   writeOutput,
 } from './jobFiles';
 
-type RequestOf<Member extends 'trimVideo' | 'imageToMp4' | 'extractAudio'> = Parameters<HostApi[Member]>[0];
+type RequestOf<
+  Member extends 'trimVideo' | 'imageToMp4' | 'extractAudio' | 'extractAudioTrack' | 'probeVideoMeta',
+> = Parameters<HostApi[Member]>[0];
 
 const h264 = [
   '-vf',
@@ -45,22 +48,21 @@ export function trimVideo(
   return inWorkFolder(tools, async folder => {
     const input = localInput(await inputFile(tools, folder, video));
     // A start behind the video's end would otherwise give an empty file and call that a success.
+    // A cut falls on a frame's own time only when that isn't rounded to milliseconds.
     const args = [
       '-abort_on',
       'empty_output',
       '-ss',
-      startTime.toFixed(3),
+      startTime.toFixed(6),
       ...input,
       '-t',
-      (endTime - startTime).toFixed(3),
+      (endTime - startTime).toFixed(6),
       ...h264,
       '-c:a',
       'aac',
     ];
-    if (!output) return { outputData: await runToBytes(tools, folder, args, 'mp4') };
-    const path = outputPath(tools, output.rootPath, 'videos', output.filename);
-    await writeOutput(path, part => tools.ffmpeg.run([...args, ...outputAs('mp4', part)]));
-    return { path };
+    const made = await runToPathOrBytes(tools, folder, { args, format: 'mp4' }, { kind: 'videos', output });
+    return 'path' in made ? made : { outputData: made.bytes };
   });
 }
 
@@ -99,7 +101,7 @@ export function extractAudio(
     // The sound is put in place last, so that a failure of either leaves neither.
     await writeOutput(audioPath, async sound => {
       await tools.ffmpeg
-        .run([...input, '-vn', '-c:a', 'libmp3lame', '-q:a', '2', ...outputAs('mp3', sound)])
+        .run([...input, '-vn', ...fromStart, '-c:a', 'libmp3lame', '-q:a', '2', ...outputAs('mp3', sound)])
         .catch(tellMissingSound);
       await writeOutput(videoPath, part =>
         silence(part, ['-c:v', 'copy', ...fastStart]).catch(() => silence(part, h264)),
@@ -110,11 +112,18 @@ export function extractAudio(
 }
 
 /** For speech recognition and voice cloning, which need no more than one channel. */
-export function extractAudioTrack(tools: MediaTools, videoData: unknown) {
+export function extractAudioTrack(
+  tools: MediaTools,
+  { output, ...video }: RequestOf<'extractAudioTrack'>,
+): Promise<{ path: string } | { audioData: Uint8Array }> {
   return inWorkFolder(tools, async folder => {
-    const input = localInput(await writeInput(join(folder, 'input.bin'), videoData));
-    const args = [...input, '-vn', '-c:a', 'libmp3lame', '-ac', '1', '-ar', '44100', '-b:a', '128k'];
-    return { audioData: await runToBytes(tools, folder, args, 'mp3').catch(tellMissingSound) };
+    const input = localInput(await inputFile(tools, folder, video));
+    const mono = ['-c:a', 'libmp3lame', '-ac', '1', '-ar', '44100', '-b:a', '128k'];
+    const sound = { args: [...input, '-vn', ...fromStart, ...mono], format: 'mp3' };
+    const made = await runToPathOrBytes(tools, folder, sound, { kind: 'audios', output }).catch(
+      tellMissingSound,
+    );
+    return 'path' in made ? made : { audioData: made.bytes };
   });
 }
 
@@ -124,7 +133,7 @@ async function existingFile({ storage }: MediaTools, address: unknown): Promise<
   return path;
 }
 
-export async function probeVideoMeta(tools: MediaTools, filePath: unknown) {
+export async function probeVideoMeta(tools: MediaTools, { filePath }: RequestOf<'probeVideoMeta'>) {
   return { stderr: await tools.ffmpeg.describe(await existingFile(tools, filePath)) };
 }
 
@@ -134,7 +143,7 @@ export async function extractVideoThumbnail(tools: MediaTools, pathOrUrl: string
   const input = isRemote ? remoteInput(address) : localInput(await existingFile(tools, pathOrUrl));
   const args = [...input, '-frames:v', '1', '-vf', "scale='min(800,iw)':-2", '-q:v', '4'];
   const jpeg = await inWorkFolder(tools, folder =>
-    runToBytes(tools, folder, args, 'mjpeg', isRemote ? AbortSignal.timeout(30_000) : undefined),
+    runToBytes(tools, folder, { args, format: 'mjpeg' }, { timeoutMs: isRemote ? 30_000 : undefined }),
   );
   if (jpeg.length === 0) throw new Error('未找到视频流');
   return { thumbnail: `data:image/jpeg;base64,${jpeg.toString('base64')}` };

@@ -6,6 +6,7 @@ import {
   transcodeFormats,
 } from '@/common/bridge/mediaOpsApi';
 import { evenSize, fastStart, localInput, outputAs } from './ffmpeg';
+import { encodeGif } from './gif';
 import { inputFile, inWorkFolder, JobFailure, type MediaTools, outputPath, writeOutput } from './jobFiles';
 
 interface Preset {
@@ -36,7 +37,7 @@ const presets: Record<TranscodeFormat, Preset> = {
   gif: {
     container: 'gif',
     levels: { high: 256, medium: 128, low: 64 },
-    encoder: () => ['-loop', '0', '-an'],
+    encoder: () => [],
   },
 };
 
@@ -44,40 +45,37 @@ const presets: Record<TranscodeFormat, Preset> = {
 const positive = (value: unknown) =>
   typeof value === 'number' && value > 0 && value < Infinity ? value : undefined;
 
-function buildTranscodeArgs({
-  format,
-  quality = 'medium',
-  keepAudio,
-  ...request
-}: TranscodeRequest): string[] {
-  const { levels, encoder } = presets[format];
-  const level = String(positive(levels[quality]) ?? levels.medium);
+/** What the request says of the picture. */
+function readTarget({ format, quality = 'medium', ...request }: TranscodeRequest) {
+  const { levels } = presets[format];
   const [width, height, fps] = [request.width, request.height, request.fps].map(positive);
-  const resize = width && height ? `scale=${width}:${height}:flags=lanczos` : undefined;
-  if (format === 'gif') {
-    const chain = [`fps=${fps ?? 15}`, resize].filter(Boolean).join(',');
-    return [
-      '-filter_complex',
-      `[0:v]${chain},split[a][b];[a]palettegen=max_colors=${level}[p];[b][p]paletteuse=dither=bayer`,
-      ...encoder(level),
-    ];
-  }
+  return {
+    level: String(positive(levels[quality]) ?? levels.medium),
+    fps,
+    resize: width && height ? `scale=${width}:${height}:flags=lanczos` : undefined,
+  };
+}
+
+function buildTranscodeArgs(request: TranscodeRequest): string[] {
+  const { format, keepAudio } = request;
+  const { level, fps, resize } = readTarget(request);
   const isWebm = format === 'webm-vp9';
   const scale = resize ?? (isWebm ? undefined : evenSize);
   const sound = isWebm ? ['-c:a', 'libopus', '-b:a', '128k'] : ['-c:a', 'aac', '-b:a', '160k'];
   return [
     ...(fps ? ['-r', String(fps)] : []),
     ...(scale ? ['-vf', scale] : []),
-    ...encoder(level),
+    ...presets[format].encoder(level),
     ...(keepAudio ? sound : ['-an']),
     ...(isWebm ? [] : fastStart),
   ];
 }
 
-export function createVideoTranscoder(tools: MediaTools) {
+export function createVideoTranscoder() {
   const jobs = new Map<string, AbortController>();
   return {
     async transcode(
+      tools: MediaTools,
       request: TranscodeRequest,
       report: (progress: TranscodeProgress) => void,
     ): Promise<{ path: string }> {
@@ -96,13 +94,17 @@ export function createVideoTranscoder(tools: MediaTools) {
       const job = new AbortController();
       jobs.set(jobId, job);
       return inWorkFolder(tools, async folder => {
-        const args = [...localInput(await inputFile(tools, folder, request)), ...buildTranscodeArgs(request)];
+        const input = localInput(await inputFile(tools, folder, request));
         const path = outputPath(tools, output?.rootPath, 'videos', output?.filename);
+        const watch = { signal: job.signal, onProgress };
+        const { level, fps = 15, resize } = readTarget(request);
         await writeOutput(path, part =>
-          tools.ffmpeg.run([...args, ...outputAs(presets[format].container, part)], {
-            signal: job.signal,
-            onProgress,
-          }),
+          format === 'gif'
+            ? encodeGif(tools, { input, fps, resize, colours: level, folder, output: part }, watch)
+            : tools.ffmpeg.run(
+                [...input, ...buildTranscodeArgs(request), ...outputAs(presets[format].container, part)],
+                watch,
+              ),
         );
         return { path };
       }).finally(() => jobs.delete(jobId));

@@ -17,7 +17,11 @@ const download = (name: string) => `${sandbox.address}/downloads/${name}`;
 async function openMediaFiles(desktop = {}) {
   const files = await openHostFiles(desktop);
   const progress: unknown[] = [];
-  const page: Caller = { id: 'page', push: (_, ...report) => void progress.push(...report) };
+  const page: Caller = {
+    id: 'page',
+    push: (_, ...report) => void progress.push(...report),
+    onGone: () => () => {},
+  };
   return {
     ...files,
     progress,

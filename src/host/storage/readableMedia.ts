@@ -7,7 +7,7 @@ import type { MediaPlaces } from './mediaReferences';
 
 /** Media that the store doesn't keep as they are, but that users bring along to have them converted. */
 const foreignMedia = new Set(
-  '3gp aif aiff amr exr flv hdr heif jfif m2ts mpeg mpg mxf oga ogv psd tif wma wmv'.split(' '),
+  '3gp aif aiff amr caf exr flv hdr heif jfif m2ts mpeg mpg mxf oga ogv psd tif wma wmv'.split(' '),
 );
 
 function isMediumName(path: string): boolean {

@@ -3,11 +3,11 @@ import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
-import { createPieceSink } from '@/projects/packages/pieceSink';
 import type { LibraryItem } from '@/storage/library/records';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
 import { lastPathSegment } from '@/storage/media/download/fileNames';
+import { createPieceSink } from '@/storage/media/download/pieceSink';
 import { platformMedia } from '@/storage/media/platformMedia';
 
 type Outcome = 'saved' | 'cancelled' | 'failed';

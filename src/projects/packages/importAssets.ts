@@ -4,9 +4,9 @@ import { isContentHash, sha256Hex } from '@/common/contentHash';
 import { assetExtensions } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
 import type { AssetManager } from '@/storage/assets/assetManager';
+import { createBlobSink, createPieceSink } from '@/storage/media/download/pieceSink';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { resolveStorageRoot } from '@/storage/storageRoot';
-import { createBlobSink, createPieceSink } from './pieceSink';
 import type { PackageAsset } from './records';
 
 export interface ImportedAsset {

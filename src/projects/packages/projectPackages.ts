@@ -1,9 +1,9 @@
 import type { CanvasNode } from '@/canvas/model/records';
+import { createBlobSink } from '@/storage/media/download/pieceSink';
 import type { ProjectLoader } from '../loadProject';
 import type { StudioProject } from '../records';
 import type { AssetStore } from './importAssets';
 import { migrateNodesAcrossProjects } from './migrateNodes';
-import { createBlobSink } from './pieceSink';
 import { packageExtension, packageMimeType } from './records';
 
 /** Projects as files that can be taken to another device, media included. */

@@ -4,7 +4,7 @@ import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { ContentNode } from '@/canvas/model/records';
 import { toAssetUrl } from '@/common/assetUrl';
-import type { VideoOutput } from '@/common/bridge/mediaOpsApi';
+import type { MediaOutput } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
 import type { HostResult } from '@/common/results';
 import { toast } from '@/kit/dialogs/toast';
@@ -20,7 +20,7 @@ interface Muxer {
   promptReverseMuxSourceAudio?(request: {
     videoUrl: string;
     sourceUrl: string;
-    output: VideoOutput;
+    output: MediaOutput;
   }): Promise<MuxAnswer>;
 }
 

@@ -52,9 +52,17 @@ export function createBridgeSocket(channels: Channels): BridgeSocket {
       if (socket.readyState !== socket.OPEN) return;
       for (const frame of encodeMessage(message)) socket.send(frame);
     };
+    const gone = new AbortController();
     const page: Caller = {
       id: `page-${++lastId}`,
       push: (member, ...[payload]) => send({ push: channelOf(member), payload }),
+      onGone(listener) {
+        // A wrapper of its own, so that one function can listen twice.
+        const hear = () => listener();
+        if (gone.signal.aborted) hear();
+        gone.signal.addEventListener('abort', hear);
+        return () => gone.signal.removeEventListener('abort', hear);
+      },
     };
     pages.set(socket, page);
 
@@ -82,7 +90,10 @@ export function createBridgeSocket(channels: Channels): BridgeSocket {
       }
     });
     socket.on('error', error => log.warn('socket closed:', error));
-    socket.on('close', () => pages.delete(socket));
+    socket.on('close', () => {
+      pages.delete(socket);
+      gone.abort();
+    });
   }
 
   const latest = () => [...pages.values()].at(-1);

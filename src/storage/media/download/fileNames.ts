@@ -21,3 +21,10 @@ export function withFileExtension(name: string, extension: string | undefined): 
   if (!extension || own === extension || mediaKindForExtension(own)) return name;
   return `${name}.${extension}`;
 }
+
+/** A name as every system takes it for a file's. */
+export function cleanFileName(name: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it looks for
+  const safe = name.replace(/[<>:"/\\|?*\x00-\x1f]/g, '_').replace(/^[\s.]+|[\s.]+$/g, '');
+  return safe || '未命名';
+}

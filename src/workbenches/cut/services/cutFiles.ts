@@ -1,12 +1,10 @@
 import { toAssetUrl } from '@/common/assetUrl';
-import type { FilePiece } from '@/common/bridge/assetStoreApi';
 import type { BridgeParams } from '@/common/cutBridge/methods';
 import { newRecordId } from '@/common/recordId';
-import type { HostResult } from '@/common/results';
 import { platformHost } from '@/platform/platformHost';
 import { packageBaseName } from '@/projects/actions/exportOpenProject';
-import { createPieceSink } from '@/projects/packages/pieceSink';
 import { mediaExtensionForType, type PersistedAsset } from '@/storage/assets/persistMedia';
+import { sendInPieces } from '@/storage/media/download/pieceSink';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { libraryManager } from '@/storage/services';
 import { resolveStorageRoot } from '@/storage/storageRoot';
@@ -16,21 +14,6 @@ import type { DeliveryCollaborators } from './delivery';
 const largestMessage = 16 * 1024 ** 2;
 
 const libraryCategory = '其他';
-
-/** Answers what the host said to the last piece. */
-export async function sendInPieces<Answer extends HostResult>(
-  file: Blob,
-  send: (buffer: Uint8Array, piece: FilePiece) => Promise<Answer>,
-): Promise<Answer> {
-  let answer: Answer | undefined;
-  await file.stream().pipeTo(
-    createPieceSink(async (buffer, piece) => {
-      answer = await send(buffer, piece);
-      if (!answer.success) throw new Error(answer.error);
-    }),
-  );
-  return answer as Answer;
-}
 
 export const writeDeviceFile: DeliveryCollaborators['writeDeviceFile'] = ({ filePath, buffer: file }) =>
   sendInPieces(file, (buffer, piece) => platformHost.media.writeBinaryFile({ filePath, buffer, piece }));

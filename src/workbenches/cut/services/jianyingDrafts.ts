@@ -1,8 +1,8 @@
 import type { HostResult, ResultWith } from '@/common/results';
 import { settingsKeys } from '@/common/settings';
 import type { MediaFacet } from '@/platform/platformHost';
+import { sendInPieces } from '@/storage/media/download/pieceSink';
 import type { JianyingServices } from '../bridge/bridgeHost';
-import { sendInPieces } from './cutFiles';
 
 /** A studio without a window of its own has no folder dialog. */
 export type DraftHost = Pick<

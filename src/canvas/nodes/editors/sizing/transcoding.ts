@@ -1,4 +1,5 @@
 import type { Size } from '@/canvas/model/records';
+import { explainMediaFailure } from '@/storage/media/hostJobs';
 import { resizeKeepingAspect } from './sizes';
 
 const shortSides = { '2160p': 2160, '1440p': 1440, '1080p': 1080, '720p': 720, '480p': 480, '360p': 360 };
@@ -33,11 +34,7 @@ export function computeTargetSize(
 }
 
 export function describeTranscodeError(message = ''): string {
-  if (message.includes('存储路径未设置')) return message;
-  if (/ffmpeg.*(加载失败|not found|ENOENT)/i.test(message))
-    return '视频处理组件不可用，请在桌面应用中使用或重新安装';
-  if (/Unknown encoder|Encoder .* not found/i.test(message))
-    return '当前 ffmpeg 不支持所选编码器，请换一种格式';
-  if (/No such file|无法解析本地视频路径/.test(message)) return '找不到源视频文件';
+  const known = explainMediaFailure(message);
+  if (known) return known;
   return message ? `转码失败：${message.split(/\r?\n/)[0]?.slice(0, 120)}` : '转码失败，请稍后重试';
 }

@@ -1,4 +1,5 @@
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
+import type { HostResult } from '@/common/results';
 
 /** Large enough that the host isn't asked too often, small enough to be nothing in memory. */
 const pieceSize = 4 * 1024 * 1024;
@@ -34,6 +35,22 @@ export function createPieceSink(
     close: () => send('complete'),
     abort: () => write(new Uint8Array(), { offset, end: 'discard' }),
   });
+}
+
+/** Hands all of a file to the host, and answers what it said to the last piece. */
+export async function sendInPieces<Answer extends HostResult>(
+  file: Blob | ReadableStream<Uint8Array>,
+  send: (buffer: Uint8Array, piece: FilePiece) => Promise<Answer>,
+): Promise<Answer> {
+  let answer: Answer | undefined;
+  const stream = file instanceof Blob ? file.stream() : file;
+  await stream.pipeTo(
+    createPieceSink(async (buffer, piece) => {
+      answer = await send(buffer, piece);
+      if (!answer.success) throw new Error(answer.error);
+    }),
+  );
+  return answer as Answer;
 }
 
 /** Gathers a stream in a blob. The browser keeps the pieces, on its disk when they are many. */
