@@ -104,6 +104,7 @@ export const logTags = [
   'mediaPresence',
   'mediaStore',
   'model-groups',
+  'nodeWork',
   'openLocalLocation',
   'musicSongs',
   'musicStore',

@@ -1,5 +1,6 @@
 import { isEditorDatabase } from '@/common/editorStores';
 import { listSettings, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { nodeWorkDatabase } from '@/storage/collections/databases';
 import { deleteAllDatabases } from '@/storage/database/connection';
 import { databaseManager } from '@/storage/services';
 import { flushProjects } from './flushing';
@@ -23,8 +24,8 @@ export async function forceReset(reloadPage = () => location.reload()): Promise<
   await flushProjects();
   // A database that is still open is deleted when its last connection closes, which may be never.
   await databaseManager.closeDB();
-  // Cuts have no copy on the disk to come back from.
-  await deleteAllDatabases(isEditorDatabase);
+  // Cuts, and results that wait for their project, have no copy on the disk to come back from.
+  await deleteAllDatabases(name => isEditorDatabase(name) || name === nodeWorkDatabase);
   for (const key of listSettings('')) if (!kept.includes(key)) removeSetting(key);
   // A damaged store takes the settings with it.
   for (const [key, value] of keptValues) if (value !== null) writeSetting(key, value);

@@ -1,4 +1,5 @@
 import { reloadForOtherAccount } from '@/account/webSession';
+import type { CanvasNode } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
@@ -40,11 +41,13 @@ export interface ProjectPlaces {
   bodies: LocalBodies;
   mirror: ProjectMirror;
   persistMedia: PersistEmbeddedMedia;
+  /** A body has been stored on this device. */
+  onStored?(projectId: string, nodes: readonly CanvasNode[]): void;
 }
 
 const isWeb = () => platformHost.kind === 'web';
 
-export function createProjectSaver({ bodies, mirror, persistMedia }: ProjectPlaces): ProjectSaver {
+export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: ProjectPlaces): ProjectSaver {
   async function mirrorOnDisk(projectId: string, record: StudioProject) {
     mirror.schedule(projectId, record);
     // The index on the disk is about to name a new project, and must not name one whose file isn't there.
@@ -76,6 +79,7 @@ export function createProjectSaver({ bodies, mirror, persistMedia }: ProjectPlac
     } catch (error) {
       throw toProjectSaveError(error, () => prepared.getSizeEstimate().totalBytes, migratedMediaCount);
     }
+    onStored?.(projectId, projectData.nodes);
     if (isWeb()) markProjectUnsynced(projectId, projectData.timestamp);
     else await mirrorOnDisk(projectId, projectData);
     return { migratedMediaCount, mediaWriteback: prepared.base64ToPersistedMedia, projectData };

@@ -17,16 +17,25 @@ import { createProjectPackages } from './packages/projectPackages';
 import { createProjectManager } from './projectManager';
 import { createEmbeddedMediaStore } from './saving/embeddedMedia';
 import { createSaveCurrentProject } from './saving/saveCurrentProject';
+import { createPageNodeWork } from './work/pageNodeWork';
 
 /** The page's projects: one instance of each service. */
 const bodyWriter = createBodyWriter(databaseManager);
 const bodies = createLocalBodies(databaseManager, bodyWriter);
 const mirror = createProjectMirror(bodyWriter);
 const persistMedia = createEmbeddedMediaStore(assetManager);
-const manager = createProjectManager({ bodies, mirror, persistMedia });
+const manager = createProjectManager({
+  bodies,
+  mirror,
+  persistMedia,
+  onStored: (projectId, nodes) => nodeWork.confirmSaved(projectId, nodes),
+});
 const stored = createStoredProjects({ bodies, mirror, index });
 const packages = createProjectPackages({ ...manager, assets: assetManager });
 const save = createSaveCurrentProject({ document: openDocument, manager, index });
+
+/** Whoever has work for it takes it from nodeWork.ts. */
+export const nodeWork = createPageNodeWork(save);
 
 /** Results that came while their project wasn't open for writing. */
 export const missedWriteJournal = createMissedWriteJournal({ isTarget: isMissedWriteTarget });

@@ -8,7 +8,13 @@ import { followProjectLists } from './lists/projectLists';
 import { startMaintenance } from './maintenance/startMaintenance';
 import { startMissedResults } from './open/missedResults';
 import { currentProject } from './open/openProject';
-import { missedWriteJournal, type ProjectActions, projectActions, saveCurrentProject } from './services';
+import {
+  missedWriteJournal,
+  nodeWork,
+  type ProjectActions,
+  projectActions,
+  saveCurrentProject,
+} from './services';
 
 const trackOriginality = () => startOriginalityTracking({ document: openDocument, currentProject });
 
@@ -31,6 +37,7 @@ export function useProjectActions({ isSignedIn }: { isSignedIn: boolean }): Proj
   useEffect(followProjectLists, []);
   useEffect(trackOriginality, []);
   useEffect(giveMissedResults, []);
+  useEffect(nodeWork.start, []);
   useEffect(() => {
     if (isSignedIn) markBootPhase('authenticated');
   }, [isSignedIn]);

@@ -5,7 +5,12 @@ import { getSyncDb } from '@/platform/cloudMedia/syncDb';
 import { getWebMediaContext } from '@/platform/web/context';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { missedWriteJournal } from '@/projects/services';
-import { type DatabaseOpener, getMusicDB, getToolboxDB } from '@/storage/collections/databases';
+import {
+  type DatabaseOpener,
+  getMusicDB,
+  getNodeWorkDB,
+  getToolboxDB,
+} from '@/storage/collections/databases';
 import { promptLibraryManager } from '@/storage/library/promptLibrary';
 import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
 import { databaseManager } from '@/storage/services';
@@ -27,6 +32,7 @@ const accountKeys = [
 /** Works that never sync: they stay over a logout, and go when another account takes the browser. */
 const toolboxes = { open: getToolboxDB, store: 'toolboxes' };
 const songs = { open: getMusicDB, store: 'songs' };
+const waitingResults = { open: getNodeWorkDB, store: 'outcomes' };
 
 async function countWorks({ open, store }: { open: DatabaseOpener; store: string }): Promise<number> {
   try {
@@ -40,14 +46,15 @@ async function countWorks({ open, store }: { open: DatabaseOpener; store: string
 /** Browser edition: what exists only in this browser. */
 export async function countAccountData(): Promise<AccountDataCounts> {
   const { store } = await getWebMediaContext();
-  const [failedMedia, toolboxCount, songCount] = await Promise.all([
+  const [failedMedia, toolboxCount, songCount, resultCount] = await Promise.all([
     store.countGivenUp(),
     countWorks(toolboxes),
     countWorks(songs),
+    countWorks(waitingResults),
   ]);
   return {
     projects: countUnsyncedProjects(),
-    outbox: missedWriteJournal.peekFreshCount(),
+    outbox: missedWriteJournal.peekFreshCount() + resultCount,
     failedMedia,
     toolboxes: toolboxCount,
     songs: songCount,
@@ -65,6 +72,7 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   promptLibraryManager.dropUnstored();
   const database = await databaseManager.getDB();
   await Promise.all(Array.from(database.objectStoreNames, store => database.clear(store)));
+  await (await getNodeWorkDB()).clear('outcomes');
   await media.clearAccountState();
   projects.forgetRevisions();
   await syncDb.pruneOwners('');

@@ -1,6 +1,7 @@
 import { mapList } from '@/canvas/model/lists';
 import { mediaListFields, referenceListFields, singleMediaFields } from '@/canvas/model/mediaFields';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
 import { isRecord } from '@/common/isRecord';
 
 type Fields = Record<string, unknown>;
@@ -34,28 +35,6 @@ const itemLists = [
   ['comfyuiOutputAssets', ['url']],
 ] as const;
 
-function mapComic(comic: Fields, change: ChangeUrl): Fields {
-  const mapPage = (page: Fields) => {
-    const mapped = mapFields(page, ['image', 'voiceoverAudio'], change);
-    if (!Array.isArray(page.history)) return mapped;
-    return withField(
-      mapped,
-      'history',
-      mapItems(page.history, item => mapFields(item, ['image'], change)),
-    );
-  };
-  let mapped = comic;
-  const lists: [string, (item: Fields) => Fields][] = [
-    ['characters', item => mapFields(item, ['image'], change)],
-    ['assets', item => mapFields(item, ['image', 'styleImage'], change)],
-    ['pages', mapPage],
-  ];
-  for (const [field, map] of lists) mapped = withField(mapped, field, mapItems(comic[field], map));
-  return isRecord(comic.cover)
-    ? withField(mapped, 'cover', mapFields(comic.cover, ['image'], change))
-    : mapped;
-}
-
 /** Node data with every media address changed. When none changes, the data come back themselves. */
 export function mapMediaUrls(data: CanvasNodeData, change: ChangeUrl): CanvasNodeData {
   // The addresses of the last run belong to its channel, which can't read a package.
@@ -79,7 +58,7 @@ export function mapMediaUrls(data: CanvasNodeData, change: ChangeUrl): CanvasNod
       );
     }
   }
-  return isRecord(data.comic) ? withField(mapped, 'comic', mapComic(data.comic, change)) : mapped;
+  return mapWorkbenchMedia(mapped, change);
 }
 
 /** Every media address in the data, each once. */

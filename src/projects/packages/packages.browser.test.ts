@@ -68,8 +68,6 @@ test('a package opens on an empty installation with the same nodes and the same 
     {
       ...nodes[3]?.data,
       comic: {
-        characters: [],
-        assets: [],
         pages: [{ image: newCat, history: [{ image: newCat }] }],
         cover: { image: newCat },
       },

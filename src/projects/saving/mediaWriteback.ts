@@ -2,7 +2,7 @@ import { mapList } from '@/canvas/model/lists';
 import { primaryMediaFields, secondaryMediaFields } from '@/canvas/model/mediaFields';
 import { originalityAfterPersist } from '@/canvas/model/originality/nodeOriginality';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
-import { isRecord } from '@/common/isRecord';
+import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
 import type { PersistedMedia } from './embeddedMedia';
 
 type Writeback = ReadonlyMap<string, PersistedMedia>;
@@ -11,28 +11,6 @@ type Fields = Record<string, unknown>;
 /** The address of the file that a text has become; anything else as it is. */
 function addressOf(value: unknown, writeback: Writeback): unknown {
   return (typeof value === 'string' && writeback.get(value)?.assetUrl) || value;
-}
-
-function withAddress(fields: Fields, field: string, writeback: Writeback): Fields {
-  const address = addressOf(fields[field], writeback);
-  return address === fields[field] ? fields : { ...fields, [field]: address };
-}
-
-function withLayer(layer: unknown, writeback: Writeback): unknown {
-  if (!isRecord(layer)) return layer;
-  const moved = withAddress(layer, 'image', writeback);
-  if (!isRecord(layer.text)) return moved;
-  const text = withAddress(layer.text, 'originalImage', writeback);
-  return text === layer.text ? moved : { ...moved, text };
-}
-
-function withLayerStack(stack: unknown, writeback: Writeback): unknown {
-  if (!isRecord(stack)) return stack;
-  const source = isRecord(stack.source) ? withAddress(stack.source, 'image', writeback) : stack.source;
-  const layers = Array.isArray(stack.layers)
-    ? mapList(stack.layers, layer => withLayer(layer, writeback))
-    : stack.layers;
-  return source === stack.source && layers === stack.layers ? stack : { ...stack, source, layers };
 }
 
 function withFiles(nodeId: string, data: CanvasNodeData, writeback: Writeback): CanvasNodeData {
@@ -51,11 +29,10 @@ function withFiles(nodeId: string, data: CanvasNodeData, writeback: Writeback): 
     const images = mapList(data.images, image => addressOf(image, writeback) as string);
     if (images !== data.images) changes.images = images;
   }
-  const layerStack = withLayerStack(data.layerStack, writeback);
-  if (layerStack !== data.layerStack) changes.layerStack = layerStack;
-  if (Object.keys(changes).length === 0) return data;
+  const withRecords = mapWorkbenchMedia(data, url => writeback.get(url)?.assetUrl ?? url);
+  if (withRecords === data && Object.keys(changes).length === 0) return data;
 
-  const changed: CanvasNodeData = { ...data, ...changes };
+  const changed: CanvasNodeData = { ...withRecords, ...changes };
   const originality = originalityAfterPersist(nodeId, changed);
   return originality ? { ...changed, originality } : changed;
 }

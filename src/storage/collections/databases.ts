@@ -38,6 +38,9 @@ export const getAssetDB = createOpener('assetDb', 'getAssetDB', 'OrvexaAvatarAss
   'video_assets',
 ]);
 export const getToolboxDB = createOpener('toolboxStore', 'getToolboxDB', 'OrvexaToolboxDB', ['toolboxes']);
+/** Paid results that wait for their node. */
+export const nodeWorkDatabase = 'OrvexaNodeWorkDB';
+export const getNodeWorkDB = createOpener('nodeWork', 'getNodeWorkDB', nodeWorkDatabase, ['outcomes']);
 export const getMusicDB = createOpener('musicStore', 'getMusicDB', 'OrvexaMusicDB', ['songs']);
 
 export interface Persistence<Item> {

@@ -1,5 +1,6 @@
 import { withoutUndefined } from '../nodeData';
 import type { CanvasNodeData } from '../records';
+import { remapWorkbenchNodes } from '../workbenchFields';
 
 /** Old node id → id of its copy. */
 export type IdMap = ReadonlyMap<string, string>;
@@ -35,7 +36,7 @@ function filled<Item>(list: Item[]): Item[] | undefined {
 
 /** Node data whose references point to the copies. References to nodes that weren't copied are forgotten. */
 export function remapNodeReferences(data: CanvasNodeData, idMap: IdMap, lookup?: DataLookup): CanvasNodeData {
-  const next: CanvasNodeData = { ...data };
+  const next: CanvasNodeData = { ...remapWorkbenchNodes(data, idMap) };
   let hasLost = false;
 
   function remapEntries<Entry extends { nodeId?: string }>(entries: readonly Entry[]): Entry[] {

@@ -2,6 +2,7 @@ import { primaryMediaFields } from '../mediaFields';
 import { withData } from '../nodeData';
 import type { CanvasNode, CanvasNodeData } from '../records';
 import { errorFields, workingFields } from '../runFields';
+import { workbenchResultFields } from '../workbenchFields';
 
 /** What a run writes when it ends, well or badly. */
 const outcomeFields = [
@@ -24,7 +25,8 @@ const outcomeFields = [
   'audioTrackId',
   'midjourney',
   ...primaryMediaFields,
-] as const;
+  ...workbenchResultFields,
+];
 
 /**
  * An older version of a node may show a run that has ended since. Its outcome stays: undoing something else must not

@@ -2,6 +2,7 @@ import { normalizeParentNodeOrder } from '../geometry';
 import { filterList, keepList, mapList } from '../lists';
 import { nodesById } from '../nodeIndex';
 import type { CanvasConnection, CanvasNode } from '../records';
+import { keepWorkbenchRecords } from '../workbenchFields';
 import type { DeleteEntry, HistoryEntry, NodeMutationEntry } from './entries';
 import { applyPositionsEntry, createPositionsEntry } from './positions';
 import { keepFinishedRun } from './runOutcome';
@@ -51,9 +52,11 @@ function byIds<Item extends { id: string }>(items: readonly Item[]): Map<string,
 function restoreNodes(stored: readonly CanvasNode[], current: readonly CanvasNode[]): CanvasNode[] {
   const byId = nodesById(current);
   return stored.map(entry => {
-    const node = restoreNode(entry);
-    const now = byId.get(node.id);
-    if (!now || now === node) return node;
+    const stored = restoreNode(entry);
+    const now = byId.get(stored.id);
+    if (!now || now === stored) return stored;
+    const data = keepWorkbenchRecords(stored.data, now.data);
+    const node = data === stored.data ? stored : ({ ...stored, data } as CanvasNode);
     if (isSameNode(node, now)) return now;
     // The kit hides a node until it has measured it; with the measure at hand it needn't flicker.
     const measured = node.measured ?? now.measured;

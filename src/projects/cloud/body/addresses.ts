@@ -1,23 +1,10 @@
 import { primaryMediaFields } from '@/canvas/model/mediaFields';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { mapTexts } from '@/canvas/model/workbenchFields';
 import { assetHashOf } from '@/common/assetUrl';
 import { mediaKindOf } from '@/common/mediaTypes';
 import type { StudioProject } from '../../records';
 import { mapInSlices } from '../../yieldToPage';
-
-/** The value with each of its texts mapped. What doesn't change keeps its identity. */
-function mapTexts<Value>(value: Value, map: (text: string) => string): Value {
-  if (typeof value === 'string') return map(value) as Value;
-  if (value === null || typeof value !== 'object') return value;
-  let copy: Value | undefined;
-  for (const key of Object.keys(value) as (keyof Value)[]) {
-    const mapped = mapTexts(value[key], map);
-    if (Object.is(mapped, value[key])) continue;
-    copy ??= (Array.isArray(value) ? [...value] : { ...value }) as Value;
-    copy[key] = mapped;
-  }
-  return copy ?? value;
-}
 
 /** Media are found by the look of their addresses, so that no workbench's field can be forgotten. */
 export async function mapProjectTexts(

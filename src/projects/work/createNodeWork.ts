@@ -1,0 +1,268 @@
+import type { DocumentStore } from '@/canvas/model/documentStore';
+import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { createLog } from '@/common/log';
+import { createDelivery } from './delivery';
+import type { OutcomeStore } from './outcomeStore';
+import type { NodePatch, NodePlace, NodeWorkKind, NodeWorkTools, RunningNodeWork } from './records';
+import { heldLocks, lockOf, runSolely, untilFree, type WorkLocks, workOfLock } from './soleWork';
+
+const log = createLog('nodeWork');
+
+interface Collaborators {
+  document: Pick<DocumentStore, 'node' | 'nodeIds' | 'setNodes' | 'subscribe'>;
+  projectId(): string | undefined;
+  isReadonly(): boolean;
+  /** As `isReadonly`, for a change that the user has asked for: he reads why it can't be made. */
+  refusesEdits(): boolean;
+  /** Hears after a project was put onto the canvas or taken off it, and when it may be written again. */
+  onProjectChange(listener: () => void): () => void;
+  /** Hears when another window has stored outcomes of a project. */
+  onNews(listener: (projectId: string) => void): () => void;
+  store: OutcomeStore;
+  saveSoon(): void;
+  locks?: WorkLocks;
+}
+
+interface Piece extends RunningNodeWork {
+  projectId: string;
+  nodeId: string;
+  endsWith: NodeWorkKind<unknown>['endsWith'];
+  readonly isStopped: boolean;
+  /** Its node has been on the canvas. */
+  wasPresent: boolean;
+}
+
+interface Waiter {
+  projectId: string;
+  nodeId: string;
+  resolve(data: CanvasNodeData): void;
+}
+
+export function createNodeWork(collaborators: Collaborators) {
+  const { document, projectId, isReadonly, refusesEdits, onProjectChange, onNews, locks } = collaborators;
+  const kinds = new Map<string, NodeWorkKind<unknown>>();
+  /** This window's work, by its locks. */
+  const running = new Map<string, Piece>();
+  const waiters = new Set<Waiter>();
+  const delivery = createDelivery({ ...collaborators, kindOf: name => kinds.get(name) });
+
+  /** The nodes that have been looked at since their project came onto the canvas. */
+  let settled = new Set<string>();
+  /** Other windows' locks whose end this one waits for. */
+  const followed = new Set<string>();
+
+  function wakeWaiters() {
+    for (const waiter of [...waiters]) {
+      const node = waiter.projectId === projectId() ? delivery.writable(waiter.nodeId) : undefined;
+      if (!node) continue;
+      waiters.delete(waiter);
+      waiter.resolve(node.data as CanvasNodeData);
+    }
+  }
+
+  function settleNode(id: string, nodeId: string, held: readonly string[]) {
+    const isLocked = (isMeant: (lock: string) => boolean) =>
+      held.some(isMeant) || [...running.keys()].some(isMeant);
+    for (const kind of kinds.values()) {
+      const node = delivery.writable(nodeId);
+      if (!node || !kind.settle) continue;
+      const isRunning = (part?: string) =>
+        part === undefined
+          ? isLocked(lock => {
+              const work = workOfLock(lock);
+              return work?.projectId === id && work.nodeId === nodeId && work.kind === kind.name;
+            })
+          : isLocked(lock => lock === lockOf(id, nodeId, kind.name, part));
+      try {
+        const patch = kind.settle(node.data as CanvasNodeData, { nodeId, isRunning });
+        if (patch) delivery.write(node, patch);
+      } catch (error) {
+        log.error(`${kind.name}: 中断的工作未能收尾`, error);
+      }
+    }
+  }
+
+  /** Ends what these nodes show half-done and nobody works on, in this window or in another. */
+  async function settle(nodeIds: readonly string[]): Promise<void> {
+    const id = projectId();
+    if (!id || kinds.size === 0 || nodeIds.length === 0) return;
+    // In this order: work that has ended by now has stored all that it made.
+    const held = await heldLocks(locks).catch((): string[] => []);
+    await delivery.refresh();
+    if (projectId() !== id || isReadonly()) return;
+    for (const nodeId of nodeIds) settleNode(id, nodeId, held);
+    for (const lock of held) if (workOfLock(lock)?.projectId === id) void follow(lock);
+  }
+
+  /** What another window does for the open project ends there, maybe with that window. */
+  async function follow(lock: string) {
+    const work = workOfLock(lock);
+    if (!work || !locks || running.has(lock) || followed.has(lock)) return;
+    followed.add(lock);
+    await untilFree(locks, lock).catch(() => {});
+    followed.delete(lock);
+    if (projectId() === work.projectId) await settle([work.nodeId]);
+  }
+
+  /** Looks which nodes have come and gone. */
+  function look() {
+    isLookDue = false;
+    const id = projectId();
+    const present = new Set(document.nodeIds);
+    for (const piece of running.values()) {
+      const isOpen = piece.projectId === id;
+      const isThere = isOpen && present.has(piece.nodeId);
+      const isDeleted = isOpen && piece.wasPresent && !isThere;
+      piece.wasPresent ||= isThere;
+      if ((piece.endsWith && isDeleted) || (piece.endsWith === 'project' && !isOpen)) piece.stop();
+    }
+    const come = document.nodeIds.filter(nodeId => !settled.has(nodeId));
+    settled = present;
+    delivery.deliver();
+    wakeWaiters();
+    void settle(come);
+  }
+
+  /**
+   * Not at once: the change may be half made, and whoever adds a node for its work starts that in the same turn.
+   */
+  let isLookDue = false;
+  function lookSoon() {
+    if (!isLookDue) setTimeout(look);
+    isLookDue = true;
+  }
+
+  function lookAtAll() {
+    settled = new Set();
+    lookSoon();
+  }
+
+  function startNodeWork<Outcome>(
+    kind: NodeWorkKind<Outcome>,
+    place: NodePlace,
+    run: (tools: NodeWorkTools<Outcome>) => Promise<unknown>,
+  ): RunningNodeWork {
+    const owner = place.projectId ?? projectId();
+    if (!owner) throw new Error('no project is open');
+    const { nodeId, part } = place;
+    const lock = lockOf(owner, nodeId, kind.name, part);
+    const earlier = running.get(lock);
+    if (earlier && !earlier.isStopped) return earlier;
+
+    const controller = new AbortController();
+    const { signal } = controller;
+    const landings: Promise<void>[] = [];
+
+    const tools: NodeWorkTools<Outcome> = {
+      projectId: owner,
+      nodeId,
+      signal,
+      land(outcome) {
+        const landing = delivery.land({ projectId: owner, nodeId }, kind.name, outcome);
+        landings.push(landing);
+        return landing;
+      },
+      whenPresent: () =>
+        new Promise((resolve, reject) => {
+          signal.throwIfAborted();
+          const waiter = { projectId: owner, nodeId, resolve };
+          waiters.add(waiter);
+          signal.addEventListener('abort', () => {
+            waiters.delete(waiter);
+            reject(signal.reason);
+          });
+          wakeWaiters();
+        }),
+    };
+
+    async function work() {
+      // One that was stopped may take a moment to end.
+      await earlier?.ended;
+      await runSolely(locks, lock, async () => {
+        try {
+          signal.throwIfAborted();
+          await run(tools);
+        } catch (error) {
+          if (!signal.aborted) log.error(`${kind.name} 失败`, error);
+        }
+        // Whoever waits for the end finds all outcomes in the store.
+        await Promise.all(landings);
+      });
+    }
+
+    const piece: Piece = {
+      projectId: owner,
+      nodeId,
+      endsWith: kind.endsWith,
+      get isStopped() {
+        return signal.aborted;
+      },
+      wasPresent: owner === projectId() && document.node(nodeId) !== undefined,
+      stop: () => controller.abort(),
+      ended: Promise.resolve(),
+    };
+    running.set(lock, piece);
+    piece.ended = work()
+      .catch(error => log.error(`${kind.name} 失败`, error))
+      .then(() => {
+        if (running.get(lock) === piece) running.delete(lock);
+        if (projectId() === owner) void settle([nodeId]);
+      });
+    return piece;
+  }
+
+  return {
+    startNodeWork,
+
+    /** The work that this window does, if it does any: for a button that stops it. */
+    findNodeWork<Outcome>(kind: NodeWorkKind<Outcome>, place: NodePlace): RunningNodeWork | undefined {
+      const owner = place.projectId ?? projectId();
+      const piece = owner ? running.get(lockOf(owner, place.nodeId, kind.name, place.part)) : undefined;
+      return piece && !piece.isStopped ? piece : undefined;
+    },
+
+    /**
+     * What the user changes in a workbench: a function of all that the node holds by then. It is no step of the canvas's
+     * history. False when the node is gone, or when the project is read-only, which the user then reads.
+     */
+    changeWorkbench(nodeId: string, change: (data: CanvasNodeData) => NodePatch | undefined): boolean {
+      const node = refusesEdits() ? undefined : delivery.writable(nodeId);
+      if (!node) return false;
+      const patch = change(node.data as CanvasNodeData);
+      if (patch) delivery.write(node, patch);
+      return true;
+    },
+
+    /** From now on outcomes of this kind reach their nodes. Answers how to withdraw it. */
+    registerNodeWork<Outcome>(kind: NodeWorkKind<Outcome>): () => void {
+      kinds.set(kind.name, kind as NodeWorkKind<unknown>);
+      // A project may have been opened before.
+      lookAtAll();
+      return () => void kinds.delete(kind.name);
+    },
+
+    /** For whoever stores projects: this one has been stored with these nodes. */
+    confirmSaved: (savedId: string, nodes: readonly CanvasNode[]) => delivery.confirm(savedId, nodes),
+
+    /** Answers how to stop. */
+    start(): () => void {
+      const reopen = () => {
+        void delivery.refresh();
+        lookAtAll();
+      };
+      reopen();
+      const stops = [
+        document.subscribe('nodeIds', lookSoon),
+        onProjectChange(reopen),
+        onNews(id => {
+          if (id === projectId()) void delivery.refresh();
+        }),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}
+
+export type NodeWork = ReturnType<typeof createNodeWork>;

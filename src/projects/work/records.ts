@@ -1,0 +1,59 @@
+import type { CanvasNodeData } from '@/canvas/model/records';
+
+export type NodePatch = Partial<CanvasNodeData>;
+
+/** Copies of a project share their node ids, so a node is known by both. */
+export interface NodePlace {
+  nodeId: string;
+  /** The open project unless given. */
+  projectId?: string;
+  /** What of the node is worked on, where several pieces may be at once: a page, a layer, a stage. */
+  part?: string;
+}
+
+/** One kind of work whose outcomes a workbench keeps in its nodes. */
+export interface NodeWorkKind<Outcome> {
+  /** Stored with every outcome that waits, so it never changes. */
+  name: string;
+  /**
+   * What an outcome makes of all that the node holds by then, which may be days later. Nothing when it is of no use any
+   * more. Each outcome is merged once.
+   */
+  merge(data: CanvasNodeData, outcome: Outcome): NodePatch | undefined;
+  /** Hears of an outcome that has just reached its node: for the workbench's own history, for example. */
+  onLanded?(nodeId: string, before: CanvasNodeData, outcome: Outcome): void;
+  /** What ends the work before its time: its node's deletion, or leaving the project too. Otherwise it always goes on. */
+  endsWith?: 'node' | 'project';
+  /**
+   * A node was loaded, pasted or brought back by undo, or a piece of its work has ended. What it shows half-done although
+   * nobody works on it ends here: as interrupted, or by starting the work again from what it has stored.
+   */
+  settle?(data: CanvasNodeData, node: SettledNode): NodePatch | undefined;
+}
+
+export interface SettledNode {
+  nodeId: string;
+  /** In this window or in another. Without a part: any work of this kind on the node. */
+  isRunning(part?: string): boolean;
+}
+
+/** What a piece of work gets to work with. */
+export interface NodeWorkTools<Outcome> {
+  projectId: string;
+  nodeId: string;
+  signal: AbortSignal;
+  /**
+   * Hands over an outcome: plain data that can be stored. It reaches its node now or whenever project, node and the right
+   * to write are there. Never fails; answers when a crash can't lose it any more.
+   */
+  land(outcome: Outcome): Promise<void>;
+  /** For a queue: the node's data, as soon as its project is open and can be written. */
+  whenPresent(): Promise<CanvasNodeData>;
+}
+
+export interface RunningNodeWork {
+  /** Ends the work by its signal. */
+  stop(): void;
+  /** Never fails. */
+  ended: Promise<void>;
+}
