@@ -1,12 +1,15 @@
-import { type ComponentType, useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
+import { LateNothing } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
+
+const UnaskedScreens = latePart(async () => (await import('./UnaskedScreens')).UnaskedScreens, LateNothing);
 
 /** What comes up without being asked for. Its code loads once the home has drawn and has nothing to do. */
 export function AfterStart() {
-  const [loaded, setLoaded] = useState<{ UnaskedScreens: ComponentType }>();
+  const [isIdle, setIdle] = useState(false);
   useEffect(() => {
-    const load = () => import('./UnaskedScreens').then(setLoaded, () => {});
-    const idle = requestIdleCallback(load, { timeout: 1000 });
+    const idle = requestIdleCallback(() => setIdle(true), { timeout: 1000 });
     return () => cancelIdleCallback(idle);
   }, []);
-  return loaded && <loaded.UnaskedScreens />;
+  return <Suspense>{isIdle && <UnaskedScreens />}</Suspense>;
 }

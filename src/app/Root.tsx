@@ -1,7 +1,10 @@
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { userService } from '@/account/userService';
 import { onWindowEvent } from '@/common/windowEvents';
+import { LateNothing } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
+import { loadInBackground } from '@/kit/late/retryLater';
 import { LoadingOverlay } from '@/kit/status/LoadingOverlay';
 import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
 import { platformHost } from '@/platform/platformHost';
@@ -13,6 +16,7 @@ import { useAccountSwitch } from '@/storage/sync/accountSwitch/state';
 import { AfterStart } from './AfterStart';
 import { AppContent } from './AppContent';
 import { AccountWindows } from './account/AccountWindows';
+import { EditorFailure } from './editor/EditorFailure';
 import { LostHostNotice } from './LostHostNotice';
 import { CloseGuard } from './leaving/CloseGuard';
 import { flushOnBlur } from './leaving/pendingWrites';
@@ -22,19 +26,14 @@ import { useUpgradeBlock } from './update/pageState';
 
 const loadEditor = () => import('./editor/EditorScreen');
 const loadLogin = () => import('./LoginScreen');
-const EditorScreen = lazy(async () => ({ default: (await loadEditor()).EditorScreen }));
-const LoginScreen = lazy(async () => ({ default: (await loadLogin()).LoginScreen }));
-const AccountSwitchFailure = lazy(async () => ({
-  default: (await import('./sync/AccountSwitchFailure')).AccountSwitchFailure,
-}));
+const EditorScreen = latePart(async () => (await loadEditor()).EditorScreen, EditorFailure);
+const LoginScreen = latePart(async () => (await loadLogin()).LoginScreen);
+const AccountSwitchFailure = latePart(
+  async () => (await import('./sync/AccountSwitchFailure')).AccountSwitchFailure,
+);
 
 // The studio works without them.
-const Monitors = lazy(() =>
-  import('./monitoring/Monitors').then(
-    ({ Monitors }) => ({ default: Monitors }),
-    () => ({ default: () => null }),
-  ),
-);
+const Monitors = latePart(async () => (await import('./monitoring/Monitors')).Monitors, LateNothing);
 
 /** The editor is much code, and reading it holds the page: the home draws and settles first. */
 const preloadAfterMs = 300;
@@ -46,7 +45,10 @@ function afterFirstFrame(onDrawn: () => void): () => void {
     timer = setTimeout(() => {
       platformHost.shell.notifyRendererAlive();
       onDrawn();
-      void import('./sync/syncSession').then(({ startSyncSession }) => startSyncSession());
+      loadInBackground(
+        () => import('./sync/syncSession'),
+        ({ startSyncSession }) => startSyncSession(),
+      );
       // Where it fails now, it is tried again when the screen is needed.
       timer = setTimeout(() => {
         void Promise.all([loadEditor(), loadLogin()])

@@ -1,12 +1,13 @@
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
+import { latePart } from '@/kit/late/latePart';
 import { Modal } from '@/kit/overlays/Modal';
 import { Spinner } from '@/kit/status/Loading';
 import styles from './agreement.module.css';
 import { type AgreementType, legalService } from './legalService';
 
-const AgreementText = lazy(async () => ({ default: (await import('./AgreementText')).AgreementText }));
+const AgreementText = latePart(async () => (await import('./AgreementText')).AgreementText);
 
 export const agreementTitles: Record<AgreementType, string> = {
   user: '用户协议',

@@ -1,13 +1,12 @@
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { wait } from '@/common/async';
 import { Button } from '@/kit/controls/Button';
 import { closesAtScrim, GlobalModal } from '@/kit/dialogs/GlobalModal';
+import { latePart } from '@/kit/late/latePart';
 import { isAnyModalOpen } from '@/kit/overlays/overlayStack';
 import { type Announcement, fetchPopupAnnouncement, log, markRead, useReadIds } from './announcements';
 
-const AnnouncementArticle = lazy(async () => ({
-  default: (await import('./AnnouncementArticle')).AnnouncementArticle,
-}));
+const AnnouncementArticle = latePart(async () => (await import('./AnnouncementArticle')).AnnouncementArticle);
 
 const autoShowDelayMs = 1200;
 

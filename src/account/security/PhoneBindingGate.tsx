@@ -1,8 +1,10 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
+import { LateNothing } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
 import { useAuthState } from '../authState';
 import { useSiteStatus } from '../useSiteStatus';
 
-const SecurityDialog = lazy(async () => ({ default: (await import('./SecurityDialog')).SecurityDialog }));
+const SecurityDialog = latePart(async () => (await import('./SecurityDialog')).SecurityDialog, LateNothing);
 
 function WhenRequired() {
   return (

@@ -1,14 +1,13 @@
 import { GraduationCap } from 'lucide-react';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { latePart } from '@/kit/late/latePart';
 import { Modal, type ModalProps } from '@/kit/overlays/Modal';
 import type { TutorialEntry } from './tutorials';
 import { useFeatureTutorials } from './useFeatureTutorials';
 
 /** With the Markdown renderer, which the studio's start must not wait for. */
-const FeatureTutorialList = lazy(async () => ({
-  default: (await import('./FeatureTutorialList')).FeatureTutorialList,
-}));
+const FeatureTutorialList = latePart(async () => (await import('./FeatureTutorialList')).FeatureTutorialList);
 
 interface TutorialDialogProps extends Pick<ModalProps, 'open' | 'onClose' | 'title' | 'zIndex'> {
   entries: readonly TutorialEntry[];

@@ -1,21 +1,29 @@
-import { lazy } from 'react';
+import { LateDialogFailure } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
 import { isAccountFeatureEnabled } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { RequestedWindow } from './RequestedWindow';
 
-const AccountHub = lazy(async () => ({ default: (await import('@/account/hub/AccountHub')).AccountHub }));
-const TopupDialog = lazy(async () => ({
-  default: (await import('@/account/wallet/topup/TopupDialog')).TopupDialog,
-}));
-const CheckinDialog = lazy(async () => ({
-  default: (await import('@/account/wallet/checkin/CheckinDialog')).CheckinDialog,
-}));
-const RebateClaimDialog = lazy(async () => ({
-  default: (await import('@/account/wallet/rebates/RebateClaimDialog')).RebateClaimDialog,
-}));
-const SecurityDialog = lazy(async () => ({
-  default: (await import('@/account/security/SecurityDialog')).SecurityDialog,
-}));
+const AccountHub = latePart(
+  async () => (await import('@/account/hub/AccountHub')).AccountHub,
+  LateDialogFailure,
+);
+const TopupDialog = latePart(
+  async () => (await import('@/account/wallet/topup/TopupDialog')).TopupDialog,
+  LateDialogFailure,
+);
+const CheckinDialog = latePart(
+  async () => (await import('@/account/wallet/checkin/CheckinDialog')).CheckinDialog,
+  LateDialogFailure,
+);
+const RebateClaimDialog = latePart(
+  async () => (await import('@/account/wallet/rebates/RebateClaimDialog')).RebateClaimDialog,
+  LateDialogFailure,
+);
+const SecurityDialog = latePart(
+  async () => (await import('@/account/security/SecurityDialog')).SecurityDialog,
+  LateDialogFailure,
+);
 
 const hasPayments = () => platformHost.capabilities.payments;
 

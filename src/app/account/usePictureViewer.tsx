@@ -1,8 +1,11 @@
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
+import { LateDialogFailure } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
 
-const MediaLightbox = lazy(async () => ({
-  default: (await import('@/canvas/view/lightbox/MediaLightbox')).MediaLightbox,
-}));
+const MediaLightbox = latePart(
+  async () => (await import('@/canvas/view/lightbox/MediaLightbox')).MediaLightbox,
+  LateDialogFailure,
+);
 
 /** The canvas's lightbox, for a picture that is on no canvas. */
 export function usePictureViewer() {

@@ -1,13 +1,19 @@
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { LateDialogFailure, LateNothing } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
 import type { SettingsPlace } from './SettingsModal';
 
-const SettingsModal = lazy(async () => ({ default: (await import('./SettingsModal')).SettingsModal }));
-const ParloSetupPrompt = lazy(async () => ({
-  default: (await import('./prompts/ParloSetupPrompt')).ParloSetupPrompt,
-}));
+const SettingsModal = latePart(
+  async () => (await import('./SettingsModal')).SettingsModal,
+  LateDialogFailure,
+);
+const ParloSetupPrompt = latePart(
+  async () => (await import('./prompts/ParloSetupPrompt')).ParloSetupPrompt,
+  LateNothing,
+);
 
 /** The settings window and the prompt that leads to it, over the home as over a project. Both load when first needed. */
 export function SettingsHost() {

@@ -95,7 +95,10 @@ export function createListActions({
         toast.error(`「${project.name}」没有删除：${errorMessage(error, '请重试')}`);
       }
     }
-    void import('../collection/mediaGc').then(({ sweepDeletedMedia }) => sweepDeletedMedia(media));
+    // What it can't remove now, the next collection finds.
+    void import('../collection/mediaGc')
+      .then(({ sweepDeletedMedia }) => sweepDeletedMedia(media))
+      .catch(error => log.warn('清理媒体失败', error));
   }
 
   return {

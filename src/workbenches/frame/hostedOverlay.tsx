@@ -1,9 +1,11 @@
-import { type ComponentType, lazy, Suspense } from 'react';
+import { type ComponentType, Suspense } from 'react';
 import { createStore, useStore } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import { isRecord } from '@/common/isRecord';
 import { onWindowEvent, type WindowEventName, type WindowEvents } from '@/common/windowEvents';
+import { LateDialogFailure } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
 import { useModalPresence } from '@/kit/overlays/overlayStack';
 import type { HostedOverlay, OpenedOverlay, OverlayProps } from './records';
 import './events';
@@ -41,7 +43,7 @@ export function hostedOverlay<Name extends WindowEventName, Request = WindowEven
   Loading,
 }: OverlayDescription<Name, Request>): HostedOverlay {
   const state = createStore<OpenedOverlay | null>(() => null);
-  const Loaded = lazy(async () => ({ default: await load() }));
+  const Loaded = latePart(load, LateDialogFailure);
   const onClose = () => state.setState(null, true);
   let turn = 0;
 

@@ -1,4 +1,3 @@
-import { lazy } from 'react';
 import { hasNodeMedia } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
@@ -12,12 +11,11 @@ import {
   useConsoleVisibility,
 } from '@/console/shell/visibility';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
+import { latePart } from '@/kit/late/latePart';
 import type { WorkbenchEntry } from '../frame/records';
 import { hasSessionRefs } from './state/sessionRefs';
 
-const Panel = lazy(() =>
-  import('./view/NodeWorkbenchCard').then(({ NodeWorkbenchCard }) => ({ default: NodeWorkbenchCard })),
-);
+const Panel = latePart(async () => (await import('./view/NodeWorkbenchCard')).NodeWorkbenchCard);
 
 /** An empty, a text or a generated node. Uploads and library items are material for the console. */
 function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data }: CanvasNodeData): boolean {

@@ -1,15 +1,17 @@
 import { Search } from 'lucide-react';
-import { type KeyboardEvent, lazy, Suspense, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, Suspense, useEffect, useRef, useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
+import { LateDialogFailure } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
 import { Spinner } from '@/kit/status/Loading';
 import { zLayers } from '@/kit/zLayers';
 import styles from './codes.module.css';
 import { type ResultLine, submitPromoCode } from './promoCodes';
 import type { Reward } from './secretCodeApi';
 
-const RewardsModal = lazy(async () => ({ default: (await import('./RewardsModal')).RewardsModal }));
+const RewardsModal = latePart(async () => (await import('./RewardsModal')).RewardsModal, LateDialogFailure);
 
 const lineMs = 2500;
 

@@ -1,13 +1,19 @@
-import { lazy, Suspense, useEffect, useLayoutEffect } from 'react';
+import { Suspense, useEffect, useLayoutEffect } from 'react';
+import { LateNothing } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
+import { LibraryFailure } from '@/library/LibraryFailure';
 import { OverlayHost } from '@/workbenches/frame/hostedOverlay';
 import { startPages } from '@/workbenches/startPages';
 import { overlayList } from './overlayList';
 
-const loadLibrary = () => import('@/library/LibraryLayer');
-const LibraryLayer = lazy(async () => ({ default: (await loadLibrary()).LibraryLayer }));
-const BlackScreenDebugOverlay = lazy(async () => ({
-  default: (await import('./BlackScreenDebugOverlay')).BlackScreenDebugOverlay,
-}));
+const LibraryLayer = latePart(
+  async () => (await import('@/library/LibraryLayer')).LibraryLayer,
+  LibraryFailure,
+);
+const BlackScreenDebugOverlay = latePart(
+  async () => (await import('./BlackScreenDebugOverlay')).BlackScreenDebugOverlay,
+  LateNothing,
+);
 
 const isDebugging = () => new URLSearchParams(location.search).get('debug') === 'true';
 

@@ -1,8 +1,9 @@
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
+import { latePart } from '@/kit/late/latePart';
 import { useProjectSync } from '@/projects/cloudSync';
 import type { CloudMenuPlace } from './HomeCloudLayer';
 
-const HomeCloudLayer = lazy(async () => ({ default: (await import('./HomeCloudLayer')).HomeCloudLayer }));
+const HomeCloudLayer = latePart(async () => (await import('./HomeCloudLayer')).HomeCloudLayer);
 
 /** The home's face of the project sync. It shows nothing while that doesn't run. */
 export function useHomeCloud() {

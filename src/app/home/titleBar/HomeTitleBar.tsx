@@ -1,10 +1,12 @@
 import { ChevronDown, Globe, MessagesSquare, Palette, Settings, Wallet } from 'lucide-react';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { accountSiteBaseUrl, registrationPage } from '@/account/site';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { BrandMark } from '@/kit/BrandMark';
 import { Button } from '@/kit/controls/Button';
+import { LateDialogFailure, LateNothing } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
 import { platformHost } from '@/platform/platformHost';
 import { WindowControls } from '../../titleBar/WindowControls';
 import { dragWindow, toggleMaximized } from '../../titleBar/windowDrag';
@@ -13,9 +15,9 @@ import { TutorialsEntry } from './TutorialsEntry';
 import styles from './titleBar.module.css';
 import { useAppVersion } from './useAppVersion';
 
-const AccountMenu = lazy(async () => ({ default: (await import('./AccountMenu')).AccountMenu }));
-const NoticeEntries = lazy(async () => ({ default: (await import('./NoticeEntries')).NoticeEntries }));
-const ContactModal = lazy(async () => ({ default: (await import('./ContactModal')).ContactModal }));
+const AccountMenu = latePart(async () => (await import('./AccountMenu')).AccountMenu);
+const NoticeEntries = latePart(async () => (await import('./NoticeEntries')).NoticeEntries, LateNothing);
+const ContactModal = latePart(async () => (await import('./ContactModal')).ContactModal, LateDialogFailure);
 
 /** Opens a web page in the system's browser. */
 const openPage = (address: string) => window.open(address, '_blank', 'noopener,noreferrer');

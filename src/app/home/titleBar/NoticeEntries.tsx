@@ -1,15 +1,18 @@
 import { Megaphone } from 'lucide-react';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { useUnreadAnnouncementCount } from '@/account/announcements/announcements';
 import { useAuthState } from '@/account/authState';
 import { NotificationBell } from '@/account/notifications/NotificationBell';
 import { Button } from '@/kit/controls/Button';
+import { LateDialogFailure } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
 import { Badge } from '@/kit/status/Badge';
 import { usePictureViewer } from '../../account/usePictureViewer';
 
-const AnnouncementDrawer = lazy(async () => ({
-  default: (await import('@/account/announcements/AnnouncementDrawer')).AnnouncementDrawer,
-}));
+const AnnouncementDrawer = latePart(
+  async () => (await import('@/account/announcements/AnnouncementDrawer')).AnnouncementDrawer,
+  LateDialogFailure,
+);
 
 /** What the product tells everybody, and what the marketplace tells this user. */
 export function NoticeEntries() {

@@ -39,7 +39,7 @@ export const useNodeRegistry = create<NodeRegistry>(() => ({
 /**
  * Adds entries, and answers how to take them out again:
  *
- *     registerNodeParts({ bodies: { comic: lazy(loadComicNodeCard) } })
+ *     registerNodeParts({ bodies: { comic: latePart(loadComicNodeCard) } })
  */
 export function registerNodeParts(parts: Partial<NodeRegistry>): () => void {
   function change(update: (present: object, given: object) => object) {

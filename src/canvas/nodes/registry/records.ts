@@ -18,7 +18,7 @@ export interface NodeView {
   actions: NodeImageActions;
 }
 
-/** Give `lazy(() => import(…))`, so that nothing loads before a node needs it. */
+/** Give a `latePart`, so that nothing loads before a node needs it. */
 export type NodePart = ComponentType<{ node: NodeView }>;
 
 /** Something that is open on some nodes. Its state lives in a store: nodes off screen are unmounted. */

@@ -1,13 +1,15 @@
-import { lazy, type MouseEvent, Suspense, useState, type WheelEvent } from 'react';
+import { type MouseEvent, Suspense, useState, type WheelEvent } from 'react';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Point } from '@/canvas/model/records';
+import { latePart } from '@/kit/late/latePart';
 import type { NodeView } from '../registry/records';
 import { isJustMade } from '../shell/isJustMade';
 import { paintOf } from './backgrounds';
 import { StaticText } from './StaticText';
+import { TextEditorFailure } from './TextEditorFailure';
 import styles from './text.module.css';
 
-const TextEditor = lazy(async () => ({ default: (await import('./TextEditor')).TextEditor }));
+const TextEditor = latePart(async () => (await import('./TextEditor')).TextEditor, TextEditorFailure);
 
 let lastEditedId: string | undefined;
 

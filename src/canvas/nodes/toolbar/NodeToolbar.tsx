@@ -1,6 +1,8 @@
 import { Info, Settings2, TextCursorInput } from 'lucide-react';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { LateDialogFailure } from '@/kit/late/LateFailure';
+import { latePart } from '@/kit/late/latePart';
 import { closeGenerationCard, generationCardStore, openGenerationCard } from '../generationCardStore';
 import { useNodeRegistry } from '../registry/nodeRegistry';
 import type { ToolbarNode } from '../registry/records';
@@ -10,9 +12,10 @@ import { BarSeparator, FloatingBar, NodeToolbarButton } from './barPieces';
 import { pinnedIds, toolsOf, useToolbarPrefs } from './customise/toolbarPrefs';
 import type { NodeToolbarAction } from './records';
 
-const ToolbarCustomizeDialog = lazy(async () => ({
-  default: (await import('./customise/ToolbarCustomizeDialog')).ToolbarCustomizeDialog,
-}));
+const ToolbarCustomizeDialog = latePart(
+  async () => (await import('./customise/ToolbarCustomizeDialog')).ToolbarCustomizeDialog,
+  LateDialogFailure,
+);
 
 /** The tools of a picture, film or sound: those that the user has pinned, and a fixed tail. */
 export function NodeToolbar({ node }: { node: ToolbarNode }) {

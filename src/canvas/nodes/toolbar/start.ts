@@ -1,9 +1,9 @@
-import { lazy } from 'react';
 import { hasNodeMedia, shownImageOf } from '@/canvas/model/nodeContent';
 import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
 import { referencePickStore } from '@/canvas/view/modes/referencePick';
 import { readSliceGrid, sliceGridStore } from '@/canvas/view/modes/sliceGridStore';
 import type { ImageEditKind } from '@/canvas/view/results/events';
+import { latePart } from '@/kit/late/latePart';
 import { imageEditStore } from '../editors/editState';
 import { ImageEditorBar, ImageEditorStage } from '../editors/ImageEditor';
 import { enterImageEditor } from '../editors/openEditor';
@@ -17,9 +17,9 @@ import { toolbarKindOf } from './actions';
 import { DeckMemberToolbar } from './DeckMemberToolbar';
 import { NodeToolbar } from './NodeToolbar';
 
-const FreeSliceModal = lazy(async () => ({
-  default: (await import('../editors/slicing/FreeSliceModal')).FreeSliceModal,
-}));
+const FreeSliceModal = latePart(
+  async () => (await import('../editors/slicing/FreeSliceModal')).FreeSliceModal,
+);
 
 const opensEditor = (kind: ImageEditKind): ToolbarActionHandler => ({
   run({ id, data }) {

@@ -1,8 +1,9 @@
-import { lazy, type ReactEventHandler, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
+import { type ReactEventHandler, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { Size } from '@/canvas/model/records';
 import { useSliceGrid } from '@/canvas/view/modes/sliceGridStore';
+import { latePart } from '@/kit/late/latePart';
 import { Spinner } from '@/kit/status/Loading';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import type { NodeView } from '../../registry/records';
@@ -10,7 +11,7 @@ import { nodeThumbnailSide } from '../media/thumbnails';
 import { GatedImage } from './GatedImage';
 import styles from './pictures.module.css';
 
-const SliceGrid = lazy(async () => ({ default: (await import('./SliceGrid')).SliceGrid }));
+const SliceGrid = latePart(async () => (await import('./SliceGrid')).SliceGrid);
 
 interface NodeImageViewerProps {
   node: NodeView;

@@ -1,0 +1,17 @@
+import { Button } from '@/kit/controls/Button';
+import { LateFailure } from '@/kit/late/LateFailure';
+import type { LateFailureProps } from '@/kit/late/latePart';
+import { projectActions } from '@/projects/services';
+
+/** The project is open, but its screen couldn't be loaded. */
+export function EditorFailure({ onRetry, isRetrying }: LateFailureProps<object>) {
+  return (
+    <main>
+      <LateFailure onRetry={onRetry} isRetrying={isRetrying}>
+        <Button size="sm" variant="ghost" onClick={projectActions.handleCloseProject}>
+          返回首页
+        </Button>
+      </LateFailure>
+    </main>
+  );
+}

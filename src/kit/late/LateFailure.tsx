@@ -1,0 +1,70 @@
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { Button } from '../controls/Button';
+import { Modal } from '../overlays/Modal';
+import type { LateFailureProps } from './latePart';
+import { retryLater } from './retryLater';
+import './late.css';
+
+const text = '这部分没能加载，请检查网络后重试。';
+
+/** Nobody needs to press the button once the network is back. */
+function useRetryOnline(onRetry: () => void): void {
+  const retry = useEffectEvent(onRetry);
+  useEffect(() => {
+    const listener = () => retry();
+    window.addEventListener('online', listener);
+    return () => window.removeEventListener('online', listener);
+  }, []);
+}
+
+/** Stands where the part would have stood, as large as there is room. */
+export function LateFailure({
+  onRetry,
+  isRetrying,
+  children,
+}: Omit<LateFailureProps<object>, 'given'> & {
+  /** Other ways out. */
+  children?: ReactNode;
+}) {
+  useRetryOnline(onRetry);
+  return (
+    <div role="alert" className="cx-late nodrag">
+      <span>{text}</span>
+      <Button size="sm" variant="secondary" loading={isRetrying} onClick={onRetry}>
+        重试
+      </Button>
+      {children}
+    </div>
+  );
+}
+
+/** For a dialog, which has no place in the page until it opens. */
+export function LateDialogFailure({
+  onRetry,
+  isRetrying,
+  given,
+}: LateFailureProps<{ open?: boolean; onClose?(): void }>) {
+  useRetryOnline(onRetry);
+  return (
+    <Modal
+      open={given.open ?? true}
+      onClose={() => given.onClose?.()}
+      title="没能打开"
+      width={360}
+      footer={
+        <Button loading={isRetrying} onClick={onRetry}>
+          重试
+        </Button>
+      }
+    >
+      {text}
+    </Modal>
+  );
+}
+
+/** For what comes up unasked, or only decorates: the page does without, and keeps trying. */
+export function LateNothing({ onRetry, isRetrying }: Omit<LateFailureProps<object>, 'given'>) {
+  const retry = useEffectEvent(onRetry);
+  useEffect(() => (isRetrying ? undefined : retryLater(() => retry())), [isRetrying]);
+  return null;
+}
