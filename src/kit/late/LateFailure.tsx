@@ -5,7 +5,7 @@ import type { LateFailureProps } from './latePart';
 import { retryLater } from './retryLater';
 import './late.css';
 
-const text = '这部分没能加载，请检查网络后重试。';
+const text = '没能加载，请检查网络后重试。';
 
 /** Nobody needs to press the button once the network is back. */
 function useRetryOnline(onRetry: () => void): void {
