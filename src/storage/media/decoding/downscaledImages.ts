@@ -36,7 +36,9 @@ async function downscale(src: string, maxEdge: number): Promise<Downscaling> {
   const { width, height, scale } = fitOutputSize(source.width, source.height, maxEdge);
   if (scale === 1) return measured;
   const type = blob.type === 'image/jpeg' ? 'image/jpeg' : 'image/png';
-  const plan = () => ({ width, height, matrix: { a: scale, d: scale }, type, quality: 0.9 });
+  // Both sides to their last pixel, or an edge comes out half transparent.
+  const matrix = { a: width / source.width, d: height / source.height };
+  const plan = () => ({ width, height, matrix, type, quality: 0.9 });
   return { ...measured, copy: await renderImagePlan(blob, { plan }) };
 }
 

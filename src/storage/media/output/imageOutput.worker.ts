@@ -1,9 +1,17 @@
 import { answerWorkerJobs } from '@/common/workerJob';
-import { drawImagePlan, type ImageOutputRequest } from './imagePlan';
+import { drawImagePlan, type ImageOutputRequest, type PlanImage, shrinkExtra } from './imagePlan';
 
 // The worker ends with its one job, and its bitmaps with it.
-answerWorkerJobs<ImageOutputRequest, Blob>(async ({ blobs, job, overlay }) => {
-  const bitmaps = await Promise.all(blobs.map(blob => createImageBitmap(blob)));
-  const images = bitmaps.map(source => ({ source, width: source.width, height: source.height }));
-  return { result: await drawImagePlan(job, images, overlay) };
+answerWorkerJobs<ImageOutputRequest, Blob | ImageBitmap>(async ({ sources, job, overlay }) => {
+  const images: PlanImage[] = [];
+  // One after the other: decoded in full, many large pictures would fill the memory.
+  for (const [index, given] of sources.entries()) {
+    const source = given instanceof Blob ? await createImageBitmap(given) : given;
+    const image = { source, width: source.width, height: source.height };
+    const small = index > 0 && shrinkExtra(image, index, job);
+    if (small) source.close();
+    images.push(small || image);
+  }
+  const result = await drawImagePlan(job, images, overlay);
+  return { result, transfer: result instanceof ImageBitmap ? [result] : [] };
 });

@@ -1,3 +1,5 @@
+import { type AdjustParams, gradingToCssFilter, paintVignetteAndSoftLight } from './grading';
+
 /** How one picture is made of others, as data: the same job draws the same pixels in a worker and on the page. */
 
 export interface PixelRect {
@@ -15,17 +17,26 @@ export interface ImagePiece {
   dest: PixelRect;
 }
 
-export interface ImageOutputJob {
+interface DrawingJob {
   width: number;
   height: number;
   /** Applies while the pieces are drawn; what is left out is the identity's. */
   matrix?: Partial<Record<'a' | 'b' | 'c' | 'd' | 'e' | 'f', number>>;
   /** Without one the ground is transparent, which a JPEG saves as black. */
   background?: string;
+  adjust?: Partial<AdjustParams>;
   /** Without pieces the main picture is drawn once, at the origin. */
   pieces?: ImagePiece[];
+}
+
+export interface ImageOutputJob extends DrawingJob {
   type: string;
   quality?: number;
+}
+
+/** For a picture that is drawn next, not stored. */
+export interface BitmapOutputJob extends DrawingJob {
+  output: 'bitmap';
 }
 
 export interface ImagePlanInfo {
@@ -46,33 +57,71 @@ const defaultMaxEdge = 8192;
 /** Whole pixels within `maxEdge`, never enlarged. A `scale` of 1 means unchanged. */
 export function fitOutputSize(width: number, height: number, maxEdge = defaultMaxEdge) {
   const scale = Math.min(1, maxEdge / Math.max(width, height));
-  const fit = (side: number) => Math.max(1, Math.round(side * scale));
-  return { width: fit(width), height: fit(height), scale };
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
+  return { width: scaled(width), height: scaled(height), scale };
 }
 
-function drawPiece(context: OffscreenCanvasRenderingContext2D, image: PlanImage, piece: ImagePiece) {
-  const { dest, rect = { x: 0, y: 0, w: image.width, h: image.height } } = piece;
+function openCanvas(width: number, height: number): OffscreenCanvasRenderingContext2D {
+  const context = new OffscreenCanvas(width, height).getContext('2d');
+  if (!context) throw new Error('OffscreenCanvas 2d context 不可用');
+  context.imageSmoothingQuality = 'high';
+  return context;
+}
+
+function drawPiece(
+  context: OffscreenCanvasRenderingContext2D,
+  image: PlanImage,
+  { dest, rect = { x: 0, y: 0, w: image.width, h: image.height } }: Omit<ImagePiece, 'source'>,
+) {
   const cover = Math.max(dest.w / rect.w, dest.h / rect.h);
   const [w, h] = [dest.w / cover, dest.h / cover];
   const [x, y] = [rect.x + (rect.w - w) / 2, rect.y + (rect.h - h) / 2];
   context.drawImage(image.source, x, y, w, h, dest.x, dest.y, dest.w, dest.h);
 }
 
-/** Draws and encodes a job. `images` are the main picture and the extra ones; the overlay comes last, untransformed. */
+/**
+ * An extra picture at the size at which the job draws it, so that a job with many never holds them all in full.
+ * Nothing for one that is drawn several times, in part or larger than it is.
+ */
+export function shrinkExtra(image: PlanImage, index: number, job: DrawingJob): PlanImage | undefined {
+  const [piece, ...others] = (job.pieces ?? []).filter(({ source }) => source === index);
+  if (!piece || piece.rect || others.length > 0) return undefined;
+  const scale = Math.hypot(job.matrix?.a ?? 1, job.matrix?.b ?? 0);
+  const width = Math.max(1, Math.round(piece.dest.w * scale));
+  const height = Math.max(1, Math.round(piece.dest.h * scale));
+  if (width * height >= image.width * image.height) return undefined;
+  const context = openCanvas(width, height);
+  drawPiece(context, image, { dest: { x: 0, y: 0, w: width, h: height } });
+  return { source: context.canvas.transferToImageBitmap(), width, height };
+}
+
+/** Lies over the picture, untransformed. Several bitmaps are strips of one, each below the one before. */
+export type ImageOverlay = ImageBitmap | ImageBitmap[];
+
+/** Draws a job. `images` are the main picture and the extra ones. */
 export function drawImagePlan(
   job: ImageOutputJob,
   images: PlanImage[],
-  overlay?: ImageBitmap,
-): Promise<Blob> {
-  const canvas = new OffscreenCanvas(job.width, job.height);
-  const context = canvas.getContext('2d');
-  if (!context) throw new Error('OffscreenCanvas 2d context 不可用');
+  overlay?: ImageOverlay,
+): Promise<Blob>;
+export function drawImagePlan(
+  job: ImageOutputJob | BitmapOutputJob,
+  images: PlanImage[],
+  overlay?: ImageOverlay,
+): Promise<Blob | ImageBitmap>;
+export async function drawImagePlan(
+  job: ImageOutputJob | BitmapOutputJob,
+  images: PlanImage[],
+  overlay: ImageOverlay = [],
+): Promise<Blob | ImageBitmap> {
+  const context = openCanvas(job.width, job.height);
+  const { canvas } = context;
   if (job.background) {
     context.fillStyle = job.background;
     context.fillRect(0, 0, job.width, job.height);
   }
-  context.imageSmoothingQuality = 'high';
   context.setTransform(job.matrix ?? {});
+  if (job.adjust) context.filter = gradingToCssFilter(job.adjust);
   const [main] = images;
   if (!job.pieces && main) context.drawImage(main.source, 0, 0);
   for (const piece of job.pieces ?? []) {
@@ -80,13 +129,25 @@ export function drawImagePlan(
     if (!image) throw new Error('图片加载失败');
     drawPiece(context, image, piece);
   }
+  context.filter = 'none';
   context.resetTransform();
-  if (overlay) context.drawImage(overlay, 0, 0);
-  return canvas.convertToBlob({ type: job.type, quality: job.quality });
+  if (job.adjust) paintVignetteAndSoftLight(context, job.adjust);
+  let top = 0;
+  for (const strip of [overlay].flat()) {
+    context.drawImage(strip, 0, top);
+    top += strip.height;
+  }
+  if ('output' in job) return canvas.transferToImageBitmap();
+  const encoded = await canvas.convertToBlob({ type: job.type, quality: job.quality });
+  // Its memory would otherwise wait for the collector.
+  canvas.width = 0;
+  return encoded;
 }
 
+/** What the worker gets. */
 export interface ImageOutputRequest {
-  blobs: Blob[];
-  job: ImageOutputJob;
-  overlay?: ImageBitmap;
+  /** The main picture and the extra ones. */
+  sources: (Blob | ImageBitmap)[];
+  job: ImageOutputJob | BitmapOutputJob;
+  overlay?: ImageOverlay;
 }

@@ -5,17 +5,35 @@ import { readAddressBlob } from '../assetBytes';
 import { toDisplayMediaUrl } from '../displayUrl';
 import { type DecodedImage, decodeImageBlob } from '../images';
 import { readImageBlobSize } from '../naturalSize';
-import { drawImagePlan, type ImageOutputJob, type ImageOutputRequest, type ImagePlanInfo } from './imagePlan';
+import {
+  type BitmapOutputJob,
+  drawImagePlan,
+  fitOutputSize,
+  type ImageOutputJob,
+  type ImageOutputRequest,
+  type ImageOverlay,
+  type ImagePlanInfo,
+} from './imagePlan';
 
 const log = createLog('imageOutput');
 
-interface RenderOptions {
-  /** Nothing means that the source is good as it is. */
-  plan(info: ImagePlanInfo): ImageOutputJob | undefined;
+type AnyJob = ImageOutputJob | BitmapOutputJob;
+
+interface RenderOptions<Job extends AnyJob | undefined> {
+  /** Nothing means that the source is good as it is: it comes back itself. */
+  plan(info: ImagePlanInfo): Job;
   /** Drawn last, in output pixels, and closed afterwards. Asked for again when the worker fails. */
-  overlay?(job: ImageOutputJob): ImageBitmap | undefined | Promise<ImageBitmap | undefined>;
+  overlay?(job: AnyJob): ImageOverlay | undefined | Promise<ImageOverlay | undefined>;
   extraSources?: (string | Blob)[];
 }
+
+type Rendered<Source, Job> = Job extends undefined
+  ? Source extends ImageBitmap
+    ? ImageBitmap
+    : Blob
+  : Job extends BitmapOutputJob
+    ? ImageBitmap
+    : Blob;
 
 /** Each job holds its pictures decoded. */
 const inTurn = createLimiter(3);
@@ -25,34 +43,80 @@ const startWorker = () => new Worker(new URL('./imageOutput.worker.ts', import.m
 const toBlob = async (source: string | Blob) =>
   typeof source === 'string' ? readAddressBlob(toDisplayMediaUrl(source), 'image/png') : source;
 
-async function renderOnPage({ blobs, job, overlay }: ImageOutputRequest): Promise<Blob> {
+const decode = async (source: Blob | ImageBitmap): Promise<DecodedImage> =>
+  source instanceof Blob
+    ? decodeImageBlob(source)
+    : { source, width: source.width, height: source.height, release: () => source.close() };
+
+const closeOverlay = (overlay: ImageOverlay = []) => {
+  for (const bitmap of [overlay].flat()) bitmap.close();
+};
+
+async function renderOnPage({ sources, job, overlay }: ImageOutputRequest) {
   const images: DecodedImage[] = [];
   try {
-    for (const blob of blobs) images.push(await decodeImageBlob(blob));
+    for (const source of sources) images.push(await decode(source));
     return await drawImagePlan(job, images, overlay);
   } finally {
     for (const image of images) image.release();
-    overlay?.close();
+    closeOverlay(overlay);
   }
 }
 
-/** Scales, turns, crops or puts together pictures, off the page's thread wherever a worker can decode them. */
-export async function renderImagePlan(
-  source: string | Blob,
-  { plan, overlay, extraSources = [] }: RenderOptions,
-): Promise<Blob> {
-  const blob = await toBlob(source);
-  const job = plan({ ...(await readImageBlobSize(blob)), type: blob.type });
-  if (!job) return blob;
-  const blobs = [blob, ...(await Promise.all(extraSources.map(toBlob)))];
+async function measure(source: Blob | ImageBitmap): Promise<ImagePlanInfo> {
+  if (source instanceof Blob) return { ...(await readImageBlobSize(source)), type: source.type };
+  return { width: source.width, height: source.height, type: 'image/png' };
+}
+
+/**
+ * Scales, turns, crops, grades or puts together pictures, off the page's thread wherever a worker can decode them. A
+ * bitmap that is given as the source belongs to the job, which closes it.
+ */
+export async function renderImagePlan<
+  Source extends string | Blob | ImageBitmap,
+  Job extends AnyJob | undefined,
+>(given: Source, { plan, overlay, extraSources = [] }: RenderOptions<Job>): Promise<Rendered<Source, Job>> {
+  type Result = Rendered<Source, Job>;
+  const source = given instanceof ImageBitmap ? given : await toBlob(given);
+  const job = plan(await measure(source));
+  if (!job) return source as Result;
+  const sources = [source, ...(await Promise.all(extraSources.map(toBlob)))];
   return inTurn(async () => {
-    const request = { blobs, job, overlay: await overlay?.(job) };
-    const transfer = request.overlay ? [request.overlay] : [];
+    const request: ImageOutputRequest = { sources, job, overlay: await overlay?.(job) };
+    const transfer = [request.overlay ?? [], source instanceof Blob ? [] : source].flat();
     try {
-      return await runWorkerJob<ImageOutputRequest, Blob>(startWorker, request, { transfer });
+      return await runWorkerJob<ImageOutputRequest, Result>(startWorker, request, { transfer });
     } catch (error) {
+      closeOverlay(request.overlay);
+      // The worker has taken the picture with it.
+      if (!(source instanceof Blob) && source.width === 0) throw error;
       log.warn('Worker 出图失败，回退主线程:', error);
-      return renderOnPage({ blobs, job, overlay: await overlay?.(job) });
+      return (await renderOnPage({ sources, job, overlay: await overlay?.(job) })) as Result;
     }
+  });
+}
+
+interface RasterOptions {
+  maxEdge: number;
+  maxPixels?: number;
+  /** Upside down, as textures of the graphics card take it. */
+  flipY?: boolean;
+}
+
+/** A picture as a bitmap of bounded size, which the caller closes. A bitmap that is given is used up. */
+export function rasterizeImage(
+  source: string | Blob | ImageBitmap,
+  { maxEdge, maxPixels = Infinity, flipY = false }: RasterOptions,
+): Promise<ImageBitmap> {
+  return renderImagePlan(source, {
+    plan(info): BitmapOutputJob {
+      const ratio = Math.sqrt(maxPixels / (info.width * info.height));
+      const longest = Math.min(maxEdge, Math.max(info.width, info.height) * ratio);
+      const { width, height } = fitOutputSize(info.width, info.height, longest);
+      // To the last pixel: with one scale for both sides an edge may come out half transparent.
+      const [a, d] = [width / info.width, height / info.height];
+      const matrix = flipY ? { a, d: -d, f: height } : { a, d };
+      return { width, height, matrix, output: 'bitmap' };
+    },
   });
 }
