@@ -46,6 +46,13 @@ export async function decodeImageBlob(blob: Blob, failureMessage = '图片解码
   };
 }
 
+/** What a worker can draw. It decodes pictures itself, but for vector ones. */
+export async function toWorkerPicture(blob: Blob): Promise<Blob | ImageBitmap> {
+  if (!blob.type.startsWith('image/svg')) return blob;
+  const { source, release } = await decodeImageBlob(blob);
+  return createImageBitmap(source).finally(release);
+}
+
 async function loadLoanedImage({ url, revoke }: LoanedUrl): Promise<LoadedImage> {
   try {
     return { img: await loadImageElement(url), revoke };

@@ -1,0 +1,51 @@
+import type { PixelSize } from '../naturalSize';
+import type { PixelBounds } from '../pixels/geometry';
+import type { RgbaPixels } from '../pixels/masks';
+import { takePixels } from '../pixels/pixelCanvas';
+
+/** How a picture lies on a canvas. */
+export interface LayerDrawOp {
+  /** In the canvas's pixels. */
+  rect: PixelBounds;
+  /** From 0 to 1. */
+  opacity: number;
+  /** A CSS filter. */
+  filter?: string;
+  /** Clockwise degrees about the middle of `rect`. */
+  rotation?: number;
+}
+
+/** What the worker gets: the lowest layer comes first. */
+export interface LayerCanvasRequest {
+  size: PixelSize;
+  layers: { picture: Blob | ImageBitmap; op: LayerDrawOp }[];
+  end: LayerCanvasEnd;
+}
+
+export type LayerCanvasEnd = 'png' | 'pixels';
+
+export function drawLayer(
+  context: OffscreenCanvasRenderingContext2D,
+  picture: CanvasImageSource,
+  { rect, opacity, filter = 'none', rotation = 0 }: LayerDrawOp,
+): void {
+  const { x, y, width, height } = rect;
+  context.save();
+  context.globalAlpha = opacity;
+  context.filter = filter;
+  context.translate(x + width / 2, y + height / 2);
+  context.rotate((rotation * Math.PI) / 180);
+  context.drawImage(picture, -width / 2, -height / 2, width, height);
+  context.restore();
+}
+
+/** The canvas is used up. */
+export async function finishLayerCanvas(
+  context: OffscreenCanvasRenderingContext2D,
+  end: LayerCanvasEnd,
+): Promise<Blob | RgbaPixels> {
+  if (end === 'pixels') return takePixels(context);
+  const png = await context.canvas.convertToBlob({ type: 'image/png' });
+  context.canvas.width = 0;
+  return png;
+}

@@ -1,0 +1,52 @@
+import { blobToDataUrl } from '@/common/blobToDataUrl';
+import { createLog } from '@/common/log';
+import { runWorkerJob } from '@/common/workerJob';
+import { readAddressBlob } from '../assetBytes';
+import { toDisplayMediaUrl } from '../displayUrl';
+import { decodeImageBlob, toWorkerPicture } from '../images';
+import type { PixelSize } from '../naturalSize';
+import { renderImagePlan } from '../output/renderImagePlan';
+import type { RgbaPixels } from './masks';
+import { drawPixels } from './pixelCanvas';
+import type { PixelRequest } from './readPixels.worker';
+
+const log = createLog('imagePixels');
+
+const readPicture = (source: string | Blob) =>
+  typeof source === 'string' ? readAddressBlob(toDisplayMediaUrl(source), 'image/png') : source;
+
+/** A picture as a service takes it, or as it goes into a worker that can't ask the host. */
+export async function loadImageAsDataUrl(url: string): Promise<string> {
+  return url.startsWith('data:') ? url : blobToDataUrl(await readPicture(url));
+}
+
+const startWorker = () => new Worker(new URL('./readPixels.worker.ts', import.meta.url), { type: 'module' });
+
+/** The pixels of a picture, stretched to `size` where one is given. They are read off the page's thread. */
+export async function readImagePixels(source: string | Blob, size?: PixelSize): Promise<RgbaPixels> {
+  const blob = await readPicture(source);
+  try {
+    const picture = await toWorkerPicture(blob);
+    const transfer = picture instanceof Blob ? [] : [picture];
+    return await runWorkerJob<PixelRequest, RgbaPixels>(
+      startWorker,
+      { source: picture, size },
+      { transfer, timeoutMs: 60_000 },
+    );
+  } catch (error) {
+    log.warn('Worker 取像素失败，退回主线程:', error);
+    const { source: image, release, ...own } = await decodeImageBlob(blob);
+    try {
+      return drawPixels(image, size ?? own);
+    } finally {
+      release();
+    }
+  }
+}
+
+/** Pixels as a picture's file, encoded off the page's thread. */
+export async function encodePixels(pixels: RgbaPixels, type = 'image/png', quality?: number): Promise<Blob> {
+  const { data, width, height } = pixels;
+  const bitmap = await createImageBitmap(new ImageData(data, width, height));
+  return renderImagePlan(bitmap, { plan: () => ({ width, height, type, quality }) });
+}
