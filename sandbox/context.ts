@@ -1,5 +1,6 @@
 import type { ObjectStore } from './cloud/objects';
 import type { Cloud } from './cloud/state';
+import type { Faults } from './faults';
 import type { MediaShelf } from './media/shelf';
 import type { TextModels } from './models/textAnswer';
 import type { Router } from './router';
@@ -36,6 +37,8 @@ export interface SandboxContext {
   tasks: TaskBook;
   /** Registers a request that costs money: its key, body and references are checked, and it can be quoted. */
   addSubmission: AddSubmission;
+  /** What tests have told the services to do wrong. */
+  faults: Faults;
   /** Answers questions to text models. A route file adds the rules for the questions of its feature. */
   texts: TextModels;
 }

@@ -27,6 +27,8 @@ export interface RequestFault extends FaultTarget {
     | 'status-after-accept'
     | 'drop-in-headers'
     | 'drop-in-body'
+    /** The answer is whole by its headers, and ends in the middle of its body. */
+    | 'cut-body'
     /** A streamed answer begins, and never goes on. */
     | 'stall'
     | 'nonsense';
@@ -49,11 +51,20 @@ export interface SpokenFault extends FaultTarget {
   seconds?: number;
 }
 
+/** So many faces are found in a film. */
+export interface FacesFault extends FaultTarget {
+  kind: 'faces';
+  count: number;
+}
+
 /** A way for a route to fail, as real services do. `POST /_sandbox/faults` sets one. */
-export type Fault = RequestFault | TaskFault | SpokenFault;
+export type Fault = RequestFault | TaskFault | SpokenFault | FacesFault;
 
 const isTaskFault = (fault: Fault): fault is TaskFault => fault.kind.startsWith('task-');
 const isSpoken = (fault: Fault): fault is SpokenFault => fault.kind === 'says';
+const isOfFaces = (fault: Fault): fault is FacesFault => fault.kind === 'faces';
+const isOfRequest = (fault: Fault): fault is RequestFault =>
+  !isTaskFault(fault) && !isSpoken(fault) && !isOfFaces(fault);
 
 export function createFaults() {
   let faults: Fault[] = [];
@@ -73,14 +84,16 @@ export function createFaults() {
       faults = [];
     },
     /** The fault that this request meets, if any; counts it. */
-    takeForRequest: (path: string) =>
-      take(path, (fault): fault is RequestFault => !isTaskFault(fault) && !isSpoken(fault)),
+    takeForRequest: (path: string) => take(path, isOfRequest),
     /** The fault of the task that a request to this path starts, if any; counts it. */
     takeForTask: (path: string) => take(path, isTaskFault),
     /** What a text model has to answer to a question that is asked here, if it was told; counts it. */
     takeSpoken: (path: string) => take(path, isSpoken),
+    takeFaces: (path: string) => take(path, isOfFaces),
   };
 }
+
+export type Faults = ReturnType<typeof createFaults>;
 
 async function* withoutEnd<Piece>(pieces: AsyncIterable<Piece>) {
   let left = 12;
@@ -88,6 +101,23 @@ async function* withoutEnd<Piece>(pieces: AsyncIterable<Piece>) {
     if (left-- === 0) await new Promise(() => {});
     yield piece;
   }
+}
+
+/** The first half of a body that was promised whole. */
+async function* halfOf(body: SandboxReply['body'], promised: number) {
+  if (typeof body === 'string' || body instanceof Uint8Array) {
+    const bytes = Buffer.from(body);
+    yield bytes.subarray(0, bytes.length / 2);
+  } else {
+    let sent = 0;
+    for await (const piece of body ?? []) {
+      yield piece;
+      sent += piece.length;
+      if (sent >= promised / 2) break;
+    }
+  }
+  await wait(20);
+  throw new Error('the connection breaks');
 }
 
 /** Plays a fault. `accept` runs the route first where the fault comes after the service has accepted the request. */
@@ -128,6 +158,13 @@ export async function playFault(
       await wait(20);
       response.destroy();
       return undefined;
+    case 'cut-body': {
+      const reply = await accept();
+      const whole = typeof reply?.body === 'object' && 'length' in reply.body ? reply.body.length : 0;
+      const promised = Number(reply?.headers?.['content-length']) || whole;
+      const headers = { ...reply?.headers, ...(promised && { 'content-length': String(promised) }) };
+      return { ...reply, headers, body: halfOf(reply?.body, promised) };
+    }
     case 'stall': {
       const reply = await accept();
       const { body } = reply ?? {};

@@ -21,6 +21,20 @@ export interface SandboxRequest {
   raw: IncomingMessage;
 }
 
+/** A file of a form, read. */
+export class SentFile {
+  constructor(
+    readonly name: string,
+    readonly type: string,
+    readonly bytes: Uint8Array,
+  ) {}
+
+  /** In lists of requests its size stands for its bytes. */
+  toJSON() {
+    return { type: this.type, size: this.bytes.length };
+  }
+}
+
 export interface SandboxReply {
   status?: number;
   headers?: Record<string, string | string[]>;

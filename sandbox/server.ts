@@ -1,19 +1,20 @@
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Installation } from '@/host/installation';
 import { openObjectStore } from './cloud/objects';
 import { type Cloud, openCloud } from './cloud/state';
 import type { SandboxContext } from './context';
 import { createFaults, type Fault, playFault } from './faults';
+import { openJournal } from './journal';
 import { createMediaShelf } from './media/shelf';
 import { createTextModels } from './models/textAnswer';
-import { resumeVideoTasks } from './models/videoResult';
+import { openPort } from './port';
 import { Refusal } from './refusal';
 import { createRouter, json, readRequest, send } from './router';
 import { routes } from './routes';
 import { sandboxSigningSecret } from './signature';
 import { adminNow } from './site/adminAccess';
+import { giveBack } from './site/billing';
 import { openSite } from './site/siteFile';
 import type { SiteState } from './site/state';
 import { serveSockets } from './sockets';
@@ -56,16 +57,27 @@ export async function startSandbox({
   siteFile,
   taskSeconds = 6,
 }: SandboxOptions = {}): Promise<Sandbox> {
+  const besideSite = (name: string) => siteFile && join(dirname(siteFile), name);
+  const server = createServer();
+  // All that follows happens before the first request can come.
+  const actual = await openPort(server, port, besideSite('port'));
+  const address = `http://127.0.0.1:${actual}`;
   const router = createRouter();
   const faults = createFaults();
   const { site, save } = openSite(siteFile);
-  const besideSite = (name: string) => siteFile && join(dirname(siteFile), name);
+  const objects = openObjectStore(besideSite('objects'));
   const services = {
     router,
     site,
-    objects: openObjectStore(besideSite('objects')),
-    media: createMediaShelf(router),
-    tasks: createTaskBook(taskSeconds, faults.takeForTask),
+    objects,
+    media: createMediaShelf({ router, objects, journal: openJournal(besideSite('media.jsonl')) }),
+    tasks: createTaskBook({
+      seconds: taskSeconds,
+      takeFault: faults.takeForTask,
+      journal: openJournal(besideSite('tasks.jsonl')),
+      address,
+      onFailed: ({ receipt }) => receipt && giveBack(site, receipt),
+    }),
   };
   const context: SandboxContext = {
     ...services,
@@ -74,6 +86,7 @@ export async function startSandbox({
     cloud: openCloud(besideSite('cloud.json')),
     grants: createStorageGrants(() => adminNow(site)),
     addSubmission: createSubmissions(services),
+    faults,
     texts: createTextModels(faults.takeSpoken),
   };
   router.on('POST /_sandbox/faults', request => {
@@ -88,7 +101,7 @@ export async function startSandbox({
   for (const addRoutes of routes) addRoutes(context);
 
   let requests = 0;
-  const server = createServer(async (raw, response) => {
+  server.on('request', async (raw, response) => {
     for (const [name, value] of Object.entries(crossOrigin)) response.setHeader(name, value);
     response.setHeader(
       'access-control-allow-headers',
@@ -127,13 +140,6 @@ export async function startSandbox({
   });
   server.requestTimeout = 0;
   const endSockets = serveSockets(server, context.sockets, site);
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, '127.0.0.1', resolve);
-  });
-  const { port: actual } = server.address() as AddressInfo;
-  const address = `http://127.0.0.1:${actual}`;
-  resumeVideoTasks(context, address);
   return {
     port: actual,
     address,

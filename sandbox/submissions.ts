@@ -2,7 +2,7 @@ import type { z } from 'zod';
 import type { ObjectStore } from './cloud/objects';
 import type { MediaShelf } from './media/shelf';
 import { checkBody, Refusal } from './refusal';
-import { createRouter, json, type Router, type SandboxReply, type SandboxRequest } from './router';
+import { createRouter, json, type Router, type SandboxReply, type SandboxRequest, SentFile } from './router';
 import { charge } from './site/billing';
 import type { SiteState } from './site/state';
 import type { TaskBook } from './tasks';
@@ -39,10 +39,13 @@ async function readBody(request: SandboxRequest): Promise<unknown> {
       throw new Refusal('body: is no JSON');
     }
   }
-  const fields: Record<string, string | File[]> = {};
+  const fields: Record<string, string | SentFile[]> = {};
   for (const [name, value] of await request.form()) {
     if (typeof value === 'string') fields[name] = value;
-    else fields[name] = [...((fields[name] as File[]) ?? []), value];
+    else {
+      const file = new SentFile(value.name, value.type, new Uint8Array(await value.arrayBuffer()));
+      fields[name] = [...((fields[name] as SentFile[]) ?? []), file];
+    }
   }
   return fields;
 }
@@ -71,7 +74,7 @@ export function createSubmissions({ router, media, objects, site, tasks }: Submi
     if (!reference.startsWith(`${origin}/`)) return;
     const path = new URL(reference).pathname;
     const found = path.startsWith('/media/')
-      ? media.has(path.slice('/media/'.length))
+      ? media.has(path.split('/')[2] ?? '')
       : objects.has(decodeURIComponent(path.replace(/^\/storage\//, '')));
     if (!found) throw new Refusal(`${name}: nothing stands at ${path}`);
   }
@@ -101,8 +104,8 @@ export function createSubmissions({ router, media, objects, site, tasks }: Submi
       const task = tasks.list()[earlier];
       const reply = await answering;
       if ((reply.status ?? 200) >= 400) return reply;
-      const refund = charge(site, key, price(body, request), modelOf(body, request));
-      if (task && refund) tasks.whenFailed(task.id, refund);
+      const receipt = charge(site, key, price(body, request), modelOf(body, request));
+      if (task && receipt) tasks.setReceipt(task, receipt);
       return reply;
     });
     quotes.on(route, request => {

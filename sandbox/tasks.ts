@@ -1,5 +1,7 @@
 import type { TaskFault } from './faults';
+import type { Journal } from './journal';
 import { fingerprint } from './router';
+import type { Receipt } from './site/billing';
 
 /** A task that was accepted, and would have been charged. */
 export interface SandboxTask {
@@ -8,12 +10,16 @@ export interface SandboxTask {
   path: string;
   /** The same for submissions with the same body, so that tests see when one wish was sent twice. */
   wish: string;
+  /** Only of tasks of this start: it may hold whole media. */
   body: unknown;
   at: number;
   /** The address of the medium that it makes. */
   url: string;
+  /** What its route answers beside that address, once it is done. */
+  outcome?: unknown;
   /** Of a task that will fail, or never end. */
   fault?: TaskFault;
+  receipt?: Receipt;
 }
 
 export interface TaskState {
@@ -24,27 +30,57 @@ export interface TaskState {
   failure?: string;
 }
 
-/** Video tasks take some seconds and report how far they are. Each route tells it in its own words. */
-export function createTaskBook(seconds: number, takeFault: (path: string) => TaskFault | undefined) {
+type KeptTask = Omit<SandboxTask, 'body'>;
+
+interface TaskBookOptions {
+  /** How long a task takes. */
+  seconds: number;
+  takeFault(path: string): TaskFault | undefined;
+  journal: Journal<KeptTask>;
+  /** Where these services answer now; tasks of earlier starts name media of an earlier address. */
+  address: string;
+  /** Gives the money back. May be called again for the same task. */
+  onFailed(task: SandboxTask): void;
+}
+
+/** Tasks take some seconds and report how far they are. Each route tells it in its own words. */
+export function createTaskBook({ seconds, takeFault, journal, address, onFailed }: TaskBookOptions) {
   const tasks = new Map<string, SandboxTask>();
+  /** Of earlier starts: they can be asked about, but aren't listed, since they were counted then. */
   const earlierTasks = new Map<string, SandboxTask>();
-  const failureListeners = new Map<string, () => void>();
+  for (const task of journal.earlier) {
+    const text = JSON.stringify(task).replace(/http:\/\/[\w.]+:\d+(?=\/media\/)/g, address);
+    earlierTasks.set(task.id, { ...JSON.parse(text), body: {} });
+  }
+  const keep = ({ body: _, ...task }: SandboxTask) => journal.add(task);
+
   return {
-    start(path: string, body: unknown, url: string, prefix = 'task-'): SandboxTask {
+    start(
+      path: string,
+      body: unknown,
+      url: string,
+      { idPrefix = 'task-', outcome }: { idPrefix?: string; outcome?: unknown } = {},
+    ): SandboxTask {
+      const number = earlierTasks.size + tasks.size + 1;
       const task: SandboxTask = {
-        id: `${prefix}${tasks.size + 1}-${fingerprint(path, body, tasks.size).slice(0, 12)}`,
+        id: `${idPrefix}${number}-${fingerprint(path, body, number).slice(0, 12)}`,
         path,
         wish: fingerprint(body),
         body,
         at: Date.now(),
         url,
+        outcome,
         fault: takeFault(path),
       };
       tasks.set(task.id, task);
+      keep(task);
       return task;
     },
-    /** A task of an earlier start can be asked about, but isn't listed: it was counted then. */
-    resume: (task: SandboxTask) => void earlierTasks.set(task.id, task),
+    /** What was paid for it, to be given back when it fails. */
+    setReceipt(task: SandboxTask, receipt: Receipt) {
+      task.receipt = receipt;
+      keep(task);
+    },
     look(id: string): TaskState | undefined {
       const task = tasks.get(id) ?? earlierTasks.get(id);
       if (!task) return undefined;
@@ -54,12 +90,14 @@ export function createTaskBook(seconds: number, takeFault: (path: string) => Tas
         return { task, phase: 'running', progress: Math.min(progress, 99) };
       if (share < 1) return { task, phase: share < 0.1 ? 'queued' : 'running', progress };
       if (!task.fault) return { task, phase: 'succeeded', progress: 100 };
-      failureListeners.get(id)?.();
-      failureListeners.delete(id);
+      onFailed(task);
       return { task, phase: 'failed', progress, failure: task.fault.message ?? 'sandbox fault' };
     },
-    /** Calls once, when the task is first seen to have failed. */
-    whenFailed: (id: string, listener: () => void) => void failureListeners.set(id, listener),
+    /** How often this was ordered before. */
+    countOf: (wish: string) =>
+      [...earlierTasks.values(), ...tasks.values()].filter(task => task.wish === wish).length,
+    /** The outcomes of all tasks, the newest last. */
+    outcomes: () => [...earlierTasks.values(), ...tasks.values()].map(({ outcome }) => outcome),
     list: () => [...tasks.values()],
   };
 }

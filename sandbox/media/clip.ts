@@ -14,14 +14,18 @@ export interface ClipWish {
 }
 
 /** A group run orders dozens of films at once, and the studio shares this machine. */
-const inTurn = createLimiter(Math.ceil(availableParallelism() / 2));
+export const inTurn = createLimiter(Math.ceil(availableParallelism() / 2));
+
+/** Encoders want even sides; practice needs no large ones. */
+export function scaledFrame(frame: { width: number; height: number }) {
+  const scale = Math.min(1, 1280 / Math.max(frame.width, frame.height));
+  const even = (side: number) => Math.max(2, Math.round((side * scale) / 2) * 2);
+  return { width: even(frame.width), height: even(frame.height) };
+}
 
 /** A short film of the asked length: the prompt's picture, with a bar that moves so that every frame differs. */
 export async function makeClip({ seconds, sound, ...picture }: ClipWish): Promise<Buffer> {
-  // Encoders want even sides; practice needs no large ones.
-  const scale = Math.min(1, 1280 / Math.max(picture.width, picture.height));
-  const even = (side: number) => Math.max(2, Math.round((side * scale) / 2) * 2);
-  const [width, height] = [even(picture.width), even(picture.height)];
+  const { width, height } = scaledFrame(picture);
   const still = await makePicture({ ...picture, width, height });
   const filters = [
     'format=yuv420p,loop=-1:1[still]',

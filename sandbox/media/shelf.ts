@@ -1,56 +1,136 @@
+import { createHash } from 'node:crypto';
 import { LruMap } from '@/common/lruMap';
-import { mimeTypeForExtension } from '@/common/mediaTypes';
-import { fingerprint, type Router, type SandboxReply, type SandboxRequest } from '../router';
+import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
+import type { ObjectStore } from '../cloud/objects';
+import type { Journal } from '../journal';
+import {
+  fingerprint,
+  type RouteHandler,
+  type Router,
+  type SandboxReply,
+  type SandboxRequest,
+} from '../router';
+import { type MakerName, makers, type WishOf } from './makers';
+import type { ReadSent } from './sent';
 
-/** Bytes with ranges, as players ask for them. */
-export function serveBytes(request: SandboxRequest, bytes: Uint8Array, type: string): SandboxReply {
+/** A part of a file, as players and interrupted downloads ask for it; `read` gives the bytes before `end`. */
+export function serveRange(
+  request: SandboxRequest,
+  size: number,
+  type: string,
+  read: (start: number, end: number) => SandboxReply['body'],
+): SandboxReply {
   const headers = { 'content-type': type, 'accept-ranges': 'bytes' };
   const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(request.headers.range ?? '') ?? [];
   if (!first && !last)
-    return { headers: { ...headers, 'content-length': String(bytes.length) }, body: bytes };
-  const start = first ? Number(first) : bytes.length - Number(last);
-  const end = first && last ? Math.min(Number(last), bytes.length - 1) : bytes.length - 1;
-  const range = `bytes ${start}-${end}/${bytes.length}`;
+    return { headers: { ...headers, 'content-length': String(size) }, body: read(0, size) };
+  const start = first ? Number(first) : Math.max(0, size - Number(last));
+  const end = first && last ? Math.min(Number(last) + 1, size) : size;
+  if (start >= end) return { status: 416, headers: { 'content-range': `bytes */${size}` } };
   return {
     status: 206,
-    headers: { ...headers, 'content-range': range, 'content-length': String(end - start + 1) },
-    body: bytes.subarray(start, end + 1),
+    headers: {
+      ...headers,
+      'content-range': `bytes ${start}-${end - 1}/${size}`,
+      'content-length': String(end - start),
+    },
+    body: read(start, end),
   };
 }
 
+export const serveBytes = (request: SandboxRequest, bytes: Uint8Array, type: string): SandboxReply =>
+  serveRange(request, bytes.length, type, (start, end) => bytes.subarray(start, end));
+
+/** Media that callers sent in a request's body. */
+const sentFolder = 'practice-sent';
+
+interface ShelfEntry {
+  name: string;
+  maker: MakerName;
+  wish: unknown;
+}
+
+interface ShelfServices {
+  router: Router;
+  objects: ObjectStore;
+  /** Which media there are, from one start to the next. */
+  journal: Journal<ShelfEntry>;
+}
+
 /** Where finished media stand. Each is made when it is first asked for, and kept while it is in use. */
-export function createMediaShelf(router: Router) {
-  const makers = new Map<string, () => Promise<Uint8Array>>();
+export function createMediaShelf({ router, objects, journal }: ShelfServices) {
+  const entries = new Map(journal.earlier.map(entry => [entry.name, entry]));
   const made = new LruMap<string, Promise<Uint8Array>>(200);
 
   function bytesOf(name: string): Promise<Uint8Array> | undefined {
     const known = made.get(name);
-    if (known) return known;
-    const making = makers.get(name)?.();
-    if (making) made.set(name, making);
+    const entry = entries.get(name);
+    if (known || !entry) return known;
+    const make = makers[entry.maker] as (wish: unknown, read: ReadSent) => Promise<Uint8Array>;
+    const making = make(entry.wish, read);
+    made.set(name, making);
+    // What fails once, for want of memory or disk, is tried anew.
+    making.catch(() => made.delete(name));
     return making;
   }
 
-  router.on('GET /media/:name', async request => {
+  const read: ReadSent = async place => {
+    const [, folder, name = ''] = /^\/(media|storage)\/(.+)$/.exec(place ?? '') ?? [];
+    return folder === 'media' ? bytesOf(name) : objects.get(decodeURIComponent(name))?.bytes;
+  };
+
+  const serve: RouteHandler = async request => {
     const name = request.params.name ?? '';
     const bytes = await bytesOf(name);
     if (!bytes) return { status: 404 };
-    return serveBytes(request, bytes, mimeTypeForExtension(name.split('.').pop() ?? '') ?? '');
-  });
+    return serveBytes(request, bytes, mimeTypeForExtension(extensionOf(name)) ?? 'application/octet-stream');
+  };
+  router.on('GET /media/:name', serve);
+  // With a readable name behind it.
+  router.on('GET /media/:name/:label', serve);
+
+  function keepBytes(bytes: Uint8Array, type: string): string {
+    const name = `${sentFolder}/${createHash('sha256').update(bytes).digest('hex')}`;
+    if (!objects.has(name)) objects.set(name, { bytes, type });
+    return `/storage/${name}`;
+  }
 
   return {
-    /** The address of a medium. The same wish has the same address. */
-    add<Wish>(
+    /** The address of a medium. The same wish has the same address. `label` is a name that people can read. */
+    add<Name extends MakerName>(
       origin: string,
       extension: string,
-      wish: Wish,
-      make: (wish: Wish) => Promise<Uint8Array>,
+      maker: Name,
+      wish: WishOf<Name>,
+      label?: string,
     ): string {
-      const name = `${fingerprint(extension, wish)}.${extension}`;
-      makers.set(name, () => make(wish));
-      return `${origin}/media/${name}`;
+      const name = `${fingerprint(extension, maker, wish)}.${extension}`;
+      if (!entries.has(name)) {
+        const entry = { name, maker, wish };
+        entries.set(name, entry);
+        journal.add(entry);
+      }
+      return `${origin}/media/${name}${label ? `/${encodeURIComponent(label)}.${extension}` : ''}`;
     },
-    has: (name: string) => makers.has(name),
+    has: (name: string) => entries.has(name),
+    /** All wishes that went to a maker, the newest first. */
+    wishesOf: <Name extends MakerName>(maker: Name) =>
+      [...entries.values()]
+        .filter(entry => entry.maker === maker)
+        .map(({ wish }) => wish as WishOf<Name>)
+        .reverse(),
+    /**
+     * The place of a medium that came with a request, for a maker to read: an address of these services, a data URL, or
+     * bytes. Nothing for what lies elsewhere.
+     */
+    keepSent(sent: string | { bytes: Uint8Array; type: string } | undefined): string | undefined {
+      if (!sent) return undefined;
+      if (typeof sent !== 'string') return keepBytes(sent.bytes, sent.type);
+      const [, type = '', data] = /^data:([\w/+.-]+);base64,(.*)$/s.exec(sent) ?? [];
+      if (data !== undefined) return keepBytes(Buffer.from(data, 'base64'), type);
+      return /^https?:\/\/[^/]+(\/media\/[^/?#]+|\/storage\/[^?#]+)/.exec(sent)?.[1];
+    },
+    read,
   };
 }
 

@@ -1,41 +1,67 @@
 import { runFfmpeg } from './ffmpeg';
 
-const rate = 24_000;
-/** Pentatonic, so that every text sounds bearable. */
-const notes = [196, 220, 262, 294, 330, 392];
+export interface SpeechWish {
+  text: string;
+  /** A name; each sounds different. */
+  voice?: string;
+  format?: 'mp3' | 'wav' | 'ogg';
+}
+
+export const speechRate = 24_000;
+/** Pentatonic, so that every text sounds bearable. A character has one of these pitches. */
+export const speechNotes = [196, 220, 262, 294, 330, 392];
+/** A voice is higher or lower than the first, and has overtones of its own. */
+export const speechVoices = [
+  { pitch: 1, overtones: [1, 0.5, 0.25] },
+  { pitch: 0.76, overtones: [1, 0.7, 0.4] },
+  { pitch: 1.34, overtones: [1, 0.25, 0.1] },
+  { pitch: 1.16, overtones: [1, 0.1, 0.5] },
+  { pitch: 0.87, overtones: [1, 0.2, 0.2] },
+];
 
 const syllableSeconds = 0.18;
+const samplesPerSyllable = Math.round(speechRate * syllableSeconds);
 
-/** Nine minutes at most. */
-const syllablesOf = (text: string) => [...text.trim()].slice(0, 3000);
+const syllablesOf = (text: string) => [...text.trim()];
+export const isPause = (character: string) => /[\s\p{P}]/u.test(character);
+export const noteOf = (character: string) => (character.codePointAt(0) ?? 0) % speechNotes.length;
 
 export const speechSeconds = (text: string) =>
   Number((Math.max(1, syllablesOf(text).length) * syllableSeconds).toFixed(2));
 
+function voiceOf(name = '') {
+  let sum = 0;
+  for (const character of name) sum = (sum * 31 + (character.codePointAt(0) ?? 0)) % 9973;
+  return speechVoices[sum % speechVoices.length] ?? { pitch: 1, overtones: [1] };
+}
+
 /** One short hum for each character, with pauses at the punctuation. Mono, 16 bit. */
-export function speechSamples(text: string): Int16Array {
-  const samplesPerSyllable = Math.round(rate * syllableSeconds);
+export function speechSamples(text: string, voiceName?: string): Int16Array {
+  const { pitch, overtones } = voiceOf(voiceName);
+  const hums = speechNotes.map(note =>
+    Int16Array.from({ length: samplesPerSyllable }, (_, sample) => {
+      const angle = (2 * Math.PI * note * pitch * sample) / speechRate;
+      const swell = Math.sin((Math.PI * sample) / samplesPerSyllable);
+      const wave = overtones.reduce((sum, strength, at) => sum + strength * Math.sin(angle * (at + 1)), 0);
+      return 6000 * swell * wave;
+    }),
+  );
   const syllables = syllablesOf(text);
   const samples = new Int16Array(Math.max(1, syllables.length) * samplesPerSyllable);
   for (const [place, syllable] of syllables.entries()) {
-    if (/[\s\p{P}]/u.test(syllable)) continue;
-    const pitch = notes[(syllable.codePointAt(0) ?? 0) % notes.length] ?? 220;
-    for (let sample = 0; sample < samplesPerSyllable; sample++) {
-      const angle = (2 * Math.PI * pitch * sample) / rate;
-      const swell = Math.sin((Math.PI * sample) / samplesPerSyllable);
-      const wave = Math.sin(angle) + 0.5 * Math.sin(2 * angle) + 0.25 * Math.sin(3 * angle);
-      samples[place * samplesPerSyllable + sample] = 6000 * swell * wave;
-    }
+    const hum = isPause(syllable) ? undefined : hums[noteOf(syllable)];
+    if (hum) samples.set(hum, place * samplesPerSyllable);
   }
   return samples;
 }
 
 /** Synthesised speech, as long as the text. */
-export function makeSpeech(text: string, format: 'mp3' | 'wav' | 'ogg' = 'mp3'): Promise<Buffer> {
-  const input = new Uint8Array(speechSamples(text).buffer);
+export function makeSpeech(wish: string | SpeechWish): Promise<Buffer> {
+  const { text, voice, format = 'mp3' } = typeof wish === 'string' ? { text: wish } : wish;
+  const input = new Uint8Array(speechSamples(text, voice).buffer);
   const codec = format === 'ogg' ? ['-c:a', 'libopus'] : [];
   return runFfmpeg(
-    ['-f', 's16le', '-ar', String(rate), '-ac', '1', '-i', 'hum.raw', ...codec],
+    ['-f', 's16le', '-ar', String(speechRate), '-ac', '1', '-i', 'hum.raw', ...codec],
     `speech.${format}`,
     {
       'hum.raw': input,

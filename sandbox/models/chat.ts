@@ -2,7 +2,6 @@ import { z } from 'zod';
 import type { SandboxContext } from '../context';
 import { dataEvent, eventStream } from '../eventStream';
 import { frameOf } from '../media/frame';
-import { makePicture } from '../media/picture';
 import { checkBody } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import { charge, textPrice } from '../site/billing';
@@ -60,7 +59,7 @@ export function addChatRoutes({ router, media, site, texts }: SandboxContext): v
       prompt: question.text,
       references: question.attachments.length,
     };
-    const text = `![图片](${media.add(origin, 'png', picture, makePicture)})`;
+    const text = `![图片](${media.add(origin, 'png', 'picture', picture)})`;
     return { reasoning: '', text, isCutOff: false };
   }
 

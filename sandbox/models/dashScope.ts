@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { cosyVoiceVoices } from '@/models/speech/cosyVoices';
 import { qwenTtsVoices } from '@/models/speech/qwenVoices';
 import type { SandboxContext } from '../context';
-import { makeSpeech, speechSamples } from '../media/speech';
+import { makeSpeech, type SpeechWish, speechSamples } from '../media/speech';
 import { checkBody } from '../refusal';
 import { fingerprint, json } from '../router';
 import { requireKnownKey } from '../routes/keyProbes';
@@ -42,6 +42,14 @@ function talk(socket: WebSocket, onMessage: (message: any) => unknown) {
 
 /** DashScope's speech: ready-made voices, the user's own, and the two sockets. */
 export function addDashScopeRoutes({ router, sockets, media, site }: SandboxContext): void {
+  const speechOf = ({ text, voice }: { text: string; voice: string }): SpeechWish => ({
+    text,
+    voice,
+    format: 'wav',
+  });
+  /** Sockets send the sound itself; it is noted all the same, since transcriptions know what was said here. */
+  const note = (text: string, voice?: string) => void media.add('', 'wav', 'speech', { text, voice });
+
   const isVoice = (id: string) =>
     id in site.dashScopeVoices || [...qwenTtsVoices, ...cosyVoiceVoices].some(voice => voice.id === id);
 
@@ -50,9 +58,7 @@ export function addDashScopeRoutes({ router, sockets, media, site }: SandboxCont
     const { input } = checkBody(synthesis, request.json());
     if (!isVoice(input.voice)) return json(noSuchVoice, 400);
     return json({
-      output: {
-        audio: { url: media.add(request.origin, 'wav', input.text, words => makeSpeech(words, 'wav')) },
-      },
+      output: { audio: { url: media.add(request.origin, 'wav', 'speech', speechOf(input)) } },
     });
   });
 
@@ -66,7 +72,9 @@ export function addDashScopeRoutes({ router, sockets, media, site }: SandboxCont
     if (action === 'create') {
       const id = `${name}-${fingerprint(input, Date.now()).slice(0, 8)}`;
       voices[id] = model;
-      const preview = input.preview_text ? await makeSpeech(String(input.preview_text), 'wav') : undefined;
+      const preview = input.preview_text
+        ? await makeSpeech({ text: String(input.preview_text), voice: id, format: 'wav' })
+        : undefined;
       return json({
         output: {
           ...entry(id),
@@ -90,15 +98,19 @@ export function addDashScopeRoutes({ router, sockets, media, site }: SandboxCont
   });
 
   sockets.set('/dashscope/api-ws/v1/realtime', socket => {
+    let voice: string | undefined;
     const send = talk(socket, ({ type, session, text: words }) => {
-      if (type === 'session.update')
+      if (type === 'session.update') {
+        voice = session.voice;
         send(isVoice(session.voice) ? { type: 'session.updated' } : { type: 'error', error: noSuchVoice });
+      }
       if (type === 'session.finish') send({ type: 'session.finished' });
       if (type !== 'input_text_buffer.append') return;
+      note(words, voice);
       send({ type: 'input_text_buffer.committed' });
       send({
         type: 'response.audio.delta',
-        delta: Buffer.from(speechSamples(words).buffer).toString('base64'),
+        delta: Buffer.from(speechSamples(words, voice).buffer).toString('base64'),
       });
     });
     send({ type: 'session.created', session: { id: `sess_${Date.now()}` } });
@@ -106,10 +118,12 @@ export function addDashScopeRoutes({ router, sockets, media, site }: SandboxCont
 
   sockets.set('/dashscope/api-ws/v1/inference', socket => {
     let words = '';
+    let voice: string | undefined;
     let format: 'mp3' | 'wav' = 'mp3';
     const send = talk(socket, async ({ header: { action }, payload: { parameters, input } }) => {
       if (action === 'continue-task') words += input.text;
       if (action === 'run-task') {
+        voice = parameters.voice;
         if (parameters.format === 'wav') format = 'wav';
         send({
           header: isVoice(parameters.voice)
@@ -118,7 +132,8 @@ export function addDashScopeRoutes({ router, sockets, media, site }: SandboxCont
         });
       }
       if (action !== 'finish-task') return;
-      socket.send(await makeSpeech(words, format));
+      note(words, voice);
+      socket.send(await makeSpeech({ text: words, voice, format }));
       send({ header: { event: 'task-finished' } });
     });
   });

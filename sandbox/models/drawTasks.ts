@@ -25,7 +25,8 @@ export function addDrawRoutes(context: SandboxContext, addSubmission: AddSubmiss
     answer: (body, request) => {
       const { urls: image, aspectRatio, ...fields } = body;
       const ratio = aspectRatio === 'auto' ? '1:1' : aspectRatio;
-      const wish = wishOf({ ...fields, image, aspectRatio: ratio });
+      const source = context.media.keepSent(image?.[0]);
+      const wish = { ...wishOf({ ...fields, image, aspectRatio: ratio }), source };
       return json({ code: 0, data: { task_id: startPictures(context, request, body, wish).task.id } });
     },
   });

@@ -3,14 +3,15 @@ import { extensionOf } from '@/common/mediaTypes';
 import { klingLipSyncModels } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
-import { makePicture, type PictureWish } from '../media/picture';
+import type { PictureWish } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import { type AddSubmission, requireKey } from '../submissions';
-import type { SandboxTask } from '../tasks';
+import { filmOfSession, findFaces, portraitOf } from './faceSessions';
 import { startPictures } from './imageResult';
 import { taskModels } from './taskModels';
 import { startVideoTask } from './videoResult';
+import { klingLipSyncExtra } from './videoTaskModels';
 
 const address = z.string().min(1);
 const addresses = z.array(address).nonempty();
@@ -117,23 +118,48 @@ function pictureOf(body: TaskBody): PictureWish {
   };
 }
 
-/** Every video shows one face, from its beginning to its end. */
-function facesIn(task: SandboxTask, faceImage: string) {
-  const face = { face_id: 0, face_image: faceImage, start_time: 0, end_time: 5000 };
-  return [{ session_id: `session-${task.id}` }, face].map(found => ({ text: JSON.stringify(found) }));
-}
-
 const words = { queued: 'QUEUED', running: 'RUNNING', succeeded: 'SUCCESS', failed: 'FAILED' };
 
 /** The maker's gateway runs many image and video models as tasks of one API. */
 export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
+  const { media, tasks } = context;
+  const sourceOf = (body: TaskBody) => media.keepSent(references(body).find(Boolean));
+
+  /** Every face is seen from the beginning of the film to its end. */
+  function identifyFaces(body: TaskBody, { path, origin }: SandboxRequest) {
+    const { session, count } = findFaces(context, path, body.video_url, 1);
+    const faces = Array.from({ length: count }, (_, place) => ({
+      face_id: place,
+      face_image: portraitOf(context, origin, place),
+      start_time: 0,
+      end_time: 5000,
+    }));
+    const outcome = [{ session_id: session }, ...faces].map(found => ({ text: JSON.stringify(found) }));
+    return tasks.start(path, body, '', { outcome });
+  }
+
+  function letSpeak(body: TaskBody, { path, origin }: SandboxRequest) {
+    const { sessionId, soundStartTime: from, soundEndTime: to } = klingLipSyncExtra.parse(body.extra);
+    const wish = {
+      ...frameOf('720p'),
+      film: filmOfSession(context, sessionId, from, to),
+      sound: media.keepSent(body.audio_url),
+      from: from / 1000,
+      seconds: (to - from) / 1000,
+      prompt: '对口型',
+    };
+    return tasks.start(path, body, media.add(origin, 'mp4', 'talkingHead', wish));
+  }
+
   addSubmission<TaskBody>('POST /runninghub/v1/:category', {
     schema: ({ params }) => schemaFor(params.category ?? ''),
     references,
     price: (body, request) => (makesImages(request) ? 0.03 : 0.06 * clipOf(body).seconds),
     answer: (body, request) => {
+      if (body.model === klingLipSyncModels.identify) return json({ data: identifyFaces(body, request).id });
+      if (body.model === klingLipSyncModels.lipsync) return json({ data: letSpeak(body, request).id });
       const task = makesImages(request)
-        ? startPictures(context, request, body, pictureOf(body)).task
+        ? startPictures(context, request, body, { ...pictureOf(body), source: sourceOf(body) }).task
         : startVideoTask(context, request, body, clipOf(body));
       return json({ data: task.id });
     },
@@ -145,20 +171,15 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
     if (!state) throw new Refusal('task: is unknown', 404, 'task_not_found');
     const { task, phase, progress, failure } = state;
     const done = phase === 'succeeded';
-    if (done && (task.body as TaskBody).model === klingLipSyncModels.identify) {
-      const faceImage = context.media.add(
-        request.origin,
-        'png',
-        { width: 256, height: 256, prompt: '人脸', references: 0 },
-        makePicture,
-      );
-      return json({ data: { status: words[phase], results: facesIn(task, faceImage) } });
-    }
+    const results = (task.outcome as { url?: string; text?: string }[] | undefined) ?? [{ url: task.url }];
     return json({
       data: {
         status: words[phase],
         progress: `${progress}%`,
-        ...(done && { result_url: task.url, results: [{ url: task.url, type: extensionOf(task.url) }] }),
+        ...(done && {
+          result_url: task.url || undefined,
+          results: results.map(result => ({ ...result, type: result.url && extensionOf(result.url) })),
+        }),
         ...(failure && { fail_reason: failure }),
       },
     });

@@ -104,9 +104,14 @@ export function addGeminiRoutes(context: SandboxContext, addSubmission: AddSubmi
     const { text, attachments } = questionOf(body);
     const { aspectRatio = '1:1', imageSize = '1K' } = body.generationConfig.imageConfig ?? {};
     const prompt = text.replace(/^.*?Visual subject: /s, '');
-    const wish = { ...frameOf(imageSize, aspectRatio), prompt, references: attachments.length };
+    const wish = {
+      ...frameOf(imageSize, aspectRatio),
+      prompt,
+      references: attachments.length,
+      source: context.media.keepSent(attachments[0]?.url),
+    };
     startPictures(context, request, body, wish);
-    const data = (await makePicture(wish)).toString('base64');
+    const data = (await makePicture(wish, context.media.read)).toString('base64');
     const parts = [{ text: '好的，这是图片。' }, { inlineData: { mimeType: 'image/png', data } }];
     return json({ candidates: [{ content: { role: 'model', parts }, finishReason: 'STOP' }] });
   }

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { Refusal } from '../refusal';
+import { SentFile } from '../router';
 
 /** What the models of the images API take. Every family has a form of its own. */
 
@@ -55,7 +56,7 @@ export function imageRequestOf(model: unknown): z.ZodType<ImageRequest> {
   throw new Refusal(`model: "${name}" makes no images here`);
 }
 
-const files = z.array(z.instanceof(File)).min(1);
+const files = z.array(z.instanceof(SentFile)).min(1);
 
 /** The form of an edit holds its pictures; what asks for its price holds none. */
 export function editRequestOf(isForm: boolean) {

@@ -1,7 +1,7 @@
 import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
-import { makePicture, type PictureWish } from '../media/picture';
-import { fingerprint, type SandboxRequest } from '../router';
+import type { PictureWish } from '../media/picture';
+import { fingerprint, type SandboxRequest, type SentFile } from '../router';
 
 /**
  * Notes pictures that the caller was charged for, whether they are answered at once or asked for later. `body` is what
@@ -16,9 +16,9 @@ export function startPictures(
 ) {
   // A model never paints the same picture twice.
   const asked = fingerprint(body);
-  const earlier = tasks.list().filter(task => task.wish === asked).length * count;
+  const earlier = tasks.countOf(asked) * count;
   const wishes = Array.from({ length: count }, (_, index) => ({ ...wish, index: earlier + index }));
-  const urls = wishes.map(one => media.add(request.origin, one.format ?? 'png', one, makePicture));
+  const urls = wishes.map(one => media.add(request.origin, one.format ?? 'png', 'picture', one));
   return { task: tasks.start(request.path, body, urls[0] ?? ''), wishes, urls };
 }
 
@@ -31,7 +31,7 @@ export interface PictureFields {
   imageSize?: string;
   aspectRatio?: string;
   output_format?: PictureWish['format'];
-  image?: string | readonly unknown[];
+  image?: string | readonly (string | SentFile)[];
 }
 
 export function wishOf({ prompt, size, imageSize = '1K', aspectRatio, ...body }: PictureFields): PictureWish {

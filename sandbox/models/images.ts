@@ -24,12 +24,15 @@ export function addImageRoutes(context: SandboxContext, addSubmission: AddSubmis
     body: PictureFields & { model: string; n?: number; response_format?: string },
     request: SandboxRequest,
   ): Promise<SandboxReply> {
-    const wish = wishOf(body);
+    const [first] = [body.image ?? []].flat();
+    const wish = { ...wishOf(body), source: context.media.keepSent(first) };
     const { wishes, urls } = startPictures(context, request, body, wish, body.n);
     const isEmbedded = body.response_format === 'b64_json' || /^gpt-image.*\[o\]$/.test(body.model);
     const data = isEmbedded
       ? await Promise.all(
-          wishes.map(async one => ({ b64_json: (await makePicture(one)).toString('base64') })),
+          wishes.map(async one => ({
+            b64_json: (await makePicture(one, context.media.read)).toString('base64'),
+          })),
         )
       : urls.map(url => ({ url }));
     return json({ ...(wish.format && { output_format: wish.format }), data });

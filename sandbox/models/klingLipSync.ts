@@ -1,11 +1,10 @@
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
-import { makePicture } from '../media/picture';
-import { checkBody, Refusal } from '../refusal';
-import { fingerprint, json } from '../router';
+import { checkBody } from '../refusal';
+import { json } from '../router';
 import { type AddSubmission, requireKey } from '../submissions';
+import { filmOfSession, findFaces, portraitOf } from './faceSessions';
 import { addKlingTaskQuery } from './klingVideos';
-import { startVideoTask } from './videoResult';
 
 const name = z.string().min(1);
 const milliseconds = z.number().int().min(0);
@@ -45,17 +44,17 @@ const secondsOf = ({ face_choose: [face] }: z.output<typeof order>) =>
 
 /** Kling's own lip-sync: a session with the faces of a video, then a task in which one of them speaks. */
 export function addKlingLipSyncRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
-  const sessions = new Set<string>();
-
   context.router.on('POST /kling/v1/videos/identify-face', request => {
     requireKey(request);
-    const session_id = fingerprint(checkBody(video, request.json()));
-    sessions.add(session_id);
-    const face_data = faceIds.map((face_id, place) => {
-      const portrait = { width: 128, height: 128, prompt: `人脸 ${place + 1}`, references: 0 };
-      const face_image = context.media.add(request.origin, 'png', portrait, makePicture);
-      return { face_id, face_image, start_time: 0, end_time: 5000 };
-    });
+    const given = checkBody(video, request.json());
+    const film = 'video_url' in given ? given.video_url : context.tasks.look(given.video_id)?.task.url;
+    const { session: session_id, count } = findFaces(context, request.path, film, faceIds.length);
+    const face_data = faceIds.slice(0, count).map((face_id, place) => ({
+      face_id,
+      face_image: portraitOf(context, request.origin, place),
+      start_time: 0,
+      end_time: 5000,
+    }));
     return json({ code: 0, message: 'SUCCEED', data: { session_id, face_data } });
   });
 
@@ -65,16 +64,20 @@ export function addKlingLipSyncRoutes(context: SandboxContext, addSubmission: Ad
     references: ({ face_choose: [face] }) => [face.sound_file],
     price: body => 0.05 * secondsOf(body),
     answer(body, request) {
-      if (!sessions.has(body.session_id)) throw new Refusal('session_id: is unknown');
-      const clip = {
+      const [{ sound_start_time: from, sound_end_time: to, sound_file: sound }] = body.face_choose;
+      const wish = {
         width: 640,
         height: 360,
-        seconds: secondsOf(body),
-        sound: true,
+        film: filmOfSession(context, body.session_id, from, to),
+        sound: context.media.keepSent(
+          sound && /^https?:/.test(sound) ? sound : sound && `data:audio/mpeg;base64,${sound}`,
+        ),
+        from: from / 1000,
+        seconds: (to - from) / 1000,
         prompt: '对口型',
-        references: 2,
       };
-      const { id } = startVideoTask(context, request, body, clip);
+      const url = context.media.add(request.origin, 'mp4', 'talkingHead', wish);
+      const { id } = context.tasks.start(request.path, body, url);
       return json({ code: 0, message: 'SUCCEED', data: { task_id: id, task_status: 'submitted' } });
     },
   });

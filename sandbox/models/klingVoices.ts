@@ -15,10 +15,9 @@ const newVoice = z.strictObject({
 const presets = ['genshin_vindi2', 'zhinen_xuesheng', 'tiyuxi_xuedi'];
 
 /** The voices of Kling's videos: ready-made ones, and those that users make. */
-export function addKlingVoiceRoutes({ router }: SandboxContext): void {
-  const voices = new Map<string, { voice_id: string; voice_name: string; reads: number }>();
+export function addKlingVoiceRoutes({ router, site }: SandboxContext): void {
   const find = (id = '') => {
-    const voice = voices.get(id);
+    const voice = site.klingVoices[id];
     if (!voice) throw new Refusal('voice: is unknown', 404, 'voice_not_found');
     return voice;
   };
@@ -30,7 +29,7 @@ export function addKlingVoiceRoutes({ router }: SandboxContext): void {
   });
   router.on(`GET ${folder}/custom-voices`, request => {
     requireKey(request);
-    return json({ code: 0, data: [...voices.values()] });
+    return json({ code: 0, data: Object.values(site.klingVoices) });
   });
   // A new voice is ready when it is asked for the second time.
   router.on(`GET ${folder}/custom-voices/:id`, request => {
@@ -43,14 +42,14 @@ export function addKlingVoiceRoutes({ router }: SandboxContext): void {
   router.on(`POST ${folder}/custom-voices`, request => {
     requireKey(request);
     const { voice_name } = checkBody(newVoice, request.json());
-    const voice_id = fingerprint(voice_name, voices.size);
-    voices.set(voice_id, { voice_id, voice_name, reads: 0 });
+    const voice_id = fingerprint(voice_name, Date.now());
+    site.klingVoices[voice_id] = { voice_id, voice_name, reads: 0 };
     return json({ code: 0, data: { task_id: voice_id, task_status: 'submitted' } });
   });
   router.on(`POST ${folder}/delete-voices`, request => {
     requireKey(request);
     const { voice_id } = checkBody(z.strictObject({ voice_id: z.string().min(1) }), request.json());
-    voices.delete(find(voice_id).voice_id);
+    delete site.klingVoices[find(voice_id).voice_id];
     return json({ code: 0, data: {} });
   });
 }

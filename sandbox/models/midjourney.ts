@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
-import { loadSharp, makePicture, type PictureWish } from '../media/picture';
+import type { PictureWish } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import { type AddSubmission, requireKey } from '../submissions';
@@ -31,24 +31,6 @@ const actionRequest = z.strictObject({
 
 type ImagineRequest = z.output<typeof imagineRequest>;
 
-/** Four pictures as one, as the model makes them. */
-async function makeGrid(wish: PictureWish): Promise<Buffer> {
-  const [width, height] = [Math.floor(wish.width / 2), Math.floor(wish.height / 2)];
-  const cells = await Promise.all(
-    [0, 1, 2, 3].map(async index => ({
-      input: await makePicture({ ...wish, width, height, index }),
-      left: (index % 2) * width,
-      top: Math.floor(index / 2) * height,
-    })),
-  );
-  const background = '#000';
-  const sharp = await loadSharp();
-  return sharp({ create: { width: width * 2, height: height * 2, channels: 3, background } })
-    .composite(cells)
-    .png()
-    .toBuffer();
-}
-
 const buttons = ['U1', 'U2', 'U3', 'U4', 'V1', 'V2', 'V3', 'V4'].map(label => ({
   customId: `MJ::JOB::${label}`,
   label,
@@ -59,12 +41,15 @@ const words = { queued: 'SUBMITTED', running: 'IN_PROGRESS', succeeded: 'SUCCESS
 /** Midjourney behind its task relay: four pictures for a prompt, and actions on them. */
 export function addMidjourneyRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
   const { router, tasks, media } = context;
-  /** The single pictures of tasks that answer with them. */
-  const singles = new Map<string, string[]>();
-
-  function start(request: SandboxRequest, body: unknown, wish: PictureWish, isGrid: boolean) {
-    const url = media.add(request.origin, 'png', { ...wish, isGrid }, isGrid ? makeGrid : makePicture);
-    return tasks.start(request.path, body, url);
+  function start(
+    request: SandboxRequest,
+    body: unknown,
+    wish: PictureWish,
+    isGrid: boolean,
+    outcome?: string[],
+  ) {
+    const url = media.add(request.origin, 'png', isGrid ? 'grid' : 'picture', wish);
+    return tasks.start(request.path, body, url, { outcome });
   }
 
   addSubmission<ImagineRequest>('POST /mj/submit/imagine', {
@@ -78,14 +63,11 @@ export function addMidjourneyRoutes(context: SandboxContext, addSubmission: AddS
       const ratio = /--ar (\d+:\d+)/.exec(body.prompt)?.[1] ?? '1:1';
       const references = 'base64Array' in body ? body.base64Array.length : 0;
       const wish = { ...frameOf('2k', ratio), prompt: body.prompt, references };
-      const { id } = start(request, body, wish, true);
-      if (!('botType' in body)) {
-        const wishes = [0, 1, 2, 3].map(index => ({ ...wish, ...frameOf('1k', ratio), index }));
-        singles.set(
-          id,
-          wishes.map(one => media.add(request.origin, 'png', one, makePicture)),
-        );
-      }
+      // One of the two gateways also answers the single pictures.
+      const singles = [0, 1, 2, 3].map(index =>
+        media.add(request.origin, 'png', 'picture', { ...wish, ...frameOf('1k', ratio), index }),
+      );
+      const { id } = start(request, body, wish, true, 'botType' in body ? undefined : singles);
       return json({ code: 1, description: '提交成功', result: id });
     },
   });
@@ -107,7 +89,7 @@ export function addMidjourneyRoutes(context: SandboxContext, addSubmission: AddS
     const state = tasks.look(id);
     if (!state) throw new Refusal('task: is unknown', 404, 'task_not_found');
     const { task, phase, progress, failure } = state;
-    const urls = singles.get(id)?.map(url => ({ url }));
+    const urls = (task.outcome as string[] | undefined)?.map(url => ({ url }));
     return json({
       id,
       status: words[phase],

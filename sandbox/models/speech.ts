@@ -70,6 +70,11 @@ const seedAudioRequest = z.strictObject({
     .optional(),
 });
 
+const speechOf = ({ text, extra }: z.output<typeof speechTask>) => ({
+  text,
+  voice: 'voice_id' in extra ? extra.voice_id : extra.custom_voice_id,
+});
+
 /** By the thousand characters, or part of it. */
 const priceOf = (said: string) => 0.05 * Math.ceil([...said].length / 1000);
 
@@ -80,7 +85,7 @@ export function addSpeechRoutes({ tasks, media }: SandboxContext, addSubmission:
     references: ({ extra }) => ('audio' in extra ? [extra.audio] : []),
     price: body => priceOf(body.text),
     answer: (body, { origin, path }) =>
-      json({ data: tasks.start(path, body, media.add(origin, 'mp3', body.text, makeSpeech)).id }),
+      json({ data: tasks.start(path, body, media.add(origin, 'mp3', 'speech', speechOf(body))).id }),
   });
 
   addSubmission('POST /v1/audio/generations', {
@@ -89,14 +94,12 @@ export function addSpeechRoutes({ tasks, media }: SandboxContext, addSubmission:
       references.flatMap(one => ('speaker' in one ? [] : Object.values(one))),
     price: body => priceOf(body.text_prompt),
     async answer(body, { origin, path }) {
-      const { text_prompt: said, audio_config: config } = body;
+      const { text_prompt: said, audio_config: config, references = [] } = body;
       const format = config.format === 'ogg_opus' ? 'ogg' : config.format;
-      const audio = await makeSpeech(said, format);
-      const { url } = tasks.start(
-        path,
-        body,
-        media.add(origin, format, said, async () => audio),
-      );
+      const speaker = references.map(one => ('speaker' in one ? one.speaker : '')).join('');
+      const wish = { text: said, voice: speaker, format } as const;
+      const { url } = tasks.start(path, body, media.add(origin, format, 'speech', wish));
+      const audio = await makeSpeech(wish);
       const duration = speechSeconds(said);
       const subtitle = config.enable_subtitle
         ? { sentences: [{ text: said, start_time: 0, end_time: duration * 1000 }] }

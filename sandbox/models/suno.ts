@@ -1,7 +1,6 @@
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
-import { makePicture } from '../media/picture';
-import { makeSong, songSeconds } from '../media/song';
+import { songSeconds } from '../media/song';
 import { Refusal } from '../refusal';
 import { fingerprint, json } from '../router';
 import { type AddSubmission, requireKey } from '../submissions';
@@ -20,6 +19,11 @@ const musicRequest = z.union([
   }),
 ]);
 
+interface Song {
+  clip_id: string;
+  audio_url: string;
+}
+
 const words = { queued: 'QUEUED', running: 'IN_PROGRESS', succeeded: 'SUCCESS', failed: 'FAILURE' };
 
 const titleOf = (prompt: string) => [...prompt.trim()].slice(0, 10).join('') || '无题';
@@ -31,9 +35,6 @@ const answer = (data: unknown) => json({ code: 'success', message: '', data });
 
 /** Songs and lyrics. Like the real service it makes two songs for each request. */
 export function addSunoRoutes({ router, tasks, media }: SandboxContext, addSubmission: AddSubmission): void {
-  const outcomes = new Map<string, unknown>();
-  const audioOfClip = new Map<string, string>();
-
   addSubmission('POST /suno/submit/music', {
     schema: musicRequest,
     price: () => 0.1,
@@ -42,22 +43,20 @@ export function addSunoRoutes({ router, tasks, media }: SandboxContext, addSubmi
       const title = 'title' in body ? body.title : titleOf(prompt);
       const lyrics = 'title' in body ? prompt : lyricsOf(prompt);
       const songs = [0, 1].map(index => ({
-        clip_id: fingerprint(body, index, outcomes.size),
+        clip_id: fingerprint(body, index, tasks.countOf(fingerprint(body))),
         title,
         prompt: instrumental ? '[Instrumental]' : lyrics,
         duration: songSeconds,
-        audio_url: media.add(origin, 'mp3', { prompt: title + prompt, index, instrumental }, makeSong),
-        image_url: media.add(
-          origin,
-          'png',
-          { width: 512, height: 512, prompt: title, references: 0, index },
-          makePicture,
-        ),
+        audio_url: media.add(origin, 'mp3', 'song', { prompt: title + prompt, index, instrumental }),
+        image_url: media.add(origin, 'png', 'picture', {
+          width: 512,
+          height: 512,
+          prompt: title,
+          references: 0,
+          index,
+        }),
       }));
-      for (const song of songs) audioOfClip.set(song.clip_id, song.audio_url);
-      const { id } = tasks.start(path, body, songs[0]?.audio_url ?? '');
-      outcomes.set(id, songs);
-      return answer(id);
+      return answer(tasks.start(path, body, songs[0]?.audio_url ?? '', { outcome: songs }).id);
     },
   });
 
@@ -65,9 +64,8 @@ export function addSunoRoutes({ router, tasks, media }: SandboxContext, addSubmi
     schema: z.strictObject({ prompt: z.string().min(1) }),
     price: () => 0.01,
     answer(body, { path }) {
-      const { id } = tasks.start(path, body, '');
-      outcomes.set(id, { title: titleOf(body.prompt), text: lyricsOf(body.prompt) });
-      return answer(id);
+      const outcome = { title: titleOf(body.prompt), text: lyricsOf(body.prompt) };
+      return answer(tasks.start(path, body, '', { outcome }).id);
     },
   });
 
@@ -76,7 +74,7 @@ export function addSunoRoutes({ router, tasks, media }: SandboxContext, addSubmi
     const state = tasks.look(request.params.id ?? '');
     if (!state) throw new Refusal('task: is unknown', 404, 'task_not_found');
     const { task, phase, progress, failure = '' } = state;
-    const data = phase === 'succeeded' ? outcomes.get(task.id) : null;
+    const data = phase === 'succeeded' ? task.outcome : null;
     return answer({
       task_id: task.id,
       status: words[phase],
@@ -88,8 +86,9 @@ export function addSunoRoutes({ router, tasks, media }: SandboxContext, addSubmi
 
   router.on('GET /suno/act/wav/:clip', request => {
     requireKey(request);
-    const url = audioOfClip.get(request.params.clip ?? '');
-    if (!url) throw new Refusal('clip: is unknown', 404, 'clip_not_found');
-    return answer(url);
+    const songs = tasks.outcomes().filter(Array.isArray).flat() as Partial<Song>[];
+    const song = songs.find(({ clip_id }) => clip_id === request.params.clip);
+    if (!song) throw new Refusal('clip: is unknown', 404, 'clip_not_found');
+    return answer(song.audio_url);
   });
 }

@@ -1,29 +1,18 @@
 import type { SandboxContext } from '../context';
-import { type ClipWish, makeClip } from '../media/clip';
+import type { ClipWish } from '../media/clip';
 import { Refusal } from '../refusal';
 import type { SandboxRequest } from '../router';
 import { requireKey } from '../submissions';
 
-const keptFilms = 50;
-
 /** Starts a task that makes a clip. `body` is what the caller was charged for. */
 export function startVideoTask(
-  { tasks, media, site }: SandboxContext,
+  { tasks, media }: SandboxContext,
   request: SandboxRequest,
   body: unknown,
   wish: ClipWish,
   idPrefix?: string,
 ) {
-  const task = tasks.start(request.path, body, media.add(request.origin, 'mp4', wish, makeClip), idPrefix);
-  const { id, path, at, fault } = task;
-  if (!fault) site.films = [...site.films, { id, path, at, wish }].slice(-keptFilms);
-  return task;
-}
-
-/** Takes up the films of earlier starts, under the address of this one. */
-export function resumeVideoTasks({ tasks, media, site }: SandboxContext, origin: string): void {
-  for (const { wish, ...film } of site.films)
-    tasks.resume({ ...film, wish: '', body: {}, url: media.add(origin, 'mp4', wish, makeClip) });
+  return tasks.start(request.path, body, media.add(request.origin, 'mp4', 'clip', wish), { idPrefix });
 }
 
 /** The task that a caller with a key asks about. */

@@ -121,16 +121,15 @@ const quillonBody = (_: string, job: VideoJob) =>
     duration: job === 'edit' ? z.undefined().optional() : whole(3, 15),
   });
 
-const klingLipSyncBody = z.looseObject({
-  image_url: text,
-  extra: z.looseObject({
-    sessionId: text,
-    faceId: text,
-    soundStartTime: z.int(),
-    soundEndTime: z.int(),
-    soundInsertTime: z.int(),
-  }),
+export const klingLipSyncExtra = z.looseObject({
+  sessionId: text,
+  faceId: text,
+  soundStartTime: z.int(),
+  soundEndTime: z.int(),
+  soundInsertTime: z.int(),
 });
+
+const klingLipSyncBody = z.looseObject({ image_url: text, extra: klingLipSyncExtra });
 
 function modelsOf(
   table: Record<string, JobModels>,

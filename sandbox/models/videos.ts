@@ -9,7 +9,7 @@ import type { SandboxContext } from '../context';
 import type { ClipWish } from '../media/clip';
 import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
-import { json, type SandboxRequest } from '../router';
+import { json, type SandboxRequest, SentFile } from '../router';
 import { type AddSubmission, requireKey } from '../submissions';
 import { arkContent, arkSettings, checkRoles, mediaOf } from './arkContent';
 import { startVideoTask } from './videoResult';
@@ -25,7 +25,7 @@ const formRequest = z.strictObject({
     .regex(/^\d+x\d+$/, 'must look like "16x9" or "1280x720"')
     .default('16x9'),
   watermark: z.enum(['true', 'false']).optional(),
-  input_reference: z.array(z.instanceof(File)).default([]),
+  input_reference: z.array(z.instanceof(SentFile)).default([]),
 });
 
 const sdNames = Object.values(sdSeedanceModels).map(({ name }) => name);

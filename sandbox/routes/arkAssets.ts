@@ -2,15 +2,8 @@ import type { SandboxContext } from '../context';
 import { fingerprint, json, type SandboxRequest } from '../router';
 import { hasVolcengineSignature } from '../storage/volcengineSignature';
 
-interface Asset {
-  Id: string;
-  Status: 'Processing' | 'Active';
-}
-
 /** The asset library of the Ark platform: portraits are registered, and usable once they have been reviewed. */
-export function addArkAssetRoutes({ router }: SandboxContext): void {
-  const assets = new Map<string, Asset>();
-
+export function addArkAssetRoutes({ router, site }: SandboxContext): void {
   const refuse = (status: number, Code: string, Message: string) =>
     json({ ResponseMetadata: { Error: { Code, Message } } }, status);
   const succeed = (Result: unknown) => json({ ResponseMetadata: {}, Result });
@@ -21,12 +14,12 @@ export function addArkAssetRoutes({ router }: SandboxContext): void {
       if (!GroupId || !AssetType || !/^https?:/.test(String(address))) {
         return refuse(400, 'InvalidParameter', 'GroupId, URL and AssetType are required');
       }
-      const Id = `asset-${fingerprint(GroupId, address, assets.size).slice(0, 12)}`;
-      assets.set(Id, { Id, Status: 'Processing' });
+      const Id = `asset-${fingerprint(GroupId, address, Date.now()).slice(0, 12)}`;
+      site.arkAssets[Id] = { Id, Status: 'Processing' };
       return succeed({ Id });
     },
     GetAsset(request) {
-      const asset = assets.get(String(request.json().Id));
+      const asset = site.arkAssets[String(request.json().Id)];
       if (!asset) return refuse(404, 'NotFound.Asset', 'no such asset');
       const answer = succeed(asset);
       // The review is over by the next time.

@@ -3,7 +3,7 @@ import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
 import type { SandboxContext } from '../context';
 import { makeClip } from '../media/clip';
 import { makePicture } from '../media/picture';
-import { serveBytes } from '../media/shelf';
+import { serveBytes, serveRange } from '../media/shelf';
 import { makeSpeech } from '../media/speech';
 import { json, type RouteHandler } from '../router';
 
@@ -31,6 +31,15 @@ async function* slowly(bytes: Buffer) {
   for (let start = 0; start < bytes.length; start += piece) {
     await wait(100);
     yield bytes.subarray(start, start + piece);
+  }
+}
+
+/** The bytes of a large file that nobody has to keep: each tells its place. */
+async function* largeFile(start: number, end: number, bytesPerSecond: number) {
+  const piece = Math.max(1024, Math.round(bytesPerSecond / 20));
+  for (let at = start; at < end; at += piece) {
+    await wait(50);
+    yield Uint8Array.from({ length: Math.min(piece, end - at) }, (_, place) => ((at + place) * 31) % 251);
   }
 }
 
@@ -62,6 +71,14 @@ export function addMediaRoutes({ router }: SandboxContext): void {
   serve('slow', slowly);
   serve('truncated', half);
   serve('cut-off', cutOff);
+  // `?bytes=30000000&seconds=10`: large enough to be interrupted, slow enough to be watched.
+  router.on('GET /downloads/large/:name', request => {
+    const size = Math.min(Number(request.query.get('bytes')) || 30_000_000, 2 ** 32);
+    const seconds = Number(request.query.get('seconds')) || 10;
+    const type = mimeTypeForExtension(extensionOf(request.params.name ?? '')) ?? 'application/octet-stream';
+    return serveRange(request, size, type, (start, end) => largeFile(start, end, size / seconds));
+  });
+
   router.on('GET /downloads/refused/:name', () => json({ code: 'AccessDenied' }, 403));
 
   // `?times=3` passes on three times before it arrives.

@@ -4,6 +4,7 @@ import { addArkTaskRoutes } from '../models/arkTasks';
 import { addChatRoutes } from '../models/chat';
 import { addDashScopeRoutes } from '../models/dashScope';
 import { addDrawRoutes } from '../models/drawTasks';
+import { addGatewayAppRoutes } from '../models/gatewayApps';
 import { addGatewayTaskRoutes } from '../models/gatewayTasks';
 import { addGeminiRoutes } from '../models/gemini';
 import { addImageRoutes } from '../models/images';
@@ -42,10 +43,11 @@ export function addModelRoutes(context: SandboxContext): void {
   addKlingLipSyncRoutes(context, addSubmission);
   addRelayedVideoRoutes(context, addSubmission);
   addDashScopeRoutes(context);
-  addTranscriptionRoutes(addSubmission);
+  addTranscriptionRoutes(context);
   addSunoRoutes(context, addSubmission);
   // Before the other tasks, whose route takes any category.
   addSpeechRoutes(context, addSubmission);
+  addGatewayAppRoutes(context, addSubmission);
   addGatewayTaskRoutes(context, addSubmission);
   // What was accepted and would have been charged, for tests that count it.
   context.router.on('GET /_sandbox/tasks', () => json(context.tasks.list()));

@@ -24,16 +24,18 @@ const keptRows = 1000;
 /** What one answer of a text model costs. */
 export const textPrice = 0.002;
 
+/** What was taken for a run, so that it can be given back: by whom, and the row of the log that tells of it. */
+export interface Receipt {
+  userId: number;
+  row: number;
+  taken: number;
+}
+
 /**
  * Takes the price of a run from the account whose key was used, and notes it in that account's log. Practice money never
- * runs out: an empty account stays at nothing. A key without an account pays nothing. Answers how to give it back.
+ * runs out: an empty account stays at nothing. A key without an account pays nothing.
  */
-export function charge(
-  site: SiteState,
-  key: string,
-  amount: number,
-  model: string,
-): (() => void) | undefined {
+export function charge(site: SiteState, key: string, amount: number, model: string): Receipt | undefined {
   const token = site.apiKeys.find(known => known.key === key);
   const user = site.users.find(({ id }) => id === token?.userId);
   if (!token || !user) return undefined;
@@ -56,9 +58,15 @@ export function charge(
     use_time: 0,
   };
   site.spending = [...site.spending.slice(1 - keptRows), row];
-  return () => {
-    user.quota += taken;
-    user.used_quota -= quota;
-    Object.assign(row, { quota: 0, content: '任务失败，已退回' });
-  };
+  return { userId: user.id, row: row.id, taken };
+}
+
+/** Gives the price of a failed run back, once. */
+export function giveBack(site: SiteState, { userId, row: id, taken }: Receipt): void {
+  const user = site.users.find(one => one.id === userId);
+  const row = site.spending.find(one => one.id === id);
+  if (!user || !row?.quota) return;
+  user.quota += taken;
+  user.used_quota -= row.quota;
+  Object.assign(row, { quota: 0, content: '任务失败，已退回' });
 }

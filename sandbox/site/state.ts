@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto';
-import type { ClipWish } from '../media/clip';
 import type { SpendingRow } from './billing';
 import { type Announcement, announce, type Notification, welcome } from './notices';
 import { addGift, type Gift, type Rebate } from './rewards';
@@ -88,6 +87,12 @@ export interface SiteState {
   scans: Record<string, Scan>;
   oauthStates: Record<string, string>;
   orders: Record<string, Order>;
+  /** Films in which faces were found, by the session that lets one of them speak. */
+  faceSessions: Record<string, { film?: string; expiresAt: number }>;
+  /** The voices that users made for Kling's videos, by id; each is ready when it is asked for again. */
+  klingVoices: Record<string, { voice_id: string; voice_name: string; reads: number }>;
+  /** Portraits that were registered with the Ark platform, by id. */
+  arkAssets: Record<string, { Id: string; Status: 'Processing' | 'Active' }>;
   /** The voices that users made at DashScope, each with the model that made it. */
   dashScopeVoices: Record<string, string>;
   /** The newest last. */
@@ -110,8 +115,6 @@ export interface SiteState {
   adminClockOffsetSec: number;
   /** What generations have cost, the newest last. */
   spending: SpendingRow[];
-  /** The newest films that were ordered: a studio asks for them again after a restart. */
-  films: { id: string; path: string; at: number; wish: ClipWish }[];
   /** The newest telemetry reports. */
   reports: { path: string; report: unknown }[];
 }
@@ -165,6 +168,9 @@ export function createSiteState(): SiteState {
     scans: {},
     oauthStates: {},
     orders: {},
+    faceSessions: {},
+    klingVoices: {},
+    arkAssets: {},
     dashScopeVoices: {},
     smsCodes: [],
     checkins: [],
@@ -178,7 +184,6 @@ export function createSiteState(): SiteState {
     featureConfigs: {},
     adminClockOffsetSec: 0,
     spending: [],
-    films: [],
     reports: [],
   };
   addUser(state, {

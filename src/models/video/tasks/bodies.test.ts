@@ -52,7 +52,7 @@ test('lip-sync finds a face, lets it speak, and answers its failures', async () 
     faceImageUrl: found.faces[0].face_image,
     ...{
       soundStartTime: 0,
-      soundEndTime: 1234.6,
+      soundEndTime: 2345.6,
       soundInsertTime: 0,
       soundVolume: 1,
       originalAudioVolume: 0,

@@ -1,0 +1,129 @@
+import { isPause, noteOf, speechNotes, speechVoices } from './speech';
+
+/** A stretch of sound, in seconds. */
+interface Span {
+  start: number;
+  end: number;
+}
+
+export interface Heard extends Span {
+  text: string;
+}
+
+interface Sound {
+  /** The first channel, 16 bit. */
+  samples: Int16Array;
+  rate: number;
+}
+
+const frameSeconds = 0.01;
+const audible = 300;
+/** A shorter silence lies between two syllables. */
+const pauseSeconds = 0.12;
+
+/** The pieces between silences of at least this length. What is quieter than a share of the loudest counts as silence. */
+function piecesOf({ samples, rate }: Sound, leastSilence: number, share = 0): Span[] {
+  const step = Math.round(rate * frameSeconds);
+  const peaks: number[] = [];
+  for (let at = 0; at < samples.length; at += step) {
+    let peak = 0;
+    for (let sample = at; sample < Math.min(at + step, samples.length); sample++) {
+      peak = Math.max(peak, Math.abs(samples[sample] ?? 0));
+    }
+    peaks.push(peak);
+  }
+  const threshold = Math.max(audible, share * peaks.reduce((most, peak) => Math.max(most, peak), 0));
+  const pieces: Span[] = [];
+  for (const [at, peak] of peaks.entries()) {
+    if (peak < threshold) continue;
+    const [start, end] = [at * frameSeconds, (at + 1) * frameSeconds];
+    const last = pieces.at(-1);
+    if (last && start - last.end < leastSilence) last.end = end;
+    else pieces.push({ start, end });
+  }
+  return pieces;
+}
+
+/** How much of a frequency is in a stretch of the sound (Goertzel's algorithm). */
+function strengthOf({ samples, rate }: Sound, { start, end }: Span, frequency: number): number {
+  const factor = 2 * Math.cos((2 * Math.PI * frequency) / rate);
+  let [before, last] = [0, 0];
+  for (let at = Math.round(start * rate); at < Math.round(end * rate); at++) {
+    [before, last] = [last, (samples[at] ?? 0) + factor * last - before];
+  }
+  return before * before + last * last - factor * before * last;
+}
+
+/** The notes of each phrase, as one digit for each syllable, in the voice that explains the sound best. */
+function notesOf(sound: Sound, phrases: readonly Span[][]): string[] {
+  let best = { sum: -1, notes: [] as string[] };
+  for (const { pitch } of speechVoices) {
+    let sum = 0;
+    const notes = phrases.map(syllables =>
+      syllables
+        .map(syllable => {
+          const strengths = speechNotes.map(note => strengthOf(sound, syllable, note * pitch));
+          const most = Math.max(...strengths);
+          sum += most;
+          return strengths.indexOf(most);
+        })
+        .join(''),
+    );
+    if (sum > best.sum) best = { sum, notes };
+  }
+  return best.notes;
+}
+
+/** Phrases with the mark that ends them. */
+const phrasesOf = (text: string) =>
+  (text.trim().match(/[^\s\p{P}]+[\s\p{P}]?/gu) ?? []).map(phrase => ({
+    text: phrase.trim(),
+    notes: [...phrase]
+      .filter(character => !isPause(character))
+      .map(noteOf)
+      .join(''),
+  }));
+
+/**
+ * What the practice voice says in a sound, cut at its pauses. Each of its syllables has a pitch, so that a phrase is
+ * known again among the texts that were spoken here, the newest first. Nothing for any other sound.
+ */
+function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined {
+  const phrases: Span[][] = [];
+  for (const syllable of piecesOf(sound, frameSeconds / 2, 0.25)) {
+    const phrase = phrases.at(-1);
+    if (phrase && syllable.start - (phrase.at(-1)?.end ?? 0) < pauseSeconds) phrase.push(syllable);
+    else phrases.push([syllable]);
+  }
+  const heard = notesOf(sound, phrases);
+  let best: { count: number; texts: string[] } = { count: 0, texts: [] };
+  for (const text of spoken) {
+    const known = phrasesOf(text);
+    let next = 0;
+    const texts = heard.map(notes => {
+      const at = known.findIndex((phrase, place) => place >= next && phrase.notes === notes);
+      if (at >= 0) next = at + 1;
+      return known[at]?.text ?? '';
+    });
+    const count = texts.filter(Boolean).length;
+    if (count > best.count) best = { count, texts };
+  }
+  if (best.count < heard.length / 2 || best.count === 0) return undefined;
+  return phrases.flatMap((syllables, at) => {
+    const [first, last, text] = [syllables[0], syllables.at(-1), best.texts[at]];
+    return first && last && text ? [{ start: first.start, end: last.end, text }] : [];
+  });
+}
+
+const sentences = [
+  '海边的风很大，远处有一条船正慢慢驶过，天色一点一点暗了下来，我们该回家了。',
+  '这是练习环境听到的一句话。',
+];
+
+/** The words in a sound. Unknown sound has a sentence for each stretch of it; half a second of silence parts two. */
+export function listenTo(sound: Sound, spoken: readonly string[]): Heard[] {
+  return (
+    recognise(sound, spoken) ??
+    piecesOf(sound, 0.5).map((span, at) => ({ ...span, text: sentences[at % sentences.length] ?? '' }))
+  );
+}

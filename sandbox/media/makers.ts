@@ -1,0 +1,26 @@
+import { makeClip } from './clip';
+import { makeMelody } from './melody';
+import { makeGrid, makePicture } from './picture';
+import { makeSong } from './song';
+import { makeSpeech, type SpeechWish } from './speech';
+import { makeTalkingHead } from './talkingHead';
+import { makeTrack, makeTrackArchive } from './tracks';
+
+/**
+ * Everything that the practice models make, by name: a medium is kept as its maker's name and the wish, and made again
+ * when somebody asks for it after a restart.
+ */
+export const makers = {
+  picture: makePicture,
+  grid: makeGrid,
+  clip: makeClip,
+  talkingHead: makeTalkingHead,
+  speech: (wish: SpeechWish) => makeSpeech(wish),
+  song: makeSong,
+  track: makeTrack,
+  trackArchive: makeTrackArchive,
+  melody: makeMelody,
+};
+
+export type MakerName = keyof typeof makers;
+export type WishOf<Name extends MakerName> = Parameters<(typeof makers)[Name]>[0];
