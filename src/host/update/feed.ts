@@ -5,6 +5,7 @@ import { json } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { z } from 'zod';
 import { isVersion } from '@/common/versions';
+import { checkAddress } from '../http/downloadArtifact';
 import { requestWithRedirects } from '../http/requestWithRedirects';
 
 const feedEntry = z.object({
@@ -21,14 +22,6 @@ export type FeedEntry = z.infer<typeof feedEntry>;
 export const feedPath = `${process.platform}-${process.arch}/latest.json`;
 
 export const damagedArchive = '安装包已损坏，未通过校验，请重新下载。';
-
-/** What comes from here is run: nobody on the way may be able to change it. */
-function checkAddress({ protocol, hostname }: URL): void {
-  const isLoopback = ['127.0.0.1', '[::1]', 'localhost'].includes(hostname);
-  if (protocol !== 'https:' && !(protocol === 'http:' && isLoopback)) {
-    throw new Error('发布源不是安全连接（https），已拒绝下载。');
-  }
-}
 
 async function get(address: URL): Promise<IncomingMessage> {
   const idleTimeout = { ms: 60_000, message: 'ETIMEDOUT' };
