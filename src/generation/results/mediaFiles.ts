@@ -92,19 +92,21 @@ export async function registerImage({
 
 /** The small picture of a stored medium; an image is registered with it. Nothing when that fails. */
 export async function generateAndSaveThumbnail(
-  mediaUrl: string,
-  localFilePath: string,
-  mediaType: ResultMediaType = 'image',
-  assetId?: string,
+  { assetUrl, localFilePath, hash: knownHash, assetId }: Omit<SavedResult, 'success'>,
+  mediaType: ResultMediaType,
 ): Promise<FileFields> {
   try {
     if (mediaType === 'video') {
-      const thumbnail = await captureVideoFrame(await resolveAssetDisplayUrl(mediaUrl));
+      const thumbnail = await captureVideoFrame(await resolveAssetDisplayUrl(assetUrl));
       if (thumbnail && assetId) await thumbnailManager.saveThumbnail(assetId, thumbnail);
       return thumbnail ? { thumbnail } : {};
     }
-    const image = await mediaUrlToBlob(mediaUrl);
-    const [hash, thumbnail] = await Promise.all([sha256Hex(image), generateThumbnail(image, 800)]);
+    const image = await mediaUrlToBlob(assetUrl);
+    // The host has hashed the file as it wrote it; the browser edition's back end may not.
+    const [hash, thumbnail] = await Promise.all([
+      knownHash || sha256Hex(image),
+      generateThumbnail(image, 800),
+    ]);
     const stored = { localFilePath, hash, size: image.size, mimeType: image.type, thumbnail };
     return { thumbnail, hash, assetId: await registerImage(stored) };
   } catch (error) {

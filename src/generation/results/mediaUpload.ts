@@ -1,6 +1,7 @@
 import { isAssetReference } from '@/common/assetUrl';
+import { mediaUrlToBlob } from '@/models/media/loadMedia';
 import { cosUploadService } from '@/models/media/uploadService';
-import { readAssetAsBlob } from '@/storage/media/assetBytes';
+import { readAddressBlob } from '@/storage/media/assetBytes';
 import { platformMedia } from '@/storage/media/platformMedia';
 
 const unknownType = 'application/octet-stream';
@@ -26,18 +27,12 @@ function getExtensionFromMimeType(mimeType: string | undefined, fallback: string
 
 async function readAssetBlob(assetUrl: string): Promise<Blob> {
   if (!platformMedia().readAssetFile) throw new Error('当前环境不支持读取本地 asset 文件');
-  const { blob, error } = await readAssetAsBlob(assetUrl, unknownType);
-  if (!blob) throw new Error(error || '读取本地 asset 文件失败');
-  return blob;
+  return readAddressBlob(assetUrl, unknownType);
 }
 
-async function urlToBlob(url: string): Promise<Blob> {
-  if (isAssetReference(url)) return readAssetBlob(url);
-  const response = await fetch(url);
-  // An error page must not be uploaded as the medium.
-  if (!response.ok) throw new Error(`无法下载媒体: ${response.status}`);
-  return response.blob();
-}
+// An error page must not be uploaded as the medium.
+const urlToBlob = async (url: string): Promise<Blob> =>
+  isAssetReference(url) ? readAssetBlob(url) : mediaUrlToBlob(url);
 
 async function uploadBlobWithInternalService(blob: Blob, filename: string): Promise<string> {
   const file = new File([blob], filename, { type: blob.type || unknownType });

@@ -144,7 +144,7 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
     const { assetUrl, localFilePath, hash, assetId } = saved;
     const sourceUrl = isRemote && slotIndexOf(resultId) === undefined ? url : undefined;
     const file = { localFilePath, hash, assetId, sourceUrl };
-    const makeThumbnail = () => generateAndSaveThumbnail(assetUrl, localFilePath, mediaType, assetId);
+    const makeThumbnail = () => generateAndSaveThumbnail(saved, mediaType);
     trace(result, 'filesystem-save-success');
     // A picture changes its address together with its thumbnail, or its node would be blank in between.
     if (mediaType === 'image')

@@ -41,9 +41,8 @@ export function createNodeMediaSaver({ nodes, persistAudioToNode }: Collaborator
     if (kind === 'audio') return { success: await persistAudioToNode(nodeId, url) };
     const saved = await saveToFileSystem(slot === undefined ? nodeId : slotResultId(nodeId, slot), url, kind);
     if (!saved.success) return saved;
-    const { assetUrl, localFilePath, hash, assetId } = saved;
-    const cover =
-      kind === 'video' ? await generateAndSaveThumbnail(assetUrl, localFilePath, kind, assetId) : {};
+    const { assetUrl, localFilePath, hash } = saved;
+    const cover = kind === 'video' ? await generateAndSaveThumbnail(saved, kind) : {};
     const data = nodes.read(nodeId);
     const field = fieldHolding(data, url, kind, slot);
     if (!data || !field) return saved;

@@ -5,7 +5,7 @@ import { localUrlToBlob } from '@/common/localUrl';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
-import { fetchThroughHost } from '../media/assetBytes';
+import { readAddressBlob } from '../media/assetBytes';
 import { platformMedia } from '../media/platformMedia';
 import type { AssetManager } from './assetManager';
 import { mediaExtensionForType, mediaExtensionOf, storeAssetBytes } from './persistMedia';
@@ -36,14 +36,7 @@ export interface AudioManager {
   downloadAudioBlob(url: string): Promise<Blob>;
 }
 
-async function downloadAudioBlob(url: string): Promise<Blob> {
-  if (/^(data|blob):/.test(url)) return localUrlToBlob(url);
-  const proxied = /^https?:\/\//.test(url) && (await fetchThroughHost(url, 'audio/mpeg'));
-  if (proxied) return proxied;
-  const response = await fetch(url);
-  if (!response.ok) throw new Error(`音频下载失败: ${response.status}`);
-  return response.blob();
-}
+const downloadAudioBlob = (url: string): Promise<Blob> => readAddressBlob(url, 'audio/mpeg');
 
 async function downloadSupported(url: string): Promise<Blob> {
   if (!/^(data:|blob:|https?:\/\/)/.test(url)) {

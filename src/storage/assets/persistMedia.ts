@@ -1,9 +1,9 @@
+import { toAssetUrl } from '@/common/assetUrl';
 import type { MediaBytes } from '@/common/bridge/assetStoreApi';
 import { isContentHash, sha256Hex } from '@/common/contentHash';
-import { localUrlToBlob } from '@/common/localUrl';
 import { extensionForMimeType, extensionOf, mediaKindForExtension } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
-import { bytesToBlob } from '../media/assetBytes';
+import { readAddressBlob } from '../media/assetBytes';
 import { platformMedia } from '../media/platformMedia';
 
 export type StoredMediaKind = 'image' | 'video' | 'audio';
@@ -63,29 +63,10 @@ export async function persistLibraryMedia(url: string, kind: StoredMediaKind): P
 }
 
 async function readMedium(url: string): Promise<Blob> {
-  if (/^(data|blob):/.test(url)) return localUrlToBlob(url);
-  if (/^https?:\/\//.test(url)) return downloadMedium(url);
-  if (/^([A-Za-z]:[\\/]|\/)/.test(url)) return readLocalFile(url);
-  throw new Error(`不支持的媒体地址: ${url.slice(0, 40)}`);
-}
-
-async function downloadMedium(url: string): Promise<Blob> {
-  const { proxyFetch } = platformHost.http;
-  if (proxyFetch) {
-    const answer = await proxyFetch(url);
-    if (!answer.success || !answer.buffer)
-      throw new Error(answer.error || '远程媒体下载失败，链接可能已过期');
-    return bytesToBlob(answer.buffer, answer.contentType ?? '');
+  if (/^([A-Za-z]:[\\/]|\/)/.test(url)) {
+    if (platformHost.kind === 'web') throw new Error('读取本地媒体需要桌面版应用');
+    return readAddressBlob(toAssetUrl(url), '');
   }
-  const response = await fetch(url);
-  if (!response.ok) throw new Error(`远程媒体下载失败: ${response.status}`);
-  return response.blob();
-}
-
-async function readLocalFile(path: string): Promise<Blob> {
-  const { readAssetFile } = platformMedia();
-  if (platformHost.kind === 'web' || !readAssetFile) throw new Error('读取本地媒体需要桌面版应用');
-  const answer = await readAssetFile(path);
-  if (!answer.success || !answer.buffer) throw new Error(answer.error || `本地媒体读取失败: ${path}`);
-  return bytesToBlob(answer.buffer, answer.mimeType ?? '');
+  if (!/^(data:|blob:|https?:\/\/)/.test(url)) throw new Error(`不支持的媒体地址: ${url.slice(0, 40)}`);
+  return readAddressBlob(url, '');
 }

@@ -1,4 +1,4 @@
-import { isAssetReference } from '@/common/assetUrl';
+import { decodeAssetText, isAssetReference, toAssetUrl } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
 import { localUrlToBlob } from '@/common/localUrl';
 import { LruMap } from '@/common/lruMap';
@@ -76,28 +76,70 @@ export async function resolveAssetObjectUrl(
   return { url, revoke() {} };
 }
 
-/** Web media as the host fetches them: it isn't bound by the other site's rules. Nothing when it can't. */
-export async function fetchThroughHost(url: string, fallbackMimeType: string): Promise<Blob | undefined> {
-  const answer = await platformHost.http.proxyFetch?.(url).catch(() => undefined);
-  if (!answer?.success || !answer.buffer) return undefined;
-  return bytesToBlob(answer.buffer, answer.contentType || fallbackMimeType);
+/** Files of the asset cache that projects of earlier versions name without their folder. */
+async function readFromAssetCache(asset: string): Promise<Blob | undefined> {
+  const { getAssetCacheDir, readAssetFile, readAssetBlob } = platformMedia();
+  const name = decodeAssetText(asset.replace(/^asset:(\/\/)?/, ''));
+  if (readAssetBlob || !getAssetCacheDir || !readAssetFile || /^\/|^[A-Za-z]:[\\/]/.test(name))
+    return undefined;
+  const { cacheDir } = await getAssetCacheDir();
+  if (!cacheDir) return undefined;
+  const answer = await readAssetFile(toAssetUrl(`${cacheDir}/${name}`));
+  return answer.success ? bytesToBlob(answer.buffer, answer.mimeType) : undefined;
 }
 
-export async function fetchOriginalImage(url: string, fallbackMimeType: string): Promise<Blob> {
-  const proxied = await fetchThroughHost(url, fallbackMimeType);
+async function readLocalMedium(asset: string, fallbackMimeType: string): Promise<Blob> {
+  const { blob, error } = await readAssetAsBlob(asset, fallbackMimeType);
+  const found = blob ?? (await readFromAssetCache(asset));
+  if (!found) throw new Error(errorMessage(error, '素材无法读取'));
+  return found;
+}
+
+/** Web media as the host fetches them: it isn't bound by the other site's rules. */
+async function askHostForWebMedium(url: string, fallbackMimeType: string) {
+  const answer = await platformHost.http.proxyFetch?.(url).catch(() => undefined);
+  if (!answer?.success || !answer.buffer) return { error: answer?.error };
+  return { blob: bytesToBlob(answer.buffer, answer.contentType || fallbackMimeType) };
+}
+
+/** Nothing when the host can't. */
+export const fetchThroughHost = async (url: string, fallbackMimeType: string): Promise<Blob | undefined> =>
+  (await askHostForWebMedium(url, fallbackMimeType)).blob;
+
+/** A site has answered, but not with the medium: the address has mostly expired. */
+export class RefusedMediaError extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message);
+  }
+}
+
+async function readWebMedium(url: string, fallbackMimeType: string): Promise<Blob> {
+  const { blob: proxied, error = '' } = await askHostForWebMedium(url, fallbackMimeType);
   if (proxied) return proxied;
-  const response = await fetch(url, { credentials: 'include' });
-  if (!response.ok) throw new Error(`原图加载失败（HTTP ${response.status}）`);
+  // Some sites want to know who is signed in, and others forbid to say.
+  const response = await fetch(url, { credentials: 'include' })
+    .catch(() => fetch(url))
+    .catch(() => undefined);
+  const name = fallbackMimeType.startsWith('image/') ? '原图' : '素材';
+  const status = response?.status ?? Number(/^HTTP (\d{3})/.exec(error)?.[1] ?? 0);
+  if (status && !response?.ok) throw new RefusedMediaError(`${name}加载失败（HTTP ${status}）`, status);
+  // The network's own messages are English.
+  if (!response) throw new Error(/[\u4e00-\u9fa5]/.test(error) ? error : '远程媒体下载失败，链接可能已过期');
   const blob = await response.blob();
-  if (blob.size === 0) throw new Error('原图数据为空');
+  if (blob.size === 0) throw new Error(`${name}数据为空`);
   return blob;
 }
 
-/** The bytes behind any media address that the studio uses: data, blob, asset or web. */
+/**
+ * The bytes behind any media address that the studio uses: data, blob, asset or web. Whoever needs bytes asks here, and
+ * a stored file stays on the disk, however large it is.
+ */
 export async function readAddressBlob(url: string, fallbackMimeType: string): Promise<Blob> {
   if (/^(data|blob):/.test(url)) return localUrlToBlob(url);
-  if (!isAssetReference(url)) return fetchOriginalImage(url, fallbackMimeType);
-  const { blob, error } = await readAssetAsBlob(url, fallbackMimeType);
-  if (!blob) throw new Error(errorMessage(error, '素材无法读取'));
-  return blob;
+  return isAssetReference(url)
+    ? readLocalMedium(url, fallbackMimeType)
+    : readWebMedium(url, fallbackMimeType);
 }

@@ -1,5 +1,6 @@
 import { createSerialQueue, withTimeout } from '@/common/async';
 import { scaleToFit } from './drawing';
+import { encodeCanvas } from './pixels/encodeCanvas';
 import { loadVideoMetadata } from './videos';
 
 export type FrameTarget = 'first' | 'last' | { at: number };
@@ -25,6 +26,8 @@ export interface GrabbedFrame {
 }
 
 export interface VideoFrameGrabber {
+  /** 0 when the video doesn't say. */
+  durationSec: number;
   grab(target: FrameTarget, options?: GrabOptions): Promise<GrabbedFrame>;
   /** Frees the decoder. */
   close(): void;
@@ -40,7 +43,12 @@ function timeOf(target: FrameTarget, duration: number): number {
   return duration > 0 ? Math.min(asked, last) : asked;
 }
 
-async function seek(video: HTMLVideoElement, time: number): Promise<void> {
+interface Patience {
+  timeoutMs: number;
+  timeoutMessage: string;
+}
+
+async function seek(video: HTMLVideoElement, time: number, patience?: Patience): Promise<void> {
   const listening = new AbortController();
   const arrival = new Promise<void>((resolve, reject) => {
     const on = (event: string, listener: () => void) => video.addEventListener(event, listener, listening);
@@ -54,10 +62,11 @@ async function seek(video: HTMLVideoElement, time: number): Promise<void> {
     video.currentTime = time;
     check();
   });
-  await withTimeout(arrival, 10_000, '抽帧超时').finally(() => listening.abort());
+  const { timeoutMs = 10_000, timeoutMessage = '抽帧超时' } = patience ?? {};
+  await withTimeout(arrival, timeoutMs, timeoutMessage).finally(() => listening.abort());
 }
 
-function draw(
+async function draw(
   video: HTMLVideoElement,
   { maxWidth, maxEdge = Infinity, mime = 'image/png', quality }: GrabOptions,
 ) {
@@ -71,7 +80,7 @@ function draw(
   if (!context) throw new Error('画布不可用');
   context.drawImage(video, 0, 0, canvas.width, canvas.height);
   return {
-    frameData: canvas.toDataURL(mime, quality),
+    frameData: await encodeCanvas(canvas, mime, quality),
     width,
     height,
     imageWidth: canvas.width,
@@ -79,8 +88,11 @@ function draw(
   };
 }
 
-/** A hidden player that draws frames of one video, for one caller at a time. */
-export async function createVideoFrameGrabber(videoUrl: string): Promise<VideoFrameGrabber> {
+/** A hidden player that draws frames of one video, for one caller at a time. Each step may take `patience`. */
+export async function createVideoFrameGrabber(
+  videoUrl: string,
+  patience?: Patience,
+): Promise<VideoFrameGrabber> {
   if (!videoUrl) throw new Error('缺少视频地址');
   const video = Object.assign(document.createElement('video'), {
     muted: true,
@@ -99,20 +111,27 @@ export async function createVideoFrameGrabber(videoUrl: string): Promise<VideoFr
     release?.();
   }
 
+  const readDuration = () => (Number.isFinite(video.duration) ? video.duration : 0);
+
   async function grab(target: FrameTarget, options: GrabOptions): Promise<GrabbedFrame> {
     if (isClosed) throw new Error(closedText);
-    const durationSec = Number.isFinite(video.duration) ? video.duration : 0;
-    await seek(video, timeOf(target, durationSec));
-    return { ...draw(video, options), timestamp: video.currentTime, durationSec };
+    const durationSec = readDuration();
+    await seek(video, timeOf(target, durationSec), patience);
+    const timestamp = video.currentTime;
+    return { ...(await draw(video, options)), timestamp, durationSec };
   }
 
   try {
-    release = await loadVideoMetadata(video, videoUrl);
+    release = await loadVideoMetadata(video, videoUrl, 'video/mp4', patience);
   } catch (error) {
     close();
     throw error;
   }
-  return { grab: (target, options = {}) => enqueue(video, () => grab(target, options)), close };
+  return {
+    durationSec: readDuration(),
+    grab: (target, options = {}) => enqueue(video, () => grab(target, options)),
+    close,
+  };
 }
 
 export async function grabVideoFrame(

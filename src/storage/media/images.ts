@@ -1,10 +1,4 @@
-import {
-  fetchOriginalImage,
-  type LoanedUrl,
-  lendObjectUrl,
-  readAddressBlob,
-  resolveAssetObjectUrl,
-} from './assetBytes';
+import { type LoanedUrl, lendObjectUrl, readAddressBlob, resolveAssetObjectUrl } from './assetBytes';
 
 export interface LoadedImage {
   img: HTMLImageElement;
@@ -69,7 +63,7 @@ export async function loadCanvasSafeImage(url: string, fallbackMimeType = 'image
   try {
     return { img: await loadImageElement(resolved.url, 'anonymous'), revoke: resolved.revoke };
   } catch {
-    return loadLoanedImage(lendObjectUrl(await fetchOriginalImage(resolved.url, fallbackMimeType)));
+    return loadLoanedImage(lendObjectUrl(await readAddressBlob(resolved.url, fallbackMimeType)));
   }
 }
 

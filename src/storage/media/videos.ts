@@ -1,8 +1,6 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { withTimeout } from '@/common/async';
-import { platformHost } from '@/platform/platformHost';
-import { bytesToBlob, type LoanedUrl, lendObjectUrl, readAssetAsBlob } from './assetBytes';
-import { resolveAssetUrl } from './displayUrl';
+import { type LoanedUrl, lendObjectUrl, readAddressBlob } from './assetBytes';
 import { resolveCanvasSafeUrl } from './streamUrl';
 
 interface VideoSource extends LoanedUrl {
@@ -12,26 +10,8 @@ interface VideoSource extends LoanedUrl {
 }
 
 /** The whole file, in memory. */
-export async function readVideoBlob(url: string, fallbackMimeType = 'video/mp4'): Promise<Blob> {
-  if (!isAssetReference(url)) return fetchVideo(url, fallbackMimeType);
-  const { blob } = await readAssetAsBlob(url, fallbackMimeType);
-  if (blob) return blob;
-  const resolved = await resolveAssetUrl(url);
-  if (!resolved) throw new Error('无法读取本地视频资源');
-  return fetchVideo(resolved, fallbackMimeType);
-}
-
-async function fetchVideo(url: string, fallbackMimeType: string): Promise<Blob> {
-  const proxyFetch = /^https?:/.test(url) && platformHost.http.proxyFetch;
-  if (proxyFetch) {
-    const answer = await proxyFetch(url);
-    if (!answer.success || !answer.buffer) throw new Error(answer.error || '远程视频读取失败');
-    return bytesToBlob(answer.buffer, answer.contentType || fallbackMimeType);
-  }
-  const response = await fetch(url);
-  if (!response.ok) throw new Error(`视频读取失败（HTTP ${response.status}）`);
-  return response.blob();
-}
+export const readVideoBlob = (url: string, fallbackMimeType = 'video/mp4'): Promise<Blob> =>
+  readAddressBlob(url, fallbackMimeType);
 
 async function openVideoSource(address: string): Promise<VideoSource> {
   const { url } = await resolveCanvasSafeUrl(address);
