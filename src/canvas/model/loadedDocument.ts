@@ -7,6 +7,8 @@ import type { CanvasConnection, CanvasNode, CanvasNodeData, NodeKind } from './r
 export interface LoadLookups {
   /** Whether a result waits for this node, which came while its project was closed. */
   hasMissedWrite: (nodeId: string, data: CanvasNodeData) => boolean;
+  /** The nodes whose import has gone on in this page. */
+  importing?: ReadonlySet<string>;
 }
 
 type Fields = Record<string, unknown>;
@@ -44,6 +46,7 @@ function settleInterruptedWork(nodeId: string, data: CanvasNodeData, lookups: Lo
     !pendingMidjourneyActions.has(nodeId) &&
     !lookups.hasMissedWrite(nodeId, data);
   if (isLostAction) return interrupted(data, '上次 Midjourney 操作未完成，请回到原图重新操作');
+  if (lookups.importing?.has(nodeId)) return data;
   if (importKind && Object.hasOwn(interruptedImports, importKind)) {
     return interrupted(data, interruptedImports[importKind]);
   }

@@ -1,4 +1,5 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
+import { noteLeftImports, takeLeftImports } from '@/canvas/model/leftImports';
 import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model/loadedDocument';
 import { applyMissedWrites } from '@/canvas/model/missedWrites';
 import { switchNodeCaches } from '@/canvas/model/nodeCaches';
@@ -76,14 +77,23 @@ export function createProjectOpener({
   const opening = createSingleFlight<string, boolean>();
   const inTurn = createSerialQueue();
 
+  function leaveImports() {
+    const project = currentProject();
+    if (project) noteLeftImports(project.id, document.nodes);
+  }
+
   /** Everything in one go, so that nobody ever sees one project's canvas under the name of another. */
   function install(projectId: string, record: StudioProject, lock: ProjectTabLock) {
     const isSameProject = currentProject()?.id === projectId;
     const isEditedElsewhere = isSameProject && projectReadonlyReason() === 'device';
     const isKnownReadonly = heldLock?.projectId === projectId && !heldLock.acquired;
 
+    leaveImports();
     const mended = mendNodes(record.nodes);
-    const nodes = normalizeLoadedNodes(mended, { hasMissedWrite: journal.hasTargetFor });
+    const nodes = normalizeLoadedNodes(mended, {
+      hasMissedWrite: journal.hasTargetFor,
+      importing: takeLeftImports(projectId),
+    });
     const connections = normalizeLoadedConnections(record.connections, nodes);
     const isWritable = lock.acquired && !isEditedElsewhere;
     const missed = isWritable ? journal.takeMatching(nodes, projectId) : [];
@@ -159,6 +169,7 @@ export function createProjectOpener({
     handleOpenProject,
 
     handleCloseProject() {
+      leaveImports();
       neighbours.settleStaleTaskTelemetry(document.nodes);
       useOpenProject.setState({ project: null, baseline: null, isOutdated: false });
       installCanvas();

@@ -48,6 +48,27 @@ describe('the history', () => {
     expect(canvas.document.connections).toEqual([]);
   });
 
+  it('brings references back in their order, so that a first frame stays the first', () => {
+    const ids = ['first', 'middle', 'last'];
+    const canvas = openCanvas(
+      [...ids, 'film'].map(id => node(id)),
+      ids.map(id => connect(id, 'film')),
+    );
+    const references = () => canvas.document.connections.map(({ source }) => source);
+    canvas.remove(['first']);
+    canvas.disconnect('c-middle-film');
+    canvas.undo();
+    expect(references()).toEqual(['middle', 'last']);
+    canvas.undo();
+    expect(references()).toEqual(ids);
+    canvas.redo();
+    canvas.redo();
+    expect(references()).toEqual(['last']);
+    canvas.undo();
+    canvas.undo();
+    expect(references()).toEqual(ids);
+  });
+
   it('takes a created node away and brings it back under its id', () => {
     const canvas = openCanvas();
     const id = canvas.place({ prompt: 'a cat' });

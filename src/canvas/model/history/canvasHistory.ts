@@ -21,8 +21,8 @@ export interface CanvasHistory {
 
   /** Records the whole canvas. Like every recording, it comes before the change that it protects. */
   recordHistory(): void;
-  recordDeleteHistory(change: Omit<DeleteEntry, 'kind'>): void;
-  recordNodeMutationHistory(change: Omit<NodeMutationEntry, 'kind'>): void;
+  recordDeleteHistory(change: Omit<DeleteEntry, 'kind' | 'order'>): void;
+  recordNodeMutationHistory(change: Omit<NodeMutationEntry, 'kind' | 'order'>): void;
   /** Records where every node stands: for moves, and for folding. */
   recordPositionHistory(): void;
   /** Records the whole canvas, unless a batch upload runs, and then runs the action. */
@@ -119,6 +119,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     recordDeleteHistory({ deletedNodes, deletedConnections, affectedNodes }) {
       record({
         kind: 'delete',
+        order: document.connections,
         deletedNodes: deletedNodes.map(storeNode),
         deletedConnections,
         affectedNodes: affectedNodes.map(({ before, after }) => ({
@@ -130,6 +131,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     recordNodeMutationHistory({ beforeNodes, afterNodes, beforeConnections, afterConnections }) {
       record({
         kind: 'node-mutation',
+        order: document.connections,
         beforeNodes: beforeNodes.map(storeNode),
         afterNodes: afterNodes.map(storeNode),
         beforeConnections,

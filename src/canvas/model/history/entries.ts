@@ -7,8 +7,13 @@ export interface FullEntry {
   connections: CanvasConnection[];
 }
 
+/** All connections as they stood when the entry was made, so that those that return find their places. */
+interface Ordered {
+  order?: readonly CanvasConnection[];
+}
+
 /** Nodes and connections that were removed together, and nodes that changed because of it. */
-export interface DeleteEntry {
+export interface DeleteEntry extends Ordered {
   kind: 'delete';
   deletedNodes: CanvasNode[];
   deletedConnections: CanvasConnection[];
@@ -16,7 +21,7 @@ export interface DeleteEntry {
 }
 
 /** A change of some nodes and connections: nothing stands before a creation, and nothing after a removal. */
-export interface NodeMutationEntry {
+export interface NodeMutationEntry extends Ordered {
   kind: 'node-mutation';
   beforeNodes: CanvasNode[];
   afterNodes: CanvasNode[];

@@ -97,13 +97,47 @@ function exchangeNodes(nodes: CanvasNode[], from: readonly CanvasNode[], to: rea
   return normalizeParentNodeOrder(exchange(nodes, from, restoreNodes(to, nodes)));
 }
 
+/** The order of a node's connections is that of its references: the first frame must not come back as the last one. */
+function exchangeConnections(
+  connections: CanvasConnection[],
+  from: readonly CanvasConnection[],
+  to: readonly CanvasConnection[],
+  order: readonly CanvasConnection[] = [],
+): CanvasConnection[] {
+  const next = exchange(connections, from, to);
+  const present = byIds(connections);
+  const returning = byIds(next.filter(({ id }) => !present.has(id)));
+  if (returning.size === 0) return next;
+
+  const kept = byIds(next.filter(({ id }) => present.has(id)));
+  /** What returns, by the connection that it stood behind. */
+  const followers = new Map<string, CanvasConnection[]>();
+  const first: CanvasConnection[] = [];
+  let row = first;
+  for (const { id } of order) {
+    const item = returning.get(id);
+    if (item) row.push(item);
+    else if (kept.has(id)) {
+      row = [];
+      followers.set(id, row);
+    }
+    returning.delete(id);
+  }
+  return [
+    ...first,
+    ...[...kept.values()].flatMap(item => [item, ...(followers.get(item.id) ?? [])]),
+    ...returning.values(),
+  ];
+}
+
 function revertMutation(entry: NodeMutationEntry, { nodes, connections }: CanvasLists): Step {
   const { beforeNodes, afterNodes, beforeConnections, afterConnections } = entry;
   return {
     nodes: exchangeNodes(nodes, afterNodes, beforeNodes),
-    connections: exchange(connections, afterConnections, beforeConnections),
+    connections: exchangeConnections(connections, afterConnections, beforeConnections, entry.order),
     opposite: {
       kind: 'node-mutation',
+      order: connections,
       beforeNodes: asShown(afterNodes, nodes),
       afterNodes: beforeNodes,
       beforeConnections: afterConnections,
@@ -117,7 +151,7 @@ function undelete(entry: DeleteEntry, { nodes, connections }: CanvasLists): Step
   const after = entry.affectedNodes.map(affected => affected.after);
   return {
     nodes: exchangeNodes(nodes, after, [...before, ...entry.deletedNodes]),
-    connections: exchange(connections, [], entry.deletedConnections),
+    connections: exchangeConnections(connections, [], entry.deletedConnections, entry.order),
     opposite: entry,
   };
 }

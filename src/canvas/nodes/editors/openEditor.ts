@@ -5,6 +5,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
+import { leaveDrawings } from './drawing/leaveDrawings';
 import { createImageEditApi } from './editApi';
 import { createImageEditState, type ImageEditState, imageEditStore } from './editState';
 import { findTurnedContent } from './rotation/findTurnedContent';
@@ -22,7 +23,7 @@ export async function enterImageEditor(
   editMode: ImageEditKind,
   source: string,
 ): Promise<void> {
-  if (isCanvasReadonly()) return;
+  if (isCanvasReadonly() || !(await leaveDrawings([nodeId]))) return;
   const editor = open(nodeId, createImageEditState(editMode, { source }));
   const sourceSize = await getImageNaturalSize(source);
   if (!sourceSize) {
@@ -38,7 +39,8 @@ export async function enterImageEditor(
 }
 
 /** Opens an empty sheet of the node's shape to draw on. It is shown and saved on white. */
-export function enterSketch(nodeId: string, { width, height }: Size): void {
+export async function enterSketch(nodeId: string, { width, height }: Size): Promise<void> {
+  if (!(await leaveDrawings([nodeId]))) return;
   const scale = sketchLongSide / Math.max(width, height);
   const sourceSize = { width: Math.round(width * scale), height: Math.round(height * scale) };
   const sheet = Object.assign(document.createElement('canvas'), sourceSize);

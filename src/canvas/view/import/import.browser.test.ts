@@ -5,6 +5,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { useOpenProject } from '@/projects/open/openProject';
+import { projectActions, projectManager, saveCurrentProject } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { importFiles, importIntoNode } from './importFiles';
 import { importLinks } from './importLinks';
@@ -66,6 +67,32 @@ test('a reference that is uploaded is one undo step with its connection', async 
   expect([openDocument.nodes[1]?.data.configNode, openDocument.connections.length]).toEqual([undefined, 1]);
   undoRouter.handleUndo();
   expect([openDocument.nodeIds, openDocument.connections]).toEqual([['target'], []]);
+});
+
+test('an import goes on while its project is closed, and reaches no copy with the same node', async () => {
+  const { handleCloseProject, handleCreateProject, handleOpenProject } = projectActions;
+  handleCloseProject();
+  const [home, copy] = [await handleCreateProject('片'), await handleCreateProject('副本')] as string[];
+  await handleOpenProject(home as string);
+  let finish = (_answer: { success: true }) => {};
+  saveAssetCache.mockReturnValue(new Promise(resolve => (finish = resolve)));
+  const importing = importFiles([picture]);
+  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(1));
+  await saveCurrentProject();
+  const { nodes } = openDocument;
+  await projectManager.saveProjectLocal(copy as string, { nodes, connections: [], projectName: '副本' });
+
+  const shown = () => openDocument.nodes.map(({ data }) => [data.status, data.errorMessage]);
+  handleCloseProject();
+  await handleOpenProject(home as string);
+  expect(shown()).toEqual([['loading', undefined]]);
+  await handleOpenProject(copy as string);
+  finish({ success: true });
+  await importing;
+  expect(shown()).toEqual([['error', expect.stringContaining('上次导入未完成')]]);
+  await handleOpenProject(home as string);
+  expect(shown()).toEqual([['success', undefined]]);
+  handleCloseProject();
 });
 
 test('a download that ends in another project is dropped', async () => {

@@ -1,4 +1,5 @@
 import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes';
+import { leftImportProject } from '@/canvas/model/leftImports';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
@@ -129,7 +130,7 @@ export async function importIntoNode(
     throw new Error(describeFailure(error), { cause: error });
   });
   // Only now is there something to undo, and undo must find the node at rest.
-  if (recordHistory && openDocument.node(nodeId)) {
+  if (recordHistory && openDocument.node(nodeId) && !leftImportProject(nodeId)) {
     stopImporting();
     undoRouter.recordCanvasHistory();
   }

@@ -1,9 +1,11 @@
+import { endLeftImport, isImporting, leftImportProject } from '@/canvas/model/leftImports';
 import { filterList } from '@/canvas/model/lists';
+import { isFinishedResult } from '@/canvas/model/nodeUpdates';
 import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { LruMap } from '@/common/lruMap';
-import { updateNodeData } from '@/projects/services';
+import { missedWriteJournal, updateNodeData } from '@/projects/services';
 
 /**
  * How work ended for nodes that the history still holds as loading. Undo or redo may bring such a node back, and nobody
@@ -31,7 +33,7 @@ function removeNode(nodeId: string) {
 function settleReturnedNodes() {
   for (const { id, data } of openDocument.nodes) {
     const outcome = outcomes.get(id);
-    const isWaiting = data.importKind !== undefined || data.importProgress !== undefined;
+    const isWaiting = isImporting(data as CanvasNodeData);
     if (outcome === 'discarded') removeNode(id);
     else if (outcome && isWaiting) updateNodeData(id, outcome);
   }
@@ -46,9 +48,16 @@ function remember(nodeId: string, outcome: CanvasNodeData | 'discarded') {
 /** Ends a node's import, save or transcode with these fields. */
 export function settleNode(nodeId: string, data: CanvasNodeData): void {
   const patch = { ...workEnded, ...data };
+  const projectId = leftImportProject(nodeId);
+  if (projectId) {
+    endLeftImport(projectId, nodeId);
+    const result = { ...patch, status: patch.status ?? 'success' };
+    if (isFinishedResult(result)) missedWriteJournal.recordMissedWrite(nodeId, result, projectId);
+    return;
+  }
   const isHere = openDocument.node(nodeId) !== undefined;
   if (!isHere) remember(nodeId, patch);
-  // Its project may have been left: a result that is called a success waits there for it.
+  // Undo may bring the node back later: a result that is called a success waits for it.
   updateNodeData(nodeId, isHere ? patch : { ...patch, status: patch.status ?? 'success' });
 }
 
@@ -57,6 +66,12 @@ export const failNode = (nodeId: string, errorMessage: string) =>
 
 /** Takes away a node whose medium never came, as if it hadn't been made. */
 export function discardNode(nodeId: string): void {
+  const projectId = leftImportProject(nodeId);
+  if (projectId) {
+    // The node will say that its import didn't end.
+    endLeftImport(projectId, nodeId);
+    return;
+  }
   remember(nodeId, 'discarded');
   undoRouter.forgetNode(nodeId);
   removeNode(nodeId);

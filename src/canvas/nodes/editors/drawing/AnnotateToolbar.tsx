@@ -2,6 +2,7 @@ import { Circle, Eraser, MoveUpRight, Pen, Redo2, Slash, Square, Type, Undo2 } f
 import { useState } from 'react';
 import { Slider } from '@/kit/controls/Slider';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import type { NodeView } from '../../registry/records';
 import { BarSeparator, NodeToolbarButton } from '../../toolbar/barPieces';
 import { EditorBar } from '../EditorBar';
 import type { ImageEditApi } from '../editApi';
@@ -9,6 +10,7 @@ import { type DrawingTool, fontSizeFor } from './annotations';
 import { ColourButton } from './ColourButton';
 import styles from './drawing.module.css';
 import { commitText, redo, restyleSelectedText, selectedText, undo } from './drawingHistory';
+import { leaveDrawings } from './leaveDrawings';
 
 const shapes = [
   { tool: 'line', label: '直线', Icon: Slash },
@@ -17,7 +19,7 @@ const shapes = [
   { tool: 'ellipse', label: '椭圆', Icon: Circle },
 ] as const;
 
-export function AnnotateToolbar({ api }: { api: ImageEditApi }) {
+export function AnnotateToolbar({ api, node }: { api: ImageEditApi; node: NodeView }) {
   const text = selectedText(api);
   const toolButton = (currentTool: DrawingTool) => ({
     active: api.currentTool === currentTool,
@@ -32,7 +34,7 @@ export function AnnotateToolbar({ api }: { api: ImageEditApi }) {
 
   return (
     <EditorBar
-      api={{ ...api, save }}
+      api={{ ...api, save, cancel: () => void leaveDrawings([node.id]) }}
       title={api.editMode === 'sketch' ? '草图' : '标注'}
       nothingToSave={isBlank && '还没有画任何内容'}
     >

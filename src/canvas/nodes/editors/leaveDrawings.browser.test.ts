@@ -1,0 +1,34 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { onWindowEvent } from '@/common/windowEvents';
+import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import type { ConfirmResult } from '@/kit/dialogs/events';
+import { leaveWorkbenches } from '@/projects/leaving/leaveGuards';
+import { startNodes } from '../start';
+import { startMark } from './drawing/annotations';
+import { imageEditStore } from './editState';
+import { enterSketch } from './openEditor';
+
+test('marks that nobody has saved go only when the user says so', async () => {
+  onTestFinished(startNodes());
+  markConfirmHostReady();
+  let answer: ConfirmResult = 'cancel';
+  let asked = 0;
+  const stop = onWindowEvent('global-confirm', ({ settle }) => {
+    asked++;
+    settle(answer);
+  });
+  onTestFinished(stop);
+
+  await enterSketch('node', { width: 300, height: 300 });
+  expect([await leaveWorkbenches(), asked]).toEqual([true, 0]);
+
+  await enterSketch('node', { width: 300, height: 300 });
+  const mark = startMark('line', { x: 1, y: 1 }, { color: 'red', width: 1 });
+  const drawn = { ...imageEditStore.getState().node, annotations: [mark] };
+  imageEditStore.setState({ node: drawn as never });
+  expect([await leaveWorkbenches(), asked]).toEqual([false, 1]);
+  expect(imageEditStore.getState().node).toBe(drawn);
+  answer = 'confirm';
+  expect([await leaveWorkbenches(), asked]).toEqual([true, 2]);
+  expect(imageEditStore.getState()).toEqual({});
+});
