@@ -1,6 +1,7 @@
 import type { ObjectStore } from './cloud/objects';
 import type { Cloud } from './cloud/state';
 import type { Faults } from './faults';
+import type { Market } from './market/records';
 import type { MediaShelf } from './media/shelf';
 import type { TextModels } from './models/textAnswer';
 import type { Router } from './router';
@@ -20,6 +21,8 @@ export interface AcceptedRequest {
 
 /** What the route modules share: one state for the whole sandbox, and how to make more of it. */
 export interface SandboxContext {
+  /** Where these services answer. */
+  address: string;
   router: Router;
   sockets: SocketRoutes;
   /** Requests that the sandbox has accepted, newest last, for tests that count them. */
@@ -28,6 +31,8 @@ export interface SandboxContext {
   site: SiteState;
   /** The accounts' media, projects and records. */
   cloud: Cloud;
+  /** The creation plaza's works, auctions and money. */
+  market: Market;
   objects: ObjectStore;
   /** Who may write into the object storage. */
   grants: StorageGrants;

@@ -6,6 +6,7 @@ import { type Cloud, openCloud } from './cloud/state';
 import type { SandboxContext } from './context';
 import { createFaults, type Fault, playFault } from './faults';
 import { openJournal } from './journal';
+import { openMarket } from './market/records';
 import { createMediaShelf } from './media/shelf';
 import { createTextModels } from './models/textAnswer';
 import { openPort } from './port';
@@ -70,19 +71,20 @@ export async function startSandbox({
     router,
     site,
     objects,
-    media: createMediaShelf({ router, objects, journal: openJournal(besideSite('media.jsonl')) }),
+    media: createMediaShelf({ router, objects, journal: openJournal(besideSite('media.jsonl'), address) }),
     tasks: createTaskBook({
       seconds: taskSeconds,
       takeFault: faults.takeForTask,
-      journal: openJournal(besideSite('tasks.jsonl')),
-      address,
+      journal: openJournal(besideSite('tasks.jsonl'), address),
       onFailed: ({ receipt }) => receipt && giveBack(site, receipt),
     }),
   };
   const context: SandboxContext = {
     ...services,
+    address,
     sockets: new Map(),
     log: [],
+    market: openMarket(openJournal(besideSite('market.jsonl'), address)),
     cloud: openCloud(besideSite('cloud.json')),
     grants: createStorageGrants(() => adminNow(site)),
     addSubmission: createSubmissions(services),
@@ -130,6 +132,7 @@ export async function startSandbox({
       };
       const reply = fault ? await playFault(fault, response, accept) : await accept();
       save();
+      context.market.save();
       if (reply) await send(response, reply);
     } catch (error) {
       if (response.headersSent) return void response.destroy();
@@ -161,7 +164,7 @@ export async function startSandbox({
     },
     site,
     cloud: context.cloud,
-    serveWeb: options => startWebBackEnd({ ...context, address, save }, options),
+    serveWeb: options => startWebBackEnd({ ...context, save }, options),
     stop: () =>
       new Promise(resolve => {
         server.close(() => resolve());

@@ -37,21 +37,16 @@ interface TaskBookOptions {
   seconds: number;
   takeFault(path: string): TaskFault | undefined;
   journal: Journal<KeptTask>;
-  /** Where these services answer now; tasks of earlier starts name media of an earlier address. */
-  address: string;
   /** Gives the money back. May be called again for the same task. */
   onFailed(task: SandboxTask): void;
 }
 
 /** Tasks take some seconds and report how far they are. Each route tells it in its own words. */
-export function createTaskBook({ seconds, takeFault, journal, address, onFailed }: TaskBookOptions) {
+export function createTaskBook({ seconds, takeFault, journal, onFailed }: TaskBookOptions) {
   const tasks = new Map<string, SandboxTask>();
   /** Of earlier starts: they can be asked about, but aren't listed, since they were counted then. */
   const earlierTasks = new Map<string, SandboxTask>();
-  for (const task of journal.earlier) {
-    const text = JSON.stringify(task).replace(/http:\/\/[\w.]+:\d+(?=\/media\/)/g, address);
-    earlierTasks.set(task.id, { ...JSON.parse(text), body: {} });
-  }
+  for (const task of journal.earlier) earlierTasks.set(task.id, { ...task, body: {} });
   const keep = ({ body: _, ...task }: SandboxTask) => journal.add(task);
 
   return {

@@ -1,4 +1,5 @@
 import { makeClip } from './clip';
+import { makeCover } from './cover';
 import { makeMelody } from './melody';
 import { makeGrid, makePicture } from './picture';
 import { makeSong } from './song';
@@ -12,6 +13,7 @@ import { makeTrack, makeTrackArchive } from './tracks';
  */
 export const makers = {
   picture: makePicture,
+  cover: makeCover,
   grid: makeGrid,
   clip: makeClip,
   talkingHead: makeTalkingHead,

@@ -10,9 +10,6 @@ const emptyPages: Record<string, unknown> = {
   '/api/user/invite_rebate/summary': { invitee_count: 0, total_rebate: 0, pending_rebate: 0 },
   '/api/user/invite_rebate/logs': noItems,
   '/api/user/invite_rebate/invitees': noItems,
-  '/api/user/trade/wallet': { withdrawable_fen: 0, unmatured_fen: 0, reversing_fen: 0, debt_fen: 0 },
-  '/api/user/trade/withdrawals': noItems,
-  '/api/user/trade/allocations': noItems,
 };
 
 /** The pages behind the studio's allow-listed paths on which nothing has happened yet. */

@@ -27,7 +27,6 @@ import { addProjectReportRoutes } from './projectReports';
 import { addRebateRoutes } from './rebates';
 import { addReleaseRoutes } from './releases';
 import { addSpendingRoutes } from './spending';
-import { addStyleRoutes } from './styles';
 import { addSupportRoutes } from './support';
 import { addVoiceRoutes } from './voices';
 
@@ -53,7 +52,6 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addVoiceRoutes,
   addDockPresetRoutes,
   addProjectReportRoutes,
-  addStyleRoutes,
   addCloudStoreRoutes,
   addCloudProjectRoutes,
   addCloudRecordRoutes,

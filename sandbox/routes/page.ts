@@ -1,49 +1,14 @@
 import { getAppVersion } from '@/host/update/appVersion';
 import type { SandboxContext } from '../context';
-import { json, type SandboxReply, type SandboxRequest } from '../router';
+import { fillPlaza } from '../market/fill';
+import { expireInMarket, marketSections } from '../market/practice';
+import { json } from '../router';
 import { announce, notify } from '../site/notices';
+import { button, done, escapeHtml, page, section } from '../site/pageParts';
 import { listReports, type ReportLine } from '../site/reports';
 import { addRebate, redeemCodes, secretCodes } from '../site/rewards';
-import {
-  createSiteState,
-  type OfferedRelease,
-  practiceKey,
-  releaseKinds,
-  type SiteState,
-} from '../site/state';
+import { createSiteState, type OfferedRelease, practiceKey, releaseKinds } from '../site/state';
 import { settleOrder } from './payments';
-
-const escapeHtml = (value: unknown) =>
-  String(value).replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`);
-
-const page = (title: string, content: string, script = ''): SandboxReply => ({
-  headers: { 'content-type': 'text/html; charset=utf-8' },
-  body: `<!doctype html>
-<html lang="zh-CN">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width">
-<title>${title}</title>
-<style>
-  body { margin: 40px auto; max-width: 640px; padding: 0 20px; font: 15px/1.7 system-ui, sans-serif; color: #222; background: #f6f6f4 }
-  h1 { font-size: 22px } h2 { font-size: 15px; margin: 0 0 8px }
-  section { margin: 16px 0; padding: 16px 20px; border-radius: 12px; background: #fff }
-  code { padding: 2px 8px; border-radius: 6px; background: #eee; font-size: 16px; user-select: all }
-  form { display: inline } button { padding: 4px 14px; border: 0; border-radius: 8px; background: #222; color: #fff; font: inherit; cursor: pointer }
-  button.quiet { background: #ddd; color: #222 } p { margin: 6px 0 } .hint { color: #777 }
-  summary { position: relative; overflow: hidden; padding-right: 150px; white-space: nowrap; text-overflow: ellipsis; cursor: pointer }
-  time { position: absolute; right: 0; font-size: 13px; line-height: 2 }
-  pre { margin: 4px 0 10px; padding: 10px; overflow: auto; border-radius: 8px; background: #f6f6f4; font-size: 12px }
-</style>
-<main>${content}</main>
-${script}
-</html>`,
-});
-
-const button = (action: string, label: string, quiet = false) =>
-  `<form method="post" action="/_sandbox/${escapeHtml(action)}"><button${quiet ? ' class="quiet"' : ''}>${label}</button></form>`;
-
-const section = (title: string, lines: string[], empty: string) =>
-  `<section><h2>${title}</h2>${lines.map(line => `<div>${line}</div>`).join('') || `<p class="hint">${empty}</p>`}</section>`;
 
 function reportRow({ title, summary, occurredAt, record }: ReportLine): string {
   const time = occurredAt ? new Date(occurredAt).toLocaleString('zh-CN') : '';
@@ -51,8 +16,8 @@ function reportRow({ title, summary, occurredAt, record }: ReportLine): string {
   return `<details><summary>${head}</summary><pre>${escapeHtml(JSON.stringify(record, null, 2))}</pre></details>`;
 }
 
-function overview(site: SiteState): string {
-  const [user] = site.users;
+function overview(context: SandboxContext): string {
+  const { site } = context;
   const code = site.smsCodes.at(-1);
   // Only the newest: a login page that was opened again has forgotten its earlier codes.
   const scans = Object.entries(site.scans)
@@ -65,9 +30,12 @@ function overview(site: SiteState): string {
     '<p>这里代替工作室要用的外部服务：账号、模型、充值和云存储。所有内容只在本机，不产生费用。</p>',
     section(
       '练习账号',
-      user
-        ? [`用户名 <code>${escapeHtml(user.username)}</code> 密码 <code>${escapeHtml(user.password)}</code>`]
-        : [],
+      site.users
+        .filter(({ password }) => password)
+        .map(
+          ({ username, password, display_name }) =>
+            `${escapeHtml(display_name)}：用户名 <code>${escapeHtml(username)}</code> 密码 <code>${escapeHtml(password)}</code>`,
+        ),
       '没有账号，请重置练习环境',
     ),
     section('火山方舟、阿里云百炼或手动输入的 Key', [`<code>${practiceKey}</code>`], ''),
@@ -92,6 +60,7 @@ function overview(site: SiteState): string {
       ),
       '没有订单',
     ),
+    ...marketSections(context),
     section(
       '发布新版本',
       site.release
@@ -133,15 +102,10 @@ setInterval(async () => {
 }, 1500);
 </script>`;
 
-/** A button's road goes back to the page, a test's ends with plain JSON. */
-const done = ({ headers }: SandboxRequest): SandboxReply =>
-  headers.accept?.includes('text/html')
-    ? { status: 303, headers: { location: '/' } }
-    : json({ success: true });
-
 /** What a newcomer needs to try the studio, and what a user does outside of it: scan, pay, let things run out. */
-export function addPageRoutes({ router, site, cloud, objects }: SandboxContext): void {
-  router.on('GET /', () => page('练习环境', overview(site), keepFresh));
+export function addPageRoutes(context: SandboxContext): void {
+  const { router, site, cloud, objects, market } = context;
+  router.on('GET /', () => page('练习环境', overview(context), keepFresh));
 
   router.on('GET /wechat/authorize', ({ query }) => {
     const callback = `/oauth/wechat_oauth?${new URLSearchParams({ code: 'practice', state: query.get('state') ?? '' })}`;
@@ -190,12 +154,13 @@ export function addPageRoutes({ router, site, cloud, objects }: SandboxContext):
     return done(request);
   });
 
-  /** Time that runs out: "sessions", "tokens" or "codes". */
+  /** Time that runs out: "sessions", "tokens" or "codes"; "auctions", "decisions", "payments" or "freeze" of the plaza. */
   router.on('POST /_sandbox/expire', request => {
     const what = request.query.get('what');
     if (what === 'sessions') site.sessions = {};
     if (what === 'tokens') site.systemTokens = {};
     if (what === 'codes') for (const code of site.smsCodes) code.expiresAt = 0;
+    expireInMarket(context, what, Number(request.query.get('seconds')));
     return done(request);
   });
 
@@ -211,6 +176,8 @@ export function addPageRoutes({ router, site, cloud, objects }: SandboxContext):
     Object.assign(site, createSiteState(), { release: undefined });
     cloud.clear();
     objects.clear();
+    market.clear();
+    fillPlaza(context, request.origin, 48);
     return done(request);
   });
 

@@ -3,6 +3,7 @@ import type { SandboxContext } from '../context';
 import type { SandboxRequest } from '../router';
 import { forUser, pageOf, succeed } from '../site/access';
 import { adminFailure, createAdminAccess } from '../site/adminAccess';
+import { addRebate } from '../site/rewards';
 import type { SiteUser } from '../site/state';
 
 const reference = z.string().min(1);
@@ -29,7 +30,7 @@ const isLike = (name: string, pattern: string) =>
   /^%.*%$/.test(pattern) ? name.includes(pattern.slice(1, -1)) : ['', name].includes(pattern);
 
 /** What an account has spent on generations, and what the studio reports about each of them. */
-export function addSpendingRoutes({ router, site }: SandboxContext): void {
+export function addSpendingRoutes({ router, site, market }: SandboxContext): void {
   /** The newest first. */
   function rowsOf(user: SiteUser, { query }: SandboxRequest) {
     const from = Number(query.get('start_timestamp'));
@@ -73,12 +74,29 @@ export function addSpendingRoutes({ router, site }: SandboxContext): void {
     return [...buckets.values()];
   });
 
+  /** A generation credits the authors of the shared works that it was made with, once. */
+  function creditAuthors(
+    user: SiteUser,
+    { generation_ref: id, template_ids }: { generation_ref: string; template_ids: string[] },
+  ) {
+    if (market.attributions.has(id)) return;
+    market.put('attributions', { id });
+    for (const template of new Set(template_ids)) {
+      const work = market.works.get(template);
+      if (!work || work.author === user.id) continue;
+      work.stats.use_count++;
+      market.put('works', work);
+      if (work.kind === 'free' && work.author) addRebate(site, work.author, work);
+    }
+  }
+
   const { forAccount } = createAdminAccess(site);
   for (const [path, schema] of Object.entries(reports)) {
-    const answer = forAccount((_, request) => {
+    const answer = forAccount((user, request) => {
       const { data: report, error } = schema.safeParse(request.json());
       if (error) return adminFailure(400, 'INVALID_PARAMS', z.prettifyError(error));
       site.reports = [...site.reports.slice(-99), { path, report }];
+      if ('template_ids' in report) creditAuthors(user, report);
       return succeed();
     });
     router.on(`POST ${path}`, answer);

@@ -16,6 +16,8 @@ export interface Notification {
   type: string;
   title: string;
   body?: string;
+  /** Where the marketplace shows it: "/works/<id>", "/auctions/<id>" or "/hub/<section>". */
+  link?: string;
   read_at?: string;
   created_at: string;
 }
@@ -29,6 +31,8 @@ export function announce(site: SiteState, given: Omit<Announcement, 'id' | 'crea
 }
 
 export function notify(site: SiteState, given: Omit<Notification, 'id' | 'created_at'>): void {
+  // Invented authors read nothing.
+  if (!given.userId) return;
   site.notifications.unshift({
     id: site.notifications.length + 1,
     created_at: new Date().toISOString(),

@@ -37,15 +37,15 @@ export function addGift(site: SiteState, user: SiteUser, tradeNo: string, quota:
 const sharedWorks = ['雨夜霓虹街景', '产品旋转展示', '水墨山水开场', ''];
 
 /** Somebody has generated with a template that this user shared. */
-export function addRebate(site: SiteState, userId: number): Rebate {
+export function addRebate(site: SiteState, userId: number, work?: { id: string; title: string }): Rebate {
   const number = site.rebates.filter(leg => leg.userId === userId).length;
   const rebate: Rebate = {
     userId,
     id: `split-${site.rebates.length + 1}`,
     amount: [250_000, 60_000, 900_000][number % 3] ?? 0,
-    title: sharedWorks[number % sharedWorks.length] ?? '',
+    title: work?.title ?? sharedWorks[number % sharedWorks.length] ?? '',
     status: 'pending_claim',
-    template_id: `template-${(number % sharedWorks.length) + 1}`,
+    template_id: work?.id ?? `template-${(number % sharedWorks.length) + 1}`,
     created_at: new Date().toISOString(),
     expires_at: new Date(Date.now() + 7 * 86_400_000).toISOString(),
   };

@@ -93,6 +93,9 @@ export interface SiteState {
   klingVoices: Record<string, { voice_id: string; voice_name: string; reads: number }>;
   /** Portraits that were registered with the Ark platform, by id. */
   arkAssets: Record<string, { Id: string; Status: 'Processing' | 'Active' }>;
+  /** Styles by user, the newest first. */
+  favoriteStyles: Record<string, number[]>;
+  recentStyles: Record<string, number[]>;
   /** The voices that users made at DashScope, each with the model that made it. */
   dashScopeVoices: Record<string, string>;
   /** The newest last. */
@@ -171,6 +174,8 @@ export function createSiteState(): SiteState {
     faceSessions: {},
     klingVoices: {},
     arkAssets: {},
+    favoriteStyles: {},
+    recentStyles: {},
     dashScopeVoices: {},
     smsCodes: [],
     checkins: [],
