@@ -116,6 +116,7 @@ export const logTags = [
   'persistImageBlob',
   'presence',
   'projectCloudSync',
+  'projectCuts',
   'projectDiskMirror',
   'projectPersistence',
   'projects',

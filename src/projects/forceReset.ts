@@ -4,6 +4,7 @@ import { nodeWorkDatabase } from '@/storage/collections/databases';
 import { deleteAllDatabases } from '@/storage/database/connection';
 import { databaseManager } from '@/storage/services';
 import { flushProjects } from './flushing';
+import { currentProject } from './open/openProject';
 
 const kept: readonly string[] = [
   settingsKeys.login,
@@ -20,11 +21,13 @@ const kept: readonly string[] = [
 export async function forceReset(reloadPage = () => location.reload()): Promise<void> {
   const keptValues = kept.map(key => [key, readSetting(key)] as const);
   writeSetting(settingsKeys.forceReset, 'true');
+  const openId = currentProject()?.id;
+  if (openId) await (await import('./cut/projectCuts')).keepCut(openId);
   // From there the projects come back.
   await flushProjects();
   // A database that is still open is deleted when its last connection closes, which may be never.
   await databaseManager.closeDB();
-  // Cuts, and results that wait for their project, have no copy on the disk to come back from.
+  // They are whole, and may hold what no project has yet.
   await deleteAllDatabases(name => isEditorDatabase(name) || name === nodeWorkDatabase);
   for (const key of listSettings('')) if (!kept.includes(key)) removeSetting(key);
   // A damaged store takes the settings with it.

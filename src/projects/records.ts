@@ -1,6 +1,6 @@
 import type { OriginalityLedger } from '@/canvas/model/originality/records';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
-import type { ProjectRecord } from '@/storage/projects/records';
+import type { ProjectCut, ProjectRecord } from '@/storage/projects/records';
 
 /** A project's stored body, with what the canvas knows of it. */
 export type StudioProject = ProjectRecord<CanvasNode, CanvasConnection, OriginalityLedger>;
@@ -11,4 +11,5 @@ export interface ProjectContent {
   connections: CanvasConnection[];
   projectName: string;
   originality?: OriginalityLedger;
+  cut?: ProjectCut;
 }

@@ -56,7 +56,7 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
 
   async function saveProjectLocal(
     projectId: string,
-    { nodes, connections, projectName, originality }: ProjectContent,
+    { nodes, connections, projectName, originality, cut }: ProjectContent,
   ): Promise<LocalSave> {
     const account = isWeb() && Number(readAccountId());
     if (account && reloadForOtherAccount(account)) throw new Error('账号已切换，本次保存丢弃');
@@ -73,6 +73,7 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
       version: '2.0',
       timestamp: Date.now(),
       ...(originality && { originality }),
+      ...(cut && { cut }),
     };
     try {
       await bodies.write(projectId, projectData);

@@ -66,6 +66,14 @@ export function enterDesktopWithDisk(members: DesktopBridge = {}) {
       files.delete(path);
       return { success: false, error: 'wrong hash' };
     },
+    async saveAssetPiece({ buffer, transferId, extension, piece }) {
+      const gathered = `${root}/assets/.${transferId}`;
+      const answer = write(gathered, buffer, piece);
+      const bytes = files.get(gathered);
+      if (!answer.success || !bytes) return answer.success ? { success: true } : answer;
+      files.delete(gathered);
+      return write(`${root}/assets/${await sha256Hex(bytes)}.${extension}`, bytes);
+    },
     writeBinaryFile: async ({ filePath, buffer, piece }) => write(filePath, buffer, piece),
     readAssetFile: async address => found(pathOf(address), buffer => ({ buffer, mimeType: 'image/png' })),
     statAssetFile: async address => found(pathOf(address), ({ length }) => ({ size: length })),

@@ -1,6 +1,6 @@
+import { ObjectStoreAdapter } from '@/common/ObjectStoreAdapter';
+import { PrivateFileAdapter } from '@/common/PrivateFileAdapter';
 import { createMediaStore } from './mediaStore';
-import { ObjectStoreAdapter } from './ObjectStoreAdapter';
-import { PrivateFileAdapter } from './PrivateFileAdapter';
 import { createProjectStore } from './projectStore';
 import { CONCEALED_HEADROOM_BYTES, estimateStorageQuota, isQuotaExceededError } from './quota';
 import { createCustomStickersStore, createSavedSoundsStore } from './userCollections';

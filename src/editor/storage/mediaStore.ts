@@ -1,9 +1,9 @@
 import { createSerialQueue } from '@/common/async';
 import { EDITOR_STORE_NAMES, mediaDatabaseName, mediaDirectoryName } from '@/common/editorStores';
 import { createLog } from '@/common/log';
+import { ObjectStoreAdapter } from '@/common/ObjectStoreAdapter';
+import { PrivateFileAdapter } from '@/common/PrivateFileAdapter';
 import type { MediaAsset } from '../model/media';
-import { ObjectStoreAdapter } from './ObjectStoreAdapter';
-import { PrivateFileAdapter } from './PrivateFileAdapter';
 import { isQuotaExceededError, StorageQuotaError } from './quota';
 import type { MediaMetadataRecord } from './records';
 

@@ -1,10 +1,10 @@
 import { EDITOR_DB_NAMES, EDITOR_STORE_NAMES } from '@/common/editorStores';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
+import { ObjectStoreAdapter } from '@/common/ObjectStoreAdapter';
 import { CURRENT_PROJECT_VERSION, type EditorProject, type ProjectMetadata } from '../model/project';
 import { projectMigrations } from './migrations/projectMigrations';
 import { runProjectMigrations } from './migrations/runProjectMigrations';
-import { ObjectStoreAdapter } from './ObjectStoreAdapter';
 import type { StoredEditorProject } from './records';
 import { fromStoredProject, readProjectMetadata, toStoredProject } from './storedForm';
 

@@ -3,6 +3,8 @@ import { countingFilm } from '@tests/builders/films';
 import { tracksOf } from '@tests/builders/openCut';
 import { afterEach, expect, test, vi } from 'vitest';
 import { EDITOR_DB_NAMES } from '@/common/editorStores';
+import { ObjectStoreAdapter, removeLegacyDatabase } from '@/common/ObjectStoreAdapter';
+import { PrivateFileAdapter } from '@/common/PrivateFileAdapter';
 import { AddMediaAssetCommand } from '../core/commands/mediaCommands';
 import { EditorCore } from '../core/EditorCore';
 import { addMediaFiles } from '../media/import/addMediaFiles';
@@ -10,8 +12,6 @@ import { filmstripStore } from '../media/video/filmstripStore';
 import { flushProject } from '../page/storedProject';
 import { useToasts } from '../ui/toast';
 import { editorStorage } from './editorStorage';
-import { ObjectStoreAdapter, removeLegacyDatabase } from './ObjectStoreAdapter';
-import { PrivateFileAdapter } from './PrivateFileAdapter';
 
 async function open(id: string) {
   EditorCore.getInstance().save.stop();

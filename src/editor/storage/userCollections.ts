@@ -1,7 +1,7 @@
 import { createSerialQueue } from '@/common/async';
 import { EDITOR_DB_NAMES, EDITOR_STORE_NAMES } from '@/common/editorStores';
+import { ObjectStoreAdapter } from '@/common/ObjectStoreAdapter';
 import { editorLog } from '../log';
-import { ObjectStoreAdapter } from './ObjectStoreAdapter';
 import type { CustomSticker, CustomStickersRecord, SavedSound, SavedSoundsRecord } from './records';
 
 type ListRecord<Field extends string, Item> = Record<Field, Item[]> & { lastModified: string };

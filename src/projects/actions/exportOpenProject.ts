@@ -49,6 +49,7 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
     if (isDesktop && !filePath) return undefined;
 
     useOpenProject.setState({ isExporting: true });
+    await (await import('../cut/projectCuts')).keepCut(projectId);
     // What is on the canvas is what the user expects in the package. The cloud may be out of reach for that.
     const isSaved = peekCanvasReadonly() || (await save());
     if (!isSaved && platformHost.kind !== 'web') return undefined;

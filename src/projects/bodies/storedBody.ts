@@ -1,7 +1,15 @@
 import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import { isRecord } from '@/common/isRecord';
-import type { ProjectListEntry } from '@/storage/projects/records';
+import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
 import type { StudioProject } from '../records';
+
+const isText = (value: unknown) => typeof value === 'string';
+
+const isProjectCut = (value: unknown): value is ProjectCut =>
+  isRecord(value) &&
+  [value.hash, value.document].every(isText) &&
+  isRecord(value.media) &&
+  Object.values(value.media).every(isText);
 
 /**
  * What was stored as a project, which may be old, foreign or damaged. Null when it has no canvas: to open that would end
@@ -9,12 +17,13 @@ import type { StudioProject } from '../records';
  */
 export function readStoredBody(value: unknown): StudioProject | null {
   if (!isRecord(value) || !Array.isArray(value.nodes)) return null;
-  const { originality, ...rest } = value as unknown as StudioProject;
+  const { originality, cut, ...rest } = value as unknown as StudioProject;
   const connections = Array.isArray(value.connections) ? value.connections : [];
   return {
     ...rest,
     projectName: typeof value.projectName === 'string' ? value.projectName : '',
     ...(isRecord(originality?.entries) && { originality }),
+    ...(isProjectCut(cut) && { cut }),
     nodes: value.nodes.filter(isRecord) as unknown as StudioProject['nodes'],
     connections: connections.filter(isRecord) as unknown as StudioProject['connections'],
   };

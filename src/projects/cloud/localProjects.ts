@@ -44,10 +44,11 @@ export const localProjects: LocalProjects = {
 
 export const editorHooks: EditorHooks = {
   canvasOf(id) {
-    const { project, isOutdated } = useOpenProject.getState();
+    const { project, cut, isOutdated } = useOpenProject.getState();
     if (project?.id !== id || isOutdated || projectReadonlyReason() === 'tab') return undefined;
     const { nodes, connections, originality } = openDocument;
-    return { nodes, connections, originality: originality ?? undefined };
+    return { nodes, connections, originality: originality ?? undefined, cut };
   },
+  keepWork: async id => (await import('../cut/projectCuts')).keepCut(id),
   openProject: id => projectActions.handleOpenProject(id),
 };

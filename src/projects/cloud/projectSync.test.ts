@@ -96,6 +96,7 @@ function createDevice({ transport }: ReturnType<typeof createCloud>) {
     }),
     editor: {
       canvasOf: key => (state.isOpen ? bodies.get(key) : undefined),
+      keepWork: async () => {},
       openProject: (key): Promise<boolean> => sync.beforeOpen(key, true).then(() => true),
     },
     media: {

@@ -28,6 +28,8 @@ export interface LocalProjects {
 export interface EditorHooks {
   /** The project's canvas, unsaved changes included, while this window has it open for writing. */
   canvasOf(id: string): Omit<ProjectContent, 'projectName'> | undefined;
+  /** Work that is kept beside the canvas joins the project. */
+  keepWork(id: string): Promise<unknown>;
   openProject(id: string): Promise<boolean>;
 }
 

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
-import type { ProjectListEntry } from '@/storage/projects/records';
+import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
 
 export type SaveStatus = 'idle' | 'saving' | 'saved' | 'error';
 
@@ -17,6 +17,8 @@ export interface OpenProjectState {
   /** The project whose canvas `openDocument` holds; null while the home shows. */
   project: ProjectListEntry | null;
   baseline: LoadBaseline | null;
+  /** The project's cut as its body names it. The editor may have gone on since. */
+  cut: ProjectCut | undefined;
   /** Another version has been stored since the canvas was loaded: saving the canvas would erase it. */
   isOutdated: boolean;
   /** A project is being loaded. */
@@ -28,6 +30,7 @@ export interface OpenProjectState {
 export const useOpenProject = create<OpenProjectState>()(() => ({
   project: null,
   baseline: null,
+  cut: undefined,
   isOutdated: false,
   isOpening: false,
   isExporting: false,

@@ -108,7 +108,7 @@ export function createProjectOpener({
     neighbours.settleStaleTaskTelemetry(document.nodes);
     switchNodeCaches(projectId);
     setProjectReadonly(!isWritable, lock.acquired ? 'device' : 'tab');
-    useOpenProject.setState({ project, baseline, isOutdated: false });
+    useOpenProject.setState({ project, baseline, cut: record.cut, isOutdated: false });
     installCanvas({
       nodes: applyMissedWrites(nodes, missed),
       connections,
@@ -171,7 +171,7 @@ export function createProjectOpener({
     handleCloseProject() {
       leaveImports();
       neighbours.settleStaleTaskTelemetry(document.nodes);
-      useOpenProject.setState({ project: null, baseline: null, isOutdated: false });
+      useOpenProject.setState({ project: null, baseline: null, cut: undefined, isOutdated: false });
       installCanvas();
       setProjectReadonly(false);
       heldLock?.release();

@@ -1,6 +1,7 @@
 import { TextReader, ZipWriter } from '@zip.js/zip.js';
 import { version } from '../../../package.json';
 import type { StudioProject } from '../records';
+import { packCut } from './packCut';
 import { createPackingContext, packNode } from './packNodes';
 import {
   bundleVersion,
@@ -25,7 +26,7 @@ const compressible = new Set([
   'bin',
 ]);
 
-/** Writes a project and every medium of its nodes as one file. Answers the addresses that could not be packed. */
+/** Writes a project, its cut and every medium of both as one file. Answers the addresses that could not be packed. */
 export async function writeProjectPackage(
   project: StudioProject,
   output: WritableStream<Uint8Array>,
@@ -33,6 +34,7 @@ export async function writeProjectPackage(
   const context = createPackingContext();
   const nodes = [];
   for (const node of project.nodes) nodes.push(await packNode(node, context));
+  const cut = await packCut(project.cut, context);
   const connections = project.connections ?? [];
   const media = [...context.media.values()].sort((a, b) =>
     a.asset.archivePath.localeCompare(b.asset.archivePath),
@@ -51,7 +53,10 @@ export async function writeProjectPackage(
   const zip = new ZipWriter(output, { level: 6 });
   try {
     await zip.add(manifestEntry, new TextReader(JSON.stringify(manifest, null, 2)));
-    await zip.add(projectEntry, new TextReader(JSON.stringify({ ...project, nodes, connections }, null, 2)));
+    await zip.add(
+      projectEntry,
+      new TextReader(JSON.stringify({ ...project, nodes, connections, cut }, null, 2)),
+    );
     for (const { asset, source } of media) {
       const medium = { readable: await source.open(), size: asset.size };
       await zip.add(asset.archivePath, medium, { level: compressible.has(asset.extension) ? 6 : 0 });

@@ -4,6 +4,7 @@ import { checkUploadSize } from '@/common/uploadLimits';
 import { readStoredBody } from '../bodies/storedBody';
 import type { StudioProject } from '../records';
 import { type AssetStore, importPackageAssets } from './importAssets';
+import { unpackCut } from './packCut';
 import { bundleVersion, manifestEntry, packageFormat, projectEntry } from './records';
 import { unpackNode } from './unpackNodes';
 
@@ -65,7 +66,8 @@ export async function readProjectPackage(file: Blob, assets: AssetStore): Promis
       },
     }));
     const imported = await importPackageAssets(media, assets);
-    return { ...project, nodes: project.nodes.map(node => unpackNode(node, imported)) };
+    const nodes = project.nodes.map(node => unpackNode(node, imported));
+    return { ...project, nodes, cut: unpackCut(project.cut, imported) };
   } finally {
     await zip.close();
   }

@@ -24,7 +24,7 @@ export interface PackingContext {
 export const createPackingContext = (): PackingContext => ({ media: new Map(), skipped: new Set() });
 
 /** The bundle URI of the medium, or its address when it stays where it is. */
-async function packAsset(url: string, { media, skipped }: PackingContext): Promise<string> {
+export async function packAsset(url: string, { media, skipped }: PackingContext): Promise<string> {
   if (!isPackable(url)) return url;
   try {
     const source = await loadMediaSource(url);

@@ -5,7 +5,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
-import type { ProjectListEntry } from '@/storage/projects/records';
+import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
 import { isSaveHeld, projectCloudSync } from '../cloudSync';
 import type { IndexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
@@ -39,6 +39,7 @@ interface Collaborators {
 /** The open project at one moment. The canvas never changes its lists in place. */
 interface Snapshot extends Pick<DocumentStore, 'nodes' | 'connections' | 'originality'> {
   project: ProjectListEntry;
+  cut: ProjectCut | undefined;
 }
 
 /** What one save came to. A push goes on after it. */
@@ -94,7 +95,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     patchOpenProject(project.id, update(currentProject() ?? project));
   }
 
-  async function save({ project, nodes, connections, originality }: Snapshot): Promise<Outcome> {
+  async function save({ project, nodes, connections, originality, cut }: Snapshot): Promise<Outcome> {
     const isListShown = showsList;
     showsList = false;
     showSaveStatus('saving');
@@ -104,6 +105,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
         connections,
         projectName: project.name,
         originality: originality ?? undefined,
+        cut,
       });
       writeMediaBack(project.id, { nodes, connections }, mediaWriteback);
       updateList(project, projectData, isListShown);
@@ -147,7 +149,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
       return false;
     }
     const { nodes, connections, originality } = document;
-    waiting.set(project.id, { project, nodes, connections, originality });
+    waiting.set(project.id, { project, nodes, connections, originality, cut: useOpenProject.getState().cut });
     showsList ||= updateProjectListState;
     running ??= saveWaiting();
     const { isSaved, pushed } = await running;

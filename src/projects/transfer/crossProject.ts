@@ -71,7 +71,8 @@ export async function crossProject(
   // A new name reaches the body only with the project's next save.
   const projectName = list().find(entry => entry.id === id)?.name ?? target.projectName;
   try {
-    await save(id, { nodes, connections, projectName, originality: target.originality });
+    const { originality, cut } = target;
+    await save(id, { nodes, connections, projectName, originality, cut });
   } catch (error) {
     return { ok: false, error: `保存目标项目失败:${errorMessage(error)}` };
   }

@@ -4,23 +4,27 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
+import { keepCut } from '../cut/projectCuts';
 import { indexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
 import { readProjectsList } from '../lists/projectLists';
 import { backupCopyName } from '../names';
-import { currentProject } from '../open/openProject';
+import { currentProject, useOpenProject } from '../open/openProject';
 import { deferConflict } from '../saving/cloudPush';
 import { projectActions, projectManager } from '../services';
 
 const log = createLog('saveCanvasAsNewProject');
 
 async function saveCanvasAsNewProject(projectName: string): Promise<string | undefined> {
+  const openId = currentProject()?.id;
+  if (openId) await keepCut(openId);
   const id = await projectActions.handleCreateProject(projectName);
   if (!id) return undefined;
   const systemId = readProjectsList().find(entry => entry.id === id)?.systemId ?? crypto.randomUUID();
   function readCanvas() {
     const { nodes, connections, originality: ledger } = openDocument;
-    return { nodes, connections, projectName, originality: ledger ? { ...ledger, systemId } : undefined };
+    const originality = ledger ? { ...ledger, systemId } : undefined;
+    return { nodes, connections, projectName, originality, cut: useOpenProject.getState().cut };
   }
   const saved = readCanvas();
   try {

@@ -1,4 +1,17 @@
 /**
+ * The video editor's work on a project, as files: whatever carries a project's media carries these as well. The editor's
+ * own copy lies in this browser's databases, and no other device sees that.
+ */
+export interface ProjectCut {
+  /** Of the document's bytes. Equal hashes mean the same cut. */
+  hash: string;
+  /** The address of the document: the timeline, and what there is to know of its media. */
+  document: string;
+  /** The addresses of its media, by the ids under which the document names them. */
+  media: Record<string, string>;
+}
+
+/**
  * A project's stored body. This room keeps the canvas lists without looking into them; the rooms that do name their
  * types: `ProjectRecord<CanvasNode, CanvasConnection>`.
  */
@@ -10,6 +23,7 @@ export interface ProjectRecord<Node = unknown, Connection = unknown, Originality
   /** When it was saved. */
   timestamp: number;
   originality?: Originality;
+  cut?: ProjectCut;
   /** Only in a body that stands in the settings store. */
   savedAt?: number;
 }

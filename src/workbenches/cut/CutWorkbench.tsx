@@ -14,6 +14,7 @@ import { useOpenProject } from '@/projects/open/openProject';
 import type { OverlayProps } from '../frame/records';
 import styles from './cut.module.css';
 import { keepKeysInFrame } from './keepKeysInFrame';
+import { useCutInProject } from './useCutInProject';
 import { useCutSession } from './useCutSession';
 
 const confirmLoss = () =>
@@ -32,6 +33,7 @@ export function CutWorkbench({ onClose }: OverlayProps<unknown>) {
   const [frame, setFrame] = useState<HTMLIFrameElement | null>(null);
   const [attempt, setAttempt] = useState(0);
   const [closing] = useState(createSingleFlight<'close', boolean>);
+  const isReady = useCutInProject(onClose);
   const { status, session } = useCutSession(frame);
   useEffect(() => (frame ? keepKeysInFrame(frame) : undefined), [frame]);
 
@@ -69,7 +71,9 @@ export function CutWorkbench({ onClose }: OverlayProps<unknown>) {
         </Tooltip>
       </header>
       <div className={styles.stage}>
-        <iframe key={attempt} ref={setFrame} title="剪辑工作台" src="./lumaro/index.html" allowFullScreen />
+        {isReady && (
+          <iframe key={attempt} ref={setFrame} title="剪辑工作台" src="./lumaro/index.html" allowFullScreen />
+        )}
         {status === 'starting' && (
           <div className={styles.cover}>
             <Spinner size={24} />

@@ -59,7 +59,15 @@ function Row({
 function DamagedDatabase() {
   const { busyWith, attempt } = useAttempt();
   async function reset() {
-    const message = '将清空本地数据库并刷新页面。\n\n重要设置（主题、API 密钥）会保留。';
+    const { listCutsAtRisk } = await import('@/projects/cut/cutsAtRisk');
+    const lostCuts = (await listCutsAtRisk().catch(() => [])).map(name => `「${name}」`).join('');
+    const message = [
+      '将清空本地数据库并刷新页面。',
+      '重要设置（主题、API 密钥）会保留。',
+      lostCuts && `这些项目的剪辑没有存入项目文件，重置后会丢失：${lostCuts}`,
+    ]
+      .filter(Boolean)
+      .join('\n\n');
     if (!(await confirmDialog({ title: '重置数据库', message, confirmLabel: '重置' }))) return;
     if (await saveBeforeLeaving('不保存并重置')) await attempt('重置失败', () => forceReset());
   }

@@ -1,6 +1,6 @@
 import { EDITOR_STORE_NAMES, mediaDatabaseName } from '@/common/editorStores';
+import { ObjectStoreAdapter, removeLegacyDatabase } from '@/common/ObjectStoreAdapter';
 import { editorLog } from '../../log';
-import { ObjectStoreAdapter, removeLegacyDatabase } from '../ObjectStoreAdapter';
 import { asNumber, asText, type Plain, recordsIn } from './records';
 
 export interface LegacyMigrationContext {

@@ -1,8 +1,8 @@
 import { seconds, spans } from '@tests/builders/cut';
 import { beforeEach, expect, test } from 'vitest';
 import { EDITOR_DB_NAMES } from '@/common/editorStores';
+import { ObjectStoreAdapter } from '@/common/ObjectStoreAdapter';
 import { createEditorStorage } from '../editorStorage';
-import { ObjectStoreAdapter } from '../ObjectStoreAdapter';
 import { projectMigrations } from './projectMigrations';
 import type { Plain } from './records';
 import { runProjectMigrations } from './runProjectMigrations';

@@ -1,7 +1,7 @@
 import { wait } from '@/common/async';
 import { EDITOR_DB_NAMES, EDITOR_STORE_NAMES } from '@/common/editorStores';
+import { ObjectStoreAdapter, removeLegacyDatabase } from '@/common/ObjectStoreAdapter';
 import { editorLog } from '../../log';
-import { ObjectStoreAdapter, removeLegacyDatabase } from '../ObjectStoreAdapter';
 import {
   type MigrationState,
   NOT_MIGRATING,

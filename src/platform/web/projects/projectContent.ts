@@ -1,14 +1,11 @@
 import { sha256Hex } from '@/common/contentHash';
-import { isRecord } from '@/common/isRecord';
-
-const byName = ([a]: [string, unknown], [b]: [string, unknown]) => (a < b ? -1 : 1);
+import { sortedFields } from '@/common/sortedFields';
 
 /** Tells whether a save would change anything: when it was made, what this device lacks and the order of fields don't. */
 export function digestOfProject({ timestamp: _, ...project }: Record<string, unknown>): Promise<string> {
-  const text = JSON.stringify(project, (name, value) => {
-    if (name === 'mediaMissing') return undefined;
-    return isRecord(value) ? Object.fromEntries(Object.entries(value).sort(byName)) : value;
-  });
+  const text = JSON.stringify(project, (name, value) =>
+    name === 'mediaMissing' ? undefined : sortedFields(value),
+  );
   return sha256Hex(new TextEncoder().encode(text));
 }
 

@@ -1,6 +1,6 @@
 import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model/loadedDocument';
 import { sha256Hex } from '@/common/contentHash';
-import { isRecord } from '@/common/isRecord';
+import { sortedFields } from '@/common/sortedFields';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import type { StudioProject } from '../../records';
 import { yieldToPage } from '../../yieldToPage';
@@ -10,12 +10,7 @@ import { encodeItems, joinBytes } from './jsonBytes';
 /** What a device finds out for itself, by merely showing the canvas. */
 const deviceFields = new Set(['mediaMissing', 'localFilePath', 'thumbnail']);
 
-function canonical(key: string, value: unknown): unknown {
-  if (deviceFields.has(key)) return undefined;
-  return isRecord(value)
-    ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
-    : value;
-}
+const canonical = (key: string, value: unknown) => (deviceFields.has(key) ? undefined : sortedFields(value));
 
 const digestOf = async (items: readonly unknown[]) =>
   sha256Hex(await joinBytes(await encodeItems(items, canonical)));
@@ -48,6 +43,12 @@ export async function computeCloudDigest(
   return {
     encoded,
     thumb,
-    digest: await digestOf([name, coverPinned ? thumb : null, ...nodes, ...connections]),
+    digest: await digestOf([
+      name,
+      coverPinned ? thumb : null,
+      ...nodes,
+      ...connections,
+      ...(record.cut ? [record.cut.hash] : []),
+    ]),
   };
 }

@@ -40,6 +40,7 @@ export async function copyLocalVersion(
   nameOf = (name: string) => backupCopyName(name, new Date()),
 ): Promise<ProjectListEntry | undefined> {
   try {
+    await editor.keepWork(localId);
     const version = editor.canvasOf(localId) ?? (await local.load(localId));
     if (!version) return undefined;
     const { name = '', thumbnail, coverPinned } = local.entry(localId) ?? {};

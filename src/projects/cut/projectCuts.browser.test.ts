@@ -1,0 +1,106 @@
+import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { readProjectsList, refreshProjectLists } from '../lists/projectLists';
+import { useOpenProject } from '../open/openProject';
+import { projectActions, projectManager, projectPackages, saveCurrentProject } from '../services';
+import { deleteCutProject } from './cutProjectStore';
+import { cutFilesOf, type EditorCut, readEditorCut, writeEditorCut } from './editorCuts';
+import { keepCut, prepareCut } from './projectCuts';
+
+const { handleCloseProject, handleCreateProject, handleImportProjectFile, handleOpenProject } =
+  projectActions;
+
+let disk: ReturnType<typeof enterDesktopWithDisk>;
+beforeEach(() => {
+  localStorage.clear();
+  refreshProjectLists();
+  disk = enterDesktopWithDisk();
+});
+afterEach(() => {
+  handleCloseProject();
+  disk.leave();
+});
+
+/** A cut of one clip, which plays the film and shows one of the user's own stickers. */
+const cutOf = (clip: string): EditorCut => ({
+  project: {
+    metadata: { createdAt: '2026-01-01T00:00:00.000Z' },
+    version: 31,
+    scenes: [{ tracks: { main: { elements: [{ id: clip, mediaId: 'film', stickerId: 'custom:cat' }] } } }],
+  },
+  media: [{ id: 'film', name: '浪.mp4', type: 'video' }],
+  stickers: [{ id: 'custom:cat', dataUrl: 'data:,cat' }],
+});
+
+async function edit(id: string, clip: string) {
+  await writeEditorCut({ id, name: '短片' }, cutOf(clip));
+  await cutFilesOf(id).set({ key: 'film', value: new Blob(['film']) });
+}
+
+async function openWithCut(clip: string): Promise<string> {
+  const id = (await handleCreateProject('短片')) as string;
+  await handleOpenProject(id);
+  await edit(id, clip);
+  await keepCut(id);
+  return id;
+}
+
+/** What the editor would find on opening. */
+async function openCut(id: string) {
+  await handleOpenProject(id);
+  expect(await prepareCut()).toBe(true);
+  const cut = await readEditorCut(id);
+  const film = await (await cutFilesOf(id).get('film'))?.text();
+  return { clip: JSON.stringify(cut?.project.scenes).match(/"id":"(\w+)"/)?.[1], film, cut };
+}
+
+test('a cut comes back from its project when this browser has lost it, and goes along in a package', async () => {
+  const id = await openWithCut('wave');
+  const { blob } = await projectPackages.exportProjectPackage(id);
+  handleCloseProject();
+  await deleteCutProject(id);
+  localStorage.removeItem(`orvex_known_cut_${id}`);
+  expect(await openCut(id)).toMatchObject({ clip: 'wave', film: 'film', cut: cutOf('wave') });
+
+  handleCloseProject();
+  disk.files.clear();
+  const copy = (await handleImportProjectFile(new File([blob], '短片.cvpkg'))) as string;
+  expect(await openCut(copy)).toMatchObject({ clip: 'wave', film: 'film' });
+});
+
+test('a newer cut takes the place of one without edits; where both have changed, both stay', async () => {
+  const id = await openWithCut('first');
+  await openWithCut('second');
+  const { cut } = useOpenProject.getState();
+  const arrive = async () => {
+    handleCloseProject();
+    const record = await projectManager.loadProject(id);
+    if (record) await projectManager.saveProject(id, { ...record, cut });
+  };
+  await arrive();
+  expect((await openCut(id)).clip).toBe('second');
+
+  await edit(id, 'third');
+  await keepCut(id);
+  await edit(id, 'fourth');
+  await arrive();
+  // Opening the project alone must not settle it.
+  await handleOpenProject(id);
+  await keepCut(id);
+  expect((await openCut(id)).clip).toBe('fourth');
+  const copy = readProjectsList().find(({ name }) => name === '短片（另一版剪辑）');
+  expect((await openCut(copy?.id ?? '')).clip).toBe('second');
+});
+
+test('an edit that could not be stored is not taken for kept, and follows later', async () => {
+  const id = await openWithCut('first');
+  await edit(id, 'second');
+  disk.failure = 'full';
+  await keepCut(id);
+  disk.failure = '';
+  expect(await saveCurrentProject()).toBe(true);
+  expect((await openCut(id)).clip).toBe('second');
+  await keepCut(id);
+  await deleteCutProject(id);
+  expect((await openCut(id)).clip).toBe('second');
+});

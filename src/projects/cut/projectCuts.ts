@@ -1,0 +1,195 @@
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { createSerialQueue } from '@/common/async';
+import { sha256Hex } from '@/common/contentHash';
+import { createLog } from '@/common/log';
+import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
+import { mediaExtensionOf } from '@/storage/assets/persistMedia';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import type { ProjectCut } from '@/storage/projects/records';
+import { projectCloudSync } from '../cloudSync';
+import { indexMirror } from '../lists/indexMirror';
+import { readProjectsList } from '../lists/projectLists';
+import { newProjectId } from '../names';
+import { currentProject, useOpenProject } from '../open/openProject';
+import { borrowProjectLock } from '../open/tabLock';
+import { storeFile } from '../packages/storeFile';
+import { projectManager, saveCurrentProject } from '../services';
+import { decodeCut, encodeCut, isBlankCut } from './cutDocument';
+import { cutFilesOf, type EditorCut, type EditorRecord, readEditorCut, writeEditorCut } from './editorCuts';
+
+const log = createLog('projectCuts');
+
+const usualExtensions: Record<string, string> = { image: 'png', video: 'mp4', audio: 'mp3' };
+
+const inTurn = createSerialQueue();
+
+const markOf = (projectId: string) => `${settingsPrefixes.knownCut}${projectId}`;
+/** Tells whether the editor's copy or the project's has moved on since. */
+const readKnownHash = (projectId: string) => readSetting(markOf(projectId));
+const noteKnownHash = (projectId: string, { hash }: ProjectCut) => writeSetting(markOf(projectId), hash);
+
+const isOpen = (projectId: string) => currentProject()?.id === projectId;
+const hashOfText = (text: string) => sha256Hex(new TextEncoder().encode(text));
+
+/** Each is told once: it stays with the cut here, and is tried again with the next change. */
+const toldMedia = new Set<unknown>();
+
+function tellOfLeftMedia(media: EditorRecord[]) {
+  const news = media.filter(({ id }) => !toldMedia.has(id));
+  for (const { id } of news) toldMedia.add(id);
+  if (news.length === 0) return;
+  const names = news.map(({ name }) => `「${name}」`).join('');
+  toast.warning(`剪辑素材${names}没能存入项目：项目的副本、项目包和其他设备上会缺少它。`, 8000);
+}
+
+/** The cut as files. Those that the project has already are taken over. */
+async function storeCut(
+  projectId: string,
+  { media }: EditorCut,
+  text: string,
+  hash: string,
+  known: ProjectCut | undefined,
+): Promise<ProjectCut> {
+  const files = cutFilesOf(projectId);
+  const addresses: ProjectCut['media'] = {};
+  const left: EditorRecord[] = [];
+  for (const record of media) {
+    const { id, name, type } = record;
+    try {
+      const file = known?.media[id] ? undefined : await files.get(id);
+      const extension = mediaExtensionOf(String(name)) ?? usualExtensions[String(type)] ?? 'bin';
+      const address = file ? await storeFile(file, extension) : known?.media[id];
+      if (address) addresses[id] = address;
+    } catch (error) {
+      log.warn('剪辑素材存入项目失败', name, error);
+      left.push(record);
+    }
+  }
+  tellOfLeftMedia(left);
+  const document = known?.hash === hash ? known.document : await storeFile(new Blob([text]), 'json');
+  return { hash, document, media: addresses };
+}
+
+/** The body of a project that isn't open. Nothing when another window has it. */
+const attachToClosed = (projectId: string, cut: ProjectCut) =>
+  borrowProjectLock(projectId, async () => {
+    const record = await projectManager.loadProject(projectId);
+    if (!record) return;
+    const { timestamp } = (await projectManager.saveProject(projectId, { ...record, cut })).projectData;
+    indexMirror.persistProjectsIndex(
+      readProjectsList().map(entry =>
+        entry.id === projectId ? { ...entry, lastModified: timestamp } : entry,
+      ),
+    );
+    projectCloudSync.onLocalSaved(projectId);
+  });
+
+async function keep(projectId: string) {
+  if (isOpen(projectId) && peekCanvasReadonly()) return;
+  const own = await readEditorCut(projectId);
+  if (!own || isBlankCut(own)) return;
+  const { cut: known } = isOpen(projectId)
+    ? useOpenProject.getState()
+    : ((await projectManager.readLocalCopy(projectId)) ?? {});
+  // Another version has come with the project: `prepareCut` settles which one counts.
+  if (known && readKnownHash(projectId) !== known.hash) return;
+  const text = encodeCut(own);
+  const hash = await hashOfText(text);
+  if (known?.hash === hash && own.media.every(({ id }) => known.media[id])) return;
+  const cut = await storeCut(projectId, own, text, hash, known);
+  if (known && JSON.stringify(known) === JSON.stringify(cut)) return;
+  if (!isOpen(projectId)) await attachToClosed(projectId, cut);
+  else if (useOpenProject.getState().cut === known) {
+    useOpenProject.setState({ cut });
+    await saveCurrentProject({ updateProjectListState: false });
+  }
+  // A save can be held back. Noted too early, an older version would take the place of the editor's.
+  if ((await projectManager.readLocalCopy(projectId))?.cut?.hash === cut.hash) noteKnownHash(projectId, cut);
+  else if (useOpenProject.getState().cut === cut) useOpenProject.setState({ cut: known });
+}
+
+/**
+ * Brings what the editor has stored of a project's cut into the project, from where copies, packages and other devices
+ * get it. Only logs: the editor's own copy is safe.
+ */
+export const keepCut = (projectId: string): Promise<void> =>
+  inTurn(projectId, () => keep(projectId)).catch(error => log.error('剪辑存入项目失败', projectId, error));
+
+/** The cut was changed here and elsewhere. This device's goes on; the other one gets a project of its own. */
+async function keepAsCopy(projectId: string, cut: ProjectCut) {
+  const record = await projectManager.loadProject(projectId);
+  const entry = readProjectsList().find(({ id }) => id === projectId);
+  if (!record || !entry) return;
+  const id = newProjectId();
+  const systemId = crypto.randomUUID();
+  const name = `${entry.name}（另一版剪辑）`;
+  const originality = record.originality && { ...record.originality, systemId };
+  await projectManager.saveProject(id, { ...record, projectName: name, originality, cut });
+  const lastModified = Date.now();
+  indexMirror.persistProjectsIndex([{ ...entry, id, name, systemId, lastModified }, ...readProjectsList()]);
+  toast.info(`剪辑在别处也改过：那一版已另存为「${name}」`, 8000);
+}
+
+async function restore(project: { id: string; name: string }, cut: ProjectCut): Promise<boolean> {
+  let found: EditorCut;
+  try {
+    found = decodeCut(await (await readAddressBlob(cut.document, '')).text());
+  } catch (error) {
+    log.warn('剪辑文件读取失败', project.id, error);
+    return confirmDialog({
+      title: '剪辑还没有到这台设备',
+      message: '这个项目有剪辑，但它的文件现在读不到：可能还在同步，或者已经丢失。',
+      confirmLabel: '从空白剪辑开始',
+      cancelLabel: '稍后再试',
+    });
+  }
+  await writeEditorCut(project, found);
+  noteKnownHash(project.id, cut);
+  return true;
+}
+
+/** Media that were still on their way when the cut came are looked for again each time. */
+async function fetchMissingMedia(projectId: string, { media }: ProjectCut) {
+  const own = await readEditorCut(projectId);
+  const files = cutFilesOf(projectId);
+  const present = new Set(await files.list());
+  const missing = (own?.media ?? []).filter(({ id }) => !present.has(id));
+  let left = 0;
+  for (const { id, name } of missing) {
+    const address = media[id];
+    const file = address
+      ? await readAddressBlob(address, '').catch(error => void log.warn('剪辑素材读取失败', name, error))
+      : undefined;
+    if (file) await files.set({ key: id, value: file });
+    else left++;
+  }
+  if (left > 0) toast.warning(`剪辑里有 ${left} 个素材还不在这台设备上，下次打开剪辑时会再找。`, 8000);
+}
+
+/** Gives the editor the project's cut where that has moved on, and loses neither when both have. */
+async function settle(project: { id: string; name: string }, cut: ProjectCut): Promise<boolean> {
+  const own = await readEditorCut(project.id);
+  const ownHash = own && !isBlankCut(own) ? await hashOfText(encodeCut(own)) : undefined;
+  if (ownHash !== cut.hash) {
+    if (!ownHash || ownHash === readKnownHash(project.id)) return restore(project, cut);
+    await keepAsCopy(project.id, cut);
+  }
+  noteKnownHash(project.id, cut);
+  return true;
+}
+
+/**
+ * Before the editor opens: gives it the open project's cut when it has none, or an older one. False when the user would
+ * rather wait for the cut's files.
+ */
+export async function prepareCut(): Promise<boolean> {
+  const { project, cut } = useOpenProject.getState();
+  if (!project || !cut) return true;
+  // Without waiting for its turn: large media may just be on their way into the project.
+  const isKnown = readKnownHash(project.id) === cut.hash && (await readEditorCut(project.id)) !== undefined;
+  if (!isKnown && !(await inTurn(project.id, () => settle(project, cut)))) return false;
+  await fetchMissingMedia(project.id, cut);
+  return true;
+}
