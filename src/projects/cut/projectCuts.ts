@@ -6,6 +6,7 @@ import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { mediaExtensionOf } from '@/storage/assets/persistMedia';
+import { storeFile } from '@/storage/assets/storeFile';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import type { ProjectCut } from '@/storage/projects/records';
 import { projectCloudSync } from '../cloudSync';
@@ -14,7 +15,6 @@ import { readProjectsList } from '../lists/projectLists';
 import { newProjectId } from '../names';
 import { currentProject, useOpenProject } from '../open/openProject';
 import { borrowProjectLock } from '../open/tabLock';
-import { storeFile } from '../packages/storeFile';
 import { projectManager, saveCurrentProject } from '../services';
 import { decodeCut, encodeCut, isBlankCut } from './cutDocument';
 import { cutFilesOf, type EditorCut, type EditorRecord, readEditorCut, writeEditorCut } from './editorCuts';
@@ -60,7 +60,7 @@ async function storeCut(
     try {
       const file = known?.media[id] ? undefined : await files.get(id);
       const extension = mediaExtensionOf(String(name)) ?? usualExtensions[String(type)] ?? 'bin';
-      const address = file ? await storeFile(file, extension) : known?.media[id];
+      const address = file ? (await storeFile(file, extension)).url : known?.media[id];
       if (address) addresses[id] = address;
     } catch (error) {
       log.warn('剪辑素材存入项目失败', name, error);
@@ -68,7 +68,7 @@ async function storeCut(
     }
   }
   tellOfLeftMedia(left);
-  const document = known?.hash === hash ? known.document : await storeFile(new Blob([text]), 'json');
+  const document = known?.hash === hash ? known.document : (await storeFile(new Blob([text]), 'json')).url;
   return { hash, document, media: addresses };
 }
 

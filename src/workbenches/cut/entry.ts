@@ -1,7 +1,28 @@
+import { useOpenProject } from '@/projects/open/openProject';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
 
+/** Edits that the last session could not bring into their project any more follow once that has opened. */
+function keepCutsOfOpened(): () => void {
+  const settleMs = 3000;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function keepSoon(projectId: string | undefined) {
+    clearTimeout(timer);
+    if (!projectId) return;
+    timer = setTimeout(async () => (await import('@/projects/cut/projectCuts')).keepCut(projectId), settleMs);
+  }
+  keepSoon(useOpenProject.getState().project?.id);
+  const unsubscribe = useOpenProject.subscribe(({ project }, before) => {
+    if (project?.id !== before.project?.id) keepSoon(project?.id);
+  });
+  return () => {
+    clearTimeout(timer);
+    unsubscribe();
+  };
+}
+
 export const cutEntry: WorkbenchEntry = {
+  startCanvas: keepCutsOfOpened,
   overlays: [
     hostedOverlay({
       opensOn: 'orvex_open_cut',

@@ -33,6 +33,11 @@ export class AudioManager {
     return this.output && this.editor.playback.getIsPlaying() ? this.output.getLevels() : [0, 0];
   }
 
+  /** The time of the timeline that is heard now; null while there is no sound to go by. */
+  getHeardSeconds(): number | null {
+    return this.run?.getHeardSeconds() ?? null;
+  }
+
   /** The sound will soon have a gap, unless the page's thread gets time to decode it. */
   isRunningLow(): boolean {
     return this.run?.isRunningLow() ?? false;

@@ -1,8 +1,18 @@
 import { snapTimeToFrame } from '../../model/frames';
 import { clamp } from '../../model/numbers';
-import { clampMediaTime, type MediaTime, mediaTimeFromSeconds, ZERO_TIME } from '../../model/time';
+import {
+  clampMediaTime,
+  type MediaTime,
+  mediaTimeFromSeconds,
+  mediaTimeToSeconds,
+  ZERO_TIME,
+} from '../../model/time';
 import type { EditorCore } from '../EditorCore';
 import { Listeners, Notifier } from '../notifier';
+
+/** Of the way between picture and sound, with each display frame. */
+const LEAD_CORRECTION = 0.05;
+const MAX_LEAD_MS = 100;
 
 /** The playhead, its clock and the master volume. Subscribers don't hear of the clock's ticks. */
 export class PlaybackManager extends Notifier {
@@ -123,6 +133,17 @@ export class PlaybackManager extends Notifier {
     this.playbackStartTime = this.currentTime;
   }
 
+  /**
+   * The speakers keep a time of their own, a little faster or slower than the page's. The picture follows the sound:
+   * smoothly, since a step would be seen, and at once only when they are far apart.
+   */
+  private followSound(): void {
+    const heard = this.editor.audio.getHeardSeconds();
+    if (heard === null) return;
+    const leadMs = (mediaTimeToSeconds({ time: this.getClockTime() }) - heard) * 1000;
+    this.playbackStartWallTime += Math.abs(leadMs) > MAX_LEAD_MS ? leadMs : leadMs * LEAD_CORRECTION;
+  }
+
   private cancelFrame(): void {
     if (this.frameRequest !== null) cancelAnimationFrame(this.frameRequest);
     this.frameRequest = null;
@@ -130,7 +151,9 @@ export class PlaybackManager extends Notifier {
 
   private readonly tick = (): void => {
     if (!this.isPlaying) return;
-    const time = this.getClockTime();
+    this.followSound();
+    // Where the sound is behind, the picture waits for it.
+    const time = Math.max(this.getClockTime(), this.currentTime);
     const fps = this.editor.project.getActiveOrNull()?.settings.fps;
     const snapped = fps ? snapTimeToFrame({ time, fps }) : time;
     const end = this.editor.timeline.getTotalDuration();

@@ -54,6 +54,11 @@ export class SoundRun {
     this.queuedSources.clear();
   }
 
+  /** Null while the speakers stand still, as they do when their device has gone. */
+  getHeardSeconds(): number | null {
+    return this.output.isRunning() ? this.now() / this.sampleRate - this.output.context.outputLatency : null;
+  }
+
   isRunningLow(): boolean {
     return Math.min(...this.decodedUntil.values()) - this.now() < this.toFrames(RUNNING_LOW_SECONDS);
   }

@@ -1,0 +1,28 @@
+import { toAssetUrl } from '@/common/assetUrl';
+import { sha256Hex } from '@/common/contentHash';
+import { newRecordId } from '@/common/recordId';
+import { platformHost } from '@/platform/platformHost';
+import { sendInPieces } from '../media/download/pieceSink';
+import { platformMedia } from '../media/platformMedia';
+import { resolveStorageRoot } from '../storageRoot';
+import type { PersistedAsset } from './persistMedia';
+
+/** Stores a file of any size under its hash: below the storage root, or in the browser edition's media store. */
+export async function storeFile(file: Blob, extension: string): Promise<PersistedAsset> {
+  const rootPath = await resolveStorageRoot({ ensureDefault: true });
+  const { saveAssetPiece, saveAssetFile } = platformMedia();
+  if (!rootPath || !saveAssetFile) throw new Error('没有可用的存储目录');
+  async function store() {
+    if (platformHost.capabilities.localFiles && saveAssetPiece) {
+      const transferId = newRecordId();
+      return sendInPieces(file, (buffer, piece) =>
+        saveAssetPiece({ buffer, transferId, extension, rootPath, piece }),
+      );
+    }
+    const buffer = await file.arrayBuffer();
+    return saveAssetFile?.({ buffer, hash: await sha256Hex(buffer), extension, rootPath });
+  }
+  const answer = await store();
+  if (!answer?.success || !answer.path) throw new Error(answer?.error || '文件没有保存');
+  return { url: toAssetUrl(answer.path), localPath: answer.path };
+}
