@@ -176,6 +176,16 @@ const transitionCases = [0.25, 0.5, 0.75].flatMap((p): Case[] => {
   };
   return [
     [`dissolve at ${p}`, { ...seam('dissolve'), at }, dissolve],
+    [
+      `dissolve into another shape at ${p}`,
+      { ...seam('dissolve', { mediaId: 'upright' }), at },
+      ctx => {
+        fill(ctx, `rgba(0, 0, 0, ${p})`);
+        ctx.globalCompositeOperation = 'lighter';
+        ctx.globalAlpha = p;
+        ctx.drawImage(upright, 46, 0);
+      },
+    ],
     dip('black'),
     dip('white'),
     wipe('right', 0, 0, W * p, H),

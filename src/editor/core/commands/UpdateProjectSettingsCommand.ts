@@ -1,4 +1,5 @@
 import type { ProjectSettings } from '../../model/project';
+import { refitCaptions } from '../../panels/captions/refitCaptions';
 import { Command } from './Command';
 
 interface SettingsState {
@@ -30,6 +31,7 @@ export class UpdateProjectSettingsCommand extends Command {
   private write({ settings, updatedAt }: SettingsState): void {
     const project = this.editor.project.getActiveOrNull();
     if (!project) return;
+    const { canvasSize } = project.settings;
     this.editor.project.setActiveProject({
       project: {
         ...project,
@@ -37,6 +39,9 @@ export class UpdateProjectSettingsCommand extends Command {
         metadata: { ...project.metadata, updatedAt },
       },
     });
+    const newSize = settings.canvasSize;
+    if (newSize)
+      this.editor.timeline.changeTracks(({ tracks }) => refitCaptions(tracks, canvasSize, newSize));
     this.editor.save.markDirty();
   }
 }

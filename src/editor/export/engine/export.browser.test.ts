@@ -1,6 +1,7 @@
-import { audioClip, mediaAsset, seconds, textClip, track, videoClip } from '@tests/builders/cut';
+import { audioClip, imageClip, mediaAsset, seconds, textClip, track, videoClip } from '@tests/builders/cut';
 import { countingFilm, FILM_SIZE, ffmpeg, onsets, readFrameNumbers, readSound } from '@tests/builders/films';
 import { type GivenOpenCut, openCut } from '@tests/builders/openCut';
+import { canEncodeVideo } from 'mediabunny';
 import { expect, test } from 'vitest';
 import type { ExportOptions, ExportResult } from '../../model/exports';
 import { useToasts } from '../../ui/toast';
@@ -161,7 +162,10 @@ test('a file that is cut off fails the export only where its lost frames show', 
   const film = new File([whole.slice(0, -500)], 'part.mp4');
   const part = (from: number) => ({ film, main: [videoClip('a', { length: 1, trimStart: seconds(from) })] });
   expect(await readFrameNumbers(await exported(part(0)))).toEqual(count(0, 30));
-  expect(await run(part(3))).toEqual({ success: false, error: '视频画面解码失败，文件可能已损坏' });
+  expect(await run(part(3))).toEqual({
+    success: false,
+    error: '片段「a」：视频画面解码失败，文件可能已损坏',
+  });
   expect(await run({ ...part(3.5), film: whole })).toMatchObject({ success: true });
 });
 
@@ -206,7 +210,7 @@ test('what cannot be exported is refused in Chinese; sound that cannot be decode
     '项目为空',
     '工程里没有可导出的音频',
     '封面图片无法读取，请换一张',
-    '视频编码格式不支持解码',
+    '片段「a」：视频编码格式不支持解码',
     expect.stringContaining('无法把 20000×4000 的画面编码为 MP4'),
   ]);
   expect(await storedFiles()).toEqual([]);
@@ -218,6 +222,16 @@ test('what cannot be exported is refused in Chinese; sound that cannot be decode
   useToasts.setState({ toasts: [] });
   await exported({ main: [...main, videoClip('丢失', { at: 0.2, length: 0.2, mediaId: 'gone' })] });
   expect(useToasts.getState().toasts).toMatchObject([{ kind: 'warning', description: '丢失' }]);
+});
+
+test('a cut that takes its size from a large still can be written as MP4', async () => {
+  const still = mediaAsset('picture', { type: 'image', width: 4096, height: 4096 });
+  const editor = openCut({ assets: [still] });
+  editor.timeline.insertElement({ element: imageClip('a'), placement: { mode: 'auto' } });
+  const { width, height } = editor.project.getActive().settings.canvasSize;
+  expect(width / height).toBe(1);
+  expect(width).toBeGreaterThan(2300);
+  expect(await canEncodeVideo('avc', { width, height })).toBe(true);
 });
 
 test('a long film tells its progress, and a cancel leaves nothing behind', async () => {

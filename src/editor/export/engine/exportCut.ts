@@ -1,3 +1,4 @@
+import { MediaError } from '../../media/MediaError';
 import { mixTimelineAudio } from '../../media/sound/mixdown';
 import { isMediaBacked } from '../../model/elements';
 import { type ExportOptions, type ExportResult, isAudioOnlyFormat } from '../../model/exports';
@@ -39,8 +40,21 @@ export async function exportCut(cut: Cut, request: ExportRequest): Promise<Expor
   } catch (error) {
     if (error instanceof Cancelled) return { success: false, cancelled: true };
     const isFull = error instanceof DOMException && error.name === 'QuotaExceededError';
-    throw isFull ? new Error('浏览器存储空间不足', { cause: error }) : error;
+    throw isFull ? new Error('浏览器存储空间不足', { cause: error }) : namingClip(cut, error);
   }
+}
+
+/** With a hundred clips in a cut, nobody finds the broken one by a message that doesn't name it. */
+function namingClip({ tracks, mediaAssets }: Cut, error: unknown): unknown {
+  if (!(error instanceof MediaError)) return error;
+  const { medium } = error;
+  const asset = mediaAssets.find(({ file, url }) => file === medium || url === medium);
+  const clip = listElements({ tracks }).find(({ element }) =>
+    isMediaBacked(element)
+      ? element.mediaId === asset?.id
+      : element.type === 'sticker' && element.stickerId === medium,
+  );
+  return clip ? new Error(`片段「${clip.element.name}」：${error.message}`, { cause: error }) : error;
 }
 
 function warnOfLostMedia({ tracks, mediaAssets }: Cut): void {

@@ -21,7 +21,7 @@ const GAIN_STEP_FRAMES = 128;
  * both read this, so a film sounds as its preview did.
  */
 export function openClipSound({
-  clip: { timelineElement: element, trimStart },
+  clip: { timelineElement, trimStart, pieces },
   source,
   localTime,
   sampleRate,
@@ -31,7 +31,7 @@ export function openClipSound({
   localTime: number;
   sampleRate: number;
 }): ClipSound {
-  const { retime } = element;
+  const { retime } = timelineElement;
   const rate = retimeRate({ retime });
   const fromSeconds = trimStart + clipTimeToSourceTime({ clipTime: localTime, retime });
   const chunks = source.chunks(fromSeconds);
@@ -39,14 +39,17 @@ export function openClipSound({
   const read = needsPitchPreservation({ retime })
     ? timeStretchSound({ read: atSpeed(1), tempo: rate, sampleRate })
     : atSpeed(rate);
-  const isAutomated = hasGainAutomation({ element });
+  const isAutomated = pieces.length > 1 || pieces.some(hasGainAutomation);
   let framesRead = 0;
 
   return {
     async read(frames) {
       const sound = await read(frames);
-      const gainAt = (frame: number) =>
-        elementGainAt({ element, localTime: localTime + (framesRead + frame) / sampleRate });
+      const gainAt = (frame: number) => {
+        const time = localTime + (framesRead + frame) / sampleRate;
+        const piece = pieces.findLast(({ from }) => from <= time);
+        return piece ? elementGainAt({ element: piece.element, localTime: time - piece.from }) : 0;
+      };
       applyGain(sound, gainAt, isAutomated ? GAIN_STEP_FRAMES : frames);
       framesRead += frames;
       return sound;

@@ -59,6 +59,16 @@ test.each([
   },
 );
 
+test('a slower clip that keeps its pitch sounds the same after it was split', async () => {
+  const retime = { rate: 0.8, maintainPitch: true };
+  const whole = await mix(await tone, [audioClip('a', { length: 1.5, retime })]);
+  const pieces = [
+    audioClip('a', { length: 0.7, retime }),
+    audioClip('b', { at: 0.7, length: 0.8, trimStart: seconds(0.56), retime }),
+  ];
+  expect((await mix(await tone, pieces)).left).toEqual(whole.left);
+});
+
 test.each(['wav', 'm4a', 'mp3', 'ogg', 'opus', 'webm', 'flac'])(
   'a trimmed .%s sounds at its place',
   async type => {

@@ -1,8 +1,13 @@
 import { type AudibleElement, isAudibleElement } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
+import { clipTimeToSourceTime } from '../../model/retime';
 import { elementHasSound, elementVolumeDb, isElementMuted } from '../../model/sound';
 import { mediaTimeToSeconds } from '../../model/time';
 import { listElements, type SceneTracks } from '../../model/tracks';
+import { needsPitchPreservation } from './timeStretch';
+
+/** In ticks: both times were rounded when the clip was split. */
+const SPLIT_TOLERANCE = 4;
 
 /** An element that is heard, for playback and for the mix alike. Times are in seconds. */
 export interface PlaybackClip {
@@ -14,6 +19,8 @@ export interface PlaybackClip {
   startTime: number;
   duration: number;
   trimStart: number;
+  /** The elements whose volume and fades it has, and where in the clip each begins. */
+  pieces: { element: AudibleElement; from: number }[];
 }
 
 export interface SoundingTimeline {
@@ -21,9 +28,45 @@ export interface SoundingTimeline {
   mediaAssets: readonly MediaAsset[];
 }
 
+/** Whether a sound runs on from one piece of a split clip into the next, at a changed speed and its own pitch. */
+function runsOn(
+  { sourceKey, timelineElement: last }: PlaybackClip,
+  { sourceKey: nextKey, timelineElement: next }: PlaybackClip,
+): boolean {
+  const played = clipTimeToSourceTime({ clipTime: last.duration, retime: last.retime });
+  return (
+    sourceKey === nextKey &&
+    needsPitchPreservation(last) &&
+    JSON.stringify(last.retime) === JSON.stringify(next.retime) &&
+    last.startTime + last.duration === next.startTime &&
+    Math.abs(last.trimStart + played - next.trimStart) <= SPLIT_TOLERANCE
+  );
+}
+
+/** A stretcher that starts anew at a cut is out of step with the one before, which is heard as a click. */
+function joinSplitSounds(clips: PlaybackClip[]): PlaybackClip[] {
+  const joined: PlaybackClip[] = [];
+  for (const clip of clips.toSorted((a, b) => a.timelineElement.startTime - b.timelineElement.startTime)) {
+    const at = joined.findIndex(last => runsOn(last, clip));
+    const last = joined[at];
+    if (!last) joined.push(clip);
+    else
+      joined[at] = {
+        ...last,
+        timelineElement: {
+          ...last.timelineElement,
+          duration: last.timelineElement.duration + clip.timelineElement.duration,
+        },
+        duration: last.duration + clip.duration,
+        pieces: [...last.pieces, { element: clip.timelineElement, from: last.duration }],
+      };
+  }
+  return joined;
+}
+
 /** Muted tracks and elements are left out, and so is a film whose sound stands on an element of its own. */
 export function buildPlaybackClips({ tracks, mediaAssets }: SoundingTimeline): PlaybackClip[] {
-  return listElements({ tracks }).flatMap(({ track, element }) => {
+  const clips = listElements({ tracks }).flatMap(({ track, element }) => {
     if (track.muted || element.duration <= 0 || !isAudibleElement(element)) return [];
     if (isElementMuted({ element }) || !elementHasSound({ element, mediaAssets })) return [];
     const source = sourceOf(element, mediaAssets);
@@ -34,8 +77,10 @@ export function buildPlaybackClips({ tracks, mediaAssets }: SoundingTimeline): P
       startTime: mediaTimeToSeconds({ time: element.startTime }),
       duration: mediaTimeToSeconds({ time: element.duration }),
       trimStart: mediaTimeToSeconds({ time: element.trimStart }),
+      pieces: [{ element, from: 0 }],
     };
   });
+  return joinSplitSounds(clips);
 }
 
 function sourceOf(element: AudibleElement, mediaAssets: readonly MediaAsset[]) {
@@ -49,9 +94,12 @@ function sourceOf(element: AudibleElement, mediaAssets: readonly MediaAsset[]) {
 /** The same for two lists that sound the same, whatever else was edited. */
 export function soundSignature(clips: readonly PlaybackClip[]): string {
   return JSON.stringify(
-    clips.map(({ sourceKey, startTime, duration, trimStart, timelineElement: element }) => [
-      [sourceKey, startTime, duration, trimStart, element.retime],
-      [elementVolumeDb({ element }), element.animations?.volume, element.fadeIn, element.fadeOut],
+    clips.map(({ sourceKey, startTime, duration, trimStart, timelineElement: { retime }, pieces }) => [
+      [sourceKey, startTime, duration, trimStart, retime],
+      pieces.map(({ element, from }) => [
+        [from, elementVolumeDb({ element })],
+        [element.animations?.volume, element.fadeIn, element.fadeOut],
+      ]),
     ]),
   );
 }

@@ -1,4 +1,5 @@
 import { buildTextElement } from '../../model/buildElements';
+import { captionName } from '../../model/captions';
 import type { TextElement } from '../../model/elements';
 import { generateUUID } from '../../model/ids';
 import type { ElementParams } from '../../model/params';
@@ -16,7 +17,7 @@ import type { Caption, CaptionPlacement, CaptionStyle } from './records';
 import { wrapCaptionText } from './wrapCaptionText';
 
 /** Smaller in an upright picture, where a line would hold only eight characters. */
-const usualFontSize = ({ width, height }: CanvasSize) =>
+export const usualFontSize = ({ width, height }: CanvasSize) =>
   Math.max(3, Math.round(5 * Math.min(1, width / height)));
 const usualMargin = 0.06;
 /** Files are often this far off; the caption before is shortened then. */
@@ -38,7 +39,7 @@ function resolveCaptionStyle(
 }
 
 /** The wrapped text, and the position at which it keeps its margins. */
-function layOut(
+export function layOut(
   params: ElementParams,
   { width, height }: CanvasSize,
   {
@@ -90,7 +91,7 @@ export function buildCaptionElement({
   const params = { ...resolveCaptionStyle(style, canvasSize), content: text };
   return buildTextElement({
     raw: {
-      name: `Caption ${index + 1}`,
+      name: captionName(index),
       params: { ...params, ...layOut(params, canvasSize, style.placement) },
       duration: Math.max(1, mediaTimeFromSeconds({ seconds: duration })),
     },

@@ -58,8 +58,8 @@ test('a number is previewed, limited, worked out, cancelled and reset; with keyf
 test('a title: words, font, background, its style for the track and its layer', async () => {
   const overlay = [
     track('top', [
-      textClip('one', { params: { color: 'rgba(255, 0, 0, 0.5)' } }),
-      textClip('two', { at: 5 }),
+      textClip('one', { params: { color: 'rgba(255, 0, 0, 0.5)', 'transform.positionY': 9 } }),
+      textClip('two', { at: 5, params: { 'transform.positionY': -20, 'transform.scaleX': 2 } }),
     ]),
     track('under', [graphicClip('box')]),
   ];
@@ -79,6 +79,8 @@ test('a title: words, font, background, its style for the track and its layer', 
   await oneStep(() => button('样式应用到本轨全部文字（1）').click());
   expect(element('two').params).toMatchObject({
     content: 'two',
+    'transform.positionY': -20,
+    'transform.scaleX': 2,
     fontFamily: 'DejaVu Serif',
     'background.cornerRadius': 100,
   });

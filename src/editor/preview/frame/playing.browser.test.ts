@@ -257,3 +257,30 @@ test('what is put out is the sound under the playhead, after a slow start, acros
   await expect.poll(offset).toBeLessThan(1 / 60);
   await expect.poll(() => editor.audio.isRunningLow()).toBe(false);
 });
+
+test('the playhead stays with the sound when the speakers keep another time than the page', async () => {
+  const file = await ffmpeg("-f lavfi -i aevalsrc='t/1000':s=1000:d=30 -c:a pcm_f32le", 'ramp.wav');
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio', file })],
+    audio: [track('music', [audioClip('a', { length: 30 })])],
+  });
+  onTestFinished(() => {
+    editor.playback.pause();
+    editor.audio.dispose();
+    vi.restoreAllMocks();
+  });
+  // Ten seconds of this are as much as an hour of a real sound card.
+  const now = performance.now.bind(performance);
+  vi.spyOn(performance, 'now').mockImplementation(() => now() * 1.05);
+  await userEvent.click(document.documentElement);
+  editor.playback.play();
+  await expect.poll(() => editor.audio.getOutputLevels()[0] * 1000, { timeout: 20_000 }).toBeGreaterThan(8);
+  const leads = Array.from({ length: 9 }, () => 0);
+  for (const index of leads.keys()) {
+    await new Promise(requestAnimationFrame);
+    const heard = editor.audio.getOutputLevels()[0] * 1000;
+    leads[index] = mediaTimeToSeconds({ time: editor.playback.getClockTime() }) - heard;
+  }
+  const [median = 1] = leads.sort((a, b) => a - b).slice(4);
+  expect(Math.abs(median)).toBeLessThan(1 / 30);
+}, 30_000);

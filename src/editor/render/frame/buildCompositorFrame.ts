@@ -16,6 +16,7 @@ import {
 } from '../tree/nodes';
 import { drawTextNode } from '../tree/textNode';
 import { textureSourceKey } from './contentKeys';
+import { findUncovered } from './dissolves';
 import { FrameParts } from './FrameParts';
 import { addVisualLayer } from './visualLayer';
 
@@ -35,17 +36,39 @@ export function buildCompositorFrame({
   return { frame: { width, height, clear: { color: [0, 0, 0, 1] }, items }, textures };
 }
 
-function addNode(parts: FrameParts, path: string, node: RenderNode): void {
+function addNode(
+  parts: FrameParts,
+  path: string,
+  node: RenderNode,
+  siblings: readonly RenderNode[] = [],
+): void {
   if (node instanceof ColorBackgroundNode) addColor(parts, `${path}:color`, { ...node.params, opacity: 1 });
   else if (node instanceof BlurBackgroundNode) addBlurBackground(parts, path, node);
   else if (node instanceof EffectLayerNode) addEffectLayer(parts, path, node);
   else if (node instanceof TransitionNode) addTransition(parts, path, node);
   else if (node instanceof TextNode) addText(parts, path, node);
   else if (node instanceof GraphicNode) addGraphic(parts, path, node);
-  else if (node instanceof VideoNode || node instanceof ImageNode || node instanceof StickerNode) {
+  else if (node instanceof VideoNode || node instanceof ImageNode) addClip(parts, path, node, siblings);
+  else if (node instanceof StickerNode) {
     if (node.resolved) addVisualLayer({ parts, path, params: node.params, visual: node.resolved });
   }
-  for (const [index, child] of node.children.entries()) addNode(parts, `${path}:${index}`, child);
+  for (const [index, child] of node.children.entries())
+    addNode(parts, `${path}:${index}`, child, node.children);
+}
+
+function addClip(
+  parts: FrameParts,
+  path: string,
+  node: VideoNode | ImageNode,
+  siblings: readonly RenderNode[],
+): void {
+  const { params, resolved: visual } = node;
+  if (!visual) return;
+  const uncovered = findUncovered(node, siblings, parts.size);
+  addVisualLayer({ parts, path, params, visual, opacityMultiplier: uncovered?.opacity });
+  if (!uncovered) return;
+  const { coveredArea: wipe, restoringOpacity: opacityMultiplier } = uncovered;
+  addVisualLayer({ parts, path: `${path}:covered`, params, visual, opacityMultiplier, wipe });
 }
 
 function addColor(

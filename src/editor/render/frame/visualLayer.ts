@@ -56,6 +56,12 @@ function fitIntoOutput(
   };
 }
 
+/** Where a picture lies in the output. */
+export const placeVisual = (
+  { params, visual }: { params: VisualParams; visual: ResolvedPicture },
+  output: CanvasSize,
+): LayerTransform => fitIntoOutput(sourceTexture('', params, visual), output, visual.transform);
+
 /** A video, image, sticker or graphic, and over it the outline of its mask. */
 export function addVisualLayer({
   parts,

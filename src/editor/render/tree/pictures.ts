@@ -1,4 +1,5 @@
 import { editorLog } from '../../log';
+import { blameMedium } from '../../media/MediaError';
 import type { VideoFrameCache } from '../../media/video/videoFrameCache';
 import { clipTimeToSourceTime } from '../../model/retime';
 import { type MediaTime, mediaTimeToSeconds, toMediaTime } from '../../model/time';
@@ -36,9 +37,13 @@ export function createPictures({ frames, isPreview }: { frames: FrameSource; isP
   }
 
   /** The preview goes on without a picture that is broken. An export must not. */
-  function still(params: object, loading: Promise<LoadedPicture>): Promise<LoadedPicture | null> {
+  function still(
+    params: object,
+    medium: string,
+    loading: Promise<LoadedPicture>,
+  ): Promise<LoadedPicture | null> {
     return loading.catch(error => {
-      if (!isPreview) throw error;
+      if (!isPreview) return blameMedium(medium)(error);
       if (!reported.has(params)) editorLog.warn('A picture is left out of the preview:', error);
       reported.add(params);
       return null;
@@ -48,14 +53,18 @@ export function createPictures({ frames, isPreview }: { frames: FrameSource; isP
   return {
     frame,
     release: (key: string) => frames.releaseSink({ key }),
-    image: (params: ImageSourceParams) => still(params, loadImageSource(params)),
+    image: (params: ImageSourceParams) => still(params, params.url, loadImageSource(params)),
 
     video(params: VideoParams, time: MediaTime) {
       return frame({ key: params.decoderKey, file: params.file, sourceTime: sourceTimeAt(params, time) });
     },
 
     async sticker(params: StickerNode['params']): Promise<LoadedPicture | null> {
-      const image = await still(params, neighbours.loadStickerImage({ stickerId: params.stickerId }));
+      const image = await still(
+        params,
+        params.stickerId,
+        neighbours.loadStickerImage({ stickerId: params.stickerId }),
+      );
       if (!image) return null;
       const side = (length: number) => Math.max(1, Math.round(length));
       return {

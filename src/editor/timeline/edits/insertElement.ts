@@ -4,6 +4,7 @@ import { graphicRegistry } from '../../graphics/graphicRegistry';
 import { editorLog } from '../../log';
 import { DEFAULT_ELEMENT_DURATION } from '../../model/defaults';
 import { isMediaBacked, type TimelineElement } from '../../model/elements';
+import { fitEncoder } from '../../model/encodableSize';
 import { frameRateFromNumber } from '../../model/frames';
 import { generateUUID } from '../../model/ids';
 import type { MediaAsset } from '../../model/media';
@@ -67,7 +68,7 @@ function settingsFromPicture(
   { type, width, height, fps }: MediaAsset,
   settings: ProjectSettings,
 ): Partial<ProjectSettings> {
-  const canvasSize = width && height ? { width, height } : undefined;
+  const canvasSize = width && height ? fitEncoder({ width, height }) : undefined;
   return {
     ...(canvasSize && { canvasSize, originalCanvasSize: settings.originalCanvasSize ?? canvasSize }),
     ...(type === 'video' && fps ? { fps: frameRateFromNumber(fps) } : undefined),

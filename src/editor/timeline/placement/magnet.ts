@@ -4,6 +4,7 @@ import { listTracks, mapTrackElements, type SceneTracks, type TimelineTrack } fr
 import { countStartedBy, type Interval, normalizeIntervals, subtractIntervals } from './intervals';
 import { repackMainTrack } from './mainTrack';
 import { spillOverlaps } from './overlaps';
+import { findVoices } from './voices';
 
 const byId = ({ elements }: TimelineTrack) => new Map(elements.map(element => [element.id, element]));
 
@@ -46,7 +47,7 @@ function shiftAfterInsertedIntervals(intervals: readonly Interval[]): (time: Med
   return time => sums[countStartedBy(intervals, time) - 1] ?? ZERO_TIME;
 }
 
-/** By main clip, the overlay elements that start within it. */
+/** By main clip, the overlay elements that start within it. Captions follow their voice instead, if they have one. */
 export function collectLinkedAttachments({
   tracks,
 }: {
@@ -54,7 +55,9 @@ export function collectLinkedAttachments({
 }): Map<string, { elementId: string }[]> {
   const clips = sortElements(tracks.main.elements);
   const attachments = new Map(clips.map(clip => [clip.id, [] as { elementId: string }[]]));
+  const voices = findVoices(tracks);
   for (const { id, startTime } of tracks.overlay.flatMap(track => track.elements)) {
+    if (voices.has(id)) continue;
     const clip = clips[countStartedBy(clips, startTime) - 1];
     if (clip && startTime < elementEnd(clip)) attachments.get(clip.id)?.push({ elementId: id });
   }
@@ -133,11 +136,14 @@ export function normalizeMainTrackMagnet({
 
   const beforeStartById = startsById(listTracks({ tracks: beforeTracks }));
   const shiftAt = shiftAfterInsertedIntervals(insertedMainTime(beforeTracks.main, afterTracks.main));
+  const voices = findVoices(beforeTracks);
   const deltas = options.linkageEnabled ? linkedDeltas(beforeTracks, main) : undefined;
 
   function startOf({ id, startTime }: TimelineElement): MediaTime {
     const beforeStart = beforeStartById.get(id);
     if (beforeStart === undefined) return startTime;
+    const voice = beforeStart === startTime ? voices.get(id) : undefined;
+    if (voice) return startTime + (voice.isFixed ? ZERO_TIME : shiftAt(voice.startTime));
     // An element that the edit itself moved has left its clip.
     const delta = beforeStart === startTime ? deltas?.get(id) : undefined;
     return startTime + (delta ?? shiftAt(beforeStart));

@@ -116,3 +116,23 @@ test.each<[string, (timeline: Timeline) => void, string[]]>([
   edit(editor.timeline);
   expect(listTracks({ tracks: tracksOf(editor) }).map(row => spans(row).join(', '))).toEqual(expected);
 });
+
+test('a shot that is replaced leaves the captions with their voice, whatever music lies under them', () => {
+  const caption = (id: string, at: number) => textClip(id, { name: 'Caption 1', at, length: 1 });
+  const { timeline, ...editor } = openCut({
+    overlay: [track('captions', [caption('1', 1), caption('2', 6), caption('3', 11)])],
+    main,
+    audio: [
+      track('voice', [audioClip('voice', { length: 15 })]),
+      track('music', [audioClip('music', { at: 5.5, length: 20, params: { volume: -12 } })]),
+    ],
+  });
+  timeline.insertElement({ element: videoClip('new', { length: 4 }), placement: { mode: 'auto' } });
+  timeline.deleteElements({ elements: [onMain('a')] });
+  const { main: shots, overlay, audio } = editor.scenes.getActiveScene().tracks;
+  expect(spans(shots)).toEqual(['new 0-4', 'b 4-9', 'c 9-14']);
+  const voiceStart = audio[0]?.elements[0]?.startTime ?? 0;
+  expect(overlay.flatMap(({ elements }) => elements.map(({ startTime }) => startTime - voiceStart))).toEqual(
+    [1, 6, 11].map(seconds),
+  );
+});

@@ -1,4 +1,5 @@
 import type { VideoSample } from 'mediabunny';
+import { blameMedium } from '../../../media/MediaError';
 import { openVideo } from '../../../media/video/openVideo';
 import type { CanvasSize } from '../../../model/project';
 import { type MediaTime, mediaTimeToSeconds, TICKS_PER_SECOND } from '../../../model/time';
@@ -55,7 +56,7 @@ export function openFilms(tree: RootNode) {
     async getFrameAt({ mediaId: key, file, time }) {
       const size = sizes.get(file) ?? readSize(file);
       sizes.set(file, size);
-      const { width, height } = await size;
+      const { width, height } = await size.catch(blameMedium(file));
       const canvas = canvases.get(key) ?? new OffscreenCanvas(width, height);
       canvases.set(key, canvas);
       files.set(canvas, file);

@@ -1,5 +1,6 @@
 import type { VideoSample } from 'mediabunny';
 import { editorLog } from '../../../log';
+import { blameMedium } from '../../../media/MediaError';
 import { FrameDecoder } from '../../../media/video/FrameDecoder';
 import { inBackground } from '../../../render/tree/pictures';
 
@@ -89,7 +90,7 @@ export function createReels() {
     read(shown: readonly FilmPlace[], next?: FilmPlace): Promise<VideoSample[]> {
       const running = shown.map(take);
       keepOnly([...running, ...(next ? prepare(next, shown) : [])]);
-      return Promise.all(running.map(({ sample }) => sample));
+      return Promise.all(running.map(({ sample, file }) => sample.catch(blameMedium(file))));
     },
     close: () => keepOnly([]),
   };

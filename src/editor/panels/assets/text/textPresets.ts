@@ -11,6 +11,9 @@ export interface TextPreset {
 
 export const DEFAULT_PRESET_CANVAS_SIZE: CanvasSize = { width: 1920, height: 1080 };
 
+/** Of a preset that names none. */
+const usualFontSize = 15;
+
 const centred = { textAlign: 'center' };
 const bold = { ...centred, fontWeight: 'bold' };
 
@@ -124,10 +127,15 @@ export function resolveTextPreset({
   preset: TextPreset;
   canvasSize: CanvasSize;
 }): { name: string; params: ElementParams } {
+  // The sizes of the table suit the cards. In a picture they would leave the frame, and the more the narrower it is.
+  const fontSize = Math.round(
+    (Number(params.fontSize ?? usualFontSize) / 3) * Math.min(1, canvasSize.width / canvasSize.height),
+  );
   return {
     name,
     params: {
       ...params,
+      fontSize,
       ...(xRatio !== undefined && { 'transform.positionX': Math.round(xRatio * canvasSize.width) }),
       ...(yRatio !== undefined && { 'transform.positionY': Math.round(yRatio * canvasSize.height) }),
     },

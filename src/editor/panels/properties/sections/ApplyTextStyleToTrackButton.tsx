@@ -5,6 +5,9 @@ import { findTrack } from '../../../model/tracks';
 import type { ElementProps } from '../params/useElementPreviewEdit';
 import styles from './sections.module.css';
 
+/** What a text says, where it stands and how large it was drawn up belong to it alone. */
+const ownParams = /^(content|transform\.(position|scale)[XY])$/;
+
 /** For captions, which stand by the hundred on one track and are styled as one. */
 export function ApplyTextStyleToTrackButton({ element, trackId }: ElementProps<TextElement>) {
   const { timeline } = useEditor();
@@ -16,7 +19,8 @@ export function ApplyTextStyleToTrackButton({ element, trackId }: ElementProps<T
   if (otherIds.length === 0) return null;
 
   function apply() {
-    const { content: _content, ...params } = element.params;
+    const style = Object.entries(element.params).filter(([name]) => !ownParams.test(name));
+    const params = Object.fromEntries(style);
     timeline.updateElements({
       updates: otherIds.map(elementId => ({ trackId, elementId, patch: { params } })),
     });
