@@ -1,4 +1,5 @@
 import type { SandboxContext } from '../context';
+import { invitesOf } from '../referral/rebates';
 import type { SandboxRequest } from '../router';
 import { forUser, publicUser, refuse, succeed } from '../site/access';
 import { codeRefusal, sendCode } from '../site/smsCodes';
@@ -16,7 +17,7 @@ export function addAccountRoutes({ router, site }: SandboxContext): void {
   on('GET /api/user/self', user => succeed(publicUser(user)));
   on('GET /api/user/aff', user => succeed(user.aff_code));
   on('GET /api/user/self/binding-overview', user =>
-    succeed({ invitee_count: 0, created_time: user.created_time }),
+    succeed({ invitee_count: invitesOf(site, user.id).length, created_time: user.created_time }),
   );
 
   const dropTokens = ({ id }: SiteUser) => {
@@ -68,7 +69,7 @@ export function addAccountRoutes({ router, site }: SandboxContext): void {
   // Looking into another account takes a proof of whose it is; closing it takes the ticket that the proof gives.
   const overviewOf = (user: SiteUser) => ({
     self: publicUser(user),
-    extra: { invitee_count: 0, created_time: user.created_time },
+    extra: { invitee_count: invitesOf(site, user.id).length, created_time: user.created_time },
   });
   const prove = (user: SiteUser | undefined, message: string, more = {}) => {
     if (user?.status !== 1) return refuse(message);

@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import type { SandboxContext } from '../context';
+import { searchCode } from '../referral/codes';
 import { forUser, refuse, succeed } from '../site/access';
 import { addGift, redeemCodes, secretCodes } from '../site/rewards';
 import type { SiteUser } from '../site/state';
@@ -36,7 +37,9 @@ export function addCodeRoutes({ router, site }: SandboxContext): void {
         ? { result: 'bound', message: '暗号有效', inviter: { display_name: '练习推广员' } }
         : { result: 'already_bound', message: '你已经绑定过上级了' };
     }
-    if (code !== secretCodes.withRewards) return { result: 'not_found', message: '没有找到这个暗号' };
+    if (code !== secretCodes.withRewards) {
+      return searchCode(site, user, code) ?? { result: 'not_found', message: '没有找到这个暗号' };
+    }
     const blocks = [
       { type: 'text', label: '提示词', text: '月夜群山，远景，冷色调\n胶片颗粒，缓慢推镜' },
       { type: 'text_note', text: '复制后粘贴到生成栏即可使用' },

@@ -1,7 +1,7 @@
 import type { SandboxContext } from '../context';
+import { addInviteRoutes } from '../referral';
 import * as workbenches from '../workbenches';
 import { addAccountRoutes } from './account';
-import { addAccountPageRoutes } from './accountPages';
 import { addAdminRoutes } from './admin';
 import { addArkAssetRoutes } from './arkAssets';
 import { addCheckinRoutes } from './checkin';
@@ -35,7 +35,7 @@ export const routes: readonly ((context: SandboxContext) => void)[] = [
   addPageRoutes,
   addLoginRoutes,
   addAccountRoutes,
-  addAccountPageRoutes,
+  addInviteRoutes,
   addSpendingRoutes,
   addCheckinRoutes,
   addCodeRoutes,

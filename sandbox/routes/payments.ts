@@ -1,4 +1,5 @@
 import type { SandboxContext } from '../context';
+import { rebateTopup } from '../referral/rebates';
 import type { SandboxRequest } from '../router';
 import { forUser, pageOf, refuse, succeed } from '../site/access';
 import { type Order, type SiteState, type SiteUser, secret } from '../site/state';
@@ -19,6 +20,7 @@ export function settleOrder(site: SiteState, tradeNo: string, outcome: 'paid' | 
   if (!user || outcome !== 'paid') return;
   user.quota += order.amount * quotaPerUnit;
   order.complete_time = Math.floor(Date.now() / 1000);
+  rebateTopup(site, user.id, order.amount);
 }
 
 function expireIfOld(order: Order) {

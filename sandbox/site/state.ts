@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { newReferralState, type ReferralState } from '../referral/state';
 import type { SpendingRow } from './billing';
 import { type Announcement, announce, type Notification, welcome } from './notices';
 import { addGift, type Gift, type Rebate } from './rewards';
@@ -96,6 +97,7 @@ export interface SiteState {
   /** Styles by user, the newest first. */
   favoriteStyles: Record<string, number[]>;
   recentStyles: Record<string, number[]>;
+  referral: ReferralState;
   /** The voices that users made at DashScope, each with the model that made it. */
   dashScopeVoices: Record<string, string>;
   /** The newest last. */
@@ -176,6 +178,7 @@ export function createSiteState(): SiteState {
     arkAssets: {},
     favoriteStyles: {},
     recentStyles: {},
+    referral: newReferralState(),
     dashScopeVoices: {},
     smsCodes: [],
     checkins: [],
