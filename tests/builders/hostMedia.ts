@@ -35,6 +35,7 @@ export function openMediaHost(push: Caller['push'] = () => {}) {
     // biome-ignore lint/suspicious/noExplicitAny: each case reads the answer of its own job
     call: (member: HostMember, request: unknown): Promise<any> =>
       channels.call(page, channelOf(member), [request]),
+    channels,
     closePage: () => [...gone].forEach(listener => void listener()),
     /** Makes a medium from filter sources; `options` are split at their blanks. */
     make(name: string, sources: readonly string[], options = ''): string {
