@@ -1,66 +1,21 @@
-import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { openMediaHost } from '@tests/builders/hostMedia';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
-import type { HostMember } from '@/common/bridge/api';
 import type { TranscodeProgress } from '@/common/bridge/mediaOpsApi';
-import { channelOf } from '@/common/bridge/members';
-import { createChannels } from '../channels';
-import { getFfmpegPath } from '../companionPrograms';
-import { createHostStorage } from '../storage/hostStorage';
-import { registerMediaOpsHandlers } from './mediaOpsHandlers';
 import { parseMergeProbe } from './probe';
 
-const folder = mkdtempSync(join(tmpdir(), "media 'ops' "));
-const [rootPath, jobs] = [join(folder, 'root'), join(folder, 'jobs')];
-mkdirSync(jobs);
-const channels = createChannels();
-const storage = createHostStorage({ userData: folder, install: '/opt/tavrel' });
-registerMediaOpsHandlers(channels, { storage, paths: { jobs }, getFfmpegPath });
-
-const goneListeners = new Set<() => void>();
 let onProgress = (_: TranscodeProgress) => {};
-const caller = {
-  id: 'page',
-  push: (_: unknown, ...[progress]: unknown[]) => onProgress(progress as TranscodeProgress),
-  onGone(listener: () => void) {
-    goneListeners.add(listener);
-    return () => goneListeners.delete(listener);
-  },
-};
-// biome-ignore lint/suspicious/noExplicitAny: each case reads the answer of its own job
-const call = (member: HostMember, request: unknown): Promise<any> =>
-  channels.call(caller, channelOf(member), [request]);
+const { call, close, folder, jobs, make, probe, rootPath } = openMediaHost((_, ...[progress]) =>
+  onProgress(progress as TranscodeProgress),
+);
+mkdirSync(jobs);
 
-function make(name: string, ...sources: string[]): string {
-  const path = join(folder, name);
-  execFileSync(getFfmpegPath(), [
-    '-v',
-    'error',
-    ...sources.flatMap(source => ['-f', 'lavfi', '-i', source]),
-    path,
-  ]);
-  return path;
-}
-const film = make('-海边 "一".mkv', 'testsrc=s=161x91:r=10:d=2', 'sine=d=2');
-const silent = make('silent.mp4', 'testsrc=s=64x64:r=25:d=1');
+const film = make('-海边 "一".mkv', ['testsrc=s=161x91:r=10:d=2', 'sine=d=2']);
+const silent = make('silent.mp4', ['testsrc=s=64x64:r=25:d=1']);
 const damaged = join(folder, 'damaged.mp4');
 writeFileSync(damaged, readFileSync(silent).subarray(0, 300));
-
-/** "h264 160x90+aac 2.0" */
-function probe(file: string | Uint8Array): string {
-  const path = typeof file === 'string' ? file : join(folder, 'answer');
-  if (typeof file !== 'string') writeFileSync(path, file);
-  const { streams, format } = JSON.parse(
-    execFileSync('ffprobe', ['-v', 'error', '-of', 'json', '-show_streams', '-show_format', path]).toString(),
-  );
-  const kinds = streams.map(({ codec_name, width, height }: Record<string, string>) =>
-    width ? `${codec_name} ${width}x${height}` : codec_name,
-  );
-  return `${kinds.join('+')} ${Math.round(format.duration * 2) / 2}s`;
-}
 
 const written = () =>
   readdirSync(folder, { recursive: true }).filter(
@@ -79,7 +34,7 @@ afterEach(() => {
   expect(readdirSync(jobs)).toEqual([]);
   rmSync(rootPath, { recursive: true, force: true });
 });
-afterAll(() => rmSync(folder, { recursive: true }));
+afterAll(close);
 
 test.each([
   [{ keepAudio: true }, 'h264 160x90+aac 2s'],

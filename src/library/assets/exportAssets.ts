@@ -7,7 +7,7 @@ import type { LibraryItem } from '@/storage/library/records';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
 import { lastPathSegment } from '@/storage/media/download/fileNames';
-import { createPieceSink } from '@/storage/media/download/pieceSink';
+import { sendInPieces } from '@/storage/media/download/pieceSink';
 import { platformMedia } from '@/storage/media/platformMedia';
 
 type Outcome = 'saved' | 'cancelled' | 'failed';
@@ -26,14 +26,6 @@ export function exportFileName(asset: LibraryItem, mimeType = unknownType): stri
   if (/\.[a-z][a-z\d]*$/i.test(base)) return base;
   const ofBytes = mimeType === unknownType ? undefined : extensionForMimeType(mimeType);
   return `${base}.${extensionOf(lastPathSegment(asset.url)) || ofBytes || typeExtensions[asset.type]}`;
-}
-
-function writeFile(filePath: string, blob: Blob): Promise<void> {
-  const file = createPieceSink(async (buffer, piece) => {
-    const answer = await platformMedia().writeBinaryFile?.({ filePath, buffer, piece });
-    if (!answer?.success) throw new Error(answer?.error);
-  });
-  return blob.stream().pipeTo(file);
 }
 
 /** Where the host can't ask for a place, the browser downloads the file. */
@@ -60,7 +52,7 @@ export async function exportAssetFile(
         : { title: '导出资产', defaultPath },
     );
     if (!filePath) return 'cancelled';
-    await writeFile(filePath, blob);
+    await sendInPieces(blob, (buffer, piece) => writeBinaryFile({ filePath, buffer, piece }));
     return 'saved';
   } catch (error) {
     onError?.(errorMessage(error, '写入失败'));
