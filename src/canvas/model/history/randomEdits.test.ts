@@ -4,7 +4,7 @@ import { openCanvas } from '@tests/builders/openCanvas';
 import { seededRandom } from '@tests/builders/seededRandom';
 import { describe, expect, it } from 'vitest';
 import { normalizeParentNodeOrder } from '../geometry';
-import { withoutUndefined } from '../nodeData';
+import { withData, withoutUndefined } from '../nodeData';
 import type { CanvasConnection, CanvasNode } from '../records';
 
 type Canvas = ReturnType<typeof openCanvas>;
@@ -92,6 +92,8 @@ describe('two hundred mixed edits of a large project', { timeout: 60_000 }, () =
     const check = (step: number, way: string) => {
       const message = `seed ${seed}, ${way} to step ${step}`;
       expect(differences(states[step] as State, state()), message).toEqual([]);
+      const order = ({ connections }: State) => connections.map(({ id }) => id).join();
+      expect(order(state()) === order(states[step] as State), message).toBe(true);
       expect(normalizeParentNodeOrder(canvas.document.nodes), message).toBe(canvas.document.nodes);
     };
     for (let step = 199; step >= 0; step--) {
@@ -104,4 +106,31 @@ describe('two hundred mixed edits of a large project', { timeout: 60_000 }, () =
       check(step, 'redone');
     }
   });
+});
+
+it('what workbenches write meanwhile is neither lost nor replaced by an older version', () => {
+  const random = seededRandom(5);
+  const nodes = Array.from({ length: 300 }, (_, index) => node(`n${index}`));
+  const canvas = openCanvas(
+    nodes,
+    nodes.slice(1).map(({ id }, index) => connect(`n${index}`, id)),
+  );
+  const latest = new Map<string, number>();
+  function work(version: number) {
+    const { nodes, setNodes } = canvas.document;
+    const { id } = nodes[Math.floor(random() * nodes.length)] as CanvasNode;
+    latest.set(id, version);
+    setNodes(all => all.map(item => (item.id === id ? withData(item, { comic: { version } }) : item)));
+  }
+  for (let step = 0; step < 600; step++) {
+    const roll = random();
+    if (roll < 0.4) canvas.undo();
+    else if (roll < 0.6) canvas.redo();
+    else editAtRandom(canvas, random);
+    for (const { id, data } of canvas.document.nodes) {
+      const version = latest.get(id);
+      if (version) expect(data.comic, `${id} after step ${step}`).toEqual({ version });
+    }
+    work(step + 1);
+  }
 });
