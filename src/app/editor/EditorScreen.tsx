@@ -1,7 +1,8 @@
 import { type CSSProperties, Fragment, type ReactNode } from 'react';
 import { useAuthState } from '@/account/authState';
 import { GenerationConsole } from '@/console/GenerationConsole';
-import { focusOffsetOf, leftRailWidth, useConsoleLayout } from '@/console/shell/layout';
+import { leftRailWidth } from '@/console/shell/layout';
+import { useCoveredRight } from '@/kit/covers/useCoveredRight';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { CanvasEditor } from './CanvasEditor';
 import { EditorBanners } from './cloud/EditorBanners';
@@ -13,12 +14,11 @@ import { RightRail } from './rails/RightRail';
 import { ProjectPicker } from './transfer/ProjectPicker';
 import './generation';
 
-/** Tells the style sheets what stands at the sides: the rail, and the prompt when that is docked over the right edge. */
+/** Tells the style sheets what stands at the sides: the rail, and a drawer at the right. */
 function EditorFrame({ children }: { children: ReactNode }) {
-  const coveredRight = 2 * useConsoleLayout(focusOffsetOf);
   const sides = {
     '--rail-width': `${leftRailWidth}px`,
-    '--covered-right': `${coveredRight}px`,
+    '--covered-right': `${useCoveredRight()}px`,
   } as CSSProperties;
   return (
     <div className={styles.editor} style={sides}>

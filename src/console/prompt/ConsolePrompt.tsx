@@ -7,7 +7,7 @@ import type { References } from '../references/derive';
 import { useReferences } from '../references/store';
 import { handlePrimaryRun } from '../run/primaryRun';
 import { guardImageMention } from '../run/runChecks';
-import { isDockedLeft, setFocusPanelWidth, togglePromptFocusMode, useConsoleLayout } from '../shell/layout';
+import { isDockedLeft, leavePromptFocus, useConsoleLayout } from '../shell/layout';
 import { promptInputRef, useConsole } from '../store';
 import { QuickFunctionChip } from './commands/QuickFunctionChip';
 import { mentionedIn, setPrompt } from './controller';
@@ -54,11 +54,7 @@ function DockedField() {
       <button type="button" className={styles.away} onClick={() => promptInputRef.current?.focus()}>
         正在右侧面板编辑提示词
       </button>
-      <PromptFocusDock
-        charCount={text.length}
-        onWidthChange={setFocusPanelWidth}
-        onClose={togglePromptFocusMode}
-      >
+      <PromptFocusDock charCount={text.length} onClose={leavePromptFocus}>
         <ConsoleField />
       </PromptFocusDock>
     </>

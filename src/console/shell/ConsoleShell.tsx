@@ -1,19 +1,23 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react';
+import { coversCanvas } from '@/kit/covers/covers';
+import { useCoveredRight } from '@/kit/covers/useCoveredRight';
 import { zLayers } from '@/kit/zLayers';
 import { ReferenceDragContext } from '../references/drag/ReferenceDragContext';
 import { CollapsedConsoleHandle, ConsoleLockBadge, DockResizeHandle } from './handles';
-import { announceLayout, focusOffsetOf, isDockedLeft, leftRailWidth, useConsoleLayout } from './layout';
+import { announceLayout, isDockedLeft, leftRailWidth, useConsoleLayout } from './layout';
 import { BackupPoolPanel } from './mediaStrip/BackupPoolPanel';
 import { MediaStrip } from './mediaStrip/MediaStrip';
 import { computeMiniMapDodge } from './miniMapDodge';
 import styles from './shell.module.css';
 import { useElementWidth } from './useElementWidth';
-import { isConsoleCollapsed, useConsoleVisibility } from './visibility';
+import { isConsoleCollapsed, setConsoleGivesWay, useConsoleVisibility } from './visibility';
 
 function onWindowResize(listener: () => void) {
   window.addEventListener('resize', listener);
   return () => window.removeEventListener('resize', listener);
 }
+
+const coverByBar = coversCanvas('console', setConsoleGivesWay);
 
 const shake = { translate: ['0', '-6px', '5px', '-3px', '2px', '0'] };
 
@@ -41,12 +45,14 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
   const layout = useConsoleLayout();
   const collapsed = useConsoleVisibility(isConsoleCollapsed);
   const stripShown = !useConsoleVisibility(state => state.stripHidden) || !collapsed;
+  const givesWay = useConsoleVisibility(state => state.givesWay);
   const viewportWidth = useSyncExternalStore(onWindowResize, () => window.innerWidth);
   const [measure, barWidth = 0] = useElementWidth();
   const root = useShake();
 
   const dockedLeft = isDockedLeft(layout);
-  const focusOffsetPx = focusOffsetOf(layout);
+  // The floating bar stays centred on what a drawer leaves.
+  const focusOffsetPx = useCoveredRight() / 2;
   const dodge = computeMiniMapDodge({
     miniMapRect: layout.miniMapRect,
     viewportWidth,
@@ -84,6 +90,7 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
             <MediaStrip />
           </div>
           <section
+            ref={coverByBar}
             className={styles.bar}
             aria-label="中控台"
             inert={collapsed}
@@ -100,7 +107,7 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
           </section>
         </div>
       </ReferenceDragContext>
-      <div className={styles.handle} inert={!collapsed}>
+      <div ref={coversCanvas('rail')} className={styles.handle} inert={!(collapsed || givesWay)}>
         <CollapsedConsoleHandle />
       </div>
     </div>

@@ -12,8 +12,6 @@ export interface ConsoleLayout {
   promptExpanded: boolean;
   /** The prompt is written in its own panel at the right edge. */
   promptFocusMode: boolean;
-  /** As that panel reports it. */
-  focusPanelWidth: number;
   miniMapRect: { left: number; right: number } | null;
 }
 
@@ -33,7 +31,6 @@ function readLayout(): Omit<ConsoleLayout, 'miniMapRect'> {
     bottomBarScale: scales.includes(scale) ? scale : 1,
     promptExpanded: false,
     promptFocusMode: false,
-    focusPanelWidth: 0,
   };
 }
 
@@ -42,10 +39,6 @@ export const useConsoleLayout = create<ConsoleLayout>(() => ({ ...readLayout(), 
 const { getState, setState } = useConsoleLayout;
 
 export const isDockedLeft = (layout: ConsoleLayout): boolean => layout.barDock === 'left';
-
-/** The floating bar moves left by this much, so that it stays centred on what the focus panel leaves. */
-export const focusOffsetOf = (layout: ConsoleLayout): number =>
-  layout.promptFocusMode && !isDockedLeft(layout) ? layout.focusPanelWidth / 2 : 0;
 
 export function toggleBarDock(): void {
   const barDock = isDockedLeft(getState()) ? 'bottom' : 'left';
@@ -75,7 +68,7 @@ export const togglePromptExpanded = (): void => setState(now => ({ promptExpande
 
 export const togglePromptFocusMode = (): void => setState(now => ({ promptFocusMode: !now.promptFocusMode }));
 
-export const setFocusPanelWidth = (focusPanelWidth: number): void => setState({ focusPanelWidth });
+export const leavePromptFocus = (): void => setState({ promptFocusMode: false });
 
 /** Gives the canvas back its room, so that the user sees the result arrive. */
 export const leavePromptViews = (): void => setState({ promptExpanded: false, promptFocusMode: false });

@@ -16,6 +16,8 @@ export interface ConsoleVisibility extends ConsoleLockState {
   autoShownBySelection: boolean;
   /** The user has turned to the console, or sent a recipe there. It lasts until the next plain selection. */
   engaged: boolean;
+  /** A node's card lies where the console stands, which hides until that has gone. It may be locked all the same. */
+  givesWay: boolean;
   /** The strip of node previews is put away while the console is collapsed. */
   stripHidden: boolean;
   /** Counts refusals; each one shakes the bar. */
@@ -34,6 +36,7 @@ export const useConsoleVisibility = create<ConsoleVisibility>(() => ({
   isNodeCardOpen: false,
   autoShownBySelection: false,
   engaged: false,
+  givesWay: false,
   stripHidden: false,
   shakes: 0,
 }));
@@ -85,8 +88,11 @@ export function holdConsole(): void {
   if (!isConsoleCollapsed(getState())) engageConsole();
 }
 
+export const setConsoleGivesWay = (givesWay: boolean): void => setState({ givesWay });
+
 export function expandConsole(): void {
-  if (getState().locked) refuse();
+  const { locked, givesWay } = getState();
+  if (locked && !givesWay) refuse();
   else engageConsole();
 }
 

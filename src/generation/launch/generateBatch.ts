@@ -57,12 +57,9 @@ function rightmost(nodeIds: readonly string[]): string | undefined {
   return edges.sort((a, b) => b.edge - a.edge)[0]?.id;
 }
 
-/**
- * Work reads from left to right. So a result goes to the right of what it is made from even where that is out of view,
- * and the view follows: in any free place on screen, its connection would run backwards across the pictures.
- */
+/** Whoever pays for something sees at once where it will appear. */
 function placeResults(block: Size, anchorId: string | undefined): Point {
-  const beside = anchorId && { anchorId, anchorGap, viewport: null };
+  const beside = anchorId && { anchorId, anchorGap };
   const { position } = placeNearAnchor({ nodes: openDocument.nodes, block, gap, ...beside });
   revealRect({
     x: position.x - gap,

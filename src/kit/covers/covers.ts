@@ -1,14 +1,17 @@
 import type { Edges } from '../overlays/place';
 
 /**
- * What lies over the canvas, in the order in which it stands firm: each kind gives way to those before it.
+ * What lies over the canvas. Each kind gives way to those before it:
  *
- * - `rail`: the window's own edges. It never gives way.
- * - `drawer`: a panel along a side of the window.
- * - `card`: hangs at a node and moves with the canvas: cards, tool panels.
- * - `console`, `strip` (what stands on the console), `controls` (the canvas's own bars).
+ * - `rail`: bars at the window's edges, and what is pinned to them;
+ * - `drawer`: a panel along the right side;
+ * - `card`: hangs under a node and moves with the canvas: the generation card, tool panels;
+ * - `console`;
+ * - `bar`: the toolbar above a node. It moves with the canvas, too;
+ * - `strip`: the rows of previews above the console;
+ * - `controls`: the zoom bar and the minimap.
  */
-const order = ['rail', 'drawer', 'card', 'console', 'strip', 'controls'] as const;
+const order = ['rail', 'drawer', 'card', 'console', 'bar', 'strip', 'controls'] as const;
 
 export type CoverKind = (typeof order)[number];
 
@@ -21,23 +24,44 @@ interface Cover {
 const covers = new Set<Cover>();
 const listeners = new Set<() => void>();
 let canvas: HTMLElement | undefined;
-let frame = 0;
 
-const rankOf = ({ kind }: Cover) => order.indexOf(kind);
+/** Where everything lies that doesn't move with the canvas. Measured once after each change, so that a pan costs nothing. */
+let measured: { canvas: Edges; places: [CoverKind, Edges][] } | undefined;
+
+const movesWithCanvas = (kind: CoverKind) => kind === 'card' || kind === 'bar';
+
+const isBefore = (kind: CoverKind, other: CoverKind) => order.indexOf(kind) < order.indexOf(other);
 
 const areaOf = ({ left, top, right, bottom }: Edges) => Math.max(0, right - left) * Math.max(0, bottom - top);
 
 const overlap = (a: Edges, b: Edges) =>
   a.right > b.left && a.left < b.right && a.bottom > b.top && a.top < b.bottom;
 
-/** Where it lies in the window; nothing while it is put away. */
-function placeOf({ element }: Cover): Edges | undefined {
-  if (element.closest('[inert]')) return undefined;
-  const place = element.getBoundingClientRect();
-  return areaOf(place) > 0 ? place : undefined;
+/** The canvas in the pixels of the window; the whole window while there is none. */
+function canvasPlace(): Edges {
+  if (canvas) return canvas.getBoundingClientRect();
+  return { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight };
 }
 
-/** The largest part of the room on one side of what covers it. */
+/** Nothing for what is put away or lies beside the canvas. */
+function placeOf({ element }: Cover, ground: Edges): Edges | undefined {
+  if (element.closest('[inert]')) return undefined;
+  const place = element.getBoundingClientRect();
+  return areaOf(place) > 0 && overlap(place, ground) ? place : undefined;
+}
+
+function measure() {
+  if (measured) return measured;
+  const ground = canvasPlace();
+  const places = [...covers].flatMap(cover => {
+    const place = movesWithCanvas(cover.kind) ? undefined : placeOf(cover, ground);
+    return place ? [[cover.kind, place] as [CoverKind, Edges]] : [];
+  });
+  measured = { canvas: ground, places };
+  return measured;
+}
+
+/** The largest part of the room that lies on one side of what covers it. */
 function roomBeside(room: Edges, cover: Edges): Edges {
   if (!overlap(room, cover)) return room;
   const sides = [
@@ -49,81 +73,101 @@ function roomBeside(room: Edges, cover: Edges): Edges {
   return sides.reduce((best, side) => (areaOf(side) > areaOf(best) ? side : best));
 }
 
-function canvasRoom(): Edges {
-  if (canvas) return canvas.getBoundingClientRect();
-  return { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight };
-}
-
 /**
- * The part of the canvas that nothing covers, in the pixels of the window. A panel names its kind and size: then what
- * gives way to that kind is left out only as long as the rest has room for it.
+ * The part of the canvas that nothing covers, in the pixels of the window. A panel names its kind, and gets also what
+ * is covered by those that give way to it. Cheap enough for every frame.
  */
-export function clearRoom(panel?: { kind: CoverKind; width: number; height: number }): Edges {
-  const firmRanks = panel ? order.indexOf(panel.kind) : order.length;
-  let room = canvasRoom();
-  for (const cover of [...covers].sort((a, b) => rankOf(a) - rankOf(b))) {
-    const place = cover.kind === 'card' ? undefined : placeOf(cover);
-    if (!place) continue;
-    const rest = roomBeside(room, place);
-    const isEnough =
-      !panel || (rest.right - rest.left >= panel.width && rest.bottom - rest.top >= panel.height);
-    if (rankOf(cover) < firmRanks || isEnough) room = rest;
-  }
-  return room;
+export function clearRoom(askedBy?: CoverKind): Edges {
+  const { canvas: ground, places } = measure();
+  return places
+    .filter(([kind]) => !askedBy || isBefore(kind, askedBy))
+    .sort(([a], [b]) => order.indexOf(a) - order.indexOf(b))
+    .reduce((room, [, place]) => roomBeside(room, place), ground);
 }
 
-/** Where cards lie in the window. They move with the canvas, so no pan brings out what is under them. */
-export function cardPlaces(): Edges[] {
-  return [...covers].flatMap(cover => (cover.kind === 'card' && placeOf(cover)) || []);
+/** The canvas with all that is covered, in the pixels of the window. As cheap. */
+export const wholeCanvas = (): Edges => measure().canvas;
+
+/** Where covers of these kinds lie over the canvas, in the pixels of the window. */
+export function coverPlaces(...kinds: CoverKind[]): Edges[] {
+  const { canvas: ground, places } = measure();
+  const moving = [...covers].filter(({ kind }) => movesWithCanvas(kind) && kinds.includes(kind));
+  return [
+    ...places.flatMap(([kind, place]) => (kinds.includes(kind) ? place : [])),
+    ...moving.flatMap(cover => placeOf(cover, ground) ?? []),
+  ];
 }
 
-/** What lies under something firmer hides until that is gone. */
-function settle() {
+/** What a card or a node's toolbar has come to lie on hides until that has gone. */
+function makeWay() {
+  const ground = canvasPlace();
   const placed = [...covers].flatMap(cover => {
-    const place = placeOf(cover);
+    const place = placeOf(cover, ground);
     return place ? { cover, place } : [];
   });
+  const moving = placed.filter(({ cover }) => movesWithCanvas(cover.kind));
   for (const { cover, place } of placed) {
-    const givesWay =
-      cover.kind !== 'rail' &&
-      placed.some(
-        other =>
-          other.cover.kind === 'card' && rankOf(other.cover) < rankOf(cover) && overlap(other.place, place),
-      );
-    if (givesWay === 'givesWay' in cover.element.dataset) continue;
+    if (movesWithCanvas(cover.kind)) continue;
+    const givesWay = moving.some(
+      other => isBefore(other.cover.kind, cover.kind) && overlap(other.place, place),
+    );
+    if (cover.element.hasAttribute('data-gives-way') === givesWay) continue;
     cover.element.toggleAttribute('data-gives-way', givesWay);
     cover.onGiveWay?.(givesWay);
   }
 }
 
-/** Call it when something may have come to lie elsewhere without changing its size: at the end of a move, not during it. */
+let frame: number | undefined;
+
+/**
+ * Tells that something lies elsewhere now. Changes of size, and what comes and goes, are seen without it. Call it at the
+ * end of a move, not with every frame.
+ */
 export function coversMoved(): void {
-  cancelAnimationFrame(frame);
-  frame = requestAnimationFrame(() => {
-    settle();
+  measured = undefined;
+  frame ??= requestAnimationFrame(() => {
+    frame = undefined;
+    measured = undefined;
+    makeWay();
     for (const listener of listeners) listener();
   });
 }
 
-/** Hears when the clear room may be another. Answers how to stop. */
+/** Hears when there may be other room than before. Answers how to stop. */
 export function onCoversMoved(listener: () => void): () => void {
   listeners.add(listener);
-  return () => listeners.delete(listener);
+  return () => void listeners.delete(listener);
 }
 
-const sizes = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(coversMoved);
+const sizes = globalThis.ResizeObserver && new ResizeObserver(coversMoved);
+
+function followPage() {
+  // What is put away becomes inert at once, and slides off afterwards.
+  const options = { subtree: true, attributes: true, attributeFilter: ['inert'] };
+  new MutationObserver(coversMoved).observe(document.body, options);
+  document.addEventListener('transitionend', ({ target }) => {
+    if ([...covers].some(({ element }) => (target as Node).contains(element))) coversMoved();
+  });
+}
+
+let isFollowing = false;
 
 function watch(element: HTMLElement): () => void {
-  sizes?.observe(element);
+  if (!isFollowing) followPage();
+  isFollowing = true;
+  sizes.observe(element);
   coversMoved();
   return () => {
-    sizes?.unobserve(element);
+    sizes.unobserve(element);
+    element.removeAttribute('data-gives-way');
     coversMoved();
   };
 }
 
-/** The ref of the canvas itself. */
-export function isCanvas(element: HTMLElement | null): (() => void) | undefined {
+type ElementRef = (element: HTMLElement | null) => (() => void) | undefined;
+
+/** The ref of the canvas itself, of which all others cover a part. */
+export const canvasGround: ElementRef = element => {
   if (!element) return undefined;
   canvas = element;
   const stop = watch(element);
@@ -131,11 +175,9 @@ export function isCanvas(element: HTMLElement | null): (() => void) | undefined 
     if (canvas === element) canvas = undefined;
     stop();
   };
-}
+};
 
-type CoverRef = (element: HTMLElement | null) => (() => void) | undefined;
-
-function makeRef(kind: CoverKind, onGiveWay?: Cover['onGiveWay']): CoverRef {
+function makeRef(kind: CoverKind, onGiveWay?: Cover['onGiveWay']): ElementRef {
   return element => {
     if (!element) return undefined;
     const cover = { element, kind, onGiveWay };
@@ -144,19 +186,20 @@ function makeRef(kind: CoverKind, onGiveWay?: Cover['onGiveWay']): CoverRef {
     return () => {
       covers.delete(cover);
       stop();
+      onGiveWay?.(false);
     };
   };
 }
 
-const refs = Object.fromEntries(order.map(kind => [kind, makeRef(kind)])) as Record<CoverKind, CoverRef>;
+const refs = Object.fromEntries(order.map(kind => [kind, makeRef(kind)])) as Record<CoverKind, ElementRef>;
 
 /**
- * Says that an element covers the canvas while it is there and not inert:
+ * Says that an element covers the canvas for as long as it is there and not inert:
  *
  *     <aside ref={coversCanvas('drawer')}>
  *
- * It hides by itself while it gives way. With `onGiveWay` make the ref once, outside the component.
+ * Where it has to give way it becomes invisible by itself. Make a ref with `onGiveWay` once, outside the component.
  */
-export function coversCanvas(kind: CoverKind, onGiveWay?: Cover['onGiveWay']): CoverRef {
+export function coversCanvas(kind: CoverKind, onGiveWay?: Cover['onGiveWay']): ElementRef {
   return onGiveWay ? makeRef(kind, onGiveWay) : refs[kind];
 }

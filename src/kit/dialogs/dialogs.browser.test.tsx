@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { coversCanvas } from '../covers/covers';
 import { measureBottomBarOffset } from './bottomBarOffset';
 import { chooseDialog, confirmDialog } from './confirmDialog';
 import { GlobalConfirmHost } from './GlobalConfirmHost';
@@ -27,14 +28,16 @@ test('a new toast takes the place of the old one, and has its own time', async (
 });
 
 test('messages stand clear of the bottom bar', async () => {
-  const bar = (attributes: object) => (
-    <div data-bottombar-bar {...attributes} style={{ position: 'fixed', bottom: 0, height: 80 }} />
+  const bar = (isPutAway: boolean) => (
+    <div
+      ref={coversCanvas('console')}
+      inert={isPutAway}
+      style={{ position: 'fixed', bottom: 0, width: 200, height: 80 }}
+    />
   );
-  const { rerender } = await render(bar({ 'data-bottombar-collapsed': '' }));
+  const { rerender } = await render(bar(true));
   expect(measureBottomBarOffset()).toBe(96);
-  await rerender(bar({ 'data-bottombar-docked': 'left' }));
-  expect(measureBottomBarOffset()).toBe(96);
-  await rerender(bar({}));
+  await rerender(bar(false));
   expect(measureBottomBarOffset()).toBe(92);
 });
 

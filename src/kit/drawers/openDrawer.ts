@@ -10,6 +10,16 @@ export function closeSideDrawer(id: string): void {
   if (isSideDrawerOpen(id)) useOpenDrawer.setState({ id: null });
 }
 
+/** For another panel at the right edge: it takes its turn with the drawers. Answers how to give the place free. */
+export function takeDrawerPlace(id: string, onTaken: () => void): () => void {
+  openSideDrawer(id);
+  const stop = useOpenDrawer.subscribe(open => open.id !== id && onTaken());
+  return () => {
+    stop();
+    closeSideDrawer(id);
+  };
+}
+
 export const isSideDrawerOpen = (id: string): boolean => useOpenDrawer.getState().id === id;
 
 export const useIsSideDrawerOpen = (id: string): boolean => useOpenDrawer(open => open.id === id);

@@ -1,22 +1,24 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react';
+import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { readSetting, type SettingsKey, writeSetting } from '@/common/settings';
 
 const defaultWidth = 440;
 
-/** The canvas keeps a quarter of the window. */
-const clampWidth = (width: number): number =>
-  Math.round(Math.max(320, Math.min(width, 0.75 * window.innerWidth)));
-
-/** The width of a panel at the right edge. It is dragged by a grip on the panel's left side, and stored. */
-export function useSideWidth(settingsKey: SettingsKey) {
+/**
+ * The width of a panel at the right edge. It is dragged by a grip on the panel's left side, and stored. The canvas keeps
+ * a quarter of the window, or what `largestShare` leaves.
+ */
+export function useSideWidth(settingsKey: SettingsKey, largestShare = 0.75) {
+  const clampWidth = (width: number) =>
+    Math.round(Math.max(320, Math.min(width, largestShare * window.innerWidth)));
   const [width, setWidth] = useState(() => clampWidth(Number(readSetting(settingsKey)) || defaultWidth));
   const [drag, setDrag] = useState<{ x: number; width: number }>();
   const customWidth = useRef(width);
 
+  const fitWindow = useEffectEvent(() => setWidth(clampWidth));
   useEffect(() => {
-    const fitWindow = () => setWidth(clampWidth);
-    window.addEventListener('resize', fitWindow);
-    return () => window.removeEventListener('resize', fitWindow);
+    const listener = () => fitWindow();
+    window.addEventListener('resize', listener);
+    return () => window.removeEventListener('resize', listener);
   }, []);
 
   function keep(next: number) {

@@ -2,8 +2,7 @@ import { onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import type { Point } from '@/canvas/model/records';
-import { centreOf } from '@/canvas/view/flow/boxes';
-import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
+import { viewCentrePoint } from '@/canvas/view/import/importPlaces';
 import { toast } from '@/kit/dialogs/toast';
 import { callStyleApi } from './styleApi';
 
@@ -25,7 +24,7 @@ export function createStyleInserter({ onDropped }: { onDropped?(position: Point)
     media_url: url,
     cover_url: cover,
   }: PlazaStyle): Promise<void> => {
-    const position = centreOf(canvasViewport.visibleBox());
+    const position = viewCentrePoint();
     const medium =
       type === 'video' ? withoutUndefined({ video: url, thumbnail: cover || undefined }) : { image: url };
     const data = tagOriginalityChannel('plaza', {

@@ -1,4 +1,5 @@
 import { Fragment, useEffect, useRef } from 'react';
+import { coversCanvas } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
 import { RailEntry } from './RailEntry';
 import styles from './rail.module.css';
@@ -18,6 +19,8 @@ export function Rail({ label, side, items, pinsLoosely = false }: RailProps) {
   const rail = useRef<HTMLElement>(null);
   const popovers = useRailPopovers();
   const { openId, closeAll, hoverOpen } = popovers;
+
+  useEffect(() => coversCanvas('rail')(rail.current), []);
 
   const closesOnPress = pinsLoosely && openId !== null;
   useEffect(() => {

@@ -1,5 +1,6 @@
-import { type DragEvent, useRef } from 'react';
+import { type DragEvent, useEffect, useRef } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
+import { coversCanvas } from '@/kit/covers/covers';
 import { usePopoverStack } from '@/kit/overlays/overlayStack';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import styles from './rail.module.css';
@@ -37,6 +38,8 @@ export function RailEntry({ item, popovers, placement }: RailEntryProps) {
     popovers.closeAll();
   }
   usePopoverStack(open, close);
+  // The user works beside a pinned one.
+  useEffect(() => (pinned ? coversCanvas('rail')(panel.current) : undefined), [pinned]);
 
   const button = {
     size: 'lg',

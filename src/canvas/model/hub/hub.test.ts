@@ -40,7 +40,7 @@ describe('a reference file', () => {
     });
     const options = {
       document,
-      paneSize: () => ({ width: 1000, height: 800 }),
+      centreOfView: () => ({ x: 1050, y: 650 }),
       createEmptyImageNode: vi.fn(() => 'new'),
       connectEdge: vi.fn(),
       disconnectEdge: vi.fn(),

@@ -12,9 +12,9 @@ export interface ReferenceVerdict {
 }
 
 export interface ReferenceWiringOptions {
-  document: Pick<DocumentStore, 'node' | 'nodes' | 'selectedNodeIds' | 'viewport'>;
-  /** The size of the canvas on screen; nothing while it isn't there. */
-  paneSize: () => Size | null;
+  document: Pick<DocumentStore, 'node' | 'nodes' | 'selectedNodeIds'>;
+  /** Where a block stands in the middle of what the user sees. */
+  centreOfView: (block: Size) => Point;
   createEmptyImageNode: (request: { position: Point; connectToTargetId?: string }) => string;
   connectEdge: (sourceId: string, targetId: string) => void;
   disconnectEdge: (sourceId: string, targetId: string) => void;
@@ -33,16 +33,6 @@ const referenceBlock = { width: 300, height: 300 };
 export function startReferenceWiring(options: ReferenceWiringOptions): () => void {
   const { document } = options;
 
-  function centreOfView(): Point {
-    const { x, y, zoom } = document.viewport;
-    const pane = options.paneSize();
-    if (!pane) return { x: -x / zoom, y: -y / zoom };
-    return {
-      x: (-x + pane.width / 2) / zoom - referenceBlock.width / 2,
-      y: (-y + pane.height / 2) / zoom - referenceBlock.height / 2,
-    };
-  }
-
   async function addReferenceNode(file: File, mode: 'connect' | 'select', targetNodeId = '') {
     if (!file.type.startsWith('image/')) return toast.warning('请选择图片文件作为参考图');
     if (await options.refusesImageFile(file)) return;
@@ -57,7 +47,7 @@ export function startReferenceWiring(options: ReferenceWiringOptions): () => voi
       const nodeId = options.createEmptyImageNode({
         position: target
           ? placeInView({ nodes: document.nodes, anchorId: target.id, block: referenceBlock })
-          : centreOfView(),
+          : options.centreOfView(referenceBlock),
         connectToTargetId: target?.id,
       });
       await options.handleFileUpload(file, undefined, nodeId);

@@ -3,6 +3,7 @@ import { isValidFoldDeck, isValidFoldMember } from '../folds/foldLinks';
 import { type Box, nodeAbsoluteBox, parentsOf } from '../geometry';
 import { nodesById } from '../nodeIndex';
 import type { CanvasNode, Size } from '../records';
+import { overlaps } from './boxSearch';
 import { findFreePlacement, type Placement, type VisibleArea } from './findFreePlacement';
 
 export interface PlacementRequest {
@@ -12,26 +13,38 @@ export interface PlacementRequest {
   block: Size;
   gap?: number;
   anchorGap?: number;
-  /** Left out: what the canvas shows now. Null: no matter what is visible. */
-  viewport?: VisibleArea | null;
 }
 
-let readVisibleArea = (): VisibleArea | null => null;
+/** What the user sees of the canvas. */
+interface ShownCanvas {
+  /** The part that nothing covers. */
+  clear: VisibleArea | null;
+  /** What lies under cards. They move with the canvas, so nothing placed there would ever be seen. */
+  covered: readonly Box[];
+}
 
-/** The canvas view tells which part of the canvas is on screen. Answers how to end that. */
-export function provideVisibleArea(read: () => VisibleArea | null): () => void {
-  readVisibleArea = read;
+const nothingShown = (): ShownCanvas => ({ clear: null, covered: [] });
+let readShownCanvas = nothingShown;
+
+/** The canvas view tells what the user sees. Answers how to end that. */
+export function provideShownCanvas(read: () => ShownCanvas): () => void {
+  readShownCanvas = read;
   return () => {
-    if (readVisibleArea === read) readVisibleArea = () => null;
+    if (readShownCanvas === read) readShownCanvas = nothingShown;
   };
 }
 
-/** Whether all of a box is on screen. */
+/** Whether all of a box is on screen, with nothing over it. */
 export function isInView({ x, y, width, height }: Box): boolean {
-  const view = readVisibleArea();
+  const { clear: view } = readShownCanvas();
   if (!view) return false;
   const [right, bottom] = [view.left + view.width, view.top + view.height];
   return x >= view.left && y >= view.top && x + width <= right && y + height <= bottom;
+}
+
+function isPartlyInView(box: Box): boolean {
+  const { clear: view } = readShownCanvas();
+  return view !== null && overlaps(box, { x: view.left, y: view.top, ...view });
 }
 
 /** The node that the user sees in an anchor's place: its fold stack, or the multi-stack that holds it. */
@@ -46,21 +59,27 @@ function visibleAnchor(nodes: readonly CanvasNode[], anchorId: string): CanvasNo
   return anchor;
 }
 
-/** A free place for new nodes next to an anchor, or in view without one. */
+/**
+ * A free place for new nodes: next to an anchor, or in view without one. Work reads from left to right, so what is made
+ * from an anchor goes to its right even where that is out of view, and the view follows.
+ */
 export function placeNearAnchor(request: PlacementRequest): Placement {
   const nodes = withCollapsedFoldHostSize(request.nodes);
   const anchor = request.anchorId ? visibleAnchor(nodes, request.anchorId) : undefined;
   // The groups around the anchor are no obstacle: what belongs to it may stand beside it.
   const around = new Set(anchor && parentsOf(anchor, nodes));
-  const { block, gap, anchorGap, viewport = readVisibleArea() } = request;
-  return findFreePlacement({
-    anchor: anchor ? nodeAbsoluteBox(anchor, nodes) : null,
+  const { block, gap, anchorGap } = request;
+  const { clear, covered } = readShownCanvas();
+  const anchorBox = anchor ? nodeAbsoluteBox(anchor, nodes) : null;
+  const shown = nodes.filter(node => !node.hidden && !around.has(node));
+  const { position, reveal } = findFreePlacement({
+    anchor: anchorBox,
     block,
-    occupied: nodes
-      .filter(node => !node.hidden && !around.has(node))
-      .map(node => nodeAbsoluteBox(node, nodes)),
+    occupied: [...shown.map(node => nodeAbsoluteBox(node, nodes)), ...covered],
     gap,
     anchorGap,
-    viewport,
+    viewport: anchorBox ? null : clear,
   });
+  if (!anchorBox) return { position, reveal };
+  return { position, reveal: isPartlyInView(anchorBox) && !isInView({ ...position, ...block }) };
 }

@@ -1,5 +1,6 @@
 import { NodeToolbar, Position } from '@xyflow/react';
 import type { CSSProperties, ReactNode, SyntheticEvent } from 'react';
+import { coversCanvas } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
 import { PluggedPart } from '../registry/PluggedPart';
 
@@ -32,7 +33,9 @@ export function FloatingBox({ side, className = '', style, children }: FloatingB
       onDoubleClick={keep}
       onContextMenu={keep}
     >
-      <PluggedPart>{children}</PluggedPart>
+      <div ref={side === 'above' ? undefined : coversCanvas('card')}>
+        <PluggedPart>{children}</PluggedPart>
+      </div>
     </NodeToolbar>
   );
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useState } from 'react';
 import type { Point } from '@/canvas/model/records';
-import { measureBottomBarOffset } from '@/kit/dialogs/bottomBarOffset';
+import { clearRoom } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
 import { FloatingBox, floatingGaps } from './FloatingBox';
 import styles from './shell.module.css';
@@ -11,19 +11,17 @@ interface Place {
   shift?: Point;
 }
 
-/** Of the title bar and the rails. */
-const chromeSize = 60;
-/** Of the controls that stand on top of the console. */
-const pillsHeight = 40;
+const margin = 12;
 
 function choosePlace(node: Edges, { width, height }: DOMRect): Place {
-  const floor = window.innerHeight - measureBottomBarOffset() - pillsHeight;
+  const clear = clearRoom();
+  const floor = clear.bottom - margin;
   if (node.bottom + floatingGaps.below + height <= floor) return { side: 'below' };
-  const room = { left: node.left, right: window.innerWidth - node.right };
-  const needed = floatingGaps.right + width + chromeSize;
+  const room = { left: node.left - clear.left, right: clear.right - node.right };
+  const needed = floatingGaps.right + width + margin;
   const side = room.right >= Math.min(needed, room.left) ? 'right' : 'left';
   const lacking = Math.max(0, needed - room[side]);
-  const top = Math.max(chromeSize, Math.min(node.top, floor - height));
+  const top = Math.max(clear.top + margin, Math.min(node.top, floor - height));
   return { side, shift: { x: side === 'right' ? -lacking : lacking, y: top - node.top } };
 }
 

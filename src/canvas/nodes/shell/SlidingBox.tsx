@@ -1,19 +1,21 @@
 import { type ComponentProps, useCallback } from 'react';
+import type { Box } from '@/canvas/model/geometry';
 import { clamp } from '@/canvas/view/flow/boxes';
 import { projection } from '@/canvas/view/flow/projection/projection';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { onScreen } from '@/canvas/view/flow/viewport/viewMath';
+import { clearRoom, onCoversMoved } from '@/kit/covers/covers';
 import { FloatingBox } from './FloatingBox';
+import { showWhole } from './showWhole';
 
 const edgeMargin = 16;
 
 /** How far a panel must move sideways from its node's middle to be seen whole. It stays under the node, and leaves with it. */
-function slideInto(paneWidth: number, node: { x: number; width: number }, width: number): number {
+function slideInto(room: Box, node: Box, width: number): number {
   const centred = node.x + (node.width - width) / 2;
   const slack = Math.abs(width - node.width) / 2;
-  return Math.round(
-    clamp(clamp(centred, edgeMargin, paneWidth - edgeMargin - width) - centred, -slack, slack),
-  );
+  const [first, last] = [room.x + edgeMargin, room.x + room.width - edgeMargin - width];
+  return Math.round(clamp(clamp(centred, first, last) - centred, -slack, slack));
 }
 
 function keepInView(box: HTMLElement, nodeId: string): () => void {
@@ -21,7 +23,8 @@ function keepInView(box: HTMLElement, nodeId: string): () => void {
   function place() {
     const bounds = canvasViewport.boundsOf([nodeId]);
     if (!bounds) return;
-    const shift = slideInto(canvasViewport.size().width, onScreen(bounds, canvasViewport.current()), width);
+    const room = canvasViewport.onPane(clearRoom('card'));
+    const shift = slideInto(room, onScreen(bounds, canvasViewport.current()), width);
     box.style.translate = shift === 0 ? '' : `${shift}px`;
   }
   function measure() {
@@ -30,21 +33,29 @@ function keepInView(box: HTMLElement, nodeId: string): () => void {
   }
   const sizes = new ResizeObserver(measure);
   sizes.observe(box);
-  const stops = [canvasViewport.subscribe(place), projection.subscribe(place), () => sizes.disconnect()];
+  const stops = [
+    canvasViewport.subscribe(place),
+    projection.subscribe(place),
+    onCoversMoved(place),
+    () => sizes.disconnect(),
+    showWhole(box, nodeId),
+  ];
   return () => {
     for (const stop of stops) stop();
   };
 }
 
-/** Hangs under its node. At the canvas's edge it slides sideways, rather than lie under a rail. */
+/** Hangs under its node, where all of it is seen. At the canvas's edge it slides sideways, rather than lie under a rail. */
 export function SlidingBox({
   nodeId,
   children,
   ...props
 }: Omit<ComponentProps<typeof FloatingBox>, 'side'> & { nodeId: string }) {
   const follow = useCallback(
-    (content: HTMLElement | null) =>
-      content?.parentElement ? keepInView(content.parentElement, nodeId) : undefined,
+    (content: HTMLElement | null) => {
+      const box = content?.closest<HTMLElement>('.react-flow__node-toolbar');
+      return box ? keepInView(box, nodeId) : undefined;
+    },
     [nodeId],
   );
   return (

@@ -15,9 +15,6 @@ function pixelsOf(element: HTMLImageElement | HTMLVideoElement): Size {
     : { width: element.videoWidth, height: element.videoHeight };
 }
 
-/** Clears the rail at the right. */
-const railRoom = 40;
-
 /** The view follows a node that grows past its edge: a grid that unfolds, or a result that came in another shape. */
 function keepInView(id: string, { width, height }: Size, hasJustArrived: boolean): void {
   const node = openDocument.node(id);
@@ -26,7 +23,7 @@ function keepInView(id: string, { width, height }: Size, hasJustArrived: boolean
   if (width <= box.width && height <= box.height) return;
   // A result comes unasked: the canvas must not move under a pressed button, nor to a node that the user has left.
   const isWatched = hasJustArrived && isInView(box) && !document.body.matches(':active');
-  if (isWatched || isGridOpen(node.data)) revealRect({ ...box, width: width + railRoom, height });
+  if (isWatched || isGridOpen(node.data)) revealRect({ ...box, width, height });
 }
 
 /** Gives a node the shape of its medium, or of its grid of pictures. That is no undo step. */

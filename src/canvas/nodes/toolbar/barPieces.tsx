@@ -2,36 +2,27 @@ import { ChevronDown, type LucideIcon } from 'lucide-react';
 import { type ButtonHTMLAttributes, type ReactNode, type Ref, useLayoutEffect, useRef } from 'react';
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
-import { heightAboveConsole } from '@/canvas/view/flow/viewport/consoleBar';
+import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
+import { clearRoom, coversCanvas, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
+import type { Edges } from '@/kit/overlays/place';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import styles from './bar.module.css';
 
 const edgeMargin = 8;
 
-/** The canvas has bars of its own up there. */
-const topBarHeight = 48;
-
-/** The rail at the right floats over the canvas, and would cover a bar's last button. */
-const railWidth = 52;
-
-/** How far a stretch must move to lie between two ends. The first end wins. */
-const shiftInto = (start: number, end: number, min: number, max: number) =>
-  Math.max(min + edgeMargin - start, Math.min(0, max - edgeMargin - end));
-
-const overlap = (a: DOMRect, b: DOMRect) =>
+const overlap = (a: Edges, b: Edges) =>
   a.right > b.left && a.left < b.right && a.bottom > b.top && a.top < b.bottom;
 
 /** A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar leaves with it. */
 function keepInView(seat: HTMLElement, bar: HTMLElement) {
-  const canvas = canvasViewport.element();
   const node = findNodeElement(seat.closest<HTMLElement>('[data-id]')?.dataset.id ?? '');
-  if (!canvas || !node) return;
-  const view = canvas.getBoundingClientRect();
-  bar.style.maxWidth = `${view.width - railWidth - 2 * edgeMargin}px`;
+  if (!node) return;
+  const room = clearRoom('bar');
+  bar.style.maxWidth = `${room.right - room.left - 2 * edgeMargin}px`;
   const own = seat.getBoundingClientRect();
-  const x = shiftInto(own.left, own.right, view.left, view.right - railWidth);
-  const y = shiftInto(own.top, own.bottom, view.top + topBarHeight, view.top + heightAboveConsole(canvas));
-  bar.style.translate = overlap(node.getBoundingClientRect(), view) ? `${x}px ${y}px` : '';
+  const x = shiftInto(own.left, own.right, room.left + edgeMargin, room.right - edgeMargin);
+  const y = shiftInto(own.top, own.bottom, room.top + edgeMargin, room.bottom - edgeMargin);
+  bar.style.translate = overlap(node.getBoundingClientRect(), wholeCanvas()) ? `${x}px ${y}px` : '';
 }
 
 /** The row of controls that floats at a node. `lift` raises it, in pixels of the screen. */
@@ -51,15 +42,17 @@ export function FloatingBar({
     const place = () => seatRef.current && barRef.current && keepInView(seatRef.current, barRef.current);
     place();
     // The seat follows the view a moment later.
-    const stop = canvasViewport.subscribe(() => {
+    function placeSoon() {
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(place);
-    });
+    }
+    const stops = [canvasViewport.subscribe(placeSoon), onCoversMoved(placeSoon)];
     return () => {
-      stop();
+      for (const stop of stops) stop();
       cancelAnimationFrame(frame);
     };
   });
+  useLayoutEffect(() => coversCanvas('bar')(barRef.current), []);
   return (
     <div ref={seatRef} className={styles.seat} style={{ marginBottom: lift }}>
       <div ref={barRef} role="toolbar" aria-label={label} className={styles.bar}>

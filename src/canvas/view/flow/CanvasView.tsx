@@ -1,7 +1,8 @@
 import { type NodeTypes, ReactFlowProvider } from '@xyflow/react';
-import { type MouseEvent, type ReactNode, useMemo, useState } from 'react';
+import { type MouseEvent, type ReactNode, useCallback, useMemo, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasViewport } from '@/canvas/model/records';
+import { canvasGround, clearRoom } from '@/kit/covers/covers';
 import { isTypingTarget } from '@/kit/keys';
 import { useCanvasMenu } from '../menus/openMenu';
 import { CanvasFlow } from './CanvasFlow';
@@ -15,7 +16,7 @@ import { Overview } from './overview/Overview';
 import { MediaPreview } from './preview/MediaPreviewModal';
 import { createLayout } from './projection/layout';
 import { isCanvasFocusTarget } from './selecting/clicks';
-import { heightAboveConsole } from './viewport/consoleBar';
+import { canvasViewport } from './viewport/canvasViewport';
 import { Grid } from './viewport/Grid';
 import { fitted } from './viewport/viewMath';
 
@@ -28,11 +29,9 @@ export interface CanvasViewProps {
   children?: ReactNode;
 }
 
-function openingViewport(element: HTMLElement, fits: boolean): CanvasViewport {
+function openingViewport(fits: boolean): CanvasViewport {
   const bounds = fits && createLayout(openDocument.nodes, []).bounds;
-  return bounds
-    ? fitted(bounds, { width: element.clientWidth, height: heightAboveConsole(element) })
-    : openDocument.viewport;
+  return bounds ? fitted(bounds, canvasViewport.onPane(clearRoom())) : openDocument.viewport;
 }
 
 /** Keys go to the canvas after a click on it, unless the click has put the caret somewhere or opened a menu. */
@@ -49,14 +48,15 @@ const isTypingWithin = (canvas: Element) =>
 /** The open document as a canvas. */
 export function CanvasView({ nodeTypes, fitsAtStart, children }: CanvasViewProps) {
   const [element, setElement] = useState<HTMLElement | null>(null);
-  const initialViewport = useMemo(
-    () => element && openingViewport(element, fitsAtStart),
-    [element, fitsAtStart],
-  );
+  const initialViewport = useMemo(() => element && openingViewport(fitsAtStart), [element, fitsAtStart]);
+  const takeElement = useCallback((canvas: HTMLElement | null) => {
+    setElement(canvas);
+    return canvasGround(canvas);
+  }, []);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the click only brings the keyboard here
     <div
-      ref={setElement}
+      ref={takeElement}
       role="application"
       aria-label="画布"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the canvas takes the keys of its commands

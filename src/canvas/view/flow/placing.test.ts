@@ -22,7 +22,7 @@ test.each([
   ['beyond the right and the top', box(1000, -50), { x: -124, y: 74 }],
   ['wider than the view', box(300, 100, 2000), { x: -276, y: 0 }],
 ])('revealing a box that is %s', (_, hidden, moved) => {
-  expect(revealing(hidden, { x: 0, y: 0, zoom: 1 }, { width: 1000, height: 600 })).toEqual({
+  expect(revealing(hidden, { x: 0, y: 0, zoom: 1 }, box(0, 0, 1000, 600))).toEqual({
     ...moved,
     zoom: 1,
   });

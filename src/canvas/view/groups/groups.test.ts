@@ -103,8 +103,8 @@ describe('a selection', () => {
     { at: [0, 300], pane: 310, place: { x: 5, y: 252 } },
   ])('at $at keeps its bar in a pane of $pane', ({ at: [x = 0, y = 0], pane, place }) => {
     const bar = { width: 300, height: 40 };
-    expect(placeAboveSelection({ x, y, width: 200, height: 200 }, bar, { width: pane, height: 600 })).toEqual(
-      place,
-    );
+    expect(
+      placeAboveSelection({ x, y, width: 200, height: 200 }, bar, { x: 0, y: 0, width: pane, height: 600 }),
+    ).toEqual(place);
   });
 });

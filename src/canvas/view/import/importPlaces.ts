@@ -1,6 +1,7 @@
 import { newNodeSize } from '@/canvas/model/commands/addNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { Point, Size } from '@/canvas/model/records';
+import { centreOf } from '../flow/boxes';
 import { canvasPointer, canvasViewport } from '../flow/viewport/canvasViewport';
 
 /** Wide enough for the widest node that a medium makes. */
@@ -16,8 +17,8 @@ export function importGridCell(base: Point, index: number, count: number): Point
 
 /** The corner of a block in the middle of what the user sees. */
 export function viewCentrePoint(block: Size = newNodeSize): Point {
-  const [{ x, y, zoom }, { width, height }] = [canvasViewport.current(), canvasViewport.freeSize()];
-  return { x: (width / 2 - x) / zoom - block.width / 2, y: (height / 2 - y) / zoom - block.height / 2 };
+  const { x, y } = centreOf(canvasViewport.clearView());
+  return { x: x - block.width / 2, y: y - block.height / 2 };
 }
 
 /** At the pointer, else in the middle. What is pasted again and again fans out, so that no copy hides another. */

@@ -5,10 +5,10 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { checkReferenceAccepted } from '@/generation/rules/referenceAcceptance';
 import { toast } from '@/kit/dialogs/toast';
-import { canvasViewport } from '../flow/viewport/canvasViewport';
 import { discardNode } from '../results/pendingNodes';
 import { handleDragEnter, handleDragOver, handleDrop } from './drops';
 import { importIntoNode } from './importFiles';
+import { viewCentrePoint } from './importPlaces';
 import { inspectFile } from './inspectFile';
 import { handleClipboardPaste, handlePasteInConsole } from './pastes';
 
@@ -17,7 +17,7 @@ function startReferenceUploads(): () => void {
   const madeForFile = new Set<string>();
   return startReferenceWiring({
     document: openDocument,
-    paneSize: canvasViewport.freeSize,
+    centreOfView: viewCentrePoint,
     connectEdge,
     disconnectEdge,
     checkReferenceAccepted,

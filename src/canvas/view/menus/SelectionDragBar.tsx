@@ -1,6 +1,7 @@
 import { Scissors } from 'lucide-react';
 import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
+import { coversCanvas } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
 import { resolveAssetUrl } from '@/storage/media/displayUrl';
 import { commandNeighbours } from '../commands/neighbours';
@@ -25,7 +26,13 @@ export function SelectionDragBar() {
   const { id, videoUrl, canFold } = node;
   const { foldBy } = commandNeighbours;
   return (
-    <div role="toolbar" aria-label="选中的节点" className={styles.bar} style={{ zIndex: zLayers.CHROME }}>
+    <div
+      ref={coversCanvas('rail')}
+      role="toolbar"
+      aria-label="选中的节点"
+      className={styles.bar}
+      style={{ zIndex: zLayers.CHROME }}
+    >
       <span>
         已选择 <b>1</b> 个节点
       </span>

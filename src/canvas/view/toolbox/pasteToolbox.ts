@@ -6,7 +6,7 @@ import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
 import { nodeDisplaySize } from '@/canvas/model/geometry';
 import { withData } from '@/canvas/model/nodeData';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import type { Point, Size } from '@/canvas/model/records';
+import type { Point } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
@@ -14,18 +14,11 @@ import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { migrateNodesAcrossProjects } from '@/projects/packages/migrateNodes';
 import { type ToolboxRecord, toolboxStore } from '@/storage/collections/toolboxStore';
 import { assetManager } from '@/storage/services';
-import { centreOf } from '../flow/boxes';
-import { canvasViewport } from '../flow/viewport/canvasViewport';
-import { visibleBox } from '../flow/viewport/viewMath';
+import { viewCentrePoint } from '../import/importPlaces';
 import type { ToolboxPasteRequest } from './events';
 import { contentOf } from './records';
 
 const log = createLog('toolbox');
-
-function inMiddleOfView({ width, height }: Size): Point {
-  const { x, y } = centreOf(visibleBox(canvasViewport.current(), canvasViewport.freeSize()));
-  return { x: x - width / 2, y: y - height / 2 };
-}
 
 function copyOf(record: ToolboxRecord, flowPoint: Point | undefined) {
   const { nodes, connections, rootGroupId } = contentOf(record);
@@ -33,7 +26,7 @@ function copyOf(record: ToolboxRecord, flowPoint: Point | undefined) {
   const root = copy.nodes.find(({ id }) => id === copy.idMap.get(rootGroupId));
   if (!root) throw new Error(`工具箱「${record.name}」的内容缺少根组`);
   const linked = copy.nodes.map(node => (node === root ? withData(root, { toolboxId: record.id }) : node));
-  const placed = placePastedNodes(linked, flowPoint ?? inMiddleOfView(nodeDisplaySize(root)));
+  const placed = placePastedNodes(linked, flowPoint ?? viewCentrePoint(nodeDisplaySize(root)));
   return { rootId: root.id, nodes: placed, connections: copy.connections };
 }
 

@@ -8,9 +8,9 @@ import { PromptFocusDock } from './PromptFocusDock';
 test('the dock keeps the width that the hand gives it, and leaves Escape to an open menu', async () => {
   await page.viewport(1400, 800);
   writeSetting(settingsKeys.promptFocusWidth, '5000');
-  const [onWidthChange, onClose] = [vi.fn(), vi.fn()];
+  const onClose = vi.fn();
   await render(
-    <PromptFocusDock charCount={0} onWidthChange={onWidthChange} onClose={onClose}>
+    <PromptFocusDock charCount={0} onClose={onClose}>
       <PromptField prompt="" tokens={[]} onChange={() => {}} />
     </PromptFocusDock>,
   );
@@ -19,7 +19,6 @@ test('the dock keeps the width that the hand gives it, and leaves Escape to an o
     await handle.dblClick();
     // The handle must have come to rest before it is aimed at again.
     await expect.poll(() => handle.element().parentElement?.offsetWidth).toBe(width);
-    expect(onWidthChange).toHaveBeenLastCalledWith(width);
   }
   await userEvent.dragAndDrop(handle, page.getByText('0 字'));
   await expect.poll(() => Number(readSetting(settingsKeys.promptFocusWidth))).toBeLessThan(700);

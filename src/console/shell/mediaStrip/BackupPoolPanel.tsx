@@ -1,5 +1,6 @@
 import { ArrowDownUp, ListPlus, X } from 'lucide-react';
 import { IconButton } from '@/kit/controls/IconButton';
+import { coversCanvas } from '@/kit/covers/covers';
 import {
   clearBackupPool,
   handleAddAllBackup,
@@ -21,7 +22,7 @@ export function BackupPoolPanel() {
   const canAdd = useReferences(references => references.backupAddPlan.addedIds.length > 0);
   if (items.length === 0) return null;
   return (
-    <section className={styles.pool} aria-label="备选池">
+    <section ref={coversCanvas('strip')} className={styles.pool} aria-label="备选池">
       <h3 title="不参与本次生成，点击缩略图提升入选中区">备选</h3>
       <ThumbList
         items={items}

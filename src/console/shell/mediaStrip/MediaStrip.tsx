@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useShallow } from 'zustand/shallow';
 import { mediaKindWords } from '@/generation/prompt/referenceTokens';
 import { Button } from '@/kit/controls/Button';
+import { coversCanvas } from '@/kit/covers/covers';
 import { clearRecentClicks, focusNode } from '../../references/pool/actions';
 import { mediaKinds } from '../../references/selection/kinds';
 import { useReferences } from '../../references/store';
@@ -29,7 +30,7 @@ export function MediaStrip() {
   if (openId && !open) setOpenId(null);
   if (tabs.length === 0) return null;
   return (
-    <div className={styles.mediaStrip} data-media-strip="true">
+    <div ref={coversCanvas('strip')} className={styles.mediaStrip} data-media-strip="true">
       {open && (
         <div key={open.id} className={styles.drawer}>
           <ThumbList items={open.items} size={56} dragKind="strip" onPick={item => focusNode(item.nodeId)} />

@@ -3,14 +3,12 @@ import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { useNodeRegistry } from '@/canvas/nodes/registry/nodeRegistry';
 import { PluggedPart } from '@/canvas/nodes/registry/PluggedPart';
 import type { NodeView } from '@/canvas/nodes/registry/records';
-import { isJustMade } from '@/canvas/nodes/shell/isJustMade';
 import { useConsolePanels } from '@/console/options/panels/useConsolePanels';
 import { PromptTool } from '@/console/prompt/PromptTools';
 import { resetCard } from '../state/actions';
 import { type Card, createCard } from '../state/card';
 import { type CardHistory, startCardHistory } from '../state/history';
 import { endPicking, followMentions } from '../state/references';
-import { bringIntoView } from './bringIntoView';
 import { CardControls } from './CardControls';
 import { CardOptions } from './CardOptions';
 import { CardPrompt } from './CardPrompt';
@@ -56,15 +54,6 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const [isExpanded, setExpanded] = useState(false);
   const [showNodeInfo, setShowNodeInfo] = useState(false);
   const NodeInfo = useNodeRegistry(({ panels }) => (node.data.apiModel ? panels.genInfo?.Panel : undefined));
-
-  // An empty node is of no use without its card. Older nodes are only selected, and the canvas stays where it is,
-  // until their details unfold at the card's foot.
-  const [isNew] = useState(() => node.data.configNode && isJustMade(node.id));
-  useEffect(() => {
-    if (!isNew && !showNodeInfo) return;
-    const frame = requestAnimationFrame(() => bringIntoView(root.current));
-    return () => cancelAnimationFrame(frame);
-  }, [isNew, showNodeInfo]);
 
   function reset() {
     panels.closeAllPanels();

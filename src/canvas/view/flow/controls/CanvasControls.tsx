@@ -1,7 +1,8 @@
 import { ChevronLeft, ChevronRight, ListTree, Map as MapIcon } from 'lucide-react';
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { useIconMagnifier } from '@/kit/controls/useIconMagnifier';
+import { coversCanvas } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
 import { viewNeighbours } from '../../neighbours';
 import { canvasViewport } from '../viewport/canvasViewport';
@@ -18,6 +19,7 @@ const barHeight = 36;
 /** The small bar at the lower left: zoom, minimap and directory. Collapsed, it takes the minimap with it. */
 export function CanvasControls() {
   const bar = useRef<HTMLDivElement>(null);
+  useEffect(() => coversCanvas('controls')(bar.current), []);
   const { isCollapsed, showMiniMap } = useControlFlags();
   const { offset, bottom, isDragging, startDrag } = useBarPlacement(bar, isCollapsed);
   useIconMagnifier(bar, '.ctl-body > button', 'x');

@@ -2,6 +2,7 @@ import { type MouseEvent, type PointerEvent, useEffect, useRef } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { coversCanvas } from '@/kit/covers/covers';
 import { themeStore } from '@/kit/theme/themeStore';
 import { zLayers } from '@/kit/zLayers';
 import { boxAround, grown } from '../boxes';
@@ -101,6 +102,7 @@ export function MiniMap({ left, bottom }: { left: number; bottom: number }) {
 
   return (
     <div
+      ref={coversCanvas('controls')}
       role="img"
       aria-label="小地图"
       className={styles.miniMap}

@@ -6,19 +6,20 @@ import {
   useState,
 } from 'react';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
-import { coveringConsoleRect, findConsoleBar, watchConsoleBar } from '../viewport/consoleBar';
+import { coverPlaces, coversMoved, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
 import { barBaseLeft, clampBarOffset, defaultBarBottom } from './barPlacement';
 
 const readOffset = () => Number.parseInt(readSetting(settingsKeys.canvasControlsOffset) ?? '', 10) || 0;
 const storeOffset = (offset: number) => writeSetting(settingsKeys.canvasControlsOffset, String(offset));
 
+const consolePlace = () => coverPlaces('console')[0];
+
 function allowedOffset(requested: number, bar: HTMLElement): number {
-  const canvas = bar.offsetParent?.getBoundingClientRect();
-  if (!canvas) return requested;
-  const [own, other] = [bar.getBoundingClientRect(), coveringConsoleRect()];
+  const canvas = wholeCanvas();
+  const [own, other] = [bar.getBoundingClientRect(), consolePlace()];
   const isInBand = other && other.top < own.bottom && own.top < other.bottom;
   const offset = clampBarOffset(requested, {
-    canvasWidth: canvas.width,
+    canvasWidth: canvas.right - canvas.left,
     barWidth: own.width,
     toggleWidth: bar.querySelector<HTMLElement>('.ctl-toggle')?.offsetWidth ?? 0,
     dock: isInBand ? { left: other.left - canvas.left, right: other.right - canvas.left } : undefined,
@@ -27,24 +28,20 @@ function allowedOffset(requested: number, bar: HTMLElement): number {
 }
 
 /** The bar's lower edge lines up with the console's. */
-function bottomOffset(canvas: Element): number {
-  const other = findConsoleBar();
-  if (!other?.offsetHeight || other.dataset.bottombarDocked === 'left') return defaultBarBottom;
-  return Math.max(
-    24,
-    Math.round(canvas.getBoundingClientRect().bottom - other.getBoundingClientRect().bottom),
-  );
+function bottomOffset(): number {
+  const other = consolePlace();
+  return other ? Math.max(24, Math.round(wholeCanvas().bottom - other.bottom)) : defaultBarBottom;
 }
 
 /**
  * Where the console leaves no room beside it, the bar stands on top of it. Answers that height, and lets what else
  * stands there begin to the right of the bar.
  */
-function stepOntoConsole(canvas: Element, bar: HTMLElement): number | undefined {
-  const [room, other] = [canvas.getBoundingClientRect(), coveringConsoleRect()];
+function stepOntoConsole(bar: HTMLElement): number | undefined {
+  const [room, other] = [wholeCanvas(), consolePlace()];
   const reach = room.left + barBaseLeft + bar.offsetWidth + 8;
   const isCramped = other !== undefined && other.left < reach;
-  findConsoleBar()?.parentElement?.style.setProperty('--canvas-controls-reach', `${isCramped ? reach : 0}px`);
+  document.documentElement.style.setProperty('--canvas-controls-reach', `${isCramped ? reach : 0}px`);
   return isCramped ? Math.round(room.bottom - other.top + 8) : undefined;
 }
 
@@ -57,17 +54,21 @@ export function useBarPlacement(bar: RefObject<HTMLElement | null>, isCollapsed:
   // biome-ignore lint/correctness/useExhaustiveDependencies: collapsing changes the bar's width
   useLayoutEffect(() => {
     const element = bar.current;
-    const canvas = element?.offsetParent;
-    if (!element || !canvas) return;
-    return watchConsoleBar(canvas, () => {
-      const onConsole = stepOntoConsole(canvas, element);
-      setBottom(onConsole ?? bottomOffset(canvas));
+    if (!element) return;
+    function place(element: HTMLElement) {
+      const onConsole = stepOntoConsole(element);
+      setBottom(onConsole ?? bottomOffset());
       const allowed = onConsole === undefined ? allowedOffset(readOffset(), element) : 0;
       setOffset(allowed);
       // Were the old place kept, the bar would follow a console that makes way for the minimap.
       if (onConsole === undefined) storeOffset(allowed);
-    });
+    }
+    place(element);
+    return onCoversMoved(() => place(element));
   }, [bar, isCollapsed]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: others keep clear of the bar, wherever it stands
+  useEffect(coversMoved, [offset, bottom]);
 
   useEffect(() => {
     const element = bar.current;

@@ -1,13 +1,12 @@
 import { X } from 'lucide-react';
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import type { Point } from '@/canvas/model/records';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { clearRoom, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
-import { clamp } from '../boxes';
 import { projection } from '../projection/projection';
 import { canvasViewport } from '../viewport/canvasViewport';
-import { coveringConsoleRect, watchConsoleBar } from '../viewport/consoleBar';
 import { findNearestNode } from './findNearestNode';
 import styles from './notices.module.css';
 
@@ -43,17 +42,10 @@ export function OffscreenNodeFinder() {
   return nearest && !isDismissed && <FinderBar nearest={nearest} onDismiss={() => setDismissed(true)} />;
 }
 
-function distanceFromBottom(canvas: Element): number {
-  const [{ bottom, height }, top] = [canvas.getBoundingClientRect(), coveringConsoleRect()?.top];
-  return Math.round(clamp(top === undefined ? 80 : bottom - top + 12, 24, height - 64));
-}
+const distanceFromBottom = () => Math.round(wholeCanvas().bottom - clearRoom().bottom + 12);
 
 function FinderBar({ nearest, onDismiss }: { nearest: Point; onDismiss: () => void }) {
-  const [bottom, setBottom] = useState(80);
-  useLayoutEffect(() => {
-    const canvas = canvasViewport.element();
-    return canvas && watchConsoleBar(canvas, () => setBottom(distanceFromBottom(canvas)));
-  }, []);
+  const bottom = useSyncExternalStore(onCoversMoved, distanceFromBottom);
   return (
     <div role="status" className={styles.finder} style={{ bottom, zIndex: zLayers.CHROME }}>
       当前视窗没有节点

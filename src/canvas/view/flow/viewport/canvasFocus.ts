@@ -53,7 +53,7 @@ export function startCanvasFocus(): () => void {
     orvex_reveal_rect(box) {
       if (![box.x, box.y, box.width, box.height].every(Number.isFinite)) return;
       const viewport = canvasViewport.current();
-      const next = revealing(box, viewport, canvasViewport.freeSize());
+      const next = revealing(box, viewport, canvasViewport.clearBox());
       if (next.x !== viewport.x || next.y !== viewport.y) canvasViewport.moveTo(next, durationMs);
     },
   });

@@ -3,10 +3,11 @@ import { createListeners } from '@/canvas/model/listeners';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasViewport, Point, Size } from '@/canvas/model/records';
 import { markOperation } from '@/common/recentOperations';
+import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';
+import type { Edges } from '@/kit/overlays/place';
 import { boxAround, clamp } from '../boxes';
 import { projection } from '../projection/projection';
-import { heightAboveConsole } from './consoleBar';
-import { centredOn, type FitOptions, fitted, visibleBox, zoomedAt, zoomLimits } from './viewMath';
+import { centredOn, type FitOptions, fitted, onCanvas, visibleBox, zoomedAt, zoomLimits } from './viewMath';
 
 /** The canvas that is on screen. */
 export interface Pane {
@@ -37,9 +38,13 @@ const current = () => pane?.viewport() ?? openDocument.viewport;
 const size = () => pane?.size() ?? { width: window.innerWidth, height: window.innerHeight };
 const corner = (): Point => pane?.element.getBoundingClientRect() ?? { x: 0, y: 0 };
 
-function freeSize(): Size {
-  return pane ? { width: size().width, height: heightAboveConsole(pane.element) } : size();
+/** A part of the window in the pixels of the pane. */
+function onPane({ left, top, right, bottom }: Edges): Box {
+  const origin = wholeCanvas();
+  return { x: left - origin.left, y: top - origin.top, width: right - left, height: bottom - top };
 }
+
+const clearBox = (): Box => (pane ? onPane(clearRoom()) : { x: 0, y: 0, ...size() });
 
 /** The zoom that the last move leads to, and when it is there. */
 let heading = { zoom: 1, arrivesAt: 0 };
@@ -81,8 +86,13 @@ export const canvasViewport = {
   subscribe: listeners.add,
   current,
   size,
-  /** The size of the part above the console. */
-  freeSize,
+  /** The part of the pane that nothing covers. */
+  clearBox,
+  /** The same part, in the canvas's own coordinates. */
+  clearView: () => onCanvas(clearBox(), current()),
+  /** Where cards lie, in the canvas's own coordinates. They move with it, so no pan brings out what is under them. */
+  coveredByCards: () => coverPlaces('card').map(place => onCanvas(onPane(place), current())),
+  onPane,
   /** The element that takes the canvas's keys, drops and pastes; nothing while no canvas is on screen. */
   element: () => pane?.element,
   visibleBox: () => visibleBox(current(), size()),
@@ -94,12 +104,14 @@ export const canvasViewport = {
   },
 
   moveTo,
+  /** How long the last move still takes. The user's own moves don't count. */
+  msToArrival: () => Math.max(0, heading.arrivesAt - performance.now()),
   allowedZoom,
   zoomTo,
   zoomIn: () => zoomBy(zoomStep),
   zoomOut: () => zoomBy(1 / zoomStep),
   centreOn(point: Point, durationMs = stepMs, zoom = current().zoom) {
-    moveTo(centredOn(point, zoom, freeSize()), durationMs);
+    moveTo(centredOn(point, zoom, clearBox()), durationMs);
   },
   /** Shows the given nodes, or all. */
   fitView({
@@ -108,7 +120,7 @@ export const canvasViewport = {
     ...fit
   }: FitOptions & { nodeIds?: string[]; durationMs?: number } = {}) {
     const box = nodeIds ? boundsOf(nodeIds) : projection.layout().bounds;
-    if (box) moveTo(fitted(box, freeSize(), fit), durationMs);
+    if (box) moveTo(fitted(box, clearBox(), fit), durationMs);
   },
 };
 

@@ -1,12 +1,12 @@
 import type { useReactFlowStoreApi } from '@xyflow/react';
 import { openDocument } from '@/canvas/model/openDocument';
-import { provideVisibleArea } from '@/canvas/model/placement/placeNearAnchor';
+import { provideShownCanvas } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasViewport } from '@/canvas/model/records';
+import { coversMoved } from '@/kit/covers/covers';
 import { canvasLodStore } from '../../modes/levelOfDetail';
 import { setGesture } from '../gestures/interactionFlags';
 import { projection } from '../projection/projection';
 import { attachPane, canvasViewport } from './canvasViewport';
-import { visibleBox } from './viewMath';
 
 export type Kit = ReturnType<typeof useReactFlowStoreApi>;
 
@@ -55,6 +55,7 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
       resting = setTimeout(() => {
         setGesture('move', false);
         rememberViewport();
+        coversMoved();
       }, restMs);
     }
     canvasLodStore.applyZoom(zoom);
@@ -72,10 +73,12 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
       const { viewport } = openDocument;
       if (!isSameViewport(viewport, canvasViewport.current())) canvasViewport.moveTo(viewport);
     }),
-    provideVisibleArea(() => {
-      const { x, y, width, height } = visibleBox(canvasViewport.current(), canvasViewport.freeSize());
-      return { left: x, top: y, width, height };
+    provideShownCanvas(() => {
+      const { x, y, width, height } = canvasViewport.clearView();
+      return { clear: { left: x, top: y, width, height }, covered: canvasViewport.coveredByCards() };
     }),
+    // Cards have come to lie elsewhere.
+    projection.subscribe(coversMoved),
     pane.detach,
   ];
   pane.announce();

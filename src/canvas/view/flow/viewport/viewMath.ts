@@ -14,8 +14,21 @@ export function onScreen(box: Box, { x, y, zoom }: CanvasViewport): Box {
   return { x: box.x * zoom + x, y: box.y * zoom + y, width: box.width * zoom, height: box.height * zoom };
 }
 
-export function centredOn(point: Point, zoom: number, { width, height }: Size): CanvasViewport {
-  return { x: width / 2 - point.x * zoom, y: height / 2 - point.y * zoom, zoom };
+/** A part of the pane in the canvas's own coordinates. */
+export function onCanvas(part: Box, { x, y, zoom }: CanvasViewport): Box {
+  return {
+    x: (part.x - x) / zoom,
+    y: (part.y - y) / zoom,
+    width: part.width / zoom,
+    height: part.height / zoom,
+  };
+}
+
+/** Some room of the pane, from its corner when it tells no other place. */
+type Room = Size & Partial<Point>;
+
+export function centredOn(point: Point, zoom: number, { x = 0, y = 0, width, height }: Room): CanvasViewport {
+  return { x: x + width / 2 - point.x * zoom, y: y + height / 2 - point.y * zoom, zoom };
 }
 
 export interface FitOptions {
@@ -26,11 +39,11 @@ export interface FitOptions {
 
 export function fitted(
   box: Box,
-  pane: Size,
+  room: Room,
   { padding = 0.2, maxZoom = 1 }: FitOptions = {},
 ): CanvasViewport {
-  const zoom = Math.min(pane.width / box.width, pane.height / box.height) / (1 + padding);
-  return centredOn(centreOf(box), clamp(zoom, zoomLimits.smallest, maxZoom), pane);
+  const zoom = Math.min(room.width / box.width, room.height / box.height) / (1 + padding);
+  return centredOn(centreOf(box), clamp(zoom, zoomLimits.smallest, maxZoom), room);
 }
 
 /** What lies under this point of the pane stays there. */
@@ -41,18 +54,20 @@ export function zoomedAt(viewport: CanvasViewport, point: Point, zoom: number): 
 
 const revealMargin = 24;
 
-function shiftInto(start: number, length: number, room: number): number {
-  if (start < revealMargin) return revealMargin - start;
-  // The left and the top edge win when not all can be seen.
-  return Math.max(revealMargin - start, Math.min(0, room - revealMargin - start - length));
+/** How far a stretch must move to lie between two ends. The first end wins when not all can be seen. */
+export function shiftInto(start: number, end: number, first: number, last: number): number {
+  return start < first ? first - start : Math.max(first - start, Math.min(0, last - end));
 }
 
-/** The viewport moved just far enough to show the box. */
-export function revealing(box: Box, viewport: CanvasViewport, pane: Size): CanvasViewport {
-  const { x, y, width, height } = onScreen(box, viewport);
-  return {
-    x: viewport.x + shiftInto(x, width, pane.width),
-    y: viewport.y + shiftInto(y, height, pane.height),
-    zoom: viewport.zoom,
-  };
+/** The viewport moved just far enough to show the box in that room. */
+export function revealing(box: Box, viewport: CanvasViewport, room: Box): CanvasViewport {
+  const seen = onScreen(box, viewport);
+  const shift = (side: 'x' | 'y', length: 'width' | 'height') =>
+    shiftInto(
+      seen[side],
+      seen[side] + seen[length],
+      room[side] + revealMargin,
+      room[side] + room[length] - revealMargin,
+    );
+  return { x: viewport.x + shift('x', 'width'), y: viewport.y + shift('y', 'height'), zoom: viewport.zoom };
 }

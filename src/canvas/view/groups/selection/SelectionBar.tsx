@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { Size } from '@/canvas/model/records';
+import { clearRoom } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
 import { followSelection, onPane, placeAboveSelection } from './followSelection';
@@ -8,16 +8,12 @@ import styles from './selection.module.css';
 /** Names stand this far above their nodes. */
 const nameHeight = 24;
 
-/** The right rail floats over the pane, at the edge of a console that is docked there. */
-function roomForBar(): Size {
-  const free = canvasViewport.freeSize();
-  const [pane, rail] = [canvasViewport.element(), document.querySelector('[data-rail=right]')];
-  if (!pane || !rail) return free;
-  return { ...free, width: rail.getBoundingClientRect().left - pane.getBoundingClientRect().left };
-}
-
 const aboveSelection = followSelection((bounds, size) =>
-  placeAboveSelection(onPane({ ...bounds, y: bounds.y - nameHeight }), size, roomForBar()),
+  placeAboveSelection(
+    onPane({ ...bounds, y: bounds.y - nameHeight }),
+    size,
+    canvasViewport.onPane(clearRoom('bar')),
+  ),
 );
 
 /** A toolbar that floats above the selection. */

@@ -4,23 +4,25 @@ import type { Point, Size } from '@/canvas/model/records';
 import { clamp } from '../../flow/boxes';
 import { projection } from '../../flow/projection/projection';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
+import { onScreen } from '../../flow/viewport/viewMath';
 
 const margin = 12;
 const gap = 8;
 
 /** A box of the canvas in the pixels of its pane. */
-export function onPane(box: Box): Box {
-  const { x, y, zoom } = canvasViewport.current();
-  return { x: box.x * zoom + x, y: box.y * zoom + y, width: box.width * zoom, height: box.height * zoom };
-}
+export const onPane = (box: Box): Box => onScreen(box, canvasViewport.current());
 
-/** Centred above the selection, and inside the pane as far as it fits. */
-export function placeAboveSelection(selection: Box, bar: Size, pane: Size): Point {
-  const [right, bottom] = [pane.width - margin - bar.width, pane.height - margin - bar.height];
+/** Centred above the selection, and inside the room as far as it fits. */
+export function placeAboveSelection(selection: Box, bar: Size, room: Box): Point {
+  const [left, top] = [room.x + margin, room.y + margin];
+  const [right, bottom] = [room.x + room.width - margin, room.y + room.height - margin];
   const centred = selection.x + (selection.width - bar.width) / 2;
   return {
-    x: right < margin ? (pane.width - bar.width) / 2 : clamp(centred, margin, right),
-    y: clamp(selection.y - gap - bar.height, margin, bottom),
+    x:
+      right - bar.width < left
+        ? room.x + (room.width - bar.width) / 2
+        : clamp(centred, left, right - bar.width),
+    y: clamp(selection.y - gap - bar.height, top, bottom - bar.height),
   };
 }
 
