@@ -37,16 +37,22 @@ const areaOf = ({ left, top, right, bottom }: Edges) => Math.max(0, right - left
 const overlap = (a: Edges, b: Edges) =>
   a.right > b.left && a.left < b.right && a.bottom > b.top && a.top < b.bottom;
 
+/** As a plain record: what a `DOMRect` tells can't be spread. */
+function edgesOf(element: HTMLElement): Edges {
+  const { left, top, right, bottom } = element.getBoundingClientRect();
+  return { left, top, right, bottom };
+}
+
 /** The canvas in the pixels of the window; the whole window while there is none. */
 function canvasPlace(): Edges {
-  if (canvas) return canvas.getBoundingClientRect();
+  if (canvas) return edgesOf(canvas);
   return { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight };
 }
 
 /** Nothing for what is put away or lies beside the canvas. */
 function placeOf({ element }: Cover, ground: Edges): Edges | undefined {
   if (element.closest('[inert]')) return undefined;
-  const place = element.getBoundingClientRect();
+  const place = edgesOf(element);
   return areaOf(place) > 0 && overlap(place, ground) ? place : undefined;
 }
 
