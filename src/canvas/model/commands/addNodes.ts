@@ -1,10 +1,20 @@
 import { buildConnection } from '../connections';
 import { normalizeParentNodeOrder } from '../geometry';
 import { createConfigNodeData } from '../newNodeData';
+import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
 import { isCanvasReadonly } from '../readonlyState';
-import type { CanvasConnection, CanvasNode, CanvasNodeData, ContentNode, Point, Size } from '../records';
+import {
+  type CanvasConnection,
+  type CanvasNode,
+  type CanvasNodeData,
+  type ContentNode,
+  isGroup,
+  type Point,
+  type Size,
+} from '../records';
+import { reparentDropped } from '../reparent';
 import { createNewNodeId } from './ids';
 import { selectNodes } from './selectNodes';
 
@@ -39,14 +49,23 @@ export interface Addition {
   recordHistory?: boolean;
 }
 
+/** What lies in a group's frame belongs to it, and moves with it, however it came there. */
+function joinGroups(added: CanvasNode[]): CanvasNode[] {
+  const ids = new Set(added.flatMap(({ id, parentId }) => (parentId ? [] : id)));
+  if (ids.size === 0 || !openDocument.nodes.some(isGroup)) return added;
+  const joined = nodesById(reparentDropped([...openDocument.nodes, ...added], ids));
+  return added.map(node => joined.get(node.id) ?? node);
+}
+
 /** Puts nodes and connections on the canvas as one undo step. False, after telling why, when it is read-only. */
 export function addToCanvas({
-  nodes = [],
+  nodes: given = [],
   connections = [],
   select,
   recordHistory = true,
 }: Addition): boolean {
   if (isCanvasReadonly()) return false;
+  const nodes = joinGroups(given);
   if (recordHistory) {
     undoRouter.recordCanvasNodeMutationHistory({
       beforeNodes: [],

@@ -6,7 +6,7 @@ import { normalizeParentNodeOrder } from '@/canvas/model/geometry';
 import { withData } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasConnection, type CanvasNode, isGroup } from '@/canvas/model/records';
-import { moveInto } from '../flow/moving/reparent';
+import { moveInto } from '@/canvas/model/reparent';
 import { growToHoldMembers } from '../groups/arrangeGroup';
 import type { ToolboxContent } from './records';
 

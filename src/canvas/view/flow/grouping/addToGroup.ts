@@ -3,10 +3,10 @@ import { nodeAbsoluteBox, normalizeParentNodeOrder } from '@/canvas/model/geomet
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNode, isGroup } from '@/canvas/model/records';
+import { moveInto } from '@/canvas/model/reparent';
 import { toast } from '@/kit/dialogs/toast';
 import { growToHoldMembers } from '../../groups/arrangeGroup';
 import { centreOf, squaredDistance } from '../boxes';
-import { moveInto } from '../moving/reparent';
 
 const farthestGroup = 500;
 

@@ -7,9 +7,9 @@ import { type Box, nodeAbsoluteBox, normalizeParentNodeOrder, parentsOf } from '
 import { mapList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
 import { type CanvasNode, type GroupNode, isGroup, type Point } from '@/canvas/model/records';
+import { moveInto } from '@/canvas/model/reparent';
 import { nextGroupLabel } from '../../groups/groupLabel';
 import { boxAround } from '../boxes';
-import { moveInto } from '../moving/reparent';
 
 /** The room between a group's frame and its members is the sum of both. */
 export const groupEdgePadding = 40;

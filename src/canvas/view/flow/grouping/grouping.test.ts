@@ -8,8 +8,8 @@ import { getNodeAbsolutePosition } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNode } from '@/canvas/model/records';
+import { reparentAfterResize } from '@/canvas/model/reparent';
 import { dropNodes } from '../moving/nodeDrag';
-import { reparentAfterResize } from '../moving/reparent';
 import { handleAddNodeToGroup } from './addToGroup';
 import { handleCreateGroup, handleGroupSelected, handleUngroup } from './groupCommands';
 

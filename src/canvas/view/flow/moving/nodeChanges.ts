@@ -6,8 +6,8 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { isGroup } from '@/canvas/model/records';
+import { reparentAfterResize } from '@/canvas/model/reparent';
 import { dragNodeTo, endNodeDrag } from './nodeDrag';
-import { reparentAfterResize } from './reparent';
 
 let isResizing = false;
 

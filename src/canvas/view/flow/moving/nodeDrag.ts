@@ -5,13 +5,13 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode, Point } from '@/canvas/model/records';
+import { reparentDropped } from '@/canvas/model/reparent';
 import { boxAround, centreOf, squaredDistance } from '../boxes';
 import { useControlFlags } from '../controls/controlFlags';
 import { setGesture } from '../gestures/interactionFlags';
 import { type DragFrame, projection } from '../projection/projection';
 import { canvasViewport } from '../viewport/canvasViewport';
 import { alignmentGuideStore } from './alignmentGuideStore';
-import { reparentDropped } from './reparent';
 import { applyGridSnap, applySnapGuides } from './snapping';
 
 const snapPixels = 6;

@@ -20,12 +20,26 @@ const gaps = { rank: 140, node: 70, component: 120 };
 const mostUntangled = 400;
 const packedAspect = 16 / 9;
 
-function untangle({ boxes, links }: LayoutGraph): LayoutBox[] {
+/** What hangs on the same box follows each other in the order of the boxes. Left alone, the library turns it round. */
+function siblingOrder({ boxes, links }: LayoutGraph): { left: string; right: string }[] {
+  const places = new Map(boxes.map(({ id }, place) => [id, place]));
+  const families = [
+    ...[...groupBy(links, ([source]) => source).values()].map(family => family.map(([, target]) => target)),
+    ...[...groupBy(links, ([, target]) => target).values()].map(family => family.map(([source]) => source)),
+  ];
+  return families.flatMap(family => {
+    const sorted = [...new Set(family)].sort((a, b) => (places.get(a) ?? 0) - (places.get(b) ?? 0));
+    return sorted.slice(1).map((right, index) => ({ left: sorted[index] as string, right }));
+  });
+}
+
+function untangle(component: LayoutGraph): LayoutBox[] {
+  const { boxes, links } = component;
   const graph = new Graph();
   graph.setGraph({ rankdir: 'LR', ranksep: gaps.rank, nodesep: gaps.node });
   for (const { id, width, height } of boxes) graph.setNode(id, { width, height });
   for (const [source, target] of links) graph.setEdge(source, target, {});
-  layout(graph);
+  layout(graph, { constraints: siblingOrder(component) });
   return boxes.map(box => {
     const { x, y } = graph.node(box.id);
     return { ...box, x: x - box.width / 2, y: y - box.height / 2 };

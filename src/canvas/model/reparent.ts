@@ -1,12 +1,12 @@
-import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
+import { withCollapsedFoldHostSize } from './folds/deckCard';
 import {
   findContainingGroup,
   getNodeAbsolutePosition,
   normalizeParentNodeOrder,
   placeAtAbsolutePosition,
-} from '@/canvas/model/geometry';
-import { mapList } from '@/canvas/model/lists';
-import { type CanvasNode, isGroup } from '@/canvas/model/records';
+} from './geometry';
+import { mapList } from './lists';
+import { type CanvasNode, isGroup } from './records';
 
 /** The node in another group, or in none, where it was seen before. */
 export function moveInto(node: CanvasNode, groupId: string | null, nodes: readonly CanvasNode[]): CanvasNode {
