@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { createStore, useStore } from 'zustand';
+import { startBurstHistory } from '@/canvas/model/history/burstHistory';
+import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import type { StoryboardShot } from '@/generation/shots/records';
-import { startBurstHistory } from '../prompt/undo/burstHistory';
-import { listenToUndoKeys } from '../prompt/undo/undoKeys';
 
 /**
  * The editor's copy of the shots. It outlives the dialog, so that a stray Escape loses no writing, and follows the

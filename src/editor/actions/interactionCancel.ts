@@ -7,6 +7,9 @@ export function registerInteractionCancel({ fn }: { fn: () => void }): () => voi
   return () => void running.delete(entry);
 }
 
+/** For a `PointerDrag` of the editor. */
+export const offerInteractionCancel = (cancel: () => void) => registerInteractionCancel({ fn: cancel });
+
 /** Cancels the gesture that began last. False when none is running. */
 export function cancelInteraction(): boolean {
   const latest = [...running].at(-1);

@@ -1,7 +1,6 @@
-/** Where the limits cross, the lower one holds. */
-export function clamp(value: number, min: number, max: number): number {
-  return Math.max(min, Math.min(max, value));
-}
+import { clamp } from '@/common/numbers';
+
+export { clamp };
 
 export function greatestCommonDivisor(a: number, b: number): number {
   return b ? greatestCommonDivisor(b, a % b) : a;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { evaluateMathExpression } from '@/kit/number/mathExpression';
 import { formatNumber } from './formatNumber';
-import { evaluateMathExpression } from './mathExpression';
 
 test.each([
   [{ value: 0.1 + 0.2 }, '0.3'],

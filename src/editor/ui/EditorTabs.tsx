@@ -1,6 +1,6 @@
 import type { KeyboardEvent, ReactNode } from 'react';
+import { classNames } from '@/kit/classNames';
 import { neighbourByKey } from '@/kit/controls/neighbour';
-import { classNames } from './classNames';
 import styles from './editorTabs.module.css';
 
 export interface EditorTab<Value extends string> {

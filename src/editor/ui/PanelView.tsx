@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode, Ref } from 'react';
-import { classNames } from './classNames';
+import { classNames } from '@/kit/classNames';
 import styles from './panelView.module.css';
 
 /** Other attributes, such as drop handlers, go to the root. */

@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { createContext, type ReactNode, useContext, useState } from 'react';
+import { classNames } from '@/kit/classNames';
 import { IconButton } from '@/kit/controls/IconButton';
-import { classNames } from './classNames';
 import styles from './section.module.css';
 
 /** For the page's life, so that choosing another element doesn't reopen what the user closed. */

@@ -1,7 +1,7 @@
 import { Eye, EyeOff, X } from 'lucide-react';
 import { type ComponentProps, type MouseEvent, type ReactNode, useState } from 'react';
+import { classNames } from '@/kit/classNames';
 import { IconButton } from '@/kit/controls/IconButton';
-import { classNames } from './classNames';
 import styles from './textInput.module.css';
 
 export interface TextInputProps extends Omit<ComponentProps<'input'>, 'size'> {

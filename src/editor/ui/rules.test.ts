@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { formatColorValue, readTypedColor } from './color/colorValue';
-import { scrubValueThroughRanges } from './number/scrub';
+import { formatColorValue, readTypedColor } from '@/kit/color/colorValue';
+import { scrubValueThroughRanges } from '@/kit/number/scrub';
 import { selectByClick } from './selection/listSelection';
 
 test.each([

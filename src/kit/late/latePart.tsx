@@ -10,43 +10,32 @@ export interface LateFailureProps<Props> {
   given: Props;
 }
 
-type State<Props> =
-  | { Part: ComponentType<Props> }
-  /** The first attempt, for which the nearest `Suspense` waits. */
-  | { first: Promise<void> }
-  | { isRetrying: boolean };
+type State<Props> = { Part: ComponentType<Props> } | { isRetrying: boolean };
 
 interface LatePart<Props> {
-  state: StoreApi<State<Props> | null>;
   load(): Promise<ComponentType<Props>>;
+  /** The first attempt, for which the nearest `Suspense` waits. It never rejects. */
+  first?: Promise<void>;
+  /** How the last attempt went. */
+  state: StoreApi<State<Props>>;
   Failure: ComponentType<LateFailureProps<Props>>;
 }
 
-function loadInto<Props>({ state, load }: LatePart<Props>): Promise<void> {
+function attempt<Props>({ state, load }: LatePart<Props>): Promise<void> {
   return load().then(
     Part => state.setState({ Part }, true),
     () => state.setState({ isRetrying: false }, true),
   );
 }
 
-function stateOf<Props>(part: LatePart<Props>): State<Props> {
-  const { state } = part;
-  if (!state.getState()) state.setState({ first: loadInto(part) }, true);
-  return state.getState() as State<Props>;
-}
-
 function LateView<Props extends object>({ part, given }: { part: LatePart<Props>; given: Props }) {
-  useStore(part.state);
-  let state = stateOf(part);
-  if ('first' in state) {
-    use(state.first);
-    state = stateOf(part);
-  }
+  part.first ??= attempt(part);
+  use(part.first);
+  const state = useStore(part.state);
   if ('Part' in state) return <state.Part {...given} />;
-  if ('first' in state) return null;
   function retry() {
     part.state.setState({ isRetrying: true }, true);
-    void loadInto(part);
+    void attempt(part);
   }
   return <part.Failure onRetry={retry} isRetrying={state.isRetrying} given={given} />;
 }
@@ -59,6 +48,10 @@ export function latePart<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
   Failure: ComponentType<LateFailureProps<Props>> = LateFailure,
 ): FunctionComponent<Props> {
-  const part: LatePart<Props> = { state: createStore<State<Props> | null>(() => null), load, Failure };
+  const part: LatePart<Props> = {
+    load,
+    state: createStore<State<Props>>(() => ({ isRetrying: false })),
+    Failure,
+  };
   return given => createElement(LateView<Props>, { part, given });
 }

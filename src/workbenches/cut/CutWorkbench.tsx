@@ -1,17 +1,14 @@
-import { CircleAlert, Scissors, Upload, X } from 'lucide-react';
+import { Scissors, Upload } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { createSingleFlight } from '@/common/async';
 import { Button } from '@/kit/controls/Button';
-import { IconButton } from '@/kit/controls/IconButton';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
-import { Tooltip } from '@/kit/overlays/Tooltip';
-import { EmptyState } from '@/kit/status/EmptyState';
-import { Spinner } from '@/kit/status/Loading';
 import { zLayers } from '@/kit/zLayers';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { OverlayProps } from '../frame/records';
+import { WorkbenchFrame } from '../frame/WorkbenchFrame';
 import styles from './cut.module.css';
 import { keepKeysInFrame } from './keepKeysInFrame';
 import { useCutInProject } from './useCutInProject';
@@ -56,41 +53,39 @@ export function CutWorkbench({ onClose }: OverlayProps<unknown>) {
     session.current?.send('export.request', undefined);
   }
   return (
-    <section aria-label="剪辑工作台" className={styles.workbench} style={{ zIndex: zLayers.DRAWER }}>
-      <header className={styles.bar}>
-        <Scissors size={15} aria-hidden />
-        <h2>剪辑工作台</h2>
-        <span className={styles.project}>{projectName}</span>
+    <WorkbenchFrame
+      title="剪辑工作台"
+      icon={<Scissors size={15} />}
+      subject={projectName}
+      actions={
         <Button size="sm" iconLeft={<Upload />} disabled={status !== 'connected'} onClick={requestExport}>
           导出
         </Button>
-        <Tooltip content="保存并返回画布" placement="bottom">
-          <IconButton label="关闭剪辑工作台" onClick={close}>
-            <X />
-          </IconButton>
-        </Tooltip>
-      </header>
-      <div className={styles.stage}>
-        {isReady && (
-          <iframe key={attempt} ref={setFrame} title="剪辑工作台" src="./lumaro/index.html" allowFullScreen />
-        )}
-        {status === 'starting' && (
-          <div className={styles.cover}>
-            <Spinner size={24} />
-            正在打开剪辑工作台…
-          </div>
-        )}
-        {status === 'failed' && (
-          <div role="alert" className={styles.cover}>
-            <EmptyState
-              icon={<CircleAlert />}
-              title="剪辑工作台没能启动"
-              hint="已保存的剪辑不受影响。"
-              actions={<Button onClick={() => setAttempt(attempt + 1)}>重试</Button>}
-            />
-          </div>
-        )}
-      </div>
-    </section>
+      }
+      closeHint="保存并返回画布"
+      onClose={close}
+      ownsKeys
+      loading={status === 'starting' ? '正在打开剪辑工作台…' : undefined}
+      failure={
+        status === 'failed'
+          ? {
+              title: '剪辑工作台没能启动',
+              hint: '已保存的剪辑不受影响。',
+              onRetry: () => setAttempt(attempt + 1),
+            }
+          : undefined
+      }
+    >
+      {isReady && (
+        <iframe
+          key={attempt}
+          ref={setFrame}
+          className={styles.page}
+          title="剪辑工作台"
+          src="./lumaro/index.html"
+          allowFullScreen
+        />
+      )}
+    </WorkbenchFrame>
   );
 }

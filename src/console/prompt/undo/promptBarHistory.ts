@@ -1,12 +1,12 @@
 import { create } from 'zustand';
 import type { UndoAvailability } from '@/canvas/model/events';
+import { startBurstHistory } from '@/canvas/model/history/burstHistory';
+import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { storeChangedChoices } from '../../options/storedChoices';
 import type { PromptBarSnapshot } from '../../records';
 import { isSettlingReferences, keepTaskTypeOnce, settleReferences } from '../../references/settle';
 import { useConsole } from '../../store';
-import { startBurstHistory } from './burstHistory';
-import { listenToUndoKeys } from './undoKeys';
 
 const noSteps: UndoAvailability = { canUndo: false, canRedo: false };
 

@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react';
+import { classNames } from '@/kit/classNames';
+import { ColorPickerPopover } from '@/kit/color/ColorPickerPopover';
+import { digitsOf } from '@/kit/color/colorValue';
 import { useEditor } from '../../core/hooks/useEditor';
 import { DEFAULT_BACKGROUND_COLOR } from '../../model/defaults';
 import type { ProjectBackground } from '../../model/project';
 import { BLUR_INTENSITY_PRESETS } from '../../render/background';
-import { classNames } from '../../ui/classNames';
-import { ColorPickerPopover } from '../../ui/color/ColorPickerPopover';
-import { digitsOf } from '../../ui/color/colorValue';
 import { Section, SectionContent, SectionHeader } from '../../ui/Section';
 import { BlurPreview } from './BlurPreview';
 import { BACKGROUND_SETS, COLOR_PRESETS } from './backgroundSets';

@@ -1,12 +1,12 @@
 import { Check } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { NumberField } from '@/kit/number/NumberField';
+import { fieldPropsOf } from '@/kit/number/useEditableValue';
 import { Select } from '@/kit/overlays/Select';
 import { useEditor } from '../../core/hooks/useEditor';
 import { frameRateFromNumber, frameRateToNumber, sameFrameRate } from '../../model/frames';
 import { EditorTabs } from '../../ui/EditorTabs';
 import { SquarePlusIcon } from '../../ui/icons';
-import { NumberField } from '../../ui/number/NumberField';
-import { fieldPropsOf } from '../../ui/number/useEditableValue';
 import { PanelView } from '../../ui/PanelView';
 import { Section, SectionContent, SectionHeader } from '../../ui/Section';
 import { AspectRatioIcon } from './AspectRatioIcon';

@@ -1,8 +1,8 @@
 import { useRef } from 'react';
+import { type EditableValue, useEditableValue } from '@/kit/number/useEditableValue';
 import { useEditor } from '../../core/hooks/useEditor';
 import type { CanvasSize } from '../../model/project';
 import { formatNumber } from '../../params/formatNumber';
-import { type EditableValue, useEditableValue } from '../../ui/number/useEditableValue';
 import { sameCanvasSize } from './canvasPresets';
 
 /** The browser makes no square canvas with a longer side. */

@@ -1,9 +1,10 @@
 import { type PointerEvent as ReactPointerEvent, useLayoutEffect, useRef } from 'react';
+import { usePointerDrag } from '@/kit/pointerDrag';
+import { offerInteractionCancel } from '../../actions/interactionCancel';
 import { useEditor } from '../../core/hooks/useEditor';
 import type { Point, Size } from '../../geometry/points';
 import type { SnapLine, SnapThreshold } from '../../geometry/snapping';
 import type { SceneTracks } from '../../model/tracks';
-import { usePointerDrag } from '../pointerDrag';
 import { usePreviewViewport } from '../viewport/usePreviewViewport';
 
 export const SNAP_THRESHOLD_PX = 8;
@@ -37,7 +38,7 @@ export interface SnapLineReporter {
 /** Answers how to start a live edit: one step of the history on release, and none on Escape or when its editor goes. */
 export function useCanvasGesture({ onSnapLinesChange }: SnapLineReporter) {
   const { timeline, project } = useEditor();
-  const drag = usePointerDrag();
+  const drag = usePointerDrag(offerInteractionCancel);
   const viewport = usePreviewViewport();
   // The wheel may zoom or pan in the middle of a drag.
   const latest = useRef(viewport);

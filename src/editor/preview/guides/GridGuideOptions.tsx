@@ -1,6 +1,6 @@
 import { Columns3, Rows3 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { NumberField } from '../../ui/number/NumberField';
+import { NumberField } from '@/kit/number/NumberField';
 import { usePreviewSettingsStore } from '../previewSettingsStore';
 import styles from './guides.module.css';
 import { clampGridCount, DEFAULT_GRID_CONFIG, GRID_MAX, GRID_MIN, type GridConfig } from './records';

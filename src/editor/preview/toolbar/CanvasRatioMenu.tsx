@@ -1,12 +1,12 @@
 import { Check } from 'lucide-react';
 import { Fragment, type ReactNode } from 'react';
+import { NumberField } from '@/kit/number/NumberField';
+import { fieldPropsOf } from '@/kit/number/useEditableValue';
 import { Popover } from '@/kit/overlays/Popover';
 import type { CanvasSize } from '../../model/project';
 import { AspectRatioIcon } from '../../panels/settings/AspectRatioIcon';
 import { canvasPresets, findCanvasPreset, sameCanvasSize } from '../../panels/settings/canvasPresets';
 import { useCanvasSizeSettings } from '../../panels/settings/useCanvasSizeSettings';
-import { NumberField } from '../../ui/number/NumberField';
-import { fieldPropsOf } from '../../ui/number/useEditableValue';
 import { focusOnMount } from '../../ui/onMount';
 import styles from './ratioMenu.module.css';
 import { ToolbarMenu } from './ToolbarMenu';

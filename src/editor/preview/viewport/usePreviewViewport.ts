@@ -1,6 +1,7 @@
 import { createContext, type PointerEvent, type RefObject, use, useMemo, useState } from 'react';
+import { usePointerDrag } from '@/kit/pointerDrag';
+import { offerInteractionCancel } from '../../actions/interactionCancel';
 import { addPoints, type Point, scalePoint } from '../../geometry/points';
-import { usePointerDrag } from '../pointerDrag';
 import {
   canvasCenter,
   computeFitScale,
@@ -35,7 +36,7 @@ export function usePreviewViewportGeometry({
   const canvas = useMemo(() => ({ width: canvasWidth, height: canvasHeight }), [canvasWidth, canvasHeight]);
   const [chosen, setChosen] = useState<{ canvas: object; view: View }>();
   const [isPanning, setPanning] = useState(false);
-  const drag = usePointerDrag();
+  const drag = usePointerDrag(offerInteractionCancel);
 
   return useMemo(() => {
     const sizes = { canvas, viewport: { width: viewportWidth, height: viewportHeight } };

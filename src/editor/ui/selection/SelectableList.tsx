@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { classNames } from '../classNames';
+import { classNames } from '@/kit/classNames';
 import {
   keepListed,
   type ListSelection,

@@ -1,8 +1,8 @@
 import type { UndoAvailability } from '@/canvas/model/events';
+import { type BurstHistory, startBurstHistory, type UndoStacks } from '@/canvas/model/history/burstHistory';
+import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { setFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
-import { type BurstHistory, startBurstHistory, type UndoStacks } from '@/console/prompt/undo/burstHistory';
-import { listenToUndoKeys } from '@/console/prompt/undo/undoKeys';
 import type { CardState, WorkbenchSnapshot } from '../records';
 import type { Card } from './card';
 import { choicesPatch, ownSettings, settingsPatch } from './nodeSettings';

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
+import { classNames } from '@/kit/classNames';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { classNames } from '../../../ui/classNames';
 import styles from './assetCard.module.css';
 
 interface AddToTimelineButtonProps {

@@ -1,8 +1,8 @@
 import { type DragEvent, type ReactNode, useEffect, useState } from 'react';
+import { classNames } from '@/kit/classNames';
 import { useEditor } from '../../../core/hooks/useEditor';
 import type { AssetDragData } from '../../../model/dragData';
 import type { MediaTime } from '../../../model/time';
-import { classNames } from '../../../ui/classNames';
 import { AddToTimelineButton } from './AddToTimelineButton';
 import styles from './assetCard.module.css';
 import { DragPreview, type Pointer } from './DragPreview';

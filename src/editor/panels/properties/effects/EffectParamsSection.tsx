@@ -1,11 +1,11 @@
 import { Eye, EyeOff, Trash2 } from 'lucide-react';
 import type { DragEventHandler } from 'react';
+import { classNames } from '@/kit/classNames';
 import { IconButton } from '@/kit/controls/IconButton';
 import { getEffectDefinition } from '../../../effects/effectRegistry';
 import type { ElementEffect } from '../../../model/elements';
 import type { ParamValue } from '../../../model/params';
 import { readParamValue } from '../../../params/definitions';
-import { classNames } from '../../../ui/classNames';
 import { Section, SectionContent, SectionHeader } from '../../../ui/Section';
 import { Fields, ParamRow } from '../params/ParamRow';
 import styles from './effects.module.css';

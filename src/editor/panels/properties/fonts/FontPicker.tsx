@@ -1,7 +1,7 @@
 import { ChevronDown, Type } from 'lucide-react';
 import { useState } from 'react';
+import { classNames } from '@/kit/classNames';
 import { Popover } from '@/kit/overlays/Popover';
-import { classNames } from '../../../ui/classNames';
 import { FontBrowser } from './FontBrowser';
 import { cssFontFamily, type FontCatalogue, fontDisplayName, loadFontCatalogue } from './fontCatalogue';
 import styles from './fontPicker.module.css';

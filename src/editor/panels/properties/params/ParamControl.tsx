@@ -1,11 +1,11 @@
+import { ColorField } from '@/kit/color/ColorField';
+import { digitsOf } from '@/kit/color/colorValue';
 import { Switch } from '@/kit/controls/Switch';
 import { TextArea } from '@/kit/controls/TextArea';
+import { useEditableValue } from '@/kit/number/useEditableValue';
 import { Select } from '@/kit/overlays/Select';
 import type { ParamValue } from '../../../model/params';
 import type { ParamDefinition } from '../../../params/definitions';
-import { ColorField } from '../../../ui/color/ColorField';
-import { digitsOf } from '../../../ui/color/colorValue';
-import { useEditableValue } from '../../../ui/number/useEditableValue';
 import { FontPicker } from '../fonts/FontPicker';
 import { type EditHandlers, ParamNumberField } from './ParamNumberField';
 import styles from './params.module.css';

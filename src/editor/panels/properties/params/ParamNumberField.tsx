@@ -1,8 +1,8 @@
 import { ChevronsLeftRight } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { NumberField } from '@/kit/number/NumberField';
+import { fieldPropsOf, useEditableValue } from '@/kit/number/useEditableValue';
 import type { NumberParamDefinition } from '../../../params/definitions';
-import { NumberField } from '../../../ui/number/NumberField';
-import { fieldPropsOf, useEditableValue } from '../../../ui/number/useEditableValue';
 import { formatParamNumber, parseParamNumber } from './numberText';
 
 /** How a control reports: any number of previews, then one commit or one cancel. */

@@ -1,7 +1,7 @@
 import { Diamond } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { classNames } from '@/kit/classNames';
 import { IconButton } from '@/kit/controls/IconButton';
-import { classNames } from '../../../ui/classNames';
 import { ParamControl, type ParamControlProps } from './ParamControl';
 import styles from './params.module.css';
 

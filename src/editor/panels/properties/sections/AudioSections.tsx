@@ -1,5 +1,7 @@
 import { TriangleRight } from 'lucide-react';
 import { useRef } from 'react';
+import { NumberField } from '@/kit/number/NumberField';
+import { fieldPropsOf, useEditableValue } from '@/kit/number/useEditableValue';
 import { useEditor } from '../../../core/hooks/useEditor';
 import type { AudibleElement } from '../../../model/elements';
 import { clamp, roundToStep } from '../../../model/numbers';
@@ -7,8 +9,6 @@ import { buildFadePatch, elementFades, type FadeSide } from '../../../model/soun
 import { type MediaTime, mediaTimeFromSeconds, mediaTimeToSeconds, ZERO_TIME } from '../../../model/time';
 import { AUDIO_PARAM_DEFINITIONS } from '../../../params/elementParams';
 import { formatNumber } from '../../../params/formatNumber';
-import { NumberField } from '../../../ui/number/NumberField';
-import { fieldPropsOf, useEditableValue } from '../../../ui/number/useEditableValue';
 import { Section, SectionContent } from '../../../ui/Section';
 import { ElementParamsSection, keysOf } from '../params/ElementParamsSection';
 import { parseDecimal } from '../params/numberText';

@@ -1,6 +1,8 @@
 import { Gauge } from 'lucide-react';
 import { useRef } from 'react';
 import { Switch } from '@/kit/controls/Switch';
+import { NumberField } from '@/kit/number/NumberField';
+import { fieldPropsOf, useEditableValue } from '@/kit/number/useEditableValue';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { needsPitchPreservation } from '../../../media/sound/timeStretch';
 import type { AudibleElement } from '../../../model/elements';
@@ -13,8 +15,6 @@ import {
   retimeRate,
 } from '../../../model/retime';
 import { formatNumber } from '../../../params/formatNumber';
-import { NumberField } from '../../../ui/number/NumberField';
-import { fieldPropsOf, useEditableValue } from '../../../ui/number/useEditableValue';
 import { Section, SectionContent, SectionHeader } from '../../../ui/Section';
 import { parseDecimal } from '../params/numberText';
 import { Field, Fields } from '../params/ParamRow';

@@ -1,5 +1,7 @@
 import { type PointerEvent, useEffect, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { usePointerDrag } from '@/kit/pointerDrag';
+import { offerInteractionCancel } from '../../../actions/interactionCancel';
 import { useEditor } from '../../../core/hooks/useEditor';
 import {
   type CropHandle,
@@ -14,7 +16,6 @@ import { shareOf } from '../../../masks/maskFrame';
 import { type CropRect, type ElementRef, isCroppableElement } from '../../../model/elements';
 import { cornerCursor } from '../../handles/handleCursors';
 import { CornerHandle, EdgeHandle } from '../../handles/handles';
-import { usePointerDrag } from '../../pointerDrag';
 import { useWindowKeys } from '../../useWindowKeys';
 import { usePreviewViewport } from '../../viewport/usePreviewViewport';
 import {
@@ -45,7 +46,7 @@ const ASPECT_PRESETS: readonly { label: string; value: AspectChoice }[] = [
 export function CropEditor({ target }: { target: ElementRef }) {
   const editor = useEditor();
   const { canvasToOverlay, screenToCanvas, sceneTop, sceneHeight } = usePreviewViewport();
-  const drag = usePointerDrag();
+  const drag = usePointerDrag(offerInteractionCancel);
   const [shown] = useEditableElements([target]);
   const [rect, setRect] = useState(() => {
     const stored = editor.timeline.getElementByRef(target);

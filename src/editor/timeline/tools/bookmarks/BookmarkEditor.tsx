@@ -1,5 +1,6 @@
 import { RotateCcw, Trash2 } from 'lucide-react';
 import { useId, useState } from 'react';
+import { ColorField } from '@/kit/color/ColorField';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { useEditor } from '../../../core/hooks/useEditor';
@@ -7,7 +8,6 @@ import { clamp } from '../../../model/numbers';
 import type { Bookmark } from '../../../model/project';
 import { mediaTimeFromSeconds, mediaTimeToSeconds } from '../../../model/time';
 import { formatNumber } from '../../../params/formatNumber';
-import { ColorField } from '../../../ui/color/ColorField';
 import { TextInput } from '../../../ui/TextInput';
 import type { BookmarkUpdates } from '../../bookmarks/bookmarks';
 import styles from './bookmarks.module.css';

@@ -2,9 +2,9 @@ import { RotateCcw } from 'lucide-react';
 import { type ComponentProps, type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { isComposingKey } from '@/kit/keys';
 import { classNames } from '../classNames';
-import { useOutsidePointerDismiss } from '../useOutsidePointerDismiss';
 import styles from './numberField.module.css';
 import { type ScrubClamp, type ScrubRange, scrubValueThroughRanges, startScrub } from './scrub';
+import { useOutsidePointerDismiss } from './useOutsidePointerDismiss';
 
 /** Also takes an input's other attributes. */
 export interface NumberFieldProps extends Omit<ComponentProps<'input'>, 'type' | 'ref'> {

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isComposingKey } from '@/kit/keys';
-import { tryMathExpression } from '../../params/mathExpression';
+import { tryMathExpression } from './mathExpression';
 
 export interface EditableValueOptions<Value> {
   displayValue: string;

@@ -1,5 +1,5 @@
 import type { CSSProperties, KeyboardEvent, PointerEvent } from 'react';
-import { clamp } from '../../model/numbers';
+import { clamp } from '@/common/numbers';
 import styles from './color.module.css';
 
 /** Shares of the area's width and height. */

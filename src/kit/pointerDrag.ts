@@ -1,5 +1,5 @@
 import { type PointerEvent as ReactPointerEvent, useEffect, useState } from 'react';
-import { registerInteractionCancel } from '../actions/interactionCancel';
+import { isComposingKey } from './keys';
 
 export type Press = Pick<ReactPointerEvent, 'pointerId' | 'clientX' | 'clientY' | 'currentTarget'>;
 
@@ -13,9 +13,26 @@ export interface DragHandlers {
   onEnd?(outcome: DragOutcome): void;
 }
 
+/** While it runs, a drag hands out how to cancel it. Answers how to end that. */
+export type OfferCancel = (cancel: () => void) => () => void;
+
+/** The key must not also close the dialog or workbench that holds the dragged thing. */
+const cancelByEscape: OfferCancel = cancel => {
+  function listener(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || isComposingKey(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    cancel();
+  }
+  window.addEventListener('keydown', listener, true);
+  return () => window.removeEventListener('keydown', listener, true);
+};
+
 /** Follows one pointer from its press to its release. Escape cancels. */
 export class PointerDrag {
   private finish?: (outcome: DragOutcome) => void;
+
+  constructor(private readonly offerCancel: OfferCancel = cancelByEscape) {}
 
   start(
     { currentTarget: target, pointerId, clientX, clientY }: Press,
@@ -23,13 +40,13 @@ export class PointerDrag {
   ): void {
     this.cancel();
     const listening = new AbortController();
-    const unregister = registerInteractionCancel({ fn: this.cancel });
+    const withdrawCancel = this.offerCancel(this.cancel);
     let hasMoved = false;
 
     this.finish = outcome => {
       this.finish = undefined;
       listening.abort();
-      unregister();
+      withdrawCancel();
       if (target.hasPointerCapture(pointerId)) target.releasePointerCapture(pointerId);
       onEnd?.(outcome);
     };
@@ -57,8 +74,8 @@ export class PointerDrag {
 }
 
 /** A drag that still runs when the component goes is cancelled. */
-export function usePointerDrag(): PointerDrag {
-  const [drag] = useState(() => new PointerDrag());
+export function usePointerDrag(offerCancel?: OfferCancel): PointerDrag {
+  const [drag] = useState(() => new PointerDrag(offerCancel));
   useEffect(() => drag.cancel, [drag]);
   return drag;
 }

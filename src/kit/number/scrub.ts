@@ -1,4 +1,4 @@
-import { clamp } from '../../model/numbers';
+import { clamp } from '@/common/numbers';
 
 /** A band of values with its own speed. */
 export interface ScrubRange {

@@ -1,0 +1,90 @@
+import { CircleAlert, X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { useModalPresence } from '@/kit/overlays/overlayStack';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import { useDialog } from '@/kit/overlays/useDialog';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { Spinner } from '@/kit/status/Loading';
+import { zLayers } from '@/kit/zLayers';
+import styles from './frame.module.css';
+
+interface WorkbenchFrameProps {
+  title: string;
+  icon?: ReactNode;
+  /** What is being worked on. */
+  subject?: ReactNode;
+  /** At the bar's end, before the button that closes. */
+  actions?: ReactNode;
+  closeHint?: string;
+  onClose(): void;
+  /** Escape and the focus are the content's own affair, as in a page of its own. */
+  ownsKeys?: boolean;
+  /** What to say while it isn't ready. The content is mounted below. */
+  loading?: string;
+  failure?: { title: string; hint?: string; onRetry(): void };
+  children: ReactNode;
+}
+
+/** A workbench that covers the canvas: its bar, and how it looks while it loads or when it fails. The canvas holds still. */
+export function WorkbenchFrame({
+  title,
+  icon,
+  subject,
+  actions,
+  closeHint = '返回画布',
+  onClose,
+  ownsKeys = false,
+  loading,
+  failure,
+  children,
+}: WorkbenchFrameProps) {
+  useModalPresence(true);
+  const { panelRef } = useDialog({ open: !ownsKeys, onClose, exitMs: 0 });
+  return (
+    <section
+      ref={panelRef}
+      role={ownsKeys ? 'region' : 'dialog'}
+      aria-label={title}
+      tabIndex={-1}
+      className={styles.workbench}
+      style={{ zIndex: zLayers.DRAWER }}
+    >
+      <header className={styles.bar}>
+        {icon && (
+          <span aria-hidden className={styles.icon}>
+            {icon}
+          </span>
+        )}
+        <h2>{title}</h2>
+        <span className={styles.subject}>{subject}</span>
+        {actions}
+        <Tooltip content={closeHint} placement="bottom">
+          <IconButton label={`关闭${title}`} onClick={onClose}>
+            <X />
+          </IconButton>
+        </Tooltip>
+      </header>
+      <div className={styles.stage}>
+        {children}
+        {loading && !failure && (
+          <div className={styles.cover}>
+            <Spinner size={24} />
+            {loading}
+          </div>
+        )}
+        {failure && (
+          <div role="alert" className={styles.cover}>
+            <EmptyState
+              icon={<CircleAlert />}
+              title={failure.title}
+              hint={failure.hint}
+              actions={<Button onClick={failure.onRetry}>重试</Button>}
+            />
+          </div>
+        )}
+      </div>
+    </section>
+  );
+}
