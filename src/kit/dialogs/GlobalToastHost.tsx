@@ -5,50 +5,82 @@ import { onWindowEvent } from '@/common/windowEvents';
 import { useOverlayPhase } from '../overlays/useOverlayPhase';
 import { zLayers } from '../zLayers';
 import { measureBottomBarOffset } from './bottomBarOffset';
-import type { ToastRequest } from './events';
+import type { ToastPosition, ToastRequest } from './events';
 import './toast.css';
 
 const icons = { info: Info, success: CircleCheck, warning: TriangleAlert, error: CircleAlert };
+const places: readonly ToastPosition[] = ['top', 'center', 'above-bottombar'];
 
-/** The page's one toast, mounted once at the root. A new message takes the place of the one before. */
+interface Toast extends ToastRequest {
+  position: ToastPosition;
+  bottomOffset?: number;
+}
+
+/** At most one message at a time, beside an error and what tells of running work. */
+type Toasts = Readonly<Record<string, Toast>>;
+
+/** A new message takes the place of the one before. Only an error keeps its time when a lesser one follows. */
+function withToast({ message, ...others }: Toasts, toast: Toast): Toasts {
+  if (toast.id) return { ...others, ...(message && { message }), [`id ${toast.id}`]: toast };
+  return { ...others, [toast.type === 'error' ? 'error' : 'message']: toast };
+}
+
+/** The page's toasts, mounted once at the root. */
 export function GlobalToastHost() {
-  const [toast, setToast] = useState<ToastRequest & { bottomOffset?: number }>();
-  const [open, setOpen] = useState(false);
-  const phase = useOverlayPhase(open, 120);
-
+  const [toasts, setToasts] = useState<Toasts>({});
   useEffect(
     () =>
       onWindowEvent('global-toast', request => {
         if (typeof request?.message !== 'string') return;
-        const isAboveBar = request.position === 'above-bottombar';
-        setToast({ ...request, bottomOffset: isAboveBar ? measureBottomBarOffset() : undefined });
-        setOpen(true);
+        const position = request.position && places.includes(request.position) ? request.position : 'top';
+        const bottomOffset = position === 'above-bottombar' ? measureBottomBarOffset() : undefined;
+        setToasts(shown => withToast(shown, { ...request, position, bottomOffset }));
       }),
     [],
   );
+  return places.map(position => {
+    const here = Object.entries(toasts).filter(([, toast]) => toast.position === position);
+    if (here.length === 0) return null;
+    return createPortal(
+      <div
+        className={`gtoast-anchor pos-${position}`}
+        style={{ zIndex: zLayers.TOAST, bottom: here.at(-1)?.[1].bottomOffset }}
+      >
+        {here.map(([place, toast]) => (
+          <ToastView key={place} toast={toast} />
+        ))}
+      </div>,
+      document.body,
+      position,
+    );
+  });
+}
+
+/** What tells of running work stands until its outcome comes under the same id. */
+const isStanding = ({ id, type, duration }: Toast) =>
+  id !== undefined && type === 'info' && duration === undefined;
+
+function ToastView({ toast }: { toast: Toast }) {
+  const [closed, setClosed] = useState<Toast>();
+  const phase = useOverlayPhase(closed !== toast, 120);
   useEffect(() => {
-    const timer = setTimeout(() => setOpen(false), toast?.duration ?? 3000);
+    if (isStanding(toast)) return;
+    const timer = setTimeout(() => setClosed(toast), toast.duration ?? 3000);
     return () => clearTimeout(timer);
   }, [toast]);
 
-  if (!toast || phase === 'closed') return null;
+  if (phase === 'closed') return null;
   const type = Object.hasOwn(icons, toast.type) ? toast.type : 'info';
   const Icon = icons[type];
-  const isPlaced = toast.position === 'center' || toast.position === 'above-bottombar';
   const state = phase === 'open' ? 'is-open' : phase === 'exiting' ? 'is-exiting' : '';
-  return createPortal(
-    <div
-      role="status"
-      className={`gtoast-anchor pos-${isPlaced ? toast.position : 'top'}`}
-      style={{ zIndex: zLayers.TOAST, bottom: toast.bottomOffset }}
-    >
-      <button type="button" className={`gtoast ${type} ${state}`} onClick={() => setOpen(false)}>
+  return (
+    <div role="status">
+      <button type="button" className={`gtoast ${type} ${state}`} onClick={() => setClosed(toast)}>
         <span className="gtoast-icon">
           <Icon size={16} aria-hidden />
         </span>
         <span className="gtoast-msg">{toast.message}</span>
       </button>
-    </div>,
-    document.body,
+    </div>
   );
 }

@@ -27,6 +27,25 @@ test('a new toast takes the place of the old one, and has its own time', async (
   vi.useRealTimers();
 });
 
+test('an error keeps its time beside a lesser message; running work stands until its outcome', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await render(<GlobalToastHost />);
+  const shown = () => [...document.querySelectorAll('.gtoast.is-open')].map(({ textContent }) => textContent);
+  toast.info('uploading', { id: 'upload' });
+  toast.error('disk full', 1000);
+  toast.success('copied', 500);
+  await expect.poll(shown).toEqual(['uploading', 'disk full', 'copied']);
+  vi.advanceTimersByTime(500);
+  await expect.poll(shown).toEqual(['uploading', 'disk full']);
+  vi.advanceTimersByTime(60_000);
+  await expect.poll(shown).toEqual(['uploading']);
+  toast.success('uploaded', { id: 'upload' });
+  await expect.poll(shown).toEqual(['uploaded']);
+  vi.advanceTimersByTime(3000);
+  await expect.poll(shown).toEqual([]);
+  vi.useRealTimers();
+});
+
 test('messages stand clear of the bottom bar', async () => {
   const bar = (isPutAway: boolean) => (
     <div

@@ -8,6 +8,11 @@ export interface ToastRequest {
   position?: ToastPosition;
   /** In ms; 3000 when absent. */
   duration?: number;
+  /**
+   * Names what the message is about. The next with this id takes its place. An "info" without a `duration` tells of work
+   * that runs, and stands until then.
+   */
+  id?: string;
 }
 
 /** A question for the one confirm dialog of the page. */

@@ -1,8 +1,8 @@
 import { sendWindowEvent } from '@/common/windowEvents';
-import type { ToastPosition, ToastType } from './events';
+import type { ToastRequest, ToastType } from './events';
 
-/** A time in ms, or the time and place of the toast. */
-export type ToastOptions = number | { duration?: number; position?: ToastPosition };
+/** A time in ms, or the time, place and subject of the toast. */
+export type ToastOptions = number | Pick<ToastRequest, 'duration' | 'position' | 'id'>;
 
 function sender(type: ToastType) {
   return (message: string, options: ToastOptions = {}): void => {
@@ -11,7 +11,12 @@ function sender(type: ToastType) {
   };
 }
 
-/** One short message in the page's one toast, which replaces the message before it. */
+/**
+ * One short message. It replaces the one before it, but for an error, which keeps its time:
+ *
+ *     toast.info('正在上传…', { id: 'upload' });
+ *     toast.success('已上传', { id: 'upload' });
+ */
 export const toast = {
   info: sender('info'),
   success: sender('success'),
