@@ -2,7 +2,9 @@ import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import type { NodeMode } from '@/canvas/model/records';
 import type { AudioSettings, KlingSettings } from '@/models/contract/generationConfig';
 import type { LipSyncChoice, MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
+import type { ProviderId } from '@/models/contract/modelConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
+import type { StoredTask } from '@/models/tasks/storedTask';
 import type { ImageReference } from './launch/references/records';
 import type { CameraSettings } from './prompt/records';
 import type { ShotMovementFields, StoryboardShot } from './shots/records';
@@ -117,21 +119,19 @@ interface RunVideoFields
   omniStoryboardShots?: readonly StoryboardShot[];
 }
 
-/** A video task as its node stores it, so that it can be asked for again after a restart or on another day. */
-export interface GenerationTaskState {
-  /** Usually "<scope>:<id>". */
-  taskId: string;
+/** A task as its node stores it, so that it can be asked for again after a restart or on another day. */
+export interface GenerationTaskState extends Pick<StoredTask, 'taskId' | 'accountId' | 'originDeviceId'> {
   pollType: StartedTask['pollType'];
   taskType: TaskType | null;
   /** The internal model id. */
   model: string;
   apiEndpoint: string;
-  mode: 'VIDEO';
+  /** The provider that the run was routed to, where a model has several. */
+  provider?: ProviderId;
+  mode: NodeMode;
   /** The gateway's request that was paid for. */
   newapiRequestId?: string;
   telemetryTaskUid?: string;
-  /** The installation that started the task. */
-  originDeviceId?: string;
 }
 
 /** The result nodes that the canvas has made for one source of a run. */
@@ -152,6 +152,8 @@ export interface AudioResult {
   simulatedPrompt: string;
   title: string;
   audioUrl?: string;
+  /** A task may make several sounds: the separated tracks of a song. */
+  otherAudioUrls?: string[];
   /** The text of a lyrics result. */
   text?: string;
   /** The words of a song. */

@@ -174,6 +174,8 @@ export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
   video?: string;
   audio?: string;
   audioTrackId?: string;
+  /** Further sounds of the same task, where it makes several. */
+  otherAudioUrls?: string[];
   thumbnail?: string;
   depthVideo?: unknown;
   localFilePath?: string;

@@ -20,8 +20,11 @@ const gptImageModelIds = new Set([
 export const isPlainImageModel = (model: string): boolean =>
   /^(qwen-image|doubao-seedream|z-image|jimeng)-/.test(model);
 
-export const imageRoute = (params: GenerationParams) =>
-  pick(params, 'apiKey', 'apiEndpoint', 'apiProvider', 'model', 'prompt', 'debugResultId');
+export const imageRoute = (params: GenerationParams) => ({
+  ...pick(params, 'apiKey', 'apiEndpoint', 'apiProvider', 'model', 'prompt', 'debugResultId'),
+  // For the models that work on tasks: those are stored before anybody waits for them.
+  ...pick(params, 'resultId', 'onTaskStart', 'onSubmitted'),
+});
 
 /** The images that a run changes; nothing for one that starts from words. */
 export const referencesOf = ({ taskType, resolvedImages }: GenerationParams): string[] | undefined =>
@@ -83,7 +86,7 @@ const buildRunningHubRequest = (params: GenerationParams): ImageRequest => ({
   ...imageRoute(params),
   ...pick(params, 'aspectRatio', 'imageSize', 'quality', 'hd', 'width', 'height'),
   ...pick(params, 'chaos', 'stylize', 'weird', 'loraStrength'),
-  ...pick(params, 'onProgress', 'onSubmitted', 'onPhase'),
+  ...pick(params, 'onProgress', 'onPhase'),
   urls: referencesOf(params),
 });
 

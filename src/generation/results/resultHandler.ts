@@ -166,7 +166,7 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
       if (!isAssetReference(url)) arrivingMedia.add(url);
       show(result);
       trace(result, 'preview-write');
-      clearPersistedTaskState(resultId, true);
+      clearPersistedTaskState(resultId, mediaType === 'video');
       const storing = store(result).catch(error => {
         log.error('媒体后台落盘失败:', error);
         return () => keepUnstored(result);

@@ -5,7 +5,6 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import type { FeatureKey } from '@/platform/telemetry/featureKeys';
 import type { RunNodeData, UpdateNodeData } from '../records';
 import type { ResultOrigin } from '../results/resultHandler';
-import type { LowCostOutcome } from './lowCostFallback';
 
 export type ResultMediaType = 'image' | 'video';
 
@@ -51,7 +50,7 @@ export interface DispatchDeps {
   updateNodeData: UpdateNodeData;
   beginLoadingState(resultId: string): void;
   updateLoadingProgress(nodeId: string, percent: number): void;
-  /** Fits `onTaskStart` of a video request. From then on a failure leaves the node reconnectable. */
+  /** Called before anybody waits for the task. From then on only the upstream's own failure ends the order. */
   persistTaskState(resultId: string, taskId: string, task: StartedTask): void;
   /** Shows a medium in its node or slot, and stores it. */
   handleTaskResult(
@@ -64,7 +63,7 @@ export interface DispatchDeps {
   /** Stores the audio that the node holds under this address. */
   persistAudioToNode(nodeId: string, url: string): Promise<boolean>;
   /** Fits `onFallback` of `runWithLowCostFallback`. */
-  onLowCostFallback(route: SpecialPriceRoute, reason: string, outcome: LowCostOutcome): void;
+  onLowCostFallback(route: SpecialPriceRoute, reason: string, error: unknown): void;
 }
 
 /** A single medium, which the runner writes. */

@@ -3,16 +3,16 @@ import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
-import { isOutcomeUnknown, markOutcomeText } from '@/models/transport/deliveryOutcome';
 import { platformHost } from '@/platform/platformHost';
 import { neighbours } from '../neighbours';
 import type { BatchResult, NodePatch, RunNodeData } from '../records';
-import { buildNodeErrorState, clearedErrorFields, collectErrorMessages } from '../results/errors';
+import { buildNodeErrorState, collectErrorMessages } from '../results/errors';
 import type { RunApiTask } from './dispatchContract';
 import { generationProgress } from './generationProgress';
 import { slotResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
 import { duplicateRunErrorCode, hasRunningTask, nodeRunEpochs } from './runTables';
+import { aggregateSubtaskResults, openSlotsOf, type SubtaskResult } from './slots';
 
 const log = createLog('generation');
 const duplicateLog = createLog('重复下发拦截');
@@ -30,35 +30,6 @@ export interface BatchRunRequest {
   /** With either of these all references go into each run, so only the first batch is run. */
   isFirstLastFrameMode?: boolean;
   enableMultiImageFusion?: boolean;
-}
-
-export interface SubtaskResult {
-  index: number;
-  /** Absent when the slot has failed. */
-  url?: string;
-  error?: unknown;
-}
-
-/** The last word on a node whose images were made one by one. */
-export function aggregateSubtaskResults(results: readonly SubtaskResult[], count: number): NodePatch {
-  const made = results.filter(({ url }) => url).map(({ index }) => index);
-  if (made.length > 0) {
-    const errorMessage = made.length < count ? `部分成功:生成了 ${made.length}/${count} 张图片` : undefined;
-    return {
-      ...clearedErrorFields,
-      status: 'success',
-      progress: 100,
-      selectedImageIndex: Math.min(...made),
-      errorMessage,
-    };
-  }
-  const errors = results.map(({ error }) => error).filter(Boolean);
-  const text = '所有图片生成失败';
-  return {
-    ...buildNodeErrorState(errors[0] ?? text),
-    selectedImageIndex: 0,
-    errorMessage: errors.some(isOutcomeUnknown) ? markOutcomeText(text) : text,
-  };
 }
 
 interface Collaborators {
@@ -93,7 +64,7 @@ export function createFanOut({ nodes, runApiTask, saveSoon }: Collaborators) {
     const results = await Promise.all(Array.from({ length: count }, (_, index) => runSlot(index)));
     neighbours.refreshCreditsSilently();
     if (!nodeRunEpochs.isCurrent(nodeId, token)) return;
-    write({ ...aggregateSubtaskResults(results, count), slotsPending: undefined });
+    write(aggregateSubtaskResults(results, count, openSlotsOf(nodes.read(nodeId) ?? {}).length));
     generationProgress.clearNode(nodeId);
     nodeRunEpochs.end(nodeId, token);
     saveSoon();

@@ -3,6 +3,7 @@ import type { NodeMode } from '@/canvas/model/records';
 import { arkBase, makerBase, productBase } from '@/models/contract/endpoints';
 import type { ProviderId } from '@/models/contract/modelConfig';
 import { getKeyProviderForModel, resolveModelRoute } from '@/models/definitions/modelRoutes';
+import type { GenerationTaskState } from '../records';
 
 /** Whose key pays for a run. */
 type KeyProvider = 'parlo' | 'volcengine' | 'tavrel';
@@ -50,12 +51,17 @@ export function routeRun(model: string, mode: NodeMode, config = readApiConfig()
 }
 
 /**
- * Where a stored task may be asked for. The address in a node can come from anybody's project, and the question carries
- * the user's key: it counts only when it is the provider's own or the one that the user has set.
+ * Where a stored task may be asked for, and with which key. The address in a node can come from anybody's project, and
+ * the question carries the user's key: it counts only when it is the provider's own or the one that the user has set.
  */
-export function trustedEndpoint(model: string, stored: string, config = readApiConfig()): string {
-  const { base } = providers[keyProviderOf(getKeyProviderForModel(model))];
-  return stored && base(stored) === base() ? base() : resolveAccessForModel(model, config).apiEndpoint;
+export function accessForTask(
+  { model, provider, apiEndpoint: stored }: Pick<GenerationTaskState, 'model' | 'provider' | 'apiEndpoint'>,
+  config = readApiConfig(),
+) {
+  const payer = provider ?? getKeyProviderForModel(model);
+  const { base } = providers[keyProviderOf(payer)];
+  const { apiKey, apiEndpoint } = accessOf(model, payer, config);
+  return { apiKey, apiEndpoint: stored && base(stored) === base() ? base() : apiEndpoint };
 }
 
 /** A gateway wants the key for the media that it serves itself. No other site gets it. */

@@ -1,8 +1,10 @@
 import { primaryMediaFields } from '@/canvas/model/mediaFields';
-import type { ContentNode } from '@/canvas/model/records';
+import type { CanvasNodeData, ContentNode, NodeMode } from '@/canvas/model/records';
+import { markOutcomeText } from '@/models/transport/deliveryOutcome';
 import { adoptTaskTelemetry, settleOpenNodeTasks } from '@/platform/telemetry/taskTelemetry';
 import type { NodePatch } from '../records';
 import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
+import { describeShortage } from './slots';
 import { interruptedText } from './taskRunner';
 
 const noTask = {
@@ -12,6 +14,15 @@ const noTask = {
   telemetryTaskUids: undefined,
   slotsPending: undefined,
 };
+
+const counters: Partial<Record<NodeMode, string>> = { IMAGE: '张图片', VIDEO: '个视频', AUDIO: '段音频' };
+
+/** Nobody can ask for what an earlier page was waiting for, but it may be charged. */
+function lossOf({ mode, images = [] }: CanvasNodeData): string {
+  const counter = mode && counters[mode];
+  if (!counter) return interruptedText;
+  return markOutcomeText(`生成已中断，${Math.max(1, images.length)} ${counter}没有取回`);
+}
 
 /** The last status of a node whose run has ended with an earlier page: a success when something of it has arrived. */
 export function finalizeOrphan({ id, data }: ContentNode): NodePatch {
@@ -27,7 +38,7 @@ export function finalizeOrphan({ id, data }: ContentNode): NodePatch {
       errorClass: 'UNKNOWN',
     });
     return {
-      ...buildNodeErrorState(new Error(interruptedText), undefined, { errorClass: 'UNKNOWN' }),
+      ...buildNodeErrorState(new Error(lossOf(data)), undefined, { errorClass: 'UNKNOWN' }),
       ...noTask,
     };
   }
@@ -37,6 +48,7 @@ export function finalizeOrphan({ id, data }: ContentNode): NodePatch {
     progress: 100,
     ...(firstImage >= 0 && { selectedImageIndex: firstImage }),
     ...clearedErrorFields,
+    errorMessage: describeShortage(images.filter(Boolean).length, images.length, 0, true),
     ...noTask,
   };
 }

@@ -1,3 +1,4 @@
+import type { Fault } from '@sandbox/faults';
 import { node } from '@tests/builders/canvas';
 import { startGateways } from '@tests/builders/gateways';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -11,9 +12,11 @@ import { saveCredential } from '@/platform/credentials';
 import { getPageInstallId } from '@/platform/installId';
 import { fileStorageService } from '@/storage/fileStorage';
 import { createMissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
+import { audioManager } from '@/storage/services';
 import { dispatchGenerationByMode } from '../launch/dispatch/dispatchGeneration';
 import type { RunNodeData } from '../records';
 import type { DispatchGeneration } from './dispatchContract';
+import { resumingTasks } from './runTables';
 import { createRuntime } from './runtime';
 
 // Thumbnails need a browser; the journeys see them.
@@ -55,6 +58,7 @@ beforeEach(async () => {
   vi.spyOn(fileStorageService, 'isFileSystemAvailable').mockReturnValue(true);
   vi.spyOn(fileStorageService, 'saveImage').mockImplementation(save);
   vi.spyOn(fileStorageService, 'saveVideo').mockImplementation(save);
+  vi.spyOn(audioManager, 'saveAudioAsset').mockImplementation(async url => String(url));
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -221,12 +225,15 @@ describe('a run', () => {
     expect(page.data()).not.toHaveProperty('image');
   });
 
-  it.each([
-    ['task-fails', 'success', 2],
-    ['drop-after-accept', 'error', 1],
-  ] as const)('at the low price that meets %s ends as %s, with %i tasks paid', async (kind, status, paid) => {
+  it.each<[Fault, string, number]>([
+    [{ kind: 'task-fails', path: '/runninghub/v1/text-to-image' }, 'success', 2],
+    [{ kind: 'drop-after-accept', path: '/runninghub/v1/text-to-image' }, 'error', 1],
+    [{ kind: 'status-after-accept', status: 200, path: '/runninghub/v1/text-to-image' }, 'error', 1],
+    [{ kind: 'status', status: 403, path: '/runninghub/v1/tasks' }, 'error', 1],
+    [{ kind: 'status', status: 404, path: '/runninghub/v1/tasks' }, 'error', 1],
+  ])('at the low price that meets %j ends as %s, with %i tasks paid', async (fault, status, paid) => {
     const before = (await gateways.tasks()).length;
-    await gateways.fail({ kind, path: '/runninghub/v1/text-to-image' });
+    await gateways.fail(fault);
     const page = openPage();
     await page.run({ ...picture, apiModel: 'parlo-image-2-lp' });
     expect(page.data().status).toBe(status);
@@ -325,7 +332,11 @@ describe('a video', () => {
 
   it.each([
     ['arrives', 0, { status: 'success', video: stored }],
-    ['is not taken for that of a later run', 1, { status: 'error', errorMessage: '生成已中断，请重试' }],
+    [
+      'is not taken for that of a later run',
+      1,
+      { status: 'error', errorMessage: '提交结果未知，请核对消费记录后再重试：生成已中断，1 个视频没有取回' },
+    ],
   ])('whose task only a killed page knew %s', async (_, later, expected) => {
     await gateways.fail({ kind: 'status', status: 403, path: '/runninghub/v1/tasks', times: 1 });
     const loadingStartedAt = pageLoadedAt - 1000;
@@ -354,12 +365,69 @@ describe('a video', () => {
   });
 });
 
-const interrupted = { status: 'error', errorMessage: '生成已中断，请重试' };
+const heard = { status: 'success', audio: expect.stringMatching(/^http/) };
+
+describe('what was ordered before the studio was killed is picked up again, and paid once:', () => {
+  it.each<[string, RunNodeData, number, string, object]>([
+    [
+      'four pictures',
+      { ...picture, apiModel: 'parlo-image-2-lp' },
+      4,
+      '/runninghub/v1/tasks',
+      { status: 'success', images: [stored, stored, stored, stored] },
+    ],
+    [
+      'a picture with buttons',
+      { ...picture, apiModel: 'midjourney-v6' },
+      1,
+      '/mj/task',
+      { image: stored, midjourney: { taskId: expect.any(String) } },
+    ],
+    [
+      'speech',
+      { ...picture, mode: 'AUDIO', apiModel: 'parlo-minimax-speech-hd', taskType: undefined },
+      1,
+      '/runninghub/v1/tasks',
+      { ...heard, audioTitle: '语音合成 猫' },
+    ],
+    [
+      'a song',
+      { ...picture, mode: 'AUDIO', apiModel: 'suno_music', taskType: undefined },
+      1,
+      '/suno/fetch',
+      { ...heard, audioTrackId: expect.any(String) },
+    ],
+  ])('%s', async (_, data, count, questions, expected) => {
+    const before = (await gateways.tasks()).length;
+    await gateways.fail({ kind: 'status', status: 403, path: questions, times: count });
+    const killed = openPage({ ...data });
+    await killed.run(data, count);
+    const page = openPage({ ...killed.data(), status: 'loading', loadingStartedAt: pageLoadedAt - 1000 });
+    page.resumeOpenProject();
+    await vi.waitFor(() => expect(page.data()).toMatchObject(expected), 5000);
+    await vi.waitFor(() => expect(resumingTasks.size).toBe(0));
+    expect(page.data()).not.toHaveProperty('slotsPending');
+    expect(page.data()).not.toHaveProperty('errorMessage');
+    expect((await gateways.tasks()).length - before).toBe(count);
+  });
+});
 
 it.each<[string, CanvasNodeData, object]>([
-  ['without media', {}, interrupted],
-  ['of a lip-sync task', { taskId: 'wan:1', apiModel: 'parlo-wan-lipsync' }, interrupted],
-  ['with one image', { images: ['', 'asset:///b.png'] }, { status: 'success', selectedImageIndex: 1 }],
+  ['without media', { mode: 'TEXT' }, { status: 'error', errorMessage: '生成已中断，请重试' }],
+  [
+    'with some images',
+    { mode: 'IMAGE', images: ['', 'asset:///b.png', '', ''], slotsPending: true },
+    {
+      status: 'success',
+      selectedImageIndex: 1,
+      errorMessage: '部分成功:生成了 1/4 张图片，缺的 3 张可能已扣费，重试前请核对消费记录',
+    },
+  ],
+  [
+    'without its images',
+    { mode: 'IMAGE', images: ['', ''], slotsPending: true },
+    { status: 'error', errorMessage: expect.stringMatching(/核对消费记录.*2 张图片没有取回$/) },
+  ],
   ['that this page has started', { loadingStartedAt: pageLoadedAt }, { status: 'loading' }],
 ])('opening settles a loading node %s', (_, data, expected) => {
   const page = openPage({ loadingStartedAt: pageLoadedAt - 1, ...data });

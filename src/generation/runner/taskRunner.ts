@@ -2,6 +2,8 @@ import type { NodeMode } from '@/canvas/model/records';
 import { errorExcerpt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { hasTaskFailed } from '@/models/tasks/taskFailedError';
+import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
 import { takeRequestId } from '@/models/transport/requestIds';
 import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { neighbours } from '../neighbours';
@@ -21,7 +23,7 @@ import { routeRun } from './modelAccess';
 import { resolveReferenceAssets } from './referenceAssets';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
-import { duplicateRunErrorCode, nodeRunEpochs, runningTasks } from './runTables';
+import { duplicateRunErrorCode, nodeRunEpochs, runningTasks, unstoredRuns } from './runTables';
 import { beginRunTelemetry, featureKeyForGeneration, type RunTelemetry } from './runTelemetry';
 import { noteSwitchToSpecialPrice } from './specialPrice';
 import { hasReconnectableTask, type TaskStates } from './taskState';
@@ -94,15 +96,22 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     persistTaskState(id, taskId, task) {
       if (!mayWrite()) return;
       persistedTaskId = taskId;
+      unstoredRuns.delete(id);
       generationProgress.markAsync(id);
       runner.persistTaskState(id, taskId, task);
     },
     handleTaskResult: async (...result) => (mayWrite() ? runner.handleTaskResult(...result) : undefined),
     persistAudioToNode: async (...audio) => mayWrite() && runner.persistAudioToNode(...audio),
     onLowCostFallback(...change) {
+      forgetTask();
       if (telemetry) noteSwitchToSpecialPrice({ ...deps, resultId, telemetry }, ...change);
     },
   };
+
+  function forgetTask() {
+    persistedTaskId = undefined;
+    if (isCurrent()) runner.clearPersistedTaskState(resultId, false);
+  }
 
   async function generate(): Promise<DispatchedMedia | undefined> {
     if (!model) throw new Error('未选择生成模型，请在工作台中选择模型后重试');
@@ -118,6 +127,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     if (!used.apiKey) throw new Error(missingKeyTexts[keyProvider ?? 'tavrel']);
 
     const dispatch = tool?.dispatch ?? runner.dispatch;
+    if (mode !== 'TEXT') unstoredRuns.add(resultId);
     const media = await dispatch(deps, {
       resultId,
       actualResultId: nodeId,
@@ -141,7 +151,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     if (media?.mediaUrl) {
       const { mediaUrl, mediaType, midjourney } = media;
       await deps.handleTaskResult(resultId, mediaUrl, mediaType, { ...data, midjourney }, used.apiKey);
-    }
+    } else if (persistedTaskId) forgetTask();
     return media;
   }
 
@@ -159,10 +169,18 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
 
   function fail(error: unknown) {
     // The task was paid for and may still end well: only the wait for it has failed.
-    const isPreserved = !isSlot && persistedTaskId !== undefined && hasReconnectableTask(nodes.read(nodeId));
-    const state = buildNodeErrorState(error, undefined, isPreserved ? {} : { nodeId: resultId });
+    const isPreserved =
+      persistedTaskId !== undefined && !hasTaskFailed(error) && hasReconnectableTask(nodes.read(nodeId));
+    const state = buildNodeErrorState(
+      isPreserved ? unmarkOutcome(error) : error,
+      undefined,
+      isPreserved ? {} : { nodeId: resultId },
+    );
     if (!isPreserved) takeRequestId(resultId);
-    if (isSlot) return generationProgress.drop(resultId);
+    if (isSlot) {
+      if (!isPreserved && persistedTaskId) forgetTask();
+      return generationProgress.drop(resultId);
+    }
     write(nodeId, { ...state, timeoutReconnectable: isPreserved || undefined });
     isTerminalWritten = true;
     if (isPreserved) log.info(`task-preserved-for-reconnect result=${resultId} taskId=${persistedTaskId}`);
@@ -172,6 +190,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
 
   function finish() {
     runningTasks.delete(resultId);
+    unstoredRuns.delete(resultId);
     telemetry?.end();
     log.info(
       `run-end result=${resultId} model=${model} elapsedMs=${Date.now() - startedAt} outcome=${outcome}`,

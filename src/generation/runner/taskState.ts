@@ -2,25 +2,27 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
-import type { StartedTask } from '@/models/contract/generationParams';
+import type { PollType, StartedTask } from '@/models/contract/generationParams';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { firstText } from '@/models/tasks/readFields';
+import { taskOwner } from '@/models/tasks/storedTask';
 import { peekRequestId } from '@/models/transport/requestIds';
-import { getPageInstallId } from '@/platform/installId';
 import { latestTaskUidFor } from '@/platform/telemetry/taskTelemetry';
+import { isPollType, modeOfTask } from '../families/collectTask';
 import type { GenerationTaskState, NodePatch } from '../records';
 import { awayTasks } from './awayTasks';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
+import { openSlotsOf } from './slots';
 
 const log = createLog('GenTask');
 
-type PollType = GenerationTaskState['pollType'];
+const klingLipSync = 'kling-advanced-lip-sync';
 
-const lipSyncModels = ['kling-advanced-lip-sync', 'parlo-wan-lipsync'];
-
-/** For tasks that earlier versions have stored without saying how to ask for them. */
-function pollTypeOf(model: string, taskType: TaskType | null): PollType {
+/** For tasks that earlier versions have stored without saying how to ask for them, or in another way than today. */
+function pollTypeOf(stored: unknown, model: string, taskType: TaskType | null): PollType {
+  if (model === klingLipSync) return 'kling-lip-sync';
+  if (isPollType(stored)) return stored;
   if (model === 'grok-video-3') return 'grok-video';
   if (model === 'kling-video-o1' || model === 'kling-v3-omni') return 'kling-omni-video';
   // The gateway's own Kling models are tasks like all its others.
@@ -34,21 +36,24 @@ export function normalizePersistedTaskState(
   data: CanvasNodeData | undefined,
   { allowNonLoading = false } = {},
 ): GenerationTaskState | null {
-  if (!data || (!allowNonLoading && data.status !== 'loading')) return null;
+  if (!data || (!allowNonLoading && data.status !== 'loading' && !data.slotsPending)) return null;
   const own = (field: string) => firstText(raw, [field]);
   const taskId = own('taskId') ?? firstText(data, ['taskId']);
   const model = own('model') ?? firstText(data, ['apiModel']);
   const taskType = (own('taskType') ?? firstText(data, ['taskType']) ?? null) as TaskType | null;
-  if (!taskId || !model || taskType === 'LIP_SYNC' || lipSyncModels.includes(model)) return null;
+  if (!taskId || !model) return null;
+  const pollType = pollTypeOf(own('pollType'), model, taskType);
   return withoutUndefined({
     taskId,
-    pollType: (own('pollType') as PollType | undefined) ?? pollTypeOf(model, taskType),
+    pollType,
     taskType,
     model,
     apiEndpoint: own('apiEndpoint') ?? '',
-    mode: 'VIDEO' as const,
+    provider: own('provider') as GenerationTaskState['provider'],
+    mode: modeOfTask(pollType),
     newapiRequestId: own('newapiRequestId'),
     telemetryTaskUid: own('telemetryTaskUid'),
+    accountId: own('accountId'),
     originDeviceId: own('originDeviceId'),
   });
 }
@@ -57,17 +62,25 @@ export function normalizePersistedTaskState(
 export const reconnectableTaskOf = (data: CanvasNodeData | undefined): GenerationTaskState | null =>
   normalizePersistedTaskState(data?.generationTask ?? data, data, { allowNonLoading: true });
 
+/** Whether something of the node can still be asked for. */
 export const hasReconnectableTask = (data: CanvasNodeData | undefined): boolean =>
-  reconnectableTaskOf(data) !== null;
+  reconnectableTaskOf(data) !== null || (data !== undefined && openSlotsOf(data).length > 0);
 
-/** The tasks that a loading node waits for, by result id. */
-export function collectResumableTasks(node: CanvasNode): Map<string, GenerationTaskState> {
+/** The tasks that a node waits for, by result id: its own, and those of its slots. */
+export function collectResumableTasks(
+  node: Pick<CanvasNode, 'id' | 'data'>,
+  options?: { allowNonLoading?: boolean },
+): Map<string, GenerationTaskState> {
   const data = node.data as CanvasNodeData;
   const tasks = new Map<string, GenerationTaskState>();
   const stored = isRecord(data.generationTasks) ? Object.entries(data.generationTasks) : [];
-  for (const [resultId, raw] of [...stored, [node.id, data.generationTask ?? data] as const]) {
+  const own = stored.some(([resultId]) => isVirtualResultId(resultId))
+    ? []
+    : ([[node.id, data.generationTask ?? data]] as const);
+  for (const [resultId, raw] of [...stored, ...own]) {
     // An entry that names another node has come along with a copy; its result would land there.
-    const task = resolveActualResultId(resultId) === node.id && normalizePersistedTaskState(raw, data);
+    const task =
+      resolveActualResultId(resultId) === node.id && normalizePersistedTaskState(raw, data, options);
     if (task && !tasks.has(resultId)) tasks.set(resultId, task);
   }
   return tasks;
@@ -78,7 +91,7 @@ export const ownTaskFields = (task: GenerationTaskState): NodePatch => ({
   taskId: task.taskId,
   ...(task.taskType && { taskType: task.taskType }),
   apiModel: task.model,
-  mode: 'VIDEO',
+  mode: task.mode,
   generationTask: task,
 });
 
@@ -87,22 +100,23 @@ export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write' | 'isAwa
   return {
     persistTaskState(resultId: string, taskId: string, task: StartedTask): void {
       const nodeId = resolveActualResultId(resultId);
-      const { pollType, model, taskType = null, apiEndpoint = '' } = task;
+      const { pollType, model, taskType = null, apiEndpoint = '', provider } = task;
       const record: GenerationTaskState = withoutUndefined({
         taskId,
         pollType,
         taskType,
         model,
         apiEndpoint,
-        mode: 'VIDEO' as const,
-        newapiRequestId: peekRequestId(nodeId)?.requestId,
+        provider,
+        mode: modeOfTask(pollType),
+        newapiRequestId: peekRequestId(resultId)?.requestId,
         telemetryTaskUid: latestTaskUidFor(resultId),
-        originDeviceId: getPageInstallId(),
+        ...taskOwner(),
       });
       log.info(`task-persisted result=${resultId} taskId=${taskId} pollType=${pollType} model=${model}`);
       const data = nodes.read(nodeId) ?? {};
       const isOwn = !isVirtualResultId(resultId);
-      if (isOwn && nodes.isAway(nodeId)) awayTasks.keep(nodeId, data, record);
+      if (nodes.isAway(nodeId)) awayTasks.keep(resultId, data, record);
       nodes.write(nodeId, {
         generationTasks: { ...data.generationTasks, [resultId]: record },
         ...(isOwn && ownTaskFields(record)),

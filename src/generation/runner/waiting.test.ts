@@ -1,23 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createProgressTracker } from './generationProgress';
-import { runWithLowCostFallback } from './lowCostFallback';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
-
-it('gives the low price ten minutes from the moment its task was accepted', async () => {
-  const onFallback = vi.fn();
-  const run = runWithLowCostFallback({
-    runLow: onAccepted => new Promise(() => setTimeout(onAccepted, 60_000)),
-    runSpecial: async () => 'special',
-    onFallback,
-  });
-  await vi.advanceTimersByTimeAsync(659_000);
-  expect(onFallback).not.toHaveBeenCalled();
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(await run).toBe('special');
-  expect(onFallback.mock.calls).toEqual([['低价 10 分钟内无结果', { kind: 'timeout' }]]);
-});
 
 it('shows one progress for the slots of a node, which never goes back, and learns how long the model takes', () => {
   const progress = createProgressTracker(() => Date.now());

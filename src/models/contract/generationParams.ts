@@ -1,4 +1,5 @@
 import type { AudioSettings, GenerationConfig } from './generationConfig';
+import type { ProviderId } from './modelConfig';
 import type { TaskType } from './taskTypes';
 
 /** A phase of a request that the user sees while no upstream task exists yet. */
@@ -11,12 +12,33 @@ export type GenerationPhase =
 export type OnProgress = (percent: number) => void;
 export type OnPhase = (phase: GenerationPhase) => void;
 
+/** How a task is asked for. Projects hold these words. */
+export type PollType =
+  | 'tavrel-video'
+  | 'grok-video'
+  | 'kling-text2video'
+  | 'kling-image2video'
+  | 'kling-omni-video'
+  | 'kling-lip-sync'
+  /** A picture, or sounds, of the maker's gateway. */
+  | 'gateway-image'
+  | 'gateway-audio'
+  /** A picture of the product's draw path. */
+  | 'draw-image'
+  /** One picture with buttons; all pictures of an order. */
+  | 'midjourney'
+  | 'mj-imagine'
+  | 'suno-music'
+  | 'suno-lyrics';
+
 /** What the runner stores so that a task can be polled again after a restart. */
 export interface StartedTask {
-  pollType: 'tavrel-video' | 'grok-video' | 'kling-text2video' | 'kling-image2video' | 'kling-omni-video';
+  pollType: PollType;
   taskType?: TaskType;
   model: string;
   apiEndpoint?: string;
+  /** Whose key pays, where a model has several providers. */
+  provider?: ProviderId;
 }
 
 export interface GenerationCallbacks {

@@ -8,6 +8,7 @@ import type { GenerationParams, MidjourneyResult } from '../contract/generationP
 import { ratioOf } from '../contract/requestFields';
 import { type ImageRequest, referenceImagesOf } from '../image/imageRequest';
 import { runMediaJob } from '../media/runMediaJob';
+import { acceptedId, awaitOrder } from '../tasks/awaitOrder';
 import { firstId, firstText, parseJson, valueAt } from '../tasks/readFields';
 import { pollUntilDone } from '../tasks/schedule';
 import { TaskFailedError } from '../tasks/taskFailedError';
@@ -110,9 +111,8 @@ export class MidjourneyProvider extends BaseProvider {
     const reply = await this.submit(`${base}/mj/submit/imagine`, request, body).catch(error => {
       throw errorMessage(error).includes('JSON') ? wrapError(error, 'API 响应格式错误') : error;
     });
-    const taskId = firstId(reply, ['data.result', 'result', 'taskId']);
-    if (!taskId) throw new Error('API 未返回任务 ID');
-    return this.pollTask(taskId, apiKey, base);
+    const taskId = acceptedId(firstId(reply, ['data.result', 'result', 'taskId']), 'API 未返回任务 ID');
+    return awaitOrder(request, taskId, 'midjourney', () => this.pollTask(taskId, apiKey, base));
   }
 
   /** Presses a button of a finished task; answers the new image. */
@@ -124,7 +124,10 @@ export class MidjourneyProvider extends BaseProvider {
       const body = { chooseSameChannel: false, customId, taskId };
       const reply = await this.submit(`${base}/mj/submit/action`, request, body);
       const nextTaskId = firstId(reply, ['result']);
-      if (nextTaskId) return (await this.pollTask(nextTaskId, apiKey, base)).url;
+      if (nextTaskId) {
+        const wait = () => this.pollTask(nextTaskId, apiKey, base);
+        return (await awaitOrder({ model: 'midjourney' }, nextTaskId, 'midjourney', wait)).url;
+      }
       const said = firstText(reply, ['description']) ?? `API Request Failed: ${JSON.stringify(reply)}`;
       throw new Error(maskSecrets(said));
     } catch (error) {

@@ -2,6 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { QuoteRequest } from '../contract/videoAdapter';
 import { fetchJsonWithRetry, jsonHeaders, postPaid } from '../transport/gateway';
+import { acceptedId } from './awaitOrder';
 import { firstId, firstText, valueAt } from './readFields';
 import { type PollKind, pollUntilDone } from './schedule';
 import { TaskFailedError } from './taskFailedError';
@@ -66,9 +67,10 @@ export async function submitGatewayTask(
   const url = `${base}${taskApi}/${category}`;
   submitLog.info(`POST ${url}\nbody=${JSON.stringify(body)}`);
   const reply = await postPaid(url, { apiKey: key, debugResultId: resultId }, body, extraHeaders);
-  const taskId = firstText(reply, ['data']) ?? firstId(reply, ['data.task_id', 'data.id']);
-  if (!taskId) throw new Error('RunningHub 未返回任务 ID');
-  return taskId;
+  return acceptedId(
+    firstText(reply, ['data']) ?? firstId(reply, ['data.task_id', 'data.id']),
+    'RunningHub 未返回任务 ID',
+  );
 }
 
 /** The submission as the price service takes it. */

@@ -50,6 +50,12 @@ export function withoutOutcomeMark(message: string): string {
   return message.startsWith(unknownOutcomeMark) ? message.slice(unknownOutcomeMark.length) : message;
 }
 
+/** For a task that is known and can be asked for again: then its outcome isn't lost. Answers the same error. */
+export function unmarkOutcome(error: unknown): unknown {
+  if (error instanceof Error) error.message = withoutOutcomeMark(error.message);
+  return error;
+}
+
 /**
  * Sends a submission that costs money. One that provably never arrived is sent once more; one that may have been
  * accepted is never repeated, here or above: its error carries the mark.

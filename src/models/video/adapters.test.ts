@@ -73,8 +73,6 @@ describe.each(videoAdapters.map(adapter => [adapter.modelIds[0] ?? '', adapter] 
 
     it('ends at once when the login is refused, and with the upstream’s words when the task fails', async () => {
       await gateways.fail({ path: '/', kind: 'task-fails', message: '素材不合规', times: 1 });
-      // One family waits for its video within the submission.
-      if (!adapter.pollResult) return expect(submit()).rejects.toThrow('素材不合规');
       const taskId = await submit();
       const body = { error: { message: 'invalid token', code: 'invalid_api_key' } };
       await gateways.fail({ path: '/', kind: 'status', status: 401, body, times: 1 });

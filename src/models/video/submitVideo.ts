@@ -1,6 +1,7 @@
 import type { GenerationParams } from '../contract/generationParams';
 import { finishedTaskId, scopeTaskId } from '../contract/taskIds';
 import { isWebAddress } from '../media/loadMedia';
+import { acceptedId } from '../tasks/awaitOrder';
 import { extractVideoTaskId, readTaskMediaUrl, readTaskStatus } from '../tasks/taskReply';
 import { isRunningWord } from '../tasks/taskWords';
 import { postPaid } from '../transport/gateway';
@@ -27,7 +28,5 @@ export async function submitVideo(
   // A running task may name the address at which its video will stand.
   if (address && isWebAddress(address) && !isRunningWord(readTaskStatus(reply)))
     return finishedTaskId(address);
-  const taskId = extractVideoTaskId(reply, idPaths);
-  if (!taskId) throw new Error(noTaskText);
-  return scopeTaskId(scope, taskId);
+  return scopeTaskId(scope, acceptedId(extractVideoTaskId(reply, idPaths), noTaskText));
 }

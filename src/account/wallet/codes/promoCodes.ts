@@ -1,5 +1,7 @@
 import { errorMessage } from '@/common/errors';
-import { announceBalanceChange } from '../balance/credits';
+import { quotaPerUnit } from '@/common/quota';
+import { readAccountCredentials } from '@/platform/identity';
+import { announceBalanceChange, clearBalanceCache, getTavrelCredits } from '../balance/credits';
 import { formatYuan } from '../currency';
 import { type Reward, secretCodeApi } from './secretCodeApi';
 
@@ -16,6 +18,36 @@ export function promoRoute(input: string, secretCodesOn: boolean) {
   return { kind: secretCodesOn && secretCodeShape.test(value) ? 'secret_code' : 'redeem', value } as const;
 }
 
+/** All that the account was ever given, in quota: spending doesn't change it. */
+async function readGivenQuota(): Promise<number> {
+  clearBalanceCache();
+  const { systemToken, accountId } = readAccountCredentials();
+  const { balance, usage } = await getTavrelCredits(systemToken, accountId);
+  return Math.round((balance + usage) * quotaPerUnit);
+}
+
+/**
+ * Answers the quota credited; nothing when nobody knows. The site's answer may be cut off or led elsewhere after it has
+ * credited the code: then only the balance tells.
+ */
+async function redeem(code: string): Promise<number | undefined> {
+  const before = await readGivenQuota().catch(() => Number.NaN);
+  const askBalance = async () => {
+    const credited = (await readGivenQuota().catch(() => Number.NaN)) - before;
+    return credited > 0 ? credited : undefined;
+  };
+  try {
+    const quota: unknown = await secretCodeApi.redeem(code);
+    return typeof quota === 'number' && quota > 0 ? quota : await askBalance();
+  } catch (error) {
+    const credited = await askBalance();
+    if (credited === undefined) throw error;
+    return credited;
+  } finally {
+    announceBalanceChange();
+  }
+}
+
 /** Searches a secret code or redeems a code, whichever the input is, and answers what to show. */
 export async function submitPromoCode(
   input: string,
@@ -26,9 +58,10 @@ export async function submitPromoCode(
   if (!route) return say('neutral', secretCodesOn ? '请输入暗号或兑换码' : '请输入兑换码');
   try {
     if (route.kind === 'redeem') {
-      // After a failure too: the code may have been credited although the answer was lost.
-      const quota = await secretCodeApi.redeem(route.value).finally(announceBalanceChange);
-      return say('success', `兑换成功，到账 ${formatYuan(quota)}`);
+      const quota = await redeem(route.value);
+      return quota === undefined
+        ? say('neutral', '没有收到兑换结果，暂不确定是否到账。重试前请看一眼余额。')
+        : say('success', `兑换成功，到账 ${formatYuan(quota)}`);
     }
     const { rewards, result, message = '', inviter } = await secretCodeApi.search(route.value);
     if (rewards?.length) return { rewards };

@@ -16,8 +16,12 @@ export function retryOf(nodeId: string, data: CanvasNodeData): (() => void) | un
   return hasRecipe ? () => sendWindowEvent('orvex_regenerate', { sourceNodeId: nodeId }) : undefined;
 }
 
-export const canReconnect = ({ timeoutReconnectable, taskId, generationTask }: CanvasNodeData) =>
-  Boolean(timeoutReconnectable && (taskId || generationTask));
+export const canReconnect = ({
+  timeoutReconnectable,
+  taskId,
+  generationTask,
+  slotsPending,
+}: CanvasNodeData) => Boolean(timeoutReconnectable && (taskId || generationTask || slotsPending));
 
 /** Ark is paid at its own site. */
 export const isOutOfCredit = ({ errorMessage = '', keyProvider }: CanvasNodeData) =>

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import { makerBase } from '@/models/contract/endpoints';
 import type { GenerationParams } from '@/models/contract/generationParams';
+import { acceptedId, awaitOrder } from '@/models/tasks/awaitOrder';
 import { firstId, firstNumber, firstText, valueAt } from '@/models/tasks/readFields';
 import { pollUntilDone } from '@/models/tasks/schedule';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
@@ -43,11 +44,13 @@ export function buildSunoMusicBody(settings: SunoSettings): Record<string, unkno
   return { ...custom, continue_clip_id: clipId, continue_at: sunoContinueAt ?? 0, task: 'extend' };
 }
 
+type Asking = Pick<GenerationParams, 'prompt' | 'apiKey' | 'apiEndpoint' | 'onProgress'>;
+
 /** Asks through outages: one failed question must not cost a song that is paid for. */
-const ask = ({ apiKey, apiEndpoint }: GenerationParams, path: string, id: string): Promise<unknown> =>
+const ask = ({ apiKey, apiEndpoint }: Asking, path: string, id: string): Promise<unknown> =>
   getTaskJson(`${makerBase(apiEndpoint)}${path}/${encodeURIComponent(id)}`, apiKey);
 
-function pollSunoTask(params: GenerationParams, taskId: string): Promise<unknown> {
+function pollSunoTask(params: Asking, taskId: string): Promise<unknown> {
   return pollUntilDone({
     kind: 'audio',
     attempts: 120,
@@ -67,11 +70,9 @@ function pollSunoTask(params: GenerationParams, taskId: string): Promise<unknown
   });
 }
 
-async function runSunoTask(params: GenerationParams, path: string, body: object, kind: '音乐' | '歌词') {
-  const taskId = firstId(await postPaid(makerBase(params.apiEndpoint) + path, params, body), ['data']);
-  if (!taskId) throw new Error(`Suno ${kind}任务创建失败：未返回 task_id`);
-  params.onSubmitted?.();
-  return { taskId, task: await pollSunoTask(params, taskId) };
+async function orderSuno(params: GenerationParams, path: string, body: object, kind: '音乐' | '歌词') {
+  const reply = await postPaid(makerBase(params.apiEndpoint) + path, params, body);
+  return acceptedId(firstId(reply, ['data']), `Suno ${kind}任务创建失败：未返回 task_id`);
 }
 
 const songFields = ['audio_url', 'video_url', 'stream_audio_url', 'clip_id', 'image_url'];
@@ -83,7 +84,7 @@ function firstSong(value: unknown): object | undefined {
   return Object.values(value).map(firstSong).find(Boolean);
 }
 
-export async function extractSunoSong(task: unknown, params: GenerationParams): Promise<AudioResult> {
+export async function extractSunoSong(task: unknown, params: Asking): Promise<AudioResult> {
   const song = firstSong(valueAt(task, 'data'));
   if (!song) throw new Error('Suno 任务完成，但未返回歌曲数据');
   const trackId = firstId(song, ['clip_id', 'id']);
@@ -104,15 +105,19 @@ export async function extractSunoSong(task: unknown, params: GenerationParams): 
   };
 }
 
-export async function generateSunoMusic(params: GenerationParams): Promise<AudioResult> {
-  const { taskId, task } = await runSunoTask(params, sunoMusicPath, buildSunoMusicBody(params), '音乐');
-  const song = await extractSunoSong(task, params);
+export async function collectSunoSong(asking: Asking, taskId: string): Promise<AudioResult> {
+  const song = await extractSunoSong(await pollSunoTask(asking, taskId), asking);
   return { ...song, taskId: song.taskId ?? taskId };
 }
 
-export async function generateSunoLyrics(params: GenerationParams): Promise<AudioResult> {
-  const { prompt } = params;
-  const { taskId, task } = await runSunoTask(params, sunoLyricsPath, { prompt }, '歌词');
+export async function generateSunoMusic(params: GenerationParams): Promise<AudioResult> {
+  const taskId = await orderSuno(params, sunoMusicPath, buildSunoMusicBody(params), '音乐');
+  return awaitOrder(params, taskId, 'suno-music', () => collectSunoSong(params, taskId));
+}
+
+export async function collectSunoLyrics(asking: Asking, taskId: string): Promise<AudioResult> {
+  const { prompt } = asking;
+  const task = await pollSunoTask(asking, taskId);
   return {
     kind: 'lyrics',
     simulatedPrompt: `[Suno Lyrics] ${prompt}`.trim(),
@@ -120,4 +125,9 @@ export async function generateSunoLyrics(params: GenerationParams): Promise<Audi
     title: firstText(task, ['data.title', 'title']) ?? 'Suno Lyrics',
     taskId,
   };
+}
+
+export async function generateSunoLyrics(params: GenerationParams): Promise<AudioResult> {
+  const taskId = await orderSuno(params, sunoLyricsPath, { prompt: params.prompt }, '歌词');
+  return awaitOrder(params, taskId, 'suno-lyrics', () => collectSunoLyrics(params, taskId));
 }

@@ -41,7 +41,6 @@ async function generateGrokVideo(params: GenerationParams): Promise<string> {
   return awaitVideoTask(params, taskId, 'grok-video', params.taskType);
 }
 
-/** Its adapter waits for the video itself, so there is no task to resume. */
 async function generateHailuoVideo(params: GenerationParams): Promise<string> {
   const { model, taskType, resolvedImages: images, firstFrameIndex = 0, lastFrameIndex = 1 } = params;
   const firstFrameImage = images[firstFrameIndex] ?? images[0];
@@ -52,15 +51,16 @@ async function generateHailuoVideo(params: GenerationParams): Promise<string> {
   const wanted = params.videoSize || params.imageSize || '768P';
   const hasOneSize =
     model === 'MiniMax-Hailuo-02' && (duration === 10 || (hasBothFrames && wanted === '512P'));
-  return apiService.generateMiniMaxHailuo({
+  const taskId = await apiService.generateMiniMaxHailuo({
     ...videoRoute(params),
-    ...pick(params, 'aspectRatio', 'onProgress'),
+    ...pick(params, 'aspectRatio'),
     duration,
     firstFrameImage,
     lastFrameImage: hasBothFrames && images.length > 1 ? images[lastFrameIndex] : undefined,
     resolution: hasOneSize ? '768P' : wanted,
     promptOptimizer: true,
   });
+  return awaitVideoTask(params, taskId, 'tavrel-video', taskType);
 }
 
 async function generateWanVideo(params: GenerationParams): Promise<string> {

@@ -1,10 +1,20 @@
 import type { GenerationParams } from '@/models/contract/generationParams';
 import { hostReferenceMedia } from '@/models/media/hosting';
+import { awaitOrder } from '@/models/tasks/awaitOrder';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { atMost } from '@/models/video/hostReferences';
 import { faceChoiceOf, LipSyncClient } from '@/models/video/relays/klingLipSync';
 
-/** Ten minutes: the task is paid for, and nothing can ask for it later. */
 const maxAttempts = 300;
+
+type Asking = Pick<GenerationParams, 'apiKey' | 'apiEndpoint'>;
+
+/** Answers the video's address. */
+export async function collectLipSync({ apiKey, apiEndpoint, taskId }: Asking & { taskId: string }) {
+  const result = await LipSyncClient.pollLipSyncResult(taskId, apiKey, { apiEndpoint, maxAttempts });
+  if (result.success) return result.videoUrl;
+  throw result.taskFailed ? new TaskFailedError(result.error) : new Error(result.error);
+}
 
 export async function generateKlingLipSync(params: GenerationParams): Promise<string> {
   const { lipSync, referenceAudios = [], apiKey, apiEndpoint, debugResultId, onPhase } = params;
@@ -17,9 +27,6 @@ export async function generateKlingLipSync(params: GenerationParams): Promise<st
     face_choose: [faceChoiceOf(lipSync.faceId, sound, lipSync)],
   });
   if (!created.success) throw new Error(created.error);
-  const { resultId = '', model, taskType, onTaskStart } = params;
-  onTaskStart?.(resultId, created.task_id, { pollType: 'tavrel-video', taskType, model, apiEndpoint });
-  const result = await LipSyncClient.pollLipSyncResult(created.task_id, apiKey, { apiEndpoint, maxAttempts });
-  if (!result.success) throw new Error(result.error);
-  return result.videoUrl;
+  const { task_id: taskId } = created;
+  return awaitOrder(params, taskId, 'kling-lip-sync', () => collectLipSync({ apiKey, apiEndpoint, taskId }));
 }

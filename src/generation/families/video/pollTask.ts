@@ -1,13 +1,14 @@
 import { apiService } from '@/models/apiService/apiService';
-import type { GenerationParams, OnProgress, StartedTask } from '@/models/contract/generationParams';
+import type { GenerationParams, OnProgress, PollType } from '@/models/contract/generationParams';
 import { finishedUrlOf } from '@/models/contract/taskIds';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { awaitOrder } from '@/models/tasks/awaitOrder';
 
-type PollType = StartedTask['pollType'];
+export type VideoPollType = Extract<PollType, `${string}-video` | `kling-${string}2video`>;
 
 /** Waits for a task's video. The same question serves a run and, after a restart, its stored task. */
 export function pollVideoTask(
-  pollType: PollType,
+  pollType: VideoPollType,
   ...task: [taskId: string, apiKey: string, apiEndpoint: string, onProgress?: OnProgress]
 ): Promise<string> {
   if (pollType === 'kling-text2video') return apiService.pollKlingText2VideoResult(...task);
@@ -16,15 +17,16 @@ export function pollVideoTask(
   return apiService.pollResult(...task);
 }
 
-/** Reports a submitted task before the wait for it begins, so that a restart can go on waiting. */
 export async function awaitVideoTask(
-  { resultId = '', model, apiKey, apiEndpoint, onTaskStart, onProgress }: GenerationParams,
+  params: GenerationParams,
   taskId: string,
-  pollType: PollType,
+  pollType: VideoPollType,
   taskType?: TaskType,
 ): Promise<string> {
   const finished = finishedUrlOf(taskId);
   if (finished !== undefined) return finished;
-  onTaskStart?.(resultId, taskId, { pollType, taskType, model, apiEndpoint });
-  return pollVideoTask(pollType, taskId, apiKey, apiEndpoint ?? '', onProgress);
+  const { apiKey, apiEndpoint = '', onProgress } = params;
+  return awaitOrder({ ...params, taskType }, taskId, pollType, () =>
+    pollVideoTask(pollType, taskId, apiKey, apiEndpoint, onProgress),
+  );
 }

@@ -1,24 +1,20 @@
+import type { GenerationParams } from '@/models/contract/generationParams';
 import { getApiModelId } from '@/models/definitions/modelConfigs';
 import { generateAudio } from '../../families/audio/generateAudio';
 import { generateImage, generateImageBatch } from '../../families/image';
 import { generateText } from '../../families/text';
 import { generateVideo } from '../../families/video/generateVideo';
-import type { RunNodeData } from '../../records';
-import { clearedErrorFields } from '../../results/errors';
+import { answerFields, showImages, showSound, succeeded } from '../../results/showResults';
 import type {
   DispatchDeps,
   DispatchedMedia,
   DispatchGeneration,
   DispatchRequest,
 } from '../../runner/dispatchContract';
-import { aggregateSubtaskResults } from '../../runner/fanOut';
 import { generationProgress } from '../../runner/generationProgress';
 import { runWithLowCostFallback } from '../../runner/lowCostFallback';
-import { slotResultId } from '../../runner/resultIds';
 import { specialPriceModelOf } from './lowCostPairs';
 import { audioParams, imageParams, progressCallbacks, textParams, videoParams } from './requestParams';
-
-const succeeded = { ...clearedErrorFields, status: 'success', progress: 100 };
 
 /** Streamed text reaches the document at most this often: about once a frame. */
 const streamWriteMs = 20;
@@ -28,9 +24,23 @@ function trackProgress({ resultId, data }: DispatchRequest, kind: 'image' | 'vid
   generationProgress.markSent(resultId);
 }
 
+/** Stores the order's task under the model of its node, whatever name it had on its way. */
+const storeOrder = (
+  { persistTaskState }: DispatchDeps,
+  { resultId, data, taskType, routedProvider }: DispatchRequest,
+): Pick<GenerationParams, 'onTaskStart'> => ({
+  onTaskStart: (_, taskId, task) =>
+    persistTaskState(resultId, taskId, {
+      ...task,
+      model: data.apiModel,
+      taskType: taskType ?? task.taskType,
+      ...(data.mode !== 'AUDIO' && { provider: routedProvider }),
+    }),
+});
+
 async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<DispatchedMedia> {
   const { resultId, routedProvider } = request;
-  const params = { ...imageParams(request), ...progressCallbacks(resultId) };
+  const params = { ...imageParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
   const special = request.isToolRun ? undefined : specialPriceModelOf(request.data.apiModel);
   const route = special && {
     specialModelName: special.name,
@@ -38,16 +48,9 @@ async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<D
   };
   const result = await (route
     ? runWithLowCostFallback({
-        runLow(onAccepted, isAbandoned) {
-          const callbacks = progressCallbacks(resultId, isAbandoned);
-          const onSubmitted = () => {
-            onAccepted();
-            callbacks.onSubmitted();
-          };
-          return generateImage({ ...params, ...callbacks, onSubmitted });
-        },
+        runLow: () => generateImage(params),
         runSpecial: () => generateImage({ ...params, model: route.specialApiModelId }),
-        onFallback: (reason, outcome) => deps.onLowCostFallback(route, reason, outcome),
+        onFallback: (reason, error) => deps.onLowCostFallback(route, reason, error),
         logLabel: resultId,
       })
     : generateImage(params));
@@ -55,37 +58,19 @@ async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<D
 }
 
 async function runImageBatch(deps: DispatchDeps, request: DispatchRequest, count: number) {
-  const { actualResultId: nodeId, resultId, data, effectiveImageApiKey } = request;
-  const { urls } = await generateImageBatch(
-    { ...imageParams(request), ...progressCallbacks(resultId) },
-    count,
-  );
-  if (urls.length === 0) throw new Error('所有图片生成失败');
-  await Promise.all(
-    urls.map((url, index) =>
-      deps.handleTaskResult(slotResultId(nodeId, index), url, 'image', data, effectiveImageApiKey),
-    ),
-  );
-  const slots = urls.map((url, index) => ({ index, url }));
-  deps.updateNodeData(nodeId, aggregateSubtaskResults(slots, count));
+  const { actualResultId: nodeId, resultId, data, effectiveImageApiKey: apiKey } = request;
+  const params = { ...imageParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
+  const { urls } = await generateImageBatch(params, count);
+  await showImages(deps, nodeId, urls, { count, origin: data, apiKey });
 }
 
 async function runVideo(deps: DispatchDeps, request: DispatchRequest): Promise<DispatchedMedia> {
-  const callbacks = progressCallbacks(request.resultId);
   const { url } = await generateVideo({
     ...videoParams(request),
-    ...callbacks,
-    onTaskStart(resultId, taskId, task) {
-      callbacks.onSubmitted();
-      deps.persistTaskState(resultId, taskId, task);
-    },
+    ...progressCallbacks(request.resultId),
+    ...storeOrder(deps, request),
   });
   return { mediaUrl: url, mediaType: 'video' };
-}
-
-/** The answer takes the prompt's place in the node. What was sent stays beside it, for the next run. */
-function answerFields(answer: string, { prompt }: RunNodeData) {
-  return { prompt: answer, sentPrompt: prompt, textOrigin: 'ai' };
 }
 
 async function runText(deps: DispatchDeps, request: DispatchRequest) {
@@ -112,22 +97,8 @@ async function runText(deps: DispatchDeps, request: DispatchRequest) {
 
 async function runAudio(deps: DispatchDeps, request: DispatchRequest) {
   const { actualResultId: nodeId, resultId, data } = request;
-  const result = await generateAudio({ ...audioParams(request), ...progressCallbacks(resultId) });
-  const finished = { ...succeeded, audioTitle: result.title, audioTaskId: result.taskId };
-  if (result.kind === 'lyrics') {
-    deps.updateNodeData(nodeId, { ...finished, ...answerFields(result.text ?? '', data), mode: 'TEXT' });
-    return;
-  }
-  if (!result.audioUrl) throw new Error('音频生成完成，但未返回音频地址');
-  deps.updateNodeData(nodeId, {
-    ...finished,
-    audio: result.audioUrl,
-    audioCover: result.coverUrl,
-    audioDuration: result.duration,
-    audioLyrics: result.lyrics,
-    audioTrackId: result.trackId,
-  });
-  await deps.persistAudioToNode(nodeId, result.audioUrl);
+  const params = { ...audioParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
+  await showSound(deps, nodeId, await generateAudio(params), data);
 }
 
 export const dispatchGenerationByMode: DispatchGeneration = async (deps, request) => {

@@ -72,15 +72,9 @@ export function audioParams(request: DispatchRequest): GenerationParams {
 }
 
 /** Progress goes to the tracker and not into the document, so it redraws nothing but the node's own bar. */
-export function progressCallbacks(resultId: string, isAbandoned = () => false) {
-  const unlessAbandoned =
-    <Values extends unknown[]>(report: (id: string, ...values: Values) => void) =>
-    (...values: Values) => {
-      if (!isAbandoned()) report(resultId, ...values);
-    };
-  return {
-    onProgress: unlessAbandoned(generationProgress.noteServerPct),
-    onPhase: unlessAbandoned(generationProgress.setPhase),
-    onSubmitted: unlessAbandoned(generationProgress.markAsync),
-  } satisfies GenerationCallbacks;
-}
+export const progressCallbacks = (resultId: string) =>
+  ({
+    onProgress: percent => generationProgress.noteServerPct(resultId, percent),
+    onPhase: phase => generationProgress.setPhase(resultId, phase),
+    onSubmitted: () => generationProgress.markAsync(resultId),
+  }) satisfies GenerationCallbacks;

@@ -6,7 +6,7 @@ import type { QuoteRequest } from '../../contract/videoAdapter';
 import { extractImageUrlFromText } from '../../media/imageText';
 import { extractImageResult, extractImageResults, findImageInResponse } from '../../tasks/imageResult';
 import { firstText } from '../../tasks/readFields';
-import { submitPaid } from '../../transport/deliveryOutcome';
+import { markOutcomeUnknown, submitPaid } from '../../transport/deliveryOutcome';
 import { buildHttpError } from '../../transport/errors';
 import { extraHeadersFor, hookFlag } from '../../transport/extraHeaders';
 import { apiRequest, type GatewayReply } from '../../transport/gateway';
@@ -99,7 +99,7 @@ async function make(request: ImageRequest, wish: Wish): Promise<string[]> {
   const topLevelKeys = Object.keys(reply ?? {}).slice(0, 16);
   log.warn(`${path} unparseable response`, { model: request.model, topLevelKeys, response: reply });
   const message = isEdit ? 'Unable to parse image URL from response' : '无法从响应中解析图片 URL';
-  throw Object.assign(new Error(message), { data: reply });
+  throw markOutcomeUnknown(Object.assign(new Error(message), { data: reply }));
 }
 
 /** One image, from words or from references, of which a mask may protect parts. */

@@ -2,6 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
 import type { QuoteRequest } from '../../contract/videoAdapter';
+import { awaitOrder } from '../../tasks/awaitOrder';
 import { firstId, firstText, valueAt } from '../../tasks/readFields';
 import { pollUntilDone } from '../../tasks/schedule';
 import { TaskFailedError } from '../../tasks/taskFailedError';
@@ -39,7 +40,8 @@ async function readImages(reply: GatewayReply, taskId: string): Promise<string[]
   return splitMidjourneyGrid(grid, taskId);
 }
 
-function pollImages(
+/** All images of an order. */
+export function pollMjImagine(
   base: string,
   taskId: string,
   { apiKey, onProgress }: Pick<ImageRequest, 'apiKey' | 'onProgress'>,
@@ -82,7 +84,8 @@ export async function generateMjImagineImages(request: ImageRequest): Promise<st
   const body = { prompt: buildMjImaginePrompt(request) };
   log.info(`POST ${base}${submitPath}`, body);
   const reply = await postPaid(base + submitPath, request, body);
-  return pollImages(base, readTaskId(reply), request);
+  const taskId = readTaskId(reply);
+  return awaitOrder(request, taskId, 'mj-imagine', () => pollMjImagine(base, taskId, request));
 }
 
 export function mjImagineQuoteRequest(request: ImageRequest): QuoteRequest {

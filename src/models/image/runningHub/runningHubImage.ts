@@ -2,6 +2,7 @@ import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { hostReferenceMedia } from '../../media/hosting';
+import { awaitOrder } from '../../tasks/awaitOrder';
 import { gatewayTaskQuoteRequest, pollGatewayTaskUrl, submitGatewayTask } from '../../tasks/gatewayTask';
 import { type ImageRequest, referenceImagesOf } from '../imageRequest';
 import { buildRunningHubImagePayload, routeRunningHubImage, runningHubImageEndpoint } from './payload';
@@ -35,8 +36,9 @@ export async function generateRunningHubImage(request: ImageRequest): Promise<st
   const { apiKey, debugResultId } = request;
   const category = runningHubImageEndpoint(route);
   const taskId = await submitGatewayTask(base, apiKey, category, payload, undefined, debugResultId);
-  request.onSubmitted?.();
-  return pollGatewayTaskUrl(base, apiKey, taskId, 'image', request.onProgress);
+  return awaitOrder(request, taskId, 'gateway-image', () =>
+    pollGatewayTaskUrl(base, apiKey, taskId, 'image', request.onProgress),
+  );
 }
 
 export function runningHubImageQuoteRequest(request: ImageRequest): QuoteRequest {

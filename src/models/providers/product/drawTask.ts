@@ -5,6 +5,7 @@ import { upstreamName } from '../../contract/upstreamName';
 import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
 import { uploadReferenceList } from '../../media/hosting';
 import { cosUploadService } from '../../media/uploadService';
+import { acceptedId, awaitOrder } from '../../tasks/awaitOrder';
 import { extractImageResult } from '../../tasks/imageResult';
 import { pollImageTask } from '../../tasks/imageTask';
 import { firstId } from '../../tasks/readFields';
@@ -30,7 +31,9 @@ export async function generateDrawnImage(request: ImageRequest): Promise<string>
   const reply = await postPaid(`${base}/v1/draw/nano-banana`, request, body);
   const image = extractImageResult(reply);
   if (image) return image;
-  const taskId = firstId(reply, ['data.task_id', 'data.id', 'id', 'task_id']);
-  if (!taskId) throw new Error(`Nano Banana API 响应格式错误: ${maskSecrets(JSON.stringify(reply))}`);
-  return pollImageTask(taskId, apiKey, base, { onProgress });
+  const taskId = acceptedId(
+    firstId(reply, ['data.task_id', 'data.id', 'id', 'task_id']),
+    `Nano Banana API 响应格式错误: ${maskSecrets(JSON.stringify(reply))}`,
+  );
+  return awaitOrder(request, taskId, 'draw-image', () => pollImageTask(taskId, apiKey, base, { onProgress }));
 }

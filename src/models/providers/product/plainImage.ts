@@ -1,6 +1,7 @@
 import { productBase } from '../../contract/endpoints';
 import { upstreamName } from '../../contract/upstreamName';
 import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
+import { acceptedId, awaitOrder } from '../../tasks/awaitOrder';
 import { extractImageResult } from '../../tasks/imageResult';
 import { pollImageTask } from '../../tasks/imageTask';
 import { firstId } from '../../tasks/readFields';
@@ -36,7 +37,6 @@ export async function generatePlainImage(request: ImageRequest): Promise<string>
   const reply = await postPaid(`${base}/v1/images/generations`, request, body);
   const image = extractImageResult(reply);
   if (image) return image;
-  const taskId = firstId(reply, ['data.id', 'id']);
-  if (!taskId) throw new Error('API 响应格式错误');
-  return pollImageTask(taskId, apiKey, base, { onProgress });
+  const taskId = acceptedId(firstId(reply, ['data.id', 'id']), 'API 响应格式错误');
+  return awaitOrder(request, taskId, 'draw-image', () => pollImageTask(taskId, apiKey, base, { onProgress }));
 }

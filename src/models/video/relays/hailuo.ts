@@ -1,5 +1,6 @@
 import { productBase } from '../../contract/endpoints';
 import { ratioOf, required } from '../../contract/requestFields';
+import { stripTaskScope } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
 import type { VideoAdapter } from '../../contract/videoAdapter';
 import { hostReferenceMedia } from '../../media/hosting';
@@ -7,21 +8,23 @@ import { firstId } from '../../tasks/readFields';
 import { pollRelayedTask } from '../../tasks/relayPoll';
 import { getTaskJson } from '../../tasks/taskQuery';
 import { readTaskMediaUrl } from '../../tasks/taskReply';
-import { postPaid } from '../../transport/gateway';
+import { submitVideo } from '../submitVideo';
 import { hailuoModels } from '../upstreamModels';
 
-/** MiniMax's own routes, as the product's gateway relays them. Its call waits, and answers the video's address. */
+const scope = 'hailuo';
+const api = (endpoint?: string) => `${productBase(endpoint)}/minimax/v1`;
+
+/** MiniMax's own routes, as the product's gateway relays them. */
 export const hailuo: VideoAdapter = {
   modelIds: hailuoModels,
-  taskScopes: [],
+  taskScopes: [scope],
   async callApi(request) {
-    const { apiKey, firstFrameImage = '', lastFrameImage = '', onPhase, onProgress } = request;
-    const api = `${productBase(request.apiEndpoint)}/minimax/v1`;
+    const { apiEndpoint, firstFrameImage = '', lastFrameImage = '', onPhase } = request;
     const [first, last] = await hostReferenceMedia([firstFrameImage, lastFrameImage], {
       kind: 'image',
       onPhase,
     });
-    const reply = await postPaid(`${api}/video_generation`, request, {
+    const body = {
       model: upstreamName(request.model),
       prompt: request.prompt,
       duration: request.duration,
@@ -32,21 +35,25 @@ export const hailuo: VideoAdapter = {
       last_frame_image: last || undefined,
       aspect_ratio: ratioOf(request.aspectRatio),
       resolution: request.resolution,
+    };
+    return submitVideo(request, {
+      url: `${api(apiEndpoint)}/video_generation`,
+      body,
+      scope,
+      idPaths: ['data.task_id', 'task_id'],
+      noTaskText: '未获取到任务ID',
     });
-    const taskId = required(firstId(reply, ['data.task_id', 'task_id']), '未获取到任务ID');
-    return pollRelayedTask(
-      `${api}/query/video_generation?task_id=${encodeURIComponent(taskId)}`,
-      apiKey,
-      onProgress,
-      {
-        failurePaths: ['data.fail_reason', 'base_resp.status_msg'],
-        async findVideo(finished) {
-          const fileId = required(firstId(finished, ['file_id']), '任务成功但未返回 file_id');
-          return readTaskMediaUrl(
-            await getTaskJson(`${api}/files/retrieve?file_id=${encodeURIComponent(fileId)}`, apiKey),
-          );
-        },
+  },
+  pollResult(taskId, apiKey, endpoint, onProgress) {
+    const id = encodeURIComponent(stripTaskScope(taskId));
+    return pollRelayedTask(`${api(endpoint)}/query/video_generation?task_id=${id}`, apiKey, onProgress, {
+      failurePaths: ['data.fail_reason', 'base_resp.status_msg'],
+      async findVideo(finished) {
+        const fileId = required(firstId(finished, ['file_id']), '任务成功但未返回 file_id');
+        return readTaskMediaUrl(
+          await getTaskJson(`${api(endpoint)}/files/retrieve?file_id=${encodeURIComponent(fileId)}`, apiKey),
+        );
       },
-    );
+    });
   },
 };

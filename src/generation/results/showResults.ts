@@ -1,0 +1,57 @@
+import type { AudioResult, RunNodeData } from '../records';
+import type { DispatchDeps } from '../runner/dispatchContract';
+import { slotResultId } from '../runner/resultIds';
+import { aggregateSubtaskResults } from '../runner/slots';
+import { clearedErrorFields } from './errors';
+import type { ResultOrigin } from './resultHandler';
+
+type Showing = Pick<DispatchDeps, 'updateNodeData' | 'handleTaskResult' | 'persistAudioToNode'>;
+
+export const succeeded = { ...clearedErrorFields, status: 'success', progress: 100 };
+
+/** The answer takes the prompt's place in the node. What was sent stays beside it, for the next run. */
+export const answerFields = (answer: string, { prompt }: Pick<RunNodeData, 'prompt'>) => ({
+  prompt: answer,
+  sentPrompt: prompt,
+  textOrigin: 'ai',
+});
+
+/** The pictures of one order, each in its slot. */
+export async function showImages(
+  { handleTaskResult, updateNodeData }: Showing,
+  nodeId: string,
+  urls: readonly string[],
+  { count = urls.length, origin, apiKey }: { count?: number; origin: ResultOrigin; apiKey: string },
+): Promise<void> {
+  if (urls.length === 0) throw new Error('所有图片生成失败');
+  await Promise.all(
+    urls.map((url, index) => handleTaskResult(slotResultId(nodeId, index), url, 'image', origin, apiKey)),
+  );
+  const slots = urls.map((url, index) => ({ index, url }));
+  updateNodeData(nodeId, aggregateSubtaskResults(slots, count));
+}
+
+/** A song, speech or lyrics; lyrics make their node a text. */
+export async function showSound(
+  { updateNodeData, persistAudioToNode }: Showing,
+  nodeId: string,
+  sound: AudioResult,
+  data: Pick<RunNodeData, 'prompt'>,
+): Promise<void> {
+  const finished = { ...succeeded, audioTitle: sound.title, audioTaskId: sound.taskId };
+  if (sound.kind === 'lyrics') {
+    updateNodeData(nodeId, { ...finished, ...answerFields(sound.text ?? '', data), mode: 'TEXT' });
+    return;
+  }
+  if (!sound.audioUrl) throw new Error('音频生成完成，但未返回音频地址');
+  updateNodeData(nodeId, {
+    ...finished,
+    audio: sound.audioUrl,
+    otherAudioUrls: sound.otherAudioUrls,
+    audioCover: sound.coverUrl,
+    audioDuration: sound.duration,
+    audioLyrics: sound.lyrics,
+    audioTrackId: sound.trackId,
+  });
+  await persistAudioToNode(nodeId, sound.audioUrl);
+}

@@ -1,0 +1,54 @@
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { isOutcomeUnknown, markOutcomeText } from '@/models/transport/deliveryOutcome';
+import type { NodePatch } from '../records';
+import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
+import { isVirtualResultId } from './resultIds';
+
+export interface SubtaskResult {
+  index: number;
+  /** Absent when the slot has failed. */
+  url?: string;
+  error?: unknown;
+}
+
+/** The slots whose task is stored and may still bring a picture. */
+export const openSlotsOf = ({ generationTasks = {} }: CanvasNodeData): string[] =>
+  Object.keys(generationTasks).filter(isVirtualResultId);
+
+const openText = (open: number) => (open > 0 ? `，还有 ${open} 张已下单，可重新连接取回` : '');
+
+/** What the user must know of a node that lacks pictures before paying again; nothing when it lacks none. */
+export function describeShortage(made: number, count: number, open: number, isUnknown: boolean) {
+  if (made >= count) return undefined;
+  const fate = isUnknown ? `，缺的 ${count - made} 张可能已扣费，重试前请核对消费记录` : '';
+  return `部分成功:生成了 ${made}/${count} 张图片${openText(open) || fate}`;
+}
+
+/** The last word on a node whose images were made one by one. While a slot's task is open, all places stay. */
+export function aggregateSubtaskResults(
+  results: readonly SubtaskResult[],
+  count: number,
+  open = 0,
+): NodePatch {
+  const made = results.filter(({ url }) => url).map(({ index }) => index);
+  const errors = results.map(({ error }) => error).filter(Boolean);
+  const isUnknown = errors.some(isOutcomeUnknown);
+  const waits = { slotsPending: open > 0 || undefined, timeoutReconnectable: open > 0 || undefined };
+  if (made.length > 0) {
+    return {
+      ...clearedErrorFields,
+      status: 'success',
+      progress: 100,
+      selectedImageIndex: Math.min(...made),
+      errorMessage: describeShortage(made.length, count, open, isUnknown),
+      ...waits,
+    };
+  }
+  const text = '所有图片生成失败';
+  return {
+    ...buildNodeErrorState(errors[0] ?? text),
+    selectedImageIndex: 0,
+    errorMessage: isUnknown && open === 0 ? markOutcomeText(text) : text + openText(open),
+    ...waits,
+  };
+}
