@@ -1,5 +1,6 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { unstoredRuns } from '@/generation/runner/runTables';
 import { platformHost } from '@/platform/platformHost';
 import type { Autosave } from './autosave';
 
@@ -29,6 +30,7 @@ export function startUnloadGuard({ document, autosave, currentProjectId, save }:
   if (platformHost.capabilities.windowControls) return () => {};
   const uploads = platformHost.kind === 'web' ? watchUploads() : undefined;
   function guard(event: BeforeUnloadEvent) {
+    if (unstoredRuns.size > 0) event.preventDefault();
     const projectId = currentProjectId();
     if (projectId === undefined) return;
     const isUnsaved = !peekCanvasReadonly() && autosave.hasUnsavedChanges(projectId);

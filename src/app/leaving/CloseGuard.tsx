@@ -3,12 +3,18 @@ import { platformHost } from '@/platform/platformHost';
 import { projectCloudSync } from '@/projects/cloudSync';
 import { currentProject } from '@/projects/open/openProject';
 import { CloseConfirmDialog } from './CloseConfirmDialog';
+import { mayEndRuns } from './mayEndRuns';
 import { flushPendingWrites } from './pendingWrites';
 import { saveBeforeLeaving } from './saveBeforeLeaving';
 
 async function closeWindow() {
   await Promise.all([flushPendingWrites(), projectCloudSync.flush(3000)]);
   platformHost.shell.confirmClose();
+}
+
+async function closeIfRunsMayEnd() {
+  if (await mayEndRuns()) await closeWindow();
+  else platformHost.shell.cancelClose();
 }
 
 /** Answers the host when the user closes the window by other means than the home's own button. */
@@ -19,13 +25,14 @@ export function CloseGuard() {
       platformHost.shell.onShowCloseConfirm(() => {
         platformHost.shell.ackCloseConfirm();
         if (currentProject()) setAsking(true);
-        else void closeWindow();
+        else void closeIfRunsMayEnd();
       }),
     [],
   );
 
   async function answer(choice: 'cancel' | 'confirm') {
-    if (choice === 'confirm' && (await saveBeforeLeaving('不保存并关闭'))) return closeWindow();
+    if (choice === 'confirm' && (await saveBeforeLeaving('不保存并关闭')) && (await mayEndRuns()))
+      return closeWindow();
     setAsking(false);
     platformHost.shell.cancelClose();
   }

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DesktopBridge } from '@/common/bridge/api';
+import { unstoredRuns } from '@/generation/runner/runTables';
+import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
 import { installProjectCloudSync, projectCloudSync } from '@/projects/cloudSync';
 import { TitleBar } from './TitleBar';
 
@@ -59,6 +61,24 @@ test('an open project is asked about before the window closes; without one the s
   await expect.poll(() => host.confirmClose).toHaveBeenCalledOnce();
   expect(flush).toHaveBeenCalledWith(3000);
   uninstall();
+});
+
+test('results that no later page could fetch are asked about before the window closes', async () => {
+  unstoredRuns.add('n');
+  await render(
+    <>
+      <TitleBar />
+      <GlobalConfirmHost />
+    </>,
+  );
+  await button('关闭').click();
+  await button('继续等待').click();
+  await expect.element(button('继续等待')).not.toBeInTheDocument();
+  expect(host.confirmClose).not.toHaveBeenCalled();
+  await button('关闭').click();
+  await button('仍要关闭').click();
+  await expect.poll(() => host.confirmClose).toHaveBeenCalledOnce();
+  unstoredRuns.clear();
 });
 
 test('the window is maximised by its button and by a double click on the bar, not on the project', async () => {

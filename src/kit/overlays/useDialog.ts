@@ -35,6 +35,13 @@ function wrapFocus(panel: HTMLElement, backwards: boolean): HTMLElement | undefi
   return (backwards ? elements.at(-1) : elements[0]) ?? panel;
 }
 
+/** What has opened a dialog may be disabled by what the user did there: then its surroundings get the focus. */
+function handFocusTo(opener: HTMLElement) {
+  opener.focus({ preventScroll: true });
+  if (document.activeElement === opener) return;
+  opener.parentElement?.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
+}
+
 /** What every dialog does: it enters and leaves, keeps the focus while it is the topmost, and hands it back. */
 export function useDialog({ open, onClose, exitMs, initialFocus }: DialogOptions) {
   const phase = useOverlayPhase(open, exitMs);
@@ -55,8 +62,7 @@ export function useDialog({ open, onClose, exitMs, initialFocus }: DialogOptions
       // Another dialog may have opened meanwhile, or the user went elsewhere.
       const focused = document.activeElement;
       const isFree = !focused || focused === document.body || panel?.contains(focused);
-      if (isFree && openerRef.current instanceof HTMLElement)
-        openerRef.current.focus({ preventScroll: true });
+      if (isFree && openerRef.current instanceof HTMLElement) handFocusTo(openerRef.current);
     };
   }, [isShown]);
 

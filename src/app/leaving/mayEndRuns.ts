@@ -1,0 +1,17 @@
+import { unstoredRuns } from '@/generation/runner/runTables';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { zLayers } from '@/kit/zLayers';
+
+/** Asks before the page ends on results that no later page could fetch. True when it may end. */
+export async function mayEndRuns(): Promise<boolean> {
+  const { size } = unstoredRuns;
+  if (size === 0) return true;
+  return confirmDialog({
+    title: '还有结果没有取回',
+    message: `${size} 个结果还在生成。现在关闭就无法取回，但可能已经扣费。`,
+    confirmLabel: '仍要关闭',
+    cancelLabel: '继续等待',
+    danger: true,
+    zIndex: zLayers.BLOCKER + 20,
+  });
+}

@@ -1,0 +1,68 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { userService } from '@/account/userService';
+import { credentialNames } from '@/common/settings';
+import { ErrorCard } from '@/kit/status/ErrorCard';
+import * as adminApi from '@/platform/adminApi';
+import { saveCredential } from '@/platform/credentials';
+import { getCurrentConfigs, setCurrentConfigs } from '@/platform/features/currentConfigs';
+import { useFailureFeedback } from './useFailureFeedback';
+
+afterEach(() => vi.restoreAllMocks());
+
+function Card() {
+  const { card, modals } = useFailureFeedback({
+    source: {
+      feature: '数字人',
+      taskType: 'AVATAR',
+      errorMessage: '没有认出人脸',
+      errorRawMessage: 'no face',
+      previewReport: () => '【提示信息】',
+      submitReport: async version => `【应用版本】${version}`,
+    },
+  });
+  return (
+    <section tabIndex={-1} aria-label="数字人">
+      <ErrorCard title="没有认出人脸" {...card} />
+      {modals}
+    </section>
+  );
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+test('a workbench’s failure is reported once, by whoever is logged in', async () => {
+  const configs = getCurrentConfigs();
+  setCurrentConfigs({
+    ...configs,
+    'feedback.helpUrl': ' ',
+    'feedback.serviceQr': { enabled: false, qr: { link: 'https://a.test' } },
+  });
+  const send = vi.spyOn(adminApi, 'callAdminApi').mockResolvedValue({ id: 7 });
+  const user = vi.spyOn(userService, 'getCurrentUser').mockReturnValue(null);
+  await saveCredential(credentialNames.gatewayKey, 'sk-practice-0123456789abcdef');
+  await render(<Card />);
+  await expect.element(button('常用问题解决方案')).not.toBeInTheDocument();
+  await expect.element(button('联系客服教学')).not.toBeInTheDocument();
+
+  await button('一键反馈').click();
+  await button('提交反馈').click();
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('请先登录后再反馈');
+  expect(send).not.toHaveBeenCalled();
+
+  user.mockReturnValue({ apiId: 7 } as never);
+  await userEvent.fill(page.getByLabelText('补充说明'), '第三次了');
+  await button('提交反馈').click();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.element(button('已反馈')).toBeDisabled();
+  // The button that opened the dialog can't take the focus any more.
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('数字人');
+  expect(send.mock.calls[0]?.[2]).toMatchObject({
+    type: 'node_error',
+    feature: '数字人',
+    user_note: '第三次了',
+    report_text: expect.stringMatching(/^【应用版本】\d/),
+  });
+  setCurrentConfigs(configs);
+});

@@ -1,0 +1,96 @@
+import { type ReactNode, useState, useSyncExternalStore } from 'react';
+import type { FeedbackQr } from '@/canvas/model/records';
+import { zLayers } from '@/kit/zLayers';
+import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
+import { openWebLink, webLinkOf } from '@/platform/openLink';
+import { version } from '../../../../../package.json';
+import { buildFeatureErrorReport } from './errorReport';
+import { ServiceQrDialog } from './FeedbackQrBlock';
+import { NodeFeedbackModal } from './NodeFeedbackModal';
+import { parseServiceQr, submitFeedback } from './submitFeedback';
+
+/** What a workbench knows of its failure. */
+export interface FailureSource {
+  /** Names the feature for whoever reads the report. */
+  feature: string;
+  taskType: string;
+  modelId?: string;
+  modelName?: string;
+  /** What the user has read. */
+  errorMessage: string;
+  errorRawMessage: string;
+  /** What the user is shown before sending. */
+  previewReport(): string | Promise<string>;
+  submitReport(appVersion: string): Promise<string>;
+}
+
+type OpenDialog = { kind: 'report'; text: string; qr?: FeedbackQr } | { kind: 'service' };
+
+/**
+ * The ways on from a workbench's failure that every `ErrorCard` offers alike: the help page, a report and the customer
+ * service. Spread the answer into the card, and draw `modals` beside it.
+ */
+export function useFailureFeedback({
+  source,
+  zIndex = zLayers.SUB_MODAL,
+}: {
+  source: FailureSource;
+  zIndex?: number;
+}): {
+  card: {
+    onHelp?(): void;
+    onFeedback(): void;
+    onContactService?(): void;
+    feedbackDone: boolean;
+  };
+  modals: ReactNode;
+} {
+  const configs = useSyncExternalStore(subscribeConfigs, getCurrentConfigs);
+  const helpUrl = webLinkOf(configs['feedback.helpUrl']);
+  const serviceQr = parseServiceQr(configs['feedback.serviceQr']);
+  const [dialog, setDialog] = useState<OpenDialog>();
+  const [feedbackDone, setFeedbackDone] = useState(false);
+  const close = () => setDialog(undefined);
+
+  async function openReport() {
+    const text = await Promise.resolve()
+      .then(source.previewReport)
+      .catch(() => '');
+    setDialog({ kind: 'report', text });
+  }
+
+  async function submit(userNote: string) {
+    const { previewReport, submitReport, ...failure } = source;
+    const reportText = await submitReport(version);
+    const { qr } = await submitFeedback(user =>
+      buildFeatureErrorReport({ ...failure, user, reportText, userNote }),
+    );
+    setFeedbackDone(true);
+    setDialog(qr ? { kind: 'report', text: reportText, qr } : undefined);
+  }
+
+  return {
+    card: {
+      onHelp: helpUrl ? () => openWebLink(helpUrl) : undefined,
+      onFeedback: () => void openReport(),
+      onContactService: serviceQr ? () => setDialog({ kind: 'service' }) : undefined,
+      feedbackDone,
+    },
+    modals: (
+      <>
+        {dialog?.kind === 'report' && (
+          <NodeFeedbackModal
+            reportText={dialog.text}
+            successQr={dialog.qr}
+            onSubmit={submit}
+            onClose={close}
+            zIndex={zIndex}
+          />
+        )}
+        {dialog?.kind === 'service' && serviceQr && (
+          <ServiceQrDialog qr={serviceQr} onClose={close} zIndex={zIndex} />
+        )}
+      </>
+    ),
+  };
+}
