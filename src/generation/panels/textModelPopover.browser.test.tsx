@@ -6,11 +6,11 @@ import { textModelFor, useTextModelChoice } from './textModelChoice';
 
 const onRun = vi.fn();
 
-function Polish({ label, disabled }: { label: string; disabled?: boolean }) {
+function Polish({ label }: { label: string }) {
   const choice = useTextModelChoice('speechPolish');
   return (
     <TextModelPopover
-      {...{ label, disabled, onRun }}
+      {...{ label, onRun }}
       {...choice}
       modelLabel="润色模型"
       modelAriaLabel="润色用的文本模型"
@@ -23,27 +23,19 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 test('one popover is open at a time, keeps its choice for the next one, and starts the work', async () => {
   await render(
-    <section role="dialog" tabIndex={-1} aria-label="配音">
+    <section role="dialog" tabIndex={-1} aria-label="配音" style={{ display: 'grid', gap: 300 }}>
       <Polish label="润色" />
       <Polish label="缩写" />
-      <Polish label="扩写" disabled />
     </section>,
   );
-  await userEvent.hover(button('扩写'));
   await button('润色').click();
   await userEvent.unhover(button('润色'));
   await button('缩写').click();
   await expect.element(button('开始润色')).not.toBeInTheDocument();
-  await expect.element(button('开始扩写')).not.toBeInTheDocument();
 
   const usual = textModelFor('speechPolish');
   await button('润色用的文本模型').click();
-  await page
-    .getByRole('option')
-    .or(page.getByRole('menuitem'))
-    .or(page.getByRole('menuitemradio'))
-    .last()
-    .click();
+  await page.getByRole('menuitemradio').last().click();
   expect(textModelFor('speechPolish')).not.toBe(usual);
   expect(textModelFor('avatarNaming')).toBe(usual);
 

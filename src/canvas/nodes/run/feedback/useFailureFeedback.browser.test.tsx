@@ -2,11 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { userService } from '@/account/userService';
-import { credentialNames } from '@/common/settings';
+import { settingsKeys, writeSetting } from '@/common/settings';
 import { ErrorCard } from '@/kit/status/ErrorCard';
-import * as adminApi from '@/platform/adminApi';
-import { saveCredential } from '@/platform/credentials';
 import { getCurrentConfigs, setCurrentConfigs } from '@/platform/features/currentConfigs';
+import { platformHost } from '@/platform/platformHost';
 import { useFailureFeedback } from './useFailureFeedback';
 
 afterEach(() => vi.restoreAllMocks());
@@ -39,9 +38,9 @@ test('a workbench’s failure is reported once, by whoever is logged in', async 
     'feedback.helpUrl': ' ',
     'feedback.serviceQr': { enabled: false, qr: { link: 'https://a.test' } },
   });
-  const send = vi.spyOn(adminApi, 'callAdminApi').mockResolvedValue({ id: 7 });
-  const user = vi.spyOn(userService, 'getCurrentUser').mockReturnValue(null);
-  await saveCredential(credentialNames.gatewayKey, 'sk-practice-0123456789abcdef');
+  const send = vi.spyOn(platformHost.http, 'adminApi').mockResolvedValue({ success: true, data: { id: 7 } });
+  const user = vi.spyOn(userService, 'getCurrentUser').mockReturnValue(undefined);
+  writeSetting(settingsKeys.accountId, '7');
   await render(<Card />);
   await expect.element(button('常用问题解决方案')).not.toBeInTheDocument();
   await expect.element(button('联系客服教学')).not.toBeInTheDocument();
@@ -58,7 +57,7 @@ test('a workbench’s failure is reported once, by whoever is logged in', async 
   await expect.element(button('已反馈')).toBeDisabled();
   // The button that opened the dialog can't take the focus any more.
   expect(document.activeElement?.getAttribute('aria-label')).toBe('数字人');
-  expect(send.mock.calls[0]?.[2]).toMatchObject({
+  expect(send.mock.calls[0]?.[0].body).toMatchObject({
     type: 'node_error',
     feature: '数字人',
     user_note: '第三次了',
