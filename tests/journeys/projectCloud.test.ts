@@ -68,6 +68,14 @@ async function expectMedia(studio: Studio) {
   expect(bytes).toBeGreaterThan(1000);
 }
 
+/** The cut of the open project is the one with this title, and has its picture. */
+async function expectCut(studio: Studio, title: string) {
+  const { assets, tracks } = await readCut(await openCut(studio));
+  expect(tracks.overlay).toMatchObject([{ elements: [{ id: title }] }]);
+  expect(assets.map(({ id, size }) => [id, size > 100])).toContainEqual([title, true]);
+  await closeCut(studio);
+}
+
 /** Leaves a change in the cloud, without waiting out the pause before its push. */
 async function editAndPush(studio: Studio, text: string) {
   await addText(studio, `「${text}」`);
@@ -124,6 +132,7 @@ test('a save is pushed without its media, and "加载最新" asks nothing of a d
 
 test('after edits on both devices, one of them offline, every answer keeps both versions', async () => {
   const texts = ['甲'];
+  const still = await newPicture(first, '剧照');
   for (const [answer, copy] of [
     ['加载云端版本', /海边（本机备份/],
     ['另存为副本', /海边（副本）/],
@@ -147,7 +156,7 @@ test('after edits on both devices, one of them offline, every answer keeps both 
     // A push can raise the question while the cut is open, with an edit that isn't stored yet.
     const cut = await openCut(second);
     await cut.evaluate(() => TavrelCut?.editor.save.stop());
-    await fillCut(cut, { overlay: [track('titles', [textClip(answer)])] });
+    await fillCut(cut, { media: { [answer]: still }, overlay: [track('titles', [textClip(answer)])] });
     await button(second, '处理冲突').dispatchEvent('click');
     await second.page.getByRole('dialog').getByRole('button', { name: answer }).click();
     await second.page.getByText(/本机版本已/).waitFor();
@@ -157,15 +166,19 @@ test('after edits on both devices, one of them offline, every answer keeps both 
 
     await second.page.getByRole('listitem', { name: copy }).click();
     await expectTexts(second, [...texts, `离线${answer}`]);
+    await expectCut(second, answer);
     await goHome(second);
     texts.push(answer);
     await openProject(second, name);
     await expectTexts(second, texts);
-    expect((await readCut(await openCut(second))).tracks.overlay).toMatchObject([
-      { elements: [{ id: answer }] },
-    ]);
-    await closeCut(second);
+    // The first time the cloud had no cut that could take the place of this device's.
+    await expectCut(second, '加载云端版本');
     await goHome(second);
+    await chooseInCloudMenu(second, name, '重试同步');
+    await waitForBadge(second, name, '已同步');
+    await openProject(first, name);
+    await expectCut(first, '加载云端版本');
+    await goHome(first);
   }
 }, 300_000);
 

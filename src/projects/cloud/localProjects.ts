@@ -49,6 +49,6 @@ export const editorHooks: EditorHooks = {
     const { nodes, connections, originality } = openDocument;
     return { nodes, connections, originality: originality ?? undefined, cut };
   },
-  keepWork: async id => (await import('../cut/projectCuts')).keepCut(id),
+  takeCutForCopy: async id => (await import('../cut/projectCuts')).takeCutForCopy(id),
   openProject: id => projectActions.handleOpenProject(id),
 };

@@ -96,7 +96,7 @@ function createDevice({ transport }: ReturnType<typeof createCloud>) {
     }),
     editor: {
       canvasOf: key => (state.isOpen ? bodies.get(key) : undefined),
-      keepWork: async () => {},
+      takeCutForCopy: async () => ({ onCopied() {} }),
       openProject: (key): Promise<boolean> => sync.beforeOpen(key, true).then(() => true),
     },
     media: {

@@ -1,5 +1,5 @@
 import type { toast } from '@/kit/dialogs/toast';
-import type { ProjectListEntry } from '@/storage/projects/records';
+import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
 import type { ProjectSyncMarks } from '@/storage/projects/syncMarks';
 import type { ProjectContent, StudioProject } from '../records';
 import type { ConflictChoice } from '../saving/conflictChoice';
@@ -28,8 +28,8 @@ export interface LocalProjects {
 export interface EditorHooks {
   /** The project's canvas, unsaved changes included, while this window has it open for writing. */
   canvasOf(id: string): Omit<ProjectContent, 'projectName'> | undefined;
-  /** Work that is kept beside the canvas joins the project. */
-  keepWork(id: string): Promise<unknown>;
+  /** The project's cut with its last edits. `onCopied` lets it give way to the cloud's. */
+  takeCutForCopy(id: string): Promise<{ cut?: ProjectCut; onCopied(): void }>;
   openProject(id: string): Promise<boolean>;
 }
 

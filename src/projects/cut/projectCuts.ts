@@ -10,6 +10,7 @@ import { storeFile } from '@/storage/assets/storeFile';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import type { ProjectCut } from '@/storage/projects/records';
 import { projectCloudSync } from '../cloudSync';
+import { saveWorkbenches } from '../leaving/leaveGuards';
 import { indexMirror } from '../lists/indexMirror';
 import { readProjectsList } from '../lists/projectLists';
 import { newProjectId } from '../names';
@@ -20,6 +21,11 @@ import { decodeCut, encodeCut, isBlankCut } from './cutDocument';
 import { cutFilesOf, type EditorCut, type EditorRecord, readEditorCut, writeEditorCut } from './editorCuts';
 
 const log = createLog('projectCuts');
+
+export interface CutForCopy {
+  cut: ProjectCut | undefined;
+  onCopied(): void;
+}
 
 const usualExtensions: Record<string, string> = { image: 'png', video: 'mp4', audio: 'mp3' };
 
@@ -86,20 +92,27 @@ const attachToClosed = (projectId: string, cut: ProjectCut) =>
     projectCloudSync.onLocalSaved(projectId);
   });
 
-async function keep(projectId: string) {
-  if (isOpen(projectId) && peekCanvasReadonly()) return;
-  const own = await readEditorCut(projectId);
-  if (!own || isBlankCut(own)) return;
+/** What the project has of its cut, and the cut with all that the editor has stored of it since. */
+async function readCuts(projectId: string): Promise<Record<'known' | 'latest', ProjectCut | undefined>> {
   const { cut: known } = isOpen(projectId)
     ? useOpenProject.getState()
     : ((await projectManager.readLocalCopy(projectId)) ?? {});
+  const unchanged = { known, latest: known };
+  const own = await readEditorCut(projectId);
+  if (!own || isBlankCut(own)) return unchanged;
   // Another version has come with the project: `prepareCut` settles which one counts.
-  if (known && readKnownHash(projectId) !== known.hash) return;
+  if (known && readKnownHash(projectId) !== known.hash) return unchanged;
   const text = encodeCut(own);
   const hash = await hashOfText(text);
-  if (known?.hash === hash && own.media.every(({ id }) => known.media[id])) return;
-  const cut = await storeCut(projectId, own, text, hash, known);
-  if (known && JSON.stringify(known) === JSON.stringify(cut)) return;
+  if (known?.hash === hash && own.media.every(({ id }) => known.media[id])) return unchanged;
+  const latest = await storeCut(projectId, own, text, hash, known);
+  return known && JSON.stringify(known) === JSON.stringify(latest) ? unchanged : { known, latest };
+}
+
+async function keep(projectId: string) {
+  if (isOpen(projectId) && peekCanvasReadonly()) return;
+  const { known, latest: cut } = await readCuts(projectId);
+  if (!cut || cut === known) return;
   if (!isOpen(projectId)) await attachToClosed(projectId, cut);
   else if (useOpenProject.getState().cut === known) {
     useOpenProject.setState({ cut });
@@ -116,6 +129,23 @@ async function keep(projectId: string) {
  */
 export const keepCut = (projectId: string): Promise<void> =>
   inTurn(projectId, () => keep(projectId)).catch(error => log.error('剪辑存入项目失败', projectId, error));
+
+/**
+ * The cut for a copy of its project, with the last edits. The project itself may give way to another version after
+ * that: `onCopied` lets its cut give way too.
+ */
+export async function takeCutForCopy(projectId: string): Promise<CutForCopy> {
+  await saveWorkbenches();
+  try {
+    const { latest: cut } = await inTurn(projectId, () => readCuts(projectId));
+    const media = (await readEditorCut(projectId))?.media ?? [];
+    const isWhole = cut && media.every(({ id }) => cut.media[id]);
+    return { cut, onCopied: () => void (isWhole && noteKnownHash(projectId, cut)) };
+  } catch (error) {
+    log.error('剪辑没有随副本保存', projectId, error);
+    return { cut: isOpen(projectId) ? useOpenProject.getState().cut : undefined, onCopied() {} };
+  }
+}
 
 /** The cut was changed here and elsewhere. This device's goes on; the other one gets a project of its own. */
 async function keepAsCopy(projectId: string, cut: ProjectCut) {

@@ -4,12 +4,12 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
-import { keepCut } from '../cut/projectCuts';
+import { takeCutForCopy } from '../cut/projectCuts';
 import { indexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
 import { readProjectsList } from '../lists/projectLists';
 import { backupCopyName } from '../names';
-import { currentProject, useOpenProject } from '../open/openProject';
+import { currentProject } from '../open/openProject';
 import { deferConflict } from '../saving/cloudPush';
 import { projectActions, projectManager } from '../services';
 
@@ -17,14 +17,15 @@ const log = createLog('saveCanvasAsNewProject');
 
 async function saveCanvasAsNewProject(projectName: string): Promise<string | undefined> {
   const openId = currentProject()?.id;
-  if (openId) await keepCut(openId);
+  if (!openId) return undefined;
+  const { cut, onCopied } = await takeCutForCopy(openId);
   const id = await projectActions.handleCreateProject(projectName);
   if (!id) return undefined;
   const systemId = readProjectsList().find(entry => entry.id === id)?.systemId ?? crypto.randomUUID();
   function readCanvas() {
     const { nodes, connections, originality: ledger } = openDocument;
     const originality = ledger ? { ...ledger, systemId } : undefined;
-    return { nodes, connections, projectName, originality, cut: useOpenProject.getState().cut };
+    return { nodes, connections, projectName, originality, cut };
   }
   const saved = readCanvas();
   try {
@@ -42,6 +43,7 @@ async function saveCanvasAsNewProject(projectName: string): Promise<string | und
   const { nodes, connections } = openDocument;
   if (nodes !== saved.nodes || connections !== saved.connections)
     await projectManager.saveProjectLocal(id, readCanvas());
+  onCopied();
   const filled = { nodeCount: nodes.length, thumbnail: coverOf(nodes), lastModified: Date.now() };
   indexMirror.persistProjectsIndex(
     readProjectsList().map(entry => (entry.id === id ? { ...entry, ...filled } : entry)),

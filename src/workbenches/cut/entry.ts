@@ -1,6 +1,9 @@
+import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import { useOpenProject } from '@/projects/open/openProject';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
+
+const projectCuts = () => import('@/projects/cut/projectCuts');
 
 /** Edits that the last session could not bring into their project any more follow once that has opened. */
 function keepCutsOfOpened(): () => void {
@@ -9,15 +12,20 @@ function keepCutsOfOpened(): () => void {
   function keepSoon(projectId: string | undefined) {
     clearTimeout(timer);
     if (!projectId) return;
-    timer = setTimeout(async () => (await import('@/projects/cut/projectCuts')).keepCut(projectId), settleMs);
+    timer = setTimeout(async () => (await projectCuts()).keepCut(projectId), settleMs);
   }
   keepSoon(useOpenProject.getState().project?.id);
   const unsubscribe = useOpenProject.subscribe(({ project }, before) => {
     if (project?.id !== before.project?.id) keepSoon(project?.id);
   });
+  const withdraw = joinPendingWrites(async () => {
+    const id = useOpenProject.getState().project?.id;
+    if (id) await (await projectCuts()).keepCut(id);
+  });
   return () => {
     clearTimeout(timer);
     unsubscribe();
+    withdraw();
   };
 }
 

@@ -40,13 +40,14 @@ export async function copyLocalVersion(
   nameOf = (name: string) => backupCopyName(name, new Date()),
 ): Promise<ProjectListEntry | undefined> {
   try {
-    await editor.keepWork(localId);
+    const { cut, onCopied } = await editor.takeCutForCopy(localId);
     const version = editor.canvasOf(localId) ?? (await local.load(localId));
     if (!version) return undefined;
     const { name = '', thumbnail, coverPinned } = local.entry(localId) ?? {};
-    const content = withOwnLedger({ ...version, projectName: nameOf(name) });
+    const content = withOwnLedger({ ...version, projectName: nameOf(name), ...(cut && { cut }) });
     const id = newProjectId();
     await local.write(id, content);
+    onCopied();
     return listWritten(local, id, content, { thumbnail, coverPinned });
   } catch (error) {
     log.error('本机版本复制失败', localId, error);
