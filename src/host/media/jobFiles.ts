@@ -47,6 +47,10 @@ export async function inWorkFolder<Result>(
   }
 }
 
+/** The page's numbers become part of filter graphs, where a text could say anything. */
+export const positive = (value: unknown) =>
+  typeof value === 'number' && value > 0 && value < Infinity ? value : undefined;
+
 export async function writeInput(
   path: string,
   payload: unknown,

@@ -4,7 +4,7 @@ import { type MergeClip, type MergeRequest, mergeLimits } from '@/common/bridge/
 import { errorMessage } from '@/common/errors';
 import { bytesFromPayload } from '../bytesFromPayload';
 import { fastStart, fromStart, isNoAudioError, localInput, outputAs } from './ffmpeg';
-import { inputFiles, inWorkFolder, type MediaTools, runToPathOrBytes } from './jobFiles';
+import { inputFiles, inWorkFolder, type MediaTools, positive, runToPathOrBytes } from './jobFiles';
 import { type MediaSpec, parseMergeProbe } from './probe';
 
 const fallback = {
@@ -42,7 +42,7 @@ function clipsOf({ videoData, clips, sound, output }: MergeRequest): MergeClip[]
   return list;
 }
 
-/** Films from the United States run a thousandth slower than ffmpeg's rounded text says. */
+/** 29.97 and its like are rounded: such films run a thousandth slower than a whole number. */
 function exactRate(fps: number): string {
   const slowed = (Math.round(fps) * 1000) / 1001;
   return Math.abs(fps - slowed) < 0.006 ? `${Math.round(fps) * 1000}/1001` : String(fps);
@@ -70,7 +70,7 @@ async function normalizeClip({ ffmpeg }: MediaTools, input: string, output: stri
     'format=yuv420p',
   ];
   const picture = ['-vf', filters.join(','), '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20'];
-  const length = frames ? ['-frames:v', String(frames)] : [];
+  const length = frames ? ['-frames:v', String(Math.round(frames))] : [];
   const sound = ['-c:a', 'aac', '-ar', '48000', '-ac', '2'];
   const soundLength = frames ? ['-af', 'apad', '-t', (frames / spec.fps).toFixed(6)] : [];
   const run = (...args: string[]) =>
@@ -83,18 +83,18 @@ async function normalizeClip({ ffmpeg }: MediaTools, input: string, output: stri
 }
 
 export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
-  const { sound, output, fps } = request;
+  const { sound, output } = request;
   const clips = clipsOf(request);
   const describe = async (path: string) => parseMergeProbe(await tools.ffmpeg.describe(path));
   return inWorkFolder(tools, async folder => {
     const files = await inputFiles(tools, folder, [...clips, ...(sound ? [sound] : [])]);
     const inputs = files.slice(0, clips.length);
     const [first = '', ...others] = inputs;
-    const { spec, warning } = await describe(first).then(
+    const { spec: own, warning } = await describe(first).then(
       spec => ({ spec, warning: undefined }),
       () => fallback,
     );
-    if (fps) spec.fps = fps;
+    const spec = { ...own, fps: positive(request.fps) ?? own.fps };
     checkOutputSpec(spec);
     for (const [place, input] of others.entries()) {
       const name = `第 ${place + 2} 段`;
@@ -106,7 +106,7 @@ export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
 
     const nameOf = (place: number) => `normalized-${place}.mp4`;
     for (const [place, input] of inputs.entries()) {
-      const frames = clips[place]?.frames;
+      const frames = positive(clips[place]?.frames);
       await normalizeClip(tools, input, join(folder, nameOf(place)), { spec, frames, isSilent: !!sound });
     }
     // Names beside the list need no quoting, whatever the folder is called.

@@ -62,6 +62,18 @@ test('clips of given lengths lie under one sound without drifting', async () => 
   expect(readOnsets(answer.path)).toEqual([0.8, 1.8, 2.8, 3.8].map(at => expect.closeTo(at, 1)));
 });
 
+test('clips of given lengths keep their own sound, or get silence', async () => {
+  const videoUrl = toAssetUrl(make('mute.mp4', [countingPicture(25, 1)]));
+  const spoken = toAssetUrl(make('spoken.mp4', [countingPicture(25, 1), 'sine=f=1000:d=1']));
+  const clips = [
+    { videoUrl, frames: 30 },
+    { videoUrl: spoken, frames: 10 },
+  ];
+  const { path } = await call('mergeVideos', { clips, fps: '25,movie=x', output: output('own.mp4') });
+  expect(readFrameNumbers(path)).toEqual([...range(0, 25), ...Array(5).fill(24), ...range(0, 10)]);
+  expect(readOnsets(path)).toEqual([expect.closeTo(1.2, 1)]);
+});
+
 test('more than eight clips are joined on the disk; missing ones are named', async () => {
   const videoUrl = toAssetUrl(make('short.mp4', ['testsrc=s=64x64:r=25:d=0.2', 'sine=d=0.2']));
   const clips = Array(9).fill({ videoUrl });

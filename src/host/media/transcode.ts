@@ -7,7 +7,15 @@ import {
 } from '@/common/bridge/mediaOpsApi';
 import { evenSize, fastStart, localInput, outputAs } from './ffmpeg';
 import { encodeGif } from './gif';
-import { inputFile, inWorkFolder, JobFailure, type MediaTools, outputPath, writeOutput } from './jobFiles';
+import {
+  inputFile,
+  inWorkFolder,
+  JobFailure,
+  type MediaTools,
+  outputPath,
+  positive,
+  writeOutput,
+} from './jobFiles';
 
 interface Preset {
   container: string;
@@ -40,10 +48,6 @@ const presets: Record<TranscodeFormat, Preset> = {
     encoder: () => [],
   },
 };
-
-/** The numbers become part of a filter graph, where a text could say anything. */
-const positive = (value: unknown) =>
-  typeof value === 'number' && value > 0 && value < Infinity ? value : undefined;
 
 /** What the request says of the picture. */
 function readTarget({ format, quality = 'medium', ...request }: TranscodeRequest) {
