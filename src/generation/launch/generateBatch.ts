@@ -61,12 +61,8 @@ function rightmost(nodeIds: readonly string[]): string | undefined {
 function placeResults(block: Size, anchorId: string | undefined): Point {
   const beside = anchorId && { anchorId, anchorGap };
   const { position } = placeNearAnchor({ nodes: openDocument.nodes, block, gap, ...beside });
-  revealRect({
-    x: position.x - gap,
-    y: position.y - gap,
-    width: block.width + 2 * gap,
-    height: block.height + 2 * gap,
-  });
+  // With its connection. In height there is often room for little more than a node and a card.
+  revealRect({ ...position, x: position.x - gap, width: block.width + 2 * gap, height: block.height });
   return position;
 }
 

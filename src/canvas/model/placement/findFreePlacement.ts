@@ -26,7 +26,7 @@ export interface Placement {
   reveal: boolean;
 }
 
-const defaultGap = 24;
+export const defaultGap = 24;
 const defaultReach = 2000;
 const columnSteps = 200;
 const fieldSteps = 120;

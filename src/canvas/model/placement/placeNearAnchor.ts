@@ -4,7 +4,7 @@ import { type Box, nodeAbsoluteBox, parentsOf } from '../geometry';
 import { nodesById } from '../nodeIndex';
 import type { CanvasNode, Size } from '../records';
 import { overlaps } from './boxSearch';
-import { findFreePlacement, type Placement, type VisibleArea } from './findFreePlacement';
+import { defaultGap, findFreePlacement, type Placement, type VisibleArea } from './findFreePlacement';
 
 export interface PlacementRequest {
   nodes: CanvasNode[];
@@ -68,14 +68,21 @@ export function placeNearAnchor(request: PlacementRequest): Placement {
   const anchor = request.anchorId ? visibleAnchor(nodes, request.anchorId) : undefined;
   // The groups around the anchor are no obstacle: what belongs to it may stand beside it.
   const around = new Set(anchor && parentsOf(anchor, nodes));
-  const { block, gap, anchorGap } = request;
+  const { block, gap = defaultGap, anchorGap } = request;
   const { clear, covered } = readShownCanvas();
+  // A card hangs close under its node. What stands beside that node needs no more room from it.
+  const cards = covered.map(({ x, y, width, height }) => ({
+    x: x + gap,
+    y: y + gap,
+    width: width - 2 * gap,
+    height: height - 2 * gap,
+  }));
   const anchorBox = anchor ? nodeAbsoluteBox(anchor, nodes) : null;
   const shown = nodes.filter(node => !node.hidden && !around.has(node));
   const { position, reveal } = findFreePlacement({
     anchor: anchorBox,
     block,
-    occupied: [...shown.map(node => nodeAbsoluteBox(node, nodes)), ...covered],
+    occupied: [...shown.map(node => nodeAbsoluteBox(node, nodes)), ...cards],
     gap,
     anchorGap,
     viewport: anchorBox ? null : clear,

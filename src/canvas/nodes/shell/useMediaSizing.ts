@@ -1,9 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
-import { nodeAbsoluteBox } from '@/canvas/model/geometry';
+import { type Box, nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
+import { moveClear } from '@/canvas/model/placement/moveClear';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isInView } from '@/canvas/model/placement/placeNearAnchor';
-import { type CanvasNodeData, isContent, type Size } from '@/canvas/model/records';
+import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { isGridOpen } from '../body/bodyRules';
 import type { MediaLoadHandler } from '../body/NodeMediaContent';
@@ -15,31 +16,40 @@ function pixelsOf(element: HTMLImageElement | HTMLVideoElement): Size {
     : { width: element.videoWidth, height: element.videoHeight };
 }
 
-/** The view follows a node that grows past its edge: a grid that unfolds, or a result that came in another shape. */
-function keepInView(id: string, { width, height }: Size, hasJustArrived: boolean): void {
+function placeOf(id: string): Box | undefined {
   const node = openDocument.node(id);
-  if (!node || !isContent(node)) return;
-  const box = nodeAbsoluteBox(node, openDocument.nodes);
-  if (width <= box.width && height <= box.height) return;
+  return node && nodeAbsoluteBox(node, openDocument.nodes);
+}
+
+/**
+ * Gives a node its size. One that grows keeps clear of its neighbours, and the view follows it past its edge: a grid that
+ * unfolds, or a result that came in another shape.
+ */
+function resize(id: string, sizing: Size, { isAwaited, isGrid }: { isAwaited: boolean; isGrid: boolean }) {
+  const before = placeOf(id);
   // A result comes unasked: the canvas must not move under a pressed button, nor to a node that the user has left.
-  const isWatched = hasJustArrived && isInView(box) && !document.body.matches(':active');
-  if (isWatched || isGridOpen(node.data)) revealRect({ ...box, width, height });
+  const isWatched = isAwaited && before && isInView(before) && !document.body.matches(':active');
+  sendWindowEvent('orvex_node_update', { id, sizing, recordHistory: false });
+  if (!before || (sizing.width <= before.width && sizing.height <= before.height)) return;
+  if (!isGrid) moveClear(id, before);
+  const grown = placeOf(id);
+  if (grown && (isWatched || isGrid)) revealRect(grown);
 }
 
 /** Gives a node the shape of its medium, or of its grid of pictures. That is no undo step. */
 export function useMediaSizing(id: string, data: CanvasNodeData, size: Size) {
   const [pixels, setPixels] = useState<Size>();
   const { width, height } = correctedNodeSize(data, size, pixels) ?? {};
+  const isGrid = isGridOpen(data);
   const wasAwaited = useRef(false);
   useEffect(() => {
     if (data.status === 'loading') wasAwaited.current = true;
   }, [data.status]);
   useEffect(() => {
     if (!width || !height) return;
-    keepInView(id, { width, height }, wasAwaited.current);
+    resize(id, { width, height }, { isAwaited: wasAwaited.current, isGrid });
     wasAwaited.current = false;
-    sendWindowEvent('orvex_node_update', { id, sizing: { width, height }, recordHistory: false });
-  }, [id, width, height]);
+  }, [id, width, height, isGrid]);
 
   const handleMediaLoad: MediaLoadHandler = ({ currentTarget }) => {
     const loaded = pixelsOf(currentTarget);

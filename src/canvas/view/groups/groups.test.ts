@@ -70,6 +70,15 @@ describe('tidying', () => {
     expect([Math.min(...boxes.map(({ x }) => x)), Math.min(...boxes.map(({ y }) => y))]).toEqual([7, 9]);
   });
 
+  test('shots keep their order, and so does what is made of each', () => {
+    const links = ['01', '02', '03', '04', '15', '26', '37', '48'].map(pair => [
+      ...pair,
+    ]) as LayoutGraph['links'];
+    const places = new Map(layOutGraph({ boxes: heap(9), links }).map(({ id, y }) => [id, y]));
+    const fromAbove = (ids: string) => [...ids].sort((a, b) => (places.get(a) ?? 0) - (places.get(b) ?? 0));
+    expect([fromAbove('4231').join(''), fromAbove('8675').join('')]).toEqual(['1234', '5678']);
+  });
+
   test.each([400, 5000])('a chain of %i runs from left to right', count => {
     const links = heap(count - 1).map((_, index): [string, string] => [`${index}`, `${index + 1}`]);
     const xs = new Map(layOutGraph({ boxes: heap(count), links }).map(({ id, x }) => [id, x]));

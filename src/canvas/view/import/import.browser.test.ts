@@ -1,12 +1,14 @@
-import { node } from '@tests/builders/canvas';
+import { group, node } from '@tests/builders/canvas';
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { useOpenProject } from '@/projects/open/openProject';
 import { projectActions, projectManager, saveCurrentProject } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
+import { handleCopy } from '../commands/clipboard/nodeClipboard';
 import { importFiles, importIntoNode } from './importFiles';
 import { importLinks } from './importLinks';
 import { startImports } from './start';
@@ -52,6 +54,28 @@ test('a file that replaces a medium is one undo step', async () => {
   expect(openDocument.node('old')?.data.fileName).toBe('猫.png');
   undoRouter.handleUndo();
   expect([openDocument.node('old')?.data, undoRouter.availability.canUndo]).toEqual([old.data, false]);
+});
+
+test('a picture that is dropped into a group belongs to it, as one undo step', async () => {
+  installCanvas({ nodes: [group('frame', { at: [100, 100], style: { width: 800, height: 800 } })] });
+  const [id = ''] = await importFiles([picture], { point: { x: 300, y: 300 } });
+  expect(openDocument.node(id)).toMatchObject({ parentId: 'frame', position: { x: 200, y: 200 } });
+  undoRouter.handleUndo();
+  undoRouter.handleRedo();
+  expect(openDocument.node(id)?.parentId).toBe('frame');
+});
+
+test('copied nodes are pasted also after a look at another window, unless something came from there', async () => {
+  installCanvas({ nodes: [node('old')] });
+  selectNodes(['old']);
+  handleCopy();
+  window.dispatchEvent(new Event('blur'));
+  const paste = () =>
+    document.body.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true }),
+    );
+  paste();
+  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(2));
 });
 
 test('five files stand in rows of three and two', async () => {

@@ -3,7 +3,7 @@ import { extensionOf } from '@/common/mediaTypes';
 import { markOperation } from '@/common/recentOperations';
 import { isTypingTarget } from '@/kit/keys';
 import { mediaExtensionForType } from '@/storage/assets/persistMedia';
-import { handlePaste, resolvePasteSource } from '../commands/clipboard/nodeClipboard';
+import { handlePaste, hasCopiedNodes, resolvePasteSource } from '../commands/clipboard/nodeClipboard';
 import { isCanvasInputSuspended } from '../commands/inputGuard';
 import { importFiles } from './importFiles';
 import { pastePoint } from './importPlaces';
@@ -44,7 +44,11 @@ export function handleClipboardPaste(event: ClipboardEvent): void {
 function importPasted(event: Event, clipboardData: DataTransfer): void {
   const files = [...clipboardData.files];
   const text = clipboardData.getData('text/plain').trim();
-  if (files.length === 0 && !text) return;
+  if (files.length === 0 && !text) {
+    // The user has been elsewhere since the nodes were copied, but has brought nothing along.
+    if (hasCopiedNodes()) void handlePaste();
+    return;
+  }
   event.preventDefault();
   if (isCanvasReadonly()) return;
 

@@ -1,4 +1,5 @@
 import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
@@ -18,6 +19,7 @@ export function placeCutNode(projectId: string, { assetUrl, kind, ...described }
     mode: kind === 'audio' ? ('AUDIO' as const) : ('VIDEO' as const),
     status: 'success' as const,
   });
-  const position = placeInView({ nodes: openDocument.nodes, block: newNodeSize });
-  addToCanvas({ nodes: [buildContentNode(position, tagOriginalityChannel('local-edit', data))] });
+  const size = kind === 'audio' ? newNodeSize : fitMediaNodeSize(16, 9);
+  const position = placeInView({ nodes: openDocument.nodes, block: size });
+  addToCanvas({ nodes: [buildContentNode(position, tagOriginalityChannel('local-edit', data), { size })] });
 }

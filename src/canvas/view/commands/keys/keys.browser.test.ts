@@ -4,6 +4,7 @@ import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setGesture } from '../../flow/gestures/interactionFlags';
+import { attachPane } from '../../flow/viewport/canvasViewport';
 import { editCommands } from '../editCommands';
 import { registerCommands } from '../userCommands';
 import { shortcutActionIds } from './actions';
@@ -76,4 +77,22 @@ test('a key deletes nothing from under the hand that drags it', () => {
     return openDocument.nodes.length;
   });
   expect(nodesAfterKey).toEqual([1, 0]);
+});
+
+test('a node is copied even after the whole interface was selected, and selected words still are', () => {
+  installCanvas({ nodes: [node('a')] });
+  selectNodes(['a']);
+  document.body.innerHTML = '<p>words</p><div></div>';
+  const element = document.querySelector('div') as HTMLElement;
+  const size = { width: 100, height: 100 };
+  const viewport = { x: 0, y: 0, zoom: 1 };
+  const pane = attachPane({ element, size: () => size, viewport: () => viewport, moveTo() {} });
+  for (const stop of [registerCommands([editCommands.copy]), startShortcuts(), pane.detach])
+    onTestFinished(stop);
+  const isTaken = [document.body, document.querySelector('p') as Element].map(selected => {
+    getSelection()?.selectAllChildren(selected);
+    const key = { code: 'KeyC', ctrlKey: true, bubbles: true, cancelable: true };
+    return !element.dispatchEvent(new KeyboardEvent('keydown', key));
+  });
+  expect(isTaken).toEqual([true, false]);
 });

@@ -2,6 +2,7 @@ import { onWindowEvents } from '@/common/windowEvents';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { platformHost } from '@/platform/platformHost';
 import { useCanvasInteractionFlags } from '../../flow/gestures/interactionFlags';
+import { canvasViewport } from '../../flow/viewport/canvasViewport';
 import { takesPasteKey } from '../clipboard/paste';
 import { isCanvasInputSuspended } from '../inputGuard';
 import { commandForShortcut, runCommand } from '../userCommands';
@@ -18,9 +19,16 @@ function ownsKeys(target: EventTarget | null): boolean {
   return isTypingTarget(target) || (target instanceof Element && target.closest(keyOwners) !== null);
 }
 
+/** The browser's "select all" takes in the whole interface, which nobody means to copy. */
+function hasSelectedText(): boolean {
+  const selection = getSelection();
+  if (!selection?.toString().trim()) return false;
+  return !selection.getRangeAt(0).commonAncestorContainer.contains(canvasViewport.element() ?? null);
+}
+
 function isForCanvas(action: ShortcutActionId, event: KeyboardEvent): boolean {
   if (ownsKeys(event.target)) return action === 'save' && (event.ctrlKey || event.metaKey);
-  if (action === 'copy') return !getSelection()?.toString().trim();
+  if (action === 'copy') return !hasSelectedText();
   return action !== 'paste' || takesPasteKey();
 }
 

@@ -1,0 +1,35 @@
+import { type Box, nodeAbsoluteBox, offsetBetween, parentsOf, shifted } from '../geometry';
+import { mapList } from '../lists';
+import { openDocument } from '../openDocument';
+import { overlaps } from './boxSearch';
+import { findFreePlacement, defaultGap as gap } from './findFreePlacement';
+
+/** Of earlier nodes the user has settled how they lie. The id of a node tells when it was made. */
+const isFromThisSession = (nodeId: string) =>
+  Number(/^node-(\d+)/.exec(nodeId)?.[1]) >= performance.timeOrigin;
+
+/**
+ * A medium may arrive in another shape than its node was given room for. When it has grown over a neighbour, the node
+ * moves to the nearest free place; that is part of its arrival and no undo step.
+ */
+export function moveClear(nodeId: string, before: Box): void {
+  const { nodes } = openDocument;
+  const node = openDocument.node(nodeId);
+  if (!node || node.hidden || !isFromThisSession(nodeId)) return;
+  const around = new Set([node, ...parentsOf(node, nodes)]);
+  const grown = nodeAbsoluteBox(node, nodes);
+  const occupied = nodes
+    .filter(other => !other.hidden && !around.has(other))
+    .map(other => nodeAbsoluteBox(other, nodes));
+  if (!occupied.some(box => overlaps(box, grown) && !overlaps(box, before))) return;
+  const { position } = findFreePlacement({
+    anchor: { x: grown.x - gap, y: grown.y, width: 0, height: 0 },
+    block: grown,
+    occupied,
+    gap,
+  });
+  const offset = offsetBetween(grown, position);
+  openDocument.setNodes(now =>
+    mapList(now, each => (each.id === nodeId ? { ...each, position: shifted(each.position, offset) } : each)),
+  );
+}

@@ -1,0 +1,32 @@
+import { node } from '@tests/builders/canvas';
+import { expect, onTestFinished, test } from 'vitest';
+import { openDocument } from '../openDocument';
+import { installCanvas } from '../openHistory';
+import { moveClear } from './moveClear';
+import { placeNearAnchor, provideShownCanvas } from './placeNearAnchor';
+
+const block = { width: 300, height: 300 };
+
+test('a result goes to the right of a node at the edge of the view, and never under an open card', () => {
+  const card = { x: -150, y: 312, width: 600, height: 240 };
+  const clear = { left: -800, top: 0, width: 1200, height: 700 };
+  onTestFinished(provideShownCanvas(() => ({ clear, covered: [card] })));
+  const source = node('source');
+  const place = (nodes = [source]) => placeNearAnchor({ nodes, anchorId: 'source', block });
+  expect(place()).toEqual({ position: { x: 324, y: 0 }, reveal: true });
+  const { position } = place([source, node('earlier', {}, { at: [324, 0] })]);
+  expect(position.y + block.height <= card.y || position.x >= 450 || position.y >= 552).toBe(true);
+});
+
+test('a film that comes wider than its room moves off its neighbour; older nodes lie as the user left them', () => {
+  const made = `node-${Date.now() + 1}-abcdef`;
+  for (const [id, x, y] of [
+    [made, 0, 324],
+    ['node-1000-abcdef', 0, 0],
+  ] as const) {
+    const film = node(id, {}, { width: 533, style: { width: 533, height: 300 } });
+    installCanvas({ nodes: [film, node('neighbour', {}, { at: [324, 0] })] });
+    moveClear(id, { x: 0, y: 0, ...block });
+    expect(openDocument.node(id)?.position).toEqual({ x, y });
+  }
+});

@@ -1,0 +1,63 @@
+import { node } from '@tests/builders/canvas';
+import { beforeAll, expect, test } from 'vitest';
+import { newPicture } from './mediaFiles';
+import { logIn, nodeOnCanvas, openProjectWith, patience, readDocument, screenshot } from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page } = studio;
+const card = page.getByRole('region', { name: '节点工作台' });
+const consoleBar = page.getByRole('region', { name: '中控台' });
+
+/** The share of an element that the pointer would not reach. */
+const coveredShare = (selector: string) =>
+  page.evaluate(selector => {
+    const element = document.querySelector(selector);
+    if (!element) return 1;
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const spots = Array.from({ length: 400 }, (_, at) => [
+      ((at % 20) + 0.5) / 20,
+      (Math.floor(at / 20) + 0.5) / 20,
+    ]);
+    const isFree = ([x = 0, y = 0]: number[]) =>
+      element.contains(document.elementFromPoint(left + x * width, top + y * height));
+    return 1 - spots.filter(isFree).length / spots.length;
+  }, selector);
+
+const made = { status: 'success', apiModel: 'gemini-2.5-flash-image', modelName: '香蕉' } as const;
+
+beforeAll(() => logIn(studio));
+
+test('in the smallest window a card is whole and free, and a locked console gives way to it', async () => {
+  await page.setViewportSize({ width: 1200, height: 700 });
+  const { url } = await newPicture(studio, '海', { width: 640, height: 640 });
+  const nodes = [0, 1, 2].map(at => node(`n${at}`, { ...made, image: url }, { at: [at * 400, 0] }));
+  await openProjectWith(studio, { nodes });
+  await consoleBar.getByRole('button', { name: /^锁定当前状态/ }).click();
+  for (const { id } of nodes) {
+    await nodeOnCanvas(studio, id).click({ position: { x: 40, y: 40 } });
+    await expect.poll(() => coveredShare('.nodewb'), patience).toBe(0);
+    await screenshot(studio, `room-${id}`);
+  }
+  await page.locator('.react-flow__pane').click({ position: { x: 20, y: 300 } });
+  await expect.poll(() => consoleBar.isVisible()).toBe(true);
+  await consoleBar.getByRole('button', { name: /^解锁/ }).click();
+});
+
+test('a picture that was just paid for appears where its buyer sees it', async () => {
+  const { url } = await newPicture(studio, '山', { width: 640, height: 640 });
+  await openProjectWith(studio, {
+    nodes: [
+      node('source', { ...made, image: url, prompt: '一只猫' }),
+      node('neighbour', { image: url }, { at: [396, 0] }),
+    ],
+  });
+  await nodeOnCanvas(studio, 'source').click({ position: { x: 40, y: 40 } });
+  await card.getByRole('textbox').fill('一只狗');
+  await card.getByRole('button', { name: '生成', exact: true }).click();
+  await expect.poll(async () => (await readDocument(studio)).nodes.length, patience).toBe(3);
+  const { nodes } = await readDocument(studio);
+  const id = nodes.at(-1)?.id ?? '';
+  await expect.poll(() => coveredShare(`.react-flow__node[data-id="${id}"]`), patience).toBeLessThan(0.05);
+  await screenshot(studio, 'room-result');
+});
