@@ -72,18 +72,25 @@ test('four pictures find their slots while the user is in another project, and t
   for (const [slot, image] of images.entries()) if (image) expect(image).toContain(`_img${slot}_`);
 });
 
-/** Kills the studio while a video is made, and opens its project again under this fault. */
-async function restartDuringVideo(id: string, fault: Fault) {
+const film: CanvasNodeData = {
+  mode: 'VIDEO',
+  apiModel: 'parlo-kling-pro',
+  taskType: 'TXT2VID',
+  duration: 5,
+  aspectRatio: '16:9',
+};
+
+/** Kills the studio while something is made, and opens its project again, under a fault if need be. */
+async function restartDuring(id: string, recipe: CanvasNodeData, tasks = 1, fault?: Fault) {
   await setFault(studio, { kind: 'hang', path: '/runninghub/v1/tasks' });
-  const recipe = { mode: 'VIDEO', apiModel: 'parlo-kling-pro', taskType: 'TXT2VID', duration: 5 } as const;
-  const name = await runInProject(id, { ...recipe, aspectRatio: '16:9' });
-  await expect.poll(result, patience).toHaveProperty('taskId');
-  const { taskId = '' } = await result();
-  await expect.poll(() => isOnDisk(taskId), patience).toBe(true);
+  const name = await runInProject(id, recipe);
+  const stored = async () => Object.values((await result()).generationTasks ?? {}) as { taskId: string }[];
+  await expect.poll(stored, patience).toHaveLength(tasks);
+  for (const { taskId } of await stored()) await expect.poll(() => isOnDisk(taskId), patience).toBe(true);
 
   await studio.host.stop('SIGKILL');
   await clearFaults(studio);
-  await setFault(studio, fault);
+  if (fault) await setFault(studio, fault);
   await studio.restart();
   await openProject(studio, name);
 }
@@ -92,7 +99,7 @@ test('a video outlives a killed studio and a start without a network, comes by i
   const before = await paidTasks();
   const lines: string[] = [];
   studio.page.on('console', line => lines.push(line.text()));
-  await restartDuringVideo('offline', { kind: 'refuse', path: '/' });
+  await restartDuring('offline', film, 1, { kind: 'refuse', path: '/' });
   await expect
     .poll(() => lines.some(line => /rh-poll .* errors=/.test(line)), { timeout: 40_000 })
     .toBe(true);
@@ -105,7 +112,7 @@ test('a video outlives a killed studio and a start without a network, comes by i
 
 test('a video whose gateway refuses the question after a restart can be connected to again', async () => {
   const before = await paidTasks();
-  await restartDuringVideo('film', { kind: 'status', status: 403, path: '/runninghub/v1/tasks' });
+  await restartDuring('film', film, 1, { kind: 'status', status: 403, path: '/runninghub/v1/tasks' });
   await expect.poll(result, patience).toMatchObject({ status: 'error', timeoutReconnectable: true });
 
   await clearFaults(studio);
@@ -118,6 +125,19 @@ test('a video whose gateway refuses the question after a restart can be connecte
   await expect
     .poll(() => JSON.stringify(studio.sandbox.site.reports), patience)
     .toContain('"category":"video"');
+});
+
+test('four pictures and speech outlive a killed studio, come by themselves, and are paid once', async () => {
+  const before = await paidTasks();
+  await restartDuring('pictures', { apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG', count: 4 }, 4);
+  await expect
+    .poll(result, patience)
+    .toMatchObject({ status: 'success', images: [stored, stored, stored, stored] });
+  expect(await result()).not.toHaveProperty('errorMessage');
+
+  await restartDuring('speech', { mode: 'AUDIO', apiModel: 'parlo-minimax-speech-hd' });
+  await expect.poll(result, patience).toMatchObject({ status: 'success', audio: stored });
+  expect(await paidTasks()).toBe(before + 5);
 });
 
 test('a song is stored beside the user’s other media, and its price stands in the account’s log', async () => {
