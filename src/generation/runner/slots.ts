@@ -15,7 +15,7 @@ export interface SubtaskResult {
 export const openSlotsOf = ({ generationTasks = {} }: CanvasNodeData): string[] =>
   Object.keys(generationTasks).filter(isVirtualResultId);
 
-const openText = (open: number) => (open > 0 ? `，还有 ${open} 张已下单，可重新连接取回` : '');
+const openText = (open: number) => (open > 0 ? `，还有 ${open} 张已下单，可再次取回` : '');
 
 /** What the user must know of a node that lacks pictures before paying again; nothing when it lacks none. */
 export function describeShortage(made: number, count: number, open: number, isUnknown: boolean) {

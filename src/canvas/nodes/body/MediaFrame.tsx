@@ -1,11 +1,13 @@
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { ErrorOverlay } from '../run/ErrorOverlay';
+import { canReconnect } from '../run/waysOut';
 import styles from './body.module.css';
 import { isGridOpen, missingMediaLabel, shouldShowMissingPlaceholder } from './bodyRules';
 import { type MediaBodyProps, NodeMediaContent } from './NodeMediaContent';
 import { MultiImageBar } from './pictures/MultiImageBar';
 import { StackedCards } from './pictures/StackedCards';
-import { MissingMediaBadge } from './placeholders';
+import { FetchRestButton, MissingMediaBadge } from './placeholders';
 
 /** A node with media: the medium, the other pictures of its run behind it, and what is to be said about its file. */
 export function MediaFrame(props: MediaBodyProps) {
@@ -21,7 +23,10 @@ export function MediaFrame(props: MediaBodyProps) {
       <div className={styles.card}>
         <NodeMediaContent {...props} />
         {isMarked && <MissingMediaBadge label={missingMediaLabel(data)} />}
-        {isPartial && !isMarked && <MissingMediaBadge label="部分成功" />}
+        {isPartial && !isMarked && !canReconnect(data) && <MissingMediaBadge label="部分成功" />}
+        {isPartial && canReconnect(data) && (
+          <FetchRestButton onClick={() => sendWindowEvent('orvex_reconnect_task', { nodeId: node.id })} />
+        )}
         <ErrorOverlay node={node} />
         {isStack && <MultiImageBar node={node} />}
       </div>

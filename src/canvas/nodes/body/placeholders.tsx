@@ -44,6 +44,24 @@ export function MissingMediaBadge({ label }: { label: string }) {
   );
 }
 
+/** Some pictures of the node are ordered and charged, and still lie with the provider. */
+export function FetchRestButton({ onClick }: { onClick: () => void }) {
+  return (
+    <button
+      type="button"
+      className={`nodrag ${styles.missingBadge} ${styles.fetchRest}`}
+      onDoubleClick={event => event.stopPropagation()}
+      onClick={event => {
+        event.stopPropagation();
+        onClick();
+      }}
+    >
+      <TriangleAlert size={12} aria-hidden />
+      部分成功 · 取回其余
+    </button>
+  );
+}
+
 export const NoImage = () => <Notice Icon={Image} title="No image" />;
 
 export function BrokenImage({ onReload }: { onReload: () => void }) {
