@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import type { Socket } from 'node:net';
 import { constants } from 'node:os';
 import { join } from 'node:path';
@@ -10,6 +11,18 @@ import { developmentServer } from '../../folders';
 import { chineseTexts } from '../desktop/run';
 import { type BrowserPipe, openBrowserPipe } from './browserPipe';
 
+/** One of them is there on every Linux that reaches a graphics card, also from inside Windows. */
+const cardDevices = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg'];
+
+/**
+ * Without a card the processor draws WebGL. Where there is surely none the browser is told so: it would look for one,
+ * fail, and start its graphics process a second time before the first page shows.
+ */
+const drawingSwitches = () => [
+  '--enable-unsafe-swiftshader',
+  ...(process.platform === 'linux' && !cardDevices.some(existsSync) ? ['--disable-gpu'] : []),
+];
+
 /** What the browser is told about how pages may run, over its own defaults. */
 export function pageSwitches(): string[] {
   return [
@@ -17,6 +30,7 @@ export function pageSwitches(): string[] {
     // Its new way to draw fails on the graphics of Intel Macs, and where such a build is translated.
     ...(process.platform === 'darwin' && process.arch === 'x64' ? ['--disable-features=SkiaGraphite'] : []),
     '--disable-accelerated-2d-canvas',
+    ...drawingSwitches(),
     '--autoplay-policy=no-user-gesture-required',
     // Renders and uploads go on at full speed while the window is hidden.
     '--disable-background-timer-throttling',
