@@ -11,6 +11,7 @@ import { rankModelsForMode } from './nodeModels';
 import { getPromptMaxLength } from './promptLimit';
 import { checkReferenceAccepted, workbenchTaskTypeLocks } from './referenceAcceptance';
 import { contextOfModel, getReferenceLimits } from './referenceLimits';
+import { applyResolution, supportedResolutions } from './resolution';
 import { getModelTaskTypeLabel } from './taskTypeLabels';
 
 const model = (id: string) => getCatalogModel(id) as CatalogModel;
@@ -177,4 +178,13 @@ describe('a node', () => {
     });
     expect(verdict({ image: 'a.png' }, card)).toMatchObject({ allowed: false, blockedByLock: true });
   });
+});
+
+it('asks for an output size only where the model has it, and never for the usual one', () => {
+  const options = supportedResolutions(['4K', '2K']);
+  expect(options).toEqual(['2K', '4K']);
+  expect(supportedResolutions(undefined)).toEqual([]);
+  const params = { prompt: '猫', resolution: '2K' };
+  expect(applyResolution(params, '4K', options)).toEqual({ prompt: '猫', resolution: '4K' });
+  expect(applyResolution(params, '4K', ['1K', '2K'])).toEqual({ prompt: '猫' });
 });

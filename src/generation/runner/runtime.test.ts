@@ -242,6 +242,33 @@ describe('a run', () => {
   });
 });
 
+it('a tool’s run sends what the tool prepares, and never changes its model', async () => {
+  const before = (await gateways.tasks()).length;
+  await gateways.fail({ kind: 'task-fails', path: '/runninghub/v1/text-to-image', times: 1 });
+  const page = openPage();
+  const run = page.runApiTask(
+    'n',
+    'n',
+    { ...picture, apiModel: 'parlo-image-2-lp' },
+    'IMAGE',
+    [],
+    'TXT2IMG',
+    undefined,
+    {
+      featureKey: 'tool.relight',
+      entry: 'panel',
+      dispatch: (deps, request) =>
+        dispatchGenerationByMode(deps, { ...request, data: { ...request.data, prompt: '左侧暖光' } }),
+    },
+  );
+  await expect(run).rejects.toThrow('生成失败');
+  const ordered = (await gateways.tasks()).slice(before);
+  expect(ordered).toMatchObject([{ body: { prompt: '左侧暖光' } }]);
+  // The upstream's own word ends the order: there is nothing to connect to.
+  expect(page.data()).not.toHaveProperty('timeoutReconnectable');
+  expect(page.data()).not.toHaveProperty('taskId');
+});
+
 describe('several images in one node', () => {
   it('arrive in their slots while the project is closed, and a failed one is told of', async () => {
     const { slots, dispatch } = slowSlots(4);

@@ -130,6 +130,14 @@ describe.each(Object.entries(calls))('a %s call', (name, call) => {
   });
 });
 
+it.each([
+  ['drawn image', '/v1/draw/result'],
+  ['Midjourney image', '/mj/task'],
+] as const)('a %s whose gateway refuses to tell about it may have been charged', async (name, questions) => {
+  await gateways.fail({ path: questions, kind: 'status', status: 403 });
+  expect(textOf(await calls[name]().catch(error => error))).toMatch(/核对消费记录/);
+});
+
 it('a task that never ends, and a result that has expired, say what to do next', async () => {
   await gateways.fail({ path, kind: 'task-never-ends', times: 1 });
   const taskId = await calls.video();

@@ -1,0 +1,17 @@
+import { startGateways } from '@tests/builders/gateways';
+import { expect, it } from 'vitest';
+import { credentialNames } from '@/common/settings';
+import { saveCredential } from '@/platform/credentials';
+import { askTextModel } from './askTextModel';
+
+const gateways = startGateways();
+const question = { modelId: 'gpt-5.4', user: '改写。'.repeat(900), featureKey: 'studio.koubo' } as const;
+
+it('answers a long text whole, and without what the model was thinking', async () => {
+  await expect(askTextModel(question)).rejects.toThrow('请先在设置中配置Parlo API Key');
+  await saveCredential(credentialNames.parloKey, gateways.key);
+  const answer = '口播稿'.repeat(900);
+  await gateways.fail({ path: '/v1', kind: 'says', text: `<think>先想 {"一想"}</think>\n${answer}` });
+  expect(await askTextModel(question)).toBe(answer);
+  await expect(askTextModel({ ...question, modelId: undefined })).rejects.toThrow('当前没有可用的文本分组');
+});
