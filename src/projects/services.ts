@@ -60,7 +60,7 @@ export {
 export const projectActions = {
   ...createProjectOpener({ document: openDocument, manager, index, journal: missedWriteJournal, save }),
   ...createNewProjects({ manager, packages, index }),
-  ...createListActions({ index, manager, persistMedia }),
+  ...createListActions({ index, manager, persistMedia, forgetWork: nodeWork.forgetProject }),
   handleExportProject: createJsonExport({ manager, save }),
   handleExportProjectPackage: createPackageExport({ packages, save }),
 };

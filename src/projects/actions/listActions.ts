@@ -36,6 +36,8 @@ interface Collaborators {
   index: Pick<IndexMirror, 'persistProjectsIndex'>;
   manager: Pick<ProjectManager, 'readLocalCopy' | 'deleteProject'>;
   persistMedia: PersistEmbeddedMedia;
+  /** Paid results that wait for the project. */
+  forgetWork(projectId: string): Promise<void>;
   now?(): number;
 }
 
@@ -59,6 +61,7 @@ export function createListActions({
   index,
   manager,
   persistMedia,
+  forgetWork,
   now = Date.now,
 }: Collaborators): ListActions {
   function change(projectId: string, patch: Partial<ProjectListEntry>) {
@@ -82,6 +85,7 @@ export function createListActions({
     saveProjectTombstones([...without(readProjectTombstones(), project.id), { id: project.id, deletedAt }]);
     index.persistProjectsIndex(readProjectsList());
     neighbours.deleteCutProject(project.id);
+    await forgetWork(project.id).catch(error => log.warn('等待中的结果未能清除', project.id, error));
     return media;
   }
 

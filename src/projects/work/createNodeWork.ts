@@ -241,6 +241,13 @@ export function createNodeWork(collaborators: Collaborators) {
       return () => void kinds.delete(kind.name);
     },
 
+    /** A project was deleted for good: its work ends, and what waits for it goes. */
+    async forgetProject(id: string): Promise<void> {
+      for (const piece of running.values()) if (piece.projectId === id) piece.stop();
+      const waiting = await collaborators.store.ofProject(id);
+      await collaborators.store.remove(waiting.map(entry => entry.id));
+    },
+
     /** For whoever stores projects: this one has been stored with these nodes. */
     confirmSaved: (savedId: string, nodes: readonly CanvasNode[]) => delivery.confirm(savedId, nodes),
 

@@ -19,7 +19,6 @@ export interface OutcomeStore {
   put(outcome: WaitingOutcome): Promise<void>;
   remove(ids: readonly string[]): Promise<void>;
   ofProject(projectId: string): Promise<WaitingOutcome[]>;
-  count(): Promise<number>;
 }
 
 interface Collaborators {
@@ -77,9 +76,10 @@ export function createOutcomeStore({
       for (const id of ids) if (!unwritten.delete(id)) await persistence?.remove(id);
     },
     async ofProject(projectId) {
-      const all = new Map([...(await stored()), ...unwritten.values()].map(entry => [entry.id, entry]));
+      // Taken first: what is written during the read may be in neither place after it.
+      const own = [...unwritten.values()];
+      const all = new Map([...(await stored()), ...own].map(entry => [entry.id, entry]));
       return [...all.values()].filter(entry => entry.projectId === projectId);
     },
-    count: async () => new Set([...(await stored()).map(({ id }) => id), ...unwritten.keys()]).size,
   };
 }
