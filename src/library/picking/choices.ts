@@ -1,0 +1,65 @@
+import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
+import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
+import { isAssetReference } from '@/common/assetUrl';
+import type { persistLibraryMedia } from '@/storage/assets/persistMedia';
+import type { LibraryItem } from '@/storage/library/records';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+
+export type PickedKind = 'image' | 'audio';
+
+/** A medium that a picker offers. */
+export interface MediaChoice {
+  id: string;
+  name: string;
+  url: string;
+  libraryAssetId?: string;
+}
+
+const unnamed = { image: '画布图片', audio: '画布音频' };
+
+/** What prompts and pickers call a node's finished pictures or sounds, in the order of the nodes. */
+export function collectCanvasMediaChoices(
+  nodes: readonly CanvasNode[],
+  kind: PickedKind,
+): ReferenceMentionItem[] {
+  return nodes.flatMap(node => {
+    const url = isContent(node) && getNodeMedia(node.data)[kind];
+    // The picture of a film or a sound is only its cover.
+    if (!url || getNodeMediaKind(node.data) !== kind || isHiddenRetouchDraft(node)) return [];
+    const { name, label, fileName } = node.data;
+    const given = [name, label, fileName].map(text => (typeof text === 'string' ? text.trim() : ''));
+    const shown = given.find(Boolean) ?? unnamed[kind];
+    return {
+      id: `canvas-${node.id}`,
+      name: shown,
+      displayName: shown,
+      nodeId: node.id,
+      imageIndex: 0,
+      imageUrl: url,
+      ...(kind === 'image' && { previewUrl: url }),
+      searchText: shown.toLowerCase(),
+      kind,
+    };
+  });
+}
+
+export const canvasMediaChoices = (nodes: readonly CanvasNode[], kind: PickedKind): MediaChoice[] =>
+  collectCanvasMediaChoices(nodes, kind).map(({ id, name, imageUrl: url }) => ({ id, name, url }));
+
+export const canvasImageChoices = (nodes: readonly CanvasNode[]) => canvasMediaChoices(nodes, 'image');
+
+export function libraryMediaChoices(items: readonly LibraryItem[], kind: PickedKind): MediaChoice[] {
+  return items
+    .filter(({ type, url }) => type === kind && url)
+    .map(({ id, name, url }) => ({ id, name: name || '未命名', url, libraryAssetId: id }));
+}
+
+export const libraryImageChoices = (items: readonly LibraryItem[]) => libraryMediaChoices(items, 'image');
+
+/** An address that still leads to the picture when the node, or the site it came from, is gone. */
+export async function resolvePickedImage(url: string, persist: typeof persistLibraryMedia): Promise<string> {
+  const address = toDisplayMediaUrl(url);
+  return isAssetReference(address) ? address : persist(address, 'image');
+}
