@@ -3,6 +3,7 @@ import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 
 /** A picture of the canvas, as a workbench offers it. Its addresses are shown through `useDisplayMediaUrl`. */
@@ -15,10 +16,6 @@ export interface CanvasImageRef {
   displayName?: string;
   sourceLabel: string;
 }
-
-/** Until the user inserts it, a retouched picture is only a proposal. */
-export const isHiddenRetouchDraft = (node: CanvasNode) =>
-  node.hidden === true && Boolean(node.data.retouchDraftOf);
 
 function canvasImagesOf(node: CanvasNode): CanvasImageRef[] {
   if (!isContent(node) || isHiddenRetouchDraft(node)) return [];

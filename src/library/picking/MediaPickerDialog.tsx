@@ -118,7 +118,7 @@ function ChoiceCard(props: ChoiceCardProps) {
       )}
       {onRemove && isRemoving && (
         <div className={styles.removing}>
-          确认删除？
+          <span>确认删除？</span>
           <Button size="sm" variant="ghost" autoFocus onClick={() => setRemoving(false)}>
             取消
           </Button>

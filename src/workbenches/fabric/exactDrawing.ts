@@ -24,8 +24,9 @@ interface StripOptions {
   filter?(object: BaseFabricObject): boolean;
 }
 
-/** More at once would keep the page from answering. */
-const stripPixels = 2_000_000;
+/** As long as the page may be kept from answering. */
+const stripMs = 30;
+const mostStripPixels = 2_000_000;
 
 function drawStrip(
   canvas: StaticCanvas,
@@ -60,11 +61,19 @@ function drawStrip(
 export async function drawFabricStrips(canvas: StaticCanvas, options: StripOptions): Promise<ImageBitmap[]> {
   const { width, height } = options.size;
   const strips: ImageBitmap[] = [];
-  const stripHeight = Math.max(1, Math.floor(stripPixels / width));
+  const mostRows = Math.max(1, Math.floor(mostStripPixels / width));
+  let rows = Math.ceil(mostRows / 4);
   try {
-    for (let top = 0; top < height; top += stripHeight) {
-      const drawn = drawStrip(canvas, options, top, Math.min(stripHeight, height - top));
-      strips.push(await createImageBitmap(drawn));
+    for (let top = 0; top < height; ) {
+      const stripHeight = Math.min(rows, height - top);
+      const start = performance.now();
+      const drawn = drawStrip(canvas, options, top, stripHeight);
+      // Drawing is put off until the copy asks for it.
+      const copying = createImageBitmap(drawn);
+      const rowsInTime = Math.floor((stripHeight * stripMs) / Math.max(1, performance.now() - start));
+      strips.push(await copying);
+      top += stripHeight;
+      rows = Math.min(mostRows, Math.max(rowsInTime, Math.ceil(rows / 2)));
       // Its memory would otherwise wait for the collector.
       drawn.width = 0;
       await new Promise(resolve => setTimeout(resolve));
