@@ -1,6 +1,6 @@
 /**
- * Where the video editor keeps its data. The editor page creates and upgrades these; the main page only removes what
- * belongs to a deleted project. They stand in what users have stored, so a name never changes.
+ * Where the video editor keeps its data. The main page takes cuts out and puts them in, since they travel with their
+ * projects, and removes those of deleted ones. The names stand in what users have stored, so they never change.
  */
 export const EDITOR_DB_NAMES = {
   projects: 'video-editor-projects',

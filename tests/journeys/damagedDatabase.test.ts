@@ -1,9 +1,11 @@
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { findChromium } from '@/host/systemPrograms.mjs';
+import { textClip, track } from '../builders/cut';
+import { closeCut, fillCut, openCut, readCut } from './cutSteps';
 import { button } from './steps';
 import { newDevice, watchForErrors } from './studio';
 
@@ -48,7 +50,7 @@ async function openProject(page: Page) {
     .toEqual([320, expect.stringContaining('/A%231%20100%25/')]);
 }
 
-test('projects and their pictures outlive a database that the browser can not open any more, and it can be reset', async () => {
+test('projects, their pictures and cuts outlive a database that the browser can not open any more, and it can be reset', async () => {
   const root = join(folder, 'A#1 100%');
   await mkdir(root, { recursive: true });
   const picture = await sharp({ create: { width: 320, height: 200, channels: 3, background: '#3a7' } })
@@ -68,6 +70,15 @@ test('projects and their pictures outlive a database that the browser can not op
     await openProject(page);
     // The project's copy on the disk follows within seconds, beside the list of projects.
     await expect.poll(() => projectFiles(root), { timeout: 10_000 }).toHaveLength(2);
+    await fillCut(await openCut({ page }), {
+      media: { still: { path: 'docs/editor.png', url: '' } },
+      overlay: [track('titles', [textClip('片名')])],
+    });
+    await closeCut({ page });
+    const [project = ''] = (await projectFiles(root)).filter(name => !name.startsWith('projects.index'));
+    await expect
+      .poll(() => readFile(join(root, 'projects', project), 'utf8'), { timeout: 20_000 })
+      .toContain('"cut":');
   });
 
   const databases = join(profile, 'Default/IndexedDB');
@@ -83,5 +94,7 @@ test('projects and their pictures outlive a database that the browser can not op
     await Promise.all([page.waitForEvent('load'), page.getByText('重置', { exact: true }).click()]);
     await openProject(page);
     await expect(listDatabases()).resolves.not.toEqual([]);
+    const { tracks, assets } = await readCut(await openCut({ page }));
+    expect([tracks.overlay, assets]).toMatchObject([[{ elements: [{ id: '片名' }] }], [{ id: 'still' }]]);
   });
 });

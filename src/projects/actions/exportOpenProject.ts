@@ -2,6 +2,7 @@ import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createSingleFlight } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
@@ -86,6 +87,13 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
   return () => exporting.run('package', exportOpenProject);
 }
 
+const confirmWithoutCut = () =>
+  confirmDialog({
+    title: 'JSON 文件带不走剪辑',
+    message: 'JSON 只记下剪辑和素材在这台电脑上的位置，在别的设备上会找不到它们。要带走剪辑，请导出项目包。',
+    confirmLabel: '仍然导出 JSON',
+  });
+
 /** Saves the open project as one JSON file. */
 export function createJsonExport({
   manager,
@@ -93,7 +101,7 @@ export function createJsonExport({
 }: Pick<Collaborators, 'save'> & { manager: Pick<ProjectManager, 'exportProject'> }): () => Promise<void> {
   return async () => {
     const project = currentProject();
-    if (!project) return;
+    if (!project || (useOpenProject.getState().cut && !(await confirmWithoutCut()))) return;
     try {
       // The file is made from what is stored. A save that fails says so itself.
       if (!peekCanvasReadonly() && !(await save())) return;

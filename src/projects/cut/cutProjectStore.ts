@@ -5,6 +5,7 @@ import {
   mediaDirectoryName,
 } from '@/common/editorStores';
 import { createLog } from '@/common/log';
+import { removeSetting, settingsPrefixes } from '@/common/settings';
 
 const log = createLog('cutProjectStore');
 
@@ -62,6 +63,7 @@ async function deleteMedia(id: string): Promise<void> {
 /** Removes the cut that the video editor keeps for a project, with its media. Never fails. */
 export async function deleteCutProject(id: string): Promise<void> {
   await deleteRecord(id).catch(error => log.warn('删工程记录失败', error));
+  removeSetting(`${settingsPrefixes.knownCut}${id}`);
   await deleteMedia(id).catch(error => log.warn('删工程素材失败', error));
 }
 

@@ -59,7 +59,6 @@ test('a cut comes back from its project when this browser has lost it, and goes 
   const { blob } = await projectPackages.exportProjectPackage(id);
   handleCloseProject();
   await deleteCutProject(id);
-  localStorage.removeItem(`orvex_known_cut_${id}`);
   expect(await openCut(id)).toMatchObject({ clip: 'wave', film: 'film', cut: cutOf('wave') });
 
   handleCloseProject();
