@@ -36,7 +36,7 @@ export function createOutcomeStore({
   persistence,
   announce,
   onFailure,
-  retryMs = 5000,
+  retryMs = 1000,
 }: Collaborators): OutcomeStore {
   /** Not yet in the database. */
   const unwritten = new Map<string, WaitingOutcome>();

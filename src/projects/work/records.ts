@@ -26,7 +26,8 @@ export interface NodeWorkKind<Outcome> {
   endsWith?: 'node' | 'project';
   /**
    * A node was loaded, pasted or brought back by undo, or a piece of its work has ended. What it shows half-done although
-   * nobody works on it ends here: as interrupted, or by starting the work again from what it has stored.
+   * nobody works on it ends here: as interrupted, or by starting the work again from what it has stored. So whoever adds
+   * a node for its work starts that in the same turn.
    */
   settle?(data: CanvasNodeData, node: SettledNode): NodePatch | undefined;
 }
@@ -44,7 +45,8 @@ export interface NodeWorkTools<Outcome> {
   signal: AbortSignal;
   /**
    * Hands over an outcome: plain data that can be stored. It reaches its node now or whenever project, node and the right
-   * to write are there. Never fails; answers when a crash can't lose it any more.
+   * to write are there. Never fails; answers when a crash can't lose it any more. Only a full disk isn't waited for: the
+   * user is told, and it is stored as soon as there is room.
    */
   land(outcome: Outcome): Promise<void>;
   /** For a queue: the node's data, as soon as its project is open and can be written. */
