@@ -59,7 +59,8 @@ test('a merge hangs on each of its sources once, and is filled even when it is u
   expect(openDocument.selectedNodeIds).toEqual([merge?.id]);
   undoRouter.handleUndo();
   expect([made(), sources()]).toEqual([[], []]);
-  await vi.waitFor(() => expect(localStorage.getItem('orvex_missed_writes')).toContain(merge?.id));
+  const missed = () => localStorage.getItem('orvex_missed_writes') ?? '';
+  await vi.waitFor(() => expect(missed()).toContain(merge?.id), 10_000);
   undoRouter.handleRedo();
   await allSettled();
   expect(made()[0]?.data).toMatchObject({

@@ -1,0 +1,84 @@
+import { node } from '@tests/builders/canvas';
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { useOpenProject } from '@/projects/open/openProject';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { insertMedium } from './insertMedium';
+import { startMediaResults } from './start';
+
+const wide = new OffscreenCanvas(160, 90);
+wide.getContext('2d');
+const picture = await wide.convertToBlob();
+const enter = (id: string) => useOpenProject.setState({ project: { id } as ProjectListEntry });
+const saveAssetCache = vi.fn();
+
+beforeEach(() => {
+  saveAssetCache.mockReset().mockResolvedValue({ success: true });
+  const desktop = enterDesktop({
+    saveAssetCache,
+    proxyFetch: async () => ({ success: false, error: '404' }),
+  });
+  onTestFinished(desktop.leave);
+  enter('first');
+  installCanvas({ nodes: [node('source', { name: '口播', image: 'asset://a' })] });
+});
+
+test('a medium becomes a stored, named and connected node, which one undo takes back', async () => {
+  const inserted = await insertMedium({
+    kind: 'image',
+    medium: picture,
+    feature: '封面',
+    sourceId: 'source',
+    size: { width: 533, height: 300 },
+  });
+  expect(inserted?.isStored).toBe(true);
+  expect(openDocument.node(inserted?.nodeId ?? '')).toMatchObject({
+    width: 533,
+    position: { x: 324, y: 0 },
+    data: {
+      image: expect.stringMatching(/^asset:/),
+      autoName: '封面 · 口播',
+      originality: { channel: 'local-edit' },
+    },
+  });
+  expect(openDocument.connections).toMatchObject([{ source: 'source', target: inserted?.nodeId }]);
+  undoRouter.handleUndo();
+  expect([openDocument.nodeIds, openDocument.connections]).toEqual([['source'], []]);
+});
+
+test('it goes into no other project, and says when it could not be kept', async () => {
+  const medium = 'https://voice.test/a.mp3';
+  const request = { kind: 'audio', medium, feature: '配音' } as const;
+  expect(await insertMedium(request)).toMatchObject({ isStored: false });
+  expect(openDocument.nodes.at(-1)?.data).toMatchObject({ audio: medium });
+  saveAssetCache.mockImplementation(async () => {
+    enter('second');
+    return { success: true };
+  });
+  expect(await insertMedium({ kind: 'image', medium: picture, feature: '封面' })).toBeUndefined();
+  expect(openDocument.nodes).toHaveLength(2);
+});
+
+test('five captures stand in two columns beside their scene', async () => {
+  onTestFinished(startMediaResults());
+  const captures = [1, 2, 3, 4, 5].map(at => ({
+    imageUrl: URL.createObjectURL(picture),
+    title: `视角 ${at}`,
+  }));
+  sendWindowEvent('orvex_create_panorama_capture_node', { sourceNodeId: 'source', captures });
+  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(6));
+  const places = openDocument.nodes.slice(1).map(({ position }) => [position.x, position.y]);
+  expect(places).toEqual([
+    [324, 0],
+    [684, 0],
+    [324, 284],
+    [684, 284],
+    [324, 568],
+  ]);
+  expect(openDocument.nodes.at(-1)?.data).toMatchObject({ autoName: '四视角 5/5 · 口播', prompt: '视角 5' });
+  undoRouter.handleUndo();
+  expect(openDocument.nodeIds).toEqual(['source']);
+});
