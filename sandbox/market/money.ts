@@ -192,6 +192,16 @@ export function pay(services: Services, id: string): Payment | undefined {
     status: places ? 'paid' : 'returned',
     places: places ?? { refunded: payment.amount },
   });
+  if (!places) {
+    const body = `¥${(payment.amount / 100).toFixed(2)} 付款时已失效，已原路退回。`;
+    notify(services.site, {
+      userId: payment.user,
+      type: 'refund',
+      title: '付款已退回',
+      body,
+      link: '/hub/trades',
+    });
+  }
   return market.put('payments', payment);
 }
 

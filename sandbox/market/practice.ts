@@ -87,9 +87,7 @@ export function marketSections({ market, site }: SandboxContext): string[] {
           `${titleOf(work)} <span class="hint">${status === 'open' ? '竞价中' : '择一窗口'} · ${bidsOf(market, id).length} 笔出价</span>`,
       ),
       '没有',
-    ).replace(
-      '</section>',
-      `<p>${button('expire?what=auctions', '结束竞价', true)} ${button('expire?what=decisions', '结束择一窗口', true)} ${hasFrozen ? button('expire?what=freeze', '解冻收益', true) : ''} ${button('plaza?works=100', '添加 100 个示例作品', true)}</p></section>`,
+      `<p>${button('expire?what=auctions', '结束竞价', true)} ${button('expire?what=decisions', '结束择一窗口', true)} ${hasFrozen ? button('expire?what=freeze', '解冻收益', true) : ''} ${button('plaza?works=100', '添加 100 个示例作品', true)}</p>`,
     ),
     section(
       '广场的每一分钱',

@@ -59,6 +59,8 @@ const ranks: Record<string, (work: Work) => number> = {
   featured: ({ stats }) => 2 * stats.fav_count + stats.view_count,
 };
 
+const isOn = (value: string | undefined) => value !== undefined && !['0', 'false'].includes(value);
+
 /** What the filters of a list leave, in the order of its ranking. */
 export function findWorks(works: Work[], { query, views }: MarketRequest): Work[] {
   const asked = (name: string) => query.get(name) || undefined;
@@ -71,7 +73,7 @@ export function findWorks(works: Work[], { query, views }: MarketRequest): Work[
       (!type || work.type_id === Number(type)) &&
       (!category || within.includes(work.category_id ?? -1)) &&
       (!tag || work.topics.some(topic => String(topicId(topic)) === tag)) &&
-      (asked('hide_audio') !== 'true' || work.mode !== 'audio') &&
+      (!isOn(asked('hide_audio')) || work.mode !== 'audio') &&
       (!keyword ||
         `${work.title} ${work.intro} ${views.listingOf(work) === 'free' ? promptOf(work.chain) : ''}`
           .toLowerCase()
@@ -128,7 +130,7 @@ export function addWorkRoutes(context: SandboxContext): void {
     const { query, views } = request;
     const board = query.get('board') || 'free';
     const results = resultsByWork();
-    const hidesUnused = query.get('hide_outcomeless_prompts') === 'true';
+    const hidesUnused = isOn(query.get('hide_outcomeless_prompts') || undefined);
     const works = [...market.works.values()].filter(
       work =>
         views.isPublic(work) &&

@@ -6,6 +6,8 @@ import type { ReadSent } from './sent';
 /** Somebody who speaks: the picture or film that was sent, with a mouth that follows the sound. */
 export interface TalkingHeadWish extends Pick<ClipWish, 'width' | 'height' | 'prompt'> {
   picture?: string;
+  /** The frame is turned for an upright picture. */
+  turnsWithPicture?: boolean;
   film?: string;
   sound?: string;
   /** The stretch of the sound that is spoken, in seconds. By default all of it. */
@@ -39,9 +41,16 @@ function drawMouths(samples: Int16Array): Uint8Array {
   return pixels;
 }
 
+async function isUpright(picture: Uint8Array): Promise<boolean> {
+  const { default: sharp } = await import('sharp');
+  const { autoOrient } = await sharp(picture).metadata();
+  return autoOrient.height > autoOrient.width;
+}
+
 export async function makeTalkingHead(wish: TalkingHeadWish, read: ReadSent): Promise<Buffer> {
-  const { width, height } = scaledFrame(wish);
   const [picture, film, sound] = await Promise.all([wish.picture, wish.film, wish.sound].map(read));
+  const isTurned = wish.turnsWithPicture && picture && (await isUpright(picture));
+  const { width, height } = scaledFrame(isTurned ? { width: wish.height, height: wish.width } : wish);
   const stretch = [
     ...(wish.from ? ['-ss', String(wish.from)] : []),
     ...(wish.seconds ? ['-t', String(wish.seconds)] : []),

@@ -54,30 +54,15 @@ function billedSeconds({ headers }: SandboxRequest): number {
 export function addGatewayAppRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
   const { media, tasks } = context;
 
-  /** The picture decides whether the film is upright. */
-  async function frameFor(picture: string | undefined, size: string) {
-    const bytes = await media.read(picture);
-    const { default: sharp } = await import('sharp');
-    const found =
-      bytes &&
-      (await sharp(bytes)
-        .metadata()
-        .catch(() => undefined));
-    const isUpright = !found || found.height > found.width;
-    if (size === 'infinitetalk') return isUpright ? frameOf('480x832') : frameOf('832x480');
-    return frameOf(size, isUpright ? '9:16' : '16:9');
-  }
-
-  async function speak(
+  function speak(
     body: { image_url: string; audio_url: string },
     request: SandboxRequest,
-    size: string,
-    more: Partial<TalkingHeadWish>,
+    more: Pick<TalkingHeadWish, 'width' | 'height' | 'prompt' | 'seconds'>,
   ) {
-    const picture = media.keepSent(body.image_url);
-    const frame = await frameFor(picture, size);
-    const wish = { ...frame, picture, sound: media.keepSent(body.audio_url), prompt: '数字人', ...more };
-    return media.add(request.origin, 'mp4', 'talkingHead', wish);
+    const [picture, sound] = [body.image_url, body.audio_url].map(media.keepSent);
+    const wish = { ...more, picture, sound, turnsWithPicture: true };
+    const url = media.add(request.origin, 'mp4', 'talkingHead', wish);
+    return json({ data: tasks.start(request.path, body, url).id });
   }
   const references = ({ image_url, audio_url }: { image_url: string; audio_url: string }) => [
     image_url,
@@ -88,25 +73,21 @@ export function addGatewayAppRoutes(context: SandboxContext, addSubmission: AddS
     schema: ({ json }) => (json().model === 'infinitetalk' ? talkRequest : seedanceRequest),
     references,
     price: body => 0.04 * ((isTalk(body) ? body.extra?.audio_end_time : body.duration) ?? 5),
-    async answer(body, request) {
-      const size = isTalk(body) ? 'infinitetalk' : (body.resolution ?? '720p');
-      const more = isTalk(body) ? {} : { seconds: body.duration, prompt: body.prompt || '数字人' };
-      return json({ data: tasks.start(request.path, body, await speak(body, request, size, more)).id });
-    },
+    answer: (body, request) =>
+      isTalk(body)
+        ? speak(body, request, { ...frameOf('832x480'), prompt: '数字人' })
+        : speak(body, request, {
+            ...frameOf(body.resolution),
+            prompt: body.prompt || '数字人',
+            seconds: body.duration,
+          }),
   });
 
   addSubmission<z.output<typeof humanRequest>>('POST /runninghub/v1/digital-human', {
     schema: humanRequest,
     references,
     price: (_, request) => 0.08 * billedSeconds(request),
-    answer: async (body, request) =>
-      json({
-        data: tasks.start(
-          request.path,
-          body,
-          await speak(body, request, '720p', { prompt: body.prompt || '数字人' }),
-        ).id,
-      }),
+    answer: (body, request) => speak(body, request, { ...frameOf('720p'), prompt: body.prompt || '数字人' }),
   });
 
   addSubmission<z.output<typeof separationRequest>>('POST /runninghub/v1/video-to-audio', {

@@ -19,7 +19,7 @@ async function ask(user: number, method: string, path: string, body?: object) {
 }
 
 async function register(username: string, link: string): Promise<number> {
-  const body = new URLSearchParams({ username, password: 'practice123' });
+  const body = new URLSearchParams({ username });
   await fetch(`${address}/register?${link}`, { method: 'POST', body });
   return site.users.find(user => user.username === username)?.id ?? 0;
 }

@@ -1,7 +1,7 @@
 import type { SandboxContext } from '../context';
 import type { SandboxReply } from '../router';
 import { escapeHtml, page } from '../site/pageParts';
-import { addUser } from '../site/state';
+import { addUser, secret } from '../site/state';
 import { bindInvite } from './rebates';
 
 const form = (query: URLSearchParams, problem = ''): SandboxReply =>
@@ -9,9 +9,9 @@ const form = (query: URLSearchParams, problem = ''): SandboxReply =>
     '注册',
     `<h1>注册练习账号</h1>
     <section><form method="post" action="/register?${escapeHtml(query)}">
-      <p><label>用户名 <input name="username" required minlength="2" maxlength="20"></label></p>
-      <p><label>密码 <input name="password" type="password" required minlength="8"></label></p>
-      <p>${escapeHtml(problem)}</p><button>注册</button>
+      <p><label>用户名 <input name="username" required minlength="2" maxlength="20" autofocus></label>
+      <button>注册</button></p>
+      <p class="hint">${escapeHtml(problem || '密码由练习环境生成，注册后会显示')}</p>
     </form></section>`,
   );
 
@@ -20,12 +20,13 @@ export function addRegisterRoutes({ router, site }: SandboxContext): void {
   router.on('GET /register', ({ query }) => form(query));
   router.on('POST /register', request => {
     const { query } = request;
-    const given = new URLSearchParams(request.text());
-    const [username, password] = [given.get('username')?.trim() ?? '', given.get('password') ?? ''];
-    if (username.length < 2 || password.length < 8)
-      return form(query, '用户名至少 2 个字符，密码至少 8 个字符');
+    const username = new URLSearchParams(request.text()).get('username')?.trim() ?? '';
+    if (username.length < 2) return form(query, '用户名至少 2 个字符');
     if (site.users.some(user => user.username === username)) return form(query, '这个用户名已被使用');
+    // Made up here, so that nobody leaves a password of their own in practice data.
+    const password = secret().slice(0, 8);
     const user = addUser(site, { username, password, display_name: username });
+
     const inviter = site.users.find(({ aff_code }) => aff_code === query.get('aff'));
     const link = site.referral.links.find(({ seq }) => seq === query.get('t'));
     const isOwnLink = site.referral.promoters.some(
@@ -33,6 +34,10 @@ export function addRegisterRoutes({ router, site }: SandboxContext): void {
     );
     if (inviter) bindInvite(site, user, { inviter: inviter.id, link: isOwnLink ? link?.id : undefined });
     const from = inviter ? `，邀请人是${escapeHtml(inviter.display_name)}` : '';
-    return page('注册成功', `<h1>注册成功</h1><section><p>现在可以在工作室里登录${from}。</p></section>`);
+    return page(
+      '注册成功',
+      `<h1>注册成功</h1><section><p>现在可以在工作室里登录${from}。</p>
+      <p>用户名 <code>${escapeHtml(username)}</code> 密码 <code>${password}</code></p></section>`,
+    );
   });
 }

@@ -29,8 +29,8 @@ ${script}
 export const button = (action: string, label: string, quiet = false) =>
   `<form method="post" action="/_sandbox/${escapeHtml(action)}"><button${quiet ? ' class="quiet"' : ''}>${label}</button></form>`;
 
-export const section = (title: string, lines: string[], empty: string) =>
-  `<section><h2>${title}</h2>${lines.map(line => `<div>${line}</div>`).join('') || `<p class="hint">${empty}</p>`}</section>`;
+export const section = (title: string, lines: string[], empty: string, foot = '') =>
+  `<section><h2>${title}</h2>${lines.map(line => `<div>${line}</div>`).join('') || `<p class="hint">${empty}</p>`}${foot}</section>`;
 
 /** A button's road goes back to the page, a test's ends with plain JSON. */
 export const done = ({ headers }: SandboxRequest): SandboxReply =>

@@ -17,10 +17,10 @@ export function addImageToolRoutes({ router, texts }: SandboxContext): void {
 
   texts.on(({ system, text, attachments }) => {
     const asked = `${system}\n${text}`;
-    if (/只(输出|返回|给出)(提示词|prompt)/i.test(asked)) {
+    if (asked.includes('只输出提示词正文')) {
       return '按画面中的标注修改所指的对象，其余部分保持原样，光线与质感自然统一';
     }
-    if (!attachments.some(({ kind }) => kind === 'image') || !/编号|numbered list/i.test(asked))
+    if (!attachments.some(({ kind }) => kind === 'image') || !/标注/.test(asked) || !/编号/.test(asked))
       return undefined;
     return '1. 把画面中央箭头所指的对象改成红色\n2. 去掉画面右下角框选的杂物\n3. 让天空稍微亮一点';
   });
