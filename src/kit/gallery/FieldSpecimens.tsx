@@ -1,11 +1,14 @@
 import { Search } from 'lucide-react';
 import { useState } from 'react';
+import { ColorField } from '../color/ColorField';
 import { Pagination } from '../controls/Pagination';
 import { SearchInput } from '../controls/SearchInput';
 import { Slider } from '../controls/Slider';
 import { Tabs } from '../controls/Tabs';
 import { CharCounter, TextArea } from '../controls/TextArea';
 import { TextField } from '../controls/TextField';
+import { NumberField } from '../number/NumberField';
+import { fieldPropsOf, useEditableValue } from '../number/useEditableValue';
 import { Select } from '../overlays/Select';
 import { Specimen } from './Specimen';
 
@@ -16,7 +19,19 @@ const models = [
   { value: 'old', label: '旧版（停用）', disabled: true },
 ];
 
+function WidthField() {
+  const [width, setWidth] = useState(1920);
+  const field = useEditableValue({
+    displayValue: String(width),
+    parse: text => (Number.isFinite(Number(text)) ? Number(text) : null),
+    onPreview: setWidth,
+    onCommit: () => {},
+  });
+  return <NumberField aria-label="宽" {...fieldPropsOf(field)} />;
+}
+
 export function FieldSpecimens() {
+  const [colour, setColour] = useState('7C8CF8');
   const [text, setText] = useState('雨后的老街');
   const [amount, setAmount] = useState(35);
   const [weight, setWeight] = useState(0.35);
@@ -43,6 +58,10 @@ export function FieldSpecimens() {
         <TextArea value={text} onChange={setText} aria-label="提示词" />
         <CharCounter count={text.length} max={200} />
         <CharCounter count={212} max={200} />
+      </Specimen>
+      <Specimen name="NumberField, ColorField">
+        <WidthField />
+        <ColorField side="bottom" value={colour} onChange={setColour} />
       </Specimen>
       <Specimen name="SearchInput">
         <SearchInput value={text} onChange={setText} placeholder="搜索素材" />
