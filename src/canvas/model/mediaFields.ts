@@ -39,6 +39,7 @@ export const mediaListFields = [
   'refVideos',
   'refAudios',
   'audioSourceUrls',
+  'otherAudioUrls',
   'imageSourceUrls',
   ...referenceListFields,
 ] as const;

@@ -104,6 +104,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     persistAudioToNode: async (...audio) => mayWrite() && runner.persistAudioToNode(...audio),
     onLowCostFallback(...change) {
       forgetTask();
+      unstoredRuns.add(resultId);
       if (telemetry) noteSwitchToSpecialPrice({ ...deps, resultId, telemetry }, ...change);
     },
   };

@@ -23,6 +23,7 @@ const outcomeFields = [
   'thumbnail',
   'sourceUrl',
   'audioTrackId',
+  'otherAudioUrls',
   'midjourney',
   ...primaryMediaFields,
   ...workbenchResultFields,
