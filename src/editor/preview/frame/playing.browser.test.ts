@@ -25,6 +25,8 @@ function openPreview(kind: BackendKind, cut: GivenOpenCut) {
   const displayFrames = new Map<number, FrameRequestCallback>();
   let [now, requests] = [0, 0];
   vi.spyOn(performance, 'now').mockImplementation(() => now);
+  // Nor do the speakers, which run on by themselves, move the playhead.
+  vi.spyOn(editor.audio, 'getHeardSeconds').mockReturnValue(null);
   vi.spyOn(window, 'requestAnimationFrame').mockImplementation(callback => {
     displayFrames.set(++requests, callback);
     return requests;
@@ -244,7 +246,9 @@ test('what is put out is the sound under the playhead, after a slow start, acros
   const connect = vi.spyOn(AudioNode.prototype, 'connect');
   const offset = () => {
     const heard = editor.audio.getOutputLevels()[0] * 1000;
-    const time = mediaTimeToSeconds({ time: editor.playback.getClockTime() });
+    // What is put out now is heard a little later.
+    const latency = speakers?.outputLatency ?? 0;
+    const time = mediaTimeToSeconds({ time: editor.playback.getClockTime() }) + latency;
     return Math.abs(time < 1.5 ? heard - 10 - time : (heard - 50) / 2 + 1.5 - time);
   };
   // A page makes no sound before it was touched.
@@ -269,9 +273,10 @@ test('the playhead stays with the sound when the speakers keep another time than
     editor.audio.dispose();
     vi.restoreAllMocks();
   });
-  // Ten seconds of this are as much as an hour of a real sound card.
+  // Eight seconds of this are as much as minutes of a real sound card.
+  const resumed = vi.spyOn(AudioContext.prototype, 'resume');
   const now = performance.now.bind(performance);
-  vi.spyOn(performance, 'now').mockImplementation(() => now() * 1.05);
+  vi.spyOn(performance, 'now').mockImplementation(() => now() * 1.02);
   await userEvent.click(document.documentElement);
   editor.playback.play();
   await expect.poll(() => editor.audio.getOutputLevels()[0] * 1000, { timeout: 20_000 }).toBeGreaterThan(8);
@@ -279,8 +284,10 @@ test('the playhead stays with the sound when the speakers keep another time than
   for (const index of leads.keys()) {
     await new Promise(requestAnimationFrame);
     const heard = editor.audio.getOutputLevels()[0] * 1000;
-    leads[index] = mediaTimeToSeconds({ time: editor.playback.getClockTime() }) - heard;
+    const [speakers] = resumed.mock.contexts as AudioContext[];
+    const seen = mediaTimeToSeconds({ time: editor.playback.getClockTime() });
+    leads[index] = seen + (speakers?.outputLatency ?? 0) - heard;
   }
   const [median = 1] = leads.sort((a, b) => a - b).slice(4);
-  expect(Math.abs(median)).toBeLessThan(1 / 30);
+  expect(Math.abs(median)).toBeLessThan(1 / 60);
 }, 30_000);
