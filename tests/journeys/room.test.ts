@@ -1,7 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { beforeAll, expect, test } from 'vitest';
 import { newPicture } from './mediaFiles';
-import { logIn, nodeOnCanvas, openProjectWith, patience, readDocument, screenshot } from './steps';
+import { button, logIn, nodeOnCanvas, openProjectWith, patience, readDocument, screenshot } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -42,6 +42,20 @@ test('in the smallest window a card is whole and free, and a locked console give
   await page.locator('.react-flow__pane').click({ position: { x: 20, y: 300 } });
   await expect.poll(() => consoleBar.isVisible()).toBe(true);
   await consoleBar.getByRole('button', { name: /^解锁/ }).click();
+});
+
+test('beside an open editor a deleted node comes back by key', async () => {
+  const { url } = await newPicture(studio, '湖', { width: 640, height: 640 });
+  const nodes = ['drawn', 'other'].map((id, at) => node(id, { image: url }, { at: [at * 400, 0] }));
+  await openProjectWith(studio, { nodes });
+  await nodeOnCanvas(studio, 'drawn').click({ position: { x: 40, y: 40 } });
+  await button(studio, '尺寸').click();
+  await nodeOnCanvas(studio, 'other').click({ position: { x: 40, y: 40 } });
+  const count = async () => (await readDocument(studio)).nodes.length;
+  await page.keyboard.press('Delete');
+  await expect.poll(count).toBe(1);
+  await page.keyboard.press('Control+z');
+  await expect.poll(count).toBe(2);
 });
 
 test('a picture that was just paid for appears where its buyer sees it', async () => {

@@ -15,7 +15,5 @@ declare module '@/common/windowEvents' {
     connectDropSpark: { clientX: number; clientY: number };
     /** Where the minimap stands in the window; null while it is hidden. */
     orvex_minimap_rect: { left: number; top: number; right: number; bottom: number } | null;
-    /** The console's side and its docked width, at its start and after each change. */
-    'bottombar-layout': { dock: 'left' | 'bottom'; widthPx: number };
   }
 }

@@ -4,7 +4,7 @@ import { useCoveredRight } from '@/kit/covers/useCoveredRight';
 import { zLayers } from '@/kit/zLayers';
 import { ReferenceDragContext } from '../references/drag/ReferenceDragContext';
 import { CollapsedConsoleHandle, ConsoleLockBadge, DockResizeHandle } from './handles';
-import { announceLayout, isDockedLeft, leftRailWidth, useConsoleLayout } from './layout';
+import { isDockedLeft, leftRailWidth, useConsoleLayout } from './layout';
 import { BackupPoolPanel } from './mediaStrip/BackupPoolPanel';
 import { MediaStrip } from './mediaStrip/MediaStrip';
 import { computeMiniMapDodge } from './miniMapDodge';
@@ -79,12 +79,7 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
       data-collapsed={collapsed || undefined}
     >
       <ReferenceDragContext>
-        <div
-          ref={measure}
-          className={styles.frame}
-          data-narrow={narrow || undefined}
-          onTransitionEnd={event => event.target === event.currentTarget && announceLayout()}
-        >
+        <div ref={measure} className={styles.frame} data-narrow={narrow || undefined}>
           <div className={styles.shelf} inert={!stripShown}>
             {!collapsed && <BackupPoolPanel />}
             <MediaStrip />

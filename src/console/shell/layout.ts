@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
-import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 
 /** Where the console stands and how large it is. */
@@ -73,26 +73,15 @@ export const leavePromptFocus = (): void => setState({ promptFocusMode: false })
 /** Gives the canvas back its room, so that the user sees the result arrive. */
 export const leavePromptViews = (): void => setState({ promptExpanded: false, promptFocusMode: false });
 
-/** The canvas's own controls place themselves around the console. */
-export function announceLayout(): void {
-  const { barDock, dockWidthPx } = getState();
-  sendWindowEvent('bottombar-layout', { dock: barDock, widthPx: dockWidthPx });
-}
-
 /** Follows the window and the minimap. */
 export function startConsoleLayout(): () => void {
   const fitWindow = () => resizeDock(getState().dockWidthPx);
   setState(readLayout());
-  announceLayout();
   window.addEventListener('resize', fitWindow);
   const stopFollowing = onWindowEvent('orvex_minimap_rect', rect => setState({ miniMapRect: rect ?? null }));
-  const stopAnnouncing = useConsoleLayout.subscribe((now, before) => {
-    if (now.barDock !== before.barDock || now.dockWidthPx !== before.dockWidthPx) announceLayout();
-  });
   return () => {
     window.removeEventListener('resize', fitWindow);
     stopFollowing();
-    stopAnnouncing();
   };
 }
 

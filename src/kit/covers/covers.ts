@@ -85,10 +85,13 @@ function roomBeside(room: Edges, cover: Edges): Edges {
  */
 export function clearRoom(askedBy?: CoverKind): Edges {
   const { canvas: ground, places } = measure();
-  return places
-    .filter(([kind]) => !askedBy || isBefore(kind, askedBy))
-    .sort(([a], [b]) => order.indexOf(a) - order.indexOf(b))
-    .reduce((room, [, place]) => roomBeside(room, place), ground);
+  return (
+    places
+      .filter(([kind]) => !askedBy || isBefore(kind, askedBy))
+      // A drawer takes its side first: what stands beside it is at the edge of the rest, not in the middle.
+      .sort(([, a], [, b]) => areaOf(b) - areaOf(a))
+      .reduce((room, [, place]) => roomBeside(room, place), ground)
+  );
 }
 
 /** The canvas with all that is covered, in the pixels of the window. As cheap. */
