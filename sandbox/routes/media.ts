@@ -79,6 +79,11 @@ export function addMediaRoutes({ router }: SandboxContext): void {
     return serveRange(request, size, type, (start, end) => largeFile(start, end, size / seconds));
   });
 
+  // As a storage service does whose link has expired, or a network that wants a login first.
+  router.on('GET /downloads/web-page/:name', ({ params }) => ({
+    headers: { 'content-type': mimeTypeForExtension(extensionOf(params.name ?? '')) ?? '' },
+    body: '<!DOCTYPE html><title>链接已过期</title>',
+  }));
   router.on('GET /downloads/refused/:name', () => json({ code: 'AccessDenied' }, 403));
 
   // `?times=3` passes on three times before it arrives.

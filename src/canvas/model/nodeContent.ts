@@ -33,6 +33,9 @@ export function hasSeveralImages({ images }: ImageFields): boolean {
   return (images?.length ?? 0) > 1;
 }
 
+export const hasMadeMedia = ({ image, images, video, audio }: CanvasNodeData): boolean =>
+  Boolean(image || video || audio || images?.some(Boolean));
+
 /** Places kept for images that are still being made count too. */
 export function hasNodeMedia(data: CanvasNodeData): boolean {
   return Boolean(data.image || data.video || data.audio || data.images?.length);

@@ -183,6 +183,8 @@ export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
   assetId?: string;
   fileName?: string;
   mediaMissing?: boolean;
+  /** The result lies with its provider only: storing it has failed and is tried again. */
+  mediaUnstored?: boolean;
   /** What was drawn over the image without flattening it, as JSON text. */
   imageOverlay?: string;
   textOrigin?: 'ai';

@@ -118,12 +118,14 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
 
   async function keepUnstored(result: Result) {
     const { url, mediaType, resultId } = result;
+    // Whoever looks after the open project's remote media fetches it again.
+    if (isWebAddress(url)) amend(result, url, { mediaUnstored: true });
     const hasFiles = fileStorageService.isFileSystemAvailable();
     trace(result, hasFiles ? 'filesystem-save-fallback' : 'no-filesystem-fallback');
     if (mediaType === 'video') {
       const thumbnail = await captureVideoFrame(url);
       if (thumbnail) amend(result, url, { thumbnail });
-    } else if (hasFiles && slotIndexOf(resultId) === undefined) {
+    } else if (hasFiles && !isWebAddress(url) && slotIndexOf(resultId) === undefined) {
       amend(result, url, buildNodeErrorState(new Error(saveFailedText)));
     }
   }
@@ -183,7 +185,11 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
       nodes.during(nodeId, async () => {
         if (!url || isAssetReference(url) || !fileStorageService.isFileSystemAvailable()) return false;
         const audio = await audioManager.saveAudioAsset(url).catch(() => '');
-        if (!isAssetReference(audio)) return false;
+        if (!isAssetReference(audio)) {
+          if (isWebAddress(url) && nodes.read(nodeId)?.audio === url)
+            nodes.write(nodeId, { mediaUnstored: true });
+          return false;
+        }
         const file = await copyAudioToStorageRoot(audio);
         if (nodes.read(nodeId)?.audio !== url) return false;
         nodes.write(nodeId, { audio, sourceUrl: isWebAddress(url) ? url : undefined, ...file });

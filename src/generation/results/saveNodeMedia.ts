@@ -4,6 +4,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { isWebAddress } from '@/models/media/loadMedia';
 import { platformHost } from '@/platform/platformHost';
 import { fileStorageService } from '@/storage/fileStorage';
+import { downloadHeadersFor, routeRun } from '../runner/modelAccess';
 import { slotResultId } from '../runner/resultIds';
 import type { RunNodes } from '../runner/runNodes';
 import { generateAndSaveThumbnail, saveToFileSystem } from './mediaFiles';
@@ -31,15 +32,19 @@ const wording = { desktop: { verb: '保存', place: '本地' }, web: { verb: '�
 interface Collaborators {
   nodes: RunNodes;
   persistAudioToNode(nodeId: string, url: string): Promise<boolean>;
+  saveSoon(): void;
 }
 
-export function createNodeMediaSaver({ nodes, persistAudioToNode }: Collaborators) {
+export function createNodeMediaSaver({ nodes, persistAudioToNode, saveSoon }: Collaborators) {
   async function save(
     nodeId: string,
     { kind, url, slot }: RemoteMedium,
   ): Promise<{ success: boolean; error?: string }> {
     if (kind === 'audio') return { success: await persistAudioToNode(nodeId, url) };
-    const saved = await saveToFileSystem(slot === undefined ? nodeId : slotResultId(nodeId, slot), url, kind);
+    const resultId = slot === undefined ? nodeId : slotResultId(nodeId, slot);
+    const model = nodes.read(nodeId)?.apiModel;
+    const headers = model ? downloadHeadersFor(url, model, routeRun(model, 'IMAGE').used.apiKey) : undefined;
+    const saved = await saveToFileSystem(resultId, url, kind, headers);
     if (!saved.success) return saved;
     const { assetUrl, localFilePath, hash } = saved;
     const cover = kind === 'video' ? await generateAndSaveThumbnail(saved, kind) : {};
@@ -83,6 +88,8 @@ export function createNodeMediaSaver({ nodes, persistAudioToNode }: Collaborator
         if (!success) failures.push(error);
       }
       const saved = total - failures.length;
+      nodes.write(nodeId, { mediaUnstored: failures.length > 0 || undefined });
+      if (saved > 0) saveSoon();
       if (saved === total) return tell('success', `已${doing}`);
       if (saved > 0) return tell('warning', `部分${verb}成功（${saved}/${total}），失败项可稍后重试`);
       const reason = failures.find(Boolean);

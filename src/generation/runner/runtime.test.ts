@@ -193,12 +193,18 @@ describe('a run', () => {
     expect(journal.size).toBe(0);
   });
 
-  it('says so when its picture could not be stored', async () => {
+  it('says so while its picture is not stored, and fetches it again with the same key', async () => {
     disk.works = false;
     const page = openPage();
     await page.run(picture);
-    await vi.waitFor(() => expect(page.data().errorMessage).toBe('图片已生成但本地保存失败，请重试'));
+    await vi.waitFor(() => expect(page.data()).toMatchObject({ status: 'success', mediaUnstored: true }));
     expect(page.data().image).toMatch(/^http/);
+
+    disk.works = true;
+    expect(await page.saveNodeMediaLocally('n', page.data(), { silent: true })).toBe(true);
+    expect(page.data()).toMatchObject({ status: 'success', image: stored });
+    expect(page.data()).not.toHaveProperty('mediaUnstored');
+    expect(disk.headers[1]).toEqual(disk.headers[0]);
   });
 
   it.each([1, 2])('of %i images is not disturbed by a second start', async count => {

@@ -66,7 +66,7 @@ export function createRuntime({
     runApiTask,
     dispatchBatchRuns: createFanOut({ ...common, runApiTask }),
     persistAudioToNode: results.persistAudioToNode,
-    saveNodeMediaLocally: createNodeMediaSaver({ nodes, ...results }),
+    saveNodeMediaLocally: createNodeMediaSaver({ ...common, ...results }),
     ...createResumer({ ...common, ...results, settleSuccess, document, isReadonly, pageLoadedAt }),
     watchLoadingNodes(): void {
       if (!isReadonly()) giveUpOverdueNodes(document.nodes, nodes.write);

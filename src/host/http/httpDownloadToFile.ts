@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
+import { createWriteStream, openAsBlob } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { refuseWebPageBlob } from '@/common/webPage';
 import { replaceFile } from '../storage/replaceFile';
 import { requestWithRedirects } from './requestWithRedirects';
 
@@ -21,7 +22,7 @@ export interface DownloadedFile {
 
 const silenceLimit = 120_000;
 
-/** Saves what an address answers. A download that fails or ends early leaves no file. */
+/** Saves the medium behind an address. A download that fails, ends early or brings a web page leaves no file. */
 export async function httpDownloadToFile(
   address: string,
   target: string,
@@ -45,7 +46,11 @@ export async function httpDownloadToFile(
       yield chunk;
     }
   }
-  await replaceFile(target, part => pipeline(response, counted, createWriteStream(part))).catch(error => {
+  const write = async (part: string) => {
+    await pipeline(response, counted, createWriteStream(part));
+    await refuseWebPageBlob(await openAsBlob(part));
+  };
+  await replaceFile(target, write).catch(error => {
     throw error.code === 'ECONNRESET'
       ? new Error('下载中断：连接在文件传完之前断开了', { cause: error })
       : error;

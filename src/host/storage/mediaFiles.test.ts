@@ -53,6 +53,7 @@ test.each([
   ['truncated/sample.png', '下载中断'],
   ['cut-off/sample.png', '下载中断'],
   ['refused/sample.png', 'Failed to download video: HTTP 403'],
+  ['web-page/sample.png', '下载到的不是素材文件'],
   ['redirected/sample.png?times=6', 'Failed to download video: HTTP 302'],
 ])('%s leaves no file, and the one of that name as it was', async (address, message) => {
   const { call, root, put } = await openMediaFiles();

@@ -1,8 +1,8 @@
 import { assetHashOf } from '@/common/assetUrl';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { errorMessage } from '@/common/errors';
-import { localUrlToBlob } from '@/common/localUrl';
 import { createLog } from '@/common/log';
+import { refuseWebPageBlob } from '@/common/webPage';
 import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
 import { readAddressBlob } from '../media/assetBytes';
@@ -42,7 +42,9 @@ async function downloadSupported(url: string): Promise<Blob> {
   if (!/^(data:|blob:|https?:\/\/)/.test(url)) {
     throw new Error(`不支持的音频 URL 格式: ${url.slice(0, 20)}...`);
   }
-  return downloadAudioBlob(url);
+  const blob = await downloadAudioBlob(url);
+  await refuseWebPageBlob(blob);
+  return blob;
 }
 
 /** Asset URL of the stored bytes, or nothing where there is no store for them. */

@@ -88,3 +88,20 @@ test('remote media wait while the project is read-only, and are given up after t
   expect(toast.warning).toHaveBeenCalledOnce();
   stop();
 });
+
+test('on the desktop a result is fetched again for as long as it takes', async () => {
+  const save = vi.fn(async () => false);
+  const nodes = [node('a', { image: 'https://example.com/a.png' })];
+  const stop = startRemoteMediaSync({
+    nodes: () => nodes,
+    isReadonly: () => false,
+    save,
+    isPersistent: true,
+  });
+  await vi.advanceTimersByTimeAsync(3 * 3_600_000);
+  expect(toast.warning).not.toHaveBeenCalled();
+  save.mockClear();
+  await vi.advanceTimersByTimeAsync(900_000);
+  expect(save).toHaveBeenCalledOnce();
+  stop();
+});

@@ -1,12 +1,13 @@
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
+import { arrivingMedia } from '@/generation/results/arrivingMedia';
 import { collectRemoteMedia } from '@/generation/results/saveNodeMedia';
 import { toast } from '@/kit/dialogs/toast';
 
 const log = createLog('remoteMediaSync');
 
 const firstDelayMs = 2000;
-const scanMs = 60_000;
+const scanMs = 15_000;
 
 interface RemoteMediaSyncOptions {
   nodes(): readonly CanvasNode[];
@@ -14,14 +15,17 @@ interface RemoteMediaSyncOptions {
   /** True when every remote medium of the node was stored. */
   save(nodeId: string, data: CanvasNodeData): Promise<boolean>;
   retryDelays?: readonly number[];
+  /** A full disk may be free again after hours; otherwise the last failure ends it, and the user is told. */
+  isPersistent?: boolean;
 }
 
-/** Browser edition: copies results into the account's cloud before their links expire. Answers how to stop. */
+/** Stores results that lie with their providers only, before their links expire. Answers how to stop. */
 export function startRemoteMediaSync({
   nodes,
   isReadonly,
   save,
   retryDelays = [15_000, 60_000, 300_000, 900_000],
+  isPersistent = false,
 }: RemoteMediaSyncOptions): () => void {
   /** By address. One that was given up is never due again. */
   const retries = new Map<string, { failures: number; nextAt: number }>();
@@ -30,11 +34,10 @@ export function startRemoteMediaSync({
 
   function noteFailure(nodeId: string, url: string) {
     const failures = (retries.get(url)?.failures ?? 0) + 1;
-    retries.set(url, {
-      failures,
-      nextAt: Date.now() + (retryDelays[failures - 1] ?? Number.POSITIVE_INFINITY),
-    });
-    if (failures <= retryDelays.length) return;
+    const lastDelay = isPersistent ? retryDelays.at(-1) : undefined;
+    const delay = retryDelays[failures - 1] ?? lastDelay ?? Number.POSITIVE_INFINITY;
+    retries.set(url, { failures, nextAt: Date.now() + delay });
+    if (Number.isFinite(delay)) return;
     log.warn('放弃', nodeId, url.split('?')[0], `${failures} 次失败`);
     if (!hasWarned)
       toast.warning('有生成结果未能同步到云端，链接过期后将无法查看；可右键节点「同步到云端」重试。');
@@ -46,7 +49,10 @@ export function startRemoteMediaSync({
       if (isStopped || isReadonly()) return;
       if (!data || data.status === 'loading' || data.remoteGenerating) continue;
       const urls = new Set(collectRemoteMedia(data).map(({ url }) => url));
-      const due = [...urls].filter(url => (retries.get(url)?.nextAt ?? 0) <= Date.now());
+      // One that is on its way already would be fetched twice.
+      const due = [...urls].filter(
+        url => !arrivingMedia.has(url) && (retries.get(url)?.nextAt ?? 0) <= Date.now(),
+      );
       if (due.length === 0) continue;
       const isStored = await save(id, data).catch(() => false);
       for (const url of due) {

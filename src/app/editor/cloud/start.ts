@@ -23,11 +23,6 @@ async function compareWithCloud(projectId: string): ReturnType<RemoteWatchOption
 }
 
 const startBrowserServices = (projectId: string) => [
-  startRemoteMediaSync({
-    nodes: () => openDocument.nodes,
-    isReadonly: peekCanvasReadonly,
-    save: (nodeId, data) => saveNodeMediaLocally(nodeId, data, { silent: true }),
-  }),
   // The save is refused again, and that asks the user.
   marks.resolveConflict.onRequest(id => {
     if (id !== projectId) return;
@@ -50,6 +45,12 @@ export function startCloudServices(projectId: string): () => void {
     marks,
   });
   const stops = [
+    startRemoteMediaSync({
+      nodes: () => openDocument.nodes,
+      isReadonly: peekCanvasReadonly,
+      save: (nodeId, data) => saveNodeMediaLocally(nodeId, data, { silent: true }),
+      isPersistent: !isWeb,
+    }),
     startPolling({ everyMs: 60_000, check }),
     marks.loadLatest.onRequest(loadLatest),
     () => marks.clearProjectRemoteNewer(projectId),

@@ -3,7 +3,7 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { ErrorOverlay } from '../run/ErrorOverlay';
 import { canReconnect } from '../run/waysOut';
 import styles from './body.module.css';
-import { isGridOpen, missingMediaLabel, shouldShowMissingPlaceholder } from './bodyRules';
+import { isGridOpen, missingMediaLabel, noticeBesideMedium, shouldShowMissingPlaceholder } from './bodyRules';
 import { type MediaBodyProps, NodeMediaContent } from './NodeMediaContent';
 import { MultiImageBar } from './pictures/MultiImageBar';
 import { StackedCards } from './pictures/StackedCards';
@@ -17,6 +17,7 @@ export function MediaFrame(props: MediaBodyProps) {
   const isMarked = data.mediaMissing && data.status !== 'error' && !shouldShowMissingPlaceholder(data, media);
   // Its details say what went wrong.
   const isPartial = data.status === 'success' && data.errorMessage?.startsWith('部分成功');
+  const notice = !isMarked && !isPartial && noticeBesideMedium(data);
   return (
     <div className={`velmor-node-media ${styles.frame}`}>
       {isStack && <StackedCards node={node} />}
@@ -27,6 +28,7 @@ export function MediaFrame(props: MediaBodyProps) {
         {isPartial && canReconnect(data) && (
           <FetchRestButton onClick={() => sendWindowEvent('orvex_reconnect_task', { nodeId: node.id })} />
         )}
+        {notice && <MissingMediaBadge label={notice} />}
         <ErrorOverlay node={node} />
         {isStack && <MultiImageBar node={node} />}
       </div>

@@ -1,5 +1,6 @@
-import { hasNodeMedia, hasSeveralImages } from '@/canvas/model/nodeContent';
+import { hasMadeMedia, hasNodeMedia, hasSeveralImages } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { platformHost } from '@/platform/platformHost';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import type { NodeBodyKind } from '../registry/records';
 import { mediaSourcesOf, type ResolvedMedia } from './media/resolveNodeMedia';
@@ -31,6 +32,13 @@ export const isGridOpen = (data: CanvasNodeData) =>
 export function missingMediaLabel({ video, audio }: CanvasNodeData): string {
   if (video) return '视频文件已删除';
   return audio ? '音频文件已删除' : '原图文件已删除';
+}
+
+/** What has gone wrong with a node whose medium is there and stays in sight. */
+export function noticeBesideMedium(data: CanvasNodeData): string | undefined {
+  if (data.status === 'error' && hasMadeMedia(data)) return data.errorMessage?.trim() || '生成失败';
+  if (data.status !== 'success' || !data.mediaUnstored) return undefined;
+  return platformHost.kind === 'web' ? '未同步到云端，正在重试' : '未保存到本机，正在重试';
 }
 
 /** The file is gone and no thumbnail or poster is left to stand for it. */

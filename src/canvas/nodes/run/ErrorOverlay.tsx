@@ -1,4 +1,5 @@
 import { type MouseEvent, useSyncExternalStore } from 'react';
+import { hasMadeMedia } from '@/canvas/model/nodeContent';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { ErrorCard } from '@/kit/status/ErrorCard';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
@@ -24,9 +25,9 @@ interface ErrorOverlayProps {
 
 /** Why the node's run failed, and every way on from there. A result that is there is covered only on request. */
 export function ErrorOverlay(props: ErrorOverlayProps) {
-  const { image, video, audio, images, errorMessage } = props.node.data;
-  const holdsMedia = image || video || audio || images?.some(Boolean);
-  return errorMessage?.trim() && (props.showOverContent || !holdsMedia) ? <FailureCard {...props} /> : null;
+  const { data } = props.node;
+  const isShown = data.errorMessage?.trim() && (props.showOverContent || !hasMadeMedia(data));
+  return isShown ? <FailureCard {...props} /> : null;
 }
 
 /** The rest of the card selects and drags the node: it covers all of it. */
