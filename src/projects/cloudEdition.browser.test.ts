@@ -12,7 +12,7 @@ import { indexMirror } from './lists/indexMirror';
 import { refreshProjectLists } from './lists/projectLists';
 import { connectProjectNeighbours } from './neighbours';
 import { useOpenProject } from './open/openProject';
-import { projectActions, saveCurrentProject, storedProjects } from './services';
+import { projectActions, projectManager, saveCurrentProject, storedProjects } from './services';
 
 /** The account's cloud as the browser edition's back end offers it. */
 const cloud = { bodies: new Map<string, string>(), index: '', failure: '', code: '' };
@@ -96,7 +96,7 @@ test('a project that could not be created does not turn up later', async () => {
   expect(await storedProjects.listAllProjectIds()).toEqual(before);
 });
 
-test('a newer version in the cloud: the user decides, and nothing is saved meanwhile', async () => {
+test('a newer version in the cloud: the user decides, and what arrives meanwhile is kept on this device', async () => {
   const reload = vi.fn(async () => {});
   connectProjectNeighbours({ reloadAfterSaveConflict: reload });
   cloud.code = 'REV_CONFLICT';
@@ -106,11 +106,13 @@ test('a newer version in the cloud: the user decides, and nothing is saved meanw
       resolve(settle);
     });
   });
-  const saves = [saveCurrentProject()];
+  const saving = saveCurrentProject();
   const settle = await question;
-  saves.push(saveCurrentProject());
+  openDocument.setNodes(nodes => [...nodes, node('paid')]);
+  expect(await saveCurrentProject()).toBe(false);
+  expect((await projectManager.readLocalCopy(projectId))?.nodes).toHaveLength(2);
   settle('cancel');
-  expect(await Promise.all(saves)).toEqual([false, false]);
+  expect(await saving).toBe(false);
   expect(projectSyncMarks.isProjectSyncDeferred(projectId)).toBe(true);
 
   // Put off: changes stay on this device and nobody asks again.

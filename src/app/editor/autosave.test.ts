@@ -29,7 +29,7 @@ function openCanvas({ mustSave = false, isSaved = true } = {}) {
   }));
   const start = Date.now();
   const saves: number[] = [];
-  const flags = { isReadonly: false, isBusy: false, isSaved };
+  const flags = { isReadonly: false, isSaved };
   const autosave = startAutosave({
     document,
     openProject,
@@ -38,7 +38,6 @@ function openCanvas({ mustSave = false, isSaved = true } = {}) {
       return flags.isSaved;
     },
     isReadonly: () => flags.isReadonly,
-    isBusy: () => flags.isBusy,
   });
   const change = (patch: object) =>
     document.setNodes(([first, ...others]) => [{ ...first, ...patch } as never, ...others]);
@@ -102,14 +101,11 @@ it('waits for the drop, and up to ten seconds for the end of a gesture', async (
   expect(canvas.saves).toEqual([17]);
 });
 
-it('tries again what failed, and what was saved while the sync held the project', async () => {
+it('tries again what failed', async () => {
   const canvas = openCanvas({ isSaved: false });
   canvas.edit();
-  await canvas.until(31);
-  canvas.flags.isSaved = true;
-  canvas.flags.isBusy = true;
   await canvas.until(61);
-  canvas.flags.isBusy = false;
+  canvas.flags.isSaved = true;
   await canvas.until(200);
   expect(canvas.saves).toEqual([2, 30, 60, 90]);
 });

@@ -3,7 +3,6 @@ import type { DocumentStore } from '@/canvas/model/documentStore';
 import { deferWhileGesturing } from '@/canvas/model/quality/deferWhileGesturing';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
-import { isSaveHeld } from '@/projects/cloudSync';
 import type { LoadBaseline, OpenProjectState } from '@/projects/open/openProject';
 
 type OpenProject = Pick<OpenProjectState, 'project' | 'baseline'>;
@@ -27,13 +26,11 @@ export interface AutosaveOptions {
   /** True when everything was saved. */
   save(): Promise<boolean>;
   isReadonly?(): boolean;
-  /** The cloud sync is writing the project, so that a save means nothing. */
-  isBusy?(projectId: string): boolean;
 }
 
 export interface Autosave {
   hasUnsavedChanges(projectId: string): boolean;
-  /** True only when the canvas was really stored: a project that is read-only or held is not. */
+  /** True only when the canvas was really stored: a project that is read-only is not. */
   saveNow(): Promise<boolean>;
   stop(): void;
 }
@@ -52,7 +49,6 @@ export function startAutosave({
   openProject,
   save,
   isReadonly = peekCanvasReadonly,
-  isBusy = isSaveHeld,
 }: AutosaveOptions): Autosave {
   let seen: (Content & { baseline: LoadBaseline | null }) | undefined;
   let saved: Content | undefined;
@@ -71,11 +67,12 @@ export function startAutosave({
     const content = currentContent();
     if (!content) return false;
     const known = saved;
-    const isHeld = isReadonly() || isBusy(content.projectId);
-    const isStored = await save().catch(() => false);
+    // Nothing is stored then, although nothing has failed.
+    const wasReadonly = isReadonly();
+    const isStored = (await save().catch(() => false)) && !wasReadonly;
     // When the save itself has changed the canvas, what it left there is known as saved already.
-    if (isStored && !isHeld && saved === known) saved = content;
-    return isStored && !isHeld;
+    if (isStored && saved === known) saved = content;
+    return isStored;
   }
 
   function saveSoon() {

@@ -188,6 +188,22 @@ test.each([
   },
 );
 
+test('what is saved while the question is open stays, and goes into the copy; no save comes after the answer', async () => {
+  const { b, pushOnA } = await twoDevices();
+  await pushOnA('theirs');
+  await b.save('mine');
+  const isHeld: boolean[] = [];
+  b.choose.mockImplementation(async () => {
+    isHeld.push(b.sync.isBusy(id));
+    await b.save('paid');
+    await b.sync.flush(1000);
+    return 'reload';
+  });
+  b.toast.info.mockImplementation(() => isHeld.push(b.sync.isBusy(id)));
+  await b.sync.beforeOpen(id, true);
+  expect([b.texts(), isHeld]).toEqual([['theirs', 'paid'], [false, true]]);
+});
+
 test('a cloud version that cannot be loaded leaves the conflict standing, and that is said', async () => {
   const { cloud, b, pushOnA } = await twoDevices();
   await pushOnA('theirs');

@@ -53,7 +53,7 @@ export function createProjectSync(collaborators: SyncCollaborators) {
     ...checks,
     ...createLinking(session, pusher, checks.beforeOpen),
     resolveDeferred,
-    isBusy: session.isBusy,
+    isBusy: session.holdsSaves,
     hold: session.hold,
     unlink: (id: string) => session.unlink(id),
     onLocalSaved: pusher.touch,

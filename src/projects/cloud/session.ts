@@ -62,10 +62,29 @@ export interface SyncCollaborators {
 
 export type SyncSession = ReturnType<typeof createSyncSession>;
 
+/** Projects that are left alone as long as some work on them goes on. */
+function createHolds() {
+  const holds = new Map<string, number>();
+  return {
+    has: (id: string) => holds.has(id),
+    async during<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
+      holds.set(id, (holds.get(id) ?? 0) + 1);
+      try {
+        return await work();
+      } finally {
+        const left = (holds.get(id) ?? 1) - 1;
+        if (left > 0) holds.set(id, left);
+        else holds.delete(id);
+      }
+    },
+  };
+}
+
 /** What the pieces of one account's sync share, from its start to its stop. */
 export function createSyncSession(collaborators: SyncCollaborators) {
   const { owner, links, onStatuses } = collaborators;
-  const holds = new Map<string, number>();
+  const writes = createHolds();
+  const questions = createHolds();
   let statuses: ReadonlyMap<string, ProjectSyncStatus> = new Map();
   let isRunning = true;
 
@@ -95,18 +114,13 @@ export function createSyncSession(collaborators: SyncCollaborators) {
       if (!isUploading(id)) setStatus(id, status);
     },
 
-    isBusy: (id: string) => holds.has(id),
+    /** Pushes, pulls and checks leave the project alone. */
+    isBusy: (id: string) => writes.has(id) || questions.has(id),
+    holdsSaves: writes.has,
     /** Saves and pushes of the project wait meanwhile. */
-    async hold<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
-      holds.set(id, (holds.get(id) ?? 0) + 1);
-      try {
-        return await work();
-      } finally {
-        const left = (holds.get(id) ?? 1) - 1;
-        if (left > 0) holds.set(id, left);
-        else holds.delete(id);
-      }
-    },
+    hold: writes.during,
+    /** Only pushes wait: nobody knows when a question is answered, and results that were paid for come meanwhile. */
+    holdPushes: questions.during,
 
     async ownLink(id: string): Promise<ProjectCloudLink | undefined> {
       const link = await links.get(id);

@@ -137,7 +137,8 @@ export const keepCut = (projectId: string): Promise<void> =>
 export async function takeCutForCopy(projectId: string): Promise<CutForCopy> {
   await saveWorkbenches();
   try {
-    const { latest: cut } = await inTurn(projectId, () => readCuts(projectId));
+    // Not in its turn: that may be a save's, which waits for the conflict that this copy is to settle.
+    const { latest: cut } = await readCuts(projectId);
     const media = (await readEditorCut(projectId))?.media ?? [];
     const isWhole = cut && media.every(({ id }) => cut.media[id]);
     return { cut, onCopied: () => void (isWhole && noteKnownHash(projectId, cut)) };

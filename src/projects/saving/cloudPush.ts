@@ -30,16 +30,33 @@ function reportFailure(error: unknown) {
   }
 }
 
+interface Collaborators extends Pick<ProjectSaver, 'pushProjectToCloud'> {
+  /** The end of the saves on this device that have begun. */
+  untilSaved(): Promise<unknown> | undefined;
+}
+
 /** Browser edition: brings saved projects into the cloud, and has the user decide when it holds a newer version. */
-export function createCloudPush({ pushProjectToCloud }: Pick<ProjectSaver, 'pushProjectToCloud'>) {
-  let openQuestion: Promise<void> | undefined;
+export function createCloudPush({ pushProjectToCloud, untilSaved }: Collaborators) {
+  let isAsking = false;
+  let isGivingWay = false;
+
+  async function giveWay(projectId: string, choice: 'reload' | 'fork') {
+    isGivingWay = true;
+    try {
+      // One that ends later would have the project count as changed, and the cloud's version wouldn't be loaded.
+      await untilSaved();
+      if (choice === 'reload') await neighbours.reloadAfterSaveConflict(projectId);
+      else await neighbours.forkCurrentProjectAsNew();
+    } finally {
+      isGivingWay = false;
+    }
+  }
 
   async function settleConflict(projectId: string) {
     showSaveStatus('idle');
     const choice = await askConflictChoice();
-    if (choice === 'reload') await neighbours.reloadAfterSaveConflict(projectId);
-    else if (choice === 'fork') await neighbours.forkCurrentProjectAsNew();
-    else deferConflict(projectId);
+    if (choice === 'defer') deferConflict(projectId);
+    else await giveWay(projectId, choice);
   }
 
   async function push(projectId: string, record: StudioProject): Promise<boolean> {
@@ -58,18 +75,25 @@ export function createCloudPush({ pushProjectToCloud }: Pick<ProjectSaver, 'push
       toast.warning(`「${name}」与云端有冲突，改动只存在本机；重新打开它处理冲突`);
       return false;
     }
-    openQuestion = settleConflict(projectId).finally(() => {
+    isAsking = true;
+    try {
+      await settleConflict(projectId);
+    } finally {
       queue.drop(projectId);
-      openQuestion = undefined;
-    });
-    await openQuestion;
+      isAsking = false;
+    }
     return false;
   }
 
   const queue = createPushQueue(push);
   return {
-    add: queue.add,
-    /** While the user is asked, nothing else is saved. */
-    openQuestion: () => openQuestion,
+    /**
+     * Answers whether the cloud has this record or a newer one. While the user is asked, it stays on this device, and
+     * nobody waits: the answer may need what is being saved.
+     */
+    add: async (projectId: string, record: StudioProject): Promise<boolean> =>
+      !isAsking && queue.add(projectId, record),
+    /** The user has answered, and another version is about to take the canvas. */
+    isGivingWay: () => isGivingWay,
   };
 }

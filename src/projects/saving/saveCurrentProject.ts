@@ -26,7 +26,7 @@ export interface SaveOptions {
 
 /**
  * Saves the open project. Calls during a save share one further save. True when it was saved, and also for a project
- * that may not be written now; false when it was not, which the user has then read.
+ * that is read-only; false when it was not: the user has read why, or sees another version coming.
  */
 export type SaveCurrentProject = (options?: SaveOptions) => Promise<boolean>;
 
@@ -49,7 +49,8 @@ interface Outcome {
 }
 
 export function createSaveCurrentProject({ document, manager, index }: Collaborators): SaveCurrentProject {
-  const cloud = createCloudPush(manager);
+  const cloud = createCloudPush({ ...manager, untilSaved: () => running });
+  const isHeld = (projectId: string) => isSaveHeld(projectId) || cloud.isGivingWay();
   /** What was asked for during a save, of each project the last state. */
   const waiting = new Map<string, Snapshot>();
   let running: Promise<Outcome> | undefined;
@@ -126,7 +127,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     // Also finds what is added meanwhile.
     for (const [projectId, snapshot] of waiting) {
       waiting.delete(projectId);
-      outcome = cloud.openQuestion() ? { isSaved: false } : await save(snapshot);
+      outcome = isHeld(projectId) ? { isSaved: false } : await save(snapshot);
     }
     running = undefined;
     return outcome;
@@ -136,12 +137,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     if (isCanvasReadonly()) return true;
     if (platformHost.kind === 'web' && !userService.getCurrentUser()) return false;
     const project = currentProject();
-    if (project && isSaveHeld(project.id)) return true;
-    const question = cloud.openQuestion();
-    if (question) {
-      await question;
-      return false;
-    }
+    if (project && isHeld(project.id)) return false;
     if (!project) {
       showSaveStatus('error', 4000);
       toast.error('保存失败：当前没有可保存的项目');

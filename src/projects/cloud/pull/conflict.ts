@@ -41,12 +41,13 @@ export function createConflicts(session: SyncSession) {
 
   /** The caller holds the project's lock. `openNow`: it is on the canvas, and no open is under way. */
   const ask = (id: string, cloudId: string, openNow: boolean) =>
-    session.hold(id, async () => {
+    session.holdPushes(id, async () => {
       marks.clearProjectSyncDeferred(id);
       const choice = await session.choose();
       if (!session.isRunning()) return;
       if (choice === 'defer') return putOff(id);
-      await (choice === 'reload' ? reload : fork)(id, cloudId, openNow);
+      const settle = choice === 'reload' ? reload : fork;
+      await session.hold(id, () => settle(id, cloudId, openNow));
     });
 
   return {
