@@ -201,7 +201,10 @@ test('what is saved while the question is open stays, and goes into the copy; no
   });
   b.toast.info.mockImplementation(() => isHeld.push(b.sync.isBusy(id)));
   await b.sync.beforeOpen(id, true);
-  expect([b.texts(), isHeld]).toEqual([['theirs', 'paid'], [false, true]]);
+  expect([b.texts(), isHeld]).toEqual([
+    ['theirs', 'paid'],
+    [false, true],
+  ]);
 });
 
 test('a cloud version that cannot be loaded leaves the conflict standing, and that is said', async () => {

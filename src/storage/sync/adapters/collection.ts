@@ -2,7 +2,7 @@ import { assetHashOf, canonicalAssetUrl } from '@/common/assetUrl';
 import { mapWithLimit } from '@/common/async';
 import { createLog } from '@/common/log';
 import type { SyncBody } from '@/platform/cloudMedia/syncRows';
-import { type CloudRef, isRowLocalError } from '../media/cloudRefs';
+import { type CloudRef, isRowLocalError, locateLocalMedia, pathOfAssetUrl } from '../media/cloudRefs';
 import { queueMediaDownload } from '../media/downloadQueue';
 import type { LocalRecord, SyncAdapter } from '../records';
 
@@ -75,6 +75,9 @@ export async function adoptMedium(cloudUrl: unknown, localUrl: string | undefine
   if (!hash) return url || localUrl || '';
   const local = await resolveRef(localUrl).catch(() => undefined);
   if (localUrl && local?.path && local.url === url) return localUrl;
+  // One that is too large for the cloud has no reference, although earlier versions of the record name its hash.
+  const file = localUrl && (await locateLocalMedia(hash).catch(() => null));
+  if (file && file === pathOfAssetUrl(localUrl)) return localUrl;
   queueMediaDownload(hash);
   return url;
 }

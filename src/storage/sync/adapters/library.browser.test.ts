@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import { settingsKeys } from '@/common/settings';
 import { openSyncDb } from '@/platform/cloudMedia/syncDb';
+import { platformHost } from '@/platform/platformHost';
 import { cloudSync } from '../../cloudSync';
 import { assetFolderStore } from '../../library/folders/folderRegistry';
 import { libraryManager } from '../../services';
@@ -26,6 +27,14 @@ test.each([
   await libraryManager.writeRaw(item);
   await adapter.applyFromCloud(item.id, { ...fields, name: '大海', url }, unguarded);
   expect(await libraryManager.getRaw(item.id)).toMatchObject({ name: '大海', url: expected });
+});
+
+test('a film that is too large for the cloud keeps its file when another device renames it', async () => {
+  Object.assign(platformHost.cloudMedia, { locate: async () => path });
+  await libraryManager.writeRaw(item);
+  const refused = createLibraryAdapter(async () => ({ url: '', mediaState: 'local-only' }));
+  await refused.applyFromCloud(item.id, { ...fields, name: '大海', url: ownBytes }, unguarded);
+  expect(await libraryManager.getRaw(item.id)).toMatchObject({ name: '大海', url: item.url });
 });
 
 test.each(['this window', 'another window'])(
