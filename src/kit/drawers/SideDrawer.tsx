@@ -1,6 +1,7 @@
-import { type ReactNode, type TransitionEvent, useEffect, useState } from 'react';
+import { type DragEvent, type ReactNode, type TransitionEvent, useEffect, useState } from 'react';
 import { readSetting, type SettingsKey, settingsKeys, writeSetting } from '@/common/settings';
 import { coversCanvas } from '../covers/covers';
+import { isTypingTarget } from '../keys';
 import { zLayers } from '../zLayers';
 import { useIsSideDrawerOpen } from './openDrawer';
 import { useSideWidth } from './useSideWidth';
@@ -60,6 +61,14 @@ function useWidthHint(isAsked: boolean) {
   return { isShown, dismiss };
 }
 
+/** The browser would leave the page for a file that nobody in the drawer takes. */
+function refuseDrop(event: DragEvent): void {
+  const isText = isTypingTarget(event.target) && !event.dataTransfer.types.includes('Files');
+  if (event.defaultPrevented || isText) return;
+  event.preventDefault();
+  event.dataTransfer.dropEffect = 'none';
+}
+
 /** A panel that slides in at the right edge. Keys, pastes and drops inside it are its own. */
 export function SideDrawer({
   id,
@@ -102,6 +111,7 @@ export function SideDrawer({
         aria-label={label}
         className={['chatdrawer', ...classes].join(' ')}
         data-side-drawer="true"
+        onDragOver={refuseDrop}
         onTransitionEnd={({ propertyName, target, currentTarget }: TransitionEvent) =>
           propertyName === 'transform' && target === currentTarget && endSlide()
         }
