@@ -111,6 +111,7 @@ export const logTags = [
   'musicSongs',
   'musicStore',
   'originality',
+  'mkt/payment',
   'payment',
   'paymentService',
   'persistImageBlob',

@@ -1,5 +1,6 @@
 import type { AdminApiRequest } from '@/common/bridge/adminApi';
 import { platformHost } from './platformHost';
+import { noteServerTime } from './serverClock';
 
 export interface AdminCallOptions {
   authToken?: string;
@@ -24,6 +25,7 @@ type Method = AdminApiRequest['method'];
 
 async function send(caller: string, request: AdminApiRequest): Promise<unknown> {
   const answer = await platformHost.http.adminApi(request);
+  noteServerTime(answer.serverTime);
   if (answer.success) return answer.data;
   throw new AdminApiError(answer.error || `${caller} 失败 (${answer.code})`, answer.code, answer.serverTime);
 }

@@ -321,7 +321,7 @@ describe('filling the console', () => {
     const chain = (output = {}) => ({
       version: 1,
       rootNodeId: 'r',
-      nodes: [{ id: 'r', data: { prompt: ' 猫 ' }, output }],
+      nodes: [{ id: 'r', data: { prompt: ' 猫 ', output } }],
       assets: [],
     });
     expect(getPromptOnlyTemplatePrompt(chain({ image: 'a.png' }))).toBeNull();

@@ -1,6 +1,7 @@
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { ledgerMediaKind } from '@/canvas/model/originality/nodeOriginality';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { isContentHash } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { takeRequestId } from '@/models/transport/requestIds';
@@ -33,7 +34,7 @@ function withSources(result: CanvasNodeData, nodes: CanvasNode[]): CanvasNodeDat
 }
 
 export function collectTemplateIds(result: CanvasNodeData, nodes: CanvasNode[]): string[] {
-  const placed = withSources(result, nodes).map(data => data.fromTemplate === true && data.templateId);
+  const placed = withSources(result, nodes).map(data => readTemplateProvenance(data)?.templateId);
   return distinctTexts([result.mktTemplateIds, placed].flat());
 }
 

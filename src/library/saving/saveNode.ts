@@ -3,6 +3,7 @@ import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
@@ -36,9 +37,6 @@ function givenNameOf({ name = '', autoName }: CanvasNodeData): string {
   const given = name.trim();
   return given === autoName || isAutoNumberName(given) ? '' : given;
 }
-
-const templateIdOf = ({ fromTemplate, templateId }: CanvasNodeData) =>
-  fromTemplate ? templateId : undefined;
 
 export function handleOpenSaveModal(nodeId: string): void {
   const node = openDocument.node(nodeId);
@@ -118,7 +116,7 @@ export function handleConfirmSaveToLibrary(
       name,
       data.prompt,
       pinyinPrefix,
-      templateIdOf(data),
+      readTemplateProvenance(data)?.templateId,
     );
     if (filing.customCatId) assetFolderStore.moveAssetsToCustomCategory([id], filing.customCatId);
     if (filing.folderId) assetFolderStore.assignAssetToFolder(id, filing.folderId);
@@ -127,7 +125,13 @@ export function handleConfirmSaveToLibrary(
 
 export function handleConfirmSaveTextAsset(name: string, category: string, pinyinPrefix: string) {
   return saveItem('[saveTextToLibrary] 保存文本资产失败:', data =>
-    libraryManager.saveTextToLibrary(data.prompt ?? '', name, category, pinyinPrefix, templateIdOf(data)),
+    libraryManager.saveTextToLibrary(
+      data.prompt ?? '',
+      name,
+      category,
+      pinyinPrefix,
+      readTemplateProvenance(data)?.templateId,
+    ),
   );
 }
 

@@ -7,6 +7,7 @@ import { undoRouter } from '@/canvas/model/openHistory';
 import { originalityFromSources } from '@/canvas/model/originality/nodeOriginality';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
+import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { toAssetUrl } from '@/common/assetUrl';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
@@ -32,16 +33,14 @@ export function buildDerivedImageData(
   { suffix, ...name }: Omit<AutoNameParts, 'source'> & { suffix: string },
 ): CanvasNodeData {
   const first = sources[0]?.data;
-  const template = sources.find(({ data }) => data.fromTemplate === true)?.data;
+  const template = sources.map(({ data }) => readTemplateProvenance(data)).find(Boolean);
   return withoutUndefined({
     mode: 'IMAGE',
     image: '',
     label: [first?.name || '图片', suffix].filter(Boolean).join(' - '),
     autoName: buildAutoName({ ...name, source: autoNameSource(first) }),
     refNodeIds: sources.map(({ id }) => id),
-    fromTemplate: template?.fromTemplate,
-    templateId: template?.templateId,
-    templateAuthor: template?.templateAuthor,
+    ...(template && { fromTemplate: true, ...template }),
   });
 }
 

@@ -31,8 +31,8 @@ export function getPromptOnlyTemplatePrompt(chain: unknown): string | null {
   const [node] = chain.nodes;
   const assets = isRecord(chain.assets) ? Object.values(chain.assets) : chain.assets;
   if (!isRecord(node) || node.id !== chain.rootNodeId || isFilled(assets)) return null;
-  const { image, images, video, audio } = isRecord(node.output) ? node.output : {};
-  if ([image, images, video, audio].some(isFilled)) return null;
   const data = isRecord(node.data) ? node.data : {};
+  const { image, images, video, audio } = isRecord(data.output) ? data.output : {};
+  if ([image, images, video, audio].some(isFilled)) return null;
   return [data.prompt, data.originalPrompt].find(isUsableText)?.trim() ?? null;
 }

@@ -1,0 +1,103 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { makeOriginality, originalityAtCreation } from '@/canvas/model/originality/nodeOriginality';
+import type { CanvasConnection, CanvasNodeData, ContentNode, Point } from '@/canvas/model/records';
+import { readTemplateProvenance, type TemplateProvenance } from '@/canvas/model/templateProvenance';
+import { type ChainNode, type ChainNodeData, copiedFields, type RecipeChain } from './records';
+import { paramNames } from './serializeChain';
+
+/** The width and height of every node that comes from a chain. */
+export const TEMPLATE_NODE_SIZE = 300;
+
+/** Where a chain must start for its root to have its centre at a point. */
+export const templateDropOffset = ({ x, y }: Point): Point => ({
+  x: x - TEMPLATE_NODE_SIZE / 2,
+  y: y - TEMPLATE_NODE_SIZE / 2,
+});
+
+interface Options {
+  /** Called for each node, then for each connection. */
+  genId(): string;
+  offset: Point;
+  /** The plaza's work that the chain is. */
+  provenance?: TemplateProvenance;
+}
+
+/** A node that still knows what it was called in the chain. */
+export type ChainCanvasNode = ContentNode & { __oldId: string };
+
+/** A run's settings return to their fields. Nothing else that the chain names may become a field of a node. */
+const settingsOf = ({ mode = 'IMAGE', data: { params = {} } }: ChainNode) =>
+  Object.fromEntries(
+    paramNames(mode)
+      .filter(name => Object.hasOwn(params, name))
+      .map(name => [name, params[name]]),
+  );
+
+const filled = <Item>(list: Item[]) => (list.length ? list : undefined);
+
+function referenceFields({ references = [] }: ChainNodeData, idMap: ReadonlyMap<string, string>) {
+  const newIds = references.flatMap(({ nodeId = '' }) => idMap.get(nodeId) ?? []);
+  return {
+    references: filled(
+      references.flatMap(({ url, nodeId = '', role }) =>
+        url
+          ? withoutUndefined({
+              source: 'canvas-node',
+              imageUrl: url,
+              nodeId: idMap.get(nodeId),
+              referenceName: role,
+            })
+          : [],
+      ),
+    ),
+    refNodeIds: filled([...new Set(newIds)]),
+  };
+}
+
+/** New nodes and connections from a chain that was checked. */
+export function instantiateChain(chain: RecipeChain, { genId, offset, provenance }: Options) {
+  const idMap = new Map(chain.nodes.map(({ id }) => [id, genId()]));
+
+  function create(node: ChainNode): ChainCanvasNode {
+    const { data: given, mode, position } = node;
+    const id = idMap.get(node.id) as string;
+    const taken = provenance ?? readTemplateProvenance(given);
+    const data = withoutUndefined({
+      ...Object.fromEntries(copiedFields.map(field => [field, given[field]])),
+      ...settingsOf(node),
+      mode,
+      mktTemplateIds: provenance ? undefined : filled((given.mktTemplateIds ?? []).filter(Boolean)),
+      refImages: given.refImages && [...given.refImages],
+      ...referenceFields(given, idMap),
+      ...given.output,
+      status: 'success',
+      ...(taken && { fromTemplate: true, ...taken }),
+    }) as CanvasNodeData;
+    const originality = taken && makeOriginality('external', 'plaza', data, id);
+    return {
+      id,
+      __oldId: node.id,
+      type: 'UNIVERSAL',
+      position: { x: position.x + offset.x, y: position.y + offset.y },
+      data: taken
+        ? { ...data, ...(originality && { originality }) }
+        : originalityAtCreation(data, `recipe:${node.id}`, id),
+      width: TEMPLATE_NODE_SIZE,
+      height: TEMPLATE_NODE_SIZE,
+      style: { width: TEMPLATE_NODE_SIZE, height: TEMPLATE_NODE_SIZE },
+      selected: false,
+      zIndex: 1,
+      sourcePosition: 'right',
+      targetPosition: 'left',
+    };
+  }
+
+  const nodes = chain.nodes.map(create);
+  const connections = chain.connections.flatMap(({ source, target }): CanvasConnection[] => {
+    const [from, to] = [idMap.get(source), idMap.get(target)];
+    if (!from || !to) return [];
+    const ends = { source: from, target: to, sourceHandle: null, targetHandle: null };
+    return [{ id: `c-${genId()}`, ...ends, animated: true, type: 'custom' }];
+  });
+  return { nodes, connections, idMap };
+}

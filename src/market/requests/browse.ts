@@ -1,0 +1,51 @@
+import { callMarketplaceApi } from '@/platform/marketplaceApi';
+import type {
+  ListingKind,
+  MktCategory,
+  MktOutcome,
+  MktPromptType,
+  MktTopic,
+  MktWorkDetail,
+  Page,
+  PlazaAuctionItem,
+  PlazaTemplateItem,
+} from '../records';
+import { type PageQuery, part, withQuery } from './query';
+
+export interface AuctionQuery extends PageQuery {
+  mode?: string | null;
+  category_id?: number | null;
+  tag_id?: string | null;
+  rank?: string;
+  kw?: string;
+}
+
+export interface TemplateQuery extends AuctionQuery {
+  board?: ListingKind;
+  type_id?: number | null;
+  hide_outcomeless_prompts?: 1;
+  hide_audio?: 1;
+}
+
+export interface SuggestedTopic {
+  id: number;
+  name: string;
+  usage_count: number;
+}
+
+const read = <Data>(path: string, fields: object = {}) =>
+  callMarketplaceApi<Data>('GET', withQuery(`/api/mkt${path}`, fields));
+
+export const listTemplates = (query: TemplateQuery) => read<Page<PlazaTemplateItem>>('/templates', query);
+export const listAuctions = (query: AuctionQuery) => read<Page<PlazaAuctionItem>>('/auctions', query);
+export const listTemplateCategories = () => read<MktCategory[]>('/categories');
+export const listPromptTypes = () => read<MktPromptType[]>('/types');
+export const listPresetTopics = () => read<MktTopic[]>('/topics', { preset: 1 });
+export const suggestTopics = (name: string, limit?: number) =>
+  read<SuggestedTopic[]>('/topics', { name, limit });
+
+export const fetchWorkDetail = (id: string) => read<MktWorkDetail>(`/templates/${part(id)}`);
+export const listOutcomes = (id: string, query: PageQuery) =>
+  read<Page<MktOutcome>>(`/templates/${part(id)}/outcomes`, query);
+/** What is paid for, as it came: `readPlazaContent` checks it. */
+export const fetchRawContent = (id: string) => read<unknown>(`/templates/${part(id)}/content`);
