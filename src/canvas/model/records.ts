@@ -163,6 +163,10 @@ export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
   /** The prompt; the text itself in a TEXT node. */
   prompt?: string;
   originalPrompt?: string;
+  /** Typed into the card of a node that has a result: `originalPrompt` and `prompt` tell how that was made. */
+  draftPrompt?: string;
+  /** What a run in place is about to replace. */
+  previousResult?: Readonly<Record<string, unknown>>;
   /** Given by the user: unique on the canvas, at most 20 characters. */
   name?: string;
   autoName?: string;

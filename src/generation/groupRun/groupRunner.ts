@@ -1,5 +1,6 @@
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
+import { rerunFailureOf } from '@/canvas/model/previousResult';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { isContent } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
@@ -81,9 +82,12 @@ async function runNodes(groupId: string, nodeIds: readonly string[], reruns: Rea
 
   async function settle(nodeId: string): Promise<boolean> {
     await ends.get(nodeId);
-    const { status, errorMessage } = openDocument.node(nodeId)?.data ?? {};
-    if (status === 'error') noteFailure(nodeId, String(errorMessage ?? '生成失败'));
-    return status === 'success';
+    const node = openDocument.node(nodeId);
+    if (!node || !isContent(node)) return false;
+    const { status, errorMessage = '生成失败' } = node.data;
+    const failure = status === 'error' ? errorMessage : rerunFailureOf(node.data);
+    noteFailure(nodeId, failure);
+    return status === 'success' && !failure;
   }
 
   const { nodes, connections } = openDocument;

@@ -21,8 +21,8 @@ export function composeWorkbenchPrompt(input: WorkbenchPromptInput): string {
 }
 
 /** What the user typed for a node, without what a run added to it. */
-export function readNodePromptText({ originalPrompt, prompt }: CanvasNodeData): string {
-  return firstText(originalPrompt, prompt);
+export function readNodePromptText({ draftPrompt, originalPrompt, prompt }: CanvasNodeData): string {
+  return firstText(draftPrompt, originalPrompt, prompt);
 }
 
 function firstText(...values: unknown[]): string {

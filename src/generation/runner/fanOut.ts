@@ -1,3 +1,4 @@
+import { rerunFailureOf } from '@/canvas/model/previousResult';
 import type { NodeMode } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
@@ -78,7 +79,8 @@ export function createFanOut({ nodes, runApiTask, saveSoon }: Collaborators) {
     log.error(`${kind} task failed [${resultId}] ${context}: ${message}`);
     leaveBreadcrumb('generate-fail', context);
     // The runner's own record says more.
-    if (nodes.read(resultId)?.status !== 'error') nodes.write(resultId, buildNodeErrorState(error));
+    const data = nodes.read(resultId) ?? {};
+    if (data.status !== 'error' && !rerunFailureOf(data)) nodes.write(resultId, buildNodeErrorState(error));
   }
 
   /** Starts all results of a run at once, and ends when the last one has. A failure stays on its own node. */

@@ -1,6 +1,7 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { isFinishedResult } from '@/canvas/model/nodeUpdates';
 import { patchData } from '@/canvas/model/patchData';
+import { settlePreviousResult } from '@/canvas/model/previousResult';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import type { MissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
 import type { NodePatch, UpdateNodeData } from '../records';
@@ -108,8 +109,9 @@ export function createRunNodes({
     return followed.get(nodeId)?.data ?? shownData(nodeId);
   }
 
-  function write(nodeId: string, patch: NodePatch): void {
+  function write(nodeId: string, written: NodePatch): void {
     const before = read(nodeId);
+    const patch = settlePreviousResult(before, written);
     const changes = Object.keys(patch).filter(key => key.includes('.') || patch[key] !== before?.[key]);
     if (changes.length === 0) return;
     const node = followed.get(nodeId);

@@ -14,6 +14,7 @@ import { fileStorageService } from '@/storage/fileStorage';
 import { createMissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
 import { audioManager } from '@/storage/services';
 import { dispatchGenerationByMode } from '../launch/dispatch/dispatchGeneration';
+import { startRerun } from '../launch/regenerate/resetNode';
 import type { RunNodeData } from '../records';
 import type { DispatchGeneration } from './dispatchContract';
 import { resumingTasks } from './runTables';
@@ -273,6 +274,29 @@ it('a tool’s run sends what the tool prepares, and never changes its model', a
   // The upstream's own word ends the order: there is nothing to connect to.
   expect(page.data()).not.toHaveProperty('timeoutReconnectable');
   expect(page.data()).not.toHaveProperty('taskId');
+});
+
+describe('a finished picture that is made again in its place', () => {
+  const old = { ...picture, status: 'success', image: 'asset:///old.png', hash: 'h' } as const;
+  const wish = { ...picture, prompt: '狗', originalPrompt: '狗' };
+
+  it.each([1, 2])('comes back with its own words when making %i new fails', async count => {
+    const broke = async () => Promise.reject(new Error('余额不足'));
+    const page = openPage(startRerun(old, wish, Date.now()), broke);
+    expect(page.data()).not.toHaveProperty('image');
+    await page.run(wish, count);
+    expect(page.data()).toMatchObject({ ...old, draftPrompt: '狗' });
+    expect(page.data()).not.toHaveProperty('originalPrompt');
+    expect(page.data()).not.toHaveProperty('images');
+    expect(page.data().errorMessage).toMatch(/^重新生成失败，已保留原结果：.*余额不足/);
+  });
+
+  it('goes when the new one is there', async () => {
+    const page = openPage(startRerun(old, wish, Date.now()));
+    await page.run(wish);
+    await vi.waitFor(() => expect(page.data()).toMatchObject({ prompt: '狗', image: stored }));
+    expect(page.data()).not.toHaveProperty('previousResult');
+  });
 });
 
 describe('several images in one node', () => {

@@ -45,10 +45,13 @@ export function aggregateSubtaskResults(
     };
   }
   const text = '所有图片生成失败';
+  const state = buildNodeErrorState(errors[0] ?? text);
+  // An empty account is told by its reason, which also brings the way to top up.
+  const settled = isUnknown ? markOutcomeText(text) : state.errorMessage;
   return {
-    ...buildNodeErrorState(errors[0] ?? text),
+    ...state,
     selectedImageIndex: 0,
-    errorMessage: isUnknown && open === 0 ? markOutcomeText(text) : text + openText(open),
+    errorMessage: open > 0 ? text + openText(open) : settled,
     ...waits,
   };
 }

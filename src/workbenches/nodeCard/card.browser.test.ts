@@ -7,6 +7,8 @@ import { forgetAllNodeCaches } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { setFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
+import { typedPrompt } from '@/canvas/nodes/run/details/recipe';
+import { runRecordOf } from '@/canvas/nodes/run/runFacts';
 import { settingsKeys, writeSetting } from '@/common/settings';
 import { onWindowEvents } from '@/common/windowEvents';
 import { builtInPromptTables } from '@/generation/prompt/builtInOptions';
@@ -120,6 +122,17 @@ test('a finished text is the context of its next run, and not its prompt as well
   });
   card.commitPrompt();
   expect([card.data().prompt, now(reopen()).prompt]).toEqual(['海边的故事', '续写']);
+});
+
+test('typing leaves the words of a finished picture alone, and stays in the card, also when all is deleted', () => {
+  const made = { ...picture('n').data, prompt: '猫, 高清', originalPrompt: '猫' } as CanvasNodeData;
+  const card = open(made);
+  for (const typed of ['狗', '']) {
+    card.change({ prompt: typed });
+    card.commitPrompt();
+    expect(typedPrompt(runRecordOf(card.data()))).toBe('猫');
+    expect(now(reopen()).prompt).toBe(typed);
+  }
 });
 
 test('neither an unknown style nor the hidden marks of pasted words are sent', () => {

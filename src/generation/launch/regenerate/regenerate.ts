@@ -23,7 +23,7 @@ import { orderRunSourceIds } from '../references/runReferences';
 import { buildReferenceFields, type RunReferences, referencedNodeIds } from '../runRecord';
 import { type StartedRun, startRun } from '../startRun';
 import { collectRerunReferences } from './rerunReferences';
-import { resetNodeForRerun } from './resetNode';
+import { startRerun } from './resetNode';
 import { createRunGuard, isInPlaceRerun, tooFastText } from './runGuard';
 import { readRecipe } from './storedRecipe';
 
@@ -62,7 +62,7 @@ function withReferences(recipe: RunNodeData, references: RunReferences): RunNode
 function runInNode(nodeId: string, record: RunNodeData, imageCount: number): BatchResult[] {
   const now = Date.now();
   const rerun = (data: CanvasNodeData) =>
-    withoutUndefined({ ...resetNodeForRerun(data, now), ...record, ...loadingFields(imageCount, now) });
+    startRerun(data, { ...record, ...loadingFields(imageCount, now) }, now);
   const nodes = openDocument.nodes.map(node =>
     node.id === nodeId && isContent(node) ? { ...node, data: rerun(node.data) } : node,
   );

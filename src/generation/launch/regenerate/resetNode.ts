@@ -1,3 +1,6 @@
+import { hasNodeContent } from '@/canvas/model/nodeContent';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { previousResultOf } from '@/canvas/model/previousResult';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { errorFields } from '@/canvas/model/runFields';
 
@@ -55,10 +58,25 @@ const launcherFields = [
   'extendClipRange',
 ];
 
-const removedFields = new Set([...resultFields, ...taskFields, ...launcherFields, ...errorFields]);
+const removedFields = new Set([
+  ...resultFields,
+  ...taskFields,
+  ...launcherFields,
+  ...errorFields,
+  // The run is made from it.
+  'draftPrompt',
+]);
 
 /** A node's data as its next run in place finds them. */
 export function resetNodeForRerun(data: CanvasNodeData, now: number): CanvasNodeData {
   const kept = Object.entries(data).filter(([field]) => !removedFields.has(field));
   return { ...Object.fromEntries(kept), status: 'loading', progress: 0, loadingStartedAt: now };
+}
+
+/** A node that starts its next run in place. Its result comes back if that fails. */
+export function startRerun(data: CanvasNodeData, record: CanvasNodeData, now: number): CanvasNodeData {
+  const rerun = withoutUndefined({ ...resetNodeForRerun(data, now), ...record });
+  // A node whose last run can still be connected to has kept the result before that.
+  const previousResult = hasNodeContent(data) ? previousResultOf(data, rerun) : data.previousResult;
+  return withoutUndefined({ ...rerun, previousResult });
 }

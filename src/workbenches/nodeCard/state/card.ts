@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand';
+import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { clearedSeeds, seedParameters } from '@/canvas/model/nodeParameters';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
@@ -110,7 +111,8 @@ export function createCard(nodeId: string): Card {
     const { prompt } = store.getState();
     if (prompt === committedPrompt) return;
     committedPrompt = prompt;
-    patchNode({ originalPrompt: prompt });
+    // A result keeps the words that it was made from.
+    patchNode({ [hasNodeContent(data()) ? 'draftPrompt' : 'originalPrompt']: prompt });
   }
 
   /** An undo on the canvas, another editor or a run has written the node's prompt. */

@@ -26,7 +26,7 @@ type ImageSources = Pick<CardNode, 'refs' | 'assetRefs' | 'focusCrops'>;
 /** A text node's `prompt` is its content, which a run gets anyway: it is no wish of the user's. */
 export function cardPromptOf(data: CanvasNodeData): string {
   const isText = getNodeMode(data) === 'TEXT';
-  return readablePromptText(readNodePromptText(isText ? { originalPrompt: data.originalPrompt } : data));
+  return readablePromptText(readNodePromptText(isText ? { ...data, prompt: undefined } : data));
 }
 
 export const kindsTakenBy = (model: CatalogModel | undefined): AcceptedKinds =>

@@ -1,6 +1,9 @@
 import { AudioLines, Image, Type, Video } from 'lucide-react';
+import { isUsableText } from '@/canvas/model/nodeContent';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import type { NodeView } from '../../registry/records';
 import { mediaKindOf } from '../bodyRules';
+import { GatedImage } from '../pictures/GatedImage';
 import styles from './loading.module.css';
 import { NodeLoadingCard } from './NodeLoadingCard';
 
@@ -17,13 +20,19 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
       </div>
     );
   }
+  const { thumbnail, image } = data.previousResult ?? {};
+  const previous = [thumbnail, image].find(isUsableText);
   return (
-    <NodeLoadingCard
-      progressNodeId={id}
-      type={type}
-      startedAt={data.loadingStartedAt}
-      importProgress={data.importProgress}
-      loadingLabel={data.remoteGenerating ? '正在另一台设备上生成' : data.loadingLabel}
-    />
+    <>
+      <NodeLoadingCard
+        progressNodeId={id}
+        type={type}
+        startedAt={data.loadingStartedAt}
+        importProgress={data.importProgress}
+        loadingLabel={data.remoteGenerating ? '正在另一台设备上生成' : data.loadingLabel}
+      />
+      {/* Until its successor is there, the old picture stays in sight. */}
+      {previous && <GatedImage src={toDisplayMediaUrl(previous)} className={styles.previous} />}
+    </>
   );
 }

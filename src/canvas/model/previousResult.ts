@@ -1,0 +1,66 @@
+import { primaryMediaFields } from './mediaFields';
+import type { CanvasNodeData } from './records';
+import { errorFields, workingFields } from './runFields';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** These tell of the run, not of what it makes. */
+const runFields = new Set<string>([
+  ...workingFields,
+  ...errorFields,
+  'status',
+  'progress',
+  'loadingStartedAt',
+  'taskId',
+  'generationTasks',
+  'slotsPending',
+  'draftPrompt',
+  'previousResult',
+]);
+
+/** What a run writes later. */
+const writtenFields = [
+  ...primaryMediaFields,
+  'images',
+  'selectedImageIndex',
+  'thumbnail',
+  'modelName',
+  'lowCostFallbackReason',
+];
+
+const failedRerun = '重新生成失败，已保留原结果：';
+
+/** What a node held before its run in place, with the recipe that had made it; null for a field that it didn't have. */
+export function previousResultOf(before: CanvasNodeData, rerun: CanvasNodeData): Fields {
+  const fields = [...new Set([...Object.keys(before), ...Object.keys(rerun)])];
+  const changed = fields.filter(field => !runFields.has(field) && before[field] !== rerun[field]);
+  return Object.fromEntries([...writtenFields, ...changed].map(field => [field, before[field] ?? null]));
+}
+
+/**
+ * What a run writes, for a node that has kept its previous result: that goes when its successor has arrived, and comes
+ * back when the run has failed for good. What was asked for then stays in the node's card.
+ */
+export function settlePreviousResult(data: CanvasNodeData | undefined, patch: Fields): Fields {
+  const previous = data?.previousResult;
+  if (!previous) return patch;
+  if (patch.status === 'success') return { ...patch, previousResult: undefined };
+  if (patch.status !== 'error' || patch.timeoutReconnectable) return patch;
+  const restored = Object.entries(previous).map(([field, value]) => [field, value ?? undefined]);
+  const wish = data.originalPrompt;
+  return {
+    ...patch,
+    ...Object.fromEntries(restored),
+    draftPrompt: wish === previous.originalPrompt ? undefined : wish,
+    previousResult: undefined,
+    status: 'success',
+    progress: 100,
+    errorMessage: `${failedRerun}${patch.errorMessage ?? '生成失败'}`,
+  };
+}
+
+/** Why a node shows its previous result, and not the one that was asked for last. */
+export const rerunFailureOf = ({ status, errorMessage }: CanvasNodeData): string | undefined =>
+  status === 'success' && errorMessage?.startsWith(failedRerun)
+    ? errorMessage.slice(failedRerun.length)
+    : undefined;
