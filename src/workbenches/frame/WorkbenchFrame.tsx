@@ -47,7 +47,8 @@ export function WorkbenchFrame({
       ref={panelRef}
       role={ownsKeys ? 'region' : 'dialog'}
       aria-label={title}
-      tabIndex={-1}
+      // Without a dialog's keys a press on the bar must leave the focus with nobody, for the content to take back.
+      tabIndex={ownsKeys ? undefined : -1}
       className={styles.workbench}
       style={{ zIndex: zLayers.DRAWER }}
     >
