@@ -1,0 +1,19 @@
+import { isRecord } from '@/common/isRecord';
+import { readPlazaChain } from '../chain/checkChain';
+import type { RecipeChain } from '../chain/records';
+import { fetchRawContent } from './browse';
+
+/** What a work's buyer gets. It is fetched whenever it is needed, and never stored. */
+export interface MktGatedContent {
+  chain: RecipeChain;
+  promptText: string;
+}
+
+/** Fails with a text for the user when the viewer has no access, or when the work can't be used safely. */
+export async function fetchGatedContent(templateId: string): Promise<MktGatedContent> {
+  const answer = await fetchRawContent(templateId);
+  const content = isRecord(answer) ? answer : {};
+  const chain = readPlazaChain(content.chain);
+  if (!chain) throw new Error('作品内容不完整或格式异常，暂时无法使用');
+  return { chain, promptText: typeof content.prompt_text === 'string' ? content.prompt_text : '' };
+}
