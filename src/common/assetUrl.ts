@@ -8,6 +8,12 @@
 import { isContentHash } from './contentHash';
 
 /**
+ * Whoever asks for an asset with this in `Accept` gets the file as it is stored. Others get a bitmap in place of a
+ * vector picture.
+ */
+export const storedForm = 'application/octet-stream';
+
+/**
  * The asset URL of an absolute path, or of the bare hash that stands for a path in the browser edition. Only the
  * characters that would end or change the path are encoded, so that ordinary paths stay readable.
  */

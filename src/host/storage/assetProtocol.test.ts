@@ -5,9 +5,11 @@ import { join } from 'node:path';
 import { Writable } from 'node:stream';
 import { openHostFiles } from '@tests/builders/hostFiles';
 import { expect, test } from 'vitest';
+import { storedForm } from '@/common/assetUrl';
 import { pathOfAssetAddress } from './assetAddress';
 import { type AssetAnswer, registerAssetProtocol } from './assetProtocol';
 import { createHostStorage } from './hostStorage';
+import { createVectorPictures } from './vectorPictures';
 
 async function textOf({ sendBody }: AssetAnswer): Promise<string | undefined> {
   if (!sendBody) return undefined;
@@ -225,4 +227,27 @@ test('any file that was imported is read, and media anywhere; a link counts as w
     ...files.slice(0, 3).map(path => [200, path]),
     [404, undefined],
   ]);
+});
+
+const vector = (content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 20">${content}</svg>`;
+
+test('pages get a bitmap for a vector picture, and packages the file', async () => {
+  const { put, read } = await openAssets();
+  const picture = vector('<rect width="40" height="20" fill="red"/>');
+  const path = await put('root/images/a.svg', picture);
+  const shown = await read(path);
+  expect(shown).toMatchObject({ status: 200, headers: { 'Content-Type': 'image/png' } });
+  expect(shown.text).toContain('PNG');
+  expect(await read(path, { accept: storedForm })).toMatchObject({ text: picture });
+  expect(await read(await put('pages/comic/own.svg', picture))).toMatchObject({ text: picture });
+  expect(await read(await put('root/images/torn.svg', '<svg'))).toMatchObject({ status: 415 });
+});
+
+test('a vector picture that would be drawn for minutes is given up', async () => {
+  const { folder, put } = await openAssets();
+  const step = '<feTurbulence numOctaves="9" baseFrequency="0.1"/><feGaussianBlur stdDeviation="200"/>';
+  const content = `<filter id="f">${step.repeat(40)}</filter><rect width="40" height="20" filter="url(#f)"/>`;
+  const path = await put('root/images/endless.svg', vector(content));
+  expect(await createVectorPictures(folder, 2000).find(path)).toBeUndefined();
 });

@@ -3,8 +3,9 @@ import { access, stat } from 'node:fs/promises';
 import type { IncomingHttpHeaders } from 'node:http';
 import { basename } from 'node:path';
 import type { Writable } from 'node:stream';
+import { storedForm } from '@/common/assetUrl';
 import { createLog } from '@/common/log';
-import { mediaKindOf } from '@/common/mediaTypes';
+import { extensionOf, mediaKindOf } from '@/common/mediaTypes';
 import type { HostPaths } from '../services';
 import { pathOfAssetAddress } from './assetAddress';
 import { parseByteRange } from './byteRange';
@@ -36,6 +37,7 @@ const commonHeaders = {
   // A picture or a page that someone else made must not run scripts with the rights of the studio's own pages.
   'Content-Security-Policy': 'sandbox',
   'X-Content-Type-Options': 'nosniff',
+  Vary: 'Accept',
 };
 
 const refusal = (status: number, headers = {}): AssetAnswer => ({
@@ -70,13 +72,21 @@ export function registerAssetProtocol(
     return trashed;
   }
 
-  return async (target, method, headers) => {
-    const file = await find(target);
-    if (!file) return refusal(404);
-    const { path, size } = file;
-    if (!(await isReadable(path))) return refusal(403);
+  /** Pages draw what they get. The studio's own vector pictures are safe, and packages take every file as it is. */
+  async function showable(file: FoundFile, accept: string | undefined): Promise<FoundFile | undefined> {
+    const isOwn = extensionOf(file.path) !== 'svg' || isInsideFolder(pages, file.path);
+    return isOwn || accept === storedForm ? file : fileAt(await storage.vectorPictures.find(file.path));
+  }
 
-    const caching = cachingHeaders(file);
+  return async (target, method, headers) => {
+    const found = await find(target);
+    if (!found) return refusal(404);
+    if (!(await isReadable(found.path))) return refusal(403);
+    const file = await showable(found, headers.accept);
+    if (!file) return refusal(415);
+    const { path, size } = file;
+
+    const caching = cachingHeaders(found);
     if (caching.ETag && headers['if-none-match'] === caching.ETag) {
       return { status: 304, headers: { ...commonHeaders, ...caching } };
     }

@@ -3,6 +3,7 @@ import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { mapWithLimit } from '@/common/async';
 import type { HashedBytes } from '@/common/bridge/assetStoreApi';
+import { extensionOf } from '@/common/mediaTypes';
 import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
@@ -63,8 +64,10 @@ export function registerAssetStoreHandlers(
   channels.handle(
     'readAssetFile',
     resultOf(async address => {
-      const path = await storage.resolveLocalMediaPath(address);
-      if (path) {
+      const found = await storage.resolveLocalMediaPath(address);
+      if (found) {
+        const path = extensionOf(found) === 'svg' ? await storage.vectorPictures.find(found) : found;
+        if (!path) throw new Error('矢量图无法绘制');
         const buffer = await readFile(path);
         return { buffer, mimeType: mimeTypeForPath(path) ?? 'application/octet-stream' };
       }

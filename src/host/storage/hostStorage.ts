@@ -14,6 +14,7 @@ import {
 import { isFile, isInsideFolder } from './paths';
 import { isReadableMedium } from './readableMedia';
 import { writeTextFile } from './textFiles';
+import { createVectorPictures, type VectorPictures } from './vectorPictures';
 
 /** The user's choice of storage root, as its file holds it. */
 interface StorageConfig {
@@ -56,6 +57,8 @@ export interface HostStorage {
   findLocalFile(address: unknown): Promise<string | undefined>;
   /** The same for whoever reads the file: nothing too when a document has no business naming it. */
   resolveLocalMediaPath(address: unknown): Promise<string | undefined>;
+  /** What pages get in place of vector pictures. */
+  readonly vectorPictures: VectorPictures;
   readonly collection?: MediaCollection;
 }
 
@@ -128,6 +131,7 @@ export function createHostStorage(
       const path = await findLocalFile(address);
       return path && (await isReadableMedium(path, places())) ? path : undefined;
     },
+    vectorPictures: createVectorPictures(join(userData, 'temp', 'vectors')),
     collection,
   };
 }

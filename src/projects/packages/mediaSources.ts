@@ -1,4 +1,4 @@
-import { isAssetReference, toAssetUrl } from '@/common/assetUrl';
+import { isAssetReference, storedForm, toAssetUrl } from '@/common/assetUrl';
 import { sha256Hex } from '@/common/contentHash';
 import { localUrlToBlob } from '@/common/localUrl';
 import {
@@ -73,7 +73,10 @@ async function sourceOfFile(source: string): Promise<MediaSource> {
     throw new Error(found.error || hashed.error || `Unable to read local asset: ${source}`);
   }
   async function read(method: 'GET' | 'HEAD') {
-    const answer = await fetch(isAssetReference(source) ? source : toAssetUrl(source), { method });
+    const answer = await fetch(isAssetReference(source) ? source : toAssetUrl(source), {
+      method,
+      headers: { Accept: storedForm },
+    });
     if (!answer.ok) throw new Error(`Unable to read local asset: ${source}`);
     return answer;
   }

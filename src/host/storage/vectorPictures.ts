@@ -1,0 +1,98 @@
+import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { readFile, stat } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import { createLimiter, createSingleFlight } from '@/common/async';
+import { createLog } from '@/common/log';
+import { isFile } from './paths';
+import { writeWholeFile } from './replaceFile';
+
+const log = createLog('storage');
+
+/** The longest side in pixels. */
+const bitmapSide = 2048;
+const largestVector = 20 * 1024 * 1024;
+
+/** Reads a vector picture and writes a bitmap. It gets the bytes only, so no file of the user's can be drawn into it. */
+const drawing = `
+const sharp = require(process.argv[1]);
+const side = ${bitmapSide};
+(async () => {
+  const pieces = [];
+  for await (const piece of process.stdin) pieces.push(piece);
+  const bytes = Buffer.concat(pieces);
+  const { width, height } = await sharp(bytes).metadata();
+  const density = Math.min(100000, Math.max(1, 72 * side / Math.max(width, height)));
+  const picture = sharp(bytes, { density }).resize(side, side, { fit: 'inside' });
+  process.stdout.write(await picture.png().toBuffer());
+})().catch(error => {
+  console.error(error.message);
+  process.exitCode = 1;
+});
+`;
+
+/** A process of its own: no limit inside the library stops a picture that was made to be drawn for hours. */
+function draw(vector: Uint8Array, timeoutMs: number): Promise<Buffer> {
+  const sharpPath = createRequire(import.meta.url).resolve('sharp');
+  return new Promise((resolve, reject) => {
+    const child = spawn(process.execPath, ['-e', drawing, sharpPath], {
+      timeout: timeoutMs,
+      killSignal: 'SIGKILL',
+      windowsHide: true,
+    });
+    const picture: Buffer[] = [];
+    let complaint = '';
+    child.stdout.on('data', piece => picture.push(piece));
+    child.stderr.on('data', text => {
+      complaint = (complaint + text).slice(-1000);
+    });
+    // It may end before it has read everything.
+    child.stdin.on('error', () => {});
+    child.on('error', reject);
+    child.on('close', (code, signal) => {
+      if (code === 0) resolve(Buffer.concat(picture));
+      else reject(new Error(signal ? '绘制超时' : complaint.trim()));
+    });
+    child.stdin.end(vector);
+  });
+}
+
+/**
+ * Vector pictures as bitmaps. A few lines of one can keep a browser busy for good, and whoever sends a project can put
+ * them into it: so the pages never draw them. Each is drawn once, and one that can't be drawn in time is no picture.
+ */
+export function createVectorPictures(folder: string, timeoutMs = 20_000) {
+  const known = new Map<string, string | undefined>();
+  const drawings = createSingleFlight<string, string | undefined>();
+  const limit = createLimiter(1);
+
+  async function bitmapOf(path: string): Promise<string | undefined> {
+    const vector = await readFile(path);
+    const bitmap = join(folder, `${createHash('sha256').update(vector).digest('hex')}.png`);
+    if (await isFile(bitmap)) return bitmap;
+    try {
+      await writeWholeFile(bitmap, await limit(() => draw(vector, timeoutMs)));
+      return bitmap;
+    } catch (error) {
+      log.warn('矢量图无法绘制:', path, error);
+      return undefined;
+    }
+  }
+
+  return {
+    /** The file of the bitmap; nothing when there can be none. */
+    async find(path: string): Promise<string | undefined> {
+      const { size, mtimeMs } = await stat(path);
+      if (size > largestVector) return undefined;
+      const key = `${path}\n${size}\n${mtimeMs}`;
+      const bitmap = known.get(key);
+      if (known.has(key) && (!bitmap || (await isFile(bitmap)))) return bitmap;
+      const found = await drawings.run(key, () => bitmapOf(path));
+      known.set(key, found);
+      return found;
+    },
+  };
+}
+
+export type VectorPictures = ReturnType<typeof createVectorPictures>;
