@@ -1,3 +1,5 @@
+const refusal = '下载到的不是素材文件，链接可能已失效';
+
 /** An error page, or an error in JSON or XML. An SVG picture begins otherwise. */
 const notMedium = /^\uFEFF?\s*(<!doctype html|<html|<head|<body|\{|(<\?xml[^>]*>\s*)?<error[\s>])/i;
 
@@ -6,10 +8,37 @@ const notMedium = /^\uFEFF?\s*(<!doctype html|<html|<head|<body|\{|(<\?xml[^>]*>
  * status 200, whatever type they claim.
  */
 export function refuseWebPage(start: Uint8Array): void {
-  if (start.length === 0 || notMedium.test(new TextDecoder().decode(start)))
-    throw new Error('下载到的不是素材文件，链接可能已失效');
+  if (start.length === 0 || notMedium.test(new TextDecoder().decode(start))) throw new Error(refusal);
 }
 
 export async function refuseWebPageBlob(blob: Blob): Promise<void> {
   refuseWebPage(new Uint8Array(await blob.slice(0, 512).arrayBuffer()));
+}
+
+const vectorPicture = /^\uFEFF?\s*(<\?xml[^>]*>\s*)?(<!--.*?-->\s*|<!doctype svg[^>]*>\s*)*<svg[\s>]/is;
+/** PDF, archives and office files, databases, programs. */
+const documents = [
+  '%PDF',
+  'PK\x03\x04',
+  '\x1f\x8b',
+  '7z\xbc\xaf',
+  'Rar!',
+  'SQLite format',
+  '\x7fELF',
+  'MZ',
+  '\xd0\xcf',
+];
+
+/** No medium but a vector picture does without them in its first kilobyte. Texts hold tabs, line ends and escapes. */
+const isControl = (byte: number) => byte < 32 && ![9, 10, 12, 13, 27].includes(byte);
+
+/**
+ * Fails for texts and documents. A project may come from anybody, and the addresses that it names are asked from this
+ * machine: what a service of the user's own network answers must not end up in a package or in an upload.
+ */
+export async function refuseForeignDocument(blob: Blob): Promise<void> {
+  const start = new Uint8Array(await blob.slice(0, 1024).arrayBuffer());
+  const text = String.fromCharCode(...start);
+  const isDocument = documents.some(beginning => text.startsWith(beginning));
+  if (isDocument || (!start.some(isControl) && !vectorPicture.test(text))) throw new Error(refusal);
 }

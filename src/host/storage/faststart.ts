@@ -1,11 +1,8 @@
-import { execFile } from 'node:child_process';
 import { open } from 'node:fs/promises';
 import { extname } from 'node:path';
-import { promisify } from 'node:util';
+import { createFfmpeg, fastStart, localInput, outputAs } from '../media/ffmpeg';
 import { faststartPath } from './mediaFolders';
 import { replaceFile } from './replaceFile';
-
-const run = promisify(execFile);
 
 const mostBoxes = 1024;
 
@@ -48,18 +45,10 @@ export async function remuxFaststart(path: string, getFfmpegPath: () => string):
   try {
     if (await isFastStartMp4(path)) return false;
     // Every track is kept, or the file stays as it was: ffmpeg's own choice would drop all but one of a kind.
-    const copy = [
-      '-map',
-      '0',
-      '-c',
-      'copy',
-      '-movflags',
-      '+faststart',
-      '-f',
-      extension === '.mov' ? 'mov' : 'mp4',
-    ];
-    const from = ['-nostdin', '-v', 'error', '-y', '-i', path];
-    await replaceFile(path, to => run(getFfmpegPath(), [...from, ...copy, to]), faststartPath(path));
+    const copy = [...localInput(path), '-map', '0', '-c', 'copy', ...fastStart];
+    const format = extension === '.mov' ? 'mov' : 'mp4';
+    const { run } = createFfmpeg(getFfmpegPath);
+    await replaceFile(path, to => run([...copy, ...outputAs(format, to)]), faststartPath(path));
     return true;
   } catch {
     return false;

@@ -1,4 +1,4 @@
-import { chmod, readdir, readFile, stat } from 'node:fs/promises';
+import { chmod, open, readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { runFfmpeg } from '@sandbox/media/ffmpeg';
 import { startSandbox } from '@sandbox/server';
@@ -7,7 +7,7 @@ import { openHostFiles } from '@tests/builders/hostFiles';
 import { afterAll, expect, test, vi } from 'vitest';
 import { sha256Hex } from '@/common/contentHash';
 import type { Caller } from '../channels';
-import { listMp4Boxes } from './faststart';
+import { listMp4Boxes, remuxFaststart } from './faststart';
 import { registerMediaFileHandlers } from './mediaFileHandlers';
 
 const sandbox = await startSandbox();
@@ -168,4 +168,21 @@ test('an asset is copied to where the user wants it', async () => {
   expect(await call('downloadAsset', { url: 'asset:///gone.png' })).toMatchObject({ success: false });
   chooseSaveFile.mockResolvedValue(join(folder, 'copy.png', 'below a file.png'));
   expect(await call('downloadAsset', { url: `asset://${source}` })).toMatchObject({ success: false });
+});
+
+test('a playlist under a film’s name never gets the film that it names', async () => {
+  const { put } = await openMediaFiles();
+  await put('private.ts', await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc=s=64x64:d=0.2'], 'private.ts'));
+  const lines = ['#EXTM3U', '#EXT-X-TARGETDURATION:1', '#EXTINF:1,', 'private.ts', '#EXT-X-ENDLIST', ''];
+  const path = await put('trap.mp4', lines.join('\n'));
+  // Read as a film, its first box is as large as its first letters say. What follows looks like one with its index last.
+  const trap = await open(path, 'r+');
+  await trap.write(
+    Buffer.from('\0\0\0\x08mdat\0\0\0\x08moov', 'latin1'),
+    0,
+    16,
+    Buffer.from('#EXT').readUInt32BE(),
+  );
+  await trap.close();
+  expect(await remuxFaststart(path, () => 'ffmpeg')).toBe(false);
 });

@@ -7,6 +7,7 @@ import {
   extensionOf,
   mimeTypeForExtension,
 } from '@/common/mediaTypes';
+import { refuseForeignDocument } from '@/common/webPage';
 import { platformHost } from '@/platform/platformHost';
 import { bytesToBlob, readAssetAsBlob } from '@/storage/media/assetBytes';
 import { platformMedia } from '@/storage/media/platformMedia';
@@ -50,7 +51,7 @@ async function sourceOfBlob(source: string, blob: Blob): Promise<MediaSource> {
   };
 }
 
-async function download(source: string): Promise<Blob> {
+async function fetchMedium(source: string): Promise<Blob> {
   const response = await fetch(source).catch(() => undefined);
   if (response?.ok) return response.blob();
   const { proxyFetch } = platformHost.http;
@@ -60,6 +61,12 @@ async function download(source: string): Promise<Blob> {
     throw new Error(answer.error || `Unable to proxy-download remote asset: ${source}`);
   }
   return bytesToBlob(answer.buffer, answer.contentType ?? '');
+}
+
+async function download(source: string): Promise<Blob> {
+  const medium = await fetchMedium(source);
+  await refuseForeignDocument(medium);
+  return medium;
 }
 
 /** The host hashes the file and serves its bytes as they are read. */

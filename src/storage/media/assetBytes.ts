@@ -2,6 +2,7 @@ import { decodeAssetText, isAssetReference, toAssetUrl } from '@/common/assetUrl
 import { errorMessage } from '@/common/errors';
 import { localUrlToBlob } from '@/common/localUrl';
 import { LruMap } from '@/common/lruMap';
+import { refuseForeignDocument } from '@/common/webPage';
 import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from './platformMedia';
 
@@ -98,8 +99,12 @@ async function readLocalMedium(asset: string, fallbackMimeType: string): Promise
 /** Web media as the host fetches them: it isn't bound by the other site's rules. */
 async function askHostForWebMedium(url: string, fallbackMimeType: string) {
   const answer = await platformHost.http.proxyFetch?.(url).catch(() => undefined);
-  if (!answer?.success || !answer.buffer) return { error: answer?.error };
-  return { blob: bytesToBlob(answer.buffer, answer.contentType || fallbackMimeType) };
+  if (!answer?.success || !answer.buffer) return { blob: undefined, error: answer?.error };
+  const blob = bytesToBlob(answer.buffer, answer.contentType || fallbackMimeType);
+  return refuseForeignDocument(blob).then(
+    () => ({ blob, error: undefined }),
+    error => ({ blob: undefined, error: errorMessage(error) }),
+  );
 }
 
 /** Nothing when the host can't. */
@@ -130,6 +135,7 @@ async function readWebMedium(url: string, fallbackMimeType: string): Promise<Blo
   if (!response) throw new Error(/[\u4e00-\u9fa5]/.test(error) ? error : '远程媒体下载失败，链接可能已过期');
   const blob = await response.blob();
   if (blob.size === 0) throw new Error(`${name}数据为空`);
+  await refuseForeignDocument(blob);
   return blob;
 }
 

@@ -13,8 +13,18 @@ const largestMessage = 16 * 1024 ** 2;
 
 const libraryCategory = '其他';
 
-export const writeDeviceFile: DeliveryCollaborators['writeDeviceFile'] = ({ filePath, buffer: file }) =>
-  sendInPieces(file, (buffer, piece) => platformHost.media.writeBinaryFile({ filePath, buffer, piece }));
+/** What the user has chosen in the save dialog. The editor's page names a path again, and may write nowhere else. */
+const chosenPaths = new Set<string>();
+
+export const writeDeviceFile: DeliveryCollaborators['writeDeviceFile'] = async ({
+  filePath,
+  buffer: file,
+}) => {
+  if (!chosenPaths.has(filePath)) return { success: false, error: '请重新选择保存位置' };
+  return sendInPieces(file, (buffer, piece) =>
+    platformHost.media.writeBinaryFile({ filePath, buffer, piece }),
+  );
+};
 
 export const saveCutToLibrary: DeliveryCollaborators['persistAndSave'] = async ({ file, filename, kind }) => {
   if (file.size <= largestMessage || !platformHost.capabilities.localFiles) {
@@ -39,5 +49,6 @@ export async function pickSavePath({ filename, extension }: BridgeParams<'export
     defaultPath: packageBaseName(filename),
     filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
   });
+  if (path) chosenPaths.add(path);
   return { path };
 }

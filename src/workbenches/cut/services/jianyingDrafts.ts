@@ -23,6 +23,14 @@ interface DraftAdapterOptions {
   storage(): { read(key: string): string | null; write(key: string, value: string): unknown } | undefined;
 }
 
+/** The folders that the studio has found or the user has chosen. The editor's page may write nowhere else. */
+const offeredRoots = new Set<string>();
+
+function offer(root: string | null): string | null {
+  if (root) offeredRoots.add(root);
+  return root;
+}
+
 const pickTitles = { jianying: '选择剪映草稿目录', saveAs: '选择草稿保存位置' };
 
 function succeeded<Payload>(answer: ResultWith<Payload>): Payload {
@@ -45,17 +53,19 @@ export function createJianyingDraftAdapter({ api, storage }: DraftAdapterOptions
     async getRoot() {
       if (!api()) return { supported: false, root: null };
       const root = storage()?.read(settingsKeys.cutDraftRoot) || (await host().jianyingDetectRoot());
-      return { supported: true, root };
+      return { supported: true, root: offer(root) };
     },
     async pickRoot({ purpose }) {
       const { jianyingPickRoot } = host();
       if (!jianyingPickRoot) throw new Error('当前环境无法选择文件夹');
       const root = (await jianyingPickRoot({ title: pickTitles[purpose] })) || null;
       if (root && purpose === 'jianying') storage()?.write(settingsKeys.cutDraftRoot, root);
-      return { root };
+      return { root: offer(root) };
     },
-    begin: async draft =>
-      succeeded<{ token: string; draftDir: string; sep: string }>(await host().jianyingBegin(draft)),
+    async begin(draft) {
+      if (!offeredRoots.has(draft.root)) throw new Error('请重新选择草稿目录');
+      return succeeded<{ token: string; draftDir: string; sep: string }>(await host().jianyingBegin(draft));
+    },
     async putFile({ token, relPath, bytes: file }) {
       const { jianyingPutFile } = host();
       await sendInPieces(new Blob([file]), (bytes, piece) =>

@@ -1,7 +1,9 @@
 import { group, node } from '@tests/builders/canvas';
-import { expect, test, vi } from 'vitest';
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { LibraryItem } from '@/storage/library/records';
 import { listCanvasMediaItems } from './canvasMedia';
+import { pickSavePath, writeDeviceFile } from './cutFiles';
 import { type DeliveryCollaborators, deliverCutExport } from './delivery';
 import { readLibraryAsset } from './libraryAssets';
 
@@ -73,4 +75,21 @@ test.each([
   ],
 ])('one destination fails alone: %#', async (given, expected) => {
   expect(await deliver('a.mp4', 'video/mp4', given)).toMatchObject(expected);
+});
+
+test('an export is written where the save dialog said, and nowhere else', async () => {
+  const written: string[] = [];
+  const desktop = enterDesktop({
+    selectSaveFile: async () => '/films/a.mp4',
+    writeBinaryFile: async ({ filePath }) => {
+      written.push(filePath);
+      return { success: true };
+    },
+  });
+  onTestFinished(desktop.leave);
+  const buffer = new Blob(['film']);
+  await pickSavePath({ filename: 'a', extension: 'mp4' });
+  expect(await writeDeviceFile({ filePath: '/home/.profile', buffer })).toMatchObject({ success: false });
+  expect(await writeDeviceFile({ filePath: '/films/a.mp4', buffer })).toMatchObject({ success: true });
+  expect(written).toEqual(['/films/a.mp4']);
 });
