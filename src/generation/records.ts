@@ -1,5 +1,5 @@
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
-import type { NodeMode } from '@/canvas/model/records';
+import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
 import type { AudioSettings, KlingSettings } from '@/models/contract/generationConfig';
 import type { LipSyncChoice, MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
 import type { ProviderId } from '@/models/contract/modelConfig';
@@ -42,6 +42,8 @@ interface RunPromptFields {
   sentPrompt?: string;
   /** As the user typed it. */
   originalPrompt?: string;
+  /** Whom its mentions mean. */
+  mentionedNodes?: CanvasNodeData['mentionedNodes'];
   mktTemplateIds?: string[];
   mentionedAssets?: Readonly<MentionedAsset>[];
   prefixPrompt?: string;

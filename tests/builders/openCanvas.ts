@@ -1,6 +1,7 @@
 import { buildConnection, canConnect } from '@/canvas/model/connections';
 import { expandWithGroupMembers, placePastedNodes } from '@/canvas/model/copies/clipboard';
 import { type CopyOptions, copyRelatedSubgraph } from '@/canvas/model/copies/copyRelatedSubgraph';
+import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
 import { createDocumentStore } from '@/canvas/model/documentStore';
 import { normalizeFoldState } from '@/canvas/model/folds/foldLinks';
@@ -169,7 +170,7 @@ export function openCanvas(nodes: CanvasNode[] = [], connections: CanvasConnecti
         () => newId('paste'),
         () => newId('c'),
       );
-      add({ ...copies, nodes: placePastedNodes(copies.nodes, point) });
+      add({ ...copies, nodes: placePastedNodes(nameCopies(copies, picked, nodes), point) });
       return copies.nodes.map(copy => copy.id);
     },
     remove(ids: string[]) {

@@ -165,6 +165,8 @@ export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
   originalPrompt?: string;
   /** Typed into the card of a node that has a result: `originalPrompt` and `prompt` tell how that was made. */
   draftPrompt?: string;
+  /** The words with which the typed prompt mentions references, and the nodes that they mean. */
+  mentionedNodes?: Readonly<Record<string, string>>;
   /** What a run in place is about to replace. */
   previousResult?: Readonly<Record<string, unknown>>;
   /** Given by the user: unique on the canvas, at most 20 characters. */

@@ -16,7 +16,8 @@ import { readModelSettings, readToolbarSettings } from '../catalogue/settings/sa
 import { buildConsoleQuoteRequest } from '../prices/quotes/buildQuoteItem';
 import type { QuoteItem } from '../prices/quotes/records';
 import { joinPromptParts } from '../prompt/joinPromptParts';
-import { resolvePromptMentions } from '../prompt/workbenchMentions';
+import { followMentionedNodes, mentionedNodesOf } from '../prompt/mentionedNodes';
+import { listReferenceMentionCandidates, resolvePromptMentions } from '../prompt/workbenchMentions';
 import { readNodePromptText } from '../prompt/workbenchPrompt';
 import { clampVideoConfigToModel, getSnapshotParamFlags, getTaskTypeOverride } from '../rules/modelParams';
 import { getNodeMode, getPinnedTaskType } from '../rules/nodeModels';
@@ -102,7 +103,9 @@ export function buildGenerationSnapshot(canvas: {
 
   const foldStacks = { maxImages: model?.config.maxReferenceImages };
   const refs = collectNodeReferences(nodeId, nodes, connections, { foldStacks });
-  const originalPrompt = readNodePromptText(data).trim();
+  const candidates = listReferenceMentionCandidates(refs);
+  const typed = readNodePromptText(data);
+  const originalPrompt = followMentionedNodes(typed, data.mentionedNodes, candidates).trim();
   if (!originalPrompt && !refs.prefixPrompt) return { error: '未填写描述' };
 
   const counts = countsOf(refs);
@@ -132,6 +135,7 @@ export function buildGenerationSnapshot(canvas: {
       leadingPrompt: refs.prefixPrompt,
     }),
     originalPrompt,
+    mentionedNodes: mentionedNodesOf(originalPrompt, candidates),
     apiModel: modelId,
     workbenchModel: modelId,
     modelName: modelNameFor(data, modelId),

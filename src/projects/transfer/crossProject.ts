@@ -1,5 +1,6 @@
 import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
 import { expandWithGroupMembers } from '@/canvas/model/copies/clipboard';
+import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
@@ -65,7 +66,8 @@ export async function crossProject(
   }
   if (!target) return { ok: false, error: '目标项目不存在' };
 
-  const added = placeBeside(await migrateMedia(copies.nodes).catch(() => copies.nodes), target.nodes);
+  const named = nameCopies(copies, picked.nodes, target.nodes);
+  const added = placeBeside(await migrateMedia(named).catch(() => named), target.nodes);
   const nodes = [...target.nodes, ...added];
   const connections = [...target.connections, ...copies.connections];
   // A new name reaches the body only with the project's next save.

@@ -135,6 +135,17 @@ test('typing leaves the words of a finished picture alone, and stays in the card
   }
 });
 
+test('a mention follows its picture when the references change, and comes back with it', () => {
+  const card = open(emptyImage, picture('a'), picture('b', '小明'), picture('c'));
+  typePrompt(card, '@图片1 和 @小明 追 @图片3');
+  const { connections } = openDocument;
+  openDocument.setConnections(all => all.filter(({ source }) => source !== 'a'));
+  expect(now(card).prompt).toBe('和 @小明 追 @图片2');
+  expect(requestOf(card).overrideData?.prompt).toBe('和 图片1 追 图片2');
+  openDocument.setConnections(connections);
+  expect(now(card).prompt).toBe('@图片1 和 @小明 追 @图片3');
+});
+
 test('neither an unknown style nor the hidden marks of pasted words are sent', () => {
   const card = open(
     { ...emptyImage, style: 'favourite-of-another-user', filmFilter: '宝丽来' },

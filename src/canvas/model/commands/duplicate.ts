@@ -1,4 +1,5 @@
 import { type CopyOptions, copyRelatedSubgraph } from '../copies/copyRelatedSubgraph';
+import { nameCopies } from '../copies/nameCopies';
 import { openDocument } from '../openDocument';
 import { addToCanvas } from './addNodes';
 import { createNewConnectionId, createNewNodeId } from './ids';
@@ -19,7 +20,10 @@ export function onDuplicate(
     options,
   );
   const copyId = copies?.idMap.get(nodeId);
-  if (!copies || !copyId || !addToCanvas(copies)) return undefined;
+  if (!copies || !copyId) return undefined;
+  // A copy alone is mentioned by nobody, and starts without a name.
+  const named = copies.nodes.length > 1 ? nameCopies(copies, nodes, nodes) : copies.nodes;
+  if (!addToCanvas({ nodes: named, connections: copies.connections })) return undefined;
   selectNodes([copyId]);
   return copyId;
 }

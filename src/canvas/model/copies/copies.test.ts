@@ -91,6 +91,20 @@ describe('pasting', () => {
     expect(canvas.document.connections.filter(({ target }) => target === run)).toHaveLength(1);
   });
 
+  it('keeps free names, and gives taken ones a number that the prompts follow', () => {
+    const canvas = openCanvas(
+      [
+        node('a', { name: '小明', image: 'asset://a' }),
+        node('b', { name: '小明明', image: 'asset://b' }),
+        node('run', { originalPrompt: '@小明明 看 @小明跑' }),
+      ],
+      [connect('a', 'run'), connect('b', 'run')],
+    );
+    const first = canvas.paste(['a', 'b', 'run'], { x: 0, y: 900 });
+    expect(first.map(id => canvas.find(id).data.name)).toEqual(['小明-2', '小明明-2', undefined]);
+    expect(canvas.find(first[2] as string).data.originalPrompt).toBe('@小明明-2 看 @小明-2跑');
+  });
+
   it('of a folded node shows it free', () => {
     const canvas = openCanvas([node('host'), node('member')]);
     canvas.fold('host', ['member']);

@@ -91,6 +91,10 @@ export function remapNodeReferences(data: CanvasNodeData, idMap: IdMap, lookup?:
   }
 
   if (data.mentionedAssets) next.mentionedAssets = filled(remapEntries(data.mentionedAssets));
+  if (data.mentionedNodes) {
+    const mentioned = Object.entries(data.mentionedNodes).map(([word, id]) => [word, idMap.get(id) ?? id]);
+    next.mentionedNodes = Object.fromEntries(mentioned);
+  }
   if (data.promptSourceNodeIds) {
     next.promptSourceNodeIds = data.promptSourceNodeIds.map(id => idMap.get(id) ?? id);
   }

@@ -36,11 +36,13 @@ function rewriteMention(
   const sameName = bindings.find(binding => binding.name === name);
   const bindTo = (binding: MentionBinding) => boundMentionText(binding.name, binding.id, alias);
 
-  if (isAutoName) return sameName ? bindTo(sameName) : fullMatch;
   if (nodeId !== null) {
     const ofNode = bindings.find(binding => binding.nodeId === nodeId);
-    return ofNode ? bindTo(ofNode) : plainMentionText(name, alias);
+    if (ofNode) return bindTo(ofNode);
+    // By its number it would mean the picture that has moved up.
+    return isAutoName ? fullMatch : plainMentionText(name, alias);
   }
+  if (isAutoName) return sameName ? bindTo(sameName) : fullMatch;
   if (assetId || skippedNames.has(name)) return fullMatch;
   if (sameName) return bindTo(sameName);
 

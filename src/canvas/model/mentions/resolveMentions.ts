@@ -1,4 +1,5 @@
 import type { LibraryItem } from '@/storage/library/records';
+import { isAutoNumberName } from './assetName';
 import { nodeIdOfImageKey } from './canvasItems';
 import { type MentionSpan, overlapsSpan, parseMentions } from './parseMentions';
 import type { MentionedAsset, ReferenceMentionItem } from './records';
@@ -86,8 +87,10 @@ export function resolveMentions(
       items.find(({ id }) => id === assetId) ?? items.find(({ id }) => id === known?.assetId);
     const asset = assets.find(item => item.name === name) ?? byId(assets);
     if (asset) return libraryWinner(asset);
+    const isBoundNumber = isAutoNumberName(name) && nodeIdOfImageKey(assetId) !== null;
+    const bound = isBoundNumber && (canvasItems.find(({ id }) => id === assetId) ?? rememberedItem(known));
     const item =
-      canvasItems.findLast(candidate => candidate.name === name) ??
+      (bound || canvasItems.findLast(candidate => candidate.name === name)) ??
       byId(canvasItems) ??
       rememberedItem(known);
     return item && canvasWinner(item);

@@ -2,9 +2,11 @@ import { addToCanvas } from '@/canvas/model/commands/addNodes';
 import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { placePastedNodes } from '@/canvas/model/copies/clipboard';
+import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
 import { nodeDisplaySize } from '@/canvas/model/geometry';
 import { withData } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Point } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
@@ -23,9 +25,10 @@ const log = createLog('toolbox');
 function copyOf(record: ToolboxRecord, flowPoint: Point | undefined) {
   const { nodes, connections, rootGroupId } = contentOf(record);
   const copy = remapPastedNodes(nodes, connections, nodes, createNewNodeId, createNewConnectionId);
-  const root = copy.nodes.find(({ id }) => id === copy.idMap.get(rootGroupId));
+  const named = nameCopies(copy, nodes, openDocument.nodes);
+  const root = named.find(({ id }) => id === copy.idMap.get(rootGroupId));
   if (!root) throw new Error(`工具箱「${record.name}」的内容缺少根组`);
-  const linked = copy.nodes.map(node => (node === root ? withData(root, { toolboxId: record.id }) : node));
+  const linked = named.map(node => (node === root ? withData(root, { toolboxId: record.id }) : node));
   const placed = placePastedNodes(linked, flowPoint ?? viewCentrePoint(nodeDisplaySize(root)));
   return { rootId: root.id, nodes: placed, connections: copy.connections };
 }

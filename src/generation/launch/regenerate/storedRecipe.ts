@@ -33,6 +33,7 @@ const consoleFields: Field[] = [
 const sharedFields: Field[] = [
   'count',
   'originalPrompt',
+  'mentionedNodes',
   'promptSourceNodeIds',
   'mktTemplateIds',
   'multiImageFusion',

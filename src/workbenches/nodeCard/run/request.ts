@@ -8,6 +8,7 @@ import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
 import type { RegenerateRequest } from '@/generation/launch/events';
 import { snapshotModeParams, videoResolutionOf } from '@/generation/launch/modeParams';
 import { decorationFields, decorationTemplateIds } from '@/generation/launch/runRecord';
+import { mentionedNodesOf } from '@/generation/prompt/mentionedNodes';
 import type { PrefixSuffix, PromptTables, StyleChoices } from '@/generation/prompt/records';
 import { referenceDefaultName } from '@/generation/prompt/referenceTokens';
 import { composeWorkbenchPrompt } from '@/generation/prompt/workbenchPrompt';
@@ -121,6 +122,7 @@ export function buildCardRequest({
       }),
       prompt: [composed, sent.image > 0 && buildPanoramaCropHint(card.focusCrops)].filter(Boolean).join(', '),
       originalPrompt: card.prompt.trim(),
+      mentionedNodes: mentionedNodesOf(card.prompt, card.mentionItems),
       apiModel: model.id,
       workbenchModel: model.id,
       modelName: model.name,

@@ -18,6 +18,7 @@ import {
   createGenerationConfigStore,
   type GenerationConfigStore,
 } from '@/generation/catalogue/settings/generationConfigStore';
+import { mentionedNodesOf } from '@/generation/prompt/mentionedNodes';
 import { workbenchTaskTypeLocks } from '@/generation/rules/referenceAcceptance';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { CardEdits, CardNode, CardState } from '../records';
@@ -88,12 +89,12 @@ export function createCard(nodeId: string): Card {
       sendWindowEvent('orvex_update_node_data', { nodeId, data: patch, recordHistory });
   }
 
-  let committedPrompt = cardPromptOf(data());
   let commitTimer: ReturnType<typeof setTimeout> | undefined;
   let runStartedAt = data().loadingStartedAt;
   let isWriting = false;
 
   const [opened, lock] = [readNode(), workbenchTaskTypeLocks.get(nodeId)];
+  let committedPrompt = cardPromptOf(data(), opened.mentionItems);
   const first = withTask({
     ...opened,
     prompt: committedPrompt,
@@ -108,16 +109,25 @@ export function createCard(nodeId: string): Card {
 
   function commitPrompt() {
     clearTimeout(commitTimer);
-    const { prompt } = store.getState();
+    const { prompt, mentionItems } = store.getState();
     if (prompt === committedPrompt) return;
     committedPrompt = prompt;
+    const mentionedNodes = mentionedNodesOf(prompt, mentionItems);
     // A result keeps the words that it was made from.
-    patchNode({ [hasNodeContent(data()) ? 'draftPrompt' : 'originalPrompt']: prompt });
+    patchNode({ [hasNodeContent(data()) ? 'draftPrompt' : 'originalPrompt']: prompt, mentionedNodes });
   }
 
-  /** An undo on the canvas, another editor or a run has written the node's prompt. */
-  function takeOutsidePrompt(): CardChange {
-    const prompt = cardPromptOf(data());
+  /** What is typed mentions the references as they were: it is stored before they change their names. */
+  function commitBefore({ mentionItems }: CardNode) {
+    if (isEqual(mentionItems, store.getState().mentionItems)) return;
+    isWriting = true;
+    commitPrompt();
+    isWriting = false;
+  }
+
+  /** An undo on the canvas, another editor, a run or a change of the references has changed the node's prompt. */
+  function takeOutsidePrompt({ mentionItems }: CardNode): CardChange {
+    const prompt = cardPromptOf(data(), mentionItems);
     if (prompt === committedPrompt) return {};
     committedPrompt = prompt;
     return { prompt };
@@ -125,8 +135,9 @@ export function createCard(nodeId: string): Card {
 
   function settle({ config, ...edits }: CardChange = {}) {
     if (isWriting || !openDocument.node(nodeId)) return;
-    const before = store.getState();
-    const wanted = { ...before, ...readNode(), ...takeOutsidePrompt(), ...edits };
+    const [before, read] = [store.getState(), readNode()];
+    commitBefore(read);
+    const wanted = { ...before, ...read, ...takeOutsidePrompt(read), ...edits };
     const manualTaskType =
       'manualTaskType' in edits ? wanted.manualTaskType : followReferences(before, wanted);
     const now = withTask({ ...wanted, manualTaskType });

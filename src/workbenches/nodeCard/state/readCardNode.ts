@@ -11,6 +11,7 @@ import {
 import { listOfferedModels } from '@/generation/catalogue/offeredModels';
 import { collectNodeReferences, connectedSourceIds } from '@/generation/launch/references/collectReferences';
 import type { ImageReference } from '@/generation/launch/references/records';
+import { followMentionedNodes } from '@/generation/prompt/mentionedNodes';
 import { listReferenceMentionCandidates } from '@/generation/prompt/workbenchMentions';
 import { readNodePromptText, readWorkbenchExtras } from '@/generation/prompt/workbenchPrompt';
 import { getNodeMode, getPinnedTaskType, rankModelsForMode } from '@/generation/rules/nodeModels';
@@ -24,9 +25,10 @@ import type { CardNode, WorkbenchAssetRef } from '../records';
 type ImageSources = Pick<CardNode, 'refs' | 'assetRefs' | 'focusCrops'>;
 
 /** A text node's `prompt` is its content, which a run gets anyway: it is no wish of the user's. */
-export function cardPromptOf(data: CanvasNodeData): string {
+export function cardPromptOf(data: CanvasNodeData, mentionItems: CardNode['mentionItems']): string {
   const isText = getNodeMode(data) === 'TEXT';
-  return readablePromptText(readNodePromptText(isText ? { ...data, prompt: undefined } : data));
+  const prompt = readablePromptText(readNodePromptText(isText ? { ...data, prompt: undefined } : data));
+  return followMentionedNodes(prompt, data.mentionedNodes, mentionItems);
 }
 
 export const kindsTakenBy = (model: CatalogModel | undefined): AcceptedKinds =>

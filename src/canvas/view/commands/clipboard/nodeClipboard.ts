@@ -1,6 +1,7 @@
 import { addToCanvas } from '@/canvas/model/commands/addNodes';
 import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
 import { expandWithGroupMembers, placePastedNodes } from '@/canvas/model/copies/clipboard';
+import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
 import { calculateNodesBounds } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -51,7 +52,7 @@ export async function handlePaste(point?: Point): Promise<void> {
   if (!clipboard || isCanvasReadonly()) return;
   const projectId = currentProject()?.id;
   const isSameProject = clipboard.sourceProjectId === projectId;
-  const { nodes, connections } = remapPastedNodes(
+  const copies = remapPastedNodes(
     clipboard.nodes,
     clipboard.connections,
     clipboard.origin,
@@ -59,6 +60,8 @@ export async function handlePaste(point?: Point): Promise<void> {
     createNewConnectionId,
     { isSameProject },
   );
+  const { connections } = copies;
+  const nodes = nameCopies(copies, clipboard.nodes, openDocument.nodes);
   const placed = placePastedNodes(
     nodes,
     point ?? pastePoint(calculateNodesBounds(nodes.filter(node => !node.parentId))),

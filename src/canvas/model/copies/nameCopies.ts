@@ -1,0 +1,63 @@
+import { withData } from '../nodeData';
+import { nodesById } from '../nodeIndex';
+import { uniqueNodeName } from '../nodeNames';
+import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
+import type { IdMap } from './remapReferences';
+
+const promptFields = ['draftPrompt', 'originalPrompt', 'prompt'] as const;
+
+const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+
+/** Writes other names into plain mentions; of two names that fit, the longer one wins. */
+function renameMentions(prompt: string, names: ReadonlyMap<string, string | undefined>): string {
+  const longestFirst = [...names.keys()].sort((a, b) => b.length - a.length).map(escaped);
+  return prompt.replace(
+    new RegExp(`([@＠])(${longestFirst.join('|')})`, 'g'),
+    (_, at: string, name: string) => at + (names.get(name) ?? name),
+  );
+}
+
+interface Copies {
+  nodes: CanvasNode[];
+  connections: readonly CanvasConnection[];
+  idMap: IdMap;
+}
+
+/**
+ * Gives copies the names of their originals, as far as those are free, and else a number. Prompts mention references by
+ * name: those of the copies follow.
+ */
+export function nameCopies(
+  { nodes, connections, idMap }: Copies,
+  originals: readonly CanvasNode[],
+  present: readonly CanvasNode[],
+): CanvasNode[] {
+  const byId = nodesById(originals);
+  const originalOf = new Map([...idMap].map(([id, copyId]) => [copyId, byId.get(id)]));
+  const oldName = (copyId: string) => String(originalOf.get(copyId)?.data.name ?? '').trim();
+  const named: CanvasNode[] = [];
+  for (const copy of nodes) {
+    const name = uniqueNodeName(oldName(copy.id), [...present, ...named]);
+    named.push(name ? withData(copy, { name }) : copy);
+  }
+  const newNames = new Map(named.map(({ id, data }) => [id, String(data.name ?? '')]));
+
+  return named.map(copy => {
+    // The names that stay belong to it too: one may begin with another.
+    const sources = connections.filter(({ target }) => target === copy.id).map(({ source }) => source);
+    const names = new Map(
+      sources.map(id => [oldName(id), newNames.get(id)] as const).filter(([old, now]) => old && now),
+    );
+    if ([...names].every(([old, now]) => old === now)) return copy;
+    const prompts = promptFields.flatMap(field => {
+      const prompt = copy.data[field];
+      return typeof prompt === 'string' ? [[field, renameMentions(prompt, names)]] : [];
+    });
+    const { mentionedNodes } = copy.data as CanvasNodeData;
+    const words = Object.entries(mentionedNodes ?? {}).map(([word, id]) => [names.get(word) ?? word, id]);
+    return withData(copy, {
+      ...Object.fromEntries(prompts),
+      ...(mentionedNodes && { mentionedNodes: Object.fromEntries(words) }),
+    });
+  });
+}
