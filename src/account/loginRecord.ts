@@ -28,6 +28,7 @@ export function writeLoginRecord(user: AccountUser): void {
     writeJsonSetting(settingsKeys.login, { isAuthenticated: true, user } satisfies LoginRecord) &&
     writeSetting(settingsKeys.accountId, String(user.apiId));
   if (!written) throw new Error('登录信息无法保存，请清理磁盘空间后重试');
+  removeSetting(settingsKeys.autoLoginHeld);
 }
 
 export function removeLoginRecord(): void {

@@ -1,7 +1,7 @@
 import { TimeoutError, wait, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { credentialNames, removeSetting, settingsKeys } from '@/common/settings';
+import { credentialNames, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { apiFetch } from '@/platform/apiFetch';
@@ -169,6 +169,7 @@ export async function logout(): Promise<LogoutAnswer> {
     await forgetGatewayKeys(isDesktop);
     if (isDesktop) await platformHost.auth.clearAccountId?.();
     for (const key of accountSettings) removeSetting(key);
+    writeSetting(settingsKeys.autoLoginHeld, 'true');
     refreshApiConfig();
     useAuthState.getState().setAuth(false);
     return { success: true, message: '已退出登录' };

@@ -35,4 +35,6 @@ export const rememberedLogin = {
   clearAutoLogin: (): void => removeSetting(settingsKeys.autoLogin),
   disableAutoLogin: (): void => rememberedLogin.clearAutoLogin(),
   isAutoLoginEnabled: (): boolean => readSetting(settingsKeys.autoLogin) === 'true',
+  /** Who has logged out wants another account, or none: the next login waits for the button. */
+  isAutoLoginHeld: (): boolean => readSetting(settingsKeys.autoLoginHeld) === 'true',
 };

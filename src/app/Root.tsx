@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useState } from 'react';
+import { Suspense, useEffect, useRef, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { userService } from '@/account/userService';
 import { onWindowEvent } from '@/common/windowEvents';
@@ -75,6 +75,7 @@ export function Root() {
   // In a browser the session may turn out to be another account's than the stored login.
   const actions = useProjectActions({ isSignedIn: isAuthenticated && !isBootstrapping });
   const [isLoggingIn, setLoggingIn] = useState(false);
+  const leftProjectId = useRef<string>(undefined);
   const [hasDrawn, setHasDrawn] = useState(false);
   useFlushOnBlur();
   useEffect(flushOnBlur, []);
@@ -83,21 +84,31 @@ export function Root() {
     () =>
       onWindowEvent('orvex_request_relogin', async () => {
         if (!(await saveBeforeLeaving('不保存并重新登录'))) return;
-        if (currentProject()) projectActions.handleCloseProject();
+        leftProjectId.current = currentProject()?.id;
+        if (leftProjectId.current) projectActions.handleCloseProject();
         setLoggingIn(true);
       }),
     [],
   );
 
+  /** Back to the project from which the user went to log in. */
+  function leaveLogin() {
+    setLoggingIn(false);
+    const projectId = leftProjectId.current;
+    leftProjectId.current = undefined;
+    // Another account's projects may be on their way in a browser.
+    if (projectId && useAccountSwitch.getState().phase === 'idle')
+      void projectActions.handleOpenProject(projectId);
+  }
   function finishLogin() {
     setAuth(true, userService.getCurrentUser());
-    setLoggingIn(false);
+    leaveLogin();
   }
   function screen() {
     if (isBlocked) return null;
     if (switchPhase === 'failed') return <AccountSwitchFailure />;
     if (project) return <EditorScreen project={project} />;
-    if (isLoggingIn) return <LoginScreen onAuthSuccess={finishLogin} onClose={() => setLoggingIn(false)} />;
+    if (isLoggingIn) return <LoginScreen onAuthSuccess={finishLogin} onClose={leaveLogin} />;
     return <AppContent actions={actions} onLogIn={() => setLoggingIn(true)} />;
   }
   return (

@@ -16,6 +16,7 @@ export const settingsKeys = {
   assetFolders: 'orvex_asset_folders',
   assetLibraryPane: 'orvex_asset_library_pane',
   autoLogin: 'corvane_auto_login',
+  autoLoginHeld: 'corvane_auto_login_held',
   awayTasks: 'orvex_away_tasks',
   balance: 'tavrel_balance',
   balanceTime: 'tavrel_balance_timestamp',

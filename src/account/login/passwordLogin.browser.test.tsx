@@ -54,3 +54,18 @@ test('the remembered password logs in by itself, what was typed since waits for 
   expect(apiProxyLogin).toHaveBeenCalledTimes(1);
   await expect.element(page.getByLabelText('密码', { exact: true })).toHaveValue('anna-pass');
 });
+
+test('after a logout the remembered password waits for the button', async () => {
+  await userService.saveRememberedCredentials('anna', 'anna-password');
+  userService.enableAutoLogin();
+  expect(await userService.logout()).toMatchObject({ success: true });
+  await render(<LoginPage onAuthSuccess={() => {}} />);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await tab('密码登录');
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(apiProxyLogin).not.toHaveBeenCalled();
+  await expect.element(page.getByLabelText('自动登录')).toBeChecked();
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  expect(apiProxyLogin).toHaveBeenCalledOnce();
+});

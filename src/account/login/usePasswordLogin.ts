@@ -87,6 +87,7 @@ export function usePasswordLogin({
       // What was typed or ticked since then waits for the button.
       const isAsRemembered = username === remembered.username && password === remembered.password;
       if (!remembered.autoLogin || !autoLogin || !isAsRemembered || loading) return undefined;
+      if (userService.isAutoLoginHeld()) return undefined;
       const timer = setTimeout(submit, AUTO_LOGIN_DELAY_MS);
       return () => clearTimeout(timer);
     },

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { useAuthState } from '@/account/authState';
+import { askToLogIn } from '@/account/login/askToLogIn';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
 import { onWindowEvent } from '@/common/windowEvents';
@@ -34,8 +35,7 @@ async function run(): Promise<void> {
 /** The run button and Enter. */
 export async function handlePrimaryRun(): Promise<void> {
   if (isCanvasReadonly()) return;
-  if (!useAuthState.getState().isAuthenticated)
-    return toast.warning('请先登录后再生成', { position: 'center' });
+  if (!useAuthState.getState().isAuthenticated) return askToLogIn('请先登录后再生成');
   flushPromptEditor(promptInputRef.current);
   settleReferences();
   const missing = isLipSyncTask() ? currentLipSyncLacks() : currentRunEvaluation().missing;

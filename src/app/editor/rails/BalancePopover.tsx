@@ -1,5 +1,7 @@
 import { RefreshCw } from 'lucide-react';
 import { useApiConfig } from '@/account/apiConfig';
+import { useAuthState } from '@/account/authState';
+import { openLogin } from '@/account/login/askToLogIn';
 import { useAccountSummary } from '@/account/wallet/balance/accountSummary';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -13,6 +15,7 @@ import type { RailPanelProps } from './records';
 export function BalancePopover({ onRequestClose }: RailPanelProps) {
   const { tavrelSystemToken, tavrelAccountId } = useApiConfig();
   const { balanceYuan, loading, error, reload } = useAccountSummary();
+  const isLoggedIn = useAuthState(state => state.isAuthenticated);
 
   function balance() {
     if (!tavrelSystemToken) return <p className={styles.note}>请先在设置中配置 API Key</p>;
@@ -45,6 +48,16 @@ export function BalancePopover({ onRequestClose }: RailPanelProps) {
       {loading ? <Spinner size={14} /> : <RefreshCw size={14} />}
     </IconButton>
   );
+  if (!isLoggedIn) {
+    return (
+      <RailPanel label="余额查询">
+        <p className={styles.note}>登录后可查看余额</p>
+        <Button variant="primary" onClick={openLogin}>
+          登录
+        </Button>
+      </RailPanel>
+    );
+  }
   return (
     <RailPanel label="余额查询" actions={refresh}>
       {balance()}

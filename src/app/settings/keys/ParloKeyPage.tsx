@@ -1,6 +1,7 @@
 import { RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useAuthState } from '@/account/authState';
+import { openLogin } from '@/account/login/askToLogIn';
 import { accountSiteBaseUrl } from '@/account/site';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -41,11 +42,25 @@ export function ParloKeyPage({ tokens }: { tokens: ParloTokens }) {
   );
 }
 
+function LoginBanner({ text }: { text: string }) {
+  const logIn = (
+    <Button variant="secondary" size="sm" onClick={openLogin}>
+      登录
+    </Button>
+  );
+  return (
+    <Banner variant="warn" action={logIn}>
+      {text}
+    </Banner>
+  );
+}
+
 function AccountToken({ tokenList, isLoadingTokens, tokenRefreshCooldown, ...tokens }: ParloTokens) {
   const isLoggedIn = useAuthState(state => state.isAuthenticated);
   const idleText = tokenRefreshCooldown > 0 ? `等待 ${tokenRefreshCooldown}s` : '刷新列表';
   return (
     <Section>
+      {!isLoggedIn && <LoginBanner text="登录后可选择账户中的令牌" />}
       <Select
         aria-label="API 令牌"
         placeholder="-- 选择 API 令牌 --"
@@ -78,7 +93,7 @@ function TypedKey({ check, manualKeyInput, ...tokens }: ParloTokens) {
   const isLoggedIn = useAuthState(state => state.isAuthenticated);
   return (
     <>
-      {!isLoggedIn && <Banner variant="warn">请先登录账号才能保存手动 Key</Banner>}
+      {!isLoggedIn && <LoginBanner text="请先登录账号才能保存手动 Key" />}
       <ApiKeyField
         {...check}
         title={

@@ -1,4 +1,5 @@
 import { useAuthState } from '@/account/authState';
+import { askToLogIn } from '@/account/login/askToLogIn';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { noChoices } from '@/console/options/records';
 import { findSlashCommand, useConsoleOptionSources } from '@/console/options/sources/optionSources';
@@ -19,11 +20,12 @@ export async function runCard(card: Card): Promise<boolean> {
   const functionPrompt = findSlashCommand(state.activeQuickFunctionId)?.prompt;
   const refusal =
     describeRefusal(state) ??
-    pendingFavoritesRefusal({ ...noChoices, ...decorationsOf(state, functionPrompt) }, sources) ??
-    (useAuthState.getState().isAuthenticated ? undefined : '请先登录后再生成');
+    pendingFavoritesRefusal({ ...noChoices, ...decorationsOf(state, functionPrompt) }, sources);
+  const isLoggedIn = useAuthState.getState().isAuthenticated;
   if (refusal) toast.warning(refusal);
+  else if (!isLoggedIn) void askToLogIn('请先登录后再生成');
   const { model, focusCrops } = state;
-  if (refusal || !model) return false;
+  if (refusal || !isLoggedIn || !model) return false;
 
   card.commitPrompt();
   const { nodeId } = card;
