@@ -22,6 +22,7 @@ import { CloseGuard } from './leaving/CloseGuard';
 import { flushOnBlur } from './leaving/pendingWrites';
 import { saveBeforeLeaving } from './leaving/saveBeforeLeaving';
 import { SettingsHost } from './settings/SettingsHost';
+import { offerUnopenedLinks } from './unopenedLinks';
 import { useUpgradeBlock } from './update/pageState';
 
 const loadEditor = () => import('./editor/EditorScreen');
@@ -79,6 +80,7 @@ export function Root() {
   const [hasDrawn, setHasDrawn] = useState(false);
   useFlushOnBlur();
   useEffect(flushOnBlur, []);
+  useEffect(offerUnopenedLinks, []);
   useEffect(() => afterFirstFrame(() => setHasDrawn(true)), []);
   useEffect(
     () =>

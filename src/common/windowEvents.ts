@@ -12,6 +12,8 @@ export interface WindowEvents {
   orvex_session_expired: undefined;
   /** The page has found the host, or lost it. */
   orvex_host_connection: { isConnected: boolean };
+  /** The system has no program that opens this link, or it failed. */
+  orvex_link_not_opened: { address: string };
 }
 
 export type WindowEventName = keyof WindowEvents;

@@ -3,6 +3,7 @@ import { accountSiteBaseUrl } from '@/account/site';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { Button } from '@/kit/controls/Button';
 import { Banner } from '@/kit/status/Banner';
+import { openWebLink } from '@/platform/openLink';
 import { platformHost } from '@/platform/platformHost';
 import { useAppVersion } from './titleBar/useAppVersion';
 
@@ -24,7 +25,7 @@ function useTranslatedRunNotice() {
     setDismissedVersion(version);
   }
   function openDownload() {
-    void platformHost.shell.openExternal(accountSiteBaseUrl());
+    void openWebLink(accountSiteBaseUrl());
     dismiss();
   }
   return { visible: isTranslated && version !== '' && version !== dismissedVersion, dismiss, openDownload };

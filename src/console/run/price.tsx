@@ -1,7 +1,7 @@
 import { useShallow } from 'zustand/shallow';
 import { getParloEndpoint, useApiConfigStore } from '@/account/apiConfig';
 import { visiblePromptText } from '@/canvas/model/mentions/parseMentions';
-import { platformHost } from '@/platform/platformHost';
+import { openWebLink } from '@/platform/openLink';
 import type { ConsoleState } from '../records';
 import { sentCounts } from '../references/derive';
 import { ofKind } from '../references/selection/kinds';
@@ -37,5 +37,5 @@ export function handleOpenPricing(): void {
   const { selectedApiProvider, selectedModelId } = useConsole.getState();
   const base =
     selectedApiProvider === 'parlo' ? getParloEndpoint() : useApiConfigStore.getState().tavrelApiEndpoint;
-  void platformHost.shell.openExternal(`${base}/frame_price?keyword=${encodeURIComponent(selectedModelId)}`);
+  void openWebLink(`${base}/frame_price?keyword=${encodeURIComponent(selectedModelId)}`);
 }

@@ -1,3 +1,5 @@
+import type { HostResult } from '@/common/results';
+import { sendWindowEvent } from '@/common/windowEvents';
 import type { HostConnection } from './connection';
 import { silenceBrowserKeys } from './keys';
 
@@ -6,9 +8,13 @@ import { silenceBrowserKeys } from './keys';
  * links to other sites: in the studio's place they would leave a window without a title bar and a way back.
  */
 function openOutside(host: HostConnection) {
-  const open = (address: string) => void host.call('open-external', [new URL(address, location.href).href]);
+  async function open(link: string) {
+    const address = new URL(link, location.href).href;
+    const answer = await host.call('open-external', [address]).catch(() => undefined);
+    if (!(answer as HostResult | undefined)?.success) sendWindowEvent('orvex_link_not_opened', { address });
+  }
   window.open = (address?: string | URL) => {
-    if (address) open(String(address));
+    if (address) void open(String(address));
     return null;
   };
   const follow = (event: MouseEvent) => {
@@ -19,7 +25,7 @@ function openOutside(host: HostConnection) {
     const isElsewhere = /^https?:$/.test(link.protocol) && link.origin !== location.origin;
     if (!isNewWindow && !isElsewhere) return;
     event.preventDefault();
-    open(link.href);
+    void open(link.href);
   };
   window.addEventListener('click', follow);
   window.addEventListener('auxclick', follow);
