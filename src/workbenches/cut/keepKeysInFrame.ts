@@ -1,10 +1,12 @@
 /**
  * The editor hears keys only while its frame has the focus. It gets it back when a press on a bar above has left it
- * with nobody, and when Tab leads to a control of the canvas that the editor covers. Answers how to stop.
+ * with nobody or with the workbench around it, and when Tab leads to a control of the canvas that the editor covers.
+ * Answers how to stop.
  */
 export function keepKeysInFrame(frame: HTMLIFrameElement): () => void {
   function takeLostFocus() {
-    if (document.activeElement === document.body) frame.focus();
+    const { activeElement } = document;
+    if (activeElement === document.body || activeElement === frame.closest('section')) frame.focus();
   }
   function takeCoveredFocus({ target }: FocusEvent) {
     if (!(target instanceof Element) || target === frame) return;
