@@ -131,6 +131,8 @@ export type SettingsKey = (typeof settingsKeys)[keyof typeof settingsKeys];
 export const settingsPrefixes = {
   /** Where on its canvas a project was left. */
   canvasViewport: 'orvex_canvas_viewport_',
+  /** What was composed in a project's console and not sent. */
+  consoleDraft: 'orvex_console_draft_',
   /** The cut that this browser and a project last had in common. */
   knownCut: 'orvex_known_cut_',
   /** Media of earlier versions, while the page's database is damaged. */

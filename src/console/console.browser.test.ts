@@ -8,6 +8,8 @@ import { withData } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNode } from '@/canvas/model/records';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { useOpenProject } from '@/projects/open/openProject';
+import type { ProjectListEntry } from '@/storage/projects/records';
 import { handleModeSelect, selectModel, updateConfig } from './model/modelState';
 import { setPrompt } from './prompt/controller';
 import {
@@ -220,4 +222,25 @@ test('a reused recipe brings its references, frames and parameters', () => {
     firstFrameIndex: 1,
     config: { duration: 8 },
   });
+});
+
+test('what is composed and not sent stays with its project, with its voice', () => {
+  const enter = (id: string) => useOpenProject.setState({ project: { id } as ProjectListEntry });
+  enter('p');
+  open(media, 'parlo-seed-audio');
+  updateConfig({ seedAudioVoiceId: 'her-voice' });
+  setPrompt('大家好');
+  for (const stop of stops.splice(0)) stop();
+  enter('other');
+  open(media, 'parlo-seedance-2-0');
+  expect(useConsole.getState().prompt).toBe('');
+  for (const stop of stops.splice(0)) stop();
+  enter('p');
+  open();
+  expect(useConsole.getState()).toMatchObject({
+    prompt: '大家好',
+    activeMode: 'AUDIO',
+    config: { seedAudioVoiceId: 'her-voice' },
+  });
+  useOpenProject.setState({ project: null });
 });

@@ -1,4 +1,5 @@
 import { startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
+import { startConsoleDraft } from './draft';
 import { fillConsole, focusPrompt } from './fill';
 import { startLipSync } from './model/lipSync/task';
 import { startModelState } from './model/modelState';
@@ -37,6 +38,7 @@ export function startConsole(): () => void {
     startPrimaryRun(),
     startConsoleLayout(),
     startCanvasMedia(),
+    startConsoleDraft(),
     startConsoleRecipeEvents({ fill: fillConsole, focusPrompt }),
     startPromptBarHistory(),
   ];

@@ -122,7 +122,9 @@ export function createHostStorage(
     },
     getStorageRoot,
     getInstallDir: () => install,
-    isInsideInstallDir: path => isInsideFolder(install, path),
+    // An update removes the release before the last, with all that lies in it.
+    isInsideInstallDir: path =>
+      [install, join(userData, 'releases')].some(folder => isInsideFolder(folder, path)),
     assetCacheDir,
     places,
     findAssetFileByHash,

@@ -46,6 +46,7 @@ export function registerStorageHandlers(
       async ({ rootPath }) => {
         if (typeof rootPath !== 'string' || !rootPath.trim()) throw new Error('存储路径不能为空');
         if (!existsSync(rootPath)) throw new Error(`存储路径不存在: ${rootPath}`);
+        if (!statSync(rootPath).isDirectory()) throw new Error(`存储路径不是文件夹: ${rootPath}`);
         if (storage.isInsideInstallDir(rootPath)) {
           const places = `当前路径: ${rootPath}\n安装目录: ${storage.getInstallDir()}`;
           throw new Error(`不能将存储路径设置为应用安装目录！\n\n${places}`);

@@ -23,9 +23,14 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
   const { call, paths, root, put, folder } = await openStorage();
   const file = await put('a plain file');
   await mkdir(join(paths.install, 'data'));
+  await mkdir(join(paths.userData, 'releases', '2.0.0'), { recursive: true });
+  const chosen = join(folder, 'chosen');
+  await mkdir(chosen);
   const errors: [string, string][] = [
     ['  ', '存储路径不能为空'],
     [join(folder, 'gone'), '存储路径不存在: '],
+    [file, '存储路径不是文件夹: '],
+    [join(paths.userData, 'releases', '2.0.0'), '不能将存储路径设置为应用安装目录！'],
     [paths.install, '不能将存储路径设置为应用安装目录！'],
     [join(paths.install, 'data'), `\n\n当前路径: ${join(paths.install, 'data')}\n安装目录: ${paths.install}`],
   ];
@@ -35,11 +40,11 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
   }
   expect(await call('getStorageConfig')).toEqual({ success: true, rootPath: root });
 
-  expect(await call('setStorageConfig', { rootPath: file })).toEqual({ success: true, rootPath: file });
+  expect(await call('setStorageConfig', { rootPath: chosen })).toEqual({ success: true, rootPath: chosen });
   const restarted = createHostStorage(paths);
   expect(restarted.getStorageRoot()).toBe('');
   restarted.load();
-  expect(restarted.getStorageRoot()).toBe(file);
+  expect(restarted.getStorageRoot()).toBe(chosen);
 });
 
 test('a torn configuration file is reported, and is no reason not to start', async () => {

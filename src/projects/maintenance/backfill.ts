@@ -26,23 +26,36 @@ function finish() {
   removeSetting(settingsKeys.diskBackfillAttempts);
 }
 
-/** Desktop: gives every stored project a file below the storage root, once. Earlier versions wrote none. */
-export async function backfillProjectsToDisk({ manager, stored, mirror }: Collaborators): Promise<void> {
-  if (platformHost.kind === 'web' || !platformMedia().saveProjectFile) return;
-  if (readSetting(settingsKeys.diskBackfill) === done || readAttempts() >= mostAttempts) return;
+/**
+ * Desktop: gives every stored project a file below the storage root, once. Earlier versions wrote none. A root that was
+ * just chosen gets all of them anew: it may hold old ones from an earlier time. False when some are still to be written.
+ */
+export async function backfillProjectsToDisk(
+  { manager, stored, mirror }: Collaborators,
+  { isNewRoot = false } = {},
+): Promise<boolean> {
+  if (platformHost.kind === 'web' || !platformMedia().saveProjectFile) return true;
+  if (isNewRoot) {
+    removeSetting(settingsKeys.diskBackfill);
+    removeSetting(settingsKeys.diskBackfillAttempts);
+  }
+  if (readSetting(settingsKeys.diskBackfill) === done || readAttempts() >= mostAttempts) return true;
 
   let rootPath = '';
   let missing: string[] = [];
   try {
     rootPath = await resolveStorageRoot({ ensureDefault: true });
-    if (!rootPath) return;
-    const onDisk = new Set((await mirror.listProjectFiles()).map(({ id }) => id));
+    if (!rootPath) return false;
+    const onDisk = new Set(isNewRoot ? [] : (await mirror.listProjectFiles()).map(({ id }) => id));
     missing = (await stored.listAllProjectIds()).filter(id => !onDisk.has(id));
   } catch (error) {
     log.warn('准备阶段失败，下次启动重试', error);
-    return;
+    return false;
   }
-  if (missing.length === 0) return finish();
+  if (missing.length === 0) {
+    finish();
+    return true;
+  }
 
   writeSetting(settingsKeys.diskBackfillAttempts, String(readAttempts() + 1));
   log.info(`开始回填 ${missing.length} 个存量项目到磁盘（单项目串行）`);
@@ -60,7 +73,7 @@ export async function backfillProjectsToDisk({ manager, stored, mirror }: Collab
     }
     await yieldToPage();
   }
-  if (isPartial) return log.warn('部分失败，下次启动重试');
-  finish();
-  log.info('回填完成');
+  if (isPartial) log.warn('部分失败，下次启动重试');
+  else finish();
+  return !isPartial;
 }

@@ -49,18 +49,21 @@ test('projects without a file get one; a run that wrote nothing is tried at thre
     if (broken.includes(id)) throw new Error('EIO');
     onDisk.add(id);
   });
-  const start = () =>
-    backfillProjectsToDisk({
-      manager: { loadProject: async id => (id === 'empty' ? null : ({ nodes: [] } as never)) },
-      stored: { listAllProjectIds: async () => ['there', 'a', 'b', 'empty'] },
-      mirror: {
-        listProjectFiles: async () => [...onDisk].map(id => ({ id, lastModified: 1 })),
-        writeProjectMirror: write,
+  const start = (isNewRoot = false) =>
+    backfillProjectsToDisk(
+      {
+        manager: { loadProject: async id => (id === 'empty' ? null : ({ nodes: [] } as never)) },
+        stored: { listAllProjectIds: async () => ['there', 'a', 'b', 'empty'] },
+        mirror: {
+          listProjectFiles: async () => [...onDisk].map(id => ({ id, lastModified: 1 })),
+          writeProjectMirror: write,
+        },
       },
-    });
-  const writesOf = async () => {
+      { isNewRoot },
+    );
+  const writesOf = async (isNewRoot = false) => {
     write.mockClear();
-    await start();
+    await start(isNewRoot);
     return write.mock.calls.map(([id]) => id);
   };
 
@@ -75,4 +78,8 @@ test('projects without a file get one; a run that wrote nothing is tried at thre
   expect(await writesOf()).toEqual(['b']);
   onDisk.clear();
   expect(await writesOf()).toEqual([]);
+
+  // What a folder holds from an earlier time is older than what the page has.
+  onDisk.add('there');
+  expect(await writesOf(true)).toEqual(['there', 'a', 'b']);
 });

@@ -8,15 +8,19 @@ import { healProjectList } from './heal';
 
 const healPause = 30_000;
 
+const backfill = (options?: { isNewRoot: boolean }) =>
+  backfillProjectsToDisk({ manager: projectManager, stored: storedProjects, mirror: projectMirror }, options);
+
+/** For a storage root that was just chosen. False when some projects have no file there yet. */
+export const copyProjectsToNewRoot = (): Promise<boolean> => backfill({ isNewRoot: true });
+
 /** Keeps the list of projects and their copies on the disk whole, in the background. Answers how to stop. */
 export function startMaintenance(): () => void {
   let healedAt = Date.now();
   const heal = () => healProjectList({ stored: storedProjects, index: indexMirror });
-  const backfill = () =>
-    backfillProjectsToDisk({ manager: projectManager, stored: storedProjects, mirror: projectMirror });
   const maintenance = createBootMaintenance({
     heal: () => timeBootStep('boot-heal', heal),
-    backfill: () => timeBootStep('boot-backfill', backfill),
+    backfill: () => timeBootStep('boot-backfill', () => backfill().then(() => {})),
   });
   maintenance.start();
 

@@ -6,6 +6,7 @@ import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { flushProjects } from '@/projects/flushing';
+import { copyProjectsToNewRoot } from '@/projects/maintenance/startMaintenance';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { writeStorageRoot } from '@/storage/storageRoot';
 import { Note, Section } from '../pieces';
@@ -29,7 +30,9 @@ async function applyRoot(path: string): Promise<void> {
     return toast.error(`${refusal}。仍在使用原来的文件夹。`, 5000);
   }
   useApiConfigStore.setState({ storageRootPath: path });
-  toast.success('存储路径已应用，原有文件仍在旧文件夹里');
+  // After a damaged database the projects are read from here.
+  if (await copyProjectsToNewRoot()) toast.success('存储路径已应用，项目已复制过去，原有素材仍在旧文件夹里');
+  else toast.warning('存储路径已应用，但部分项目未能复制到新文件夹。请保留旧文件夹，下次启动会重试。', 8000);
 }
 
 /** `revision` changes when files have come or gone. */

@@ -1,0 +1,76 @@
+import { isRecord } from '@/common/isRecord';
+import { readJsonSetting, removeSetting, settingsPrefixes, writeJsonSetting } from '@/common/settings';
+import { currentProject } from '@/projects/open/openProject';
+import { choiceOfModel } from './model/modelState';
+import type { ConsoleState } from './records';
+import { useConsole } from './store';
+
+/** What was composed and not sent, with the model that it was meant for. */
+type Draft = Pick<
+  ConsoleState,
+  'prompt' | 'mentionedAssets' | 'selectedApiProvider' | 'selectedModelId' | 'activeQuickFunctionId'
+> & { voice: Partial<ConsoleState['config']> };
+
+const pauseMs = 300;
+
+const keyOf = (projectId: string) => `${settingsPrefixes.consoleDraft}${projectId}`;
+
+/** Voices are remembered by no model: they are chosen for a text. */
+const voiceOf = (config: ConsoleState['config']): Draft['voice'] =>
+  Object.fromEntries(Object.entries(config).filter(([field]) => /voice/i.test(field)));
+
+const isDraft = (value: unknown): value is Draft =>
+  isRecord(value) &&
+  typeof value.prompt === 'string' &&
+  Array.isArray(value.mentionedAssets) &&
+  value.mentionedAssets.every(isRecord) &&
+  isRecord(value.voice);
+
+function restore(projectId: string): void {
+  const draft = readJsonSetting<Draft | undefined>(keyOf(projectId), isDraft, undefined);
+  if (!draft) return;
+  const choice = choiceOfModel(draft.selectedModelId, draft.selectedApiProvider);
+  if (choice) useConsole.setState(choice);
+  const { config } = useConsole.getState();
+  const { prompt, mentionedAssets, activeQuickFunctionId = null, voice } = draft;
+  useConsole.setState({
+    prompt,
+    mentionedAssets,
+    activeQuickFunctionId,
+    config: { ...config, ...voiceOf({ ...config, ...voice }) },
+  });
+}
+
+function store(projectId: string): void {
+  const { prompt, mentionedAssets, selectedApiProvider, selectedModelId, activeQuickFunctionId, config } =
+    useConsole.getState();
+  const chosen = { selectedApiProvider, selectedModelId, activeQuickFunctionId, voice: voiceOf(config) };
+  if (prompt.trim())
+    writeJsonSetting(keyOf(projectId), { prompt, mentionedAssets, ...chosen } satisfies Draft);
+  else removeSetting(keyOf(projectId));
+}
+
+/** Keeps what is composed with its project, over the home, a reload and a restart. Answers how to stop. */
+export function startConsoleDraft(): () => void {
+  const projectId = currentProject()?.id;
+  if (!projectId) return () => {};
+  restore(projectId);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function storeNow() {
+    if (timer === undefined) return;
+    clearTimeout(timer);
+    timer = undefined;
+    store(projectId as string);
+  }
+  const unsubscribe = useConsole.subscribe((now, before) => {
+    if (now.prompt === before.prompt && now.config === before.config) return;
+    clearTimeout(timer);
+    timer = setTimeout(storeNow, pauseMs);
+  });
+  window.addEventListener('pagehide', storeNow);
+  return () => {
+    storeNow();
+    unsubscribe();
+    window.removeEventListener('pagehide', storeNow);
+  };
+}
