@@ -1,0 +1,153 @@
+import { type Config, Human } from '@vladmandic/human';
+import { answerWorkerJobs } from '@/common/workerJob';
+import type { FractionRect } from '@/storage/media/pixels/geometry';
+import { openPixelCanvas } from '@/storage/media/pixels/pixelCanvas';
+import plainWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm.wasm?url';
+import simdWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm-simd.wasm?url';
+import threadedWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm-threaded-simd.wasm?url';
+import faceWeights from '/node_modules/@vladmandic/human/models/blazeface.bin?url';
+import faceModel from '/node_modules/@vladmandic/human/models/blazeface.json?url';
+import objectWeights from '/node_modules/@vladmandic/human/models/centernet.bin?url';
+import objectModel from '/node_modules/@vladmandic/human/models/centernet.json?url';
+import type { DetectedFace, DetectedObject, DetectionRequest, DetectionResult } from './detection';
+
+/** The models look at less; a larger picture costs time and finds nothing more. */
+const searchEdge = 512;
+
+const files: Record<string, string> = {
+  'blazeface.json': faceModel,
+  'blazeface.bin': faceWeights,
+  'centernet.json': objectModel,
+  'centernet.bin': objectWeights,
+};
+
+// The library asks for its models under names of its own. Here they come from the studio, and nothing else is asked for.
+const fetchFile = globalThis.fetch;
+globalThis.fetch = (input, init) => {
+  const name =
+    String(input instanceof Request ? input.url : input)
+      .split('/')
+      .at(-1) ?? '';
+  return fetchFile(files[name] ?? input, init);
+};
+
+const wasmFiles = {
+  'tfjs-backend-wasm.wasm': plainWasm,
+  'tfjs-backend-wasm-simd.wasm': simdWasm,
+  'tfjs-backend-wasm-threaded-simd.wasm': threadedWasm,
+};
+
+const off = { enabled: false };
+
+const common: Partial<Config> = {
+  backend: 'wasm',
+  // The runtime also takes a table of names, which is the only way with files that carry their content's hash.
+  wasmPath: wasmFiles as unknown as string,
+  modelBasePath: `${globalThis.location.origin}/`,
+  cacheModels: false,
+  skipAllowed: false,
+  cacheSensitivity: 0,
+  debug: false,
+  filter: { ...off, equalization: false } as Config['filter'],
+  gesture: off,
+  body: off,
+  hand: off,
+  segmentation: off as Config['segmentation'],
+};
+
+const configs: Record<DetectionRequest['find'], Partial<Config>> = {
+  faces: {
+    ...common,
+    object: off,
+    face: {
+      enabled: true,
+      detector: {
+        modelPath: 'blazeface.json',
+        maxDetected: 50,
+        minConfidence: 0.4,
+        rotation: false,
+        scale: 1.1,
+      },
+      mesh: off,
+      iris: off,
+      emotion: off,
+      description: off,
+      antispoof: off,
+      liveness: off,
+    } as Config['face'],
+  },
+  objects: {
+    ...common,
+    face: off,
+    object: {
+      enabled: true,
+      modelPath: 'centernet.json',
+      maxDetected: 50,
+      minConfidence: 0.3,
+      iouThreshold: 0.4,
+    },
+  },
+};
+
+const detectors = new Map<string, Promise<Human>>();
+
+function detectorOf(find: DetectionRequest['find']): Promise<Human> {
+  const loaded = detectors.get(find) ?? load(find);
+  detectors.set(find, loaded);
+  return loaded;
+}
+
+async function load(find: DetectionRequest['find']): Promise<Human> {
+  const human = new Human(configs[find]);
+  await human.load();
+  // The library only logs what it could not load, and then finds nothing anywhere.
+  const name = find === 'faces' ? 'blazeface' : 'centernet';
+  if (!human.models.loaded().includes(name)) throw new Error(`${name} could not be loaded`);
+  return human;
+}
+
+/** The window in the upper left of a square, since the models stretch what they get. */
+function drawWindow(picture: ImageBitmap, { left, top, width, height }: FractionRect) {
+  const [w, h] = [picture.width * width, picture.height * height];
+  const scale = Math.min(1, searchEdge / Math.max(w, h));
+  const side = Math.max(1, Math.round(Math.max(w, h) * scale));
+  const context = openPixelCanvas({ width: side, height: side });
+  context.drawImage(picture, left * picture.width, top * picture.height, w, h, 0, 0, w * scale, h * scale);
+  return { pixels: context.getImageData(0, 0, side, side), x: side / (w * scale), y: side / (h * scale) };
+}
+
+async function search({ find, picture, windows }: DetectionRequest): Promise<DetectionResult> {
+  const human = await detectorOf(find);
+  const found: DetectionResult = [];
+  for (const window of windows) {
+    const { pixels, x, y } = drawWindow(picture, window);
+    const toRect = ([left, top, width, height]: number[]) => ({
+      left: (left ?? 0) * x,
+      top: (top ?? 0) * y,
+      width: (width ?? 0) * x,
+      height: (height ?? 0) * y,
+    });
+    const { face, object } = await human.detect(pixels);
+    const faces = face.map((each): DetectedFace => {
+      const nose = each.annotations.nose?.[0];
+      return {
+        box: toRect(each.boxRaw),
+        score: each.boxScore,
+        noseTipX: nose && (nose[0] / pixels.width) * x,
+      };
+    });
+    const objects = object.map(
+      (each): DetectedObject => ({ box: toRect(each.boxRaw), score: each.score, label: each.label }),
+    );
+    found.push(find === 'faces' ? faces : objects);
+  }
+  return found;
+}
+
+answerWorkerJobs<DetectionRequest, DetectionResult>(async request => {
+  try {
+    return { result: await search(request) };
+  } finally {
+    request.picture.close();
+  }
+});

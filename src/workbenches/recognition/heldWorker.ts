@@ -1,0 +1,48 @@
+import { createSerialQueue } from '@/common/async';
+import type { WorkerJobReply } from '@/common/workerJob';
+
+/** Long enough for the next click, short enough that nobody keeps models in memory for nothing. */
+const idleMs = 120_000;
+
+export interface HeldWorker<Request, Result> {
+  /** Jobs run one after the other. A worker that dies takes only its own job with it. */
+  run(request: Request, transfer?: Transferable[]): Promise<Result>;
+  stop(): void;
+}
+
+/**
+ * A worker that keeps what it has loaded between its jobs, and ends when it has had none for a while. Its own side is
+ * `answerWorkerJobs`.
+ */
+export function holdWorker<Request, Result>(createWorker: () => Worker): HeldWorker<Request, Result> {
+  const enqueue = createSerialQueue();
+  let worker: Worker | undefined;
+  let idle: ReturnType<typeof setTimeout> | undefined;
+
+  function stop() {
+    clearTimeout(idle);
+    worker?.terminate();
+    worker = undefined;
+  }
+
+  function ask(request: Request, transfer: Transferable[]): Promise<Result> {
+    clearTimeout(idle);
+    worker ??= createWorker();
+    const asked = worker;
+    return new Promise<Result>((resolve, reject) => {
+      const fail = (text: string) => {
+        stop();
+        reject(new Error(text));
+      };
+      asked.onmessage = ({ data }: MessageEvent<WorkerJobReply<Result>>) =>
+        data.ok ? resolve(data.result) : reject(new Error(data.error));
+      asked.onerror = event => fail(event.message || 'worker failed to start');
+      asked.onmessageerror = () => fail('worker sent an unreadable answer');
+      asked.postMessage(request, transfer);
+    }).finally(() => {
+      idle = setTimeout(stop, idleMs);
+    });
+  }
+
+  return { run: (request, transfer = []) => enqueue('jobs', () => ask(request, transfer)), stop };
+}
