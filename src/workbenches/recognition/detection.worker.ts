@@ -1,10 +1,10 @@
-import { type Config, Human } from '@vladmandic/human';
 import { answerWorkerJobs } from '@/common/workerJob';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
 import { openPixelCanvas } from '@/storage/media/pixels/pixelCanvas';
 import plainWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm.wasm?url';
 import simdWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm-simd.wasm?url';
 import threadedWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm-threaded-simd.wasm?url';
+import { Human, type HumanConfig } from '/node_modules/@vladmandic/human/dist/human.esm.js';
 import faceWeights from '/node_modules/@vladmandic/human/models/blazeface.bin?url';
 import faceModel from '/node_modules/@vladmandic/human/models/blazeface.json?url';
 import objectWeights from '/node_modules/@vladmandic/human/models/centernet.bin?url';
@@ -39,23 +39,22 @@ const wasmFiles = {
 
 const off = { enabled: false };
 
-const common: Partial<Config> = {
+const common: Partial<HumanConfig> = {
   backend: 'wasm',
-  // The runtime also takes a table of names, which is the only way with files that carry their content's hash.
-  wasmPath: wasmFiles as unknown as string,
+  wasmPath: wasmFiles,
   modelBasePath: `${globalThis.location.origin}/`,
   cacheModels: false,
   skipAllowed: false,
   cacheSensitivity: 0,
   debug: false,
-  filter: { ...off, equalization: false } as Config['filter'],
+  filter: { ...off, equalization: false },
   gesture: off,
   body: off,
   hand: off,
-  segmentation: off as Config['segmentation'],
+  segmentation: off,
 };
 
-const configs: Record<DetectionRequest['find'], Partial<Config>> = {
+const configs: Record<DetectionRequest['find'], Partial<HumanConfig>> = {
   faces: {
     ...common,
     object: off,
@@ -74,7 +73,7 @@ const configs: Record<DetectionRequest['find'], Partial<Config>> = {
       description: off,
       antispoof: off,
       liveness: off,
-    } as Config['face'],
+    },
   },
   objects: {
     ...common,
