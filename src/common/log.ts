@@ -95,6 +95,7 @@ export const logTags = [
   'hostCanvas',
   'imageOutput',
   'imagePixels',
+  'imageTools',
   'jianying',
   'layerSplit',
   'listAllProjectIds',

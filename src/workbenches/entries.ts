@@ -1,6 +1,7 @@
 import { cutEntry } from './cut/entry';
 import type { WorkbenchEntry } from './frame/records';
+import { imageToolsEntry } from './imageTools/entry';
 import { nodeCardEntry } from './nodeCard/entry';
 
 /** Every workbench of the studio. Their overlays are mounted in this order. */
-export const workbenchEntries: readonly WorkbenchEntry[] = [nodeCardEntry, cutEntry];
+export const workbenchEntries: readonly WorkbenchEntry[] = [nodeCardEntry, cutEntry, imageToolsEntry];

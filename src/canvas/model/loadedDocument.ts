@@ -74,6 +74,8 @@ export function normalizeLoadedNodes(stored: unknown, lookups: LoadLookups): Can
       ...entry,
       type: isGroup ? 'group' : 'UNIVERSAL',
       position: { x: coordinate(entry.position.x), y: coordinate(entry.position.y) },
+      // Which cards a fold hides is found out anew.
+      ...(hidden === true && Boolean(data.retouchDraftOf) && { hidden }),
       ...(dragHandle !== undefined && !wholeNodeDrags.includes(data.nodeKind) && { dragHandle }),
       ...(parentId ? { parentId: hasParent ? parentId : null } : extent !== undefined && { extent }),
       data: isGroup ? groupDataOf(data) : settleInterruptedWork(entry.id, data, lookups),

@@ -31,6 +31,9 @@ const recordFields: readonly string[] = [
   'kouboRunningSince',
   'directorDeskProject',
   'depthVideo',
+  'imageToolRun',
+  'retouchDraftOf',
+  'retouchInputs',
 ];
 
 /** A layers node shows its layers drawn together. */

@@ -1,0 +1,58 @@
+import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { buildConnection } from '@/canvas/model/connections';
+import { nodeDisplaySize } from '@/canvas/model/geometry';
+import { mapList } from '@/canvas/model/lists';
+import { openDocument } from '@/canvas/model/openDocument';
+import { undoRouter } from '@/canvas/model/openHistory';
+import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
+import { contentNode } from '@/canvas/view/results/besideSource';
+import { addDerivedImageResult } from '@/canvas/view/results/derivedImages';
+import type { WindowEvents } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import './events';
+import { imageTools } from './records';
+
+const insertedText = '已插入画布';
+
+/** Shows a draft beside its photo, as one undo step. */
+export function insertDraft({ nodeId, sourceNodeId }: WindowEvents['orvex_retouch_insert_draft']): void {
+  if (peekCanvasReadonly()) return;
+  const [source, draft] = [contentNode(sourceNodeId), contentNode(nodeId)];
+  if (!source || !draft) {
+    toast.error('该记录已不存在，无法插入画布');
+    return;
+  }
+  if (!isHiddenRetouchDraft(draft)) return;
+  const block = nodeDisplaySize(draft);
+  const { position } = placeNearAnchor({ nodes: openDocument.nodes, anchorId: sourceNodeId, block });
+  const shown = { ...draft, hidden: false, position, parentId: undefined };
+  const connection = buildConnection(sourceNodeId, nodeId, Date.now());
+  undoRouter.recordCanvasNodeMutationHistory({
+    beforeNodes: [draft],
+    afterNodes: [shown],
+    beforeConnections: [],
+    afterConnections: [connection],
+  });
+  openDocument.change({
+    nodes: nodes => mapList(nodes, node => (node.id === nodeId ? shown : node)),
+    connections: connections => [...connections, connection],
+  });
+  requestNodeFocus(nodeId, { select: true });
+  toast.success(insertedText);
+}
+
+/** Adds a node for a picture that the panel has made itself. */
+export function insertImage({ sourceNodeId, image }: WindowEvents['orvex_retouch_insert_image']): void {
+  if (peekCanvasReadonly()) return;
+  if (!contentNode(sourceNodeId)) {
+    toast.error('源节点已不存在，无法插入画布');
+    return;
+  }
+  const feature = imageTools.retouch.label;
+  const nodeId = addDerivedImageResult({ sourceNodeId, image, feature, suffix: '修图', baseName: 'retouch' });
+  if (!nodeId) return;
+  requestNodeFocus(nodeId, { select: true });
+  toast.success(insertedText);
+}

@@ -1,0 +1,84 @@
+import { createLog } from '@/common/log';
+import { runMediaJob } from '@/models/media/runMediaJob';
+import { persistLibraryMedia, persistMediaBytes } from '@/storage/assets/persistMedia';
+import type { PixelSize } from '@/storage/media/naturalSize';
+import { fitOutputSize, type ImageOutputJob, type ImagePlanInfo } from '@/storage/media/output/imagePlan';
+import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
+import type { ToolPicture } from './records';
+
+const log = createLog('imageTools');
+
+/** The most that the gateways take of one picture. */
+export const maxPictureBytes = 30 * 1024 * 1024;
+
+/** No image model sees more. */
+const maxSentEdge = 4096;
+
+/** Stores what a tool has drawn. Answers an asset address. */
+export const storePicture = async (picture: ToolPicture): Promise<string> =>
+  typeof picture === 'string'
+    ? persistLibraryMedia(picture, 'image')
+    : (await persistMediaBytes(await picture.arrayBuffer(), 'image', picture.type)).url;
+
+function resized(info: ImagePlanInfo, type: string): ImageOutputJob {
+  const { width, height, scale } = fitOutputSize(info.width, info.height, maxSentEdge);
+  const isJpeg = type === 'image/jpeg';
+  return {
+    width,
+    height,
+    matrix: { a: scale, d: scale },
+    type,
+    ...(isJpeg && { quality: 0.92, background: '#fff' }),
+  };
+}
+
+/** A camera's picture is far smaller as a JPEG, and no model sees the difference. */
+const withinLimit = async (picture: Blob) =>
+  picture.size <= maxPictureBytes || picture.type === 'image/jpeg'
+    ? picture
+    : renderImagePlan(picture, { plan: info => resized(info, 'image/jpeg') });
+
+export interface SentPicture {
+  /** A data URL. */
+  url: string;
+  size: PixelSize;
+}
+
+/** The picture that a run changes, as the gateway takes it, with its own size. */
+export async function readMainPicture(picture: ToolPicture): Promise<SentPicture> {
+  let size: PixelSize = { width: 1, height: 1 };
+  const fitted = await renderImagePlan(picture, {
+    plan(info) {
+      size = { width: info.width, height: info.height };
+      const isSmall = Math.max(info.width, info.height) <= maxSentEdge;
+      return isSmall ? undefined : resized(info, info.type === 'image/jpeg' ? info.type : 'image/png');
+    },
+  });
+  return { url: await runMediaJob('dataUrl', await withinLimit(fitted)), size };
+}
+
+interface ExtraPictures {
+  pictures: readonly ToolPicture[];
+  /** Told to the user when one can't be read. Without a text the run goes on without that picture. */
+  unreadable?: string;
+}
+
+/** Further pictures of a run. What its prompt counts must be complete. */
+export async function readExtraPictures({ pictures, unreadable }: ExtraPictures): Promise<string[]> {
+  const urls: string[] = [];
+  for (const [index, picture] of pictures.entries()) {
+    const read = await renderImagePlan(picture, { plan: () => undefined })
+      .then(withinLimit)
+      .catch(error => {
+        if (unreadable) throw new Error(unreadable, { cause: error });
+        log.warn('附加参考图转换失败，已跳过：', error);
+      });
+    if (!read) continue;
+    if (read.size > maxPictureBytes) {
+      const megabytes = Math.round(read.size / 1024 / 1024);
+      throw new Error(`第 ${index + 1} 张参考图过大（${megabytes}MB），请换用更小的图片`);
+    }
+    urls.push(await runMediaJob('dataUrl', read));
+  }
+  return urls;
+}

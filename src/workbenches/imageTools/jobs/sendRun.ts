@@ -1,0 +1,123 @@
+import { createLog } from '@/common/log';
+import { dispatchGenerationByMode } from '@/generation/launch/dispatch/dispatchGeneration';
+import type { DispatchDeps, DispatchGeneration } from '@/generation/runner/dispatchContract';
+import { toast } from '@/kit/dialogs/toast';
+import { runMediaJob } from '@/models/media/runMediaJob';
+import { cropOutputToPhoto } from './cropToPhoto';
+import { addReferencePreamble, buildInstructionListPrompt, markedPicturePrefix } from './marks';
+import { outputRatio } from './outputRatio';
+import { readExtraPictures, readMainPicture, storePicture } from './pictures';
+import { readAnnotationInstructions, retouchGenerationMode } from './readMarks';
+import type { GivenRetouchInputs, ImageToolOrder, ImageToolRun, ToolPicture } from './records';
+
+const log = createLog('imageTools');
+
+const storeAll = (pictures: readonly ToolPicture[] | undefined) =>
+  pictures && Promise.all(pictures.map(storePicture));
+const storeIfGiven = async (picture: ToolPicture | undefined) => picture && storePicture(picture);
+
+/** The order with its pictures as files, for whoever orders the same again. */
+async function storeOrder(order: ImageToolOrder): Promise<ImageToolRun> {
+  const [image, extraImages, annotatedImage, referenceImages] = await Promise.all([
+    storePicture(order.image),
+    storeAll(order.extraImages),
+    storeIfGiven(order.annotatedImage),
+    storeAll(order.referenceImages),
+  ]);
+  return { ...order, image, extraImages, annotatedImage, referenceImages };
+}
+
+async function storeInputs(inputs: GivenRetouchInputs) {
+  const [screenshot, screenshotClean, screenshotPhoto, referenceImages] = await Promise.all([
+    storePicture(inputs.screenshot),
+    storeIfGiven(inputs.screenshotClean),
+    storeIfGiven(inputs.screenshotPhoto),
+    storeAll(inputs.referenceImages),
+  ]);
+  return { ...inputs, screenshot, screenshotClean, screenshotPhoto, referenceImages };
+}
+
+/** Adds to the node what it was ordered with, once that lies in files: as data it would weigh down every save. */
+async function keepOrder(
+  { updateNodeData, getNodeData }: DispatchDeps,
+  nodeId: string,
+  order: ImageToolOrder,
+  inputs: GivenRetouchInputs | undefined,
+) {
+  try {
+    const imageToolRun = await storeOrder(order);
+    const retouchInputs = inputs && (await storeInputs(inputs));
+    const extras = imageToolRun.extraImages?.map(imageUrl => ({ source: 'asset', imageUrl })) ?? [];
+    const shown = getNodeData(nodeId)?.references;
+    updateNodeData(nodeId, {
+      imageToolRun,
+      ...(retouchInputs && { retouchInputs }),
+      ...(shown && extras.length > 0 && { references: [...shown.slice(0, 1), ...extras] }),
+    });
+  } catch (error) {
+    log.warn('修图输入快照落盘失败，此结果无法原样重试：', error);
+  }
+}
+
+const unreadableTexts: Partial<Record<ImageToolOrder['tool'], string>> = {
+  elementEdit: '参考图读取失败，已停止生成以免参考图错位，请换一张参考图后重试',
+  retouch: '参考图读取失败，已停止生成以免参考图错位，请删除该参考图后重试',
+};
+
+/** The prompt, and the pictures that go with the photo. Every picture is read before a text model is paid. */
+async function prepare(order: ImageToolOrder, onPrompt: (prompt: string) => void) {
+  const { annotatedImage, extraImages = [], referenceImages = [], prompt } = order;
+  const unreadable = unreadableTexts[order.tool];
+  const extras = await readExtraPictures({ pictures: extraImages, unreadable });
+  const references = await readExtraPictures({ pictures: referenceImages, unreadable });
+  const [marked] = annotatedImage ? await readExtraPictures({ pictures: [annotatedImage], unreadable }) : [];
+  if (!marked) return addReferencePreamble(prompt, extras, references);
+
+  if (retouchGenerationMode({ ...order, annotatedImage: marked }) === 'two-stage') {
+    try {
+      const instructions = await readAnnotationInstructions(order, marked);
+      log.info('标注翻译成功，两段式生成。VLM 指令清单：', instructions);
+      const written = buildInstructionListPrompt(instructions);
+      onPrompt(written);
+      return addReferencePreamble(written, extras, references);
+    } catch (error) {
+      log.warn('标注翻译失败，降级单段式：', error);
+      toast.warning('标注解读服务不可用，已降级为直接看图模式');
+    }
+  }
+  const sources = [...extras, marked];
+  return addReferencePreamble(markedPicturePrefix(sources.length + 1) + prompt, sources, references);
+}
+
+async function withoutMargins(url: string, crop: ImageToolOrder['outputCrop']): Promise<string> {
+  if (!url || !crop) return url;
+  try {
+    const photo = await cropOutputToPhoto(url, crop);
+    return photo ? await runMediaJob('dataUrl', photo) : url;
+  } catch (error) {
+    log.warn('成品裁剪失败，保留整图：', error);
+    return url;
+  }
+}
+
+/** What the runner needs to know of a tool's run: the pictures and the words that it sends. */
+export const sendRun =
+  (order: ImageToolOrder, inputs?: GivenRetouchInputs): DispatchGeneration =>
+  async (deps, request) => {
+    const { actualResultId: nodeId, data } = request;
+    deps.beginLoadingState(request.resultId);
+    const keeping = keepOrder(deps, nodeId, order, inputs);
+    const photo = await readMainPicture(order.image);
+    const { prompt, pictures } = await prepare(order, written =>
+      deps.updateNodeData(nodeId, { prompt: written }),
+    );
+    // A run that ends first could no longer write it.
+    await keeping;
+    const aspectRatio = outputRatio(order.modelId, photo.size, order.outputCrop);
+    const media = await dispatchGenerationByMode(deps, {
+      ...request,
+      data: { ...data, prompt, aspectRatio, imageSize: order.imageSize ?? '1K' },
+      apiImages: [photo.url, ...pictures],
+    });
+    return media && { ...media, mediaUrl: await withoutMargins(media.mediaUrl, order.outputCrop) };
+  };

@@ -1,0 +1,178 @@
+import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { changeNodes } from '@/canvas/model/commands/changeNodes';
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { mapList } from '@/canvas/model/lists';
+import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
+import { hasNodeContent, shownImageOf } from '@/canvas/model/nodeContent';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
+import { placeInView } from '@/canvas/model/placement/placeInView';
+import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { type CanvasNode, type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
+import { addBesideSource, autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
+import { loadingFields } from '@/generation/launch/generateBatch';
+import { startRerun } from '@/generation/launch/regenerate/resetNode';
+import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
+import type { RunNodeData } from '@/generation/records';
+import { collectErrorMessages } from '@/generation/results/errors';
+import { routeRun } from '@/generation/runner/modelAccess';
+import { runApiTask } from '@/generation/services';
+import { toast } from '@/kit/dialogs/toast';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
+import {
+  type GivenRetouchInputs,
+  type ImageToolOrder,
+  imageTools,
+  readImageToolRun,
+  readRetouchInputs,
+} from './records';
+import { sendRun } from './sendRun';
+
+/** Says why a model can't be paid for now. */
+function refuseModel(modelId: string): boolean {
+  if (!getModelConfig(modelId)) {
+    toast.error('所选生成通道不可用');
+    return true;
+  }
+  const { used, keyProvider } = routeRun(modelId, 'IMAGE');
+  if (used.apiKey) return false;
+  toast.error(`请先在设置中配置${keyProvider === 'parlo' ? 'Parlo' : 'Tavrel'} API Key`);
+  return true;
+}
+
+function recordOf(order: ImageToolOrder): RunNodeData {
+  const { tool, prompt, modelId, userHint, imageSize } = order;
+  return withoutUndefined({
+    mode: 'IMAGE' as const,
+    prompt,
+    apiModel: modelId,
+    modelName: getModelConfig(modelId)?.name,
+    taskType: 'IMG2IMG' as const,
+    viewModeName: imageTools[tool].label,
+    imageSize,
+    userHint,
+  });
+}
+
+/** Never rejects: a failure stands on the node, and the user reads it where he is. Answers whether it went well. */
+async function run(
+  nodeId: string,
+  order: ImageToolOrder,
+  inputs: GivenRetouchInputs | undefined,
+): Promise<boolean> {
+  const { featureKey } = imageTools[order.tool];
+  const tool = { featureKey, entry: 'panel', dispatch: sendRun(order, inputs) };
+  try {
+    await runApiTask(order.sourceNodeId, nodeId, recordOf(order), 'IMAGE', [], 'IMG2IMG', undefined, tool);
+    return true;
+  } catch (error) {
+    toast.error(contentNode(nodeId)?.data.errorMessage || collectErrorMessages(error) || '生成失败，请重试');
+    return false;
+  }
+}
+
+/** A draft belongs to its photo and not to the canvas, so it makes no undo step. */
+function addDraft(id: string, source: ContentNode, data: CanvasNodeData): boolean {
+  const size = sizeLikeMediumOf(source) ?? newNodeSize;
+  const position = placeInView({ nodes: openDocument.nodes, anchorId: source.id, block: size });
+  const node = { ...buildContentNode(position, data, { id, size }), hidden: true };
+  return addToCanvas({ nodes: [node], recordHistory: false });
+}
+
+interface ImageToolStart extends Omit<ImageToolOrder, 'image'> {
+  /** What the node shows unless given. */
+  image?: ImageToolOrder['image'];
+  draftOf?: string;
+  retouchInputs?: GivenRetouchInputs;
+}
+
+export interface StartedImageToolRun {
+  nodeId: string;
+  /** Whether the run has succeeded. */
+  finished: Promise<boolean>;
+}
+
+/**
+ * Puts the node of a tool's result beside its source and orders the picture. The run goes on whatever the user does
+ * meanwhile. Answers nothing when it can't start: the user has read why.
+ */
+export function startImageToolRun({
+  draftOf,
+  retouchInputs,
+  ...given
+}: ImageToolStart): StartedImageToolRun | undefined {
+  // A tool of a canvas that has just become read-only closes by itself.
+  if (peekCanvasReadonly()) return undefined;
+  const source = contentNode(given.sourceNodeId);
+  const image = given.image ?? (source && shownImageOf(source.data));
+  if (!source || !image) {
+    toast.error(source ? '节点没有图片' : '源图片节点不存在');
+    return undefined;
+  }
+  if (refuseModel(given.modelId)) return undefined;
+
+  const order: ImageToolOrder = withoutUndefined({ ...given, image });
+  const nodeId = createNewNodeId();
+  const feature = imageTools[order.tool].label;
+  const shownSource = !given.image &&
+    typeof image === 'string' && {
+      references: [{ source: 'canvas-node', nodeId: source.id, imageUrl: image }],
+    };
+  const data: CanvasNodeData = {
+    ...recordOf(order),
+    ...loadingFields(1, Date.now()),
+    ...shownSource,
+    autoName: autoNameFrom(feature, source),
+    refNodeIds: [source.id],
+    ...(draftOf && { retouchDraftOf: draftOf }),
+  };
+  const size = sizeLikeMediumOf(source);
+  const isAdded = draftOf
+    ? addDraft(nodeId, source, data)
+    : addBesideSource(source.id, data, { id: nodeId, feature, size, select: false });
+  return isAdded ? { nodeId, finished: run(nodeId, order, retouchInputs) } : undefined;
+}
+
+const guard = createRunGuard();
+
+/** The node takes the run itself: as an undo step, unless it is a draft. */
+function runInNode(nodeId: string, order: ImageToolOrder, inputs: GivenRetouchInputs | undefined) {
+  const now = Date.now();
+  const rerun = (node: CanvasNode): CanvasNode =>
+    node.id === nodeId && isContent(node)
+      ? { ...node, data: startRerun(node.data, { ...recordOf(order), ...loadingFields(1, now) }, now) }
+      : node;
+  const isDraft = contentNode(nodeId)?.hidden;
+  if (isDraft) openDocument.change({ nodes: nodes => mapList(nodes, rerun) });
+  else if (!changeNodes(mapList(openDocument.nodes, rerun))) return;
+  void run(nodeId, order, inputs);
+}
+
+/**
+ * Orders a tool's result once more, from its own record: an ordinary rerun knows nothing of the marks and pictures that
+ * its prompt speaks of. A failed node takes the result itself; a finished one keeps its own.
+ */
+export function repeatImageToolRun(nodeId: string): void {
+  const node = contentNode(nodeId);
+  if (!node || isCanvasReadonly()) return;
+  const order = readImageToolRun(node.data);
+  if (!order) {
+    toast.warning('这个结果的原始输入没有保存下来，请从原图重新操作');
+    return;
+  }
+  const inputs = readRetouchInputs(node.data);
+  if (node.data.status === 'error' && !hasNodeContent(node.data)) {
+    const busy = guard.describeBusy(nodeId);
+    if (busy) toast.warning(busy);
+    else if (!refuseModel(order.modelId)) runInNode(nodeId, order, inputs);
+    return;
+  }
+  if (!guard.passThrottle(nodeId)) {
+    toast.warning(tooFastText, { duration: 1000, position: 'center' });
+    return;
+  }
+  // The photo may have been deleted since.
+  const sourceNodeId = contentNode(order.sourceNodeId) ? order.sourceNodeId : nodeId;
+  const draftOf = node.hidden ? (node.data.retouchDraftOf as string | undefined) : undefined;
+  startImageToolRun({ ...order, sourceNodeId, draftOf, retouchInputs: inputs });
+}
