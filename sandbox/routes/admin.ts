@@ -13,6 +13,8 @@ const switchedOn: Partial<FeatureConfigs> = {
   'priceQuote.enabled': true,
   'projectPresence.enabled': true,
   'qelCanvas.enabled': true,
+  'style.plaza.enabled': true,
+  'template.plaza.enabled': true,
 };
 
 /** The product's admin back end: feature configurations, users, and the reports of installations. */

@@ -154,6 +154,7 @@ export const logTags = [
   'webProjectRevs',
   'webProjects',
   'window-lifecycle',
+  '创作广场',
   '恢复任务失败',
   '一键复用',
   '整组执行',

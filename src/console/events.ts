@@ -11,6 +11,17 @@ export interface FocusEditorRequest {
   currentIndex: number;
 }
 
+export type PlazaTab = 'free' | 'fixed' | 'auction' | 'style';
+
+/** A place in the creation plaza. */
+export interface PlazaRequest {
+  tab?: PlazaTab;
+  /** Opens this work over the list. */
+  work?: string;
+  /** Opens the work that is up in this auction. */
+  auction?: string;
+}
+
 declare module '@/common/windowEvents' {
   /** Requests to the console. */
   interface WindowEvents {
@@ -26,7 +37,7 @@ declare module '@/common/windowEvents' {
 
     /** The user's favourites of the plaza have changed, or the plaza has come or gone. */
     orvex_plaza_favorites_changed: undefined;
-    /** Asks the application for the plaza's prompts. */
-    orvex_open_prompt_plaza: undefined;
+    /** Opens the creation plaza; without a request, where it stood last. */
+    orvex_open_prompt_plaza: PlazaRequest | undefined;
   }
 }

@@ -1,5 +1,6 @@
 import { LateDialogFailure } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
+import { useFeature } from '@/platform/features/FeatureConfigProvider';
 import { isAccountFeatureEnabled } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { RequestedWindow } from './RequestedWindow';
@@ -25,12 +26,25 @@ const SecurityDialog = latePart(
   LateDialogFailure,
 );
 
+const PlazaWindow = latePart(
+  async () => (await import('@/market/plaza/PlazaWindow')).PlazaWindow,
+  LateDialogFailure,
+);
+
 const hasPayments = () => platformHost.capabilities.payments;
 
 /** The account's windows, over the home as over a project. Keyed by the account, so that none outlives its login. */
 export function AccountWindows() {
+  const hasPlaza = useFeature('template.plaza.enabled') && isAccountFeatureEnabled();
   return (
     <>
+      {hasPlaza && (
+        <RequestedWindow
+          event="orvex_open_prompt_plaza"
+          Window={PlazaWindow}
+          isAvailable={isAccountFeatureEnabled}
+        />
+      )}
       <RequestedWindow
         event="orvex_open_account_hub"
         Window={AccountHub}

@@ -49,3 +49,8 @@ export const listOutcomes = (id: string, query: PageQuery) =>
   read<Page<MktOutcome>>(`/templates/${part(id)}/outcomes`, query);
 /** What is paid for, as it came: `readPlazaContent` checks it. */
 export const fetchRawContent = (id: string) => read<unknown>(`/templates/${part(id)}/content`);
+
+export const listFavorites = () => read<{ items: unknown[] }>('/favorites');
+export const addFavorite = (id: string) =>
+  callMarketplaceApi('POST', '/api/mkt/favorites', { template_id: id });
+export const removeFavorite = (id: string) => callMarketplaceApi('DELETE', `/api/mkt/favorites/${part(id)}`);

@@ -1,4 +1,5 @@
 import { Images, SlidersHorizontal } from 'lucide-react';
+import { useHeard } from '@/kit/useHeard';
 import { accountEntries } from './accountEntries';
 import { GenerationHistoryModal } from './history/GenerationHistoryModal';
 import { GenerationHistoryPanel } from './history/GenerationHistoryPanel';
@@ -14,6 +15,8 @@ const items: RailItem[] = [
 
 /** The entries at the canvas's upper right. A pinned panel stays while the user works beside it. */
 export function RightRail() {
+  // One of the entries comes with the plaza.
+  useHeard('orvex_open_prompt_plaza');
   return (
     <>
       <Rail label="画布工具" side="right" items={items} />

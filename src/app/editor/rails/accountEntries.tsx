@@ -1,10 +1,10 @@
-import { Bell, CalendarCheck, CircleUser, Gift } from 'lucide-react';
+import { Bell, CalendarCheck, CircleUser, Gift, Store } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { NotificationPanel } from '@/account/notifications/NotificationPanel';
 import { useUnreadNotifications } from '@/account/notifications/notifications';
 import { useCheckinState } from '@/account/wallet/checkin/checkinStore';
 import { useRebateSummary } from '@/account/wallet/rebates/rebateSummary';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Badge } from '@/kit/status/Badge';
 import { isAccountFeatureEnabled } from '@/platform/identity';
 import styles from './accountEntries.module.css';
@@ -66,4 +66,11 @@ export const accountEntries: RailItem[] = [
     icon: CircleUser,
     onClick: () => sendWindowEvent('orvex_open_account_hub'),
   },
-].map(entry => ({ ...entry, isAvailable: isAccountFeatureEnabled }));
+  {
+    id: 'plaza',
+    label: '创作广场',
+    icon: Store,
+    isAvailable: () => isHeard('orvex_open_prompt_plaza'),
+    onClick: () => sendWindowEvent('orvex_open_prompt_plaza'),
+  },
+].map(entry => ({ isAvailable: isAccountFeatureEnabled, ...entry }));

@@ -1,4 +1,4 @@
-import { ChevronDown, Globe, MessagesSquare, Palette, Settings, Wallet } from 'lucide-react';
+import { ChevronDown, Globe, MessagesSquare, Palette, Settings, Store, Wallet } from 'lucide-react';
 import { Suspense, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { accountSiteBaseUrl, registrationPage } from '@/account/site';
@@ -7,6 +7,7 @@ import { BrandMark } from '@/kit/BrandMark';
 import { Button } from '@/kit/controls/Button';
 import { LateDialogFailure, LateNothing } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
+import { useHeard } from '@/kit/useHeard';
 import { platformHost } from '@/platform/platformHost';
 import { WindowControls } from '../../titleBar/WindowControls';
 import { dragWindow, toggleMaximized } from '../../titleBar/windowDrag';
@@ -67,6 +68,7 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
         <Suspense>
           <NoticeEntries />
         </Suspense>
+        <PlazaEntry />
         <span className="tb-space" />
         <ThemeEntry />
         <Button
@@ -99,6 +101,21 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
         )}
       </nav>
     </header>
+  );
+}
+
+function PlazaEntry() {
+  if (!useHeard('orvex_open_prompt_plaza')) return null;
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      iconLeft={<Store />}
+      title="创作广场"
+      onClick={() => sendWindowEvent('orvex_open_prompt_plaza')}
+    >
+      创作广场
+    </Button>
   );
 }
 

@@ -1,0 +1,82 @@
+import { type ReactNode, useState } from 'react';
+import { CoverMedia, type CoverMode } from '../media/CoverMedia';
+import { initialCoverRatio, rememberCoverRatio } from '../media/coverRatio';
+import styles from './cards.module.css';
+
+interface PlazaCardProps {
+  cover: {
+    mode: CoverMode;
+    cover_url?: string | null;
+    poster_url?: string | null;
+    cover_w?: number;
+    cover_h?: number;
+  };
+  title: string;
+  /** What a click on the cover does, for whoever can't see it. */
+  openLabel: string;
+  openTitle?: string;
+  onOpen(): void;
+  interactive?: boolean;
+  /** Stands in place of the cover. */
+  text?: ReactNode;
+  /** Over the cover, each in its corner. */
+  chips?: ReactNode;
+  children: ReactNode;
+  /** Marks for whoever looks for the card. */
+  data?: Record<`data-${string}`, string>;
+}
+
+/** The frame of every card: a cover that a click opens, and what is known of it. */
+export function PlazaCard(props: PlazaCardProps) {
+  const { cover, title, openLabel, openTitle, onOpen, interactive, text, chips, children, data } = props;
+  const [ratio, setRatio] = useState(() => initialCoverRatio(cover));
+  const [isPointedAt, setPointedAt] = useState(false);
+  function measure(width: number, height: number) {
+    // The marketplace has told the size of most covers.
+    if (cover.cover_w && cover.cover_h) return;
+    setRatio(rememberCoverRatio(cover.cover_url, width, height) ?? ratio);
+  }
+  return (
+    <article
+      {...data}
+      className={`ps-mcard ${styles.card}`}
+      data-cover={text ? 'none' : 'yes'}
+      onPointerEnter={() => setPointedAt(true)}
+      onPointerLeave={() => setPointedAt(false)}
+      onFocus={() => setPointedAt(true)}
+      onBlur={() => setPointedAt(false)}
+    >
+      <div className={styles.cover} style={{ aspectRatio: text ? textRatio : ratio }}>
+        {text || (
+          <CoverMedia
+            mode={cover.mode}
+            src={cover.cover_url}
+            poster={cover.poster_url}
+            alt={title}
+            interactive={interactive}
+            hovered={isPointedAt}
+            onMeasure={measure}
+          />
+        )}
+        <button
+          type="button"
+          className={styles.open}
+          aria-label={openLabel}
+          title={openTitle}
+          onClick={() => {
+            setPointedAt(false);
+            onOpen();
+          }}
+        />
+        {chips}
+      </div>
+      {children}
+    </article>
+  );
+}
+
+/** The shape of a card that shows a text. */
+export const textRatio = 4 / 3;
+
+/** A line of a card's text, in the page's own measure. */
+export const cardLine = () => 1.375 * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
