@@ -1,5 +1,6 @@
+import { useLayoutEffect } from 'react';
 import { createLog } from '@/common/log';
-import { useProjectLists } from '@/projects/lists/projectLists';
+import { refreshProjectLists, useProjectLists } from '@/projects/lists/projectLists';
 import type { ProjectActions } from '@/projects/services';
 import { ProjectHome } from './home/ProjectHome';
 
@@ -13,6 +14,8 @@ interface AppContentProps {
 /** The home with what it can do to the projects. */
 export function AppContent({ actions, onLogIn }: AppContentProps) {
   const { projects, trashed } = useProjectLists();
+  // While a project was open, its saves have changed the list without showing it.
+  useLayoutEffect(refreshProjectLists, []);
   async function createProject(name: string) {
     log.info('点击新建项目');
     const projectId = await actions.handleCreateProject(name);

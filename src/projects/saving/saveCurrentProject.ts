@@ -109,7 +109,8 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
         cut,
       });
       writeMediaBack(project.id, { nodes, connections }, mediaWriteback);
-      updateList(project, projectData, isListShown);
+      // The last save of a project may end on the home.
+      updateList(project, projectData, isListShown || !currentProject());
       projectCloudSync.onLocalSaved(project.id);
       showSaveStatus('saved', 1600);
       const isWeb = platformHost.kind === 'web';

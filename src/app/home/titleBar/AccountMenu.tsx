@@ -25,8 +25,11 @@ import { Badge } from '@/kit/status/Badge';
 import { platformHost } from '@/platform/platformHost';
 import styles from './titleBar.module.css';
 
-function useMenuItems(user: AccountUser, claimableQuota: number): MenuItem[] {
-  const { balanceQuota, loading } = useAccountSummary();
+function useMenuItems(
+  user: AccountUser,
+  claimableQuota: number,
+  { balanceQuota, loading }: ReturnType<typeof useAccountSummary>,
+): MenuItem[] {
   const checkin = useCheckinState();
   const items: (MenuItem | false)[] = [
     { key: 'id', label: `账号 ID ${user.apiId}`, header: true },
@@ -89,7 +92,8 @@ export function AccountMenu({ user }: { user: AccountUser }) {
   const secretCodeEnabled = useSecretCodeEnabled();
   const { unread } = useSecretCodeUnread(secretCodeEnabled);
   const { hasClaimable, claimableTotal } = useRebateSummary();
-  const items = useMenuItems(user, claimableTotal);
+  const summary = useAccountSummary();
+  const items = useMenuItems(user, claimableTotal, summary);
   const name = user.display_name || user.username || 'Tavrel用户';
   const news = [unread > 0 && '暗号推广有未读', hasClaimable && '有待领取返佣'].filter(Boolean);
   return (
@@ -102,7 +106,11 @@ export function AccountMenu({ user }: { user: AccountUser }) {
         title={[name, '用户信息（账户 / 余额 / 设置）', ...news].join(' · ')}
         aria-haspopup="menu"
         aria-expanded={open}
-        onClick={() => setOpen(!open)}
+        onClick={() => {
+          // A payment may have arrived long after its dialog was closed.
+          if (!open) summary.reload();
+          setOpen(!open);
+        }}
       >
         <span className={styles.avatar} aria-hidden>
           {[...name][0]?.toUpperCase()}

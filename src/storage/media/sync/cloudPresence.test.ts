@@ -49,3 +49,22 @@ test('slow probes wait for the fifth sweep unless the library changes; a failed 
   expect(inCloud.mock.calls.map(([hashes]) => hashes.length)).toEqual([200, 1]);
   expect(onPresent).toHaveBeenCalledTimes(1);
 });
+
+test('what doesn’t come in four sweeps was left behind, until it comes; without a network nothing is known', async () => {
+  const { cloud, inCloud, presence } = setUp();
+  const onLeftBehind = vi.fn();
+  presence.watchCloudPresence({
+    ...{ hash: 'a', slow: false, retryMs: 30_000 },
+    onPresent: () => {},
+    onLeftBehind,
+  });
+  inCloud.mockRejectedValueOnce(new Error('offline'));
+  await vi.advanceTimersByTimeAsync(4 * 30_000);
+  expect(presence.isLeftBehind('a')).toBe(false);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(onLeftBehind).toHaveBeenCalledOnce();
+  expect(presence.isLeftBehind('a')).toBe(true);
+  cloud.add('a');
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(presence.isLeftBehind('a')).toBe(false);
+});

@@ -6,12 +6,16 @@ const log = createLog('assetLibrary');
 
 const batchSize = 200;
 const slowEvery = 5;
+/** A large film may take some sweeps to arrive. */
+const patience = 4;
 
 interface PresenceProbe {
   hash: string;
   /** Asked for in every fifth sweep only. */
   slow: boolean;
   onPresent(): void;
+  /** It hasn't come for so long that its device must be off, or has given it up. */
+  onLeftBehind?(): void;
 }
 
 /** The probes of one interval share a timer and their queries. */
@@ -32,17 +36,32 @@ export function createCloudPresence({ inCloud, onLibraryApplied }: Collaborators
   const groups = new Map<number, PresenceProbeGroup>();
   const backOff = new Map<string, { hits: number; nextAt: number }>();
   let absent = new Set<string>();
+  /** In how many sweeps in a row each medium wasn't there. */
+  const misses = new Map<string, number>();
   let followsLibrary = false;
 
+  /** What a failed question was about counts neither as present nor as missed. */
   async function findPresent(hashes: string[]): Promise<Set<string>> {
-    const batches = Array.from({ length: Math.ceil(hashes.length / batchSize) }, (_, index) =>
-      inCloud(hashes.slice(index * batchSize, (index + 1) * batchSize)).catch(error => {
+    async function ask(batch: string[]): Promise<string[]> {
+      try {
+        const found = new Set(await inCloud(batch));
+        for (const hash of batch) {
+          if (found.has(hash)) misses.delete(hash);
+          else misses.set(hash, (misses.get(hash) ?? 0) + 1);
+        }
+        return [...found];
+      } catch (error) {
         log.info('批量探测素材失败，下一轮再试', error);
         return [];
-      }),
+      }
+    }
+    const batches = Array.from({ length: Math.ceil(hashes.length / batchSize) }, (_, index) =>
+      ask(hashes.slice(index * batchSize, (index + 1) * batchSize)),
     );
     return new Set((await Promise.all(batches)).flat());
   }
+
+  const isLeftBehind = (hash: string) => (misses.get(hash) ?? 0) >= patience;
 
   /** A medium that is in the cloud and still can't be shown must not be fetched again and again. */
   function passesBackOff(hash: string, seen?: Set<string>): boolean {
@@ -64,7 +83,11 @@ export function createCloudPresence({ inCloud, onLibraryApplied }: Collaborators
     const present = await findPresent(hashes);
     absent = new Set(hashes.filter(hash => !present.has(hash)));
     const passed = new Set(hashes.filter(hash => present.has(hash) && passesBackOff(hash, seen)));
-    for (const probe of due) if (passed.has(probe.hash) && group.probes.has(probe)) probe.onPresent();
+    for (const probe of due) {
+      if (!group.probes.has(probe)) continue;
+      if (passed.has(probe.hash)) probe.onPresent();
+      else if (isLeftBehind(probe.hash)) probe.onLeftBehind?.();
+    }
   }
 
   function sweepAll() {
@@ -89,6 +112,9 @@ export function createCloudPresence({ inCloud, onLibraryApplied }: Collaborators
     /** Whether the last sweep didn't find it. */
     isAbsentFromCloud: (hash: string) => absent.has(hash),
 
+    /** Whether it lies on another device only, as far as one can tell. */
+    isLeftBehind,
+
     /** Answers how to stop watching. */
     watchCloudPresence({ retryMs, ...probe }: PresenceProbe & { retryMs: number }): () => void {
       if (!followsLibrary) onLibraryApplied(sweepAll);
@@ -106,7 +132,7 @@ export function createCloudPresence({ inCloud, onLibraryApplied }: Collaborators
   };
 }
 
-export const { watchCloudPresence, isAbsentFromCloud } = createCloudPresence({
+export const { watchCloudPresence, isAbsentFromCloud, isLeftBehind } = createCloudPresence({
   inCloud: async hashes => [...(await platformHost.cloudMedia.inCloud(hashes))],
   onLibraryApplied: listener => cloudSync.onApplied(store => store === 'library' && listener()),
 });

@@ -1,6 +1,7 @@
 import { assetHashOf, isAssetReference } from '@/common/assetUrl';
 import { platformHost } from '@/platform/platformHost';
 import { isMissingFromCloud } from '../../sync/media/downloadQueue';
+import { isLeftBehind } from './cloudPresence';
 
 /** Why a medium of a synced project can't be shown here. */
 export type MediaSyncState = 'pending' | 'local-only' | 'upload-failed';
@@ -19,7 +20,9 @@ export function needsResolving(address: string): boolean {
 /** Of an address that has been resolved; nothing when it can be shown. The desktop edition never waits. */
 export function mediaSyncStateOf(url: string | null | undefined): MediaSyncState | undefined {
   if (!url || !needsResolving(url)) return undefined;
-  return localOnlyStateOf(url) ?? 'pending';
+  const hash = assetHashOf(url);
+  // What the cloud has or will have is named by its hash. The path of a file stayed because the file does.
+  return !hash || isLeftBehind(hash) ? 'local-only' : (localOnlyStateOf(url) ?? 'pending');
 }
 
 /** For a medium that could not be downloaded because the cloud doesn't have it. */

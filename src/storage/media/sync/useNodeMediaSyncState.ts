@@ -38,20 +38,21 @@ export function useNodeMediaSyncState({
   const [mediaEpoch, nextEpoch] = useReducer(count, 0);
   const [, redraw] = useReducer(count, 0);
   const retry = useEffectEvent(onRetry);
-  const pending = resolved.filter(url => mediaSyncStateOf(url) === 'pending').join('\n');
+  // One that was left behind may come after all.
+  const awaited = resolved.filter(url => mediaSyncStateOf(url) !== undefined).join('\n');
+  const isPending = resolved.some(url => mediaSyncStateOf(url) === 'pending');
   const downloadable = platformHost.capabilities.localFiles ? hashesOf(stored).join() : '';
 
   useEffect(() => {
-    if (!pending) return;
-    const probes = hashesOf(pending.split('\n')).map(hash =>
-      watchCloudPresence({ hash, slow: false, retryMs: 30_000, onPresent: () => retry() }),
-    );
+    if (!awaited) return;
+    const probe = { slow: false, retryMs: 30_000, onPresent: () => retry(), onLeftBehind: redraw };
+    const probes = hashesOf(awaited.split('\n')).map(hash => watchCloudPresence({ hash, ...probe }));
     const timers = retryAfterMs.map(ms => setTimeout(() => retry(), ms));
     return () => {
       for (const stop of probes) stop();
       for (const timer of timers) clearTimeout(timer);
     };
-  }, [pending]);
+  }, [awaited]);
 
   useEffect(() => {
     if (!downloadable) return;
@@ -68,6 +69,7 @@ export function useNodeMediaSyncState({
     };
   }, [downloadable]);
 
-  if (pending) return { mediaState: 'pending', mediaEpoch };
-  return { mediaState: resolved.some(localOnlyStateOf) ? 'local-only' : 'ready', mediaEpoch };
+  if (isPending) return { mediaState: 'pending', mediaEpoch };
+  const isLocalOnly = awaited !== '' || resolved.some(localOnlyStateOf);
+  return { mediaState: isLocalOnly ? 'local-only' : 'ready', mediaEpoch };
 }
