@@ -5,6 +5,7 @@ import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
 import { isCanvasReadonly } from '../readonlyState';
 import type { CanvasConnection, CanvasNode } from '../records';
+import { isHiddenRetouchDraft } from '../retouchDrafts';
 import { handleEdgeDelete } from './edges';
 import { selectedConnectionId } from './selectNodes';
 
@@ -22,6 +23,9 @@ function withoutNodes(nodes: CanvasNode[], ids: ReadonlySet<string>): CanvasNode
 export function onDeleteNodes(nodeIds: readonly string[]): boolean {
   const { nodes, connections } = openDocument;
   const ids = new Set(nodeIds);
+  // A photo takes its drafts along: nobody could reach them any more.
+  for (const node of nodes)
+    if (isHiddenRetouchDraft(node) && ids.has(node.data.retouchDraftOf as string)) ids.add(node.id);
   const deletedNodes = nodes.filter(({ id }) => ids.has(id));
   if (deletedNodes.length === 0 || isCanvasReadonly()) return false;
 

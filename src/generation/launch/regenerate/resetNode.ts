@@ -58,8 +58,12 @@ const launcherFields = [
   'extendClipRange',
 ];
 
+/** What image tools keep with the picture that they were used on, or have made. */
+const pictureFields = ['imageOverlay', 'elementEdit', 'imageToolRun', 'retouchInputs'];
+
 const removedFields = new Set([
   ...resultFields,
+  ...pictureFields,
   ...taskFields,
   ...launcherFields,
   ...errorFields,

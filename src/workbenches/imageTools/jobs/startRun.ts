@@ -22,7 +22,9 @@ import { getModelConfig } from '@/models/definitions/modelConfigs';
 import {
   type GivenRetouchInputs,
   type ImageToolOrder,
+  type ImageToolRun,
   imageTools,
+  type RetouchInputs,
   readImageToolRun,
   readRetouchInputs,
 } from './records';
@@ -136,11 +138,15 @@ export function startImageToolRun({
 const guard = createRunGuard();
 
 /** The node takes the run itself: as an undo step, unless it is a draft. */
-function runInNode(nodeId: string, order: ImageToolOrder, inputs: GivenRetouchInputs | undefined) {
+function runInNode(nodeId: string, order: ImageToolRun, inputs: RetouchInputs | undefined) {
   const now = Date.now();
+  const kept = { imageToolRun: order, retouchInputs: inputs };
   const rerun = (node: CanvasNode): CanvasNode =>
     node.id === nodeId && isContent(node)
-      ? { ...node, data: startRerun(node.data, { ...recordOf(order), ...loadingFields(1, now) }, now) }
+      ? {
+          ...node,
+          data: startRerun(node.data, { ...recordOf(order), ...kept, ...loadingFields(1, now) }, now),
+        }
       : node;
   const isDraft = contentNode(nodeId)?.hidden;
   if (isDraft) openDocument.change({ nodes: nodes => mapList(nodes, rerun) });
