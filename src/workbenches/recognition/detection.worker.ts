@@ -63,7 +63,7 @@ const configs: Record<DetectionRequest['find'], Partial<HumanConfig>> = {
       detector: {
         modelPath: 'blazeface.json',
         maxDetected: 50,
-        minConfidence: 0.4,
+        minConfidence: 0.6,
         rotation: false,
         scale: 1.1,
       },

@@ -1,0 +1,9 @@
+import { holdWorker } from '../heldWorker';
+import type { Cutout, CutoutRequest } from './records';
+
+const worker = holdWorker<CutoutRequest, Cutout[]>(
+  () => new Worker(new URL('./cutouts.worker.ts', import.meta.url), { type: 'module' }),
+);
+
+/** Cuts out what a prompt may mean, on this device and off the page's thread. The picture stays with its owner. */
+export const findCutouts = (request: CutoutRequest): Promise<Cutout[]> => worker.run(request);

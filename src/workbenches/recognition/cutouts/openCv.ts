@@ -1,0 +1,52 @@
+import libraryUrl from '/node_modules/@techstark/opencv-js/dist/opencv.js?url';
+
+/** A picture or a mask in the library's own memory. */
+export interface Mat {
+  data: Uint8Array;
+  data32S: Int32Array;
+  delete(): void;
+}
+
+interface MatVector {
+  size(): number;
+  get(index: number): Mat;
+  delete(): void;
+}
+
+/** What we use of it. */
+export interface OpenCv {
+  Mat: new (rows?: number, columns?: number, type?: number) => Mat;
+  MatVector: new () => MatVector;
+  Rect: new (x: number, y: number, width: number, height: number) => object;
+  CV_8UC1: number;
+  CV_8UC3: number;
+  GC_INIT_WITH_MASK: number;
+  RETR_EXTERNAL: number;
+  CHAIN_APPROX_SIMPLE: number;
+  grabCut(
+    image: Mat,
+    mask: Mat,
+    rect: object,
+    background: Mat,
+    foreground: Mat,
+    rounds: number,
+    mode: number,
+  ): void;
+  findContours(mask: Mat, contours: MatVector, hierarchy: Mat, mode: number, method: number): void;
+  approxPolyDP(curve: Mat, simpler: Mat, tolerance: number, isClosed: boolean): void;
+}
+
+/**
+ * The library builds functions from text, which only workers may do here, and sets globals that a module isn't allowed
+ * to set: so it runs as the plain script that it is. Its object has a `then`, hence the wrapping.
+ */
+export async function loadOpenCv(): Promise<{ cv: OpenCv }> {
+  const response = await fetch(libraryUrl);
+  if (!response.ok) throw new Error(`opencv.js: ${response.status}`);
+  const scope: { cv?: () => OpenCv & { onRuntimeInitialized?(): void } } = {};
+  new Function(await response.text()).call(scope);
+  const cv = scope.cv?.();
+  if (!cv) throw new Error('opencv.js did not start');
+  if (!cv.Mat) await new Promise<void>(resolve => Object.assign(cv, { onRuntimeInitialized: resolve }));
+  return { cv };
+}

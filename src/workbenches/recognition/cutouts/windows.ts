@@ -1,0 +1,56 @@
+import type { Point } from '@/canvas/model/records';
+import type { PixelSize } from '@/storage/media/naturalSize';
+import {
+  clipToSize,
+  type FractionRect,
+  type PixelBounds,
+  padRect,
+  toPixelRect,
+} from '@/storage/media/pixels/geometry';
+import type { CutoutPrompt } from './records';
+
+/** Where a cut-out is looked for, in pixels. */
+export interface SearchWindow {
+  /** What lies outside is background. */
+  box: PixelBounds;
+  /** The box with what surrounds it, to learn the background from. */
+  window: PixelBounds;
+  /** Surely a part of it. */
+  seed?: Point;
+  /** A known thing. Otherwise the box is a guess, and whatever runs over its edges isn't a thing in it. */
+  isKnown: boolean;
+}
+
+const guessedSides = [0.22, 0.4, 0.7];
+
+const contains = ({ x, y, width, height }: PixelBounds, point: Point) =>
+  point.x >= x && point.y >= y && point.x < x + width && point.y < y + height;
+
+const around = (box: PixelBounds, size: PixelSize) => clipToSize(padRect(box, size, 0.15), size);
+
+const areaOf = ({ width, height }: PixelBounds) => width * height;
+
+/** The things at a point, the smallest first, and guesses of growing size; or the box that was drawn. */
+export function searchWindows(
+  prompt: CutoutPrompt,
+  objects: readonly FractionRect[],
+  size: PixelSize,
+): SearchWindow[] {
+  if ('box' in prompt) {
+    const box = clipToSize(toPixelRect(prompt.box, size), size);
+    return [{ box, window: around(box, size), isKnown: true }];
+  }
+  const seed = { x: prompt.point.x * size.width, y: prompt.point.y * size.height };
+  const known = objects
+    .map(object => clipToSize(padRect(toPixelRect(object, size), size, 0.03), size))
+    .filter(box => contains(box, seed))
+    .sort((a, b) => areaOf(a) - areaOf(b))
+    .slice(0, 3)
+    .map(box => ({ box, isKnown: true }));
+  const guesses = guessedSides.map(share => {
+    const side = Math.round(share * Math.min(size.width, size.height));
+    const [x, y] = [Math.round(seed.x - side / 2), Math.round(seed.y - side / 2)];
+    return { box: clipToSize({ x, y, width: side, height: side }, size), isKnown: false };
+  });
+  return [...known, ...guesses].map(each => ({ ...each, seed, window: around(each.box, size) }));
+}
