@@ -42,7 +42,11 @@ function lacks(inputs: RunInputs): (string | false)[] {
       return [prompt];
     case 'IMG2IMG':
       return [prompt, image];
-    case 'IMG2VID':
+    case 'IMG2VID': {
+      // Some models take films and sounds here as well, also alone.
+      const clips = videos + (inputs.mentionVideoCount ?? 0) + inputs.activeAudioCount;
+      return [!(inputs.maxVideoCount && clips > 0) && image];
+    }
     case 'MULTI_REF':
       return [image];
     case 'FIRST_FRAME':

@@ -1,6 +1,7 @@
 import type { NodeMode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { isArkSeedanceModel, isKlingOmniModel, isParloSeedanceModel } from './modelFlags';
+import { multiReferenceVideos } from './referenceLimits';
 
 export interface TaskTypeSituation {
   activeMode: NodeMode;
@@ -58,6 +59,7 @@ function inferVideoTask(situation: TaskTypeSituation): TaskType {
   const fromClips = first(videos > 0 && 'MOTION_CONTROL', videos + audios > 0 && 'MULTIMODAL');
   if (fromClips) return fromClips;
   if (images === 0) return first(active === 'MULTI_REF' && active) ?? 'TXT2VID';
+  if (videos > 0 && multiReferenceVideos(id) > 0) return 'MULTI_REF';
   const fromOne = isSeedance || id === 'parlo-minimax-h3' ? 'IMG2VID' : 'FIRST_FRAME';
   return (
     first(

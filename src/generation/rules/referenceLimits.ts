@@ -71,6 +71,9 @@ function multiReferenceImages(context: ModelContext): number {
   return isDoubaoSeedanceModel(id) ? 4 : 9;
 }
 
+/** Films among the references of a model that has no task of its own for mixed ones. */
+export const multiReferenceVideos = (modelId: string): number => (modelId === 'parlo-vidu-q2-pro' ? 2 : 0);
+
 function imageToVideoLimits(context: ModelContext): ReferenceLimits {
   const { selectedModelId: id, config } = context;
   const { isKlingOmni, isVeo31, isVeo31Components } = flagsOf(context);
@@ -100,7 +103,7 @@ export function getReferenceLimits(
     case 'FIRST_LAST_FRAME':
       return limits(2);
     case 'MULTI_REF':
-      return limits(config.maxReferenceImages ?? multiReferenceImages(context));
+      return limits(config.maxReferenceImages ?? multiReferenceImages(context), multiReferenceVideos(id));
     case 'MULTIMODAL':
       return limits(mixed.maxImages, videos(mixed.maxVideos), audios(mixed.maxAudios));
     case 'IMG2VID':

@@ -50,6 +50,7 @@ function imageNeeds({ family, maxOr, img2VidMax }: TaskTypeContext): Partial<Rec
     geminiImage: { IMG2IMG: [1, maxOr(14)] },
     gptImage: { IMG2IMG: [1, 10] },
     runningHubImage: { IMG2IMG: [1, maxOr(10)] },
+    other: { FIRST_LAST_FRAME: two },
   };
   return needs[family] ?? {};
 }

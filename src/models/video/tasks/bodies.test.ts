@@ -29,6 +29,7 @@ test.each<[string, TaskType | undefined, Partial<GenerationParams>, object]>([
     { model: 'wan-3.0-prime-r2v', duration: 30, extra: { audio: true } },
   ],
   ['parlo-vidu-q3-pro', 'MULTI_REF', from(9), { reference_images: named('i', 7), extra: { audio: 'false' } }],
+  ['parlo-vidu-q2-pro', 'MULTI_REF', from(2, 3), { reference_videos: named('v', 2) }],
   [
     'parlo-vidu-q2-pro',
     'FIRST_LAST_FRAME',
