@@ -26,7 +26,8 @@ export function paymentState(payment: Payment | undefined) {
   return payment && isOpen(payment) ? 'pending' : 'failed';
 }
 
-export const shownPayment = ({ id, validUntil }: Payment, origin: string) => ({
+export const shownPayment = ({ id, validUntil, amount }: Payment, origin: string) => ({
+  amount,
   qr_code: `${origin}/?pay=${id}`,
   pay_valid_time: Math.max(0, Math.floor((validUntil - Date.now()) / 1000)),
 });

@@ -164,7 +164,7 @@ export function createViews({ market, site }: Pick<SandboxContext, 'market' | 's
       ends_at: timeOf(at?.endsAt),
       auction_status: at?.status,
       payment_status: paymentState(payments.at(-1)),
-      payment: open ? { ...shownPayment(open, origin), amount: open.amount } : null,
+      payment: open ? shownPayment(open, origin) : null,
     };
   }
 

@@ -6,6 +6,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
 import { currentProject } from '@/projects/open/openProject';
+import '../detailParts';
 import type { PlazaStyleItem } from '../requests/styles';
 import { fetchAuction } from '../requests/trade';
 import { AuctionHall } from './auctions/AuctionHall';

@@ -1,0 +1,140 @@
+import { useCallback, useState } from 'react';
+import { useLoader } from '@/account/useLoader';
+import { errorMessage } from '@/common/errors';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { Modal } from '@/kit/overlays/Modal';
+import { Banner } from '@/kit/status/Banner';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { Spinner } from '@/kit/status/Loading';
+import { formatFen, formatRemaining } from '../../formats';
+import type { MktAuctionDetail, MktBid } from '../../records';
+import { awardBid, listBids } from '../../requests/trade';
+import { auctionPhase } from '../../rules/auctionPhase';
+import { useServerNow } from '../../serverSeconds';
+import styles from '../trade.module.css';
+import { useAuctionSession } from '../useAuctionSession';
+import { useWhileSeen } from '../useWhileSeen';
+import { AuctionSummary } from './AuctionSummary';
+import { AwardBidRow } from './AwardBidRow';
+
+interface AwardDialogProps {
+  auctionId: string;
+  onClose(): void;
+}
+
+/** All bids of the seller's auction, the highest first. One of them wins. */
+export function AwardDialog({ auctionId, onClose }: AwardDialogProps) {
+  const session = useAuctionSession(auctionId);
+  return (
+    <Modal open sub onClose={onClose} title="择一成交" width={720}>
+      {session.isLoading && !session.auction && (
+        <div className={styles.state}>
+          <Spinner size={24} />
+        </div>
+      )}
+      {session.error && (
+        <EmptyState title={session.error} actions={<Button onClick={session.reload}>重试</Button>} />
+      )}
+      {session.auction && <BidList {...session} auction={session.auction} />}
+    </Modal>
+  );
+}
+
+/** The highest come first, so nobody misses a better one below. */
+const shownBids = 100;
+
+interface BidListProps {
+  auction: MktAuctionDetail;
+  refresh(): Promise<void>;
+  refreshError: string | null;
+}
+
+function BidList({ auction, refresh, refreshError }: BidListProps) {
+  const { id } = auction;
+  const bids = useLoader(useCallback(() => listBids(id, { page_size: shownBids }), [id]));
+  const [awardingId, setAwardingId] = useState<string>();
+  const [failure, setFailure] = useState<string>();
+  const now = useServerNow();
+  const phase = auctionPhase(auction, now);
+  const decidesUntil = Date.parse(auction.decides_until ?? '');
+  const isWindowClosed = now >= decidesUntil;
+
+  async function readAgain() {
+    bids.reload();
+    await refresh();
+  }
+  useWhileSeen(readAgain, awardingId || phase === 'awarded' ? undefined : 10_000);
+
+  async function award({ id: bidId, amount, bidder_display_name: bidder = '匿名' }: MktBid) {
+    if (awardingId) return;
+    const isSure = await confirmDialog({
+      title: '选定这笔出价成交？',
+      message: `买家「${bidder}」，成交价 ${formatFen(amount)}。作品随即归买家所有，其他出价全部退款，不能反悔。`,
+      confirmLabel: `以 ${formatFen(amount)} 成交`,
+    });
+    if (!isSure) return;
+    setAwardingId(bidId);
+    setFailure(undefined);
+    await awardBid(id, bidId).catch(error => setFailure(errorMessage(error, '选定失败，请重试')));
+    // The answer may be lost although the sale stands.
+    await readAgain();
+    sendWindowEvent('orvex_market_changed');
+    setAwardingId(undefined);
+  }
+
+  const items = bids.data?.items;
+  const topBidId = items?.find(
+    ({ status }) => status === 'escrowed' || status === 'won' || status === 'awarded',
+  )?.id;
+  const error = refreshError ?? (bids.error ? errorMessage(bids.error, '出价列表加载失败') : undefined);
+  return (
+    <div className={styles.form}>
+      <AuctionSummary auction={auction} phase={phase} now={now} />
+      {phase === 'running' && <p className={styles.note}>竞价结束后才能选定出价。</p>}
+      {phase === 'deciding' && !Number.isNaN(decidesUntil) && (
+        <Banner variant="warn">
+          {isWindowClosed
+            ? '择一窗口已经关闭，本场流拍，全部出价退款。'
+            : `请在 ${formatRemaining(decidesUntil - now)}内选定一笔，超时未选将流拍。`}
+        </Banner>
+      )}
+      {failure && phase !== 'awarded' && <Banner variant="err">{failure}</Banner>}
+      {phase === 'awarded' && <Banner variant="ok">已经成交，收益在「我的收益」查看。</Banner>}
+      {error && (
+        <Banner
+          variant="warn"
+          action={
+            <Button size="sm" onClick={readAgain}>
+              刷新
+            </Button>
+          }
+        >
+          暂时无法确认最新状态，确认后才能选定：{error}
+        </Banner>
+      )}
+      {items?.length === 0 && <EmptyState size="sm" title="还没有人出价" />}
+      {items && items.length > 0 && (
+        <ul className={styles.bids}>
+          {items.map((bid, index) => (
+            <AwardBidRow
+              key={bid.id}
+              {...{ bid, index, award }}
+              isTop={bid.id === topBidId}
+              isAwarding={bid.id === awardingId}
+              isBlocked={awardingId !== undefined || error !== undefined}
+              auctionStatus={phase}
+              decisionWindowClosed={isWindowClosed}
+            />
+          ))}
+        </ul>
+      )}
+      {bids.data && bids.data.total > bids.data.items.length && (
+        <p className={styles.note}>
+          共 {bids.data.total} 笔出价，这里是最高的 {bids.data.items.length} 笔。
+        </p>
+      )}
+    </div>
+  );
+}

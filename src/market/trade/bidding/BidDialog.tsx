@@ -1,0 +1,237 @@
+import { useId, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { TextField } from '@/kit/controls/TextField';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { isComposingKey } from '@/kit/keys';
+import { Modal } from '@/kit/overlays/Modal';
+import { Banner } from '@/kit/status/Banner';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { Spinner } from '@/kit/status/Loading';
+import { bidWithdrawMs, useMktClientConfig } from '../../clientConfig';
+import { formatFen, formatRemaining, parseYuan } from '../../formats';
+import { useMktPaymentHost } from '../../payment/useMktPaymentHost';
+import type { MktAuctionDetail, MktOwnBid } from '../../records';
+import { fetchOwnBid, placeBid, withdrawBid } from '../../requests/trade';
+import { auctionPhase } from '../../rules/auctionPhase';
+import { getBidWithdrawEligibility } from '../../rules/bids';
+import { useServerNow } from '../../serverSeconds';
+import { describeBid, knownBidStatus } from '../bidStatus';
+import styles from '../trade.module.css';
+import { useAuctionSession } from '../useAuctionSession';
+import { useWhileSeen } from '../useWhileSeen';
+import { AuctionSummary } from './AuctionSummary';
+import { payBid } from './payBid';
+
+interface BidDialogProps {
+  auctionId: string;
+  onClose(): void;
+}
+
+/** The viewer's one bid in an auction: to place, pay, raise or take back. */
+export function BidDialog({ auctionId, onClose }: BidDialogProps) {
+  const session = useAuctionSession(auctionId);
+  const { paymentNode } = useMktPaymentHost({ sub: true });
+  return (
+    <Modal open sub onClose={onClose} title="出价" width={480}>
+      {session.isLoading && !session.auction && (
+        <div className={styles.state}>
+          <Spinner size={24} />
+        </div>
+      )}
+      {session.error && (
+        <EmptyState title={session.error} actions={<Button onClick={session.reload}>重试</Button>} />
+      )}
+      {session.auction && <BidForm {...session} auction={session.auction} />}
+      {paymentNode}
+    </Modal>
+  );
+}
+
+type Action = 'bid' | 'pay' | 'withdraw';
+
+interface BidFormProps {
+  auction: MktAuctionDetail;
+  refresh(): Promise<void>;
+  refreshError: string | null;
+}
+
+function BidForm({ auction, refresh, refreshError }: BidFormProps) {
+  const amountField = useId();
+  const [typed, setTyped] = useState('');
+  const [acting, setActing] = useState<Action>();
+  const [failure, setFailure] = useState<string>();
+  const now = useServerNow();
+  const phase = auctionPhase(auction, now);
+  const { my_bid: ownBid, highest_price: highest } = auction;
+  const standing = ownBid?.status === 'escrowed' ? ownBid.amount : 0;
+  // A code may be paid after its window was closed.
+  useWhileSeen(refresh, acting ? undefined : ownBid?.payment ? 3000 : 10_000);
+
+  /** Whatever has become of it, the marketplace knows: its record shows before anything can be pressed again. */
+  async function act(action: Action, send: () => Promise<unknown>) {
+    setActing(action);
+    setFailure(undefined);
+    try {
+      await send();
+      setTyped('');
+    } catch (error) {
+      setFailure(errorMessage(error, '操作未完成，请重试'));
+    }
+    await refresh();
+    sendWindowEvent('orvex_market_changed');
+    setActing(undefined);
+  }
+
+  const amount = parseYuan(typed);
+  const isTooLow = amount !== undefined && amount <= standing;
+  const mayBid = phase === 'running' && amount !== undefined && !isTooLow && !acting && !refreshError;
+  const bid = (fen: number) =>
+    act('bid', async () => {
+      const placed = await placeBid(auction.id, fen);
+      await payBid(placed.bid, placed.payment);
+    });
+  const pay = ({ id }: MktOwnBid) =>
+    act('pay', async () => {
+      // Read now: the seconds that its code has left were counted when it was asked for.
+      const current = await fetchOwnBid(id);
+      if (current.payment) await payBid(current, current.payment);
+    });
+  async function withdraw({ id }: MktOwnBid) {
+    const isSure = await confirmDialog({
+      title: '撤回出价？',
+      message: `托管的 ${formatFen(standing)} 将原路退回，你不再参与本场竞价。`,
+      confirmLabel: '撤回出价',
+    });
+    if (isSure) await act('withdraw', () => withdrawBid(id));
+  }
+
+  return (
+    <div className={styles.form}>
+      <AuctionSummary auction={auction} phase={phase} now={now} />
+      {ownBid && (
+        <OwnBid
+          bid={ownBid}
+          {...{ phase, now, acting }}
+          isBlocked={refreshError !== null}
+          {...{ pay, withdraw }}
+        />
+      )}
+      {refreshError && (
+        <Banner
+          variant="warn"
+          action={
+            <Button size="sm" onClick={refresh}>
+              刷新
+            </Button>
+          }
+        >
+          暂时无法确认这笔出价的最新状态，确认后才能继续：{refreshError}
+        </Banner>
+      )}
+      {failure && <Banner variant="err">{failure}</Banner>}
+      {phase === 'running' ? (
+        <>
+          <label htmlFor={amountField} className={styles.field}>
+            {standing ? '加价到' : '出价金额'}
+            <TextField
+              id={amountField}
+              autoFocus
+              inputMode="decimal"
+              prefix="¥"
+              placeholder={highest === null ? '0.00' : `当前最高 ${(highest / 100).toFixed(2)}`}
+              value={typed}
+              onChange={setTyped}
+              disabled={acting !== undefined}
+              error={isTooLow && `加价后的金额必须高于你当前的 ${formatFen(standing)}`}
+              onKeyDown={event => {
+                if (event.key === 'Enter' && !isComposingKey(event) && mayBid) void bid(amount);
+              }}
+            />
+          </label>
+          <p className={styles.note}>
+            {amount !== undefined &&
+              highest !== null &&
+              amount < highest &&
+              '低于当前最高价也可以出价，由卖家择一成交。'}
+            付款后由平台托管，未中选自动原路退款。
+          </p>
+          <Button
+            size="lg"
+            disabled={!mayBid}
+            loading={acting === 'bid'}
+            onClick={() => amount !== undefined && void bid(amount)}
+          >
+            {amount === undefined || isTooLow
+              ? '付款并出价'
+              : standing
+                ? `支付差额 ${formatFen(amount - standing)}`
+                : `付款并出价 ${formatFen(amount)}`}
+          </Button>
+        </>
+      ) : (
+        <p className={styles.note}>
+          {phase === 'deciding' ? '本场已停止收标，等待卖家择一。' : '本场竞价已结束。'}
+        </p>
+      )}
+    </div>
+  );
+}
+
+interface OwnBidProps {
+  bid: MktOwnBid;
+  phase: ReturnType<typeof auctionPhase>;
+  now: number;
+  acting?: Action;
+  /** Nobody knows how it stands now. */
+  isBlocked: boolean;
+  pay(bid: MktOwnBid): void;
+  withdraw(bid: MktOwnBid): void;
+}
+
+function OwnBid({ bid, phase, now, acting, isBlocked, pay, withdraw }: OwnBidProps) {
+  const config = useMktClientConfig();
+  const { label, tone } = describeBid(bid.status);
+  const { canWithdraw, reason, remainingMs } = getBidWithdrawEligibility({
+    bidCreatedAt: Date.parse(bid.created_at),
+    endsAt: Date.parse(bid.ends_at),
+    now,
+    bidStatus: knownBidStatus(bid.status),
+    auctionStatus: phase,
+    windowMs: bidWithdrawMs(config),
+  });
+  const isIdle = !acting && !isBlocked;
+  return (
+    <section aria-label="我的出价" className={styles.ownBid}>
+      <div className={styles.own}>
+        我的出价 <strong>{formatFen(bid.amount)}</strong>
+        <span data-tone={tone}>{label}</span>
+        {bid.status === 'escrowed' && (
+          <Button
+            size="sm"
+            variant="ghost"
+            disabled={!canWithdraw || !isIdle}
+            loading={acting === 'withdraw'}
+            onClick={() => withdraw(bid)}
+          >
+            撤回出价
+          </Button>
+        )}
+      </div>
+      {bid.status === 'escrowed' && (
+        <p className={styles.note}>{canWithdraw ? `${formatRemaining(remainingMs)}内可以撤回` : reason}</p>
+      )}
+      {bid.payment && phase === 'running' && (
+        <div className={styles.own}>
+          <span className={styles.grow}>
+            还有 {formatFen(bid.payment.amount)} 没有付款{bid.status === 'escrowed' && '，付款后加价才生效'}
+          </span>
+          <Button size="sm" disabled={!isIdle} loading={acting === 'pay'} onClick={() => pay(bid)}>
+            继续支付
+          </Button>
+        </div>
+      )}
+    </section>
+  );
+}
