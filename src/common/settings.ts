@@ -72,6 +72,7 @@ export const settingsKeys = {
   jankSummary: 'tavrel_jank_summary',
   keepLogin: 'corvane_keep_login',
   klingCustomVoices: 'orvex_kling_custom_voices',
+  imageToolModel: 'orvex_image_tool_model',
   lastOwner: 'orvex_last_owner',
   login: 'corvane_auth',
   mentionLayout: 'orvex_mention_layout',

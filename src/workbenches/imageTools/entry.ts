@@ -1,4 +1,31 @@
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import type { ToolbarActionHandler } from '@/canvas/nodes/registry/records';
+import { closeNodeTool, nodeToolOn, nodeToolPanel, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
+import { latePart } from '@/kit/late/latePart';
 import type { WorkbenchEntry } from '../frame/records';
 import { startImageToolJobs } from './jobs/start';
 
-export const imageToolsEntry: WorkbenchEntry = { startCanvas: startImageToolJobs };
+const Panel = latePart(async () => (await import('./panel/ImageToolPanel')).ImageToolPanel);
+
+/** A second press closes what the first has opened. */
+const opens = (subject: string): ToolbarActionHandler => ({
+  run({ id: nodeId }) {
+    if (nodeToolOn(nodeId, 'imageTool')?.subject === subject) closeNodeTool();
+    else openNodeTool({ nodeId, kind: 'imageTool', subject });
+  },
+});
+
+function startCanvas(): () => void {
+  const stops = [
+    startImageToolJobs(),
+    registerNodeParts({
+      panels: { imageTool: nodeToolPanel('imageTool', Panel) },
+      toolbarActions: { lighting: opens('lighting'), multiAngle: opens('multiAngle') },
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+export const imageToolsEntry: WorkbenchEntry = { startCanvas };

@@ -1,0 +1,62 @@
+import { RotateCcw } from 'lucide-react';
+import type { CSSProperties, PointerEvent } from 'react';
+import { classNames } from '@/kit/classNames';
+import { IconButton } from '@/kit/controls/IconButton';
+import { usePointerDrag } from '@/kit/pointerDrag';
+import panel from '../panel/panel.module.css';
+import styles from './angle.module.css';
+import type { MultiAngleParams } from './multiAngle';
+
+interface AngleStageProps {
+  angle: MultiAngleParams;
+  image: string | undefined;
+  onTurn(rotation: number, tilt: number): void;
+  onReset(): void;
+}
+
+const degreesPerPixel = 0.6;
+const blankFaces = ['back', 'left', 'right', 'top', 'bottom'] as const;
+
+/** The picture on the front of a cube, which the user turns as the camera would see it. */
+export function AngleStage({ angle, image, onTurn, onReset }: AngleStageProps) {
+  const drag = usePointerDrag();
+  const { rotation, tilt, zoom, wideAngle } = angle;
+  function turn(event: PointerEvent) {
+    if (event.button !== 0) return;
+    const { clientX, clientY } = event;
+    drag.start(event, {
+      onMove: ({ clientX: x, clientY: y }) =>
+        onTurn(rotation + degreesPerPixel * (x - clientX), tilt + degreesPerPixel * (y - clientY)),
+    });
+  }
+  const shadow = 0.4 + 0.6 * Math.abs(Math.cos((rotation * Math.PI) / 180));
+  const cube = `rotateX(${-tilt}deg) rotateY(${rotation}deg) scale3d(${[1, 1, 1].map(() => 1 + zoom / 200)})`;
+  return (
+    <div
+      data-stage="multiAngle"
+      className={classNames(panel.stage, styles.stage)}
+      style={{ '--depth': wideAngle ? '480px' : '860px' } as CSSProperties}
+      onPointerDown={turn}
+    >
+      <i className={styles.shadow} style={{ scale: `${shadow.toFixed(3)} 1` }} />
+      <div className={styles.cube} style={{ transform: cube }}>
+        <div className={styles.front}>{image && <img src={image} alt="" draggable={false} />}</div>
+        {blankFaces.map(face => (
+          <div key={face} className={styles[face]} />
+        ))}
+      </div>
+      <div className={panel.stageTools}>
+        <span className={styles.hint}>拖动转动机位</span>
+        <IconButton
+          label="重置"
+          title="重置机位"
+          size="sm"
+          onPointerDown={event => event.stopPropagation()}
+          onClick={onReset}
+        >
+          <RotateCcw size={13} />
+        </IconButton>
+      </div>
+    </div>
+  );
+}

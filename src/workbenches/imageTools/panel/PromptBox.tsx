@@ -1,0 +1,39 @@
+import { ChevronRight, RotateCcw } from 'lucide-react';
+import { useState } from 'react';
+import { IconButton } from '@/kit/controls/IconButton';
+import { TextArea } from '@/kit/controls/TextArea';
+import styles from './panel.module.css';
+
+interface PromptBoxProps {
+  name: string;
+  prompt: string;
+  onChange(prompt: string): void;
+  /** Given while the prompt is the user's own. */
+  onReset?: () => void;
+}
+
+/** The words that the model gets. Most people never need them, so they start folded away. */
+export function PromptBox({ name, prompt, onChange, onReset }: PromptBoxProps) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <div className={styles.prompt}>
+      <div>
+        <button
+          type="button"
+          className={styles.toggle}
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        >
+          <ChevronRight size={14} />
+          提示词
+        </button>
+        {onReset && (
+          <IconButton label="恢复自动提示词" title="恢复自动提示词" size="sm" onClick={onReset}>
+            <RotateCcw size={12} />
+          </IconButton>
+        )}
+      </div>
+      {isOpen && <TextArea aria-label={name} rows={4} value={prompt} onChange={onChange} />}
+    </div>
+  );
+}

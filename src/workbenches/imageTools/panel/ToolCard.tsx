@@ -1,0 +1,51 @@
+import { X } from 'lucide-react';
+import { type ReactNode, useRef } from 'react';
+import { closeNodeTool } from '@/canvas/nodes/tools/nodeTool';
+import { IconButton } from '@/kit/controls/IconButton';
+import styles from './panel.module.css';
+
+interface ToolCardProps {
+  title: string;
+  /** Beside the title: the channel, an icon button. */
+  head?: ReactNode;
+  /** What will become of the result. */
+  hint: string;
+  /** The price and the buttons. */
+  actions: ReactNode;
+  children: ReactNode;
+}
+
+/** The frame of a tool under its picture. */
+export function ToolCard({ title, head, hint, actions, children }: ToolCardProps) {
+  const root = useRef<HTMLElement>(null);
+  /** Sliders and stages leave the focus where it is, and Delete would then take the node. */
+  function takeKeys() {
+    const isInside = document.activeElement?.closest('[data-workbench-history-root], [data-popovers]');
+    if (!isInside) root.current?.focus({ preventScroll: true });
+  }
+  return (
+    <section
+      ref={root}
+      aria-label={title}
+      tabIndex={-1}
+      className={styles.card}
+      data-workbench-history-root="true"
+      data-no-zoom
+      onPointerUp={() => setTimeout(takeKeys)}
+      onPaste={event => event.stopPropagation()}
+    >
+      <header>
+        <h3>{title}</h3>
+        {head}
+        <IconButton label="关闭" size="sm" title="关闭" className={styles.close} onClick={closeNodeTool}>
+          <X size={14} />
+        </IconButton>
+      </header>
+      <div className={styles.body}>{children}</div>
+      <footer>
+        <p>{hint}</p>
+        {actions}
+      </footer>
+    </section>
+  );
+}

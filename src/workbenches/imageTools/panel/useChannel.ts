@@ -1,0 +1,18 @@
+import { useState } from 'react';
+import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { listImg2ImgModelGroups } from '@/generation/catalogue/groups/imageModelLists';
+
+/** The model that the image tools run on. They share the choice. */
+export function useChannel() {
+  const [groups] = useState(listImg2ImgModelGroups);
+  const [chosen, setChosen] = useState(() => readSetting(settingsKeys.imageToolModel));
+  const models = groups.flatMap(({ options }) => options);
+  const model = models.find(({ id }) => id === chosen) ?? models[0];
+  function choose(id: string) {
+    setChosen(id);
+    writeSetting(settingsKeys.imageToolModel, id);
+  }
+  return { groups, modelId: model?.id, choose };
+}
+
+export type Channel = ReturnType<typeof useChannel>;
