@@ -4,6 +4,7 @@ import { listSettings, removeSetting, settingsKeys, settingsPrefixes } from '@/c
 import { getSyncDb } from '@/platform/cloudMedia/syncDb';
 import { getWebMediaContext } from '@/platform/web/context';
 import { indexMirror } from '@/projects/lists/indexMirror';
+import { refreshProjectLists } from '@/projects/lists/projectLists';
 import { missedWriteJournal } from '@/projects/services';
 import {
   type DatabaseOpener,
@@ -77,5 +78,6 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   projects.forgetRevisions();
   await syncDb.pruneOwners('');
   if (switching) for (const { open, store } of [toolboxes, songs]) await (await open()).clear(store);
+  refreshProjectLists();
   for (const adapter of createAdapters()) adapter.notifyChanged();
 }

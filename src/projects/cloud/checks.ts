@@ -7,7 +7,7 @@ import { adoptOwnPush } from './push/lostAnswers';
 import type { ProjectPusher } from './push/pusher';
 import { type CloudProjectView, isNotFound, type ProjectCloudLink } from './records';
 import type { SyncSession } from './session';
-import { changedAt, compareSyncState, type SyncState, settledStatus } from './syncState';
+import { compareSyncState, type SyncState, savedAtOf, settledStatus } from './syncState';
 
 const log = createLog('projectCloudSync');
 const quickMs = 5000;
@@ -37,7 +37,7 @@ export function createChecks(session: SyncSession, pusher: ProjectPusher, confli
   /** Where the cloud is ahead, the content decides: a save that changed nothing is no conflict, and clocks may lie. */
   async function judge(id: string, known: ProjectCloudLink, cloud: CloudProjectView): Promise<SyncState> {
     const link = (cloud.rev > known.rev && (await linkAfterOwnPushes(id, cloud))) || known;
-    const state = compareSyncState(link, changedAt(local.entry(id)), cloud.rev);
+    const state = compareSyncState(link, local.entry(id), cloud.rev);
     if (state === 'synced' || state === 'dirty') return state;
     const isChanged = (await hasOwnChanges(session, id, link)) ?? state === 'conflict';
     return isChanged ? 'conflict' : 'cloudNewer';
@@ -107,7 +107,7 @@ export function createChecks(session: SyncSession, pusher: ProjectPusher, confli
     const state = await judge(id, link, cloud.data);
     if (state === 'synced' || state === 'dirty') return 'same';
     const { status, error } = statusOf(id) ?? {};
-    if (state === 'conflict' && changedAt(local.entry(id)) !== link.localSavedAtAtSync) {
+    if (state === 'conflict' && savedAtOf(local.entry(id), link) !== link.localSavedAtAtSync) {
       // The push is refused, and that asks the user.
       if (!link.lastError && !(status === 'syncing' && error)) void pusher.pushNow(id);
       return 'conflict';

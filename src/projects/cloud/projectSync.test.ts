@@ -123,6 +123,11 @@ function createDevice({ transport }: ReturnType<typeof createCloud>) {
       sync.onLocalSaved(id);
     },
     name: () => entries.get(id)?.name,
+    /** Answers how to bring today's list back. */
+    keepList() {
+      const kept = [...entries];
+      return () => kept.forEach(([key, entry]) => void entries.set(key, entry));
+    },
     status: () => statuses.get(id),
     /** What each of its projects says. */
     texts: () => [...entries.keys()].map(key => bodies.get(key)?.nodes[0]?.id),
@@ -216,6 +221,17 @@ test('a cloud version that cannot be loaded leaves the conflict standing, and th
   await b.sync.resolveDeferred(id);
   expect([b.texts(), b.status()]).toEqual([['mine', 'mine'], { status: 'conflict' }]);
   expect(b.toast.success).not.toHaveBeenCalled();
+});
+
+test('a save that the list has lost with a killed browser is pushed', async () => {
+  const { cloud, a } = await twoDevices();
+  const forget = a.keepList();
+  await a.save('v2');
+  forget();
+  await a.sync.refreshAll(true);
+  await pass(0, a, { status: 'synced' });
+  await a.sync.refreshAll(true);
+  expect(cloud.views.get(id)).toMatchObject({ rev: 2, bodyKey: expect.stringContaining('v2') });
 });
 
 test('a project that another window has open only gets its badge', async () => {

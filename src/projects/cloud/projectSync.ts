@@ -8,6 +8,7 @@ import { createCloudIndex } from './push/cloudIndex';
 import { createProjectPusher } from './push/pusher';
 import { createUploadWatcher } from './push/uploadWatcher';
 import { createSyncSession, type SyncCollaborators } from './session';
+import { changedAt } from './syncState';
 
 const log = createLog('projectCloudSync');
 
@@ -56,7 +57,12 @@ export function createProjectSync(collaborators: SyncCollaborators) {
     isBusy: session.holdsSaves,
     hold: session.hold,
     unlink: (id: string) => session.unlink(id),
-    onLocalSaved: pusher.touch,
+    onLocalSaved(id: string) {
+      pusher.touch(id);
+      session.links
+        .patch(id, { savedAt: changedAt(local.entry(id)) })
+        .catch(error => log.warn('记保存时间失败', id, error));
+    },
     /** The index too: the browser edition goes by its names, and would save an old one over a new. */
     flush: (budgetMs: number) =>
       withTimeout(pusher.flush().then(index.flush), budgetMs, 'flush').catch(() => {}),

@@ -45,6 +45,8 @@ export interface ProjectCloudLink {
   /** Of the last push or pull; 0 before the first. */
   rev: number;
   syncedAt: number;
+  /** When the project was last saved here, as far as that came after the sync began to follow it. */
+  savedAt?: number;
   /** When the project had last been changed at that time; -1 makes it count as changed. */
   localSavedAtAtSync: number;
   /** The digest of what was pushed or pulled. */

@@ -9,13 +9,19 @@ export const mediaUploadFailed = 'MEDIA_UPLOAD_FAILED';
 export const changedAt = (entry: ProjectListEntry | undefined): number =>
   entry ? Math.max(entry.lastModified, entry.metaAt ?? 0) : 0;
 
+/**
+ * The browser writes the list of projects late. When it is killed soon after a save, only the link still knows of that.
+ */
+export const savedAtOf = (entry: ProjectListEntry | undefined, { savedAt = 0 }: ProjectCloudLink): number =>
+  Math.max(changedAt(entry), savedAt);
+
 /** Which side has changed since the last sync, by times and revisions alone. */
 export function compareSyncState(
   link: ProjectCloudLink,
-  localChangedAt: number,
+  entry: ProjectListEntry | undefined,
   cloudRev: number,
 ): SyncState {
-  const isLocalChanged = localChangedAt !== link.localSavedAtAtSync;
+  const isLocalChanged = savedAtOf(entry, link) !== link.localSavedAtAtSync;
   if (cloudRev > link.rev) return isLocalChanged ? 'conflict' : 'cloudNewer';
   return isLocalChanged ? 'dirty' : 'synced';
 }

@@ -1,7 +1,7 @@
 import { createSerialQueue } from '@/common/async';
 import { createLog } from '@/common/log';
 import type { SyncSession } from '../session';
-import { changedAt } from '../syncState';
+import { changedAt, savedAtOf } from '../syncState';
 import { hasOwnChanges, pullIntoLinked } from './linkedPull';
 import { backupFailed } from './pullCloudProject';
 
@@ -19,7 +19,10 @@ export function createBackgroundPulls(session: SyncSession) {
     const before = changedAt(local.entry(id));
     const link = await session.ownLink(id);
     if (!link || link.rev >= cloudRev) return;
-    if ((await hasOwnChanges(session, id, link)) ?? before !== link.localSavedAtAtSync) {
+    if (
+      (await hasOwnChanges(session, id, link)) ??
+      savedAtOf(local.entry(id), link) !== link.localSavedAtAtSync
+    ) {
       return session.setStatusUnlessUploading(id, { status: 'conflict' });
     }
     if (changedAt(local.entry(id)) !== before) return;

@@ -5,7 +5,7 @@ import { type CloudDigest, computeCloudDigest } from '../body/digest';
 import { toJsonBytes } from '../body/jsonBytes';
 import { type CloudProjectView, isNotFound, type ProjectCloudLink, type StorageFailure } from '../records';
 import type { SyncSession } from '../session';
-import { changedAt, mediaUploadFailed, settledStatus } from '../syncState';
+import { mediaUploadFailed, savedAtOf, settledStatus } from '../syncState';
 import { adoptOwnPush, noteSentBody } from './lostAnswers';
 import { createPushSchedule, type PushOutcome } from './schedule';
 
@@ -138,7 +138,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
     if (!link || !entry || isPaused(id)) return 'done';
     const isForced = tries.get(id)?.isForced ?? false;
     // Read before the body: a save in between must count as not pushed.
-    const savedAt = changedAt(entry);
+    const savedAt = savedAtOf(entry, link);
     const settled = link.uploadingHashes?.length
       ? { status: 'uploading' as const, count: link.uploadingHashes.length }
       : settledStatus(link);
