@@ -12,6 +12,7 @@ import { indexMirror } from './lists/indexMirror';
 import { refreshProjectLists } from './lists/projectLists';
 import { connectProjectNeighbours } from './neighbours';
 import { useOpenProject } from './open/openProject';
+import { uploadWaitingProjects } from './saving/uploadWaiting';
 import { projectActions, projectManager, saveCurrentProject, storedProjects } from './services';
 
 /** The account's cloud as the browser edition's back end offers it. */
@@ -88,6 +89,15 @@ test.each([
     expect(cloudNodes()).toBe(1);
   },
 );
+
+test('what was saved without a network is uploaded from the home', async () => {
+  cloud.failure = 'Failed to fetch';
+  await saveCurrentProject();
+  projectActions.handleCloseProject();
+  cloud.failure = '';
+  await uploadWaitingProjects();
+  expect([cloudNodes(), hasUnsyncedLocalCopy(projectId)]).toEqual([1, false]);
+});
 
 test('a project that could not be created does not turn up later', async () => {
   const before = await storedProjects.listAllProjectIds();

@@ -128,6 +128,7 @@ test('a logout empties the browser but for its owner, and the next login has the
   await page.getByTitle('用户信息').click();
   await menuRow(web, '退出登录').click();
   await button(web, '登录').waitFor();
+  expect(await projectItem(web, '雨夜').count()).toBe(0);
   const settings = await page.evaluate(() => ({ ...localStorage }));
   expect(settings.corvane_browser_owner).toBe('1001');
   expect(JSON.stringify(settings)).not.toContain('雨夜');

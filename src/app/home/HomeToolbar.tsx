@@ -47,11 +47,12 @@ interface HomeToolbarProps {
   onOpenCloudProjects?: () => void;
 }
 
-const loggedOutNote = '未登录 · 生成服务不可用（项目本地保存）';
-
 export function HomeToolbar(props: HomeToolbarProps) {
   const { query, sort, trashedCount } = props;
   const isFalling = sort.dir === 'desc';
+  const loggedOutNote = platformHost.capabilities.localFiles
+    ? '未登录 · 生成服务不可用（项目本地保存）'
+    : '未登录 · 登录后才能新建项目和生成';
   return (
     <div className={styles.toolbar} data-intro={props.playIntro || undefined}>
       <span className={styles.search}>

@@ -1,6 +1,7 @@
 import { timeBootStep } from '@/platform/bootTiming';
 import { platformHost } from '@/platform/platformHost';
 import { indexMirror } from '../lists/indexMirror';
+import { startUploadingWaiting } from '../saving/uploadWaiting';
 import { projectManager, projectMirror, storedProjects } from '../services';
 import { backfillProjectsToDisk } from './backfill';
 import { createBootMaintenance } from './bootMaintenance';
@@ -30,9 +31,12 @@ export function startMaintenance(): () => void {
     healedAt = Date.now();
     void heal();
   }
-  if (platformHost.kind === 'web') document.addEventListener('visibilitychange', healAgain);
+  const isWeb = platformHost.kind === 'web';
+  if (isWeb) document.addEventListener('visibilitychange', healAgain);
+  const stopUploading = isWeb ? startUploadingWaiting() : undefined;
   return () => {
     maintenance.cancel();
+    stopUploading?.();
     document.removeEventListener('visibilitychange', healAgain);
   };
 }

@@ -10,7 +10,7 @@ import { askConflictChoice } from './conflictChoice';
 import { createPushQueue } from './pushQueue';
 import { describeSaveFailure } from './saveError';
 
-const isConflict = (error: unknown) => (error as { code?: unknown } | null)?.code === 'REV_CONFLICT';
+export const isConflict = (error: unknown) => (error as { code?: unknown } | null)?.code === 'REV_CONFLICT';
 
 /** Both versions stay as they are; the project asks again when it opens. */
 export function deferConflict(projectId: string) {

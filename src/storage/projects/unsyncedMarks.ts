@@ -32,6 +32,11 @@ export function clearProjectUnsynced(projectId: string, timestamp = Number.POSIT
   removeSetting(keyOf(projectId));
 }
 
-export function countUnsyncedProjects(): number {
-  return new Set([...unstored.keys()].map(keyOf).concat(listSettings(settingsPrefixes.unsyncedProject))).size;
+export function unsyncedProjectIds(): string[] {
+  const stored = listSettings(settingsPrefixes.unsyncedProject).map(key =>
+    key.slice(settingsPrefixes.unsyncedProject.length),
+  );
+  return [...new Set([...unstored.keys(), ...stored])];
 }
+
+export const countUnsyncedProjects = (): number => unsyncedProjectIds().length;

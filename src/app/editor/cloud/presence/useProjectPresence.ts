@@ -12,7 +12,7 @@ import { createLog } from '@/common/log';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
 import { platformHost } from '@/platform/platformHost';
 import { projectCloudLinks } from '@/projects/cloud/links';
-import { changedAt, compareSyncState } from '@/projects/cloud/syncState';
+import { compareSyncState } from '@/projects/cloud/syncState';
 import { useProjectSync } from '@/projects/cloudSync';
 import { readProjectsList } from '@/projects/lists/projectLists';
 import { useOpenProject } from '@/projects/open/openProject';
@@ -40,7 +40,7 @@ async function isUnsynced(projectId: string): Promise<boolean> {
   if (platformHost.kind === 'web') return hasUnsyncedLocalCopy(projectId);
   const link = await projectCloudLinks.get(projectId);
   const entry = readProjectsList().find(({ id }) => id === projectId);
-  return link !== null && compareSyncState(link, changedAt(entry), link.rev) === 'dirty';
+  return link !== null && compareSyncState(link, entry, link.rev) === 'dirty';
 }
 
 /** It opens anew, with what the other device has saved and the results that have arrived while it was only viewed. */

@@ -1,0 +1,53 @@
+import { reloadForOtherAccount } from '@/account/webSession';
+import { createSingleFlight } from '@/common/async';
+import { createLog } from '@/common/log';
+import { readAccountId } from '@/platform/identity';
+import { unsyncedProjectIds } from '@/storage/projects/unsyncedMarks';
+import { readProjectsList } from '../lists/projectLists';
+import { neighbours } from '../neighbours';
+import { currentProject } from '../open/openProject';
+import { borrowProjectLock } from '../open/tabLock';
+import { projectManager } from '../services';
+import { isConflict } from './cloudPush';
+
+const log = createLog('saveCurrentProject');
+const everyMs = 60_000;
+
+/** They wait for their next opening, which asks the user. */
+const conflicting = new Set<string>();
+
+async function upload(projectId: string) {
+  const record = await projectManager.readLocalCopy(projectId);
+  const account = Number(readAccountId());
+  if (!record || !account || reloadForOtherAccount(account)) return;
+  await neighbours.adoptLocalRevision(projectId);
+  await projectManager.pushProjectToCloud(projectId, record);
+}
+
+async function uploadAll() {
+  for (const { id } of readProjectsList()) {
+    const isWaiting = unsyncedProjectIds().includes(id) && !conflicting.has(id);
+    // The open one is pushed with its saves.
+    if (!isWaiting || currentProject()?.id === id) continue;
+    await borrowProjectLock(id, () => upload(id)).catch(error => {
+      if (isConflict(error)) conflicting.add(id);
+      log.warn('补传失败', id, error);
+    });
+  }
+}
+
+const uploading = createSingleFlight<'all', void>();
+
+/** Browser edition: changes that were saved while the cloud was out of reach follow, also while the home shows. */
+export const uploadWaitingProjects = (): Promise<void> => uploading.run('all', uploadAll);
+
+/** Answers how to stop. */
+export function startUploadingWaiting(): () => void {
+  const look = () => void (unsyncedProjectIds().length > 0 && uploadWaitingProjects());
+  const timer = setInterval(look, everyMs);
+  window.addEventListener('online', look);
+  return () => {
+    clearInterval(timer);
+    window.removeEventListener('online', look);
+  };
+}
