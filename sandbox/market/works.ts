@@ -157,8 +157,9 @@ export function addWorkRoutes(context: SandboxContext): void {
     return work;
   }
   on('GET /templates/:id/content', request => {
-    const { chain } = findEntitled(request);
-    return { chain, prompt_text: promptOf(chain) };
+    const work = findEntitled(request);
+    const { author_display_name } = request.views.item(work, 'latest');
+    return { chain: work.chain, prompt_text: promptOf(work.chain), author_display_name };
   });
   on('GET /templates/:id/export', request => {
     const work = findEntitled(request);

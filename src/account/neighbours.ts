@@ -10,6 +10,7 @@ export interface AccountDataCounts {
   failedMedia: number;
   toolboxes: number;
   songs: number;
+  recipes: number;
 }
 
 /** What the account room needs of later rooms. They hand it in at start-up. */
@@ -37,7 +38,7 @@ const nobody: AccountNeighbours = {
   readStorageRoot: () => '',
   resolveStorageRoot: async () => '',
   setStorageRoot: async () => {},
-  countAccountData: async () => ({ projects: 0, outbox: 0, failedMedia: 0, toolboxes: 0, songs: 0 }),
+  countAccountData: async () => ({ projects: 0, outbox: 0, failedMedia: 0, toolboxes: 0, songs: 0, recipes: 0 }),
   wipeAccountData: async () => {},
   countPendingUploads: async () => 0,
   countPendingRecords: async () => 0,

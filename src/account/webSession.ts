@@ -65,6 +65,7 @@ export async function confirmAccountSwitch(counts: AccountDataCounts): Promise<'
     [counts.outbox, ' 个生成结果还没存进项目'],
     [counts.failedMedia, ' 个上传失败、只存在这台浏览器的素材'],
     [counts.toolboxes, ' 个工具箱'],
+    [counts.recipes, ' 个资产配方'],
     [counts.songs, ' 首音乐作品'],
   ] as const;
   const lost = parts.filter(([count]) => count > 0).map(([count, what]) => count + what);

@@ -7,8 +7,6 @@ const waiting = [
   'canvas/commands.createKouboNodeData',
   'canvas/commands.createPanoramaNodeData',
   'canvas/commands.promptReverse',
-  'console.plaza',
-  'library.recipes',
   'nodes.layerSplit',
   'nodes.layerSplitRegionTool',
 ];

@@ -13,6 +13,7 @@ import { NodeLibrary } from './rails/NodeLibrary';
 import { RightRail } from './rails/RightRail';
 import { ProjectPicker } from './transfer/ProjectPicker';
 import './generation';
+import './market';
 
 /** Tells the style sheets what stands at the sides: the rail, and a drawer at the right. */
 function EditorFrame({ children }: { children: ReactNode }) {

@@ -3,6 +3,7 @@ import { createLog } from '@/common/log';
 import { listSettings, removeSetting, settingsKeys, settingsPrefixes } from '@/common/settings';
 import { getSyncDb } from '@/platform/cloudMedia/syncDb';
 import { getWebMediaContext } from '@/platform/web/context';
+import { recipeStore } from '@/market/recipes/recipeStore';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { refreshProjectLists } from '@/projects/lists/projectLists';
 import { missedWriteJournal } from '@/projects/services';
@@ -33,6 +34,12 @@ const accountKeys = [
 /** Works that never sync: they stay over a logout, and go when another account takes the browser. */
 const toolboxes = { open: getToolboxDB, store: 'toolboxes' };
 const songs = { open: getMusicDB, store: 'songs' };
+const recipeKeys = [
+  settingsKeys.recipes,
+  settingsKeys.localRecipes,
+  settingsKeys.recipeFolders,
+  settingsKeys.recipeCategories,
+];
 const waitingResults = { open: getNodeWorkDB, store: 'outcomes' };
 
 async function countWorks({ open, store }: { open: DatabaseOpener; store: string }): Promise<number> {
@@ -59,6 +66,7 @@ export async function countAccountData(): Promise<AccountDataCounts> {
     failedMedia,
     toolboxes: toolboxCount,
     songs: songCount,
+    recipes: recipeStore.list().length,
   };
 }
 
@@ -77,6 +85,7 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   await media.clearAccountState();
   projects.forgetRevisions();
   await syncDb.pruneOwners('');
+  if (switching) for (const key of recipeKeys) removeSetting(key);
   if (switching) for (const { open, store } of [toolboxes, songs]) await (await open()).clear(store);
   refreshProjectLists();
   for (const adapter of createAdapters()) adapter.notifyChanged();

@@ -42,5 +42,5 @@ export interface PlazaClient {
     page_size: number;
   }): Promise<{ items: PlazaWork[] }>;
   /** Answers the web address of the preset's cover. */
-  uploadCustomPresetCover(preset: CustomOption): Promise<string>;
+  uploadCustomPresetCover(preset: Pick<CustomOption, 'id' | 'coverUrl'>): Promise<string>;
 }

@@ -45,7 +45,6 @@ export const isLocalRecipe = (recipe: Recipe): recipe is LocalRecipe =>
 /** Announces each of its changes with `orvex_asset_recipes_changed`. */
 export interface RecipeStore {
   list(): readonly Recipe[];
-  reload(): void;
   rename(id: string, name: string, pinyinPrefix: string): void;
   setCategory(ids: readonly string[], category: string): void;
   markInvalid(id: string, reason: string): void;

@@ -20,7 +20,6 @@ import { closeLibrary, showPane, useLibraryWindow } from './windowState';
 function refresh() {
   assetFolderStore.reload();
   recipeFolderStore.reload();
-  libraryNeighbours.recipes?.recipeStore.reload();
   sendWindowEvent('orvex_asset_recipes_changed');
   toast.success('已刷新');
   void refreshAssets();

@@ -7,6 +7,7 @@ import { fetchRawContent } from './browse';
 export interface MktGatedContent {
   chain: RecipeChain;
   promptText: string;
+  author: string | null;
 }
 
 /** Fails with a text for the user when the viewer has no access, or when the work can't be used safely. */
@@ -15,5 +16,10 @@ export async function fetchGatedContent(templateId: string): Promise<MktGatedCon
   const content = isRecord(answer) ? answer : {};
   const chain = readPlazaChain(content.chain);
   if (!chain) throw new Error('作品内容不完整或格式异常，暂时无法使用');
-  return { chain, promptText: typeof content.prompt_text === 'string' ? content.prompt_text : '' };
+  const { prompt_text: text, author_display_name: author } = content;
+  return {
+    chain,
+    promptText: typeof text === 'string' ? text : '',
+    author: typeof author === 'string' ? author : null,
+  };
 }

@@ -1,6 +1,13 @@
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { CustomOption } from '@/storage/presets/customOptions';
 import type { PresetModule } from '../dock/modules';
 import type { PlazaClient, PlazaType, PlazaWork } from '../plaza';
+
+/** The plaza's types of prompts. */
+type PlazaSlug = PresetModule | 'library';
+
+/** Of a preset, or of a prompt of the user's library. */
+type SharedPreset = Pick<CustomOption, 'id' | 'name' | 'description' | 'prompt' | 'coverUrl'>;
 
 type PayloadClient = Pick<PlazaClient, 'listPlazaTypes' | 'readAppVersion' | 'uploadCustomPresetCover'>;
 
@@ -9,12 +16,12 @@ const findPlazaTypeId = (types: readonly PlazaType[], slug: string) =>
 
 /** A preset as a free prompt template: a recipe of one node that its author wrote. */
 function buildPresetSharePayload(
-  preset: CustomOption,
+  preset: SharedPreset,
   listing: { type_id: PlazaType['id']; cover_url: string | null; app_version: string },
 ) {
   const name = preset.name.trim();
   const intro = preset.description.trim();
-  const data = { name, prompt: preset.prompt.trim() };
+  const data = { name, prompt: readablePromptText(preset.prompt).trim() };
   return {
     listing_kind: 'free',
     mode: 'prompt',
@@ -38,35 +45,35 @@ function buildPresetSharePayload(
 }
 
 async function preparePayload(
-  preset: CustomOption,
-  module: PresetModule,
+  preset: SharedPreset,
+  slug: PlazaSlug,
   client: PayloadClient,
   verb: string,
 ) {
   const [types, app_version] = await Promise.all([client.listPlazaTypes(), client.readAppVersion()]);
-  const type_id = findPlazaTypeId(types, module);
+  const type_id = findPlazaTypeId(types, slug);
   if (type_id === undefined) {
-    throw new Error(`广场尚未配置「${module}」子类,暂时无法${verb}(请联系管理员在后台补齐子类词表)`);
+    throw new Error(`广场尚未配置「${slug}」子类,暂时无法${verb}(请联系管理员在后台补齐子类词表)`);
   }
   const cover_url = preset.coverUrl ? await client.uploadCustomPresetCover(preset) : null;
   return buildPresetSharePayload(preset, { type_id, cover_url, app_version });
 }
 
 export async function sharePresetToPlaza(
-  preset: CustomOption,
-  module: PresetModule,
+  preset: SharedPreset,
+  slug: PlazaSlug,
   client: PayloadClient & Pick<PlazaClient, 'createPlazaTemplate'>,
 ): Promise<PlazaWork> {
-  return client.createPlazaTemplate(await preparePayload(preset, module, client, '分享'));
+  return client.createPlazaTemplate(await preparePayload(preset, slug, client, '分享'));
 }
 
 export async function resubmitPresetToPlaza(
-  preset: CustomOption,
-  module: PresetModule,
+  preset: SharedPreset,
+  slug: PlazaSlug,
   templateId: string,
   client: PayloadClient & Pick<PlazaClient, 'resubmitPlazaTemplate'>,
 ): Promise<PlazaWork> {
-  return client.resubmitPlazaTemplate(templateId, await preparePayload(preset, module, client, '重新提交'));
+  return client.resubmitPlazaTemplate(templateId, await preparePayload(preset, slug, client, '重新提交'));
 }
 
 export async function loadFreeWorkStatuses(

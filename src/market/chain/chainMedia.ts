@@ -1,0 +1,54 @@
+import type { ChainNodeData, RecipeChain } from './records';
+
+export type ChainMediumKind = 'image' | 'video' | 'audio';
+
+interface ChainMedium {
+  url: string;
+  kind: ChainMediumKind;
+}
+
+const single = (kind: ChainMediumKind, url: string | undefined): ChainMedium[] => (url ? [{ url, kind }] : []);
+
+function resultsOf({ output: { video, audio, image, images = [], thumbnail } = {} }: ChainNodeData) {
+  return [
+    ...single('video', video),
+    ...single('audio', audio),
+    ...[image, ...images, thumbnail].flatMap(url => single('image', url)),
+  ];
+}
+
+const sourcesOf = ({ refImages = [], references = [] }: ChainNodeData) =>
+  [...refImages, ...references.map(({ url }) => url)].flatMap(url => single('image', url));
+
+/** Every medium that a chain names: results first, so that what is a film somewhere counts as one everywhere. */
+export function mediaOfChain({ nodes }: RecipeChain): ChainMedium[] {
+  const all = [...nodes.flatMap(({ data }) => resultsOf(data)), ...nodes.flatMap(({ data }) => sourcesOf(data))];
+  return all.filter(({ url }, at) => all.findIndex(other => other.url === url) === at);
+}
+
+/** The chain with other addresses in the place of its media's. */
+export function mapChainMedia(chain: RecipeChain, map: (url: string) => string): RecipeChain {
+  const mapped = (url: string | undefined) => url && map(url);
+  function mapData({ output, refImages, references, ...data }: ChainNodeData): ChainNodeData {
+    return {
+      ...data,
+      ...(refImages && { refImages: refImages.map(map) }),
+      ...(references && {
+        references: references.map(({ url, ...reference }) => ({ ...reference, ...(url && { url: map(url) }) })),
+      }),
+      ...(output && {
+        output: Object.fromEntries(
+          Object.entries(output).map(([field, value]) => [
+            field,
+            Array.isArray(value) ? value.map(map) : mapped(value),
+          ]),
+        ),
+      }),
+    };
+  }
+  return {
+    ...chain,
+    nodes: chain.nodes.map(node => ({ ...node, data: mapData(node.data) })),
+    assets: chain.assets.map(asset => ({ ...asset, cosUrl: map(asset.cosUrl) })),
+  };
+}

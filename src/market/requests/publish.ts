@@ -1,0 +1,27 @@
+import type { PlazaWork } from '@/console/options/plaza';
+import { callMarketplaceApi } from '@/platform/marketplaceApi';
+import type { MktWork, Page } from '../records';
+import { type PageQuery, part, withQuery } from './query';
+
+export interface CreatedWork extends PlazaWork {
+  review_status: 'pending' | 'approved' | 'rejected';
+  /** It took the place of an earlier record of the same work. */
+  resubmitted?: boolean;
+  /** Topics that the platform has taken down. */
+  rejected_tag_names?: string[];
+}
+
+interface OwnWorksQuery extends PageQuery {
+  kind?: 'free';
+  status: 'all';
+}
+
+/** The same work sent again, as after a lost answer, finds its first record. */
+export const createTemplate = (payload: object) =>
+  callMarketplaceApi<CreatedWork>('POST', '/api/mkt/templates', payload);
+
+export const resubmitTemplate = (id: string, payload: object) =>
+  callMarketplaceApi<CreatedWork>('PUT', `/api/mkt/templates/${part(id)}`, payload);
+
+export const listOwnWorks = (query: OwnWorksQuery) =>
+  callMarketplaceApi<Page<MktWork>>('GET', withQuery('/api/mkt/my/works', query));

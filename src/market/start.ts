@@ -1,0 +1,15 @@
+import { connectConsoleNeighbours } from '@/console/neighbours';
+import { connectLibrary } from '@/library/neighbours';
+import { plazaClient } from './publish/plazaClient';
+import { recipeServices } from './recipes/recipeServices';
+
+/** Gives the console and the library what they need of the marketplace. Call it before the console starts. */
+export function startMarket(): () => void {
+  const stops = [
+    connectConsoleNeighbours({ plaza: plazaClient }),
+    connectLibrary({ recipes: recipeServices }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
