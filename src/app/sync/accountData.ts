@@ -1,9 +1,9 @@
 import type { AccountDataCounts } from '@/account/neighbours';
 import { createLog } from '@/common/log';
 import { listSettings, removeSetting, settingsKeys, settingsPrefixes } from '@/common/settings';
+import { recipeStore } from '@/market/recipes/recipeStore';
 import { getSyncDb } from '@/platform/cloudMedia/syncDb';
 import { getWebMediaContext } from '@/platform/web/context';
-import { recipeStore } from '@/market/recipes/recipeStore';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { refreshProjectLists } from '@/projects/lists/projectLists';
 import { missedWriteJournal } from '@/projects/services';

@@ -1,10 +1,11 @@
 import { useState } from 'react';
-import { builtInLibraryCategories, defaultLibraryCategory } from '@/storage/library/categories';
+import { defaultLibraryCategory } from '@/storage/library/categories';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryMediaType } from '@/storage/library/libraryManager';
 import { assetPinyinPrefix } from '@/storage/library/pinyinInitials';
 import { AudioPlayer } from '../audio/AudioPlayer';
 import { MediaTile } from '../pane/MediaTile';
+import { mediaCategories } from './categories';
 import type { Filing, SaveTarget } from './records';
 import { SaveDialog, type SaveDialogOptions } from './SaveDialog';
 import { SaveTargetPicker } from './SaveTargetPicker';
@@ -17,8 +18,6 @@ export interface SaveAssetModalProps extends SaveDialogOptions {
   initialCategory?: string;
   onConfirm(name: string, category: string, pinyinPrefix: string, filing: Filing): unknown;
 }
-
-const mediaCategories = builtInLibraryCategories.filter(name => name !== '提示词' && name !== 'Agent');
 
 function Preview({ url, type }: { url: string; type?: LibraryMediaType }) {
   if (type === 'audio') return <AudioPlayer audioUrl={url} />;

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Chip } from '@/kit/controls/Chip';
 import { textAssetPinyinPrefix } from '@/storage/library/pinyinInitials';
 import form from '../form.module.css';
+import { textCategories } from './categories';
 import { SaveDialog, type SaveDialogOptions } from './SaveDialog';
 import styles from './saving.module.css';
 
@@ -11,7 +12,6 @@ export interface SaveTextAssetModalProps extends SaveDialogOptions {
   onConfirm(name: string, category: string, pinyinPrefix: string): unknown;
 }
 
-const textCategories = ['提示词', 'Agent', '其他'];
 const previewLength = 150;
 
 function Preview({ text }: { text: string }) {

@@ -7,7 +7,8 @@ interface ChainMedium {
   kind: ChainMediumKind;
 }
 
-const single = (kind: ChainMediumKind, url: string | undefined): ChainMedium[] => (url ? [{ url, kind }] : []);
+const single = (kind: ChainMediumKind, url: string | undefined): ChainMedium[] =>
+  url ? [{ url, kind }] : [];
 
 function resultsOf({ output: { video, audio, image, images = [], thumbnail } = {} }: ChainNodeData) {
   return [
@@ -22,7 +23,10 @@ const sourcesOf = ({ refImages = [], references = [] }: ChainNodeData) =>
 
 /** Every medium that a chain names: results first, so that what is a film somewhere counts as one everywhere. */
 export function mediaOfChain({ nodes }: RecipeChain): ChainMedium[] {
-  const all = [...nodes.flatMap(({ data }) => resultsOf(data)), ...nodes.flatMap(({ data }) => sourcesOf(data))];
+  const all = [
+    ...nodes.flatMap(({ data }) => resultsOf(data)),
+    ...nodes.flatMap(({ data }) => sourcesOf(data)),
+  ];
   return all.filter(({ url }, at) => all.findIndex(other => other.url === url) === at);
 }
 
@@ -34,7 +38,10 @@ export function mapChainMedia(chain: RecipeChain, map: (url: string) => string):
       ...data,
       ...(refImages && { refImages: refImages.map(map) }),
       ...(references && {
-        references: references.map(({ url, ...reference }) => ({ ...reference, ...(url && { url: map(url) }) })),
+        references: references.map(({ url, ...reference }) => ({
+          ...reference,
+          ...(url && { url: map(url) }),
+        })),
       }),
       ...(output && {
         output: Object.fromEntries(

@@ -86,7 +86,7 @@ function chainOf(isMedium: (address: string) => boolean) {
 }
 
 /** An address on the web. The studio's own pages answer with files of this machine, so those are none. */
-function isWebMedium(address: string): boolean {
+export function isWebMedium(address: string): boolean {
   const url = URL.parse(address);
   if (url?.protocol !== 'https:' && url?.protocol !== 'http:') return false;
   return url.host !== globalThis.location?.host;

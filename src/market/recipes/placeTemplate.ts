@@ -1,10 +1,10 @@
 import { addToCanvas } from '@/canvas/model/commands/addNodes';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { readonlyWarning } from '@/canvas/model/readonlyState';
-import { withoutUndefined } from '@/canvas/model/nodeData';
 import { getPromptOnlyTemplatePrompt, pendingTemplatePrompt } from '@/generation/launch/reuse/templatePrompt';
 import { toast } from '@/kit/dialogs/toast';
 import { readProjectsList } from '@/projects/lists/projectLists';
@@ -26,9 +26,7 @@ export async function openTarget(target?: PlazaTarget): Promise<void> {
   if (decision.action === 'current') return;
   if (currentProject()) await saveCurrentProject();
   const id =
-    decision.action === 'open'
-      ? decision.projectId
-      : await projectActions.handleCreateProject(decision.name);
+    decision.action === 'open' ? decision.projectId : await projectActions.handleCreateProject(decision.name);
   if (!id) throw new Error('项目未能创建，内容没有填入');
   if (!(await projectActions.handleOpenProject(id))) throw new Error('项目未能打开，内容没有填入');
 }
@@ -73,7 +71,9 @@ export async function placeTemplate(
   const { nodes, connections, idMap } = instantiateChain(chain, {
     genId: createNewNodeId,
     offset: { x: place.x - box.x, y: place.y - box.y },
-    provenance: templateId ? withoutUndefined({ templateId, templateAuthor: author ?? undefined }) : undefined,
+    provenance: templateId
+      ? withoutUndefined({ templateId, templateAuthor: author ?? undefined })
+      : undefined,
   });
   const added = nodes.map(({ __oldId, ...node }) => node);
   if (!addToCanvas({ nodes: added, connections })) throw new Error('画布当前不能修改，内容没有填入');

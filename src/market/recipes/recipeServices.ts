@@ -7,7 +7,10 @@ export const recipeServices: RecipeServices = {
   recipeStore,
   async fetchTemplateChain(templateId) {
     const { chain, author } = await (await import('../requests/content')).fetchGatedContent(templateId);
-    return { chain: chain as unknown as Awaited<ReturnType<RecipeServices['fetchTemplateChain']>>['chain'], author };
+    return {
+      chain: chain as unknown as Awaited<ReturnType<RecipeServices['fetchTemplateChain']>>['chain'],
+      author,
+    };
   },
   onInstantiateTemplate: async (chain, author, templateId) =>
     (await import('./placeTemplate')).placeTemplate(chain, author, templateId),

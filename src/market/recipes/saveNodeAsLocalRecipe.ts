@@ -55,7 +55,10 @@ async function storeMedia(chain: RecipeChain, materialize: Deps['materialize']):
   return mapChainMedia(chain, url => stored.get(url) ?? url);
 }
 
-function lookOf({ nodes, rootNodeId }: RecipeChain): Pick<LocalRecipe, 'mode' | 'coverUrl' | 'paramsSummary'> {
+function lookOf({
+  nodes,
+  rootNodeId,
+}: RecipeChain): Pick<LocalRecipe, 'mode' | 'coverUrl' | 'paramsSummary'> {
   const data = nodes.find(({ id }) => id === rootNodeId)?.data ?? {};
   const { video, audio, image = data.output?.images?.[0] } = data.output ?? {};
   const summary = data.paramsSummary ? String(data.paramsSummary) : null;

@@ -44,12 +44,7 @@ function buildPresetSharePayload(
   };
 }
 
-async function preparePayload(
-  preset: SharedPreset,
-  slug: PlazaSlug,
-  client: PayloadClient,
-  verb: string,
-) {
+async function preparePayload(preset: SharedPreset, slug: PlazaSlug, client: PayloadClient, verb: string) {
   const [types, app_version] = await Promise.all([client.listPlazaTypes(), client.readAppVersion()]);
   const type_id = findPlazaTypeId(types, slug);
   if (type_id === undefined) {
