@@ -15,7 +15,14 @@ test('the question about the earlier account can be answered while the page stil
   localStorage.setItem(settingsKeys.browserOwner, '7');
   vi.stubGlobal('fetch', async () => Response.json({ data: { user: { apiId: 8 } } }));
   connectAccountNeighbours({
-    countAccountData: async () => ({ projects: 0, outbox: 0, failedMedia: 0, toolboxes: 1, songs: 0, recipes: 0 }),
+    countAccountData: async () => ({
+      projects: 0,
+      outbox: 0,
+      failedMedia: 0,
+      toolboxes: 1,
+      songs: 0,
+      recipes: 0,
+    }),
   });
   await render(
     <>
