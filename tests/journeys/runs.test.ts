@@ -9,6 +9,7 @@ import { beforeAll, expect, test } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { toPlatformFilePath } from '@/common/assetUrl';
 import {
+  button,
   clearFaults,
   goHome,
   logIn,
@@ -150,4 +151,36 @@ test('a song is stored beside the user’s other media, and its price stands in 
   const { spending, users } = studio.sandbox.site;
   expect(spending.at(-1)).toMatchObject({ type: 2, model_name: expect.stringMatching(/^chirp/) });
   expect(users[0]?.used_quota).toBe(spending.reduce((sum, { quota }) => sum + quota, 0));
+});
+
+test('a picture that can’t be fetched says so, and is fetched after a restart without another payment', async () => {
+  const before = await paidTasks();
+  await setFault(studio, { kind: 'status', status: 503, path: '/media/' });
+  const name = await runInProject('late', { apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' });
+  await studio.page.getByText('未保存到本机，正在重试').waitFor(patience);
+  const { image = '' } = await result();
+  expect(image).toMatch(/^http/);
+  await expect.poll(() => isOnDisk(image), patience).toBe(true);
+
+  await studio.host.stop('SIGKILL');
+  await clearFaults(studio);
+  await studio.restart();
+  await openProject(studio, name);
+  await expect.poll(result, patience).toMatchObject({ status: 'success', image: stored });
+  expect(await result()).not.toHaveProperty('mediaUnstored');
+  expect(await paidTasks()).toBe(before + 1);
+});
+
+test('a group that is made again without credit keeps its pictures', async () => {
+  await runInProject('kept', { apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' });
+  await expect.poll(result, patience).toMatchObject({ status: 'success', image: stored });
+  const { image } = await result();
+  await setFault(studio, { kind: 'task-fails', path: '/runninghub', message: '余额不足' });
+  await send('orvex_regenerate', { sourceNodeId: 'kept', runInPlace: true });
+  await studio.page.getByText(/重新生成失败，已保留原结果/).waitFor(patience);
+  expect(await result()).toMatchObject({ status: 'success', image });
+  await button(studio, '充值').waitFor();
+  await button(studio, '知道了').click();
+  await expect.poll(result).not.toHaveProperty('errorMessage');
+  await clearFaults(studio);
 });

@@ -1,4 +1,5 @@
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
+import { rerunFailureOf } from '@/canvas/model/previousResult';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { ErrorOverlay } from '../run/ErrorOverlay';
 import { canReconnect } from '../run/waysOut';
@@ -7,7 +8,7 @@ import { isGridOpen, missingMediaLabel, noticeBesideMedium, shouldShowMissingPla
 import { type MediaBodyProps, NodeMediaContent } from './NodeMediaContent';
 import { MultiImageBar } from './pictures/MultiImageBar';
 import { StackedCards } from './pictures/StackedCards';
-import { FetchRestButton, MissingMediaBadge } from './placeholders';
+import { FetchRestButton, MissingMediaBadge, RerunFailure } from './placeholders';
 
 /** A node with media: the medium, the other pictures of its run behind it, and what is to be said about its file. */
 export function MediaFrame(props: MediaBodyProps) {
@@ -28,6 +29,7 @@ export function MediaFrame(props: MediaBodyProps) {
         {isPartial && canReconnect(data) && (
           <FetchRestButton onClick={() => sendWindowEvent('orvex_reconnect_task', { nodeId: node.id })} />
         )}
+        {rerunFailureOf(data) && <RerunFailure nodeId={node.id} data={data} />}
         {notice && <MissingMediaBadge label={notice} />}
         <ErrorOverlay node={node} />
         {isStack && <MultiImageBar node={node} />}

@@ -41,7 +41,7 @@ export function NodeMediaContent(props: MediaBodyProps) {
   }
   if (media.resolvedVideo) return <Film key={media.mediaEpoch} {...props} src={media.resolvedVideo} />;
   if (media.resolvedAudio) return <Sound key={media.mediaEpoch} node={node} src={media.resolvedAudio} />;
-  if (media.isBroken) return <BrokenImage onReload={media.reload} />;
+  if (media.isBroken) return <BrokenImage onReload={media.reload} isUnstored={data.mediaUnstored} />;
   const hasSource = data.image || data.video || data.audio || data.images?.some(Boolean);
   if (!source && !(hasSource && media.isResolving)) return <NoImage />;
   return (

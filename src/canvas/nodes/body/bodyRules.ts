@@ -1,5 +1,4 @@
 import { hasMadeMedia, hasNodeMedia, hasSeveralImages } from '@/canvas/model/nodeContent';
-import { rerunFailureOf } from '@/canvas/model/previousResult';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { platformHost } from '@/platform/platformHost';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
@@ -38,7 +37,6 @@ export function missingMediaLabel({ video, audio }: CanvasNodeData): string {
 /** What has gone wrong with a node whose medium is there and stays in sight. */
 export function noticeBesideMedium(data: CanvasNodeData): string | undefined {
   if (data.status === 'error' && hasMadeMedia(data)) return data.errorMessage?.trim() || '生成失败';
-  if (rerunFailureOf(data)) return data.errorMessage;
   if (data.status !== 'success' || !data.mediaUnstored) return undefined;
   return platformHost.kind === 'web' ? '未同步到云端，正在重试' : '未保存到本机，正在重试';
 }

@@ -1,8 +1,17 @@
-import { Image, ImageOff, type LucideIcon, Play, TriangleAlert, Video } from 'lucide-react';
+import { Image, ImageOff, type LucideIcon, Play, TriangleAlert, Video, X } from 'lucide-react';
 import type { ReactEventHandler, ReactNode } from 'react';
+import { rerunFailureOf } from '@/canvas/model/previousResult';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { errorFields } from '@/canvas/model/runFields';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { platformHost } from '@/platform/platformHost';
+import { isOutOfCredit } from '../run/waysOut';
 import styles from './body.module.css';
 import { GatedImage } from './pictures/GatedImage';
+
+const noError = Object.fromEntries(errorFields.map(field => [field, undefined]));
 
 interface NoticeProps {
   Icon: LucideIcon;
@@ -44,6 +53,28 @@ export function MissingMediaBadge({ label }: { label: string }) {
   );
 }
 
+/** The node shows what it had before, and says why until the user has read it. */
+export function RerunFailure({ nodeId, data }: { nodeId: string; data: CanvasNodeData }) {
+  const reason = rerunFailureOf(data);
+  const canTopUp = platformHost.capabilities.payments && isOutOfCredit({ ...data, errorMessage: reason });
+  const dismiss = () =>
+    sendWindowEvent('orvex_update_node_data', { nodeId, data: { ...noError }, recordHistory: false });
+  return (
+    <div role="status" className={`nodrag ${styles.missingBadge} ${styles.rerunFailure}`}>
+      <TriangleAlert size={12} aria-hidden />
+      <span>{data.errorMessage}</span>
+      {canTopUp && (
+        <Button variant="secondary" size="sm" onClick={() => sendWindowEvent('orvex_open_topup')}>
+          充值
+        </Button>
+      )}
+      <IconButton size="sm" label="知道了" title="知道了" onClick={dismiss}>
+        <X size={12} />
+      </IconButton>
+    </div>
+  );
+}
+
 /** Some pictures of the node are ordered and charged, and still lie with the provider. */
 export function FetchRestButton({ onClick }: { onClick: () => void }) {
   return (
@@ -64,9 +95,13 @@ export function FetchRestButton({ onClick }: { onClick: () => void }) {
 
 export const NoImage = () => <Notice Icon={Image} title="No image" />;
 
-export function BrokenImage({ onReload }: { onReload: () => void }) {
+/** With `isUnstored` it is made and paid for, and its provider doesn't hand it out just now. */
+export function BrokenImage({ onReload, isUnstored }: { onReload: () => void; isUnstored?: boolean }) {
+  const hint = isUnstored
+    ? '图片已生成，会自动取回，无需重新生成'
+    : '文件可能已损坏或被移走，请检查后重新加载';
   return (
-    <Notice Icon={ImageOff} title="图片无法显示" hint="文件可能已损坏或被移走，请检查后重新加载">
+    <Notice Icon={ImageOff} title={isUnstored ? '图片暂时无法取回' : '图片无法显示'} hint={hint}>
       <Button variant="secondary" size="sm" onClick={onReload}>
         重新加载
       </Button>
