@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { adoptCloudNames } from './cloudNames';
 import { createBackgroundPulls } from './pull/backgroundPulls';
 import type { Conflicts } from './pull/conflict';
 import { hasOwnChanges, pullIntoLinked } from './pull/linkedPull';
@@ -63,6 +64,7 @@ export function createChecks(session: SyncSession, pusher: ProjectPusher, confli
     refreshedAt = Date.now();
     const ids = (await session.ownLinks()).map(([id]) => id);
     if (ids.length === 0) return;
+    await adoptCloudNames(session).catch(error => log.warn('项目名同步失败', error));
     const listed = await transport.list();
     const views = new Map(listed.ok ? listed.data.items.map(view => [view.id, view]) : []);
     for (const id of ids) {

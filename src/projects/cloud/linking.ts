@@ -2,6 +2,7 @@ import { toAssetUrl } from '@/common/assetUrl';
 import { createLog } from '@/common/log';
 import { isRecordId } from '@/common/recordId';
 import { cloudBackupName, newProjectId } from '../names';
+import { readCloudNames } from './cloudNames';
 import { relink } from './pull/linkedPull';
 import { backupBeforeWrite } from './pull/localCopies';
 import { pullCloudProject } from './pull/pullCloudProject';
@@ -86,11 +87,12 @@ export function createLinking(
   async function listCloud(): Promise<ProjectStorageResult<CloudProjectEntry[]>> {
     const listed = await transport.list();
     if (!listed.ok) return listed;
-    const placeOf = await readPlaces();
+    const [placeOf, names] = [await readPlaces(), await readCloudNames(transport)];
     const data = listed.data.items.map((view): CloudProjectEntry => {
       const place = placeOf(view.id);
       const thumbnail = view.thumbnailHash ? toAssetUrl(view.thumbnailHash) : null;
-      return { ...view, ...place, thumbnail, label: place.localId ? '已在本机' : '未下载' };
+      const name = names.get(view.id)?.name ?? view.name;
+      return { ...view, ...place, name, thumbnail, label: place.localId ? '已在本机' : '未下载' };
     });
     return { ok: true, data };
   }

@@ -1,7 +1,8 @@
 import { node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { wait } from '@/common/async';
-import type { ProjectListEntry } from '@/storage/projects/records';
+import { buildProjectsIndex } from '@/storage/projects/projectsIndex';
+import type { ProjectListEntry, ProjectsIndex } from '@/storage/projects/records';
 import { createProjectSyncMarks } from '@/storage/projects/syncMarks';
 import { newProjectId } from '../names';
 import type { StudioProject } from '../records';
@@ -22,6 +23,7 @@ function createCloud() {
   const ok = <Data>(data: Data) => ({ ok: true as const, data });
   const refusals: StorageFailure[] = [];
   const losses: StorageFailure[] = [];
+  let index: ProjectsIndex | undefined;
   const push = vi.fn(async (cloudId: string, { json, baseRev, name, hashes, beforeCommit }: ProjectPush) => {
     const refusal = refusals.shift();
     if (refusal) return refusal;
@@ -40,8 +42,11 @@ function createCloud() {
       return view ? ok(view) : failure('NOT_FOUND', 404);
     },
     readBody: async bodyKey => ok(bodyKey),
-    getIndex: async () => ok({ items: [] }),
-    putIndex: vi.fn(async () => ok({})),
+    getIndex: async () => ok({ items: index ? [{ id: 'index', body: index }] : [] }),
+    putIndex: vi.fn(async (next: ProjectsIndex) => {
+      index = next;
+      return ok({});
+    }),
   };
   return { views, refusals, losses, push, transport };
 }
@@ -317,6 +322,21 @@ test('a new name reaches the other device, and the index before the studio close
   expect(cloud.transport.putIndex).toHaveBeenLastCalledWith(
     expect.objectContaining({ projects: [expect.objectContaining({ name: '定稿' })] }),
   );
+});
+
+test('a name that the browser edition gave stays, also when a device that knows the old one saves', async () => {
+  const { cloud, a, b } = await twoDevices();
+  const renamed = { id, name: '雨夜', metaAt: Date.now() + 5, lastModified: 1, nodeCount: 1, systemId: '' };
+  await cloud.transport.putIndex(buildProjectsIndex([renamed], [], []));
+  await a.sync.refreshAll(true);
+  await a.sync.flush(1000);
+  expect([a.name(), cloud.push.mock.calls.length]).toEqual(['雨夜', 1]);
+  await b.save('v2');
+  await b.sync.flush(1000);
+  expect(cloud.views.get(id)?.name).toBe('片');
+  await a.sync.beforeOpen(id, true);
+  await b.sync.refreshAll(true);
+  expect([a.texts(), a.name(), b.name()]).toEqual([['v2'], '雨夜', '雨夜']);
 });
 
 test('closing waits for an index that is being written', async () => {

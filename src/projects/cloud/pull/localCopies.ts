@@ -18,7 +18,7 @@ export function listWritten(
   local: LocalProjects,
   id: string,
   { projectName: name, nodes, originality }: ProjectContent,
-  cover: Pick<ProjectListEntry, 'thumbnail' | 'coverPinned'>,
+  given: Partial<Pick<ProjectListEntry, 'thumbnail' | 'coverPinned' | 'metaAt'>>,
 ): ProjectListEntry {
   const now = Date.now();
   const systemId = originality?.systemId ?? local.entry(id)?.systemId ?? crypto.randomUUID();
@@ -29,7 +29,7 @@ export function listWritten(
     lastModified: now,
     metaAt: now,
     systemId,
-    ...cover,
+    ...given,
   });
 }
 

@@ -6,6 +6,7 @@ import { coverOf } from '../../lists/projectCover';
 import type { StudioProject } from '../../records';
 import { hashesOf } from '../body/addresses';
 import { decodeProject } from '../body/decode';
+import { latestName, readCloudNames } from '../cloudNames';
 import { failure, type Progress, type ProjectStorageResult } from '../records';
 import type { SyncSession } from '../session';
 import { changedAt } from '../syncState';
@@ -97,8 +98,11 @@ export async function pullCloudProject(
   const locate = locatorFor(session, localId);
   const { data, unresolved } = await decodeProject(body, locate);
   const thumbnail = cover && toAssetUrl((await locate(cover)) ?? cover);
-  const cloudName = view.data.name || body.projectName || '未命名项目';
-  const name = copyName?.(cloudName) ?? cloudName;
+  const committed = { name: view.data.name || body.projectName || '未命名项目', metaAt: undefined };
+  const inCloud = (await readCloudNames(transport)).get(cloudId);
+  const own = copyName ? undefined : local.entry(localId);
+  const given = latestName(own?.metaAt ? own : undefined, inCloud) ?? committed;
+  const name = copyName?.(given.name) ?? given.name;
 
   const mayReplace = !shouldWrite() || unresolved.length === 0 || (await beforeWrite?.(unresolved.length));
   if (mayReplace === false) return failure(backupFailed);
@@ -110,6 +114,7 @@ export async function pullCloudProject(
   // A cover that no save would choose was chosen by the user, and the next save here must not replace it.
   const automatic = assetHashOf(coverOf(body.nodes) ?? '');
   const entry = listWritten(local, localId, content, {
+    ...(!copyName && { metaAt: given.metaAt }),
     ...(thumbnail && { thumbnail }),
     ...(cover && automatic && cover !== automatic && { coverPinned: true }),
   });

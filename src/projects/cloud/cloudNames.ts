@@ -1,0 +1,51 @@
+import { parseProjectsIndex } from '@/storage/projects/projectsIndex';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { computeCloudDigest } from './body/digest';
+import type { SyncSession } from './session';
+import type { ProjectStorageClient } from './storageClient';
+import { savedAtOf } from './syncState';
+
+type Named = Pick<ProjectListEntry, 'name' | 'metaAt'>;
+
+/**
+ * What the index in the cloud calls the projects, by their ids there. It alone knows when a project got its name: a
+ * commit carries the one that its device had, which may be an old one. Empty when it can't be read now.
+ */
+export async function readCloudNames(
+  transport: Pick<ProjectStorageClient, 'getIndex'>,
+): Promise<ReadonlyMap<string, Named>> {
+  const stored = await transport.getIndex();
+  const index = stored.ok && stored.data.items.find(({ id }) => id === 'index');
+  const { projects = [] } = (index && parseProjectsIndex(JSON.stringify(index.body))) || {};
+  return new Map(projects.map(entry => [entry.id, entry]));
+}
+
+/** The name that was given last. Nothing when nobody knows of any. */
+export function latestName(own: Named | undefined, cloud: Named | undefined): Named | undefined {
+  return own && (own.metaAt ?? 0) >= (cloud?.metaAt ?? 0) ? own : (cloud ?? own);
+}
+
+/** A name that came from the cloud is nothing to push: other devices would meet a newer version that has nothing new. */
+async function adoptName({ local, links, encoder }: SyncSession, id: string, { name, metaAt }: Named) {
+  const [link, before, record] = [await links.get(id), local.entry(id), await local.load(id)];
+  if (!link || !before || !record) return;
+  const digestAs = async (entry: ProjectListEntry) =>
+    (await computeCloudDigest(encoder, record, entry)).digest;
+  const isPushed = link.pushedHash !== undefined && (await digestAs(before)) === link.pushedHash;
+  const pushedHash = isPushed ? await digestAs({ ...before, name }) : undefined;
+  // The user may have named or saved it meanwhile: the next look decides then.
+  if (savedAtOf(local.entry(id), link) !== savedAtOf(before, link)) return;
+  const entry = local.upsert({ id, name, metaAt });
+  if (pushedHash) await links.patch(id, { pushedHash, localSavedAtAtSync: savedAtOf(entry, link) });
+}
+
+/** Gives the linked projects the names that they got elsewhere. */
+export async function adoptCloudNames(session: SyncSession): Promise<void> {
+  const names = await readCloudNames(session.transport);
+  for (const [id, { cloudId }] of await session.ownLinks()) {
+    const own = session.local.entry(id);
+    const latest = latestName(own, names.get(cloudId));
+    if (!own || !latest || latest.name === own.name || session.isBusy(id)) continue;
+    await session.local.inTurn(id, () => adoptName(session, id, latest));
+  }
+}
