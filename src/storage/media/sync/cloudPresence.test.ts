@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createCloudPresence } from './cloudPresence';
+import { mediaSyncStateOf } from './syncState';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -67,4 +68,9 @@ test('what doesn’t come in four sweeps was left behind, until it comes; withou
   cloud.add('a');
   await vi.advanceTimersByTimeAsync(30_000);
   expect(presence.isLeftBehind('a')).toBe(false);
+});
+
+test('a file that the cloud’s copy of a project names by its path stays on its device', () => {
+  const states = [`asset://${'a'.repeat(64)}`, 'asset:///home/anna/film.mp4', 'blob:1'].map(mediaSyncStateOf);
+  expect(states).toEqual(['pending', 'local-only', undefined]);
 });
