@@ -1,6 +1,6 @@
 import { primaryMediaFields } from '@/canvas/model/mediaFields';
 import type { CanvasNodeData, ContentNode, NodeMode } from '@/canvas/model/records';
-import { markOutcomeText } from '@/models/transport/deliveryOutcome';
+import { describeUnknownOutcome } from '@/models/transport/deliveryOutcome';
 import { adoptTaskTelemetry, settleOpenNodeTasks } from '@/platform/telemetry/taskTelemetry';
 import type { NodePatch } from '../records';
 import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
@@ -21,7 +21,7 @@ const counters: Partial<Record<NodeMode, string>> = { IMAGE: '张图片', VIDEO:
 function lossOf({ mode, images = [] }: CanvasNodeData): string {
   const counter = mode && counters[mode];
   if (!counter) return interruptedText;
-  return markOutcomeText(`生成已中断，${Math.max(1, images.length)} ${counter}没有取回`);
+  return describeUnknownOutcome(`生成已中断，${Math.max(1, images.length)} ${counter}没有取回`);
 }
 
 /** The last status of a node whose run has ended with an earlier page: a success when something of it has arrived. */

@@ -337,7 +337,7 @@ describe('several images in one node', () => {
     slots[1]?.reject(markOutcomeUnknown(new Error('连接中断')));
     await run;
     expect(page.data()).toMatchObject({ status: 'error', errorRawMessage: '余额不足' });
-    expect(page.data().errorMessage).toMatch(/^提交结果未知.*所有图片生成失败$/);
+    expect(page.data().errorMessage).toMatch(/^所有图片生成失败，不确定是否已扣费/);
   });
 });
 
@@ -392,7 +392,10 @@ describe('a video', () => {
     [
       'is not taken for that of a later run',
       1,
-      { status: 'error', errorMessage: '提交结果未知，请核对消费记录后再重试：生成已中断，1 个视频没有取回' },
+      {
+        status: 'error',
+        errorMessage: '生成已中断，1 个视频没有取回，不确定是否已扣费。重试前请看一眼消费记录。',
+      },
     ],
   ])('whose task only a killed page knew %s', async (_, later, expected) => {
     await gateways.fail({ kind: 'status', status: 403, path: '/runninghub/v1/tasks', times: 1 });
@@ -493,13 +496,13 @@ it.each<[string, CanvasNodeData, object]>([
     {
       status: 'success',
       selectedImageIndex: 1,
-      errorMessage: '部分成功:生成了 1/4 张图片，缺的 3 张可能已扣费，重试前请核对消费记录',
+      errorMessage: '部分成功:生成了 1/4 张图片，缺的 3 张不确定是否已扣费。重试前请看一眼消费记录。',
     },
   ],
   [
     'without its images',
     { mode: 'IMAGE', images: ['', ''], slotsPending: true },
-    { status: 'error', errorMessage: expect.stringMatching(/核对消费记录.*2 张图片没有取回$/) },
+    { status: 'error', errorMessage: expect.stringMatching(/2 张图片没有取回，不确定是否已扣费/) },
   ],
   ['that this page has started', { loadingStartedAt: pageLoadedAt }, { status: 'loading' }],
 ])('opening settles a loading node %s', (_, data, expected) => {

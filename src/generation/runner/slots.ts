@@ -1,5 +1,5 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { isOutcomeUnknown, markOutcomeText } from '@/models/transport/deliveryOutcome';
+import { describeUnknownOutcome, isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import type { NodePatch } from '../records';
 import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
 import { isVirtualResultId } from './resultIds';
@@ -20,7 +20,7 @@ const openText = (open: number) => (open > 0 ? `，还有 ${open} 张已下单�
 /** What the user must know of a node that lacks pictures before paying again; nothing when it lacks none. */
 export function describeShortage(made: number, count: number, open: number, isUnknown: boolean) {
   if (made >= count) return undefined;
-  const fate = isUnknown ? `，缺的 ${count - made} 张可能已扣费，重试前请核对消费记录` : '';
+  const fate = isUnknown ? `，缺的 ${count - made} 张不确定是否已扣费。重试前请看一眼消费记录。` : '';
   return `部分成功:生成了 ${made}/${count} 张图片${openText(open) || fate}`;
 }
 
@@ -47,7 +47,7 @@ export function aggregateSubtaskResults(
   const text = '所有图片生成失败';
   const state = buildNodeErrorState(errors[0] ?? text);
   // An empty account is told by its reason, which also brings the way to top up.
-  const settled = isUnknown ? markOutcomeText(text) : state.errorMessage;
+  const settled = isUnknown ? describeUnknownOutcome(text) : state.errorMessage;
   return {
     ...state,
     selectedImageIndex: 0,

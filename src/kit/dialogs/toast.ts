@@ -1,3 +1,4 @@
+import { inPlainWords } from '@/common/plainWords';
 import { sendWindowEvent } from '@/common/windowEvents';
 import type { ToastRequest, ToastType } from './events';
 
@@ -7,7 +8,7 @@ export type ToastOptions = number | Pick<ToastRequest, 'duration' | 'position' |
 function sender(type: ToastType) {
   return (message: string, options: ToastOptions = {}): void => {
     const details = typeof options === 'number' ? { duration: options } : options;
-    sendWindowEvent('global-toast', { message, type, ...details });
+    sendWindowEvent('global-toast', { message: inPlainWords(message), type, ...details });
   };
 }
 

@@ -79,17 +79,17 @@ const faults: [name: string, Fault, RegExp][] = [
   [
     'vendor',
     { path, kind: 'status', status: 500, body: says('RunningHub internal error, see https://a.test') },
-    /稍后重试/,
+    /稍后重试|消费记录/,
   ],
-  ['proxy page', { path, kind: 'status', status: 502, body: '<html>bad gateway' }, /稍后重试/],
+  ['proxy page', { path, kind: 'status', status: 502, body: '<html>bad gateway' }, /稍后重试|消费记录/],
   [
     'moderation',
     { path, kind: 'status', status: 400, body: says('x', 'content_policy_violation') },
     /修改提示词/,
   ],
-  ['cut before', { path, kind: 'drop-before-answer' }, /网络后重试/],
-  ['cut after', { path, kind: 'drop-after-accept' }, /网络后重试/],
-  ['cut inside', { path, kind: 'drop-in-body' }, /网络后重试/],
+  ['cut before', { path, kind: 'drop-before-answer' }, /网络后重试|消费记录/],
+  ['cut after', { path, kind: 'drop-after-accept' }, /网络后重试|消费记录/],
+  ['cut inside', { path, kind: 'drop-in-body' }, /网络后重试|消费记录/],
   ['nonsense', { path, kind: 'nonsense' }, /重试/],
 ];
 
@@ -107,7 +107,7 @@ describe.each(Object.entries(calls))('a %s call', (name, call) => {
       await gateways.fail({ path, kind, times: 1 });
       const failure = await call().catch(error => error);
       expect(isOutcomeUnknown(failure)).toBe(true);
-      expect(textOf(failure)).toMatch(/核对消费记录/);
+      expect(textOf(failure)).toMatch(/看一眼消费记录/);
       const accepted = kind === 'drop-before-answer' ? 0 : 1;
       expect((await gateways.tasks()).length - before[0]).toBe(accepted);
       expect((await gateways.requests()).length - before[1]).toBe(accepted);
@@ -135,7 +135,7 @@ it.each([
   ['Midjourney image', '/mj/task'],
 ] as const)('a %s whose gateway refuses to tell about it may have been charged', async (name, questions) => {
   await gateways.fail({ path: questions, kind: 'status', status: 403 });
-  expect(textOf(await calls[name]().catch(error => error))).toMatch(/核对消费记录/);
+  expect(textOf(await calls[name]().catch(error => error))).toMatch(/看一眼消费记录/);
 });
 
 it('a task that never ends, and a result that has expired, say what to do next', async () => {

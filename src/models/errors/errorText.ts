@@ -1,5 +1,11 @@
+import { lowLevelErrorCode } from '@/common/networkFaults';
+import { inPlainWords } from '@/common/plainWords';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
-import { markOutcomeText, withoutOutcomeMark } from '../transport/deliveryOutcome';
+import {
+  describeUnknownOutcome,
+  tellsUnknownOutcome,
+  withoutOutcomeMark,
+} from '../transport/deliveryOutcome';
 import { humanizeGenerationError } from './humanize';
 import { parseUpstreamError } from './parseUpstreamError';
 import { createRuleTableReader } from './ruleTable';
@@ -7,25 +13,33 @@ import { createRuleTableReader } from './ruleTable';
 /** The rules in force: the built-in ones, with those that the back end delivers. */
 export const getErrorRuleTable = createRuleTableReader(() => getCurrentConfigs()['error.rules']);
 
+const lostConnection = /网络|连接(已)?(中断|断开)/;
+/** The step stands behind the sentence, where it is known. */
+const stepOfNetworkFailure = /^网络错误：(?:(?:提交任务|上传素材|查询任务|请求)失败：)?/;
+
 /**
- * What the user reads about a raw failure text. The error's own code and status help where its words say little. A
- * submission of unknown outcome keeps its warning.
+ * What the user reads about a raw failure text. The error's own code and status help where its words say little. Of a
+ * submission of unknown outcome only that counts: its details stand in the report.
  */
 export function humanizeErrorText(
   raw: string,
   { code, status }: { code?: string; status?: number } = {},
 ): string {
-  const plain = withoutOutcomeMark(raw);
-  const parsed = parseUpstreamError(plain);
+  if (tellsUnknownOutcome(raw)) return withoutOutcomeMark(raw);
+  if (withoutOutcomeMark(raw) !== raw) {
+    return describeUnknownOutcome(
+      lostConnection.test(raw) || lowLevelErrorCode(raw) ? '网络中断' : '没有收到结果',
+    );
+  }
+  const parsed = parseUpstreamError(inPlainWords(raw));
   // Chinese words of the upstream tell more than the status behind them.
   const speaks = /\p{Script=Han}/u.test(parsed.semanticMessage);
-  const text = humanizeGenerationError(
+  return humanizeGenerationError(
     {
       ...parsed,
       errorCode: parsed.errorCode ?? code ?? null,
       httpStatus: parsed.httpStatus ?? (speaks ? null : (status ?? null)),
     },
     getErrorRuleTable(),
-  );
-  return plain === raw ? text : markOutcomeText(text);
+  ).replace(stepOfNetworkFailure, '');
 }

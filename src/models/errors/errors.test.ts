@@ -52,12 +52,13 @@ it.each([
   else expect(humanizeErrorText(raw)).toMatch(text);
 });
 
-it('network failures keep their step, and unknown outcomes their warning', () => {
+it('network, disk and unknown outcomes are told in one sentence', () => {
   const failure = makeTransportError('submit', 'read ECONNRESET https://secret.test/?key=sk-12345678');
-  expect(humanizeErrorText(failure.message)).toBe('网络错误：提交任务失败：网络连接中断，请检查网络后重试');
-  expect(humanizeErrorText(markOutcomeUnknown(failure).message)).toMatch(
-    /^提交结果未知，请核对消费记录后再重试：网络错误/,
+  expect(humanizeErrorText(failure.message)).toBe('网络连接中断，请检查网络后重试');
+  expect(humanizeErrorText(markOutcomeUnknown(failure).message)).toBe(
+    '网络中断，不确定是否已扣费。重试前请看一眼消费记录。',
   );
+  expect(humanizeErrorText('ENOSPC: no space left on device, write')).toBe('磁盘空间不足，请清理后重试');
 });
 
 it('a reply that holds a whole picture is read within a moment', () => {
@@ -71,6 +72,7 @@ it('vendors and addresses are masked, the longer name first', () => {
   expect(maskChannelText('see api.acme.com:8080/v1 or 10.0.0.1', vendors).text).toBe(
     'see 渠道地址 or 渠道地址',
   );
+  expect(maskChannelText('请先配置（设置 → Acme）', vendors).masked).toBe(false);
   expect(maskChannelText('wan-2.7 不可用', vendors)).toEqual({ text: 'wan-2.7 不可用', masked: false });
 });
 

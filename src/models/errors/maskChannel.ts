@@ -11,6 +11,9 @@ const bareDomain = new RegExp(
 );
 const ipAddress = /\b\d{1,3}(?:\.\d{1,3}){3}(?::\d+)?\b/g;
 
+/** The studio's own settings have pages for some vendors, and its advice names them. */
+const ownPage = '设置 → ';
+
 let lastVendors: readonly string[] | undefined;
 let lastPattern: RegExp | undefined;
 
@@ -23,7 +26,7 @@ function vendorPattern(vendors: readonly string[]): RegExp | undefined {
       .sort((one, other) => other.length - one.length)
       .map(name => name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
     lastVendors = vendors;
-    lastPattern = names.length > 0 ? new RegExp(names.join('|'), 'gi') : undefined;
+    lastPattern = names.length > 0 ? new RegExp(`(?<!${ownPage})(?:${names.join('|')})`, 'gi') : undefined;
   }
   return lastPattern;
 }

@@ -31,6 +31,12 @@ export function isOutcomeUnknown(error: unknown): boolean {
   return errorMessage(error).startsWith(unknownOutcomeMark);
 }
 
+const unknownFate = '不确定是否已扣费。重试前请看一眼消费记录。';
+
+/** What the user reads of a payment whose fate nobody knows. */
+export const describeUnknownOutcome = (whatHappened: string) => `${whatHappened}，${unknownFate}`;
+export const tellsUnknownOutcome = (text: string) => text.endsWith(unknownFate);
+
 export const markOutcomeText = (text: string) =>
   text.startsWith(unknownOutcomeMark) ? text : unknownOutcomeMark + text;
 
