@@ -1,7 +1,13 @@
 import { cutEntry } from './cut/entry';
+import { elementEditEntry } from './elementEdit/entry';
 import type { WorkbenchEntry } from './frame/records';
 import { imageToolsEntry } from './imageTools/entry';
 import { nodeCardEntry } from './nodeCard/entry';
 
 /** Every workbench of the studio. Their overlays are mounted in this order. */
-export const workbenchEntries: readonly WorkbenchEntry[] = [nodeCardEntry, cutEntry, imageToolsEntry];
+export const workbenchEntries: readonly WorkbenchEntry[] = [
+  nodeCardEntry,
+  cutEntry,
+  imageToolsEntry,
+  elementEditEntry,
+];

@@ -39,6 +39,9 @@ const recordFields: readonly string[] = [
 /** A layers node shows its layers drawn together. */
 const compositeFields: readonly string[] = ['image', 'thumbnail'];
 
+/** What the user has prepared on a picture, but not carried out. */
+const drawnFields: readonly string[] = ['imageOverlay', 'elementEdit'];
+
 /** What belongs to the picture or text that a run has made, and changes with it. */
 const resultFields: readonly string[] = [
   'promptReverse',
@@ -67,7 +70,7 @@ const jsonFields: ReadonlySet<string> = new Set([
   'promptReverseCheckpoint',
 ]);
 
-const searchedFields = [...new Set([...recordFields, ...jsonFields])];
+const searchedFields = [...new Set([...recordFields, ...drawnFields, ...jsonFields])];
 
 export const workbenchResultFields = resultFields;
 
@@ -136,7 +139,7 @@ export function keepWorkbenchRecords(restored: CanvasNodeData, current: CanvasNo
   const kept = [
     ...recordFields,
     ...(isStack ? compositeFields : []),
-    ...(isStack || isSamePicture ? ['imageOverlay'] : []),
+    ...(isStack || isSamePicture ? drawnFields : []),
   ].filter(field => restored[field] !== current[field]);
   if (kept.length === 0) return restored;
   const data = { ...restored };

@@ -51,7 +51,7 @@ const columns = ['左', '中', '右'];
 const rows = ['上', '中', '下'];
 
 /** Where in a photo a point lies, as one would say it. */
-function placeOf({ x, y }: Point, { width, height }: Size) {
+export function placeOf({ x, y }: Point, { width, height }: Size) {
   const [across, down] = [clamp(x / width, 0, 1), clamp(y / height, 0, 1)];
   const third = (part: number) => Math.min(2, Math.floor(part * 3));
   const [column, row] = [columns[third(across)], rows[third(down)]];

@@ -5,6 +5,7 @@ import { type PixelBounds, toPixelRect } from '@/storage/media/pixels/geometry';
 import { type Mask, maskBoundsFraction } from '@/storage/media/pixels/masks';
 import { openPixelCanvas } from '@/storage/media/pixels/pixelCanvas';
 import { cutOut, type WindowMask } from './cutOut';
+import { keepDistinct } from './keepDistinct';
 import { loadOpenCv, type OpenCv } from './openCv';
 import type { Cutout, CutoutRequest } from './records';
 import { searchWindows } from './windows';
@@ -101,7 +102,7 @@ async function findCutouts({ picture, prompt, objects }: CutoutRequest): Promise
 
 answerWorkerJobs<CutoutRequest, Cutout[]>(async request => {
   try {
-    const result = await findCutouts(request);
+    const result = keepDistinct(await findCutouts(request), request);
     return { result, transfer: result.map(({ mask }) => mask.buffer) };
   } finally {
     request.picture.close();

@@ -1,0 +1,54 @@
+import { shownImageOf } from '@/canvas/model/nodeContent';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { isContent } from '@/canvas/model/records';
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { nodeToolOn, nodeToolPanel, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
+import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { latePart } from '@/kit/late/latePart';
+import { changeWorkbench } from '@/projects/nodeWork';
+import type { WorkbenchEntry } from '../frame/records';
+import './events';
+import { readElementEditState, updateItem } from './items';
+
+const Panel = latePart(async () => (await import('./view/ElementEditPanel')).ElementEditPanel);
+const Layer = latePart(async () => (await import('./view/SelectionLayer')).SelectionLayer);
+
+function open({ nodeId }: { nodeId: string }) {
+  const node = openDocument.node(nodeId);
+  if (!node || !isContent(node) || !shownImageOf(node.data) || isCanvasReadonly()) return;
+  openNodeTool({ nodeId, kind: 'elementEdit' });
+}
+
+function startCanvas(): () => void {
+  const stops = [
+    registerNodeParts({
+      toolbarActions: {
+        elementEdit: { run: ({ id }) => sendWindowEvent('orvex_open_element_edit', { nodeId: id }) },
+      },
+      panels: { elementEdit: nodeToolPanel('elementEdit', Panel) },
+      layers: {
+        elementEdit: {
+          Layer,
+          isOpen: ({ id }) => nodeToolOn(id, 'elementEdit') !== undefined,
+          subscribe: listener => nodeToolStore.subscribe(listener),
+        },
+      },
+    }),
+    onWindowEvents({
+      orvex_open_element_edit: open,
+      // The library's answer.
+      orvex_element_edit_reference: ({ nodeId, itemId, image }) =>
+        void changeWorkbench(nodeId, data => {
+          const state = readElementEditState(data);
+          const next = updateItem(state, itemId, { referenceImage: image });
+          return next === state ? undefined : { elementEdit: next };
+        }),
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+export const elementEditEntry: WorkbenchEntry = { startCanvas };

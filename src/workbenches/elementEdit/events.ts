@@ -1,0 +1,7 @@
+export {};
+
+declare module '@/common/windowEvents' {
+  interface WindowEvents {
+    orvex_open_element_edit: { nodeId: string };
+  }
+}

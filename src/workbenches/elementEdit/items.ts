@@ -1,0 +1,88 @@
+import type { CanvasNodeData, Point } from '@/canvas/model/records';
+import { isRecord } from '@/common/isRecord';
+import type { FractionRect } from '@/storage/media/pixels/geometry';
+
+/** How a thing was selected. `candidate` tells which reading of a point or box the user has chosen. */
+export type ElementEditInput =
+  | { tool: 'point'; point: Point; candidate?: number }
+  | { tool: 'rect'; rect: FractionRect; candidate?: number }
+  | { tool: 'brush'; stroke: Point[] };
+
+/** One thing in a picture and what becomes of it. All places are fractions of the picture. */
+export interface ElementEditItem {
+  id: string;
+  name: string;
+  action: 'modify' | 'move';
+  input: ElementEditInput;
+  bbox: FractionRect;
+  prompt?: string;
+  /** Where a moved thing goes. */
+  target?: FractionRect;
+  /** What a modified thing should look like. */
+  referenceImage?: string;
+}
+
+/** Kept in the picture's node. */
+export interface ElementEditState {
+  /** Grows with each change. */
+  rev: number;
+  items: ElementEditItem[];
+  modelId?: string;
+}
+
+export const maxItems = 5;
+
+const isItem = (item: unknown): item is ElementEditItem =>
+  isRecord(item) &&
+  typeof item.id === 'string' &&
+  item.id !== '' &&
+  typeof item.name === 'string' &&
+  (item.action === 'modify' || item.action === 'move') &&
+  isRecord(item.input) &&
+  isRecord(item.bbox);
+
+export function readElementEditState({ elementEdit }: CanvasNodeData): ElementEditState {
+  const { rev, items, modelId } = isRecord(elementEdit) ? elementEdit : {};
+  return {
+    rev: typeof rev === 'number' && Number.isFinite(rev) ? rev : 0,
+    items: Array.isArray(items) ? items.filter(isItem) : [],
+    ...(typeof modelId === 'string' && { modelId }),
+  };
+}
+
+const changed = (state: ElementEditState, change: Partial<ElementEditState>): ElementEditState => ({
+  ...state,
+  ...change,
+  rev: state.rev + 1,
+});
+
+export const canAddItem = ({ items }: ElementEditState) => items.length < maxItems;
+
+export const addItem = (state: ElementEditState, item: ElementEditItem): ElementEditState =>
+  canAddItem(state) ? changed(state, { items: [...state.items, item] }) : state;
+
+/** What the one action needs means nothing to the other. */
+function patched(item: ElementEditItem, patch: Partial<ElementEditItem>): ElementEditItem {
+  const next = { ...item, ...patch };
+  if (patch.action === 'move') delete next.prompt;
+  if (patch.action === 'modify') delete next.target;
+  return next;
+}
+
+export const updateItem = (
+  state: ElementEditState,
+  id: string,
+  patch: Partial<ElementEditItem>,
+): ElementEditState =>
+  state.items.some(item => item.id === id)
+    ? changed(state, { items: state.items.map(item => (item.id === id ? patched(item, patch) : item)) })
+    : state;
+
+export function removeItems(state: ElementEditState, ids: readonly string[]): ElementEditState {
+  const items = state.items.filter(({ id }) => !ids.includes(id));
+  return items.length === state.items.length ? state : changed(state, { items });
+}
+
+export const clearItems = (state: ElementEditState) => changed(state, { items: [] });
+
+export const setModel = (state: ElementEditState, modelId: string) => changed(state, { modelId });

@@ -1,0 +1,47 @@
+import { runWorkerJob } from '@/common/workerJob';
+import type { Mask } from '@/storage/media/pixels/masks';
+import type { ElementEditRequest } from '../../imageTools/jobs/records';
+import type { ElementEditItem } from '../items';
+import type { EditPictureRequest } from './editPicture.worker';
+import { boxLabels, buildAnnotatedEditPrompt } from './prompts';
+
+const startWorker = () => new Worker(new URL('./editPicture.worker.ts', import.meta.url), { type: 'module' });
+
+const boxesOf = ({ action, bbox, target = bbox }: ElementEditItem, index: number) =>
+  action === 'modify'
+    ? [{ rect: bbox, label: boxLabels.modified(index + 1) }]
+    : [
+        { rect: bbox, label: boxLabels.from(index + 1) },
+        { rect: target, label: boxLabels.to(index + 1) },
+      ];
+
+interface EditOrder {
+  nodeId: string;
+  modelId: string;
+  items: readonly ElementEditItem[];
+  /** It stays with its owner. */
+  picture: ImageBitmap;
+  maskOf(item: ElementEditItem): Mask;
+}
+
+/** All items as one run. */
+export async function buildElementEditRequest(order: EditOrder): Promise<ElementEditRequest> {
+  const { nodeId, modelId, items, picture, maskOf } = order;
+  const { prompt, referenceImages } = buildAnnotatedEditPrompt(items);
+  const moves = items.flatMap(item =>
+    item.action === 'move' && item.target ? [{ mask: maskOf(item), target: item.target }] : [],
+  );
+  const inputImage = await runWorkerJob<EditPictureRequest, Blob>(startWorker, {
+    picture,
+    moves,
+    boxes: items.flatMap(boxesOf),
+  });
+  return {
+    nodeId,
+    modelId,
+    prompt,
+    inputImage,
+    extraImages: referenceImages,
+    elementEditItemIds: items.map(({ id }) => id),
+  };
+}

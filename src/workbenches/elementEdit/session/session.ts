@@ -1,0 +1,278 @@
+import { create } from 'zustand';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { isContent } from '@/canvas/model/records';
+import { closeNodeTool, nodeToolOn, nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
+import { createLog } from '@/common/log';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { changeWorkbench } from '@/projects/nodeWork';
+import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
+import { findObjects } from '../../recognition/detect';
+import type { DetectedObject } from '../../recognition/detection';
+import {
+  addItem,
+  canAddItem,
+  clearItems,
+  type ElementEditInput,
+  type ElementEditItem,
+  type ElementEditState,
+  readElementEditState,
+  removeItems,
+  setModel,
+  updateItem,
+} from '../items';
+import { rectMask } from '../selection/inputBox';
+import { nameAfterSwitch, nameSelection } from '../selection/names';
+import { resolveSelection, type Selection } from '../selection/resolveSelection';
+import '../../imageTools/jobs/events';
+import { buildElementEditRequest } from '../sending/buildRequest';
+import { validateElementEditItems } from '../sending/prompts';
+
+const log = createLog('elementEdit');
+
+/** No model sees more, and a mask of a whole camera picture takes 33 MB. */
+const workingEdge = 2048;
+
+/** What is open beside the items, which the node itself holds. */
+export interface EditSession {
+  nodeId: string;
+  imageUrl: string;
+  picture?: ImageBitmap;
+  hasFailed?: boolean;
+  /** The item whose chip shows. */
+  activeItemId?: string;
+  /** It goes when the user turns to something else before confirming it. */
+  newItemId?: string;
+  /** By the item's id. */
+  selections: Readonly<Record<string, Selection>>;
+  /** What the user has just selected, while it is looked at. */
+  pendingInput?: ElementEditInput;
+  drawsStrokes: boolean;
+  isSubmitting: boolean;
+}
+
+export const editSessionStore = create<{ session?: EditSession }>(() => ({}));
+
+const current = () => editSessionStore.getState().session;
+
+/** Changes the session, unless another one has taken its place. */
+function patch(nodeId: string, imageUrl: string, change: Partial<EditSession>): boolean {
+  const session = current();
+  if (session?.nodeId !== nodeId || session.imageUrl !== imageUrl) return false;
+  editSessionStore.setState({ session: { ...session, ...change } });
+  return true;
+}
+
+const patchCurrent = (change: Partial<EditSession>) => {
+  const session = current();
+  if (session) patch(session.nodeId, session.imageUrl, change);
+};
+
+const itemsOf = (nodeId: string): ElementEditState => {
+  const node = openDocument.node(nodeId);
+  return readElementEditState(node && isContent(node) ? node.data : {});
+};
+
+/** A finished run takes its items out of the node meanwhile, so each change is made to what the node holds now. */
+const changeItems = (nodeId: string, change: (state: ElementEditState) => ElementEditState) =>
+  changeWorkbench(nodeId, data => {
+    const state = readElementEditState(data);
+    const next = change(state);
+    return next === state ? undefined : { elementEdit: next };
+  });
+
+let objects: Promise<DetectedObject[]> = Promise.resolve([]);
+
+async function detect(picture: ImageBitmap): Promise<DetectedObject[]> {
+  try {
+    return await findObjects(await createImageBitmap(picture));
+  } catch (error) {
+    log.warn('物体识别失败，选区将使用默认名：', error);
+    return [];
+  }
+}
+
+/** Outlines of items that were selected before: the node keeps only how. */
+async function recomputeMissing({ nodeId, imageUrl }: EditSession, ids?: readonly string[]) {
+  for (const item of itemsOf(nodeId).items) {
+    const session = current();
+    if (session?.nodeId !== nodeId || session.imageUrl !== imageUrl || !session.picture) return;
+    if (session.selections[item.id] || (ids && !ids.includes(item.id))) continue;
+    const selection = await resolveSelection(item.input, session.picture, await objects);
+    keepSelection(nodeId, imageUrl, item.id, selection);
+  }
+}
+
+function keepSelection(nodeId: string, imageUrl: string, itemId: string, selection: Selection) {
+  const session = current();
+  patch(nodeId, imageUrl, { selections: { ...session?.selections, [itemId]: selection } });
+}
+
+async function loadPicture(session: EditSession) {
+  const { nodeId, imageUrl } = session;
+  try {
+    const picture = await rasterizeImage(imageUrl, { maxEdge: workingEdge });
+    if (!patch(nodeId, imageUrl, { picture })) return picture.close();
+    objects = detect(picture);
+    await recomputeMissing(session);
+  } catch (error) {
+    log.warn('原图解码失败，只能用粗框选择：', error);
+    patch(nodeId, imageUrl, { hasFailed: true });
+  }
+}
+
+function endSession() {
+  const session = current();
+  if (!session) return;
+  if (session.newItemId) removeItem(session.newItemId);
+  editSessionStore.setState({ session: undefined });
+  session.picture?.close();
+}
+
+/** The session lasts as long as the tool is open, also while the node is off screen. */
+export function startSession(nodeId: string, imageUrl: string): void {
+  const session = current();
+  if (session?.nodeId === nodeId && session.imageUrl === imageUrl) return;
+  endSession();
+  const opened = { nodeId, imageUrl, selections: {}, drawsStrokes: false, isSubmitting: false };
+  editSessionStore.setState({ session: opened });
+  const stop = nodeToolStore.subscribe(() => {
+    if (nodeToolOn(nodeId, 'elementEdit')) return;
+    stop();
+    if (current()?.nodeId === nodeId) endSession();
+  });
+  void loadPicture(opened);
+}
+
+/** Shows an item's chip, or none. What wasn't confirmed goes. */
+export function selectItem(itemId?: string): void {
+  const session = current();
+  if (!session || session.activeItemId === itemId) return;
+  const { newItemId } = session;
+  patchCurrent({ activeItemId: itemId });
+  if (newItemId && newItemId !== itemId) removeItem(newItemId);
+}
+
+export function removeItem(itemId: string): void {
+  const session = current();
+  if (!session) return;
+  const { [itemId]: _gone, ...selections } = session.selections;
+  patchCurrent({
+    selections,
+    ...(session.activeItemId === itemId && { activeItemId: undefined }),
+    ...(session.newItemId === itemId && { newItemId: undefined }),
+  });
+  changeItems(session.nodeId, state => removeItems(state, [itemId]));
+}
+
+export function changeItem(itemId: string, change: Partial<ElementEditItem>): void {
+  const session = current();
+  if (session) changeItems(session.nodeId, state => updateItem(state, itemId, change));
+}
+
+export function commitItem(): void {
+  patchCurrent({ newItemId: undefined, activeItemId: undefined });
+}
+
+export const chooseModel = (nodeId: string, modelId: string) =>
+  changeItems(nodeId, state => setModel(state, modelId));
+
+export const drawStrokes = (drawsStrokes: boolean) => patchCurrent({ drawsStrokes });
+
+const newItemId = () => `ee-${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`;
+
+/** Finds what the user means by a click, a box or a stroke, and shows it with its chip. */
+export async function createItem(input: ElementEditInput): Promise<void> {
+  selectItem();
+  const session = current();
+  if (!session || isCanvasReadonly()) return;
+  const { nodeId, imageUrl, picture } = session;
+  if (!canAddItem(itemsOf(nodeId))) {
+    toast.warning('一次最多编辑 5 处，请分两次生成');
+    return;
+  }
+  if (!picture) {
+    toast.info(session.hasFailed ? '这张图片无法读取，暂时不能编辑' : '正在读取图片，请稍候再试');
+    return;
+  }
+  patchCurrent({ pendingInput: input });
+  const found = await objects;
+  const selection = await resolveSelection(input, picture, found);
+  // The user has pointed at something else since, or has left.
+  if (current()?.pendingInput !== input) return;
+  patchCurrent({ pendingInput: undefined });
+  if (input.tool === 'point' && !selection.segmented) {
+    toast.info('这里没有认出可以单独编辑的东西，拖个框把它圈出来试试');
+    return;
+  }
+  const { items } = itemsOf(nodeId);
+  const item: ElementEditItem = {
+    id: newItemId(),
+    name: nameSelection(
+      selection.bbox,
+      found,
+      items.map(({ name }) => name),
+    ),
+    action: 'modify',
+    input,
+    bbox: selection.bbox,
+  };
+  if (!changeItems(nodeId, state => addItem(state, item))) return;
+  keepSelection(nodeId, imageUrl, item.id, selection);
+  patch(nodeId, imageUrl, { activeItemId: item.id, newItemId: item.id });
+}
+
+/** Another reading of the same click or box. */
+export async function chooseCandidate(item: ElementEditItem, index: number): Promise<void> {
+  const session = current();
+  const selection = session?.selections[item.id];
+  const cutout = selection?.candidates[index];
+  if (!session || !selection || !cutout || item.input.tool === 'brush') return;
+  const { mask, bbox } = cutout;
+  keepSelection(session.nodeId, session.imageUrl, item.id, { ...selection, mask, bbox, chosen: index });
+  const found = await objects;
+  const input = { ...item.input, candidate: index };
+  changeItems(session.nodeId, state => {
+    const others = state.items.filter(({ id }) => id !== item.id).map(({ name }) => name);
+    const name = nameAfterSwitch({ name: item.name, from: item.bbox, to: bbox }, found, others);
+    // A moved thing goes on to where it was dragged, in its own size.
+    const target = item.target && { ...item.target, width: bbox.width, height: bbox.height };
+    return updateItem(state, item.id, { input, bbox, name, ...(target && { target }) });
+  });
+}
+
+/** Takes back all that was prepared. */
+export function cancelEdit(): void {
+  const session = current();
+  if (session && itemsOf(session.nodeId).items.length > 0) changeItems(session.nodeId, clearItems);
+  closeNodeTool();
+}
+
+/** Sends everything that was confirmed as one run. The items stay in the node until it has succeeded. */
+export async function generate(): Promise<void> {
+  const session = current();
+  if (!session || session.isSubmitting) return;
+  const { nodeId, picture } = session;
+  const { items: all, modelId } = itemsOf(nodeId);
+  const items = all.filter(({ id }) => id !== session.newItemId);
+  const check = validateElementEditItems(items);
+  if (!check.ok) return toast.error(check.message);
+  if (!modelId) return toast.error('请先选择生成通道');
+  if (!picture) return toast.error('原图还没准备好，请稍候再试');
+  patchCurrent({ isSubmitting: true });
+  try {
+    const moved = items.filter(({ action }) => action === 'move').map(({ id }) => id);
+    await recomputeMissing(session, moved);
+    const { selections = {} } = current() ?? {};
+    const maskOf = ({ id, bbox }: ElementEditItem) => selections[id]?.mask ?? rectMask(bbox, picture);
+    const request = await buildElementEditRequest({ nodeId, modelId, items, picture, maskOf });
+    sendWindowEvent('orvex_element_edit_request', request);
+    closeNodeTool();
+  } catch (error) {
+    log.error('提交失败：', error);
+    toast.error('元素编辑提交失败，请重试');
+  } finally {
+    patchCurrent({ isSubmitting: false });
+  }
+}

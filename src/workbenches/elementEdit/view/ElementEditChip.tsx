@@ -1,0 +1,265 @@
+import { useViewportStore } from '@xyflow/react';
+import { Check, ImagePlus, Move, Pencil, X } from 'lucide-react';
+import { type KeyboardEvent, type SyntheticEvent, useState } from 'react';
+import type { NodeView } from '@/canvas/nodes/registry/records';
+import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
+import { checkUploadSize } from '@/common/uploadLimits';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { TextField } from '@/kit/controls/TextField';
+import { toast } from '@/kit/dialogs/toast';
+import { isComposingKey } from '@/kit/keys';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { zLayers } from '@/kit/zLayers';
+import { fitInUnit } from '@/storage/media/pixels/geometry';
+import { storePicture } from '../../imageTools/jobs/pictures';
+import type { ElementEditItem } from '../items';
+import type { Selection } from '../selection/resolveSelection';
+import { changeItem, chooseCandidate, commitItem, removeItem } from '../session/session';
+import styles from './elementEdit.module.css';
+import type { Frame } from './pictureFrame';
+import { ReferenceThumb } from './ReferenceThumb';
+
+interface ChipProps {
+  node: NodeView;
+  item: ElementEditItem;
+  frame: Frame;
+  isNew: boolean;
+  selection?: Selection;
+}
+
+/** The chip's own height and its gap, in pixels of the screen. */
+const room = 108;
+const gap = 8;
+
+const keep = (event: SyntheticEvent) => event.stopPropagation();
+
+/** Beside the selection, inside the picture's height: under it, else over it, else on its lower end. */
+function placeChip({ size }: NodeView, { bbox }: ElementEditItem, frame: Frame, zoom: number) {
+  const across = frame.left + (bbox.left + bbox.width / 2) * frame.width - size.width / 2;
+  const top = Math.max(0, frame.top + bbox.top * frame.height) * zoom;
+  const bottom = Math.min(size.height, frame.top + (bbox.top + bbox.height) * frame.height) * zoom;
+  const height = size.height * zoom;
+  const y = bottom + room <= height ? bottom : top >= room ? top - room : height - room;
+  return `${across * zoom}px ${y - height + gap}px`;
+}
+
+/** Says what becomes of the selection that it stands at. */
+export function ElementEditChip({ node, item, frame, isNew, selection }: ChipProps) {
+  const zoom = useViewportStore(({ transform }) => transform[2]);
+  const [isOpen, setOpen] = useState(!isNew);
+
+  function modify() {
+    changeItem(item.id, { action: 'modify' });
+    setOpen(true);
+  }
+
+  function move() {
+    const { bbox, target = { left: bbox.left + 0.08, top: bbox.top + 0.08 } } = item;
+    const { width, height } = bbox;
+    changeItem(item.id, {
+      action: 'move',
+      target: fitInUnit({ left: target.left, top: target.top, width, height }),
+    });
+    setOpen(true);
+  }
+
+  return (
+    <FloatingBox
+      side="below"
+      style={{ translate: placeChip(node, item, frame, zoom), zIndex: zLayers.NODE_UI + 2 }}
+    >
+      <div
+        role="dialog"
+        aria-label={item.name}
+        className={`cx-panel ${styles.chip}`}
+        onPointerDown={keep}
+        onClick={keep}
+        onDoubleClick={keep}
+        onKeyDown={keep}
+        onWheel={keep}
+      >
+        <div className={styles.chipRow}>
+          <Candidates item={item} selection={selection} />
+          <ItemName key={item.name} item={item} />
+          {isOpen ? (
+            item.action === 'modify' && <Reference nodeId={node.id} item={item} />
+          ) : (
+            <>
+              <Button size="sm" variant="secondary" iconLeft={<Pencil />} onClick={modify}>
+                修改
+              </Button>
+              <Button size="sm" variant="secondary" iconLeft={<Move />} onClick={move}>
+                移动
+              </Button>
+            </>
+          )}
+          <IconButton size="sm" label="删除这处编辑" onClick={() => removeItem(item.id)}>
+            <X size={14} />
+          </IconButton>
+        </div>
+        {isOpen && <PromptRow item={item} isNew={isNew} />}
+      </div>
+    </FloatingBox>
+  );
+}
+
+function PromptRow({ item: { id, action, prompt = '' }, isNew }: { item: ElementEditItem; isNew: boolean }) {
+  const isMove = action === 'move';
+  function confirmByEnter(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || isComposingKey(event)) return;
+    event.preventDefault();
+    commitItem();
+  }
+  return (
+    <div className={styles.chipRow}>
+      <TextField
+        autoFocus
+        value={prompt}
+        aria-label={isMove ? '补充移动说明' : '修改说明'}
+        placeholder={isMove ? '补充移动说明' : '想怎么改'}
+        title={isMove ? '拖动连着虚线的那个框，放到你要的位置' : undefined}
+        onChange={text => changeItem(id, { prompt: text })}
+        onKeyDown={confirmByEnter}
+      />
+      <Button size="sm" iconLeft={<Check />} onClick={commitItem}>
+        {isNew ? '添加' : '保存'}
+      </Button>
+    </div>
+  );
+}
+
+function ItemName({ item: { id, name } }: { item: ElementEditItem }) {
+  const [draft, setDraft] = useState<string>();
+  if (draft === undefined)
+    return (
+      <button
+        type="button"
+        className={styles.name}
+        aria-label="重命名选区"
+        title={name}
+        onClick={() => setDraft(name)}
+      >
+        {name}
+      </button>
+    );
+
+  function leaveByKey(event: KeyboardEvent<HTMLInputElement>) {
+    if (isComposingKey(event)) return;
+    if (event.key === 'Enter') event.currentTarget.blur();
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    setDraft(undefined);
+  }
+  return (
+    <TextField
+      autoFocus
+      value={draft}
+      aria-label="选区名称"
+      className={styles.nameField}
+      onChange={setDraft}
+      onKeyDown={leaveByKey}
+      onBlur={() => {
+        setDraft(undefined);
+        if (draft.trim() && draft.trim() !== name) changeItem(id, { name: draft.trim() });
+      }}
+    />
+  );
+}
+
+/** The other things that the same click may have meant. */
+function Candidates({ item, selection }: { item: ElementEditItem; selection?: Selection }) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const { candidates = [], chosen = 0 } = selection ?? {};
+  const thumb = candidates[chosen]?.thumb;
+  const picture = thumb && <img src={thumb} alt="" />;
+  if (candidates.length < 2) return picture && <span className={styles.thumb}>{picture}</span>;
+  return (
+    <>
+      <button
+        type="button"
+        aria-label="切换识别结果"
+        title="切换识别结果"
+        className={styles.thumb}
+        onClick={event => setAnchor(anchor ? null : event.currentTarget)}
+      >
+        {picture ?? chosen + 1}
+      </button>
+      <DropdownMenu
+        open={anchor !== null}
+        anchorEl={anchor}
+        onClose={() => setAnchor(null)}
+        aria-label="识别结果"
+        items={candidates.map((candidate, index) => ({
+          key: `${index}`,
+          checked: index === chosen,
+          label: (
+            <span className={styles.candidate}>
+              <img src={candidate.thumb} alt="" /> 第 {index + 1} 种
+            </span>
+          ),
+          onSelect: () => void chooseCandidate(item, index),
+        }))}
+      />
+    </>
+  );
+}
+
+async function uploadReference(itemId: string, file: File) {
+  const refusal = checkUploadSize(file);
+  if (refusal) return toast.warning(refusal);
+  try {
+    changeItem(itemId, { referenceImage: await storePicture(file) });
+  } catch {
+    toast.error('参考图读取失败');
+  }
+}
+
+function chooseLocalReference(itemId: string) {
+  const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' });
+  input.onchange = () => input.files?.[0] && void uploadReference(itemId, input.files[0]);
+  input.click();
+}
+
+/** A picture of what the thing should look like. */
+function Reference({ nodeId, item: { id, referenceImage } }: { nodeId: string; item: ElementEditItem }) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  if (referenceImage)
+    return (
+      <>
+        <ReferenceThumb image={referenceImage} />
+        <IconButton
+          size="sm"
+          label="移除参考图"
+          onClick={() => changeItem(id, { referenceImage: undefined })}
+        >
+          <X size={12} />
+        </IconButton>
+      </>
+    );
+  const pickFromLibrary = () =>
+    sendWindowEvent('orvex_open_asset_library', { pickFor: 'elementEdit', nodeId, itemId: id });
+  return (
+    <>
+      <IconButton
+        size="sm"
+        label="添加参考图"
+        title="添加参考图"
+        onClick={event => setAnchor(anchor ? null : event.currentTarget)}
+      >
+        <ImagePlus size={14} />
+      </IconButton>
+      <DropdownMenu
+        open={anchor !== null}
+        anchorEl={anchor}
+        onClose={() => setAnchor(null)}
+        aria-label="添加参考图"
+        items={[
+          { key: 'local', label: '本地上传', onSelect: () => chooseLocalReference(id) },
+          { key: 'library', label: '资产库', onSelect: pickFromLibrary },
+        ]}
+      />
+    </>
+  );
+}
