@@ -31,6 +31,13 @@ globalThis.fetch = (input, init) => {
   return fetchFile(files[name] ?? input, init);
 };
 
+// It would also ask what the graphics card can do, which takes seconds where there is none.
+Object.defineProperty(navigator, 'gpu', { value: undefined });
+const { getContext } = OffscreenCanvas.prototype;
+OffscreenCanvas.prototype.getContext = function (this: OffscreenCanvas, kind: string, options?: object) {
+  return kind === '2d' ? getContext.call(this, '2d', options) : null;
+} as typeof getContext;
+
 const wasmFiles = {
   'tfjs-backend-wasm.wasm': plainWasm,
   'tfjs-backend-wasm-simd.wasm': simdWasm,

@@ -7,6 +7,8 @@ const idleMs = 120_000;
 export interface HeldWorker<Request, Result> {
   /** Jobs run one after the other. A worker that dies takes only its own job with it. */
   run(request: Request, transfer?: Transferable[]): Promise<Result>;
+  /** Starts loading what the first job will need. */
+  wake(): void;
   stop(): void;
 }
 
@@ -25,10 +27,16 @@ export function holdWorker<Request, Result>(createWorker: () => Worker): HeldWor
     worker = undefined;
   }
 
-  function ask(request: Request, transfer: Transferable[]): Promise<Result> {
+  function wake() {
     clearTimeout(idle);
     worker ??= createWorker();
-    const asked = worker;
+    idle = setTimeout(stop, idleMs);
+    return worker;
+  }
+
+  function ask(request: Request, transfer: Transferable[]): Promise<Result> {
+    const asked = wake();
+    clearTimeout(idle);
     return new Promise<Result>((resolve, reject) => {
       const fail = (text: string) => {
         stop();
@@ -44,5 +52,5 @@ export function holdWorker<Request, Result>(createWorker: () => Worker): HeldWor
     });
   }
 
-  return { run: (request, transfer = []) => enqueue('jobs', () => ask(request, transfer)), stop };
+  return { run: (request, transfer = []) => enqueue('jobs', () => ask(request, transfer)), wake, stop };
 }

@@ -1,5 +1,6 @@
+import type { Point } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
-import type { FractionRect } from '@/storage/media/pixels/geometry';
+import { type FractionRect, rectIoU } from '@/storage/media/pixels/geometry';
 import type { Mask } from '@/storage/media/pixels/masks';
 import { findCutouts } from '../../recognition/cutouts/findCutouts';
 import type { Cutout } from '../../recognition/cutouts/records';
@@ -19,6 +20,33 @@ export interface Selection {
   chosen: number;
 }
 
+const sameBox = 0.85;
+
+const pixelsOf = ({ left: x, top: y, width, height }: FractionRect) => ({ x, y, width, height });
+
+/** The selection with all else that its point may mean. Looking for that takes seconds. */
+export async function findOtherReadings(
+  point: Point,
+  picture: ImageBitmap,
+  known: readonly Cutout[],
+): Promise<Cutout[]> {
+  const guesses = await findCutouts({ picture, prompt: { point } });
+  const isNew = ({ bbox }: Cutout) =>
+    known.every(other => rectIoU(pixelsOf(other.bbox), pixelsOf(bbox)) < sameBox);
+  return [...known, ...guesses.filter(isNew)];
+}
+
+async function findCandidates(
+  input: Exclude<ElementEditInput, { tool: 'brush' }>,
+  picture: ImageBitmap,
+  objects: readonly DetectedObject[],
+): Promise<Cutout[]> {
+  if (input.tool === 'rect') return findCutouts({ picture, prompt: { box: input.rect } });
+  const { point, candidate = 0 } = input;
+  const known = await findCutouts({ picture, prompt: { point }, objects: objects.map(({ box }) => box) });
+  return known[candidate] ? known : findOtherReadings(point, picture, known);
+}
+
 /** What an input selects in a picture. Where nothing is recognised it is the input's own box. */
 export async function resolveSelection(
   input: ElementEditInput,
@@ -28,8 +56,7 @@ export async function resolveSelection(
   if (input.tool === 'brush')
     return { ...resolveBrushSelection(input.stroke, picture), segmented: false, candidates: [], chosen: 0 };
   try {
-    const prompt = input.tool === 'point' ? { point: input.point } : { box: input.rect };
-    const candidates = await findCutouts({ picture, prompt, objects: objects.map(({ box }) => box) });
+    const candidates = await findCandidates(input, picture, objects);
     const chosen = candidates[input.candidate ?? 0] ? (input.candidate ?? 0) : 0;
     const cutout = candidates[chosen];
     if (cutout) return { mask: cutout.mask, bbox: cutout.bbox, segmented: true, candidates, chosen };

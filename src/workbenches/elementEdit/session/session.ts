@@ -1,13 +1,14 @@
 import { create } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { isContent } from '@/canvas/model/records';
+import { isContent, type Point } from '@/canvas/model/records';
 import { closeNodeTool, nodeToolOn, nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
+import { prepareCutouts } from '../../recognition/cutouts/findCutouts';
 import { findObjects } from '../../recognition/detect';
 import type { DetectedObject } from '../../recognition/detection';
 import {
@@ -24,7 +25,7 @@ import {
 } from '../items';
 import { rectMask } from '../selection/inputBox';
 import { nameAfterSwitch, nameSelection } from '../selection/names';
-import { resolveSelection, type Selection } from '../selection/resolveSelection';
+import { findOtherReadings, resolveSelection, type Selection } from '../selection/resolveSelection';
 import '../../imageTools/jobs/events';
 import { buildElementEditRequest } from '../sending/buildRequest';
 import { validateElementEditItems } from '../sending/prompts';
@@ -142,6 +143,7 @@ export function startSession(nodeId: string, imageUrl: string): void {
     stop();
     if (current()?.nodeId === nodeId) endSession();
   });
+  prepareCutouts();
   void loadPicture(opened);
 }
 
@@ -221,6 +223,18 @@ export async function createItem(input: ElementEditInput): Promise<void> {
   if (!changeItems(nodeId, state => addItem(state, item))) return;
   keepSelection(nodeId, imageUrl, item.id, selection);
   patch(nodeId, imageUrl, { activeItemId: item.id, newItemId: item.id });
+  if (input.tool === 'point') await offerOtherReadings(item.id, input.point, picture);
+}
+
+/** The chip shows at once, and offers them when they have been found. */
+async function offerOtherReadings(itemId: string, point: Point, picture: ImageBitmap) {
+  const known = current()?.selections[itemId]?.candidates;
+  if (!known || known.some(({ isGuess }) => isGuess)) return;
+  const candidates = await findOtherReadings(point, picture, known).catch(() => known);
+  const session = current();
+  const selection = session?.selections[itemId];
+  if (session && selection)
+    keepSelection(session.nodeId, session.imageUrl, itemId, { ...selection, candidates });
 }
 
 /** Another reading of the same click or box. */

@@ -12,7 +12,7 @@ const guessedEdge = 288;
 const rounds = 2;
 
 /** The library's marks for what is certain and what is likely. */
-const marks = { background: 0, thing: 1, likelyThing: 3 };
+const marks = { background: 0, thing: 1, likelyBackground: 2, likelyThing: 3 };
 
 function drawWindow(picture: ImageBitmap, { window, isKnown }: SearchWindow): RgbaPixels {
   const { x, y, width, height } = window;
@@ -30,7 +30,18 @@ function markPixels({ width, height }: PixelSize, { box, window, seed }: SearchW
   const top = Math.round((box.y - window.y) * scaleY);
   const right = Math.min(width, left + Math.round(box.width * scaleX));
   const bottom = Math.min(height, top + Math.round(box.height * scaleY));
-  for (let y = top; y < bottom; y++) mask.fill(marks.likelyThing, y * width + left, y * width + right);
+  // The corners of a box are seldom a part of what it is drawn around.
+  const [middleX, middleY] = [(left + right) / 2, (top + bottom) / 2];
+  for (let y = top; y < bottom; y++) {
+    const offset = (y + 0.5 - middleY) / ((bottom - top) / 2);
+    const reach = ((right - left) / 2) * Math.sqrt(Math.max(0, 1 - offset * offset));
+    mask.fill(marks.likelyBackground, y * width + left, y * width + right);
+    mask.fill(
+      marks.likelyThing,
+      y * width + Math.round(middleX - reach),
+      y * width + Math.round(middleX + reach),
+    );
+  }
   if (!seed) return mask;
   const [seedX, seedY] = [(seed.x - window.x) * scaleX, (seed.y - window.y) * scaleY];
   const radius = Math.max(2, Math.min(width, height) * 0.02);
@@ -115,8 +126,11 @@ export interface WindowMask extends PixelSize {
   spill: number;
 }
 
-/** The thing in a window, at the scale of the search. */
-export function cutOut(cv: OpenCv, picture: ImageBitmap, search: SearchWindow): WindowMask {
+/** Less of its box is a speck, or no more than the seed. */
+const smallestShare = 0.03;
+
+/** The thing in a window, at the scale of the search. Nothing when there is none. */
+export function cutOut(cv: OpenCv, picture: ImageBitmap, search: SearchWindow): WindowMask | undefined {
   const pixels = drawWindow(picture, search);
   const { width, height } = pixels;
   const separated = separate(cv, pixels, markPixels(pixels, search));
@@ -127,5 +141,7 @@ export function cutOut(cv: OpenCv, picture: ImageBitmap, search: SearchWindow): 
       Math.min(width - 1, Math.floor(((seed.x - window.x) * width) / window.width));
   const whole = fillMaskHoles(openMask(separated, width, height), width, height);
   const mask = keepPieces(whole, width, seedIndex);
+  const boxShare = (search.box.width * search.box.height) / (window.width * window.height);
+  if (mask.filter(Boolean).length < smallestShare * boxShare * mask.length) return undefined;
   return { width, height, mask, spill: spill(mask, pixels, search) };
 }

@@ -27,6 +27,7 @@ const asCanvas = ({ width, height, mask }: WindowMask) => {
 /** The window's mask in one of the whole picture, with its steps smoothed. */
 function enlarge(found: WindowMask, window: PixelBounds, size: PixelSize): Mask {
   const context = openPixelCanvas(window);
+  context.filter = `blur(${(0.7 * window.width) / found.width}px)`;
   context.drawImage(asCanvas(found), 0, 0, window.width, window.height);
   const { data } = context.getImageData(0, 0, window.width, window.height);
   const mask = new Uint8Array(size.width * size.height);
@@ -84,13 +85,14 @@ async function findCutouts({ picture, prompt, objects }: CutoutRequest): Promise
   const cutouts: Cutout[] = [];
   for (const search of searchWindows(prompt, objects, size)) {
     const found = cutOut(cv, picture, search);
-    if (!search.isKnown && found.spill > mostSpill) continue;
+    if (!found || (!search.isKnown && found.spill > mostSpill)) continue;
     const mask = enlarge(found, search.window, size);
     const bbox = maskBoundsFraction(mask, size);
     if (!bbox) continue;
     cutouts.push({
       mask,
       bbox,
+      isGuess: !search.isKnown,
       // What is known goes before guesses, and the smaller before what stands around it.
       score: search.isKnown ? 1 - 0.3 * bbox.width * bbox.height : 0.6 * (1 - found.spill),
       outline: traceOutline(cv, found, search.window, size),

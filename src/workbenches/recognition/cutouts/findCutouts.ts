@@ -7,3 +7,6 @@ const worker = holdWorker<CutoutRequest, Cutout[]>(
 
 /** Cuts out what a prompt may mean, on this device and off the page's thread. The picture stays with its owner. */
 export const findCutouts = (request: CutoutRequest): Promise<Cutout[]> => worker.run(request);
+
+/** The library takes seconds to load: call it when the user is about to select something. */
+export const prepareCutouts = (): void => worker.wake();

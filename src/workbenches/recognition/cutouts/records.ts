@@ -8,8 +8,8 @@ export type CutoutPrompt = { point: Point } | { box: FractionRect };
 export interface CutoutRequest {
   picture: ImageBitmap;
   prompt: CutoutPrompt;
-  /** Where things are known to stand. */
-  objects: FractionRect[];
+  /** Where things are known to stand. Without this a point is looked at in windows of growing size. */
+  objects?: FractionRect[];
 }
 
 /** One way to read the prompt. */
@@ -18,6 +18,8 @@ export interface Cutout {
   mask: Mask;
   /** 0 to 1. */
   score: number;
+  /** It was found without knowing that anything is there. */
+  isGuess: boolean;
   bbox: FractionRect;
   /** The outline as an SVG path, in thousandths of the picture's sides. */
   outline: string;

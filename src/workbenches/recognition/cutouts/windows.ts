@@ -30,10 +30,10 @@ const around = (box: PixelBounds, size: PixelSize) => clipToSize(padRect(box, si
 
 const areaOf = ({ width, height }: PixelBounds) => width * height;
 
-/** The things at a point, the smallest first, and guesses of growing size; or the box that was drawn. */
+/** The things at a point, the smallest first, or guesses of growing size; or the box that was drawn. */
 export function searchWindows(
   prompt: CutoutPrompt,
-  objects: readonly FractionRect[],
+  objects: readonly FractionRect[] | undefined,
   size: PixelSize,
 ): SearchWindow[] {
   if ('box' in prompt) {
@@ -41,16 +41,16 @@ export function searchWindows(
     return [{ box, window: around(box, size), isKnown: true }];
   }
   const seed = { x: prompt.point.x * size.width, y: prompt.point.y * size.height };
-  const known = objects
-    .map(object => clipToSize(padRect(toPixelRect(object, size), size, 0.03), size))
-    .filter(box => contains(box, seed))
-    .sort((a, b) => areaOf(a) - areaOf(b))
-    .slice(0, 3)
-    .map(box => ({ box, isKnown: true }));
-  const guesses = guessedSides.map(share => {
-    const side = Math.round(share * Math.min(size.width, size.height));
-    const [x, y] = [Math.round(seed.x - side / 2), Math.round(seed.y - side / 2)];
-    return { box: clipToSize({ x, y, width: side, height: side }, size), isKnown: false };
-  });
-  return [...known, ...guesses].map(each => ({ ...each, seed, window: around(each.box, size) }));
+  const boxes = objects
+    ? objects
+        .map(object => clipToSize(padRect(toPixelRect(object, size), size, 0.03), size))
+        .filter(box => contains(box, seed))
+        .sort((a, b) => areaOf(a) - areaOf(b))
+        .slice(0, 2)
+    : guessedSides.map(share => {
+        const side = Math.round(share * Math.min(size.width, size.height));
+        const [x, y] = [Math.round(seed.x - side / 2), Math.round(seed.y - side / 2)];
+        return clipToSize({ x, y, width: side, height: side }, size);
+      });
+  return boxes.map(box => ({ box, seed, window: around(box, size), isKnown: objects !== undefined }));
 }
