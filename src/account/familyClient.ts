@@ -3,11 +3,15 @@ import { readAccountCredentials } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { createSiteClient, type SiteClientOptions, type SiteProxy, type SiteRequest } from './siteRequests';
 
-type Family = 'Billing' | 'Checkin' | 'RealPerson' | 'SecretCode';
+type WritableFamily = 'Checkin' | 'RealPerson' | 'SecretCode';
+type Family = 'Billing' | 'TradeWallet' | WritableFamily;
+
+const isWritable = (family: Family): family is WritableFamily =>
+  family !== 'Billing' && family !== 'TradeWallet';
 
 const proxyOf = (family: Family): SiteProxy => ({
   get: platformHost.http[`apiProxy${family}Get`],
-  post: family === 'Billing' ? undefined : platformHost.http[`apiProxy${family}Post`],
+  post: isWritable(family) ? platformHost.http[`apiProxy${family}Post`] : undefined,
 });
 
 /** Requests to one family of the site's paths, by the road that this edition has, as whoever is logged in now. */

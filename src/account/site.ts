@@ -8,4 +8,7 @@ export const accountSiteBaseUrl = (): string => installationAddresses().accountS
 
 export const topupPage = (): string => `${accountSiteBaseUrl()}/console/topup`;
 
+/** Where earnings are paid out. */
+export const withdrawalPage = (): string => `${accountSiteBaseUrl()}/console/withdraw`;
+
 export const registrationPage = (): string => `${accountSiteBaseUrl()}/register`;

@@ -175,3 +175,56 @@ export interface MktAuctionDetail extends MktAuction {
   cover_url?: string | null;
   my_bid: MktOwnBid | null;
 }
+
+/** How the lists of a user's own things name a work. */
+interface WorkFields {
+  template_id: string;
+  /** Missing when the work is gone. */
+  title?: string;
+  mode?: WorkMode;
+  cover_url?: string | null;
+}
+
+/** An auction that the viewer holds or has held. */
+export interface MktSoldAuction extends MktAuction, WorkFields {
+  template_id: string;
+  /** After a sale. */
+  settled?: { amount: number; seller_net: number; buyer_display_name?: string };
+}
+
+/** A work that the viewer has bought out in an auction. */
+export interface MktHolding extends WorkFields {
+  author_display_name?: string;
+  acquired_price: number;
+  current_price: number | null;
+  resale_status: 'none' | 'reviewing' | 'listed' | 'rejected' | 'taken_down';
+  sold_count?: number;
+  seller_net_total?: number;
+  reject_reason?: string;
+  /** It may be sold for so many times what it has cost. */
+  cap_ratio?: number;
+}
+
+export interface MktOrder extends WorkFields {
+  id: string;
+  created_at: string;
+  amount: number;
+  order_type: 'auction' | 'fixed';
+  status: string;
+}
+
+export interface MktEarnings extends Page<MktEarning> {
+  summary: { sale_total: number; royalty_total: number; accrued_total: number };
+}
+
+export interface MktEarning {
+  id: string;
+  template_id: string;
+  title?: string;
+  buyer_display_name?: string;
+  amount: number;
+  created_at: string;
+  entry_kind: string;
+  /** The buyer got their money back. */
+  is_reversed?: boolean;
+}

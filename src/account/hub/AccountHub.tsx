@@ -5,7 +5,7 @@ import { isAccountFeatureEnabled } from '@/platform/identity';
 import styles from './hub.module.css';
 import { type HubSection, hubSections, overviewSection } from './sections';
 
-interface AccountHubProps {
+export interface AccountHubProps {
   open: boolean;
   sub: boolean;
   request?: { section?: string };
@@ -32,7 +32,7 @@ export function AccountHub({ open, sub, request, onClose, moreSections = [] }: A
     <GlobalModal {...{ open, sub, onClose, nav }} title="账户与权益" width={1000} height={680}>
       <div key={shown.id} className={styles.page}>
         {isAccountFeatureEnabled() ? (
-          <shown.Page onGoSection={goTo} />
+          <shown.Page onGoSection={goTo} onClose={onClose} />
         ) : (
           <EmptyState title="请先登录账户后查看" />
         )}

@@ -10,7 +10,11 @@ export interface HubSection {
   id: string;
   label: string;
   icon: ReactNode;
-  Page: ComponentType<{ onGoSection(id: string): void }>;
+  Page: ComponentType<{
+    onGoSection(id: string): void;
+    /** Closes the window. */
+    onClose(): void;
+  }>;
 }
 
 function HubCheckin() {

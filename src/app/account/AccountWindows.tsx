@@ -5,10 +5,7 @@ import { isAccountFeatureEnabled } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { RequestedWindow } from './RequestedWindow';
 
-const AccountHub = latePart(
-  async () => (await import('@/account/hub/AccountHub')).AccountHub,
-  LateDialogFailure,
-);
+const AccountHub = latePart(async () => (await import('@/market/MarketHub')).MarketHub, LateDialogFailure);
 const TopupDialog = latePart(
   async () => (await import('@/account/wallet/topup/TopupDialog')).TopupDialog,
   LateDialogFailure,

@@ -1,0 +1,24 @@
+import { Coins, Gavel, Gift, Images, LibraryBig } from 'lucide-react';
+import { AccountHub, type AccountHubProps } from '@/account/hub/AccountHub';
+import type { HubSection } from '@/account/hub/sections';
+import { useFeature } from '@/platform/features/FeatureConfigProvider';
+import './detailParts';
+import { LibraryTabs } from './trade/hub/LibraryTabs';
+import { MyWorksTab } from './trade/hub/MyWorksTab';
+import { TradesTabs } from './trade/hub/TradesTabs';
+import { EarningsView } from './trade/wallet/EarningsView';
+import { RebateCreditsView } from './trade/wallet/RebateCreditsView';
+
+const plazaSections: HubSection[] = [
+  { id: 'works', label: '我的作品', icon: <Images />, Page: MyWorksTab },
+  { id: 'trades', label: '我的交易', icon: <Gavel />, Page: TradesTabs },
+  { id: 'library', label: '收藏与已购', icon: <LibraryBig />, Page: LibraryTabs },
+  { id: 'earnings', label: '我的收益', icon: <Coins />, Page: EarningsView },
+  { id: 'rebates', label: '分享返佣', icon: <Gift />, Page: RebateCreditsView },
+];
+
+/** The account's hub with what the marketplace adds to it. */
+export function MarketHub(props: AccountHubProps) {
+  const hasPlaza = useFeature('template.plaza.enabled');
+  return <AccountHub {...props} moreSections={hasPlaza ? plazaSections : undefined} />;
+}

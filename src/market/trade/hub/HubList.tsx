@@ -1,0 +1,78 @@
+import { type ReactNode, useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { HubPager, HubPagerHeader } from '@/account/hub/widgets/pagers';
+import { useLoader } from '@/account/useLoader';
+import { errorMessage } from '@/common/errors';
+import { onWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { Spinner } from '@/kit/status/Loading';
+import type { Page } from '../../records';
+import '../../events';
+import styles from './hub.module.css';
+
+export const hubPageSize = 20;
+
+/** Reads anew whenever something of the user's has changed on the marketplace. */
+export function useMarketLoader<Data>(load: () => Promise<Data>) {
+  const loader = useLoader(load);
+  const reload = useEffectEvent(loader.reload);
+  useEffect(() => onWindowEvent('orvex_market_changed', () => reload()), []);
+  return loader;
+}
+
+/** A list in pages. It begins at its first page when `load` changes, so keep that stable. */
+export function useHubPages<List extends Page<unknown>>(load: (page: number) => Promise<List>) {
+  const [chosen, choose] = useState({ page: 1, of: load });
+  const page = chosen.of === load ? chosen.page : 1;
+  const list = useMarketLoader(useCallback(() => load(page), [load, page]));
+  const setPage = (next: number) => choose({ page: next, of: load });
+  const { data } = list;
+  // Its last row was taken away.
+  const isPastEnd = !list.loading && page > 1 && data?.items.length === 0;
+  if (isPastEnd) setPage(Math.max(1, Math.ceil(data.total / hubPageSize)));
+  return { ...list, page, setPage };
+}
+
+type HubPages<Row> = ReturnType<typeof useHubPages<Page<Row>>>;
+
+interface HubListProps<Row> {
+  list: HubPages<Row>;
+  emptyText: ReactNode;
+  failureText?: string;
+  unit?: string;
+  children(row: Row): ReactNode;
+}
+
+/** The rows of a list, or why there are none. */
+export function HubList<Row>({
+  list,
+  emptyText,
+  failureText = '加载失败',
+  unit,
+  children,
+}: HubListProps<Row>) {
+  const { data, error, loading, reload, page, setPage } = list;
+  if (error) {
+    return (
+      <EmptyState
+        size="sm"
+        title={errorMessage(error, failureText)}
+        actions={
+          <Button size="sm" onClick={reload}>
+            重试
+          </Button>
+        }
+      />
+    );
+  }
+  if (!data) return <EmptyState size="sm" icon={loading && <Spinner />} title="加载中…" />;
+  if (data.items.length === 0) return <EmptyState size="sm" title={emptyText} />;
+  const pager = { page, total: data.total, pageSize: hubPageSize, onPage: setPage };
+  return (
+    <>
+      <HubPagerHeader {...pager} unit={unit} />
+      <div className={styles.rows}>{data.items.map(children)}</div>
+      <HubPager {...pager} />
+    </>
+  );
+}

@@ -1,0 +1,182 @@
+import { useCallback, useId, useState } from 'react';
+import { useLoader } from '@/account/useLoader';
+import { errorMessage } from '@/common/errors';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { TextArea } from '@/kit/controls/TextArea';
+import { TextField } from '@/kit/controls/TextField';
+import { Modal } from '@/kit/overlays/Modal';
+import { Select } from '@/kit/overlays/Select';
+import { Banner } from '@/kit/status/Banner';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { Spinner } from '@/kit/status/Loading';
+import { usePlazaCatalogue } from '../../plaza/browse/usePlazaCatalogue';
+import { categoryPath } from '../../plaza/lists/categories';
+import type { MktWorkDetail } from '../../records';
+import { fetchWorkDetail } from '../../requests/browse';
+import { fetchGatedContent } from '../../requests/content';
+import { resubmitWork } from '../../requests/own';
+import styles from './hub.module.css';
+
+interface ResubmitDialogProps {
+  templateId: string;
+  onClose(): void;
+}
+
+async function loadWork(id: string) {
+  const detail = await fetchWorkDetail(id);
+  const isPrompt = detail.mode === 'prompt';
+  const promptText = detail.prompt_text ?? (isPrompt ? (await fetchGatedContent(id)).promptText : '');
+  return { detail, promptText };
+}
+
+/** Changes a refused work, and hands it in again. */
+export function ResubmitDialog({ templateId, onClose }: ResubmitDialogProps) {
+  const work = useLoader(useCallback(() => loadWork(templateId), [templateId]));
+  if (work.data) return <ResubmitForm {...work.data} onClose={onClose} />;
+  return (
+    <Modal open sub onClose={onClose} title="重新上传" width={560}>
+      {work.loading ? (
+        <EmptyState icon={<Spinner />} title="加载中…" />
+      ) : (
+        <EmptyState
+          title={errorMessage(work.error, '作品加载失败')}
+          actions={<Button onClick={work.reload}>重试</Button>}
+        />
+      )}
+    </Modal>
+  );
+}
+
+interface ResubmitFormProps {
+  detail: MktWorkDetail;
+  promptText: string;
+  onClose(): void;
+}
+
+function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
+  const isPrompt = detail.mode === 'prompt';
+  const [form, setForm] = useState({
+    title: detail.title,
+    category: detail.category_id ?? undefined,
+    type: detail.type_id ?? undefined,
+    intro: detail.intro ?? '',
+    authorNote: detail.author_note ?? '',
+    note: '',
+    prompt: promptText,
+  });
+  const [isSending, setSending] = useState(false);
+  const [failure, setFailure] = useState<string>();
+  const [rejectedTopics, setRejectedTopics] = useState<string[]>();
+  const { categories, types } = usePlazaCatalogue({ withTypes: isPrompt });
+  const ids = useId();
+  const change = (patch: Partial<typeof form>) => setForm({ ...form, ...patch });
+  const isComplete = Boolean(form.title.trim() && (!isPrompt || (form.prompt.trim() && form.type)));
+
+  async function send() {
+    if (!isComplete || isSending) return;
+    setSending(true);
+    setFailure(undefined);
+    try {
+      const { rejected_tag_names: rejected = [] } = await resubmitWork(detail.id, {
+        title: form.title.trim(),
+        category_id: form.category ?? null,
+        type_id: isPrompt ? (form.type ?? null) : null,
+        intro: form.intro.trim(),
+        author_note: form.authorNote.trim(),
+        resubmit_note: form.note.trim() || null,
+        ...(isPrompt && { prompt: form.prompt.trim() }),
+      });
+      sendWindowEvent('orvex_market_changed');
+      if (rejected.length === 0) return onClose();
+      setRejectedTopics(rejected);
+    } catch (error) {
+      setFailure(errorMessage(error, '重新提交失败，请稍后重试'));
+      sendWindowEvent('orvex_market_changed');
+    }
+    setSending(false);
+  }
+
+  const footer = rejectedTopics ? (
+    <Button onClick={onClose}>知道了</Button>
+  ) : (
+    <>
+      <Button variant="ghost" onClick={onClose}>
+        取消
+      </Button>
+      <Button disabled={!isComplete} loading={isSending} onClick={send}>
+        重新提交审核
+      </Button>
+    </>
+  );
+  return (
+    <Modal open sub onClose={onClose} title={`重新上传「${detail.title}」`} width={560} footer={footer}>
+      <div className={styles.form}>
+        {detail.reject_reason && <Banner variant="warn">上次未通过：{detail.reject_reason}</Banner>}
+        <label htmlFor={`${ids}title`}>
+          标题
+          <TextField id={`${ids}title`} value={form.title} onChange={title => change({ title })} />
+        </label>
+        <div className={styles.pair}>
+          <div className={styles.labelled}>
+            分类
+            <Select
+              aria-label="分类"
+              value={form.category === undefined ? undefined : String(form.category)}
+              options={categories.map(({ id }) => ({
+                value: id,
+                label: categoryPath(categories, id)
+                  .map(({ name }) => name)
+                  .join(' / '),
+              }))}
+              onChange={id => change({ category: Number(id) })}
+            />
+          </div>
+          {isPrompt && (
+            <div className={styles.labelled}>
+              提示词类型
+              <Select
+                aria-label="提示词类型"
+                value={form.type === undefined ? undefined : String(form.type)}
+                options={types.map(({ id, name }) => ({ value: String(id), label: name }))}
+                onChange={id => change({ type: Number(id) })}
+              />
+            </div>
+          )}
+        </div>
+        {isPrompt && (
+          <label htmlFor={`${ids}prompt`}>
+            提示词
+            <TextArea
+              id={`${ids}prompt`}
+              rows={5}
+              value={form.prompt}
+              onChange={prompt => change({ prompt })}
+            />
+          </label>
+        )}
+        <label htmlFor={`${ids}intro`}>
+          作品介绍（可写 #话题）
+          <TextArea id={`${ids}intro`} rows={3} value={form.intro} onChange={intro => change({ intro })} />
+        </label>
+        <label htmlFor={`${ids}author`}>
+          作者说明
+          <TextArea
+            id={`${ids}author`}
+            rows={2}
+            value={form.authorNote}
+            onChange={authorNote => change({ authorNote })}
+          />
+        </label>
+        <label htmlFor={`${ids}note`}>
+          给审核的留言（可不填）
+          <TextField id={`${ids}note`} value={form.note} onChange={note => change({ note })} />
+        </label>
+        {rejectedTopics && (
+          <Banner variant="warn">已重新提交。这些话题没有被采纳：{rejectedTopics.join('、')}</Banner>
+        )}
+        {failure && <Banner variant="err">{failure}</Banner>}
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,62 @@
+import { Button } from '@/kit/controls/Button';
+import { useMktClientConfig } from '../../clientConfig';
+import { formatFen, formatMktDuration } from '../../formats';
+import { listOwnAuctions } from '../../requests/own';
+import { getAuctionStatus } from '../../rules/status';
+import { useServerNow } from '../../serverSeconds';
+import { HubList, hubPageSize, useHubPages } from './HubList';
+import { RulesExplainer } from './RulesExplainer';
+import { WorkRow } from './WorkRow';
+
+const load = (page: number) => listOwnAuctions({ page, page_size: hubPageSize });
+
+export function SellerAuctionsTab({ onOpenAward }: { onOpenAward(auctionId: string): void }) {
+  const config = useMktClientConfig();
+  const list = useHubPages(load);
+  const now = useServerNow();
+  const window = formatMktDuration(config.auction_decision_window_value, config.auction_decision_window_unit);
+  return (
+    <>
+      <RulesExplainer summary={`竞价结束后 ${window}内需手动择一成交，超时未选将流拍（全额退款、可重开）`}>
+        竞价结束后 {window}内<b>手动择一成交</b>；<b data-tone="warn">超时未选 = 流拍</b>
+        （全额退款、下架、可重开），放弃交易同样全额退款并可重开。（流拍 ≠ 取消，流水可区分）
+      </RulesExplainer>
+      <HubList list={list} emptyText="你还没有开过竞价场次。">
+        {auction => {
+          const { id, template_id, title, mode, cover_url, highest_price, bid_count, settled } = auction;
+          const status = getAuctionStatus(auction, now);
+          const canAward = status.key === 'deciding';
+          return (
+            <WorkRow
+              key={id}
+              id={template_id}
+              {...{ title, mode, status }}
+              cover={cover_url}
+              urgent={canAward}
+              actions={
+                canAward ? (
+                  <Button size="sm" onClick={() => onOpenAward(id)}>
+                    去择一成交
+                  </Button>
+                ) : (
+                  status.key === 'bidding' && <small>竞价中不可下架</small>
+                )
+              }
+            >
+              <span>
+                最高价 <b>{highest_price === null ? '—' : formatFen(highest_price)}</b>
+              </span>
+              <span>· {bid_count} 笔已托管</span>
+              {settled && (
+                <span>
+                  · 成交 {formatFen(settled.amount)} · 你得 {formatFen(settled.seller_net)} · 买家{' '}
+                  {settled.buyer_display_name ?? '—'}
+                </span>
+              )}
+            </WorkRow>
+          );
+        }}
+      </HubList>
+    </>
+  );
+}
