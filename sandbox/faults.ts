@@ -7,6 +7,8 @@ interface FaultTarget {
   path: string;
   /** But none that begins with this. */
   except?: string;
+  /** It meets requests of this method only. */
+  method?: 'GET' | 'POST';
   /** How many requests meet it; all of them when it is missing. */
   times?: number;
 }
@@ -68,10 +70,14 @@ const isOfRequest = (fault: Fault): fault is RequestFault =>
 
 export function createFaults() {
   let faults: Fault[] = [];
-  function take<Kind extends Fault>(path: string, isKind: (fault: Fault) => fault is Kind): Kind | undefined {
+  function take<Kind extends Fault>(
+    path: string,
+    isKind: (fault: Fault) => fault is Kind,
+    asked?: string,
+  ): Kind | undefined {
     const fault = faults
       .filter(isKind)
-      .filter(({ except }) => !except || !path.startsWith(except))
+      .filter(({ except, method }) => !(except && path.startsWith(except)) && (!method || method === asked))
       .find(({ path: prefix, times }) => path.startsWith(prefix) && times !== 0);
     if (fault?.times !== undefined) fault.times--;
     return fault;
@@ -84,7 +90,7 @@ export function createFaults() {
       faults = [];
     },
     /** The fault that this request meets, if any; counts it. */
-    takeForRequest: (path: string) => take(path, isOfRequest),
+    takeForRequest: (path: string, method?: string) => take(path, isOfRequest, method),
     /** The fault of the task that a request to this path starts, if any; counts it. */
     takeForTask: (path: string) => take(path, isTaskFault),
     /** What a text model has to answer to a question that is asked here, if it was told; counts it. */

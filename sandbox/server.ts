@@ -115,7 +115,9 @@ export async function startSandbox({
     try {
       const { pathname } = new URL(raw.url ?? '/', 'http://sandbox');
       const found = router.find(raw.method ?? 'GET', pathname);
-      const fault = pathname.startsWith('/_sandbox') ? undefined : faults.takeForRequest(pathname);
+      const fault = pathname.startsWith('/_sandbox')
+        ? undefined
+        : faults.takeForRequest(pathname, raw.method);
       if (fault?.kind === 'refuse') return void raw.destroy();
       if (fault?.kind === 'drop-in-upload') return void raw.once('data', () => raw.destroy());
       const request = await readRequest(raw, found?.params ?? {});

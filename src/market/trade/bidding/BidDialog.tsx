@@ -59,26 +59,24 @@ interface BidFormProps {
 
 function BidForm({ auction, refresh, refreshError }: BidFormProps) {
   const amountField = useId();
-  const [typed, setTyped] = useState('');
+  const [input, setInput] = useState({ text: '', standing: 0 });
   const [acting, setActing] = useState<Action>();
-  const [failure, setFailure] = useState<string>();
+  const [failed, setFailed] = useState<{ text: string; standing: number }>();
   const now = useServerNow();
   const phase = auctionPhase(auction, now);
   const { my_bid: ownBid, highest_price: highest } = auction;
   const standing = ownBid?.status === 'escrowed' ? ownBid.amount : 0;
+  // Both were about the bid as it stood: a payment that arrives late settles them.
+  const typed = input.standing === standing ? input.text : '';
+  const failure = failed?.standing === standing ? failed.text : undefined;
   // A code may be paid after its window was closed.
   useWhileSeen(refresh, acting ? undefined : ownBid?.payment ? 3000 : 10_000);
 
   /** Whatever has become of it, the marketplace knows: its record shows before anything can be pressed again. */
   async function act(action: Action, send: () => Promise<unknown>) {
     setActing(action);
-    setFailure(undefined);
-    try {
-      await send();
-      setTyped('');
-    } catch (error) {
-      setFailure(errorMessage(error, '操作未完成，请重试'));
-    }
+    setFailed(undefined);
+    await send().catch(error => setFailed({ text: errorMessage(error, '操作未完成，请重试'), standing }));
     await refresh();
     sendWindowEvent('orvex_market_changed');
     setActing(undefined);
@@ -142,7 +140,7 @@ function BidForm({ auction, refresh, refreshError }: BidFormProps) {
               prefix="¥"
               placeholder={highest === null ? '0.00' : `当前最高 ${(highest / 100).toFixed(2)}`}
               value={typed}
-              onChange={setTyped}
+              onChange={text => setInput({ text, standing })}
               disabled={acting !== undefined}
               error={isTooLow && `加价后的金额必须高于你当前的 ${formatFen(standing)}`}
               onKeyDown={event => {
@@ -159,6 +157,7 @@ function BidForm({ auction, refresh, refreshError }: BidFormProps) {
           </p>
           <Button
             size="lg"
+            variant={ownBid?.payment ? 'secondary' : 'primary'}
             disabled={!mayBid}
             loading={acting === 'bid'}
             onClick={() => amount !== undefined && void bid(amount)}
