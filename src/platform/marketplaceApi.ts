@@ -26,7 +26,8 @@ export async function callMarketplaceApi<Data = unknown>(
     apiId,
   }).catch(error => {
     // Whether it has arrived, nobody knows.
-    if (errorCode(error) === 'NETWORK_ERROR') throw failure('网络连接中断，请检查网络后重试', 'NETWORK_ERROR');
+    if (errorCode(error) === 'NETWORK_ERROR')
+      throw failure('网络连接中断，请检查网络后重试', 'NETWORK_ERROR');
     const message = errorMessage(error);
     throw message.startsWith(hostPrefix)
       ? failure(message.slice(hostPrefix.length), errorCode(error))
