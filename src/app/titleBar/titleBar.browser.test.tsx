@@ -90,6 +90,10 @@ test('the window is maximised by its button and by a double click on the bar, no
   await page.getByText('Tavrel').dblClick();
   expect(host.maximizeWindow).toHaveBeenCalledTimes(2);
   expect(button('保存中').elements()).toEqual([]);
+
+  // As in the user's own browser. An error there would fail the test.
+  globalThis.DesktopBridge = { ...host, maximizeWindow: undefined };
+  await page.getByText('Tavrel').dblClick();
 });
 
 test('the bar takes the window along, but a double click with an unsteady hand doesn’t', async () => {

@@ -35,7 +35,7 @@ export function dragWindow(event: PointerEvent): void {
   window.addEventListener('pointercancel', () => released.abort(), { signal });
 }
 
-/** For the double click on a title bar. */
+/** For the double click on a title bar. A studio in the user's browser has no window of its own. */
 export function toggleMaximized(event: MouseEvent): void {
-  if (platformHost.kind === 'desktop' && isOnBar(event)) void platformHost.shell.maximizeWindow();
+  if (isOnBar(event)) void globalThis.DesktopBridge?.maximizeWindow?.();
 }

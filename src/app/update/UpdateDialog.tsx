@@ -14,7 +14,7 @@ import {
   LinkButton,
   VersionLine,
 } from './pieces';
-import { checkAtStart, useUpdateDialog } from './startCheck';
+import { keepChecking, useUpdateDialog } from './startCheck';
 import { UpdateFailureAdvice } from './UpdateFailureAdvice';
 import { UpdatePill } from './UpdatePill';
 import styles from './update.module.css';
@@ -26,7 +26,7 @@ export function UpdateDialog() {
   const { isOpen, info, failure, error } = useUpdateDialog();
   const { phase, percent } = useDownload();
   const isAtHome = useOpenProject(state => !state.project);
-  useEffect(checkAtStart, []);
+  useEffect(keepChecking, []);
 
   const offer = info?.hasUpdate ? info : undefined;
   const canManualDownload = info !== undefined && allowsManual(info);

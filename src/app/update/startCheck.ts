@@ -47,11 +47,27 @@ async function check() {
 }
 
 /** Once for each start: settles the last update, and offers or fetches the next. A check that can't be made says nothing. */
-export function checkAtStart(): void {
+function checkAtStart(): void {
   if (useUpdateDialog.getState().hasChecked) return;
   useUpdateDialog.setState({ hasChecked: true });
   check().catch(error => {
     createLog('UpdateDialog').error('检查更新失败:', error);
     useUpdateDialog.setState({ isOpen: true, error: '检查更新失败，请稍后重试' });
   });
+}
+
+const hourMs = 3_600_000;
+
+/** A studio stays open for days. A version that was offered already isn't offered again. */
+async function checkForNewer(): Promise<void> {
+  const answer = await updateService.checkForUpdate();
+  const isNews = answer?.hasUpdate && answer.version !== useUpdateDialog.getState().info?.version;
+  if (isNews) await check();
+}
+
+/** Checks now and every hour. Answers how to stop. */
+export function keepChecking(): () => void {
+  checkAtStart();
+  const timer = setInterval(() => void checkForNewer().catch(() => {}), hourMs);
+  return () => clearInterval(timer);
 }

@@ -1,6 +1,15 @@
-import type { LucideIcon } from 'lucide-react';
+import { type LucideIcon, VideoOff } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import { Notice } from '../body/placeholders';
+
+/** Takes the place of a player whose film the browser can't decode: to load it again wouldn't help. */
+export const UnknownCodec = () => (
+  <Notice
+    Icon={VideoOff}
+    title="无法播放这种视频编码"
+    hint="HEVC、ProRes 等编码不受支持，请转成 H.264 MP4 后重新导入"
+  />
+);
 
 /** Takes the place of a player whose medium failed for good. */
 export function Unplayable({ onReload, ...notice }: { Icon: LucideIcon; title: string; onReload(): void }) {

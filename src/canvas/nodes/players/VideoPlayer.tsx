@@ -5,7 +5,7 @@ import { useVideoSource } from '@/storage/media/playback/useVideoSource';
 import type { MediaLoadHandler } from '../body/NodeMediaContent';
 import { LodMediaPoster } from '../body/placeholders';
 import type { NodeView } from '../registry/records';
-import { Unplayable } from './Unplayable';
+import { UnknownCodec, Unplayable } from './Unplayable';
 import { useSoleSound } from './usePlayback';
 import { VideoControls } from './VideoControls';
 import styles from './video.module.css';
@@ -20,6 +20,9 @@ interface VideoPlayerProps {
   /** Asks for a fresh player. */
   onReload(): void;
 }
+
+/** The file was read, and holds nothing that this browser decodes. */
+const isUnknownCodec = (error: MediaError | null) => /NO_SUPPORTED_STREAMS/.test(error?.message ?? '');
 
 /**
  * A film is a still until the pointer comes: a decoder is dear, and a canvas shows many. Once the user has played or
@@ -38,7 +41,8 @@ export function VideoPlayer({ node, src, poster, onLoad, onPosterError, onReload
     return () => void videoTimeProviders.delete(node.id);
   }, [node.id, video]);
 
-  if (failed || hasNoPicture) return <Unplayable Icon={VideoOff} title="视频无法播放" onReload={onReload} />;
+  if (hasNoPicture) return <UnknownCodec />;
+  if (failed) return <Unplayable Icon={VideoOff} title="视频无法播放" onReload={onReload} />;
   const isActive = (node.isHovered || node.isOnlySelected) && !node.isDragging;
   return (
     <div className={styles.player}>
@@ -58,7 +62,10 @@ export function VideoPlayer({ node, src, poster, onLoad, onPosterError, onReload
           }}
           onPlay={() => setInUse(true)}
           onSeeking={() => setInUse(true)}
-          onError={event => link.handleStreamError(event) || handleError(event)}
+          onError={event => {
+            if (isUnknownCodec(event.currentTarget.error)) setNoPicture(true);
+            else if (!link.handleStreamError(event)) handleError(event);
+          }}
         />
       )}
       {isActive && video && <VideoControls node={node} video={video} />}

@@ -5,6 +5,7 @@ import { createLog } from '@/common/log';
 import { mimeTypeForExtension } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
+import { storeFile as storeInPieces } from '@/storage/assets/storeFile';
 import { generateThumbnail } from '@/storage/media/offThreadThumbnail';
 import { assetManager, thumbnailManager } from '@/storage/services';
 import { resolveStorageRoot } from '@/storage/storageRoot';
@@ -53,7 +54,14 @@ async function copyFromDisk(sourcePath: string, extension: string, onProgress: (
   }
 }
 
-async function storeBytes({ file, kind }: MediaSource): Promise<StoredFile> {
+/** Beyond this a file goes to the host in pieces: a message has a limit, and all of it is in memory. */
+const largestMessage = 16 * 1024 ** 2;
+
+async function storeBytes({ file, kind, extension }: MediaSource): Promise<StoredFile> {
+  if (platformHost.capabilities.localFiles && file.size > largestMessage) {
+    const { url, localPath } = await storeInPieces(file, extension);
+    return { url, hash: assetHashOf(url), path: localPath };
+  }
   const { url, localPath } = await persistMediaBytes(await file.arrayBuffer(), kind, file.type, file.name);
   return { url, hash: assetHashOf(url), path: localPath };
 }
