@@ -91,7 +91,10 @@ export function createChecks(session: SyncSession, pusher: ProjectPusher, confli
     if (state === 'cloudNewer' || state === 'conflict') {
       if (!holdsLock) setStatusUnlessUploading(id, { status: state });
       else if (state === 'conflict') await conflicts.ask(id, link.cloudId, false);
-      else await pullIntoLinked(session, id, link.cloudId, { backedUp });
+      else {
+        await pullIntoLinked(session, id, link.cloudId, { backedUp });
+        await conflicts.completeCopy(id).catch(error => log.error('副本未能补全', id, error));
+      }
       return;
     }
     if (holdsLock) await repairAtOpen(session, id);

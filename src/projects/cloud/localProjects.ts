@@ -42,13 +42,16 @@ export const localProjects: LocalProjects = {
   inTurn: async (id, work) => navigator.locks.request(`tavrel-project-push:${id}`, work),
 };
 
+function shownCanvasOf(id: string) {
+  const { project, cut } = useOpenProject.getState();
+  if (project?.id !== id || projectReadonlyReason() === 'tab') return undefined;
+  const { nodes, connections, originality } = openDocument;
+  return { nodes, connections, originality: originality ?? undefined, cut };
+}
+
 export const editorHooks: EditorHooks = {
-  canvasOf(id) {
-    const { project, cut, isOutdated } = useOpenProject.getState();
-    if (project?.id !== id || isOutdated || projectReadonlyReason() === 'tab') return undefined;
-    const { nodes, connections, originality } = openDocument;
-    return { nodes, connections, originality: originality ?? undefined, cut };
-  },
+  canvasOf: id => (useOpenProject.getState().isOutdated ? undefined : shownCanvasOf(id)),
+  shownCanvasOf,
   takeCutForCopy: async id => (await import('../cut/projectCuts')).takeCutForCopy(id),
   openProject: id => projectActions.handleOpenProject(id),
 };

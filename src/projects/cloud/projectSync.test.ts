@@ -5,7 +5,7 @@ import { buildProjectsIndex } from '@/storage/projects/projectsIndex';
 import type { ProjectListEntry, ProjectsIndex } from '@/storage/projects/records';
 import { createProjectSyncMarks } from '@/storage/projects/syncMarks';
 import { newProjectId } from '../names';
-import type { StudioProject } from '../records';
+import type { ProjectContent, StudioProject } from '../records';
 import type { ConflictChoice } from '../saving/conflictChoice';
 import { createCloudEncoder } from './body/encode';
 import { createProjectCloudLinks } from './links';
@@ -54,7 +54,13 @@ function createCloud() {
 function createDevice({ transport }: ReturnType<typeof createCloud>) {
   const bodies = new Map<string, StudioProject>();
   const entries = new Map<string, ProjectListEntry>();
-  const state = { isLockedElsewhere: false, isFull: false, isOpen: false, choice: 'defer' as ConflictChoice };
+  const state = {
+    shown: undefined as ProjectContent | undefined,
+    isLockedElsewhere: false,
+    isFull: false,
+    isOpen: false,
+    choice: 'defer' as ConflictChoice,
+  };
   const local: LocalProjects = {
     list: () => [...entries.values()],
     entry: key => entries.get(key),
@@ -101,6 +107,7 @@ function createDevice({ transport }: ReturnType<typeof createCloud>) {
     }),
     editor: {
       canvasOf: key => (state.isOpen ? bodies.get(key) : undefined),
+      shownCanvasOf: () => state.shown,
       takeCutForCopy: async () => ({ onCopied() {} }),
       openProject: (key): Promise<boolean> => sync.beforeOpen(key, true).then(() => true),
     },
@@ -215,6 +222,20 @@ test('what is saved while the question is open stays, and goes into the copy; no
     ['theirs', 'paid'],
     [false, true],
   ]);
+});
+
+test('a result that arrives while the cloud version loads is in the copy', async () => {
+  const { cloud, b, pushOnA } = await twoDevices();
+  await pushOnA('theirs');
+  await b.save('mine');
+  Object.assign(b, { choice: 'reload', isOpen: true });
+  const { readBody } = cloud.transport;
+  cloud.transport.readBody = key => {
+    b.shown = { nodes: [node('paid')], connections: [], projectName: '片' };
+    return readBody(key);
+  };
+  await b.sync.resolveDeferred(id);
+  expect(b.texts()).toEqual(['theirs', 'paid']);
 });
 
 test('a cloud version that cannot be loaded leaves the conflict standing, and that is said', async () => {

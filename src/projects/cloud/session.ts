@@ -28,6 +28,8 @@ export interface LocalProjects {
 export interface EditorHooks {
   /** The project's canvas, unsaved changes included, while this window has it open for writing. */
   canvasOf(id: string): Omit<ProjectContent, 'projectName'> | undefined;
+  /** As `canvasOf`, also when a newer version has been stored and is about to take its place. */
+  shownCanvasOf(id: string): Omit<ProjectContent, 'projectName'> | undefined;
   /** The project's cut with its last edits. `onCopied` lets it give way to the cloud's. */
   takeCutForCopy(id: string): Promise<{ cut?: ProjectCut; onCopied(): void }>;
   openProject(id: string): Promise<boolean>;

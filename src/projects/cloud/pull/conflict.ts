@@ -1,12 +1,12 @@
 import type { SyncSession } from '../session';
 import { pullIntoLinked } from './linkedPull';
-import { copyLocalVersion } from './localCopies';
+import { completeCopy, copyLocalVersion } from './localCopies';
 
 /** Has the user settle a project that was changed here and elsewhere. Whatever the answer, both versions stay. */
 export function createConflicts(session: SyncSession) {
   const { marks, toast, editor, local } = session;
-  /** Their local versions are safe in copies, and they are opening anew to load the cloud's. */
-  const backedUp = new Set<string>();
+  /** The copies that hold their local versions, while they open anew to load the cloud's. */
+  const backedUp = new Map<string, string>();
 
   function putOff(id: string, reason?: string) {
     if (reason) toast.error(reason);
@@ -19,7 +19,7 @@ export function createConflicts(session: SyncSession) {
     if (!copy) return putOff(id, '本机版本备份失败，未加载最新版本');
     const before = await session.links.get(id);
     if (openNow) {
-      backedUp.add(id);
+      backedUp.set(id, copy.id);
       await editor.openProject(id).finally(() => backedUp.delete(id));
     } else await pullIntoLinked(session, id, cloudId, { backedUp: true });
     // Last, since the page has one toast and this is what the user must know.
@@ -53,6 +53,11 @@ export function createConflicts(session: SyncSession) {
   return {
     ask,
     isBackedUp: (id: string) => backedUp.has(id),
+    /** The canvas is about to give way. */
+    async completeCopy(id: string): Promise<void> {
+      const copyId = backedUp.get(id);
+      if (copyId) await completeCopy(session, id, copyId);
+    },
 
     /** For the project on this window's canvas; any other one is asked about when it opens. */
     async askForOpenProject(id: string): Promise<void> {

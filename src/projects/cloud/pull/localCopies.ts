@@ -55,6 +55,15 @@ export async function copyLocalVersion(
   }
 }
 
+/** A pull takes a while, and results that were paid for reach the canvas until it gives way: they join its copy. */
+export async function completeCopy({ local, editor }: SyncSession, localId: string, copyId: string) {
+  const [shown, copy] = [editor.shownCanvasOf(localId), await local.load(copyId)];
+  if (!shown || !copy) return;
+  const { nodes, connections } = shown;
+  await local.write(copyId, { ...copy, nodes, connections });
+  local.upsert({ id: copyId, nodeCount: nodes.length, lastModified: Date.now() });
+}
+
 /** Whether this device has every medium of its version. */
 export async function isLocalComplete({ local, media }: SyncSession, localId: string): Promise<boolean> {
   const record = await local.load(localId);
