@@ -20,7 +20,11 @@ function startCanvas(): () => void {
     startImageToolJobs(),
     registerNodeParts({
       panels: { imageTool: nodeToolPanel('imageTool', Panel) },
-      toolbarActions: { lighting: opens('lighting'), multiAngle: opens('multiAngle') },
+      toolbarActions: {
+        adjust: opens('adjust'),
+        lighting: opens('lighting'),
+        multiAngle: opens('multiAngle'),
+      },
     }),
   ];
   return () => {

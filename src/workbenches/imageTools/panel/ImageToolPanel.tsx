@@ -3,11 +3,13 @@ import { shownImageOf } from '@/canvas/model/nodeContent';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { useNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
+import { AdjustTool } from '../adjust/AdjustTool';
 import { LightingTool } from '../lighting/LightingTool';
 import { MultiAngleTool } from '../multiAngle/MultiAngleTool';
 import type { ToolProps } from './records';
 
 const tools: Record<string, ComponentType<ToolProps>> = {
+  adjust: AdjustTool,
   lighting: LightingTool,
   multiAngle: MultiAngleTool,
 };
