@@ -82,6 +82,8 @@ export const logTags = [
   'downloadNodeMedia',
   'dockPresets',
   'elementEdit',
+  'emotion',
+  'emotionConfig',
   'error.rules',
   'export',
   'exportProject',

@@ -55,6 +55,7 @@ export const settingsKeys = {
   dockPanelExpanded: 'orvex_dock_panel_expanded',
   dockPresetRows: 'orvex_dock_presets_rows',
   drawerWidthHint: 'orvex_drawer_width_hint',
+  emotionConfig: 'orvex_emotion_config',
   fallbackMode: 'orvex_use_fallback',
   featureConfigs: 'corvane_feature_configs',
   filmFilter: 'orvex_film_filter',

@@ -1,9 +1,22 @@
 import { beforeAll, expect, test } from 'vitest';
+import type { Box } from '@/canvas/model/geometry';
 import type { CanvasNode } from '@/canvas/model/records';
 import type { WindowEventName, WindowEvents } from '@/common/windowEvents';
 import { node } from '../builders/canvas';
 import { newPicture } from './mediaFiles';
-import { goHome, logIn, openProject, openProjectWith, patience, readDocument, sandboxTasks } from './steps';
+import {
+  button,
+  drag,
+  goHome,
+  logIn,
+  nodeOnCanvas,
+  openProject,
+  openProjectWith,
+  patience,
+  readDocument,
+  sandboxTasks,
+  setFault,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -25,12 +38,30 @@ async function results(): Promise<CanvasNode[]> {
 
 const stored = expect.stringMatching(/^asset:/);
 
-test('a result that arrives while its project is closed is there, stored and paid once', async () => {
+const stage = page.locator('[data-stage="lighting"]');
+
+/** Opens a tool from the photo's toolbar, once its picture is there to work with. */
+async function openTool(name: string) {
+  await nodeOnCanvas(studio, 'photo').click({ position: { x: 30, y: 60 } });
+  await button(studio, name).click();
+  await page.getByText('预估价格').waitFor();
+}
+
+test('light is dragged onto a photo; its result waits in the project, a file that was paid once', async () => {
   const photo = await newPicture(studio, '人像');
   const name = await openProjectWith(studio, { nodes: [node('photo', { image: photo.url })] });
   const paid = (await sandboxTasks(studio)).length;
-  await send('orvex_relight_request', { nodeId: 'photo', prompt: '左侧暖光', modelId, extraImages: [] });
-  await expect.poll(results).toMatchObject([{ data: { status: 'loading' } }]);
+  await openTool('打光');
+  const { x, y, width, height } = (await stage.boundingBox()) as Box;
+  await drag(studio, [x + width / 2, y + height / 2], [x + width * 0.08, y + height / 2]);
+  expect(await button(studio, '左侧').getAttribute('aria-pressed')).toBe('true');
+  await expect
+    .poll(() => page.getByLabel('打光', { exact: true }).getByText(/¥\d/).isVisible(), patience)
+    .toBe(true);
+  await button(studio, '生成').click();
+  await expect
+    .poll(results)
+    .toMatchObject([{ data: { status: 'loading', prompt: expect.stringContaining('画面左侧') } }]);
   expect((await readDocument(studio)).connections).toMatchObject([{ source: 'photo' }]);
 
   await goHome(studio);
@@ -39,6 +70,25 @@ test('a result that arrives while its project is closed is there, stored and pai
   const finished = { status: 'success', image: stored, imageToolRun: { image: stored } };
   await expect.poll(results, patience).toMatchObject([{ data: finished }]);
   expect(await sandboxTasks(studio)).toHaveLength(paid + 1);
+});
+
+test('a failed result is ordered again with all its pictures, in its own place', async () => {
+  const photo = await newPicture(studio, '表情');
+  await openProjectWith(studio, { nodes: [node('photo', { image: photo.url })] });
+  await openTool('表情调整');
+  await page.getByText('未识别到人脸').waitFor({ timeout: 60_000 });
+  await button(studio, '表情库').click();
+  await button(studio, '惊讶').click();
+  await setFault(studio, { kind: 'task-fails', path: '/runninghub/v1/image-to-image', times: 1 });
+  await button(studio, '生成').click();
+  await expect.poll(results, patience).toMatchObject([{ data: { status: 'error' } }]);
+  const [failed] = await sandboxTasks(studio).then(tasks => tasks.slice(-1));
+  const [{ id = '' } = {}] = await results();
+  await nodeOnCanvas(studio, id).getByRole('button', { name: '重试' }).click();
+  await expect.poll(results, patience).toMatchObject([{ id, data: { image: stored } }]);
+  const [repeated] = await sandboxTasks(studio).then(tasks => tasks.slice(-1));
+  expect(repeated?.body).toEqual(failed?.body);
+  expect(JSON.stringify(repeated)).toContain('第 2 张是目标表情的示意图');
 });
 
 test('a retouch is a draft until it is inserted, also after a restart', async () => {

@@ -1,6 +1,7 @@
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import type { ToolbarActionHandler } from '@/canvas/nodes/registry/records';
 import { closeNodeTool, nodeToolOn, nodeToolPanel, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
+import { connectCommandNeighbours } from '@/generation/commands/neighbours';
 import { latePart } from '@/kit/late/latePart';
 import type { WorkbenchEntry } from '../frame/records';
 import { startImageToolJobs } from './jobs/start';
@@ -18,10 +19,14 @@ const opens = (subject: string): ToolbarActionHandler => ({
 function startCanvas(): () => void {
   const stops = [
     startImageToolJobs(),
+    connectCommandNeighbours({
+      loadImageTools: async () => (await import('./agentPrompts')).agentPrompts,
+    }),
     registerNodeParts({
       panels: { imageTool: nodeToolPanel('imageTool', Panel) },
       toolbarActions: {
         adjust: opens('adjust'),
+        emotion: opens('emotion'),
         lighting: opens('lighting'),
         multiAngle: opens('multiAngle'),
       },

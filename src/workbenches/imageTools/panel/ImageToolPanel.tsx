@@ -4,12 +4,14 @@ import type { NodeView } from '@/canvas/nodes/registry/records';
 import { useNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import { AdjustTool } from '../adjust/AdjustTool';
+import { EmotionTool } from '../emotion/EmotionTool';
 import { LightingTool } from '../lighting/LightingTool';
 import { MultiAngleTool } from '../multiAngle/MultiAngleTool';
 import type { ToolProps } from './records';
 
 const tools: Record<string, ComponentType<ToolProps>> = {
   adjust: AdjustTool,
+  emotion: EmotionTool,
   lighting: LightingTool,
   multiAngle: MultiAngleTool,
 };

@@ -1,0 +1,182 @@
+import { useEffect, useState } from 'react';
+import { closeNodeTool, nodeToolOn } from '@/canvas/nodes/tools/nodeTool';
+import { createLog } from '@/common/log';
+import { onWindowEvent } from '@/common/windowEvents';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
+import type { FaceBox } from '../../recognition/faces/faceBoxes';
+import { GenerativeCard } from '../panel/GenerativeCard';
+import { PromptBox } from '../panel/PromptBox';
+import panel from '../panel/panel.module.css';
+import type { ToolProps } from '../panel/records';
+import { useChannel } from '../panel/useChannel';
+import { useToolDraft } from '../panel/useToolDraft';
+import { EmotionLibrary } from './EmotionLibrary';
+import { EmotionPad } from './EmotionPad';
+import styles from './emotion.module.css';
+import { loadEmotionConfig, ownEmotionConfig, presetAt } from './emotionConfig';
+import { curatedKeys } from './expressions';
+import { FaceOverlay } from './FaceOverlay';
+import { type EmotionLibraryEntry, listEmotions } from './library';
+import { submitEmotionRequest } from './submitEmotion';
+import { useFaces } from './useFaces';
+
+const log = createLog('emotion');
+
+interface EmotionParams {
+  tab: 'pad' | 'library';
+  /** A curated expression's key, or the id of one of the user's own. */
+  libraryId?: string;
+  row: number;
+  col: number;
+}
+
+const smile: EmotionParams = { tab: 'pad', row: 1, col: 3 };
+
+const tabs = [
+  { value: 'pad', label: '表情盘' },
+  { value: 'library', label: '表情库' },
+] as const;
+
+function useEmotionConfig() {
+  const [config, setConfig] = useState(ownEmotionConfig);
+  useEffect(() => void loadEmotionConfig().then(setConfig), []);
+  return config;
+}
+
+function useOwnEmotions(): EmotionLibraryEntry[] {
+  const [entries, setEntries] = useState<EmotionLibraryEntry[]>([]);
+  useEffect(() => {
+    let isCurrent = true;
+    const load = () =>
+      listEmotions().then(
+        list => isCurrent && setEntries(list),
+        error => log.warn('读取表情库失败：', error),
+      );
+    void load();
+    const stop = onWindowEvent('orvex_library_changed', () => void load());
+    return () => {
+      isCurrent = false;
+      stop();
+    };
+  }, []);
+  return entries;
+}
+
+/** Gives a person in the picture another expression. */
+export function EmotionTool({ nodeId, image, preview }: ToolProps) {
+  usePanelTracking('tool.emotion');
+  const channel = useChannel();
+  const config = useEmotionConfig();
+  const entries = useOwnEmotions();
+  const found = useFaces(image);
+  const faces = found?.status === 'ok' ? found.faces : [];
+  const [chosenFace, setChosenFace] = useState<FaceBox>();
+  const [isDrawing, setDrawing] = useState(false);
+  const [isBusy, setBusy] = useState(false);
+  // A portrait leaves no choice.
+  const face = chosenFace ?? (faces.length === 1 ? faces[0] : undefined);
+  const isManual = isDrawing || (found !== undefined && faces.length === 0);
+
+  const ownEntry = ({ tab, libraryId }: EmotionParams) =>
+    tab === 'library' ? entries.find(({ id }) => id === libraryId) : undefined;
+  const { params, prompt, isCustomPrompt, setParams, setPrompt, reset } = useToolDraft<EmotionParams>({
+    nodeId,
+    tool: 'emotion',
+    defaults: smile,
+    buildPrompt: given => ownEntry(given)?.text ?? presetAt(config, given.row, given.col)?.text ?? '',
+  });
+  const entry = ownEntry(params);
+  const preset = presetAt(config, params.row, params.col);
+
+  async function run() {
+    if (!channel.modelId) return;
+    setBusy(true);
+    try {
+      await submitEmotionRequest({
+        nodeId,
+        modelId: channel.modelId,
+        image,
+        emotion: prompt.trim(),
+        config,
+        frame: entry?.url ?? params,
+        face,
+      });
+      if (nodeToolOn(nodeId)?.subject === 'emotion') closeNodeTool();
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  function hint(): string {
+    if (!found) return '正在查找人脸…';
+    if (isManual) return faces.length > 0 ? '拖动框出要调整的人' : '未识别到人脸，可拖动框出要调整的人';
+    if (faces.length === 1) return '已识别 1 人';
+    return face ? `已识别 ${faces.length} 人` : `已识别 ${faces.length} 人，点选要调整的人`;
+  }
+  return (
+    <GenerativeCard
+      title="表情"
+      channel={channel}
+      preview={preview}
+      imageCount={face ? 3 : 2}
+      canRun={Boolean(preview && prompt.trim())}
+      isBusy={isBusy}
+      onRun={run}
+    >
+      <div>
+        <div className={`${panel.stage} ${styles.stage}`}>
+          {preview && (
+            <figure>
+              <img src={preview} alt="" draggable={false} />
+              <FaceOverlay faces={faces} selected={face} onSelect={setChosenFace} isManual={isManual} />
+            </figure>
+          )}
+        </div>
+        <p className={styles.hint} role="status">
+          {hint()}
+          {faces.length > 0 && (
+            <button
+              type="button"
+              onClick={() => {
+                setDrawing(!isDrawing);
+                setChosenFace(undefined);
+              }}
+            >
+              {isDrawing ? '返回自动识别' : '手动框选'}
+            </button>
+          )}
+        </p>
+      </div>
+      <div className={panel.settings}>
+        <div className={styles.choice}>
+          <SegmentedControl
+            aria-label="表情来源"
+            size="sm"
+            value={params.tab}
+            options={tabs}
+            // Who leaves an expression of his own leaves its words too.
+            onChange={tab => (entry ? reset({ ...params, tab }) : setParams({ tab }))}
+          />
+          <strong>{entry?.label ?? preset?.label}</strong>
+        </div>
+        {params.tab === 'pad' ? (
+          <EmotionPad row={params.row} col={params.col} onChange={cell => reset({ tab: 'pad', ...cell })} />
+        ) : (
+          <EmotionLibrary
+            entries={entries}
+            selectedId={entry?.id ?? curatedKeys.find(key => key === preset?.key)}
+            onCurated={({ key, row, col }) => reset({ tab: 'library', libraryId: key, row, col })}
+            onEntry={({ id }) => reset({ ...params, tab: 'library', libraryId: id })}
+          />
+        )}
+        <PromptBox
+          name="表情提示词"
+          prompt={prompt}
+          onChange={setPrompt}
+          onReset={isCustomPrompt ? () => reset(params) : undefined}
+        />
+      </div>
+    </GenerativeCard>
+  );
+}

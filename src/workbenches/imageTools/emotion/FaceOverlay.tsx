@@ -1,0 +1,77 @@
+import { type CSSProperties, type PointerEvent, useRef, useState } from 'react';
+import type { Point } from '@/canvas/model/records';
+import { usePointerDrag } from '@/kit/pointerDrag';
+import { clamp } from '@/storage/media/pixels/geometry';
+import type { FaceBox } from '../../recognition/faces/faceBoxes';
+import styles from './emotion.module.css';
+
+interface FaceOverlayProps {
+  faces: readonly FaceBox[];
+  selected: FaceBox | undefined;
+  onSelect(face: FaceBox): void;
+  /** The user draws the box himself. */
+  isManual: boolean;
+}
+
+const smallestSide = 0.03;
+
+const boxBetween = (a: Point, b: Point): FaceBox => ({
+  x: Math.min(a.x, b.x),
+  y: Math.min(a.y, b.y),
+  width: Math.abs(a.x - b.x),
+  height: Math.abs(a.y - b.y),
+  score: 1,
+});
+
+const placeOf = ({ x, y, width, height }: FaceBox): CSSProperties => ({
+  left: `${x * 100}%`,
+  top: `${y * 100}%`,
+  width: `${width * 100}%`,
+  height: `${height * 100}%`,
+});
+
+/** The faces of a picture, to choose one. */
+export function FaceOverlay({ faces, selected, onSelect, isManual }: FaceOverlayProps) {
+  const root = useRef<HTMLDivElement>(null);
+  const drag = usePointerDrag();
+  const [drawn, setDrawn] = useState<FaceBox>();
+
+  function draw(event: PointerEvent) {
+    const area = root.current?.getBoundingClientRect();
+    if (!isManual || event.button !== 0 || !area) return;
+    const pointAt = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): Point => ({
+      x: clamp((clientX - area.left) / area.width, 0, 1),
+      y: clamp((clientY - area.top) / area.height, 0, 1),
+    });
+    const start = pointAt(event);
+    let box = boxBetween(start, start);
+    drag.start(event, {
+      onMove(move) {
+        box = boxBetween(start, pointAt(move));
+        setDrawn(box);
+      },
+      onEnd(outcome) {
+        setDrawn(undefined);
+        if (outcome === 'release' && Math.min(box.width, box.height) >= smallestSide) onSelect(box);
+      },
+    });
+  }
+  return (
+    <div ref={root} className={styles.faces} data-manual={isManual || undefined} onPointerDown={draw}>
+      {!isManual &&
+        faces.map((face, index) => (
+          <button
+            key={`${face.x} ${face.y}`}
+            type="button"
+            aria-label={`人物 ${index + 1}`}
+            aria-pressed={face === selected}
+            className={styles.face}
+            style={placeOf(face)}
+            onClick={() => onSelect(face)}
+          />
+        ))}
+      {isManual && selected && <i className={styles.face} data-selected style={placeOf(selected)} />}
+      {drawn && <i className={styles.face} data-selected style={placeOf(drawn)} />}
+    </div>
+  );
+}

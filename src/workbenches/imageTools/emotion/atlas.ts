@@ -1,0 +1,31 @@
+import { runMediaJob } from '@/models/media/runMediaJob';
+import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
+import { emotionGrid } from './expressions';
+import atlasUrl from './expressions.webp?url';
+
+const side = 256;
+
+/** An expression of the atlas, as image models are shown it: a PNG data URL. */
+export async function cropEmotionFrame(row: number, col: number): Promise<string> {
+  const answer = await fetch(atlasUrl);
+  if (!answer.ok) throw new Error('表情图集加载失败');
+  const frame = await renderImagePlan(await answer.blob(), {
+    plan: () => ({
+      width: side,
+      height: side,
+      matrix: { e: -side * col, f: -side * row },
+      type: 'image/png',
+    }),
+  });
+  return runMediaJob('dataUrl', frame);
+}
+
+/** The same as the background of an element of any size. */
+export function emotionFrameStyle({ row, col }: { row: number; col: number }) {
+  const place = (at: number) => `${(at * 100) / (emotionGrid - 1)}%`;
+  return {
+    backgroundImage: `url(${atlasUrl})`,
+    backgroundSize: `${emotionGrid * 100}%`,
+    backgroundPosition: `${place(col)} ${place(row)}`,
+  };
+}

@@ -1,0 +1,72 @@
+import { createLog } from '@/common/log';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { runMediaJob } from '@/models/media/runMediaJob';
+import { getImageNaturalSize } from '@/storage/media/naturalSize';
+import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
+import { clipToSize, toPixelRect } from '@/storage/media/pixels/geometry';
+import type { FaceBox } from '../../recognition/faces/faceBoxes';
+import { cropEmotionFrame } from './atlas';
+import { buildEmotionPrompt, type EmotionConfig } from './emotionConfig';
+
+const log = createLog('emotion');
+
+/** That part of the picture, as a PNG data URL. */
+async function cropFaceBox(image: string, { x, y, width, height }: FaceBox): Promise<string> {
+  const face = await renderImagePlan(image, {
+    plan(size) {
+      const box = clipToSize(toPixelRect({ left: x, top: y, width, height }, size), size);
+      return {
+        width: Math.max(1, box.width),
+        height: Math.max(1, box.height),
+        matrix: { e: -box.x, f: -box.y },
+        type: 'image/png',
+      };
+    },
+  });
+  return runMediaJob('dataUrl', face);
+}
+
+async function orNothing(picture: Promise<string>, warning: string): Promise<string | undefined> {
+  try {
+    return await picture;
+  } catch (error) {
+    log.warn(warning, error);
+    return undefined;
+  }
+}
+
+interface EmotionSubmission {
+  nodeId: string;
+  modelId: string;
+  image: string;
+  emotion: string;
+  config: EmotionConfig;
+  /** The address of a picture of the user's own, or the cell of the atlas. */
+  frame: string | { row: number; col: number };
+  face: FaceBox | undefined;
+}
+
+function tellWhatWasSent(pictures: number, hasFace: boolean): void {
+  const noFace = hasFace ? '（未能带上人脸参考）' : '';
+  if (pictures === 2) toast.success('表情调整任务已提交');
+  else if (pictures === 1) toast.success(`表情调整任务已提交${noFace}`);
+  else toast.warning(`表情参考帧生成失败，已按纯文字描述提交，效果可能偏弱${noFace}`);
+}
+
+/** Shows the model which face to change and how it shall look, as far as the pictures for that can be had. */
+export async function submitEmotionRequest(submission: EmotionSubmission): Promise<void> {
+  const { nodeId, modelId, image, emotion, config, frame: chosen, face } = submission;
+  const size = (await getImageNaturalSize(image)) ?? { width: 1024, height: 1024 };
+  const frame = await orNothing(
+    typeof chosen === 'string' ? Promise.resolve(chosen) : cropEmotionFrame(chosen.row, chosen.col),
+    '表情参考帧裁剪失败，退化为纯提示词生成：',
+  );
+  const person =
+    frame && face && (await orNothing(cropFaceBox(image, face), '人脸裁剪失败，退化为两图形态：'));
+  const extraImages = [person, frame].filter(picture => picture !== undefined);
+  const pictures = person ? 'face' : frame ? 'frame' : 'none';
+  const prompt = buildEmotionPrompt(emotion, size, pictures, config.template);
+  sendWindowEvent('orvex_emotion_request', { nodeId, modelId, prompt, extraImages });
+  tellWhatWasSent(extraImages.length, face !== undefined);
+}
