@@ -58,6 +58,8 @@ export function mapMediaUrls(data: CanvasNodeData, change: ChangeUrl): CanvasNod
       );
     }
   }
+  if (isRecord(data.previousResult))
+    mapped = withField(mapped, 'previousResult', mapMediaUrls(data.previousResult, change));
   return mapWorkbenchMedia(mapped, change);
 }
 

@@ -39,6 +39,7 @@ test('a package opens on an empty installation with the same nodes and the same 
       images: [cat],
       localFilePath: '/root/images/cat.png',
       references: [{ imageUrl: cat }],
+      previousResult: { image: cat },
     }),
     node('b', { video: 'asset:///elsewhere/100%25.mp4', apiRefChannel: 'x', apiRefImages: [cat] }),
     node('c', { image: 'asset:///gone.png', hash: 'old', prompt: cat }),
@@ -56,7 +57,14 @@ test('a package opens on an empty installation with the same nodes and the same 
   const newCat = `asset://${catPath}`;
   const fileFields = { localFilePath: catPath, hash: catHash, assetId: `id-${catHash}` };
   expect(project.nodes.map(({ data }) => data)).toEqual([
-    { ...nodes[0]?.data, image: newCat, images: [newCat], references: [{ imageUrl: newCat }], ...fileFields },
+    {
+      ...nodes[0]?.data,
+      image: newCat,
+      images: [newCat],
+      references: [{ imageUrl: newCat }],
+      previousResult: { image: newCat },
+      ...fileFields,
+    },
     {
       ...nodes[1]?.data,
       video: `asset://${filmPath}`,

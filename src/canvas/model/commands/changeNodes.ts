@@ -3,8 +3,9 @@ import { withData } from '../nodeData';
 import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
+import { settlePreviousResult } from '../previousResult';
 import { isCanvasReadonly } from '../readonlyState';
-import type { CanvasNode } from '../records';
+import type { CanvasNode, CanvasNodeData } from '../records';
 import { errorFields } from '../runFields';
 
 /**
@@ -32,13 +33,17 @@ export function changeNodes(nodes: CanvasNode[]): boolean {
 
 const noError = Object.fromEntries(errorFields.map(field => [field, undefined]));
 
+/** A node that was made again in its place shows what it had before. */
+const restingData = (data: CanvasNodeData) =>
+  data.previousResult
+    ? { ...settlePreviousResult(data, { status: 'error' }), ...noError }
+    : { ...noError, status: 'idle' as const, progress: undefined };
+
 /** Lets every failed node rest again. False when none had failed. */
 export function clearAllNodeErrors(): boolean {
   return changeNodes(
     mapList(openDocument.nodes, node =>
-      node.data.status === 'error'
-        ? withData(node, { ...noError, status: 'idle', progress: undefined })
-        : node,
+      node.data.status === 'error' ? withData(node, restingData(node.data as CanvasNodeData)) : node,
     ),
   );
 }
