@@ -8,7 +8,18 @@ import { toAssetUrl } from '@/common/assetUrl';
 import { bundleVersion, manifestEntry, packageFormat, projectEntry } from '@/projects/packages/records';
 import { freePort } from './freePort';
 import { newPicture } from './mediaFiles';
-import { button, chooseFiles, exportedEntries, logIn, openProject, sandboxRequests } from './steps';
+import {
+  button,
+  chooseFiles,
+  exportedEntries,
+  goHome,
+  logIn,
+  nodeOnCanvas,
+  openProject,
+  openProjectWith,
+  projectItem,
+  sandboxRequests,
+} from './steps';
 import { newDevice, openStudio, openWindow } from './studio';
 
 const studio = await openStudio();
@@ -89,4 +100,23 @@ test.each([
     await fetch(address, { mode: 'no-cors', credentials: 'include' }).catch(() => {});
   }, `http://tavrel.localhost:${port}`);
   expect(heard).toEqual(Array(visits).fill({}));
+});
+
+test('a picture made to be drawn for hours and fields of the wrong type harm neither canvas nor home', async () => {
+  const uses = (from: number) => `<use href="#g${from}"/>`.repeat(10);
+  const groups = Array.from({ length: 12 }, (_, at) => `<g id="g${at + 1}">${uses(at)}</g>`).join('');
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><defs><g id="g0"><rect width="9" height="9"/></g>${groups}</defs><use href="#g12"/></svg>`;
+  await writeFile(join(folder, 'endless.svg'), drawing);
+  const name = await openProjectWith(studio, {
+    nodes: [
+      node('wrong', { video: 5, prompt: 7, errorMessage: 404, status: 'error' } as never),
+      node('constructor', { audio: 1 } as never),
+      node('endless', { image: toAssetUrl(join(folder, 'endless.svg')) }),
+    ],
+  });
+  await nodeOnCanvas(studio, 'wrong').waitFor();
+  await nodeOnCanvas(studio, 'endless').getByText('图片无法显示').waitFor();
+  await goHome(studio);
+  await page.reload();
+  await projectItem(studio, name).waitFor();
 });

@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { practiceLogin, setFault } from './steps';
+import { newProject, practiceLogin, setFault } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -105,4 +105,16 @@ test('each failure says what to do next, and the form keeps what was typed', asy
   await page.getByText('二维码已过期').waitFor();
   await press('刷新二维码');
   await page.getByText('二维码已过期').waitFor({ state: 'detached' });
+});
+
+test('who logs in from a project comes back to it', async () => {
+  await page.reload();
+  await newProject(studio, '未登录');
+  await page.getByRole('button', { name: '余额' }).click();
+  await press('登录');
+  await page.getByLabel('我已阅读并同意').check();
+  await typePassword();
+  await press('登录');
+  await page.locator('.react-flow__pane').waitFor();
+  await page.getByText('未登录', { exact: true }).first().waitFor();
 });
