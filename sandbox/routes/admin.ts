@@ -15,6 +15,7 @@ const switchedOn: Partial<FeatureConfigs> = {
   'qelCanvas.enabled': true,
   'style.plaza.enabled': true,
   'template.plaza.enabled': true,
+  'template.upload.enabled': true,
 };
 
 /** The product's admin back end: feature configurations, users, and the reports of installations. */

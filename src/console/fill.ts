@@ -1,5 +1,8 @@
 import type { ConsoleFill } from '@/generation/launch/reuse/recipeEvents';
 import { choiceOfModel, handleModeSelect, updateConfig } from './model/modelState';
+import { setPrompt } from './prompt/controller';
+import { placePromptCaret } from './prompt/editor/mirror';
+import { replaceRange } from './prompt/text/edits';
 import { keepTaskTypeOnce, settleReferences } from './references/settle';
 import { engageConsole } from './shell/visibility';
 import { promptInputRef, useConsole } from './store';
@@ -14,6 +17,20 @@ export function fillConsole({ selectedModelId, activeMode, config, ...fields }: 
   useConsole.setState({ ...fields, ...choice });
   if (config) updateConfig(config);
   // After the selection that may follow, which would hand over to a node's card.
+  queueMicrotask(engageConsole);
+}
+
+/** Writes at the prompt's caret, and leaves the caret behind the text. */
+export function insertIntoPrompt(text: string): void {
+  const { prompt } = useConsole.getState();
+  const input = promptInputRef.current;
+  const { selectionStart: start, selectionEnd: end } = input ?? {
+    selectionStart: prompt.length,
+    selectionEnd: prompt.length,
+  };
+  const { value, cursorPosition } = replaceRange(prompt, { start, end }, text);
+  placePromptCaret(input, cursorPosition);
+  setPrompt(value);
   queueMicrotask(engageConsole);
 }
 

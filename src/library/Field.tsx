@@ -2,7 +2,7 @@ import { type ReactNode, useId } from 'react';
 import styles from './form.module.css';
 
 /** A control under its label. */
-export function Field({ label, children }: { label: string; children(id: string): ReactNode }) {
+export function Field({ label, children }: { label: ReactNode; children(id: string): ReactNode }) {
   const id = useId();
   return (
     <div className={styles.field}>

@@ -3,6 +3,7 @@ import { useAuthState } from '@/account/authState';
 import { GenerationConsole } from '@/console/GenerationConsole';
 import { leftRailWidth } from '@/console/shell/layout';
 import { useCoveredRight } from '@/kit/covers/useCoveredRight';
+import { PromptLibraryTab } from '@/market/prompts/PromptLibraryTab';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { CanvasEditor } from './CanvasEditor';
 import { EditorBanners } from './cloud/EditorBanners';
@@ -42,6 +43,7 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
         <ProjectPicker />
       </Fragment>
       <RightRail />
+      <PromptLibraryTab />
       <ModalLayer />
     </EditorFrame>
   );

@@ -9,6 +9,7 @@ import { startGroups } from '@/canvas/view/groups/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
 import { startLibrary } from '@/library/start';
+import { publishCommands } from '@/market/publish/publishCommands';
 import { updateNodeData } from '@/projects/services';
 import { workbenchEntries } from '@/workbenches/entries';
 import { saveMediaCommand } from './cloud/saveMediaCommand';
@@ -22,7 +23,7 @@ export function startCanvasServices(): () => void {
     undoRouter.connect(),
     connectViewNeighbours({ updateControlPanelVisibility, openNodeSearch: toggleNodeSearch }),
     startCommands(),
-    registerCommands([...transferCommands, saveMediaCommand]),
+    registerCommands([...transferCommands, saveMediaCommand, ...publishCommands]),
     startFolds(),
     startGroups(),
     startNodes(),

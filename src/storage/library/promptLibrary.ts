@@ -83,6 +83,14 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
     save,
     create: (now: number) => save(blankEntry(now)),
 
+    /** What the user has written into an entry that may be gone, or have been shared, since he began. */
+    edit(id: string, texts: Pick<PromptEntry, 'title' | 'body'>, updatedAt: number) {
+      const entry = stored.read().find(other => other.id === id);
+      if (entry && (entry.title !== texts.title || entry.body !== texts.body)) {
+        save({ ...entry, ...texts, updatedAt });
+      }
+    },
+
     markShared(id: string, sharedTemplateId: string) {
       const entry = stored.read().find(other => other.id === id);
       if (!entry) return;

@@ -1,4 +1,5 @@
 import { workbenchEntries } from '@/workbenches/entries';
+import '@/market/events';
 import { hostedOverlay } from '@/workbenches/frame/hostedOverlay';
 import type { HostedOverlay } from '@/workbenches/frame/records';
 
@@ -9,6 +10,11 @@ export const overlayList: readonly HostedOverlay[] = [
     opensOn: 'orvex_open_lightbox',
     request: detail => (detail.imageUrl ? detail : undefined),
     load: async () => (await import('./Lightbox')).Lightbox,
+    closesWith: 'project',
+  }),
+  hostedOverlay({
+    opensOn: 'orvex_publish_node',
+    load: async () => (await import('@/market/publish/PublishDialog')).PublishDialog,
     closesWith: 'project',
   }),
 ];

@@ -17,6 +17,7 @@ export const nodeMenuLayout: MenuLayout = [
   ['copy', 'paste', 'duplicate', 'copy-to-project', 'move-to-project'],
   ['download', 'save-media', 'save-to-library', 'copy-image', 'open-location', 'media-info'],
   ['panorama', 'to-mp4'],
+  ['publish-sale', 'publish-share'],
   ['fold-downstream', 'fold-strip'],
   ['fold-preview-current', 'fold-move-out-current', 'fold-extract-current'],
   ['fold-unfold', 'fold-dissolve'],

@@ -1,0 +1,142 @@
+import { Ellipsis } from 'lucide-react';
+import { useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { sendWindowEvent } from '@/common/windowEvents';
+import {
+  reloadPlazaFavorites,
+  togglePlazaFavorite,
+  usePlazaFavorites,
+} from '@/console/options/favorites/plazaFavorites';
+import { isUsableFavorite } from '@/console/options/favorites/rules';
+import type { PlazaFavorite } from '@/console/options/plaza';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { toast } from '@/kit/dialogs/toast';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { Spinner } from '@/kit/status/Loading';
+import { promptLibraryManager } from '@/storage/library/promptLibrary';
+import styles from './prompts.module.css';
+
+export const isLibraryFavorite = ({ type_slug }: PlazaFavorite) => type_slug === 'library';
+
+interface FavoritePromptsProps {
+  query: string;
+  isWide: boolean;
+  onInsert(favorite: PlazaFavorite): void;
+}
+
+/** The prompts of others that the user has marked on the plaza. */
+export function FavoritePrompts({ query, isWide, onInsert }: FavoritePromptsProps) {
+  const { favorites, isLoading, error } = usePlazaFavorites();
+  if (error) {
+    return (
+      <EmptyState
+        size="sm"
+        title={`收藏没拿到：${error}`}
+        actions={
+          <Button size="sm" onClick={reloadPlazaFavorites}>
+            重试
+          </Button>
+        }
+      />
+    );
+  }
+  if (!favorites) return isLoading ? <Spinner size={18} /> : null;
+  const all = favorites.filter(isLibraryFavorite);
+  const asked = query.trim().toLowerCase();
+  const shown = all.filter(({ title, prompt }) => `${title}\n${prompt ?? ''}`.toLowerCase().includes(asked));
+  if (all.length === 0) {
+    return (
+      <EmptyState
+        size="sm"
+        title="还没有收藏词库提示词，去创作广场逛逛。"
+        actions={
+          <Button
+            size="sm"
+            title="去创作广场看更多提示词"
+            onClick={() => sendWindowEvent('orvex_open_prompt_plaza', { tab: 'free' })}
+          >
+            去广场找提示词
+          </Button>
+        }
+      />
+    );
+  }
+  if (shown.length === 0) return <EmptyState size="sm" title="没有匹配的收藏，换个关键词试试。" />;
+  return (
+    <ul className={styles.rows}>
+      {shown.map(favorite => (
+        <FavoriteRow key={favorite.id} favorite={favorite} isWide={isWide} onInsert={onInsert} />
+      ))}
+    </ul>
+  );
+}
+
+function FavoriteRow({
+  favorite,
+  isWide,
+  onInsert,
+}: Omit<FavoritePromptsProps, 'query'> & { favorite: PlazaFavorite }) {
+  const [menuButton, setMenuButton] = useState<HTMLElement | null>(null);
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  const { title, prompt, template_id: templateId } = favorite;
+  const isUsable = isUsableFavorite(favorite);
+
+  function importPrompt() {
+    if (!templateId || !prompt) return;
+    const { created } = promptLibraryManager.importFavorite(
+      { template_id: templateId, title, prompt },
+      Date.now(),
+    );
+    toast.success(created ? '已导入到「我的」' : '「我的」里已经有这条');
+  }
+  async function remove() {
+    if (!templateId) return;
+    await togglePlazaFavorite(templateId, true).catch(error =>
+      toast.error(errorMessage(error, '取消收藏失败')),
+    );
+  }
+
+  return (
+    <li className={styles.row} aria-label={title}>
+      <div className={styles.line}>
+        <button
+          type="button"
+          className={styles.insert}
+          disabled={!isUsable}
+          title={isUsable ? '点击填入提示词输入框' : '这条收藏的正文缺失，暂时用不了'}
+          onClick={() => onInsert(favorite)}
+        >
+          {title}
+        </button>
+        <IconButton
+          ref={setMenuButton}
+          label={`${title} 的操作`}
+          size="sm"
+          onClick={() => setMenuOpen(!isMenuOpen)}
+        >
+          <Ellipsis size={14} />
+        </IconButton>
+        <DropdownMenu
+          open={isMenuOpen}
+          onClose={() => setMenuOpen(false)}
+          anchorEl={menuButton}
+          align="end"
+          items={[
+            {
+              key: 'import',
+              label: '导入为自定义',
+              disabled: !isUsable || !templateId,
+              onSelect: importPrompt,
+            },
+            { key: 'line', separator: true },
+            { key: 'remove', label: '取消收藏', disabled: !templateId, onSelect: remove },
+          ]}
+        />
+      </div>
+      {!isUsable && <p className={styles.text}>正文缺失，这条暂时用不了</p>}
+      {isUsable && isWide && <p className={styles.text}>{prompt}</p>}
+    </li>
+  );
+}

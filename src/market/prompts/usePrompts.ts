@@ -1,0 +1,75 @@
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
+import { capsuleText } from '@/canvas/model/mentions/capsules';
+import { onWindowEvent } from '@/common/windowEvents';
+import { insertIntoPrompt } from '@/console/fill';
+import {
+  loadFreeWorkStatuses,
+  resubmitPresetToPlaza,
+  sharePresetToPlaza,
+} from '@/console/options/custom/share';
+import type { PlazaFavorite, PlazaWork } from '@/console/options/plaza';
+import { useConsole } from '@/console/store';
+import { marketplaceCapsulePrefix } from '@/generation/prompt/templateIds';
+import { type PromptEntry, promptLibraryManager } from '@/storage/library/promptLibrary';
+import '../events';
+import { plazaClient } from '../publish/plazaClient';
+
+const follow = (listener: () => void) => promptLibraryManager.subscribe(listener);
+
+/** The user's own prompts, newest first. */
+export const useOwnPrompts = (): readonly PromptEntry[] =>
+  useSyncExternalStore(follow, promptLibraryManager.list).toReversed();
+
+export const displayTitle = ({ title, body }: Pick<PromptEntry, 'title' | 'body'>): string =>
+  title.trim() || [...body.trim()].slice(0, 20).join('') || '未命名提示词';
+
+/** What the user has written himself, and not given away yet. */
+export const isShareable = ({ body, sharedTemplateId, sourceTemplateId }: PromptEntry): boolean =>
+  !sharedTemplateId && !sourceTemplateId && body.trim() !== '';
+
+interface InsertedPrompt {
+  id: string;
+  title: string;
+  body: string;
+  /** The plaza work that it is: its author has a share in what is made with it. */
+  templateId?: string | null;
+}
+
+/** As one chip, or written out. */
+export function insertPrompt({ id, title, body, templateId }: InsertedPrompt, isFull: boolean): void {
+  if (!isFull) {
+    const capsuleId = templateId ? marketplaceCapsulePrefix + templateId : id;
+    insertIntoPrompt(capsuleText({ id: capsuleId, title, body }));
+    return;
+  }
+  insertIntoPrompt(body);
+  if (!templateId) return;
+  const { reusedTemplateIds = [] } = useConsole.getState();
+  useConsole.setState({ reusedTemplateIds: [...new Set([...reusedTemplateIds, templateId])] });
+}
+
+export const insertFavorite = ({ id, title, prompt, template_id }: PlazaFavorite, isFull: boolean) =>
+  insertPrompt({ id, title, body: prompt ?? '', templateId: template_id }, isFull);
+
+/** Hands a prompt in, or a shared one in again. Fails with a text for the user. */
+export async function sharePrompt(
+  { id, body, sharedTemplateId }: PromptEntry,
+  texts: { title: string; intro: string },
+): Promise<PlazaWork> {
+  const preset = { id, name: texts.title, description: texts.intro, prompt: body };
+  if (sharedTemplateId) return resubmitPresetToPlaza(preset, 'library', sharedTemplateId, plazaClient);
+  const work = await sharePresetToPlaza(preset, 'library', plazaClient);
+  promptLibraryManager.markShared(id, work.id);
+  return work;
+}
+
+/** How the reviews of the user's shared prompts stand. What can't be read stays unconfirmed. */
+export function useShareStatuses(isEnabled: boolean) {
+  const [works, setWorks] = useState<readonly PlazaWork[]>([]);
+  const reload = useCallback(() => {
+    if (isEnabled) loadFreeWorkStatuses(plazaClient).then(setWorks, () => {});
+  }, [isEnabled]);
+  useEffect(reload, [reload]);
+  useEffect(() => onWindowEvent('orvex_market_changed', reload), [reload]);
+  return works;
+}

@@ -1,0 +1,129 @@
+import { ChevronDown, ChevronRight } from 'lucide-react';
+import { useCallback, useState } from 'react';
+import { useLoader } from '@/account/useLoader';
+import { errorMessage } from '@/common/errors';
+import { Button } from '@/kit/controls/Button';
+import { SearchInput } from '@/kit/controls/SearchInput';
+import { Popover } from '@/kit/overlays/Popover';
+import { type CategoryRecord, categoryPath, categoryRecords } from '../plaza/lists/categories';
+import { listTemplateCategories } from '../requests/browse';
+import styles from './publish.module.css';
+
+const loadCategories = async () => categoryRecords(await listTemplateCategories());
+
+interface CategoryFieldProps {
+  id: string;
+  value: number | null;
+  onChange(id: number): void;
+}
+
+/** A leaf of the plaza's categories. */
+export function CategoryField({ id, value, onChange }: CategoryFieldProps) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const { data = [], loading, error, reload } = useLoader(useCallback(loadCategories, []));
+  const path = categoryPath(data, value === null ? null : String(value));
+  return (
+    <>
+      <button
+        ref={setAnchor}
+        id={id}
+        type="button"
+        className={styles.category}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {path.length > 0
+          ? path
+              .slice(-8)
+              .map(({ name }) => name)
+              .join(' / ')
+          : '选择分类'}
+        <ChevronDown size={14} />
+      </button>
+      <Popover
+        open={isOpen}
+        onClose={() => setOpen(false)}
+        anchorEl={anchor}
+        gap={4}
+        className={`cx-panel ${styles.categories}`}
+      >
+        {error !== undefined && (
+          <p className={styles.note}>
+            分类加载失败：{errorMessage(error)}
+            <Button size="sm" variant="secondary" onClick={reload}>
+              重试
+            </Button>
+          </p>
+        )}
+        {loading && <p className={styles.note}>分类加载中…</p>}
+        {data.length > 0 && (
+          <CategoryTree
+            categories={data}
+            chosen={path}
+            onSelect={chosen => {
+              onChange(Number(chosen));
+              setOpen(false);
+            }}
+          />
+        )}
+      </Popover>
+    </>
+  );
+}
+
+interface CategoryTreeProps {
+  categories: readonly CategoryRecord[];
+  /** The chosen category below all that hold it. */
+  chosen: readonly CategoryRecord[];
+  onSelect(id: string): void;
+}
+
+function CategoryTree({ categories, chosen, onSelect }: CategoryTreeProps) {
+  const [query, setQuery] = useState('');
+  const [expanded, setExpanded] = useState(() => new Set(chosen.map(({ id }) => id)));
+  const asked = query.trim().toLowerCase();
+  const childrenOf = (id: string) => categories.filter(({ parentId }) => parentId === id);
+  /** A category that matches shows with all below it, and with whatever holds it. */
+  const matching = new Set(
+    categories
+      .filter(({ id }) => categoryPath(categories, id).some(({ name }) => name.toLowerCase().includes(asked)))
+      .flatMap(({ id }) => categoryPath(categories, id).map(one => one.id)),
+  );
+
+  function toggle(id: string) {
+    const next = new Set(expanded);
+    if (!next.delete(id)) next.add(id);
+    setExpanded(next);
+  }
+
+  function row({ id, name }: CategoryRecord, depth: number) {
+    if (!matching.has(id)) return null;
+    const children = childrenOf(id);
+    const isExpanded = asked !== '' || expanded.has(id);
+    return (
+      <div key={id}>
+        <button
+          type="button"
+          style={{ paddingLeft: `${0.5 + depth * 0.9}rem` }}
+          aria-expanded={children.length > 0 ? isExpanded : undefined}
+          aria-pressed={children.length > 0 ? undefined : chosen.at(-1)?.id === id}
+          onClick={() => (children.length > 0 ? toggle(id) : onSelect(id))}
+        >
+          {children.length > 0 ? isExpanded ? <ChevronDown /> : <ChevronRight /> : <i />}
+          {name}
+        </button>
+        {isExpanded && children.map(child => row(child, depth + 1))}
+      </div>
+    );
+  }
+
+  const isRoot = ({ parentId }: CategoryRecord) => !categories.some(({ id }) => id === parentId);
+  return (
+    <>
+      <SearchInput autoFocus value={query} onChange={setQuery} placeholder="搜索分类…" />
+      {categories.filter(isRoot).map(category => row(category, 0))}
+      {matching.size === 0 && <p className={styles.note}>没有匹配的分类</p>}
+    </>
+  );
+}

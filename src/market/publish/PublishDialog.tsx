@@ -1,0 +1,140 @@
+import { useState } from 'react';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { WindowEvents } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { TextArea } from '@/kit/controls/TextArea';
+import { TextField } from '@/kit/controls/TextField';
+import { Modal } from '@/kit/overlays/Modal';
+import { Banner } from '@/kit/status/Banner';
+import { Field } from '@/library/Field';
+import { serializeChain } from '../chain/serializeChain';
+import { topicLimits, useMktClientConfig } from '../clientConfig';
+import { analyseTopics } from '../topics';
+import { CategoryField } from './CategoryField';
+import { LeavingContent } from './LeavingContent';
+import { PublishResult } from './PublishResult';
+import styles from './publish.module.css';
+import { getSubmissionGaps, readableChain, type SubmissionForm } from './submission';
+import { TopicChips } from './topics/TopicChips';
+import { TopicEditor } from './topics/TopicEditor';
+import { useSubmission } from './useSubmission';
+
+interface PublishDialogProps {
+  request: WindowEvents['orvex_publish_node'];
+  onClose(): void;
+}
+
+const kindTexts = {
+  sale: { title: '上传到广场（出售）', submit: '提交审核' },
+  share: { title: '分享到广场（免费）', submit: '提交审核' },
+};
+
+const Required = ({ name }: { name: string }) => (
+  <>
+    {name}
+    <b>必填</b>
+  </>
+);
+
+/** Offers a result of the canvas on the plaza. What goes with it stands on the left, before anything has left. */
+export function PublishDialog({ request: { nodeId, kind }, onClose }: PublishDialogProps) {
+  // What the user reads here is what leaves, whatever happens on the canvas meanwhile.
+  const [{ chain, nodes }] = useState(() => {
+    const { nodes, connections } = openDocument;
+    return { nodes, chain: readableChain(serializeChain(nodeId, nodes, connections)) };
+  });
+  const [form, setForm] = useState<SubmissionForm>({
+    kind,
+    title: '',
+    categoryId: null,
+    authorNote: '',
+    intro: '',
+  });
+  const change = (patch: Partial<SubmissionForm>) => setForm(now => ({ ...now, ...patch }));
+  const { created, error, isSubmitting, submit } = useSubmission({ nodeId, chain, nodes });
+  const limits = topicLimits(useMktClientConfig());
+  const { missing, softWarnings } = getSubmissionGaps(form);
+  const hasTooManyTopics = analyseTopics(form.intro, limits).overLimit.length > 0;
+  const { title, submit: submitLabel } = kindTexts[kind];
+  const isSale = kind === 'sale';
+
+  if (created) return <PublishResult work={created} kind={kind} chain={chain} onClose={onClose} />;
+  return (
+    <Modal
+      open
+      width={860}
+      title={title}
+      initialFocus="input"
+      onClose={onClose}
+      footer={
+        <>
+          <span className={styles.missing}>{missing.length > 0 && `还差：${missing.join('、')}`}</span>
+          <Button variant="secondary" onClick={onClose}>
+            {isSubmitting ? '在后台继续' : '取消'}
+          </Button>
+          <Button
+            disabled={missing.length > 0 || hasTooManyTopics}
+            loading={isSubmitting}
+            onClick={() => submit(form)}
+          >
+            {isSubmitting ? '提交中…' : submitLabel}
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.columns}>
+        <LeavingContent chain={chain} nodes={nodes} kind={kind} />
+        <div className={styles.form} inert={isSubmitting}>
+          <Field label={<Required name="标题" />}>
+            {id => (
+              <TextField
+                id={id}
+                maxLength={60}
+                placeholder="作品在广场上以标题展示"
+                value={form.title}
+                onChange={text => change({ title: text })}
+              />
+            )}
+          </Field>
+          <Field label={<Required name="分类" />}>
+            {id => (
+              <CategoryField
+                id={id}
+                value={form.categoryId}
+                onChange={categoryId => change({ categoryId })}
+              />
+            )}
+          </Field>
+          <Field label={isSale ? <Required name="作者寄语" /> : '作者寄语（选填）'}>
+            {id => (
+              <TextArea
+                id={id}
+                rows={2}
+                value={form.authorNote}
+                onChange={authorNote => change({ authorNote })}
+              />
+            )}
+          </Field>
+          <Field label={isSale ? <Required name="项目介绍" /> : '项目介绍（选填）'}>
+            {id => (
+              <TopicEditor
+                id={id}
+                value={form.intro}
+                onChange={intro => change({ intro })}
+                limits={limits}
+                placeholder="说说这件作品；输入 #话题 方便别人找到它"
+              />
+            )}
+          </Field>
+          <TopicChips value={form.intro} onChange={intro => change({ intro })} limits={limits} />
+          {softWarnings.map(warning => (
+            <p key={String(warning)} className={styles.note}>
+              {warning}
+            </p>
+          ))}
+          {error && <Banner variant="err">{error}</Banner>}
+        </div>
+      </div>
+    </Modal>
+  );
+}

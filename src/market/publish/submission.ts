@@ -1,0 +1,179 @@
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
+import { sha256Hex } from '@/common/contentHash';
+import { isRecord } from '@/common/isRecord';
+import { mapChainMedia, mediaOfChain } from '../chain/chainMedia';
+import type { ChainNode, ChainNodeData, RecipeChain } from '../chain/records';
+import type { MktWork, WorkMode } from '../records';
+import type { CreatedWork } from '../requests/publish';
+import { hostMedium } from './hostMedium';
+
+/** For an auction after the review, or for everybody. */
+export type SubmissionKind = 'sale' | 'share';
+
+/** What a node remembers of its work on the plaza. */
+export interface MktSubmission {
+  templateId: string;
+  reviewStatus: MktWork['review_status'];
+  kind: SubmissionKind;
+  at: number;
+  listingStatus?: 'listed' | 'unlisted';
+}
+
+export function canonicalJson(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(canonicalJson).join(',')}]`;
+  if (!isRecord(value)) return JSON.stringify(value ?? null);
+  const members = Object.keys(value)
+    .sort()
+    .map(key => `${JSON.stringify(key)}:${canonicalJson(value[key])}`);
+  return `{${members.join(',')}}`;
+}
+
+const hashedFields = [
+  'originalPrompt',
+  'prompt',
+  'prefixPrompt',
+  'suffixPrompt',
+  'apiModel',
+  'apiProvider',
+  'seed',
+  'aspectRatio',
+  'quality',
+  'duration',
+  'negativePrompt',
+  'params',
+] as const;
+
+/** By a fixed language: the machine's own would give one work several hashes. */
+const order = new Intl.Collator('zh-CN');
+const sorted = (views: object[]) =>
+  views
+    .map(view => ({ view, text: canonicalJson(view) }))
+    .sort((a, b) => order.compare(a.text, b.text))
+    .map(({ view }) => view);
+
+/** By which the plaza knows a work that is handed in again. Names, places and results don't count. */
+export function computeContentHash({ version, nodes, connections }: RecipeChain): Promise<string> {
+  const nodeViews = nodes.map(({ type, mode = null, data }) => ({
+    type,
+    mode,
+    data: {
+      ...Object.fromEntries(hashedFields.map(field => [field, data[field] ?? null])),
+      refImages: [...(data.refImages ?? [])].sort(),
+    },
+  }));
+  const connectionViews = connections.map(({ source, target }) => ({ source, target }));
+  const text = canonicalJson({ version, nodes: sorted(nodeViews), connections: sorted(connectionViews) });
+  return sha256Hex(new TextEncoder().encode(text));
+}
+
+/** The chain as others may read it: prompts without the hidden marks that name things of this project. */
+export function readableChain(chain: RecipeChain): RecipeChain {
+  const texts = ['prompt', 'originalPrompt'] as const;
+  const readable = (data: ChainNodeData): ChainNodeData => {
+    const given = texts.flatMap(field => {
+      const text = data[field];
+      return typeof text === 'string' ? [[field, readablePromptText(text)]] : [];
+    });
+    return { ...data, ...Object.fromEntries(given) };
+  };
+  return { ...chain, nodes: chain.nodes.map(node => ({ ...node, data: readable(node.data) })) };
+}
+
+/** Puts every medium where its buyers can read it. The first one that fails fails it all. */
+export async function rehostChainMedia(chain: RecipeChain): Promise<RecipeChain> {
+  const hosted = new Map<string, string>();
+  for (const { url, kind } of mediaOfChain(chain)) hosted.set(url, await hostMedium(url, kind));
+  return mapChainMedia(chain, url => hosted.get(url) ?? url);
+}
+
+/** What each node was made from: its author has a share in what follows. */
+export function buildOrigins(chain: RecipeChain, nodes: readonly CanvasNode[]) {
+  const live = new Map(nodes.map(node => [node.id, node]));
+  return chain.nodes.map(({ id }) => {
+    const node = live.get(id);
+    const templateId = node && isContent(node) && readTemplateProvenance(node.data)?.templateId.trim();
+    return templateId
+      ? { node_id: id, kind: 'purchased', template_id: templateId }
+      : { node_id: id, kind: 'generated', generation_ref: id };
+  });
+}
+
+export const rootOf = ({ nodes, rootNodeId }: RecipeChain): ChainNode | undefined =>
+  nodes.find(({ id }) => id === rootNodeId);
+
+export function resolveUploadMode({ output = {} }: ChainNodeData = {}): WorkMode {
+  if (output.video) return 'video';
+  if (output.audio) return 'audio';
+  return output.image || output.images?.length ? 'image' : 'prompt';
+}
+
+export function coverOf({ output = {} }: ChainNodeData = {}): string | null {
+  return output.image ?? output.images?.[0] ?? output.video ?? output.audio ?? null;
+}
+
+export interface SubmissionForm {
+  kind: SubmissionKind;
+  title: string;
+  categoryId: number | null;
+  authorNote: string;
+  intro: string;
+}
+
+export function getSubmissionGaps({ kind, title, categoryId, authorNote, intro }: SubmissionForm) {
+  const missing = [
+    !title.trim() && '标题',
+    categoryId === null && '分类',
+    kind === 'sale' && !authorNote.trim() && '作者寄语',
+    kind === 'sale' && !intro.trim() && '项目介绍',
+  ].filter(Boolean);
+  const softWarnings = [
+    authorNote.length > 200 && '作者寄语建议不超过 200 字',
+    intro.length > 500 && '项目介绍建议不超过 500 字',
+  ].filter(Boolean);
+  return { missing, softWarnings };
+}
+
+const filled = (value: unknown) => (value ? String(value) : '');
+
+/** By which model a work was made, as its buyers read it. */
+export const modelNameOf = ({ modelName, apiModel }: ChainNodeData = {}) => filled(modelName || apiModel);
+
+export const summaryOf = ({ paramsSummary }: ChainNodeData = {}) => filled(paramsSummary) || null;
+
+interface Payload extends SubmissionForm {
+  chain: RecipeChain;
+  contentHash: string;
+  origins: ReturnType<typeof buildOrigins>;
+  appVersion: string;
+}
+
+export function buildCreatePayload({ chain, ...form }: Payload) {
+  const [note, intro] = [form.authorNote.trim(), form.intro.trim()];
+  const data = rootOf(chain)?.data;
+  return {
+    listing_kind: form.kind === 'sale' ? 'auction' : 'free',
+    mode: resolveUploadMode(data),
+    type_id: null,
+    category_id: form.categoryId,
+    title: form.title.trim(),
+    ...(note && { author_note: note }),
+    ...(intro && { intro }),
+    content_hash: form.contentHash,
+    chain,
+    origins: form.origins,
+    cover_url: coverOf(data),
+    model_group_name: modelNameOf(data),
+    params_summary: summaryOf(data),
+    app_version: form.appVersion,
+  };
+}
+
+export const submissionOf = (work: CreatedWork, kind: SubmissionKind, at: number): MktSubmission => ({
+  templateId: work.id,
+  reviewStatus: work.review_status ?? 'pending',
+  kind,
+  at,
+  listingStatus: work.review_status === 'approved' && kind === 'share' ? 'listed' : 'unlisted',
+});

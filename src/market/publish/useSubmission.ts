@@ -1,0 +1,82 @@
+import { useEffect, useRef, useState } from 'react';
+import type { CanvasNode } from '@/canvas/model/records';
+import { errorCode, errorMessage } from '@/common/errors';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { updateNodeData } from '@/projects/services';
+import type { RecipeChain } from '../chain/records';
+import { PLAZA_PROMPT, trackPlazaUpload } from '../plaza/plazaTelemetry';
+import { type CreatedWork, createTemplate } from '../requests/publish';
+import { plazaClient } from './plazaClient';
+import {
+  buildCreatePayload,
+  buildOrigins,
+  computeContentHash,
+  rehostChainMedia,
+  type SubmissionForm,
+  submissionOf,
+} from './submission';
+
+interface Submitted {
+  nodeId: string;
+  chain: RecipeChain;
+  nodes: readonly CanvasNode[];
+}
+
+async function send({ chain, nodes }: Submitted, form: SubmissionForm): Promise<CreatedWork> {
+  const contentHash = await computeContentHash(chain);
+  const hosted = await rehostChainMedia(chain);
+  return createTemplate(
+    buildCreatePayload({
+      ...form,
+      chain: hosted,
+      contentHash,
+      origins: buildOrigins(hosted, nodes),
+      appVersion: await plazaClient.readAppVersion(),
+    }),
+  );
+}
+
+/** Hands a work in. It goes on when its dialog closes, and marks its node unless another project is open by then. */
+export function useSubmission(submitted: Submitted) {
+  const [created, setCreated] = useState<CreatedWork>();
+  const [error, setError] = useState<string>();
+  const [isSubmitting, setSubmitting] = useState(false);
+  const isBusy = useRef(false);
+  const isShown = useRef(true);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+
+  async function submit(form: SubmissionForm) {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    setSubmitting(true);
+    setError(undefined);
+    const { kind } = form;
+    const projectId = currentProject()?.id;
+    const report = { featureKey: PLAZA_PROMPT, kind } as const;
+    try {
+      const work = await send(submitted, form);
+      if (work.id && !leftOriginProject(projectId)) {
+        updateNodeData(submitted.nodeId, { mktSubmission: submissionOf(work, kind, Date.now()) });
+      }
+      trackPlazaUpload({ ...report, status: 'success' });
+      sendWindowEvent('orvex_market_changed');
+      setCreated(work);
+      if (!isShown.current) toast.success(`「${form.title.trim()}」已提交到创作广场`);
+    } catch (failure) {
+      trackPlazaUpload({ ...report, status: 'failed', errorCode: errorCode(failure) });
+      const message = errorMessage(failure, '提交失败，请稍后重试');
+      setError(message);
+      if (!isShown.current) toast.error(`「${form.title.trim()}」${message}`);
+    }
+    isBusy.current = false;
+    setSubmitting(false);
+  }
+  return { created, error, isSubmitting, submit };
+}
