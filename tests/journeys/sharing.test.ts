@@ -12,12 +12,14 @@ import {
   nodeOnCanvas,
   openProjectWith,
   patience,
+  pressRun,
   readDocument,
   sandboxRequests,
   screenshot,
   setFault,
+  submitLogin,
 } from './steps';
-import { openStudio } from './studio';
+import { openStudio, type Studio } from './studio';
 
 const studio = await openStudio();
 const { page } = studio;
@@ -108,6 +110,7 @@ test('a result is shared with all that it was made with, and used again by its f
 
   await fetch(`${studio.sandbox.address}/_sandbox/reviews`, { method: 'POST' });
   await button(studio, '创作广场').click();
+  await page.getByPlaceholder('搜索提示词模版 / 作者 / 标签…').fill('雾中灯塔');
   await dialog('创作广场').getByText('雾中灯塔').first().click();
   await button(studio, '加入资产库').click();
   await screenshot(studio, 'plaza-keep');
@@ -123,4 +126,99 @@ test('a result is shared with all that it was made with, and used again by its f
     image: expect.stringMatching(/^http/),
   });
   await screenshot(studio, 'plaza-used');
+});
+
+/** As a Chinese input method does it: letters that are composed, then the words that the user has chosen. */
+async function compose({ page: on }: Studio, letters: string, words: string) {
+  const session = await on.context().newCDPSession(on);
+  for (let end = 1; end <= letters.length; end++) {
+    const text = letters.slice(0, end);
+    await session.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+  }
+  await session.send('Input.insertText', { text: words });
+  await session.detach();
+}
+
+test('a prompt of the library is shared, found, marked and run with, and earns its author a rebate', async () => {
+  const he = studio;
+  await goHome(he);
+  await newProject(he, '词库');
+  await button(he, '打开提示词库').click();
+  const library = page.getByRole('region', { name: '提示词库' });
+  await library.getByRole('button', { name: '新建提示词' }).click();
+  await library.getByLabel('标题').focus();
+  await compose(he, 'xueye', '雪夜车站');
+  await library.getByLabel('正文').focus();
+  await compose(he, 'xue', '雪夜的小站，暖黄灯光');
+  await screenshot(he, 'prompts-writing');
+  await library.getByRole('button', { name: '分享', exact: true }).click();
+  const sharing = dialog('分享到创作广场');
+  await expect.poll(() => sharing.getByLabel('标题').inputValue()).toBe('雪夜车站');
+  await sharing.getByLabel('项目介绍').focus();
+  await page.keyboard.type('适合 #');
+  await compose(he, 'dianying', '电影感');
+  await sharing.getByText('1/5 个话题').waitFor();
+  await screenshot(he, 'prompts-sharing');
+  await sharing.getByRole('button', { name: '提交审核' }).click();
+  await library.getByText('审核中').waitFor();
+  await fetch(`${he.sandbox.address}/_sandbox/reviews`, { method: 'POST' });
+
+  const she = await openStudio(he.sandbox);
+  await submitLogin(she, { name: 'beiyong', password: 'beiyong123' });
+  await she.page.getByTitle('用户信息').waitFor();
+  await newProject(she, '她的项目');
+  await button(she, '创作广场').click();
+  await she.page.getByPlaceholder('搜索提示词模版 / 作者 / 标签…').fill('雪夜车站');
+  const plaza = she.page.getByRole('dialog', { name: '创作广场' });
+  await plaza.getByText('雪夜车站').first().click();
+  await plaza.getByRole('button', { name: '收藏', exact: true }).last().click();
+  await plaza.getByRole('button', { name: '取消收藏' }).last().waitFor();
+  await screenshot(she, 'prompts-found');
+  await plaza.getByRole('button', { name: '关闭' }).click();
+  await button(she, '打开提示词库').click();
+  await she.page.getByRole('tab', { name: /收藏/ }).click();
+  await button(she, '雪夜车站').click();
+  await screenshot(she, 'prompts-inserted');
+  await pressRun(she);
+  const reports = () => sandboxRequests(she, '/api/rebate/attributions');
+  await expect.poll(async () => (await reports()).length, patience).toBe(1);
+
+  await button(he, '领取返佣').click();
+  await screenshot(he, 'prompts-rebate');
+});
+
+test('a work that names private files, one id twice or a place out of this world changes nothing', async () => {
+  await openProjectWith(studio, { nodes: [node('own', { prompt: '我的' })] });
+  await button(studio, '创作广场').click();
+  const plaza = dialog('创作广场');
+  await page.getByPlaceholder('搜索提示词模版 / 作者 / 标签…').fill('');
+  const work = plaza.locator('[data-template-id][data-mode="image"][data-listing-kind="free"]').first();
+  const id = await work.getAttribute('data-template-id');
+  await work.getByRole('button', { name: /打开详情/ }).click();
+  const secret = await newPicture(studio, '私密');
+  const root = {
+    id: 'root',
+    type: 'UNIVERSAL',
+    mode: 'IMAGE',
+    position: { x: 0, y: 0 },
+    data: { prompt: '看' },
+  };
+  const chain = { version: 1, rootNodeId: 'root', mode: 'IMAGE', connections: [], assets: [] };
+  const hostile = [
+    [{ ...root, data: { refImages: [secret.url] } }],
+    [{ ...root, data: { refImages: [new URL('/etc/passwd', page.url()).href] } }],
+    [root, root],
+    [{ ...root, position: { x: 1e300, y: 0 } }],
+  ];
+  await button(studio, '直接使用（免费）').click();
+  for (const nodes of hostile) {
+    await clearFaults(studio);
+    const body = { success: true, data: { chain: { ...chain, nodes }, prompt_text: '看' } };
+    await setFault(studio, { kind: 'status', status: 200, path: `/api/mkt/templates/${id}/content`, body });
+    await button(studio, '填入并打开').click();
+    await page.getByText('作品内容不完整或格式异常，暂时无法使用').last().waitFor();
+  }
+  await screenshot(studio, 'plaza-hostile');
+  await clearFaults(studio);
+  expect((await readDocument(studio)).nodes.map(({ id }) => id)).toEqual(['own']);
 });
