@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { closeNodeTool, nodeToolOn } from '@/canvas/nodes/tools/nodeTool';
 import { createLog } from '@/common/log';
 import { onWindowEvent } from '@/common/windowEvents';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -102,7 +101,6 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
         frame: entry?.url ?? params,
         face,
       });
-      if (nodeToolOn(nodeId)?.subject === 'emotion') closeNodeTool();
     } finally {
       setBusy(false);
     }

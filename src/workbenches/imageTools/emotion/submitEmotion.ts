@@ -1,11 +1,11 @@
 import { createLog } from '@/common/log';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { runMediaJob } from '@/models/media/runMediaJob';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { clipToSize, toPixelRect } from '@/storage/media/pixels/geometry';
 import type { FaceBox } from '../../recognition/faces/faceBoxes';
+import { orderRun } from '../panel/orderRun';
 import { cropEmotionFrame } from './atlas';
 import { buildEmotionPrompt, type EmotionConfig } from './emotionConfig';
 
@@ -67,6 +67,6 @@ export async function submitEmotionRequest(submission: EmotionSubmission): Promi
   const extraImages = [person, frame].filter(picture => picture !== undefined);
   const pictures = person ? 'face' : frame ? 'frame' : 'none';
   const prompt = buildEmotionPrompt(emotion, size, pictures, config.template);
-  sendWindowEvent('orvex_emotion_request', { nodeId, modelId, prompt, extraImages });
-  tellWhatWasSent(extraImages.length, face !== undefined);
+  const hasStarted = orderRun('orvex_emotion_request', { nodeId, modelId, prompt, extraImages });
+  if (hasStarted) tellWhatWasSent(extraImages.length, face !== undefined);
 }

@@ -20,19 +20,25 @@ function start<Request extends AnyRequest>(tool: ImageTool, request: Request) {
   return order.prompt.trim() ? startImageToolRun({ ...order, tool, sourceNodeId, image }) : undefined;
 }
 
-/** Runs what the image tools ask for, from their panels or from the agent. Answers how to stop listening. */
+/**
+ * Runs what the image tools ask for, from their panels or from the agent. `offerWindowEvent` answers whether a run has
+ * started. Answers how to stop listening.
+ */
 export function startImageToolJobs(): () => void {
   const stops = [
     onWindowEvents({
-      orvex_relight_request: request => void start('relight', request),
-      orvex_multi_angle_request: request => void start('multiAngle', request),
-      orvex_emotion_request: request => void start('emotion', request),
-      orvex_retouch_request: request => void start('retouch', request),
-      async orvex_element_edit_request({ elementEditItemIds = [], ...request }) {
+      orvex_relight_request: request => start('relight', request) !== undefined,
+      orvex_multi_angle_request: request => start('multiAngle', request) !== undefined,
+      orvex_emotion_request: request => start('emotion', request) !== undefined,
+      orvex_retouch_request: request => start('retouch', request) !== undefined,
+      orvex_element_edit_request({ elementEditItemIds = [], ...request }) {
         const projectId = currentProject()?.id;
-        const hasSucceeded = await start('elementEdit', request)?.finished;
-        if (hasSucceeded && elementEditItemIds.length > 0)
-          removeAppliedItems(request.nodeId, projectId, elementEditItemIds);
+        const run = start('elementEdit', request);
+        void run?.finished.then(hasSucceeded => {
+          if (hasSucceeded && elementEditItemIds.length > 0)
+            removeAppliedItems(request.nodeId, projectId, elementEditItemIds);
+        });
+        return run !== undefined;
       },
       orvex_retouch_insert_draft: insertDraft,
       orvex_retouch_insert_image: insertImage,

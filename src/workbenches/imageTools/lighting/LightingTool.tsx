@@ -1,6 +1,4 @@
 import { Plus, X } from 'lucide-react';
-import { closeNodeTool } from '@/canvas/nodes/tools/nodeTool';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { classNames } from '@/kit/classNames';
 import { ColorField } from '@/kit/color/ColorField';
 import { Button } from '@/kit/controls/Button';
@@ -11,6 +9,7 @@ import { Slider } from '@/kit/controls/Slider';
 import { toast } from '@/kit/dialogs/toast';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { GenerativeCard } from '../panel/GenerativeCard';
+import { orderRun } from '../panel/orderRun';
 import { PromptBox } from '../panel/PromptBox';
 import panel from '../panel/panel.module.css';
 import type { ToolProps } from '../panel/records';
@@ -48,9 +47,7 @@ export function LightingTool({ nodeId, preview }: ToolProps) {
   function run() {
     if (!channel.modelId) return;
     const request = { nodeId, prompt: prompt.trim(), modelId: channel.modelId, extraImages: [] };
-    sendWindowEvent('orvex_relight_request', request);
-    toast.success('打光任务已提交');
-    closeNodeTool();
+    if (orderRun('orvex_relight_request', request)) toast.success('打光任务已提交');
   }
   const atDirection = { lightX: undefined, lightY: undefined };
   return (

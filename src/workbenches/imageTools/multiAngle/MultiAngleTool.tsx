@@ -1,10 +1,9 @@
-import { closeNodeTool } from '@/canvas/nodes/tools/nodeTool';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { Checkbox } from '@/kit/controls/Checkbox';
 import { Slider } from '@/kit/controls/Slider';
 import { toast } from '@/kit/dialogs/toast';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { GenerativeCard } from '../panel/GenerativeCard';
+import { orderRun } from '../panel/orderRun';
 import { PromptBox } from '../panel/PromptBox';
 import panel from '../panel/panel.module.css';
 import type { ToolProps } from '../panel/records';
@@ -34,9 +33,7 @@ export function MultiAngleTool({ nodeId, preview }: ToolProps) {
   function run() {
     if (!channel.modelId) return;
     const request = { nodeId, prompt: prompt.trim(), modelId: channel.modelId, extraImages: [] };
-    sendWindowEvent('orvex_multi_angle_request', request);
-    toast.success('多角度任务已提交');
-    closeNodeTool();
+    if (orderRun('orvex_multi_angle_request', request)) toast.success('多角度任务已提交');
   }
   return (
     <GenerativeCard
