@@ -6,8 +6,9 @@ import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { nodeToolOn, nodeToolPanel, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
-import { changeWorkbench } from '@/projects/nodeWork';
+import { changeWorkbench, registerNodeWork } from '@/projects/nodeWork';
 import type { WorkbenchEntry } from '../frame/records';
+import { appliedItems } from '../imageTools/jobs/appliedItems';
 import './events';
 import { readElementEditState, updateItem } from './items';
 
@@ -51,4 +52,8 @@ function startCanvas(): () => void {
   };
 }
 
-export const elementEditEntry: WorkbenchEntry = { startCanvas };
+export const elementEditEntry: WorkbenchEntry = {
+  // What a run has carried out leaves the node, also when that is opened only later.
+  startPage: () => void registerNodeWork(appliedItems),
+  startCanvas,
+};
