@@ -76,7 +76,7 @@ export function PlazaCard(props: PlazaCardProps) {
 }
 
 /** The shape of a card that shows a text. */
-export const textRatio = 4 / 3;
+export const textRatio = 1.6;
 
 /** A line of a card's text, in the page's own measure. */
 export const cardLine = () => 1.375 * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);

@@ -100,8 +100,8 @@ export function TemplateCard({ item, onOpen, onTagClick }: TemplateCardProps) {
 
 const TextCover = ({ text }: { text: string }) => (
   <blockquote className={styles.quote} title={text}>
+    <p>{text}</p>
     <span aria-hidden>”</span>
-    {text}
   </blockquote>
 );
 
