@@ -7,8 +7,10 @@ import { Modal } from '@/kit/overlays/Modal';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
 import { currentProject } from '@/projects/open/openProject';
 import '../detailParts';
+import { openTarget } from '../recipes/placeTemplate';
 import type { PlazaStyleItem } from '../requests/styles';
 import { fetchAuction } from '../requests/trade';
+import { TargetDialog } from '../using/TargetDialog';
 import { AuctionHall } from './auctions/AuctionHall';
 import { PlazaBrowse } from './browse/PlazaBrowse';
 import { WorkDetail } from './detail/WorkDetail';
@@ -27,11 +29,6 @@ const tabs: readonly { value: PlazaTab; label: string }[] = [
 
 const insertStyle = createStyleInserter();
 
-function useStyleOnCanvas(style: PlazaStyleItem) {
-  if (currentProject()) void insertStyle(style);
-  else toast.info('请先打开或新建一个项目，再从广场填入');
-}
-
 interface PlazaWindowProps {
   open: boolean;
   sub: boolean;
@@ -46,6 +43,8 @@ export function PlazaWindow({ open, sub, request, onClose }: PlazaWindowProps) {
   // A tab that was seen stays, with its list.
   const [seen, setSeen] = useState<readonly PlazaTab[]>([tab]);
   if (!seen.includes(tab)) setSeen([...seen, tab]);
+  // On the home it needs a project first.
+  const [waitingStyle, setWaitingStyle] = useState<PlazaStyleItem>();
   const favorites = usePromptFavorites();
   const hasStyles = useFeature('style.plaza.enabled');
 
@@ -63,6 +62,10 @@ export function PlazaWindow({ open, sub, request, onClose }: PlazaWindowProps) {
     };
   }, [request]);
 
+  const takeStyle = useCallback((style: PlazaStyleItem) => {
+    if (currentProject()) void insertStyle(style);
+    else setWaitingStyle(style);
+  }, []);
   const openWork = useCallback((id: string) => setWork(id), []);
   function showTopic(tagId: string) {
     const board = tab === 'style' ? 'free' : tab;
@@ -94,7 +97,7 @@ export function PlazaWindow({ open, sub, request, onClose }: PlazaWindowProps) {
       {seen.includes('free') && <PlazaBrowse board="free" {...view('free')} />}
       {seen.includes('fixed') && <PlazaBrowse board="fixed" {...view('fixed')} />}
       {seen.includes('auction') && <AuctionHall {...view('auction')} />}
-      {seen.includes('style') && <StylePlaza active={tab === 'style' && !work} onUse={useStyleOnCanvas} />}
+      {seen.includes('style') && <StylePlaza active={tab === 'style' && !work} onUse={takeStyle} />}
       {work && (
         <WorkDetail
           key={work}
@@ -107,6 +110,17 @@ export function PlazaWindow({ open, sub, request, onClose }: PlazaWindowProps) {
             isOn: favorites.isOn,
             isBusy: favorites.busyId === work,
             toggle: favorites.toggle,
+          }}
+        />
+      )}
+      {waitingStyle && (
+        <TargetDialog
+          subtitle={`将把风格「${waitingStyle.name}」填进所选画布`}
+          onCancel={() => setWaitingStyle(undefined)}
+          onPick={async target => {
+            await openTarget(target);
+            await insertStyle(waitingStyle);
+            onClose();
           }}
         />
       )}
