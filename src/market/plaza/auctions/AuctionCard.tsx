@@ -6,7 +6,7 @@ import type { PlazaAuctionItem } from '../../records';
 import { CardTopics } from '../cards/CardTopics';
 import styles from '../cards/cards.module.css';
 import { LOCKED_PROMPT_LABEL } from '../cards/cardTexts';
-import { cardLine, PlazaCard } from '../cards/PlazaCard';
+import { PlazaCard } from '../cards/PlazaCard';
 import { initialCoverRatio } from '../media/coverRatio';
 import { AuctionCountdown } from './AuctionCountdown';
 
@@ -17,8 +17,8 @@ interface AuctionCardProps {
   onTagClick(id: string): void;
 }
 
-export const estimateAuctionCard = (item: PlazaAuctionItem, width: number): number =>
-  width / initialCoverRatio(item) + (3 + Number(Boolean(item.tags?.length))) * cardLine() + 20;
+export const heightOfAuctionCard = (item: PlazaAuctionItem, width: number, line: number): number =>
+  width / initialCoverRatio(item) + (3 + Number(Boolean(item.tags?.length))) * line + 20;
 
 const deadlineFormat = new Intl.DateTimeFormat('zh-CN', {
   month: 'numeric',

@@ -13,7 +13,7 @@ import { PlazaFilterBar } from '../lists/PlazaFilterBar';
 import { usePagedList } from '../lists/usePagedList';
 import { PLAZA_AUCTION, trackPlazaListLoad } from '../plazaTelemetry';
 import { type PlazaFilterState, usePlazaFilters, usePlazaLook } from '../preferences';
-import { AuctionCard, estimateAuctionCard } from './AuctionCard';
+import { AuctionCard, heightOfAuctionCard } from './AuctionCard';
 import { AuctionRulesPopover, AuctionRulesStrip } from './AuctionRules';
 
 async function loadAuctions({ mode, categoryId, tagId, rank, kw }: PlazaFilterState, page: number) {
@@ -85,7 +85,7 @@ export function AuctionHall({ active, onOpenDetail }: AuctionHallProps) {
         />
         <ListBody
           {...{ list, active, density, renderCard }}
-          estimateHeight={estimateAuctionCard}
+          heightOf={heightOfAuctionCard}
           emptyText="当前没有进行中的竞价"
         />
       </div>

@@ -7,7 +7,7 @@ import { Chip } from '@/kit/controls/Chip';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { PlazaTemplateItem } from '../../records';
 import { listTemplates, type SuggestedTopic } from '../../requests/browse';
-import { estimateTemplateCard, TemplateCard } from '../cards/TemplateCard';
+import { heightOfTemplateCard, TemplateCard } from '../cards/TemplateCard';
 import { CategoryDrawer } from '../lists/CategoryDrawer';
 import { ListBody } from '../lists/ListBody';
 import styles from '../lists/lists.module.css';
@@ -100,7 +100,7 @@ export function PlazaBrowse({ board, active, onOpenDetail }: PlazaBrowseProps) {
           )}
           <ListBody
             {...{ list, active, density, renderCard }}
-            estimateHeight={estimateTemplateCard}
+            heightOf={heightOfTemplateCard}
             emptyText={emptyTextOf(state, matched)}
           />
         </div>

@@ -1,6 +1,7 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, use, useRef, useState } from 'react';
+import { CardShape } from '../lists/cardShape';
 import { CoverMedia, type CoverMode } from '../media/CoverMedia';
-import { initialCoverRatio, rememberCoverRatio } from '../media/coverRatio';
+import { rememberCoverRatio } from '../media/coverRatio';
 import styles from './cards.module.css';
 
 interface PlazaCardProps {
@@ -29,16 +30,18 @@ interface PlazaCardProps {
 /** The frame of every card: a cover that a click opens, and what is known of it. */
 export function PlazaCard(props: PlazaCardProps) {
   const { cover, title, openLabel, openTitle, onOpen, interactive, text, chips, children, data } = props;
-  const [ratio, setRatio] = useState(() => initialCoverRatio(cover));
+  const card = useRef<HTMLElement>(null);
+  const list = use(CardShape);
   const [isPointedAt, setPointedAt] = useState(false);
   function measure(width: number, height: number) {
     // The marketplace has told the size of most covers.
     if (cover.cover_w && cover.cover_h) return;
-    setRatio(rememberCoverRatio(cover.cover_url, width, height) ?? ratio);
+    if (rememberCoverRatio(cover.cover_url, width, height) && card.current) list?.reshape(card.current);
   }
   return (
     <article
       {...data}
+      ref={card}
       className={`ps-mcard ${styles.card}`}
       data-cover={text ? 'none' : 'yes'}
       onPointerEnter={() => setPointedAt(true)}
@@ -46,7 +49,7 @@ export function PlazaCard(props: PlazaCardProps) {
       onFocus={() => setPointedAt(true)}
       onBlur={() => setPointedAt(false)}
     >
-      <div className={styles.cover} style={{ aspectRatio: text ? textRatio : ratio }}>
+      <div className={styles.cover}>
         {text || (
           <CoverMedia
             mode={cover.mode}
@@ -77,6 +80,3 @@ export function PlazaCard(props: PlazaCardProps) {
 
 /** The shape of a card that shows a text. */
 export const textRatio = 1.6;
-
-/** A line of a card's text, in the page's own measure. */
-export const cardLine = () => 1.375 * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);

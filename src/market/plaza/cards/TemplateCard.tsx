@@ -18,7 +18,7 @@ import {
   rankLabels,
   summarizeOutcomes,
 } from './cardTexts';
-import { cardLine, PlazaCard, textRatio } from './PlazaCard';
+import { PlazaCard, textRatio } from './PlazaCard';
 
 interface TemplateCardProps {
   item: PlazaTemplateItem;
@@ -30,11 +30,11 @@ interface TemplateCardProps {
 const isTextCard = ({ mode, outcome_counts }: PlazaTemplateItem) =>
   mode === 'prompt' && countOutcomes(outcome_counts) === 0;
 
-/** Close to what the card measures, so that the list keeps still when it comes into view. */
-export function estimateTemplateCard(item: PlazaTemplateItem, width: number): number {
+/** Its cover keeps its shape above the lines that are there. */
+export function heightOfTemplateCard(item: PlazaTemplateItem, width: number, line: number): number {
   const ratio = isTextCard(item) ? textRatio : initialCoverRatio(item);
   const lines = 2 + Number(Boolean(item.tags?.length)) + Number(Boolean(item.stats));
-  return width / ratio + lines * cardLine() + 20;
+  return width / ratio + lines * line + 20;
 }
 
 export function TemplateCard({ item, onOpen, onTagClick }: TemplateCardProps) {

@@ -24,7 +24,7 @@ interface ListBodyProps<Item> {
   active: boolean;
   density: Density;
   emptyText: string;
-  estimateHeight(item: Item, width: number): number;
+  heightOf(item: Item, width: number, line: number): number;
   renderCard(item: Item): ReactNode;
 }
 
@@ -56,20 +56,20 @@ export function PlazaStatusBlock({ status, message, onRetry }: PlazaStatusBlockP
 
 /** The cards of a list, or what stands in their place, with the way to the next page. */
 export function ListBody<Item extends { id: string | number }>(props: ListBodyProps<Item>) {
-  const { list, active, density, emptyText, estimateHeight, renderCard } = props;
+  const { list, active, density, emptyText, heightOf, renderCard } = props;
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const { items, isLoading, error } = list;
   const hasItems = items.length > 0;
   return (
     <div ref={setScroller} className={styles.scroller} data-scroll-root>
-      {isLoading && !hasItems && <PlazaSkeleton />}
+      {isLoading && <PlazaSkeleton />}
       {!isLoading && !hasItems && error && (
         <PlazaStatusBlock status="error" message={error} onRetry={list.reload} />
       )}
       {!isLoading && !hasItems && !error && <PlazaStatusBlock status="empty" message={emptyText} />}
-      {hasItems && (
+      {!isLoading && hasItems && (
         <>
-          <MasonryGrid {...{ items, scroller, density, estimateHeight, renderCard }} />
+          <MasonryGrid {...{ items, scroller, density, heightOf, renderCard }} />
           <ListEnd list={list} active={active} />
         </>
       )}

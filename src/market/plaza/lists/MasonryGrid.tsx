@@ -1,6 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { memo, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { memo, type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { Density } from '../preferences';
+import { CardShape } from './cardShape';
 import { columnsFor } from './columns';
 import styles from './lists.module.css';
 
@@ -9,8 +10,8 @@ interface MasonryGridProps<Item> {
   /** Scrolls the grid. */
   scroller: HTMLElement | null;
   density: Density;
-  /** How high an item's card is about to be. */
-  estimateHeight(item: Item, width: number): number;
+  /** How high an item's card is, where a line of its text is so high. */
+  heightOf(item: Item, width: number, line: number): number;
   /** Keep it stable: a card is drawn anew when it or its item changes. */
   renderCard(item: Item): ReactNode;
 }
@@ -29,35 +30,36 @@ interface Anchor {
 
 const gap = 14;
 
+/** The height of a line of a card's text, which follows the size that the user has chosen. */
+const cardLine = () => 1.375 * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+
 const Card = memo(function Card<Item>({ item, render }: { item: Item; render(item: Item): ReactNode }) {
   return render(item);
 });
 
 /** Cards of different heights in columns. Only those near the view are there. */
 export function MasonryGrid<Item extends { id: string | number }>(props: MasonryGridProps<Item>) {
-  const { items, scroller, density, estimateHeight, renderCard } = props;
+  const { items, scroller, density, heightOf, renderCard } = props;
   const [grid, setGrid] = useState<HTMLElement | null>(null);
-  const [gridWidth, setGridWidth] = useState(0);
+  const [{ gridWidth, line }, setMeasures] = useState({ gridWidth: 0, line: 0 });
   const columns = columnsFor(gridWidth, density);
   const width = (gridWidth - gap * (columns - 1)) / columns;
 
   const cards = useVirtualizer<HTMLElement, HTMLElement>({
     count: gridWidth ? items.length : 0,
     getScrollElement: () => scroller,
-    estimateSize: index => estimateHeight(items[index] as Item, width),
+    estimateSize: index => heightOf(items[index] as Item, width, line),
     getItemKey: useCallback((index: number) => items[index]?.id ?? index, [items]),
     lanes: columns,
-    // A learnt height may still move a card that nobody has seen to another column.
-    laneAssignmentMode: 'measured',
     gap,
-    overscan: 3,
-    directDomUpdates: true,
+    overscan: 2,
   });
 
   useLayoutEffect(() => {
     if (!grid) return;
     const observer = new ResizeObserver(([entry]) => {
-      if (entry?.contentRect.width) setGridWidth(entry.contentRect.width);
+      const { width: gridWidth = 0 } = entry?.contentRect ?? {};
+      if (gridWidth) setMeasures({ gridWidth, line: cardLine() });
     });
     observer.observe(grid);
     return () => observer.disconnect();
@@ -86,21 +88,34 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
     return () => scroller.removeEventListener('scroll', note);
   }, [cards, scroller]);
 
+  const shape = useMemo(
+    () => ({
+      reshape(element: Element) {
+        const index = cards.indexFromElement(element.closest('[data-index]') as HTMLElement);
+        const item = items[index];
+        if (item) cards.resizeItem(index, heightOf(item, width, line));
+      },
+    }),
+    [cards, items, heightOf, width, line],
+  );
+
   return (
     <div ref={setGrid} className={styles.gridBox}>
-      <div ref={cards.containerRef} className={styles.grid}>
-        {cards.getVirtualItems().map(({ key, index, lane }) => (
-          <div
-            key={key}
-            ref={cards.measureElement}
-            data-index={index}
-            className={styles.place}
-            style={{ width, left: lane * (width + gap) }}
-          >
-            <Card item={items[index] as Item} render={renderCard as (item: unknown) => ReactNode} />
-          </div>
-        ))}
-      </div>
+      <CardShape value={shape}>
+        <div className={styles.grid} style={{ height: cards.getTotalSize() }}>
+          {cards.getVirtualItems().map(({ key, index, lane, size, start }) => (
+            <div
+              key={key}
+              data-index={index}
+              className={styles.place}
+              // Cards are as high as they are told to be: measuring each would lay out the page as often.
+              style={{ width, height: size, transform: `translate(${lane * (width + gap)}px, ${start}px)` }}
+            >
+              <Card item={items[index] as Item} render={renderCard as (item: unknown) => ReactNode} />
+            </div>
+          ))}
+        </div>
+      </CardShape>
     </div>
   );
 }

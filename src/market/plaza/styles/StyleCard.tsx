@@ -1,7 +1,7 @@
 import { Eye, Flame, Star } from 'lucide-react';
 import type { PlazaStyleItem } from '../../requests/styles';
 import styles from '../cards/cards.module.css';
-import { cardLine, PlazaCard } from '../cards/PlazaCard';
+import { PlazaCard } from '../cards/PlazaCard';
 import { blurAfterPointerClick } from '../media/blurAfterPointerClick';
 import { initialCoverRatio } from '../media/coverRatio';
 
@@ -19,8 +19,8 @@ const coverOf = ({ media_type: mode, media_url: url, cover_url: cover }: PlazaSt
   poster_url: mode === 'video' ? cover : undefined,
 });
 
-export const estimateStyleCard = (item: PlazaStyleItem, width: number): number =>
-  width / initialCoverRatio(coverOf(item)) + 2 * cardLine() + 20;
+export const heightOfStyleCard = (item: PlazaStyleItem, width: number, line: number): number =>
+  width / initialCoverRatio(coverOf(item)) + 2 * line + 20;
 
 export const formatHot = (hot: number) => (hot >= 10_000 ? `${(hot / 10_000).toFixed(1)}w` : String(hot));
 

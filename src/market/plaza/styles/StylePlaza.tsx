@@ -18,7 +18,7 @@ import {
   usePlazaLook,
   usePlazaMemory,
 } from '../preferences';
-import { estimateStyleCard, StyleCard } from './StyleCard';
+import { heightOfStyleCard, StyleCard } from './StyleCard';
 import { StyleDetailDialog } from './StyleDetailDialog';
 import { useStyleList } from './useStyleList';
 
@@ -144,7 +144,7 @@ export function StylePlaza({ active, onUse }: StylePlazaProps) {
         )}
         <ListBody
           {...{ list, active, density, renderCard }}
-          estimateHeight={estimateStyleCard}
+          heightOf={heightOfStyleCard}
           emptyText="没有找到风格"
         />
       </div>
