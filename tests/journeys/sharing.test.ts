@@ -141,8 +141,7 @@ async function compose({ page: on }: Studio, letters: string, words: string) {
 
 test('a prompt of the library is shared, found, marked and run with, and earns its author a rebate', async () => {
   const he = studio;
-  await goHome(he);
-  await newProject(he, '词库');
+  await openProjectWith(he, { nodes: [] });
   await button(he, '打开提示词库').click();
   const library = page.getByRole('region', { name: '提示词库' });
   await library.getByRole('button', { name: '新建提示词' }).click();
@@ -170,6 +169,8 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   await button(she, '创作广场').click();
   await she.page.getByPlaceholder('搜索提示词模版 / 作者 / 标签…').fill('雪夜车站');
   const plaza = she.page.getByRole('dialog', { name: '创作广场' });
+  // Among all kinds, prompts that nobody has used yet would only be in the way.
+  await plaza.getByRole('button', { name: '提示词', exact: true }).click();
   await plaza.getByText('雪夜车站').first().click();
   await plaza.getByRole('button', { name: '收藏', exact: true }).last().click();
   await plaza.getByRole('button', { name: '取消收藏' }).last().waitFor();

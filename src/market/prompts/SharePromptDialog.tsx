@@ -71,7 +71,9 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
       }
     >
       <div className={form.form}>
-        <p className={form.note}>免费分享 · 他人使用你的提示词生成时，你可得额度返佣（平台额度，非现金）</p>
+        <span className={form.note}>
+          免费分享 · 他人使用你的提示词生成时，你可得额度返佣（平台额度，非现金）
+        </span>
         <Field label="标题">
           {id => (
             <TextField
@@ -99,7 +101,9 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
           )}
         </Field>
         <TopicChips value={intro} onChange={setIntro} limits={limits} />
-        {isAgain && <p className={form.note}>话题写在正文里：改动正文会同时改动本作品的话题。</p>}
+        {isAgain && (
+          <span className={form.note}>话题写在正文里：改动正文会同时改动本作品的话题。</span>
+        )}
         <div className={form.field}>
           <span>正文（只读，要改请回列表里改）</span>
           <p className={styles.text}>{entry.body}</p>
