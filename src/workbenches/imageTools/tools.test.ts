@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { buildEmotionPrompt } from './emotion/emotionConfig';
 import { addReferencePreamble, buildAnnotationEditPrompt, buildArrowInstructions } from './jobs/marks';
 import {
   buildLightingPrompt,
@@ -58,6 +59,17 @@ describe('the camera', () => {
   it('has a zoom for every shot', () => {
     expect(shotNames.map(zoomOfShot).map(shotNameOf)).toEqual(shotNames);
   });
+});
+
+describe('an expression', () => {
+  const size = { width: 640, height: 480 };
+  it.each([
+    ['', /面部表情：嘴角上扬。严格.*640×480。第 2 张是目标表情/],
+    ['表情：{emotion}；{width}×{height}。', /^表情：嘴角上扬；640×480。第 2 张/],
+    ['保持原样。', /^保持原样。新的表情：嘴角上扬。第 2 张/],
+  ])('is told by the template %j', (template, prompt) =>
+    expect(buildEmotionPrompt(' 嘴角上扬。', size, 'frame', template)).toMatch(prompt),
+  );
 });
 
 describe('marks on a photo', () => {

@@ -115,6 +115,8 @@ export function LightingTool({ nodeId, preview }: ToolProps) {
               <ColorField
                 aria-label="自定义光色"
                 className={styles.color}
+                // Not over the stage, where the colour shows.
+                side="right"
                 value={customColor.slice(1).toUpperCase()}
                 onChange={digits => setParams({ customColor: `#${digits.slice(0, 6).toLowerCase()}` })}
               />

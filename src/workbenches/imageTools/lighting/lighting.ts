@@ -113,7 +113,9 @@ export function normalizeLighting(given: Partial<LightingParams>) {
   const { id, places } = directionOf(params.direction);
   const isPlaced = isNumber(lightX) && isNumber(lightY);
   const handle = isPlaced ? clampToStage({ x: lightX, y: lightY }) : places[viewMode];
-  const rimHandle = isNumber(rimX) && isNumber(rimY) ? clampToStage({ x: rimX, y: rimY }) : { x: 88, y: 28 };
+  // Until it is placed, it stands across from the main light.
+  const across = { x: handle.x > 50 ? 12 : 88, y: 28 };
+  const rimHandle = isNumber(rimX) && isNumber(rimY) ? clampToStage({ x: rimX, y: rimY }) : across;
   return {
     direction: id,
     handle,
