@@ -4,10 +4,9 @@ import { onWindowEvents } from '@/common/windowEvents';
 import type { ImageToolRequest } from '@/generation/commands/events';
 import { currentProject } from '@/projects/open/openProject';
 import { removeAppliedItems } from './appliedItems';
-import type { ToolPicture } from './records';
 import './events';
 import { insertDraft, insertImage } from './insertResult';
-import type { ImageTool } from './records';
+import type { ImageTool, ToolPicture } from './records';
 import { repeatImageToolRun, startImageToolRun } from './startRun';
 
 interface AnyRequest extends Omit<ImageToolRequest, 'extraImages'> {
