@@ -101,9 +101,7 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
           )}
         </Field>
         <TopicChips value={intro} onChange={setIntro} limits={limits} />
-        {isAgain && (
-          <span className={form.note}>话题写在正文里：改动正文会同时改动本作品的话题。</span>
-        )}
+        {isAgain && <span className={form.note}>话题写在正文里：改动正文会同时改动本作品的话题。</span>}
         <div className={form.field}>
           <span>正文（只读，要改请回列表里改）</span>
           <p className={styles.text}>{entry.body}</p>
