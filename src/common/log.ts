@@ -25,6 +25,8 @@ export const logTags = [
   'GenTask',
   'GptImage',
   'GrokVideo',
+  'ImageEditSourcePicker',
+  'ImageEditor',
   'LatestVersionInfo',
   'LowCostFallback',
   'InlinePromptEditor',

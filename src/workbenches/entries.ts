@@ -1,6 +1,7 @@
 import { cutEntry } from './cut/entry';
 import { elementEditEntry } from './elementEdit/entry';
 import type { WorkbenchEntry } from './frame/records';
+import { imageEditorEntry } from './imageEditor/entry';
 import { imageToolsEntry } from './imageTools/entry';
 import { nodeCardEntry } from './nodeCard/entry';
 
@@ -10,4 +11,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   cutEntry,
   imageToolsEntry,
   elementEditEntry,
+  imageEditorEntry,
 ];

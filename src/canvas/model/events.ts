@@ -16,6 +16,8 @@ declare module '@/common/windowEvents' {
       imageUrl: string;
       mode?: 'retouch';
       sourceName?: string;
+      /** The work of the plaza that it was taken from. */
+      sourceTemplateId?: string;
     };
     /** With these nodes, with this one, or with an empty sheet. */
     orvex_open_collage_editor: { nodeId?: string; nodeIds?: readonly string[] };

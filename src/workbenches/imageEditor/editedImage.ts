@@ -1,0 +1,38 @@
+import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
+import { openDocument } from '@/canvas/model/openDocument';
+import { placeInView } from '@/canvas/model/placement/placeInView';
+import { importFiles } from '@/canvas/view/import/importFiles';
+import { addDerivedImageResult } from '@/canvas/view/results/derivedImages';
+import type { WindowEvents } from '@/common/windowEvents';
+import { updateNodeData } from '@/projects/services';
+import type { ExportedImage } from './scene/output';
+
+type EditedSource = Pick<WindowEvents['orvex_open_image_editor'], 'nodeId' | 'sourceTemplateId'>;
+
+/** Puts a finished picture onto the canvas: beside the node that it comes from, else where the user looks. */
+export function handleSaveEditedImage(
+  { blob, width, height }: ExportedImage,
+  fileName: string,
+  { nodeId, sourceTemplateId }: EditedSource,
+): void {
+  const size = fitMediaNodeSize(width, height);
+  const source = openDocument.node(nodeId ?? '');
+  if (source) {
+    const name = fileName === source.data.name ? undefined : fileName;
+    addDerivedImageResult({
+      sourceNodeId: source.id,
+      image: blob,
+      ...{ suffix: '编辑', feature: '图片编辑', baseName: fileName || 'edited', size },
+      ...(name && { data: { name } }),
+    });
+    return;
+  }
+  const file = new File([blob], `${fileName.replace(/\.\w{2,5}$/, '')}.png`, { type: blob.type });
+  const point = placeInView({ nodes: openDocument.nodes, block: size });
+  void importFiles([file], { point }).then(([id]) => {
+    if (!id) return;
+    if (sourceTemplateId) updateNodeData(id, { fromTemplate: true, templateId: sourceTemplateId });
+    requestNodeFocus(id, { select: true });
+  });
+}

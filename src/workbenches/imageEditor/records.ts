@@ -1,0 +1,48 @@
+import type { PixelSize } from '@/storage/media/naturalSize';
+
+export type EditorTool =
+  'move' | 'brush' | 'rect' | 'circle' | 'arrow' | 'text' | 'mosaic' | 'crop' | 'resize';
+
+export interface EditorStyle {
+  strokeColor: string;
+  fillColor: string;
+  strokeWidth: number;
+}
+
+/** The picture that is edited, in all its pixels, and as the editor shows it. */
+export interface BaseSource extends PixelSize {
+  blob: Blob;
+  picture: HTMLCanvasElement;
+}
+
+export type ObjectKind = 'mannequin' | 'text' | 'shape' | 'line';
+
+/** What the panel tells of the selected object; lengths in pixels of the source. */
+export interface SelectedObject {
+  kind: ObjectKind;
+  angle: number;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  mannequinColor?: string;
+}
+
+export interface EditorState extends EditorStyle {
+  tool: EditorTool;
+  mosaicBlockSize: number;
+  /** Width by height of the crop frame; 0 for a free one. */
+  selectedRatio: number;
+  selected?: SelectedObject;
+  sourceSize: PixelSize;
+  /** Nothing means the source's own. */
+  exportSize: PixelSize | null;
+  zoomMode: 'fit' | 'x2';
+  zoom: number;
+  /** The position in the history, from 0, and its length. */
+  step: number;
+  steps: number;
+  isEdited: boolean;
+  /** What takes a moment. Nothing else can be done meanwhile. */
+  busy?: string;
+}

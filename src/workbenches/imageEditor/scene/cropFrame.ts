@@ -1,0 +1,60 @@
+import type { FabricObject } from 'fabric';
+import type { PixelRect } from '@/storage/media/output/imagePlan';
+import { boxOfFrame, type Fabric, type SceneCanvas } from './sceneCanvas';
+
+const share = 0.9;
+const thinnest = 10;
+
+/** Shows the frame, in the middle of the picture. */
+export function initCrop({ Rect }: Fabric, canvas: SceneCanvas): void {
+  removeCropFrame(canvas);
+  const { width, height } = canvas.sheet;
+  const frame: FabricObject = new Rect({
+    ...{ left: width / 2, top: height / 2, originX: 'center', originY: 'center' },
+    ...{ width: width * share, height: height * share },
+    ...{ fill: 'rgba(0, 0, 0, 0.2)', stroke: '#ffffff', strokeWidth: 2, strokeDashArray: [5, 5] },
+    ...{ strokeUniform: true, objectCaching: false, lockRotation: true, excludeFromHistory: true },
+    ...{ cornerStyle: 'circle', cornerColor: '#ffffff', cornerStrokeColor: '#000000', cornerSize: 12 },
+    transparentCorners: false,
+  });
+  frame.setControlVisible('mtr', false);
+  canvas.add(frame);
+  canvas.cropFrame = frame;
+  canvas.setActiveObject(frame);
+  shapeCropFrame(canvas, 0);
+}
+
+export function removeCropFrame(canvas: SceneCanvas): void {
+  const frame = canvas.cropFrame;
+  canvas.cropFrame = undefined;
+  if (frame) canvas.remove(frame);
+  canvas.uniformScaling = true;
+}
+
+/** Gives the frame these proportions, which its handles then keep. 0 sets it free. */
+export function shapeCropFrame(canvas: SceneCanvas, ratio: number): void {
+  const frame = canvas.cropFrame;
+  if (!frame) return;
+  const isFree = ratio === 0;
+  canvas.uniformScaling = !isFree;
+  for (const side of ['mt', 'mb', 'ml', 'mr']) frame.setControlVisible(side, isFree);
+  if (!isFree) {
+    const { width, height } = canvas.sheet;
+    const w = Math.min(width * share, height * share * ratio);
+    const h = w / ratio;
+    frame.set({ left: width / 2, top: height / 2, width: w, height: h, scaleX: 1, scaleY: 1 });
+    frame.setCoords();
+  }
+  canvas.requestRenderAll();
+}
+
+/** The part of the picture inside the frame; nothing when it is too small to mean it. */
+export function cropRegion({ cropFrame: frame, sheet }: SceneCanvas): PixelRect | undefined {
+  if (!frame) return undefined;
+  const box = boxOfFrame(frame);
+  const x = Math.max(0, box.x);
+  const y = Math.max(0, box.y);
+  const w = Math.min(sheet.width, box.x + box.w) - x;
+  const h = Math.min(sheet.height, box.y + box.h) - y;
+  return w < thinnest || h < thinnest ? undefined : { x, y, w, h };
+}

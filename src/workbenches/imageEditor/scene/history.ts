@@ -1,0 +1,33 @@
+import { MAX_HISTORY } from '../constants';
+import { type EditorSnapshot, isSameState } from './snapshots';
+
+/** The states between which the user can go back and forth. */
+export function createEditorHistory(most = MAX_HISTORY) {
+  let states: EditorSnapshot[] = [];
+  let step = -1;
+  return {
+    get step() {
+      return step;
+    },
+    get steps() {
+      return states.length;
+    },
+    get current() {
+      return states[step];
+    },
+    /** False when nothing has changed. */
+    record(state: EditorSnapshot): boolean {
+      if (isSameState(states[step], state)) return false;
+      states = [...states.slice(0, step + 1), state].slice(-most);
+      step = states.length - 1;
+      return true;
+    },
+    /** Answers the state that is to be shown; nothing at either end. */
+    go(direction: 'undo' | 'redo'): EditorSnapshot | undefined {
+      const target = step + (direction === 'undo' ? -1 : 1);
+      const state = states[target];
+      if (state) step = target;
+      return state;
+    },
+  };
+}

@@ -1,0 +1,62 @@
+import type { FabricImage } from 'fabric';
+import type { PixelRect } from '@/storage/media/output/imagePlan';
+import { drawFabricStrips } from '../../fabric/exactDrawing';
+import { type Fabric, newPicture, type SceneCanvas } from './sceneCanvas';
+
+/** One pixel for each block: its average, rounded down. Blocks at the right and lower edge may be cut. */
+export function averageBlocks({ data, width, height }: ImageData, blockSize: number): ImageData {
+  const columns = Math.ceil(width / blockSize);
+  const rows = Math.ceil(height / blockSize);
+  const sums = new Float64Array(columns * rows * 4);
+  const counts = new Uint32Array(columns * rows);
+  for (let y = 0, at = 0; y < height; y++) {
+    const row = Math.floor(y / blockSize) * columns;
+    for (let x = 0; x < width; x++, at += 4) {
+      const block = row + Math.floor(x / blockSize);
+      for (let channel = 0; channel < 4; channel++)
+        sums[block * 4 + channel] = (sums[block * 4 + channel] ?? 0) + (data[at + channel] ?? 0);
+      counts[block] = (counts[block] ?? 0) + 1;
+    }
+  }
+  return new ImageData(
+    Uint8ClampedArray.from(sums, (sum, at) => Math.floor(sum / (counts[at >> 2] ?? 1))),
+    columns,
+  );
+}
+
+/** Hides what the canvas shows in a region behind large pixels, which are as sharp in an export as on the screen. */
+export async function createMosaic(
+  fabric: Fabric,
+  canvas: SceneCanvas,
+  region: PixelRect,
+  blockSize: number,
+): Promise<FabricImage | undefined> {
+  // Half a pixel that is let through could be read.
+  const [left, top] = [Math.max(0, Math.floor(region.x)), Math.max(0, Math.floor(region.y))];
+  const width = Math.min(canvas.sheet.width, Math.ceil(region.x + region.w)) - left;
+  const height = Math.min(canvas.sheet.height, Math.ceil(region.y + region.h)) - top;
+  if (width < 1 || height < 1) return undefined;
+  const shown = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+  const strips = await drawFabricStrips(canvas, {
+    region: { left, top, width, height },
+    size: { width, height },
+  });
+  let stripTop = 0;
+  for (const strip of strips) {
+    shown?.drawImage(strip, 0, stripTop);
+    stripTop += strip.height;
+    strip.close();
+  }
+  if (!shown) return undefined;
+  const blocks = averageBlocks(shown.getImageData(0, 0, width, height), blockSize);
+  const element = Object.assign(document.createElement('canvas'), {
+    width: blocks.width,
+    height: blocks.height,
+  });
+  element.getContext('2d')?.putImageData(blocks, 0, 0);
+  return newPicture(fabric, element, {
+    ...{ left, top, width: width / blockSize, height: height / blockSize },
+    ...{ scaleX: blockSize, scaleY: blockSize, imageSmoothing: false },
+    ...{ isImageEditorMosaic: true, mosaicBlockSize: blockSize },
+  });
+}

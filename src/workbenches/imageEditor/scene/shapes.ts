@@ -1,0 +1,83 @@
+import type { FabricObject, Group } from 'fabric';
+import type { Point } from '@/canvas/model/records';
+import { DEFAULT_MANNEQUIN_COLOR } from '../constants';
+import type { EditorStyle } from '../records';
+import { type Fabric, marksOf } from './sceneCanvas';
+
+const centred = { originX: 'center', originY: 'center' } as const;
+
+/** A line with a head at its end. */
+export function createArrow(
+  { Line, Triangle, Group }: Fabric,
+  from: Point,
+  to: Point,
+  { strokeColor, strokeWidth }: EditorStyle,
+): Group {
+  const isClick = from.x === to.x && from.y === to.y;
+  const side = 3 * strokeWidth + (isClick ? 10 : 8);
+  const angle = (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
+  const line = new Line([from.x, from.y, to.x, to.y], { stroke: strokeColor, strokeWidth, ...centred });
+  const head = new Triangle({
+    ...{ left: to.x, top: to.y, width: side, height: side, ...centred },
+    ...{ angle: isClick ? 0 : angle + 90, fill: strokeColor, strokeWidth: 0 },
+  });
+  return new Group([line, head], { selectable: false, evented: false });
+}
+
+/** The parts of an arrow; nothing for any other object. */
+export function arrowParts(object: FabricObject): { line: FabricObject; head: FabricObject } | undefined {
+  if (!object.isType('Group') || marksOf(object).isImageEditorMannequin) return undefined;
+  const parts = (object as Group).getObjects();
+  const line = parts.find(part => part.isType('Line'));
+  const head = parts.find(part => part.isType('Triangle'));
+  return line && head && { line, head };
+}
+
+const limb = (width: number, height: number, radius: number, x: number, y: number, angle = 0) => ({
+  ...{ width, height, rx: radius, ry: radius, left: x, top: y, angle },
+});
+
+const limbs = [
+  limb(44, 70, 16, 0, -28),
+  limb(14, 62, 8, -35, -28, 9),
+  limb(14, 62, 8, 35, -28, -9),
+  limb(16, 78, 8, -12, 45, 4),
+  limb(16, 78, 8, 12, 45, -4),
+  limb(25, 10, 5, -16, 88, -5),
+  limb(25, 10, 5, 16, 88, 5),
+];
+
+/** A figure that shows where somebody stands, and how large. */
+export function createMannequin(
+  { Circle, Rect, Group }: Fabric,
+  {
+    left,
+    top,
+    color = DEFAULT_MANNEQUIN_COLOR,
+    scale = 1,
+    name = '参考假人',
+  }: {
+    left: number;
+    top: number;
+    color?: string;
+    scale?: number;
+    name?: string;
+  },
+): Group {
+  const look = {
+    ...{ fill: color, stroke: 'rgba(15, 23, 42, 0.55)', strokeWidth: 2 },
+    ...{ selectable: false, evented: false, ...centred },
+  };
+  const head = new Circle({ ...look, radius: 18, left: 0, top: -78 });
+  const figure = new Group([head, ...limbs.map(part => new Rect({ ...look, ...part }))], {
+    ...{ ...centred, scaleX: scale, scaleY: scale, subTargetCheck: false },
+  });
+  figure.set({ left, top, isImageEditorMannequin: true, mannequinColor: color, mannequinName: name });
+  figure.setCoords();
+  return figure;
+}
+
+export function paintMannequin(mannequin: FabricObject, color: string): void {
+  for (const part of (mannequin as Group).getObjects()) part.set({ fill: color });
+  mannequin.set({ mannequinColor: color, dirty: true });
+}

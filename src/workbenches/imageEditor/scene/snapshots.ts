@@ -1,0 +1,44 @@
+import type { FabricImage, FabricObject } from 'fabric';
+import type { BaseSource } from '../records';
+import { type Fabric, isAuxiliary, isPicture, newPicture, type SceneCanvas } from './sceneCanvas';
+
+/** One state of the scene. Its pictures are kept as they are: shown again, they need no decoding and don't flicker. */
+export interface EditorSnapshot {
+  /** The objects as JSON. */
+  text: string;
+  /** For each object that is a picture, its pixels. */
+  pictures: (HTMLCanvasElement | undefined)[];
+  base: BaseSource;
+}
+
+export const isSameState = (a: EditorSnapshot | undefined, b: EditorSnapshot) => a?.text === b.text;
+
+export function serializeState(canvas: SceneCanvas, base: BaseSource): EditorSnapshot {
+  const objects = canvas.getObjects().filter(object => !isAuxiliary(object));
+  return {
+    text: JSON.stringify(objects.map(object => canvas.describe(object))),
+    pictures: objects.map(object =>
+      isPicture(object) ? ((object as FabricImage).getElement() as HTMLCanvasElement) : undefined,
+    ),
+    base,
+  };
+}
+
+export async function reviveObject(
+  fabric: Fabric,
+  record: Record<string, unknown>,
+): Promise<FabricObject | undefined> {
+  const [object] = await fabric.util.enlivenObjects<FabricObject>([record]);
+  return object;
+}
+
+export async function reviveObjects(fabric: Fabric, { text, pictures }: EditorSnapshot) {
+  const records: Record<string, unknown>[] = JSON.parse(text);
+  const objects = await Promise.all(
+    records.map(async ({ type, src, filters, ...record }, at) => {
+      const picture = pictures[at];
+      return picture ? newPicture(fabric, picture, record) : reviveObject(fabric, { type, ...record });
+    }),
+  );
+  return objects.filter(object => object !== undefined);
+}

@@ -1,0 +1,101 @@
+import {
+  Circle,
+  Crop,
+  FlipHorizontal2,
+  FlipVertical2,
+  Grid2x2,
+  ImageUp,
+  MousePointer2,
+  MoveUpRight,
+  PenLine,
+  PersonStanding,
+  RotateCw,
+  Scaling,
+  Square,
+  Type,
+} from 'lucide-react';
+import { type ChangeEvent, type ReactNode, useRef } from 'react';
+import { useStore } from 'zustand';
+import { IconButton } from '@/kit/controls/IconButton';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import type { EditorSession } from '../editorSession';
+import type { EditorTool } from '../records';
+import styles from './editor.module.css';
+
+export const toolNames: Record<EditorTool, string> = {
+  move: '选择',
+  brush: '画笔',
+  rect: '矩形',
+  circle: '椭圆',
+  arrow: '箭头',
+  text: '文字',
+  mosaic: '马赛克',
+  crop: '裁剪',
+  resize: '尺寸',
+};
+
+interface RailButtonProps {
+  tip: string;
+  pressed?: boolean;
+  disabled?: boolean;
+  onClick(): void;
+  children: ReactNode;
+}
+
+function RailButton({ tip, pressed, ...button }: RailButtonProps) {
+  return (
+    <Tooltip content={tip} placement="right" delay={250}>
+      <IconButton size="lg" label={tip} active={pressed} aria-pressed={pressed} {...button} />
+    </Tooltip>
+  );
+}
+
+export function EditorToolRail({ session }: { session: EditorSession }) {
+  const active = useStore(session.state, state => state.tool);
+  const disabled = useStore(session.state, state => Boolean(state.busy));
+  const fileInput = useRef<HTMLInputElement>(null);
+
+  const toolButton = (tool: EditorTool, icon: ReactNode, tip = toolNames[tool]) => (
+    <RailButton
+      tip={tip}
+      pressed={active === tool}
+      disabled={disabled}
+      onClick={() => session.setActiveTool(tool)}
+    >
+      {icon}
+    </RailButton>
+  );
+  const actionButton = (tip: string, icon: ReactNode, onClick: () => void) => (
+    <RailButton tip={tip} disabled={disabled} onClick={onClick}>
+      {icon}
+    </RailButton>
+  );
+  function upload({ target }: ChangeEvent<HTMLInputElement>) {
+    const [file] = target.files ?? [];
+    // The same file can be chosen again.
+    target.value = '';
+    if (file?.type.startsWith('image/')) void session.replaceBase(file);
+  }
+
+  return (
+    <div role="toolbar" aria-label="编辑工具" aria-orientation="vertical" className={styles.rail}>
+      {toolButton('move', <MousePointer2 />, '选择 · 拖动/缩放/旋转对象')}
+      {toolButton('brush', <PenLine />)}
+      {toolButton('rect', <Square />)}
+      {toolButton('circle', <Circle />, '椭圆（圆形）')}
+      {toolButton('arrow', <MoveUpRight />)}
+      {toolButton('text', <Type />)}
+      {actionButton('参考假人', <PersonStanding />, session.addMannequin)}
+      {toolButton('mosaic', <Grid2x2 />)}
+      {toolButton('crop', <Crop />)}
+      {toolButton('resize', <Scaling />, '尺寸（导出分辩率）')}
+      <hr />
+      {actionButton('旋转 90°', <RotateCw />, () => void session.handleRotate())}
+      {actionButton('水平翻转', <FlipHorizontal2 />, () => void session.handleFlip('H'))}
+      {actionButton('垂直翻转', <FlipVertical2 />, () => void session.handleFlip('V'))}
+      <hr />
+      {actionButton('上传图片（换底图）', <ImageUp />, () => fileInput.current?.click())}
+      <input ref={fileInput} type="file" accept="image/*" hidden onChange={upload} />
+    </div>
+  );
+}

@@ -1,0 +1,96 @@
+import { Brush } from 'lucide-react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { WindowEvents } from '@/common/windowEvents';
+import { Spinner } from '@/kit/status/Loading';
+import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
+import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
+import type { OverlayProps } from '../../frame/records';
+import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
+import { handleSaveEditedImage } from '../editedImage';
+import type { EditorSession } from '../editorSession';
+import { EditorPropsPanel } from './EditorPropsPanel';
+import { EditorStatusBar } from './EditorStatusBar';
+import { EditorToolRail } from './EditorToolRail';
+import { EditorTopBar, FileName } from './EditorTopBar';
+import styles from './editor.module.css';
+import { listenToEditorKeys } from './editorKeys';
+import { ShortcutHelp } from './ShortcutHelp';
+import { useEditorSession } from './useEditorSession';
+
+function BusyCover({ session }: { session: EditorSession }) {
+  const busy = useStore(session.state, state => state.busy);
+  return (
+    busy && (
+      <div className={styles.busy} role="status">
+        <Spinner size={20} />
+        {busy}
+      </div>
+    )
+  );
+}
+
+/** Draws on one picture, crops and turns it. The result is a picture of its own. */
+export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orvex_open_image_editor']>) {
+  const { nodeId, imageUrl, sourceName } = request;
+  usePanelTracking('tool.image-editor');
+  const stage = useRef<HTMLDivElement>(null);
+  const sheet = useRef<HTMLDivElement>(null);
+  const { session, failure, retry } = useEditorSession({ stage, sheet }, nodeId, imageUrl);
+  const [fileName, setFileName] = useState(
+    () => sourceName || String(openDocument.node(nodeId ?? '')?.data.name ?? '') || '图片',
+  );
+  const [isHelpOpen, setHelpOpen] = useState(false);
+
+  const isCovered = useEffectEvent(() => isHelpOpen);
+  useEffect(() => session && listenToEditorKeys(session, () => isCovered()), [session]);
+
+  function close() {
+    session?.captureDraft();
+    onClose();
+  }
+  const leave = useEffectEvent(close);
+  useEffect(() => {
+    if (!session) return;
+    return addLeaveGuard({
+      save: async () => session.captureDraft(),
+      async leave() {
+        leave();
+        return true;
+      },
+    });
+  }, [session]);
+
+  async function save() {
+    const image = await session?.exportImage();
+    if (!image) return;
+    handleSaveEditedImage(image, fileName, request);
+    close();
+  }
+
+  return (
+    <WorkbenchFrame
+      title="图片编辑器"
+      icon={<Brush size={15} />}
+      subject={<FileName name={fileName} onCommit={setFileName} session={session} />}
+      actions={session && <EditorTopBar session={session} onHelp={() => setHelpOpen(true)} onSave={save} />}
+      closeHint="关闭 Esc"
+      onClose={close}
+      loading={session ? undefined : '正在打开图片…'}
+      failure={failure ? { title: '图片没能打开', hint: failure, onRetry: retry } : undefined}
+    >
+      <div className={styles.editor}>
+        {session && <EditorToolRail session={session} />}
+        <div className={styles.stage}>
+          <div ref={sheet} className={styles.sheet} />
+          <div ref={stage} className={styles.canvas} />
+          {session && <BusyCover session={session} />}
+        </div>
+        {session && <EditorPropsPanel session={session} />}
+      </div>
+      {session && <EditorStatusBar session={session} stage={stage} />}
+      <ShortcutHelp show={isHelpOpen} onClose={() => setHelpOpen(false)} />
+    </WorkbenchFrame>
+  );
+}

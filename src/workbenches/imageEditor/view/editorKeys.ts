@@ -1,0 +1,31 @@
+import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import type { EditorSession } from '../editorSession';
+
+/** The editor's keys. Those pressed in fields and texts are theirs. Answers how to stop. */
+export function listenToEditorKeys(session: EditorSession, isCovered: () => boolean): () => void {
+  const commands: Record<string, () => unknown> = {
+    'mod+z': () => session.handleHistory('undo'),
+    'mod+shift+z': () => session.handleHistory('redo'),
+    'mod+y': () => session.handleHistory('redo'),
+    'mod+c': session.copy,
+    'mod+v': session.paste,
+    delete: session.handleDelete,
+    backspace: session.handleDelete,
+  };
+
+  function press(event: KeyboardEvent) {
+    if (isCovered() || isComposingKey(event) || isTypingTarget(event.target)) return;
+    if (session.state.getState().busy) return;
+    const isCropping = session.state.getState().tool === 'crop';
+    const modifiers = `${event.ctrlKey || event.metaKey ? 'mod+' : ''}${event.shiftKey ? 'shift+' : ''}`;
+    const name = modifiers + event.key.toLowerCase();
+    const command = name === 'escape' && isCropping ? session.cancelCrop : commands[name];
+    if (!command) return;
+    event.preventDefault();
+    event.stopPropagation();
+    void command();
+  }
+  // Before the dialog takes Escape.
+  window.addEventListener('keydown', press, true);
+  return () => window.removeEventListener('keydown', press, true);
+}

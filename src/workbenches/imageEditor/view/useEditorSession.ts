@@ -1,0 +1,48 @@
+import { type RefObject, useEffect, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { type EditorSession, openEditorSession } from '../editorSession';
+import { openImageDraft } from '../imageDraft';
+
+const log = createLog('ImageEditor');
+
+interface Elements {
+  stage: RefObject<HTMLElement | null>;
+  sheet: RefObject<HTMLElement | null>;
+}
+
+/** Opens the picture, and closes it with the component. */
+export function useEditorSession({ stage, sheet }: Elements, nodeId: string | undefined, imageUrl: string) {
+  const [attempt, setAttempt] = useState(0);
+  const [opened, setOpened] = useState<{ session?: EditorSession; failure?: string }>({});
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt opens it anew.
+  useEffect(() => {
+    let isMounted = true;
+    setOpened({});
+    async function open() {
+      const picture = await readAddressBlob(imageUrl, 'image/png');
+      if (!isMounted || !stage.current || !sheet.current) return undefined;
+      const draft = openImageDraft(nodeId, imageUrl);
+      return openEditorSession({ stage: stage.current, sheet: sheet.current, picture, ...draft });
+    }
+    const opening = open();
+    opening.then(
+      session => isMounted && setOpened({ session }),
+      error => {
+        log.error('图片打开失败:', error);
+        if (isMounted) setOpened({ failure: errorMessage(error) });
+      },
+    );
+    return () => {
+      isMounted = false;
+      opening.then(
+        session => session?.dispose(),
+        () => {},
+      );
+    };
+  }, [attempt, nodeId, imageUrl, stage, sheet]);
+
+  return { ...opened, retry: () => setAttempt(attempt + 1) };
+}
