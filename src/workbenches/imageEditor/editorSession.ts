@@ -140,8 +140,8 @@ export async function openEditorSession(options: SessionOptions) {
     canvas.setViewportTransform([zoom, 0, 0, zoom, x, y]);
     Object.assign(sheet.style, {
       translate: `${x}px ${y}px`,
-      width: `${canvas.sheet.width * zoom}px`,
-      height: `${canvas.sheet.height * zoom}px`,
+      width: `${Math.floor(canvas.sheet.width * zoom)}px`,
+      height: `${Math.floor(canvas.sheet.height * zoom)}px`,
     });
     if (getState().zoom !== zoom) setState({ zoom });
   }

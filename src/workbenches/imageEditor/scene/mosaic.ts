@@ -56,7 +56,7 @@ export async function createMosaic(
   element.getContext('2d')?.putImageData(blocks, 0, 0);
   return newPicture(fabric, element, {
     ...{ left, top, width: width / blockSize, height: height / blockSize },
-    ...{ scaleX: blockSize, scaleY: blockSize, imageSmoothing: false },
+    ...{ scaleX: blockSize, scaleY: blockSize },
     ...{ isImageEditorMosaic: true, mosaicBlockSize: blockSize },
   });
 }

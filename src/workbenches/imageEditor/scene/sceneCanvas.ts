@@ -50,6 +50,12 @@ export function boxOfFrame({ left, top, width, height, scaleX, scaleY }: FabricO
 
 const cutOffShade = 'rgba(0, 0, 0, 0.6)';
 
+/** They leave what they belong to in sight. */
+const handles = {
+  ...{ cornerStyle: 'circle', cornerSize: 10, transparentCorners: false, padding: 6 },
+  ...{ cornerColor: '#ffffff', cornerStrokeColor: '#3b82f6', borderColor: '#3b82f6' },
+} as const;
+
 /** The canvas fills the stage, so that handles show beside the picture too. */
 export function openSceneCanvas({ Canvas }: Fabric, element: HTMLCanvasElement): SceneCanvas {
   class EditorCanvas extends Canvas implements SceneCanvas {
@@ -79,11 +85,17 @@ export function openSceneCanvas({ Canvas }: Fabric, element: HTMLCanvasElement):
       return this._toObject(object, 'toObject', EDITOR_CUSTOM_PROPS);
     }
   }
-  return new EditorCanvas(element, {
+  const canvas = new EditorCanvas(element, {
     preserveObjectStacking: true,
     selection: false,
     uniScaleKey: 'shiftKey',
   });
+  canvas.on('object:added', ({ target }) => {
+    if (!isAuxiliary(target)) target.set(handles);
+    // Pulled at one side, letters would be distorted.
+    if (target.isType('IText')) target.setControlsVisibility({ mt: false, mb: false, ml: false, mr: false });
+  });
+  return canvas;
 }
 
 const pictureKeys = new WeakMap<object, string>();
@@ -107,5 +119,7 @@ export function newPicture(
       return keyOfPicture(this.getElement());
     }
   }
-  return new ScenePicture(element, { objectCaching: false, strokeWidth: 0, ...options });
+  // A mosaic has one pixel for each of its blocks.
+  const imageSmoothing = !options.isImageEditorMosaic;
+  return new ScenePicture(element, { objectCaching: false, strokeWidth: 0, ...options, imageSmoothing });
 }

@@ -16,7 +16,9 @@ const between = (value: number, least: number, most: number) => Math.min(most, M
 
 /** A side of the sheet lies in the middle, or, where it is longer than the stage, wherever the user has moved it. */
 function place(stage: number, side: number, wished: number): number {
-  return side + 2 * margin <= stage ? (stage - side) / 2 : between(wished, stage - side - margin, margin);
+  const start =
+    side + 2 * margin <= stage ? (stage - side) / 2 : between(wished, stage - side - margin, margin);
+  return Math.round(start);
 }
 
 export function viewOf(stage: PixelSize, sheet: PixelSize, mode: 'fit' | 'x2', centre?: Point): SceneView {

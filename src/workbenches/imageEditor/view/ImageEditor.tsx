@@ -44,7 +44,12 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
   const [isHelpOpen, setHelpOpen] = useState(false);
 
   const isCovered = useEffectEvent(() => isHelpOpen);
-  useEffect(() => session && listenToEditorKeys(session, () => isCovered()), [session]);
+  useEffect(() => {
+    if (!session) return;
+    // The dialog has given the focus to the name, where the keys would be text.
+    stage.current?.focus();
+    return listenToEditorKeys(session, () => isCovered());
+  }, [session]);
 
   function close() {
     session?.captureDraft();
@@ -84,7 +89,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
         {session && <EditorToolRail session={session} />}
         <div className={styles.stage}>
           <div ref={sheet} className={styles.sheet} />
-          <div ref={stage} className={styles.canvas} />
+          <div ref={stage} tabIndex={-1} className={styles.canvas} />
           {session && <BusyCover session={session} />}
         </div>
         {session && <EditorPropsPanel session={session} />}
