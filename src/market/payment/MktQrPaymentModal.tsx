@@ -27,7 +27,7 @@ export function MktQrPaymentModal(props: MktQrPaymentModalProps) {
 
   const end = useEffectEvent((how: PaymentEnd) => {
     if (how === 'paid') onPaid();
-    if (how === 'failed') onFailed();
+    if (how === 'failed') onFailed('支付未完成', 'MKT_PAYMENT_FAILED');
     if (how === 'expired') onFailed('支付超时，请重新发起', 'MKT_PAYMENT_EXPIRED');
     if (how === 'unknown') onFailed('暂时查不到支付结果，请联网后刷新确认', 'MKT_PAYMENT_UNKNOWN');
   });

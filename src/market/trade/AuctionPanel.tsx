@@ -14,7 +14,7 @@ import { describeBid } from './bidStatus';
 import { formatMktTime } from './times';
 import styles from './trade.module.css';
 import { useAuctionSession } from './useAuctionSession';
-import { useWhileSeen } from './useWhileSeen';
+import { followMs, useWhileSeen } from './useWhileSeen';
 
 /** The auction of a work, in the work's detail. */
 export function AuctionPanel(props: TradePanelProps) {
@@ -38,9 +38,6 @@ const ownBidActions: Partial<Record<MktBidStatus, string>> = {
   pending: '继续支付 / 改价',
   escrowed: '加价 / 撤回',
 };
-
-/** Other people's bids and the seller's choice show after this long at the latest. */
-const followMs = 8000;
 
 function RunningAuction({
   auction: known,
@@ -121,7 +118,7 @@ function RunningAuction({
             title={phase === 'running' ? undefined : '本场已停止收标'}
             onClick={() => setDialog('bid')}
           >
-            {(ownBid && ownBidActions[ownBid.status]) ?? '出价（需先付款托管）'}
+            {(phase === 'running' && ownBid && ownBidActions[ownBid.status]) || '出价（需先付款托管）'}
           </Button>
           {phase === 'deciding' && <p className={styles.note}>本场已停止收标，进入卖家择一阶段。</p>}
         </>

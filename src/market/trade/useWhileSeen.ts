@@ -1,5 +1,8 @@
 import { useEffect, useEffectEvent } from 'react';
 
+/** Other people's bids and choices show after this long at the latest. */
+export const followMs = 8000;
+
 /** Asks again and again while the page is in sight. Without a pause it doesn't. */
 export function useWhileSeen(ask: () => unknown, pauseMs: number | undefined): void {
   const askAgain = useEffectEvent(ask);

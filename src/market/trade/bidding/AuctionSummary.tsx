@@ -25,7 +25,7 @@ export function AuctionSummary({ auction, phase, now }: AuctionSummaryProps) {
           {phase === 'running'
             ? `剩 ${formatRemaining(Date.parse(end) - now)}`
             : getAuctionStatus(auction, now).label}
-          {` · ${count} 笔已托管`}
+          {` · ${count} 笔出价`}
         </p>
       </div>
       <div className={styles.highest}>

@@ -1,5 +1,5 @@
 import { useId, useState } from 'react';
-import { errorMessage } from '@/common/errors';
+import { errorCode, errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
@@ -49,6 +49,13 @@ export function BidDialog({ auctionId, onClose }: BidDialogProps) {
   );
 }
 
+/** Whoever has paid too late wants to know where their money is. */
+function failureText(error: unknown): string {
+  const text = errorMessage(error, '操作未完成，请重试');
+  const isTooLate = ['MKT_PAYMENT_FAILED', 'MKT_PAYMENT_EXPIRED'].includes(errorCode(error) ?? '');
+  return isTooLate ? `${text}。若你已扫码付款，超时的款项会原路退回。` : text;
+}
+
 type Action = 'bid' | 'pay' | 'withdraw';
 
 interface BidFormProps {
@@ -76,7 +83,7 @@ function BidForm({ auction, refresh, refreshError }: BidFormProps) {
   async function act(action: Action, send: () => Promise<unknown>) {
     setActing(action);
     setFailed(undefined);
-    await send().catch(error => setFailed({ text: errorMessage(error, '操作未完成，请重试'), standing }));
+    await send().catch(error => setFailed({ text: failureText(error), standing }));
     await refresh();
     sendWindowEvent('orvex_market_changed');
     setActing(undefined);

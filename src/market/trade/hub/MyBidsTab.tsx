@@ -7,6 +7,7 @@ import { auctionPhase } from '../../rules/auctionPhase';
 import { getBidWithdrawEligibility } from '../../rules/bids';
 import { useServerNow } from '../../serverSeconds';
 import { describeBid, knownBidStatus } from '../bidStatus';
+import { followMs, useWhileSeen } from '../useWhileSeen';
 import { HubList, hubPageSize, useHubPages } from './HubList';
 import { RulesExplainer } from './RulesExplainer';
 import { WorkRow } from './WorkRow';
@@ -21,6 +22,7 @@ interface MyBidsTabProps {
 export function MyBidsTab({ onOpenBid, onGoDistribution }: MyBidsTabProps) {
   const config = useMktClientConfig();
   const list = useHubPages(load);
+  useWhileSeen(list.reload, followMs);
   const now = useServerNow();
   const window = formatMktDuration(config.bid_withdraw_window_value, config.bid_withdraw_window_unit);
   return (

@@ -4,6 +4,7 @@ import { formatFen, formatMktDuration } from '../../formats';
 import { listOwnAuctions } from '../../requests/own';
 import { getAuctionStatus } from '../../rules/status';
 import { useServerNow } from '../../serverSeconds';
+import { followMs, useWhileSeen } from '../useWhileSeen';
 import { HubList, hubPageSize, useHubPages } from './HubList';
 import { RulesExplainer } from './RulesExplainer';
 import { WorkRow } from './WorkRow';
@@ -13,6 +14,7 @@ const load = (page: number) => listOwnAuctions({ page, page_size: hubPageSize })
 export function SellerAuctionsTab({ onOpenAward }: { onOpenAward(auctionId: string): void }) {
   const config = useMktClientConfig();
   const list = useHubPages(load);
+  useWhileSeen(list.reload, followMs);
   const now = useServerNow();
   const window = formatMktDuration(config.auction_decision_window_value, config.auction_decision_window_unit);
   return (
