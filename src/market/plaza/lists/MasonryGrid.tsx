@@ -57,10 +57,13 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
 
   useLayoutEffect(() => {
     if (!grid) return;
-    const observer = new ResizeObserver(([entry]) => {
-      const { width: gridWidth = 0 } = entry?.contentRect ?? {};
+    const measure = () => {
+      const gridWidth = grid.clientWidth;
       if (gridWidth) setMeasures({ gridWidth, line: cardLine() });
-    });
+    };
+    // Before it is first painted: a list without height would seem to be at its end.
+    measure();
+    const observer = new ResizeObserver(measure);
     observer.observe(grid);
     return () => observer.disconnect();
   }, [grid]);
