@@ -51,7 +51,11 @@ export function MktQrPaymentModal(props: MktQrPaymentModalProps) {
       onClose={onCancel}
       title="扫码支付"
       width={360}
-      footer={<Button onClick={onCancel}>取消并返回</Button>}
+      footer={
+        <Button variant="ghost" onClick={onCancel}>
+          取消并返回
+        </Button>
+      }
     >
       <div className={styles.scene}>
         {amountLabel && <strong className={styles.amount}>{amountLabel}</strong>}

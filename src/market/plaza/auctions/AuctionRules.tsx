@@ -85,6 +85,7 @@ export function AuctionRulesPopover({
     <>
       <Button
         ref={setAnchor}
+        variant="secondary"
         size="sm"
         iconLeft={<Gavel />}
         aria-haspopup="dialog"
@@ -99,6 +100,7 @@ export function AuctionRulesPopover({
           <RuleList config={config} />
           {onPin && (
             <Button
+              variant="secondary"
               size="sm"
               onClick={() => {
                 setOpen(false);

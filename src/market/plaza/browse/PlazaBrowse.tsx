@@ -118,7 +118,7 @@ function RebatePill() {
   const { hasClaimable, claimableTotal } = useRebateSummary();
   if (!hasClaimable) return null;
   return (
-    <Button size="sm" onClick={() => sendWindowEvent('orvex_open_rebates')}>
+    <Button variant="secondary" size="sm" onClick={() => sendWindowEvent('orvex_open_rebates')}>
       待领取返佣 <CreditsAmount value={claimableTotal} interactive={false} /> · 去领取
     </Button>
   );

@@ -30,7 +30,7 @@ export function GatedPromptBody(props: GatedPromptBodyProps) {
   if (promptText) return <p className={styles.prompt}>{promptText}</p>;
   if (fullError) {
     const retry = (
-      <Button size="sm" onClick={retryFull}>
+      <Button variant="secondary" size="sm" onClick={retryFull}>
         重试
       </Button>
     );

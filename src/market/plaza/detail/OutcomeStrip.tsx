@@ -58,7 +58,7 @@ export function OutcomeStrip({ templateId, outcomes, total = outcomes.length, on
       )}
       {error && <Banner variant="err">{error}</Banner>}
       {templateId && shown.length < total && (
-        <Button size="sm" loading={isLoading} onClick={() => loadMore(templateId)}>
+        <Button variant="secondary" size="sm" loading={isLoading} onClick={() => loadMore(templateId)}>
           {isLoading ? '加载中…' : `查看全部 ${total} 个`}
         </Button>
       )}

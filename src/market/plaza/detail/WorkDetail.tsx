@@ -136,6 +136,7 @@ function WorkView({ work, detail, onUsed, onTagClick, favorite }: WorkViewProps)
           )}
           {favorite && mode === 'prompt' && (
             <Button
+              variant="secondary"
               iconLeft={<Star fill={favorite.isOn(detail) ? 'currentColor' : 'none'} />}
               disabled={favorite.isBusy}
               onClick={() => favorite.toggle(id, favorite.isOn(detail))}

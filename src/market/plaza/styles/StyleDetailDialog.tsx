@@ -25,6 +25,7 @@ export function StyleDetailDialog({ item, onClose, onUse, onToggleFavorite }: St
       footer={
         <>
           <Button
+            variant="secondary"
             iconLeft={<Star fill={favorited ? 'currentColor' : 'none'} />}
             onClick={() => onToggleFavorite(item)}
           >
