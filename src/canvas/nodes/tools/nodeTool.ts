@@ -3,7 +3,7 @@ import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
-import { isComposingKey } from '@/kit/keys';
+import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import type { NodePanel, NodePanelKind } from '../registry/records';
 
 export type NodeToolKind = Extract<NodePanelKind, 'elementEdit' | 'imageTool' | 'audioEdit' | 'extendClip'>;
@@ -58,7 +58,9 @@ export function nodeToolPanel(kind: NodeToolKind, Panel: NodePanel['Panel']): No
 }
 
 function closeOnEscape(event: KeyboardEvent) {
-  if (event.key !== 'Escape' || isComposingKey(event) || !nodeToolStore.getState().tool) return;
+  // In a field it belongs to what is typed there.
+  if (event.key !== 'Escape' || isComposingKey(event) || isTypingTarget(event.target)) return;
+  if (!nodeToolStore.getState().tool) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   closeNodeTool();

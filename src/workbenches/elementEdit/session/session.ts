@@ -4,7 +4,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { isContent, type Point } from '@/canvas/model/records';
 import { closeNodeTool, nodeToolOn, nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
 import { createLog } from '@/common/log';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { offerWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
@@ -49,6 +49,8 @@ export interface EditSession {
   selections: Readonly<Record<string, Selection>>;
   /** What the user has just selected, while it is looked at. */
   pendingInput?: ElementEditInput;
+  /** Another reading of the active item, while the pointer rests on it in the list. */
+  previewedCandidate?: number;
   drawsStrokes: boolean;
   isSubmitting: boolean;
 }
@@ -152,7 +154,7 @@ export function selectItem(itemId?: string): void {
   const session = current();
   if (!session || session.activeItemId === itemId) return;
   const { newItemId } = session;
-  patchCurrent({ activeItemId: itemId });
+  patchCurrent({ activeItemId: itemId, previewedCandidate: undefined });
   if (newItemId && newItemId !== itemId) removeItem(newItemId);
 }
 
@@ -237,6 +239,8 @@ async function offerOtherReadings(itemId: string, point: Point, picture: ImageBi
     keepSelection(session.nodeId, session.imageUrl, itemId, { ...selection, candidates });
 }
 
+export const previewCandidate = (previewedCandidate?: number) => patchCurrent({ previewedCandidate });
+
 /** Another reading of the same click or box. */
 export async function chooseCandidate(item: ElementEditItem, index: number): Promise<void> {
   const session = current();
@@ -281,8 +285,8 @@ export async function generate(): Promise<void> {
     const { selections = {} } = current() ?? {};
     const maskOf = ({ id, bbox }: ElementEditItem) => selections[id]?.mask ?? rectMask(bbox, picture);
     const request = await buildElementEditRequest({ nodeId, modelId, items, picture, maskOf });
-    sendWindowEvent('orvex_element_edit_request', request);
-    closeNodeTool();
+    // A run that can't start leaves everything open: the user has read why.
+    if (offerWindowEvent('orvex_element_edit_request', request)) closeNodeTool();
   } catch (error) {
     log.error('提交失败：', error);
     toast.error('元素编辑提交失败，请重试');

@@ -16,7 +16,14 @@ import { fitInUnit } from '@/storage/media/pixels/geometry';
 import { storePicture } from '../../imageTools/jobs/pictures';
 import type { ElementEditItem } from '../items';
 import type { Selection } from '../selection/resolveSelection';
-import { changeItem, chooseCandidate, commitItem, removeItem } from '../session/session';
+import {
+  changeItem,
+  chooseCandidate,
+  commitItem,
+  previewCandidate,
+  removeItem,
+  selectItem,
+} from '../session/session';
 import styles from './elementEdit.module.css';
 import type { Frame } from './pictureFrame';
 import { ReferenceThumb } from './ReferenceThumb';
@@ -107,10 +114,11 @@ export function ElementEditChip({ node, item, frame, isNew, selection }: ChipPro
 
 function PromptRow({ item: { id, action, prompt = '' }, isNew }: { item: ElementEditItem; isNew: boolean }) {
   const isMove = action === 'move';
-  function confirmByEnter(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || isComposingKey(event)) return;
+  function leaveByKey(event: KeyboardEvent) {
+    if (isComposingKey(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
-    commitItem();
+    if (event.key === 'Enter') commitItem();
+    else selectItem();
   }
   return (
     <div className={styles.chipRow}>
@@ -121,7 +129,7 @@ function PromptRow({ item: { id, action, prompt = '' }, isNew }: { item: Element
         placeholder={isMove ? '补充移动说明' : '想怎么改'}
         title={isMove ? '拖动连着虚线的那个框，放到你要的位置' : undefined}
         onChange={text => changeItem(id, { prompt: text })}
-        onKeyDown={confirmByEnter}
+        onKeyDown={leaveByKey}
       />
       <Button size="sm" iconLeft={<Check />} onClick={commitItem}>
         {isNew ? '添加' : '保存'}
@@ -189,11 +197,15 @@ function Candidates({ item, selection }: { item: ElementEditItem; selection?: Se
       <DropdownMenu
         open={anchor !== null}
         anchorEl={anchor}
-        onClose={() => setAnchor(null)}
+        onClose={() => {
+          setAnchor(null);
+          previewCandidate();
+        }}
         aria-label="识别结果"
         items={candidates.map((candidate, index) => ({
           key: `${index}`,
-          checked: index === chosen,
+          selected: index === chosen,
+          onHover: () => previewCandidate(index),
           label: (
             <span className={styles.candidate}>
               <img src={candidate.thumb} alt="" /> 第 {index + 1} 种

@@ -13,6 +13,8 @@ interface ItemShapeProps {
   isActive: boolean;
   /** Missing until the thing has been recognised anew. */
   selection?: Selection;
+  /** The reading to show in place of the chosen one. */
+  previewed?: number;
   imageUrl?: string;
 }
 
@@ -29,18 +31,18 @@ const boxPath = ({ left, top, width, height }: FractionRect) => {
 };
 
 /** The outline of what was selected, as an SVG path in thousandths of the picture. */
-function outlineOf({ input, bbox }: ElementEditItem, selection: Selection | undefined): string {
+function outlineOf({ input, bbox }: ElementEditItem, selection?: Selection, previewed?: number): string {
   if (input.tool === 'brush')
     return `M${input.stroke.map(({ x, y }) => `${x * 1000} ${y * 1000}`).join('L')}Z`;
-  return selection?.candidates[selection.chosen]?.outline || boxPath(bbox);
+  return selection?.candidates[previewed ?? selection.chosen]?.outline || boxPath(bbox);
 }
 
 /** A selected thing with its number, and where it goes. */
-export function ItemShape({ item, number, isActive, selection, imageUrl }: ItemShapeProps) {
+export function ItemShape({ item, number, isActive, selection, previewed, imageUrl }: ItemShapeProps) {
   const clipId = useId();
   const drag = usePointerDrag();
   const { bbox, target, name } = item;
-  const outline = outlineOf(item, selection);
+  const outline = outlineOf(item, selection, previewed);
 
   function dragTarget(event: PointerEvent<SVGElement>) {
     if (event.button !== 0 || !target) return;

@@ -3,12 +3,13 @@ import { type CSSProperties, type PointerEvent, type SyntheticEvent, useEffect, 
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import type { Point } from '@/canvas/model/records';
 import type { NodeView } from '@/canvas/nodes/registry/records';
+import { isTypingTarget } from '@/kit/keys';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
 import { type ElementEditInput, readElementEditState } from '../items';
 import { inputBox } from '../selection/inputBox';
-import { createItem, editSessionStore, startSession } from '../session/session';
+import { createItem, editSessionStore, removeItem, startSession } from '../session/session';
 import { ElementEditChip } from './ElementEditChip';
 import styles from './elementEdit.module.css';
 import { ItemShape } from './ItemShape';
@@ -39,12 +40,29 @@ function usesBox({ width, height }: FractionRect) {
   return width >= smallestBox && height >= smallestBox;
 }
 
+/** With a selection open the key means that, and not the picture's node. */
+function useDeleteKey() {
+  const activeItemId = editSessionStore(({ session }) => session?.activeItemId);
+  useEffect(() => {
+    if (!activeItemId) return;
+    function remove(event: KeyboardEvent) {
+      if (!['Delete', 'Backspace'].includes(event.key) || isTypingTarget(event.target)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (activeItemId) removeItem(activeItemId);
+    }
+    window.addEventListener('keydown', remove, true);
+    return () => window.removeEventListener('keydown', remove, true);
+  }, [activeItemId]);
+}
+
 /** Lies over the picture while its elements are edited: a click is a point, a drag a box or a stroke. */
 export function SelectionLayer({ node }: { node: NodeView }) {
   const imageUrl = shownImageOf(node.data);
   useEffect(() => {
     if (imageUrl) startSession(node.id, imageUrl);
   }, [node.id, imageUrl]);
+  useDeleteKey();
   const session = editSessionStore(state => state.session);
   const zoom = useViewportStore(({ transform }) => transform[2]);
   const shown = useDownscaledImage(imageUrl, shownEdge);
@@ -98,6 +116,7 @@ export function SelectionLayer({ node }: { node: NodeView }) {
             number={index + 1}
             isActive={item === active}
             selection={session.selections[item.id]}
+            previewed={item === active ? session.previewedCandidate : undefined}
             imageUrl={shown?.url}
           />
         ))}
