@@ -121,3 +121,26 @@ test('a retouch is a draft until it is inserted, also after a restart', async ()
   expect(await results()).toMatchObject([{ hidden: false }]);
   expect((await readDocument(studio)).connections).toMatchObject([{ source: 'photo', target: nodeId }]);
 });
+
+test('the agent uses the same tools, with the words of their panels', async () => {
+  const photo = await newPicture(studio, '路人');
+  await openProjectWith(studio, { nodes: [node('node-photo', { image: photo.url })] });
+  const act = (action: string, params: object) =>
+    page.evaluate(
+      async args =>
+        (await TavrelDeveloper?.generation())?.runCanvasCommand({
+          ...{ type: 'canvas.command', v: 1, id: 'c', name: 'nodeAction' },
+          args,
+        }),
+      { id: 'node-photo', action, params: { model: modelId, ...params } },
+    );
+  expect(await act('relight', { direction: 'left' })).toMatchObject({ ok: true });
+  expect(await act('multi_angle', { shot: '特写' })).toMatchObject({ ok: true });
+  expect(await act('emotion', { emotion: '大笑' })).toMatchObject({ ok: true });
+  const made = (words: string) => ({
+    data: { prompt: expect.stringContaining(words), imageToolRun: { image: stored } },
+  });
+  await expect
+    .poll(async () => (await results()).filter(({ id }) => id !== 'node-photo'), patience)
+    .toMatchObject([made('画面左侧'), made('景别为特写'), made('嘴巴大张')]);
+});

@@ -7,6 +7,7 @@ const waiting = [
   'canvas/commands.createKouboNodeData',
   'canvas/commands.createPanoramaNodeData',
   'canvas/commands.promptReverse',
+  'generation/commands.findResumableReverseNode',
   'nodes.layerSplit',
   'nodes.layerSplitRegionTool',
 ];
