@@ -13,8 +13,8 @@ const nextFrame = () => new Promise(requestAnimationFrame);
 const list = () => document.querySelector('[data-scroll-root]');
 globalThis.benchPlaza = {
   async load(count) {
-    const loaded = () => Number(/(\\d+) \\/ \\d+/.exec(document.body.innerText)?.[1]);
-    while (loaded() < count) {
+    const counts = () => /(\\d+) \\/ (\\d+)/.exec(document.body.innerText)?.slice(1).map(Number) ?? [0, count];
+    for (let [loaded, total] = counts(); loaded < Math.min(count, total); [loaded, total] = counts()) {
       list().scrollTop = list().scrollHeight;
       await nextFrame();
     }

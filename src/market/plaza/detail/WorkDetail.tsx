@@ -1,6 +1,7 @@
 import { ArrowLeft, Star } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { usePopoverStack } from '@/kit/overlays/overlayStack';
 import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
@@ -42,6 +43,8 @@ export function WorkDetail(props: WorkDetailProps) {
   const { templateId, prefetchFull, onBack } = props;
   const work = useWorkDetail(templateId, { prefetchFull });
   const { paymentNode } = useMktPaymentHost({ sub: true });
+  // Escape leads back to the list before it closes the plaza.
+  usePopoverStack(true, onBack);
   return (
     <div className={styles.detail}>
       <header className={styles.bar}>
