@@ -4,6 +4,7 @@ import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import type { NodePanel, NodePanelKind } from '../registry/records';
 
 export type NodeToolKind = Extract<NodePanelKind, 'elementEdit' | 'imageTool' | 'audioEdit' | 'extendClip'>;
@@ -60,7 +61,8 @@ export function nodeToolPanel(kind: NodeToolKind, Panel: NodePanel['Panel']): No
 function closeOnEscape(event: KeyboardEvent) {
   // In a field it belongs to what is typed there.
   if (event.key !== 'Escape' || isComposingKey(event) || isTypingTarget(event.target)) return;
-  if (!nodeToolStore.getState().tool) return;
+  // What lies over the tool closes first.
+  if (!nodeToolStore.getState().tool || isAnyOverlayOpen()) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   closeNodeTool();

@@ -1,5 +1,5 @@
 import { useViewportStore } from '@xyflow/react';
-import { Check, ImagePlus, Move, Pencil, X } from 'lucide-react';
+import { Check, ImagePlus, Move, Pencil, Trash2, X } from 'lucide-react';
 import { type KeyboardEvent, type SyntheticEvent, useState } from 'react';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
@@ -103,7 +103,7 @@ export function ElementEditChip({ node, item, frame, isNew, selection }: ChipPro
             </>
           )}
           <IconButton size="sm" label="删除这处编辑" onClick={() => removeItem(item.id)}>
-            <X size={14} />
+            <Trash2 size={14} />
           </IconButton>
         </div>
         {isOpen && <PromptRow item={item} isNew={isNew} />}

@@ -4,6 +4,7 @@ import { shownImageOf } from '@/canvas/model/nodeContent';
 import type { Point } from '@/canvas/model/records';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { isTypingTarget } from '@/kit/keys';
+import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
@@ -46,7 +47,8 @@ function useDeleteKey() {
   useEffect(() => {
     if (!activeItemId) return;
     function remove(event: KeyboardEvent) {
-      if (!['Delete', 'Backspace'].includes(event.key) || isTypingTarget(event.target)) return;
+      if (!['Delete', 'Backspace'].includes(event.key)) return;
+      if (isTypingTarget(event.target) || isAnyOverlayOpen()) return;
       event.preventDefault();
       event.stopPropagation();
       if (activeItemId) removeItem(activeItemId);
