@@ -335,10 +335,12 @@ test('the toolbar renames, is customised for good, and downloads and keeps the c
   await page.mouse.up();
   await button(studio, '完成').click({ delay: 100 });
   const buttons = page.getByRole('toolbar', { name: '节点工具栏' }).getByRole('button');
-  const names = () => buttons.evaluateAll(all => all.map(({ ariaLabel }) => ariaLabel));
+  // Workbenches add tools of their own between these.
+  const known = /^(下载|切分图片|标注|尺寸|压缩|自定义工具栏|重命名)$/;
+  const names = () => buttons.evaluateAll(all => all.map(({ ariaLabel }) => ariaLabel ?? ''));
   await expect
-    .poll(names)
-    .toEqual(['下载', '切分图片', '标注', '旋转与镜像', '尺寸', '自定义工具栏', '重命名']);
+    .poll(async () => (await names()).filter(name => known.test(name)))
+    .toEqual(['下载', '切分图片', '标注', '尺寸', '自定义工具栏', '重命名']);
   expect(await page.evaluate(() => localStorage.orvex_node_toolbar_prefs)).toContain(
     '"hidden":["compress","save"]',
   );
