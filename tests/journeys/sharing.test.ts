@@ -185,7 +185,12 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   await expect.poll(async () => (await reports()).length, patience).toBe(1);
 
   await button(he, '领取返佣').click();
+  await button(he, '领取「雪夜车站」').click();
+  await page.getByText(/^已领取/).waitFor();
   await screenshot(he, 'prompts-rebate');
+  await dialog('领取返佣').getByRole('button', { name: '关闭' }).click();
+  await library.hover();
+  await library.getByText('已上架').waitFor();
 });
 
 test('a work that names private files, one id twice or a place out of this world changes nothing', async () => {

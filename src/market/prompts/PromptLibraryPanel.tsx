@@ -41,30 +41,29 @@ function useSwitch(key: string) {
 
 const windowSize = () => ({ w: window.innerWidth, h: window.innerHeight });
 
+function placePanel(panel: HTMLElement | null, at = readPlace()) {
+  if (!panel) return at;
+  const fitting = clampPlace(at, { w: panel.offsetWidth, h: panel.offsetHeight }, windowSize());
+  panel.style.left = `${fitting.x}px`;
+  panel.style.top = `${fitting.y}px`;
+  return fitting;
+}
+
 /** Where the panel floats, and how large it is. It is dragged by its head, and sized at its corner. */
 function usePanelBox(layout: PanelLayout) {
   const panel = useRef<HTMLElement>(null);
   const drag = usePointerDrag();
 
-  function place(at = readPlace()) {
-    const element = panel.current;
-    if (!element) return at;
-    const size = { w: element.offsetWidth, h: element.offsetHeight };
-    const fitting = clampPlace(at, size, windowSize());
-    element.style.left = `${fitting.x}px`;
-    element.style.top = `${fitting.y}px`;
-    return fitting;
-  }
   useLayoutEffect(() => {
-    function fit() {
+    function fitWindow() {
       const { w, h } = clampSize(readSize(layout), windowSize());
       panel.current?.style.setProperty('width', `${w}px`);
       panel.current?.style.setProperty('height', `${h}px`);
-      place();
+      placePanel(panel.current);
     }
-    fit();
-    window.addEventListener('resize', fit);
-    return () => window.removeEventListener('resize', fit);
+    fitWindow();
+    window.addEventListener('resize', fitWindow);
+    return () => window.removeEventListener('resize', fitWindow);
   }, [layout]);
 
   return {
@@ -77,9 +76,9 @@ function usePanelBox(layout: PanelLayout) {
       drag.start(event, {
         threshold: 4,
         onMove: ({ clientX, clientY }) => {
-          at = place({ x: clientX - grip.x, y: clientY - grip.y });
+          at = placePanel(panel.current, { x: clientX - grip.x, y: clientY - grip.y });
         },
-        onEnd: outcome => (outcome === 'release' ? storePlace(at) : place()),
+        onEnd: outcome => (outcome === 'release' ? storePlace(at) : placePanel(panel.current)),
       });
     },
     /** The browser sizes the panel; what the user has left it with is kept. */
@@ -105,8 +104,11 @@ export function PromptLibraryPanel() {
   const { panel, startDrag, keepSize } = usePanelBox(isWide ? 'wide' : 'narrow');
   const prompts = useOwnPrompts();
   const { enabled: hasPlaza, favorites } = usePlazaFavorites();
-  const reviews = useShareStatuses(hasPlaza && prompts.some(({ sharedTemplateId }) => sharedTemplateId));
-  useEffect(() => () => promptLibraryManager.removeBlank(), []);
+  const { works: reviews, reload } = useShareStatuses(
+    hasPlaza && prompts.some(({ sharedTemplateId }) => sharedTemplateId),
+  );
+  // After the rows, which go later, have saved what was just typed.
+  useEffect(() => () => queueMicrotask(promptLibraryManager.removeBlank), []);
 
   const asked = query.trim().toLowerCase();
   const found = prompts.filter(
@@ -127,6 +129,8 @@ export function PromptLibraryPanel() {
       style={{ zIndex: zLayers.CANVAS_FLYOUT }}
       aria-label="提示词库"
       onPointerUp={keepSize}
+      // Reviews end while nobody looks.
+      onPointerEnter={() => reviews.some(({ review_status }) => review_status === 'pending') && reload()}
     >
       <header className={styles.head} onPointerDown={startDrag}>
         <strong>词库</strong>

@@ -71,5 +71,5 @@ export function useShareStatuses(isEnabled: boolean) {
   }, [isEnabled]);
   useEffect(reload, [reload]);
   useEffect(() => onWindowEvent('orvex_market_changed', reload), [reload]);
-  return works;
+  return { works, reload };
 }

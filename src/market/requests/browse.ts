@@ -11,6 +11,7 @@ import type {
   PlazaTemplateItem,
 } from '../records';
 import { type PageQuery, part, withQuery } from './query';
+import { withPublicMedia } from './shownMedia';
 
 export interface AuctionQuery extends PageQuery {
   mode?: string | null;
@@ -33,8 +34,8 @@ export interface SuggestedTopic {
   usage_count: number;
 }
 
-const read = <Data>(path: string, fields: object = {}) =>
-  callMarketplaceApi<Data>('GET', withQuery(`/api/mkt${path}`, fields));
+const read = async <Data>(path: string, fields: object = {}) =>
+  withPublicMedia(await callMarketplaceApi<Data>('GET', withQuery(`/api/mkt${path}`, fields)));
 
 export const listTemplates = (query: TemplateQuery) => read<Page<PlazaTemplateItem>>('/templates', query);
 export const listAuctions = (query: AuctionQuery) => read<Page<PlazaAuctionItem>>('/auctions', query);

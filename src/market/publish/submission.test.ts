@@ -1,0 +1,41 @@
+import { node } from '@tests/builders/canvas';
+import { expect, test } from 'vitest';
+import { capsuleText } from '@/canvas/model/mentions/capsules';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import type { ChainNodeData, RecipeChain } from '../chain/records';
+import { isGeneratedResult } from './isGeneratedResult';
+import { canonicalJson, computeContentHash, readableChain } from './submission';
+
+const chainOf = (data: ChainNodeData, id = 'a', x = 0): RecipeChain => ({
+  version: 1,
+  rootNodeId: id,
+  mode: 'IMAGE',
+  nodes: [{ id, type: 'UNIVERSAL', mode: 'IMAGE', position: { x, y: 0 }, data }],
+  connections: [],
+  assets: [],
+});
+
+test('a work is known again by what made it, wherever it lies and whatever came out', async () => {
+  expect(canonicalJson({ b: [1, null], a: 'x' })).toBe('{"a":"x","b":[1,null]}');
+  const hash = await computeContentHash(chainOf({ prompt: '猫', refImages: ['1', '2'] }));
+  const same = chainOf({ prompt: '猫', refImages: ['2', '1'], name: '新', output: { image: 'i' } }, 'b', 9);
+  expect(await computeContentHash(same)).toBe(hash);
+  expect(await computeContentHash(chainOf({ prompt: '狗', refImages: ['1', '2'] }))).not.toBe(hash);
+});
+
+test('published prompts read as their author reads them', () => {
+  const prompt = `${boundMentionText('小猫', 'node-1')} 在 ${capsuleText({ id: 'c', title: '光', body: '逆光' })}里`;
+  expect(readableChain(chainOf({ prompt })).nodes[0]?.data.prompt).toBe('@小猫 在 逆光里');
+});
+
+test.each<[string, CanvasNodeData, boolean]>([
+  ['a result', { image: 'i', status: 'success', apiModel: 'm' }, true],
+  ['a run that has failed', { image: 'i', status: 'error', apiModel: 'm' }, false],
+  ['an item of the library', { image: 'i', status: 'success', apiModel: 'Asset' }, false],
+  ['an upload', { image: 'i', status: 'success' }, false],
+  ['a text', { prompt: '猫', status: 'success', apiModel: 'm' }, false],
+  ['a work that was bought', { image: 'i', status: 'success', fromTemplate: true, templateId: 't' }, true],
+])('%s: can be published is %s', (_, data, expected) => {
+  expect(isGeneratedResult(node('n', data))).toBe(expected);
+});

@@ -1,0 +1,60 @@
+import { connect, node } from '@tests/builders/canvas';
+import { stubSettingsStore } from '@tests/builders/settingsStore';
+import { expect, test, vi } from 'vitest';
+import { createRecipeStore } from './recipeStore';
+import { saveNodeAsLocalRecipe } from './saveNodeAsLocalRecipe';
+
+const bookmark = {
+  templateId: 't1',
+  name: '灯塔',
+  pinyinPrefix: 'dt',
+  category: '旧分类',
+  mode: 'image' as const,
+  coverUrl: null,
+  paramsSummary: null,
+};
+
+test('two windows keep each other’s recipes, and a work is kept once', () => {
+  stubSettingsStore();
+  const [one, other] = [createRecipeStore(), createRecipeStore()];
+  const { recipe } = one.add(bookmark);
+  other.add({ ...bookmark, templateId: 't2' });
+  expect(one.add({ ...bookmark, name: '别的' })).toMatchObject({ duplicate: true, recipe: { name: '灯塔' } });
+  one.rename(recipe.id, '新名', 'xm');
+  expect(other.list()).toMatchObject([{ name: '新名', category: '其他' }, { templateId: 't2' }]);
+  other.remove([recipe.id]);
+  expect(one.list()).toHaveLength(1);
+});
+
+test('a recipe of this machine stores each medium once, and nothing when one can’t be read', async () => {
+  stubSettingsStore();
+  const store = createRecipeStore();
+  const folders = { moveAssetsToCustomCategory: vi.fn(), assignAssetToFolder: vi.fn() };
+  const materialize = vi.fn(async (url: string) => `asset://${url.at(-1)}`);
+  const request = {
+    nodeId: 'b',
+    nodes: [
+      node('a', { image: 'https://x/1' }),
+      node('b', { video: 'https://x/2', refImages: ['https://x/1'] }),
+    ],
+    connections: [connect('a', 'b')],
+    name: '片子',
+    pinyinPrefix: 'pz',
+    target: { kind: 'folder' as const, id: 'f' },
+    rootOnly: false,
+  };
+  const recipe = await saveNodeAsLocalRecipe(request, { materialize, store, folders });
+  expect(materialize.mock.calls).toEqual([
+    ['https://x/2', 'video'],
+    ['https://x/1', 'image'],
+  ]);
+  expect(recipe).toMatchObject({ mode: 'video', coverUrl: 'asset://2', category: '其他' });
+  expect(JSON.stringify(recipe)).not.toContain('https:');
+  expect(folders.assignAssetToFolder).toHaveBeenCalledWith(recipe.id, 'f');
+
+  materialize.mockRejectedValue(new Error('链接已过期'));
+  await expect(saveNodeAsLocalRecipe(request, { materialize, store, folders })).rejects.toThrow(
+    '配方媒体落盘失败：链接已过期',
+  );
+  expect(store.list()).toHaveLength(1);
+});
