@@ -26,6 +26,11 @@ const { page } = studio;
 
 const dialog = (name: string) => page.getByRole('dialog', { name });
 
+async function searchPlaza({ page: on }: Studio, text: string) {
+  await on.getByPlaceholder('搜索提示词模版 / 作者 / 标签…').fill(text);
+  await on.keyboard.press('Enter');
+}
+
 beforeAll(async () => {
   await fetch(`${studio.sandbox.address}/_sandbox/plaza?works=40`, { method: 'POST' });
   await logIn(studio);
@@ -110,7 +115,7 @@ test('a result is shared with all that it was made with, and used again by its f
 
   await fetch(`${studio.sandbox.address}/_sandbox/reviews`, { method: 'POST' });
   await button(studio, '创作广场').click();
-  await page.getByPlaceholder('搜索提示词模版 / 作者 / 标签…').fill('雾中灯塔');
+  await searchPlaza(studio, '雾中灯塔');
   await dialog('创作广场').getByText('雾中灯塔').first().click();
   await button(studio, '加入资产库').click();
   await screenshot(studio, 'plaza-keep');
@@ -167,7 +172,7 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   await she.page.getByTitle('用户信息').waitFor();
   await newProject(she, '她的项目');
   await button(she, '创作广场').click();
-  await she.page.getByPlaceholder('搜索提示词模版 / 作者 / 标签…').fill('雪夜车站');
+  await searchPlaza(she, '雪夜车站');
   const plaza = she.page.getByRole('dialog', { name: '创作广场' });
   // Among all kinds, prompts that nobody has used yet would only be in the way.
   await plaza.getByRole('button', { name: '提示词', exact: true }).click();
@@ -185,7 +190,7 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   await expect.poll(async () => (await reports()).length, patience).toBe(1);
 
   await button(he, '领取返佣').click();
-  await button(he, '领取「雪夜车站」').click();
+  await page.getByRole('button', { name: '领取「雪夜车站」' }).click();
   await page.getByText(/^已领取/).waitFor();
   await screenshot(he, 'prompts-rebate');
   await dialog('领取返佣').getByRole('button', { name: '关闭' }).click();
@@ -197,7 +202,7 @@ test('a work that names private files, one id twice or a place out of this world
   await openProjectWith(studio, { nodes: [node('own', { prompt: '我的' })] });
   await button(studio, '创作广场').click();
   const plaza = dialog('创作广场');
-  await page.getByPlaceholder('搜索提示词模版 / 作者 / 标签…').fill('');
+  await searchPlaza(studio, '');
   const work = plaza.locator('[data-template-id][data-mode="image"][data-listing-kind="free"]').first();
   const id = await work.getAttribute('data-template-id');
   await work.getByRole('button', { name: /打开详情/ }).click();
