@@ -20,3 +20,6 @@ export type DetectionRequest = { find: 'faces' | 'objects'; picture: ImageBitmap
 
 /** What was found in each window, in that window's fractions. */
 export type DetectionResult = (DetectedFace | DetectedObject)[][];
+
+/** In the text of the error when the detector itself is missing. */
+export const notLoaded = 'could not be loaded';

@@ -9,7 +9,13 @@ import faceWeights from '/node_modules/@vladmandic/human/models/blazeface.bin?ur
 import faceModel from '/node_modules/@vladmandic/human/models/blazeface.json?url';
 import objectWeights from '/node_modules/@vladmandic/human/models/centernet.bin?url';
 import objectModel from '/node_modules/@vladmandic/human/models/centernet.json?url';
-import type { DetectedFace, DetectedObject, DetectionRequest, DetectionResult } from './detection';
+import {
+  type DetectedFace,
+  type DetectedObject,
+  type DetectionRequest,
+  type DetectionResult,
+  notLoaded,
+} from './detection';
 
 /** The models look at less; a larger picture costs time and finds nothing more. */
 const searchEdge = 512;
@@ -108,7 +114,7 @@ async function load(find: DetectionRequest['find']): Promise<Human> {
   await human.load();
   // The library only logs what it could not load, and then finds nothing anywhere.
   const name = find === 'faces' ? 'blazeface' : 'centernet';
-  if (!human.models.loaded().includes(name)) throw new Error(`${name} could not be loaded`);
+  if (!human.models.loaded().includes(name)) throw new Error(`${name} ${notLoaded}`);
   return human;
 }
 

@@ -1,6 +1,8 @@
+import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
 import { findFacesIn } from '../detect';
+import { notLoaded } from '../detection';
 import { type FaceBox, faceWindows, mergeFaces } from './faceBoxes';
 
 const log = createLog('faceDetect');
@@ -8,13 +10,23 @@ const log = createLog('faceDetect');
 export type FaceDetectionResult =
   { status: 'ok'; faces: FaceBox[] } | { status: 'empty' } | { status: 'unavailable'; reason: string };
 
+/** It stays so until the page is loaded anew: nobody waits for the same failure twice. */
+let isMissing = false;
+const missing = { status: 'unavailable', reason: '本机人脸检测能力未能加载' } as const;
+
 /** The faces of a picture, the largest first. Found on this device, off the page's thread; never fails. */
 export async function faceDetect(source: string | Blob): Promise<FaceDetectionResult> {
+  if (isMissing) return missing;
   try {
     const picture = await rasterizeImage(source, { maxEdge: 4096 });
     const faces = mergeFaces(await findFacesIn(picture, faceWindows));
     return faces.length ? { status: 'ok', faces } : { status: 'empty' };
   } catch (error) {
+    isMissing = errorMessage(error).includes(notLoaded);
+    if (isMissing) {
+      log.warn('人脸检测能力加载失败，已降级为手动框选：', error);
+      return missing;
+    }
     log.warn('检测失败，已降级为手动框选：', error);
     return { status: 'unavailable', reason: '人脸检测执行失败' };
   }
