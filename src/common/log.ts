@@ -44,6 +44,7 @@ export const logTags = [
   'ReferencePickLayer',
   'RunningHub image',
   'RunningHub submit',
+  'RetouchCanvas',
   'SD Seedance',
   'SD素材',
   'ScanLoginTab',

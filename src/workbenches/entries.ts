@@ -4,6 +4,7 @@ import type { WorkbenchEntry } from './frame/records';
 import { imageEditorEntry } from './imageEditor/entry';
 import { imageToolsEntry } from './imageTools/entry';
 import { nodeCardEntry } from './nodeCard/entry';
+import { retouchEntry } from './retouch/entry';
 
 /** Every workbench of the studio. Their overlays are mounted in this order. */
 export const workbenchEntries: readonly WorkbenchEntry[] = [
@@ -12,4 +13,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   imageToolsEntry,
   elementEditEntry,
   imageEditorEntry,
+  retouchEntry,
 ];

@@ -2,6 +2,7 @@ import { Select, type SelectOption } from '@/kit/overlays/Select';
 import type { ChannelGroup } from '../catalogue/groups/imageModelLists';
 
 export interface ChannelPickerProps {
+  label?: string;
   groups: readonly ChannelGroup[];
   /** The selected model's id. */
   value: string | undefined;
@@ -19,7 +20,7 @@ const noModels = (
 );
 
 /** Where a tool lets the user choose the image model that it runs on. */
-export function ChannelPicker({ groups, ...field }: ChannelPickerProps) {
+export function ChannelPicker({ groups, label = '生成通道', ...field }: ChannelPickerProps) {
   const options = groups
     .filter(group => group.options.length > 0)
     .flatMap(({ label, options }): SelectOption[] => [
@@ -29,7 +30,7 @@ export function ChannelPicker({ groups, ...field }: ChannelPickerProps) {
   return (
     <Select
       {...field}
-      aria-label="生成通道"
+      aria-label={label}
       options={options}
       placeholder={options.length > 0 ? '选择生成通道' : '暂无可用模型'}
       emptyLabel={noModels}

@@ -17,8 +17,9 @@ export interface TextModelPopoverProps {
   /** Of the button that starts the work. */
   actionLabel: string;
   modelAriaLabel: string;
-  /** `useTextModelChoice` gives these three. Nothing when no text model is on offer. */
+  /** `useTextModelChoice` gives these three. Nothing while none is chosen. */
   modelId: string | undefined;
+  /** None when no text model is on offer. */
   options: readonly SelectOption[];
   onModelChange(modelId: string): void;
   /** Shows what the work costs with this model. */
@@ -109,7 +110,7 @@ export function TextModelPopover({
           {...contentProps}
         >
           <span className={styles.label}>{modelLabel}</span>
-          {modelId ? (
+          {options.length > 0 ? (
             <div className={styles.model}>
               <Select
                 aria-label={modelAriaLabel}

@@ -2,6 +2,7 @@ import { CircleAlert, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { OverlayContext } from '@/kit/overlays/overlayContext';
 import { useModalPresence } from '@/kit/overlays/overlayStack';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { useDialog } from '@/kit/overlays/useDialog';
@@ -9,6 +10,9 @@ import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { zLayers } from '@/kit/zLayers';
 import styles from './frame.module.css';
+
+/** What opens in a workbench lies over it. */
+const around = { popovers: '', minLayer: zLayers.DRAWER + 20 };
 
 interface WorkbenchFrameProps {
   title: string;
@@ -52,40 +56,42 @@ export function WorkbenchFrame({
       className={styles.workbench}
       style={{ zIndex: zLayers.DRAWER }}
     >
-      <header className={styles.bar}>
-        {icon && (
-          <span aria-hidden className={styles.icon}>
-            {icon}
-          </span>
-        )}
-        <h2>{title}</h2>
-        <span className={styles.subject}>{subject}</span>
-        {actions}
-        <Tooltip content={closeHint} placement="bottom">
-          <IconButton label={`关闭${title}`} onClick={onClose}>
-            <X />
-          </IconButton>
-        </Tooltip>
-      </header>
-      <div className={styles.stage}>
-        {children}
-        {loading && !failure && (
-          <div className={styles.cover}>
-            <Spinner size={24} />
-            {loading}
-          </div>
-        )}
-        {failure && (
-          <div role="alert" className={styles.cover}>
-            <EmptyState
-              icon={<CircleAlert />}
-              title={failure.title}
-              hint={failure.hint}
-              actions={<Button onClick={failure.onRetry}>重试</Button>}
-            />
-          </div>
-        )}
-      </div>
+      <OverlayContext value={around}>
+        <header className={styles.bar}>
+          {icon && (
+            <span aria-hidden className={styles.icon}>
+              {icon}
+            </span>
+          )}
+          <h2>{title}</h2>
+          <span className={styles.subject}>{subject}</span>
+          {actions}
+          <Tooltip content={closeHint} placement="bottom">
+            <IconButton label={`关闭${title}`} onClick={onClose}>
+              <X />
+            </IconButton>
+          </Tooltip>
+        </header>
+        <div className={styles.stage}>
+          {children}
+          {loading && !failure && (
+            <div className={styles.cover}>
+              <Spinner size={24} />
+              {loading}
+            </div>
+          )}
+          {failure && (
+            <div role="alert" className={styles.cover}>
+              <EmptyState
+                icon={<CircleAlert />}
+                title={failure.title}
+                hint={failure.hint}
+                actions={<Button onClick={failure.onRetry}>重试</Button>}
+              />
+            </div>
+          )}
+        </div>
+      </OverlayContext>
     </section>
   );
 }

@@ -13,6 +13,8 @@ interface MentionPickerProps<Asset, Item> {
   assets: readonly Asset[];
   canvasItems?: readonly Item[];
   canvasBadge?: string;
+  /** Says that there is nothing to offer. */
+  emptyText?: string;
   /** What was typed after the at sign. */
   filter: string;
   position: PickerPosition;
@@ -32,6 +34,7 @@ export function MentionPicker<Asset extends PickerAsset, Item extends MentionCan
   const {
     canvasItems = [],
     canvasBadge: badge = '画布',
+    emptyText = '没有可引用的图片或资产',
     filter,
     position,
     onCanvasSelect: select,
@@ -82,7 +85,7 @@ export function MentionPicker<Asset extends PickerAsset, Item extends MentionCan
         if (at === 0 && column.entries.length === 0) {
           return (
             <p key="empty" className={`cx-panel ${styles.panel} ${styles.empty}`} style={style}>
-              {filter ? `未找到"${filter}"相关引用` : '没有可引用的图片或资产'}
+              {filter ? `未找到"${filter}"相关引用` : emptyText}
             </p>
           );
         }

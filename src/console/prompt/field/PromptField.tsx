@@ -30,6 +30,8 @@ export interface FieldMentions<Asset, Item> {
   canvasItems?: readonly Item[];
   /** What the picker calls them. */
   canvasBadge?: string;
+  /** The picker says it when there is nothing to mention. */
+  emptyText?: string;
   /** When typing opens the picker. */
   findTrigger?: typeof findMentionTrigger;
   /** Asked before a pick enters the prompt. False refuses it. */
@@ -162,6 +164,7 @@ export function PromptField<
           assets={mentions.pickerAssets ?? mentions.assets}
           canvasItems={mentions.canvasItems}
           canvasBadge={mentions.canvasBadge}
+          emptyText={mentions.emptyText}
           onSelect={asset => mention({ asset })}
           onCanvasSelect={item => mention({ item })}
         />

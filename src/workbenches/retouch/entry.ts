@@ -1,0 +1,19 @@
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { hostedOverlay } from '../frame/hostedOverlay';
+import type { WorkbenchEntry } from '../frame/records';
+import type { RetouchedNode } from './records';
+
+export const retouchEntry: WorkbenchEntry = {
+  overlays: [
+    hostedOverlay<'orvex_open_image_editor', RetouchedNode>({
+      opensOn: 'orvex_open_image_editor',
+      request: ({ mode, nodeId, imageUrl }) =>
+        mode === 'retouch' && nodeId && !isCanvasReadonly() ? { nodeId, imageUrl } : undefined,
+      load: async () => (await import('./view/RetouchPanel')).RetouchPanel,
+      closesWith: 'node',
+      holdsCanvas: true,
+    }),
+  ],
+  startCanvas: () => registerNodeParts({ toolbarActions: { retouch: {} } }),
+};

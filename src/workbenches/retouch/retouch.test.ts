@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { buildRetouchRequest } from './request/buildRequest';
+import { removeReferenceMention, tokenizeReferenceMentions } from './request/mentions';
+import { buildPolishInstruction, cleanPolishedPrompt } from './request/polish';
+import { referenceQuota } from './request/quota';
+import { computeOutputCrop, draftSlots, exportScale } from './scene/geometry';
+
+test.each([
+  ['润色后的提示词：「把窗户换成木门」', '把窗户换成木门'],
+  ['把字改成「你好」', '把字改成「你好」'],
+  ['「左」改成「右」', '「左」改成「右」'],
+  ['“”', ''],
+])('a polished prompt %s is used as %s', (answer, prompt) => {
+  expect(cleanPolishedPrompt(answer)).toBe(prompt);
+});
+
+test('mentions follow their references', () => {
+  const prompt = '用@参考图1 的门和@参考图3 的窗';
+  const mentions = tokenizeReferenceMentions(prompt, 2).filter(({ isMention }) => isMention);
+  expect(mentions.map(({ mentionName, matched }) => [mentionName, matched])).toEqual([
+    ['参考图1', true],
+    ['参考图3', false],
+  ]);
+  expect(removeReferenceMention(prompt, 0)).toBe('用 的门和@参考图2 的窗');
+  expect(buildPolishInstruction(prompt)).toContain('原样保留「@参考图N」');
+});
+
+test('a capture has the resolution of its photo, up to what a model takes', () => {
+  const region = (width: number, height: number) => ({ left: 0, top: 0, width, height });
+  expect(exportScale(0.25, region(1000, 500))).toBe(4);
+  expect(exportScale(0.25, region(2000, 1000))).toBe(2.048);
+  expect(exportScale(0, region(8000, 2000))).toBe(0.512);
+  expect(computeOutputCrop([region(50, 100)], region(100, 100))).toEqual(region(0.5, 1));
+  expect(computeOutputCrop([region(100, 100)], region(100, 100))).toBeUndefined();
+  expect(draftSlots(region(400, 300), 3).map(({ left, top }) => [left, top])).toEqual([
+    [424, 0],
+    [424, 324],
+    [424, 648],
+  ]);
+});
+
+test('a model gets no more references than it takes beside the photo and its marks', () => {
+  expect(referenceQuota('unknown', 13, false)).toMatchObject({ limit: 13, remaining: 0, overflow: 0 });
+  expect(referenceQuota('unknown', 13, true)).toMatchObject({ limit: 12, overflow: 1 });
+});
+
+test('only a screenshot with marks is sent twice', () => {
+  const order = {
+    nodeId: 'photo',
+    modelId: 'model',
+    userHint: ' ',
+    referenceImages: [],
+    imageSize: '1K',
+  } as const;
+  const given = { ...order, referenceImages: [] };
+  const plain = buildRetouchRequest({ ...given, shot: { screenshot: 'shot' } });
+  expect(plain).toMatchObject({ inputImage: 'shot', draftOf: 'photo' });
+  expect(plain).not.toHaveProperty('annotatedImage');
+  expect(plain).not.toHaveProperty('imageSize');
+  const shot = { screenshot: 'marked', screenshotClean: 'clean', screenshotPhoto: 'photo only' };
+  expect(buildRetouchRequest({ ...given, shot, imageSize: '2K' })).toMatchObject({
+    inputImage: 'photo only',
+    annotatedImage: 'marked',
+    imageSize: '2K',
+  });
+});

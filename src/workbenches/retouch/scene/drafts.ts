@@ -1,0 +1,113 @@
+import type { FabricImage } from 'fabric';
+import { createLog } from '@/common/log';
+import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
+import type { Rect } from '../records';
+import { addImage, type SceneCore } from './core';
+import { draftSlots } from './geometry';
+import { boxOf, draftNodeIdOf, isImageObject } from './objects';
+
+const log = createLog('RetouchCanvas');
+
+/** Keeps the finished results in a column beside the photo. */
+export function startDrafts(core: SceneCore) {
+  const { canvas, pool, state } = core;
+  let items: readonly RetouchHistoryItem[] = [];
+  let pass = 0;
+
+  const drafts = () => canvas.getObjects().filter(object => draftNodeIdOf(object)) as FabricImage[];
+
+  const placeOf = (nodeId: string): Rect | undefined => {
+    const { baseRect, draftPlaces } = state.getState();
+    const at = items.findIndex(item => item.nodeId === nodeId);
+    return draftPlaces[nodeId] ?? draftSlots(baseRect, items.length)[at];
+  };
+
+  async function add({ nodeId, image = '' }: RetouchHistoryItem, isCurrent: () => boolean) {
+    try {
+      const element = await pool.load(image);
+      const slot = placeOf(nodeId);
+      if (!slot || !isCurrent() || drafts().some(draft => draftNodeIdOf(draft) === nodeId)) return;
+      const height = (slot.width * element.naturalHeight) / element.naturalWidth;
+      const marks = { isDraftResult: true, draftNodeId: nodeId, excludeFromExport: true };
+      const draft = addImage(core, element, { ...slot, height }, marks);
+      if (state.getState().framing) draft.set({ evented: false });
+      // Marks that were drawn there stay in sight.
+      canvas.moveObjectTo(draft, drafts().length - 1);
+      canvas.requestRenderAll();
+    } catch (error) {
+      if (isCurrent()) log.error('生成结果落画布失败：', error, nodeId);
+    }
+  }
+
+  async function sync(): Promise<void> {
+    const turn = ++pass;
+    const { dismissedDraftIds, baseRect } = state.getState();
+    if (!baseRect) return;
+    const wanted = items.filter(
+      ({ nodeId, status, image }) => status === 'success' && image && !dismissedDraftIds.includes(nodeId),
+    );
+    const isWanted = (draft: FabricImage) => wanted.some(({ nodeId }) => nodeId === draftNodeIdOf(draft));
+    canvas.remove(...drafts().filter(draft => !isWanted(draft)));
+    canvas.requestRenderAll();
+    const present = new Set(drafts().map(draftNodeIdOf));
+    for (const item of wanted) {
+      if (!present.has(item.nodeId)) await add(item, () => turn === pass);
+      if (turn !== pass) return;
+    }
+  }
+
+  const stops = [
+    canvas.on('object:modified', ({ target }) => {
+      const nodeId = draftNodeIdOf(target);
+      if (nodeId) place(nodeId, boxOf(target));
+    }),
+    canvas.on('selection:created', raise),
+    canvas.on('selection:updated', raise),
+    state.subscribe(({ dismissedDraftIds, baseRect }, before) => {
+      if (dismissedDraftIds !== before.dismissedDraftIds || !before.baseRect !== !baseRect) void sync();
+    }),
+  ];
+
+  function place(nodeId: string, rect: Rect) {
+    state.setState({ draftPlaces: { ...state.getState().draftPlaces, [nodeId]: rect } });
+  }
+
+  /** The selected result lies over the others. */
+  function raise() {
+    const [selected, ...more] = canvas.getActiveObjects();
+    if (!isImageObject(selected) || more.length > 0 || !draftNodeIdOf(selected)) return;
+    const top = Math.max(...drafts().map(draft => canvas.getObjects().indexOf(draft)));
+    canvas.moveObjectTo(selected, top);
+  }
+
+  return {
+    show(next: readonly RetouchHistoryItem[]): void {
+      items = next;
+      void sync();
+    },
+    /** After an undo they stand where they belong by now. */
+    realign(): void {
+      for (const draft of drafts()) {
+        const slot = placeOf(draftNodeIdOf(draft) ?? '');
+        if (slot)
+          draft.set({
+            left: slot.left,
+            top: slot.top,
+            scaleX: slot.width / draft.width,
+            scaleY: slot.width / draft.width,
+          });
+        draft.setCoords();
+      }
+      void sync();
+    },
+    place,
+    placeOf,
+    /** Of the runs that have no picture here. */
+    unfinishedPlaces: (): Rect[] =>
+      items.filter(({ status }) => status !== 'success').flatMap(({ nodeId }) => placeOf(nodeId) ?? []),
+    stop() {
+      pass++;
+      for (const stop of stops) stop();
+    },
+  };
+}

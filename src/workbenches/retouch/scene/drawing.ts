@@ -1,0 +1,214 @@
+import type { FabricObject, Group, IText, TPointerEventInfo } from 'fabric';
+import type { Point } from '@/canvas/model/records';
+import { type MarkStyle, NEW_TEXT_PLACEHOLDER, type RetouchTool } from '../records';
+import type { SceneCore } from './core';
+import { createArrow, createBox, createNote, createText, dashPattern, isUnwritten, paintMark } from './marks';
+import { collectDeletable, followersOf, isBase, isFrameBox, isTextObject } from './objects';
+import type { SceneViewport } from './viewport';
+
+/** Shorter drags on the screen are slips. */
+const leastDrag = 8;
+
+const drags = (tool: RetouchTool) => tool === 'arrow' || tool === 'annotate' || tool === 'rect';
+
+/** What the pointer does on the canvas with each tool. */
+export function startDrawing(core: SceneCore, viewport: SceneViewport) {
+  const { fabric, canvas, state, record } = core;
+  let start: Point | undefined;
+  let end: Point | undefined;
+  let preview: FabricObject | undefined;
+  /** The press has only ended a text. */
+  let isSpent = false;
+  let carried: { target: FabricObject; left: number; top: number; followers: FabricObject[] } | undefined;
+
+  const style = () => state.getState().style;
+  const editedText = () => {
+    const active = canvas.getActiveObject();
+    return isTextObject(active) && active.isEditing ? active : undefined;
+  };
+
+  function applyBrush() {
+    const { color, strokeWidth, strokeStyle } = style();
+    const brush = new fabric.PencilBrush(canvas);
+    Object.assign(brush, {
+      color,
+      width: strokeWidth,
+      strokeDashArray: dashPattern(strokeStyle, strokeWidth),
+    });
+    canvas.freeDrawingBrush = brush;
+  }
+
+  function applyTool() {
+    const { tool, framing } = state.getState();
+    canvas.isDrawingMode = tool === 'brush';
+    if (tool === 'brush') applyBrush();
+    canvas.selection = tool === 'select' && !framing;
+    canvas.skipTargetFind = drags(tool) || tool === 'hand' || tool === 'text';
+    const usual = tool === 'select' || tool === 'brush' ? 'default' : 'crosshair';
+    canvas.defaultCursor = usual;
+    canvas.hoverCursor = tool === 'select' ? 'move' : tool === 'eraser' ? 'pointer' : usual;
+    canvas.setCursor(usual);
+    viewport.holdSpace(false);
+    canvas.requestRenderAll();
+  }
+
+  function setTool(tool: RetouchTool) {
+    canvas.discardActiveObject();
+    state.setState({ tool });
+    applyTool();
+  }
+
+  function beginWriting(text: IText) {
+    // Clicks place the caret.
+    canvas.skipTargetFind = false;
+    canvas.add(text);
+    canvas.setActiveObject(text);
+    text.enterEditing();
+    text.selectAll();
+  }
+
+  const draw = (from: Point, to: Point, look: MarkStyle) =>
+    state.getState().tool === 'rect'
+      ? createBox(fabric, from, to, look)
+      : createArrow(fabric, from, to, look);
+
+  function showPreview(next: FabricObject | undefined) {
+    if (preview) canvas.remove(preview);
+    preview = next;
+    if (next) canvas.add(next);
+    canvas.requestRenderAll();
+  }
+
+  function press({ scenePoint, target, e }: TPointerEventInfo) {
+    if (isSpent || ('button' in e && e.button !== 0)) return;
+    const { tool, framing } = state.getState();
+    if (framing || editedText()) return;
+    if (tool === 'eraser') {
+      if (target && !isBase(target)) remove([target]);
+      canvas.discardActiveObject();
+    } else if (drags(tool)) {
+      start = end = { x: scenePoint.x, y: scenePoint.y };
+    } else if (tool === 'text') {
+      beginWriting(
+        createText(fabric, NEW_TEXT_PLACEHOLDER, style(), { left: scenePoint.x, top: scenePoint.y }),
+      );
+    }
+  }
+
+  function move({ scenePoint }: TPointerEventInfo) {
+    if (!start) return;
+    end = { x: scenePoint.x, y: scenePoint.y };
+    showPreview(draw(start, end, { ...style(), arrowShape: 'straight' }));
+  }
+
+  function finish(from: Point, to: Point) {
+    const { tool } = state.getState();
+    const isSlip = Math.hypot(to.x - from.x, to.y - from.y) < leastDrag / (canvas.getZoom() || 1);
+    const drawn = isSlip ? undefined : draw(from, to, style());
+    showPreview(undefined);
+    if (!drawn) return;
+    canvas.add(drawn);
+    if (tool === 'annotate') {
+      beginWriting(createNote(fabric, drawn as Group, from, to, style()));
+    } else {
+      setTool('select');
+      canvas.setActiveObject(drawn);
+    }
+    record();
+  }
+
+  function release() {
+    const [from, to] = [start, end];
+    start = end = undefined;
+    isSpent = false;
+    if (from && to) finish(from, to);
+  }
+
+  function endWriting(text: IText) {
+    applyTool();
+    if (isUnwritten(text)) canvas.remove(text);
+    record();
+  }
+
+  function remove(objects: FabricObject[]) {
+    const gone = collectDeletable(objects, canvas.getObjects());
+    if (gone.length === 0) return;
+    canvas.discardActiveObject();
+    canvas.remove(...gone);
+    onRemoved(gone);
+    record();
+  }
+
+  /** Replaced by the part that places results. */
+  let onRemoved: (objects: FabricObject[]) => void = () => {};
+
+  const stops = [
+    // Before the canvas selects what lies under the pointer.
+    canvas.on('mouse:down:before', ({ target }) => {
+      const text = editedText();
+      if (!text || target === text) return;
+      isSpent = true;
+      text.exitEditing();
+      canvas.discardActiveObject();
+    }),
+    canvas.on('mouse:down', press),
+    canvas.on('mouse:move', move),
+    canvas.on('mouse:up', release),
+    canvas.on('text:editing:exited', ({ target }) => endWriting(target)),
+    canvas.on('path:created', ({ path }) => {
+      path.set({ isAnnotation: true });
+      record();
+    }),
+    canvas.on('object:moving', ({ target }) => {
+      if (isFrameBox(target)) return;
+      if (carried?.target !== target) {
+        const { original } = canvas._currentTransform ?? {};
+        const { left, top } = original ?? target;
+        // What lies on a picture is found where the picture was.
+        const now = { left: target.left, top: target.top };
+        target.set({ left, top });
+        target.setCoords();
+        const followers = followersOf(target, canvas.getObjects());
+        target.set(now);
+        target.setCoords();
+        carried = { target, left, top, followers };
+      }
+      for (const follower of carried.followers) {
+        follower.set({
+          left: follower.left + target.left - carried.left,
+          top: follower.top + target.top - carried.top,
+        });
+        follower.setCoords();
+      }
+      Object.assign(carried, { left: target.left, top: target.top });
+    }),
+    canvas.on('object:modified', ({ target }) => {
+      carried = undefined;
+      if (!isFrameBox(target)) record();
+    }),
+  ];
+  applyTool();
+
+  return {
+    setTool,
+    applyTool,
+    setStyle(changed: Partial<MarkStyle>) {
+      state.setState({ style: { ...style(), ...changed } });
+      if (canvas.isDrawingMode) applyBrush();
+      if (changed.arrowHead || changed.arrowShape) return;
+      const selected = canvas.getActiveObjects().filter(object => !isBase(object));
+      for (const object of selected) paintMark(object, style(), changed);
+      canvas.requestRenderAll();
+      if (selected.length > 0) record();
+    },
+    deleteSelection: () => remove(canvas.getActiveObjects()),
+    isWriting: () => editedText() !== undefined,
+    endWriting: () => editedText()?.exitEditing(),
+    onRemoved(listener: typeof onRemoved) {
+      onRemoved = listener;
+    },
+    stop() {
+      for (const stop of stops) stop();
+    },
+  };
+}

@@ -1,0 +1,59 @@
+import type { FabricObject } from 'fabric';
+import type { Rect, RetouchTool } from '../records';
+import type { SceneCore } from './core';
+import { boxOf } from './objects';
+
+const looks = { crop: 'rgba(255,255,255,0.12)', snapshot: 'rgba(255,255,255,0.10)' };
+
+/** A frame that the user moves and resizes to choose a part of the canvas. All else holds still meanwhile. */
+export function createFraming({ fabric, canvas, state }: SceneCore, setTool: (tool: RetouchTool) => void) {
+  let frame: FabricObject | undefined;
+  let held: FabricObject[] = [];
+
+  const keepSelected = () => {
+    if (frame) canvas.setActiveObject(frame);
+  };
+
+  function end(): void {
+    const gone = frame;
+    frame = undefined;
+    if (!gone) return;
+    for (const object of held) object.set({ evented: true, selectable: true });
+    held = [];
+    canvas.discardActiveObject();
+    canvas.remove(gone);
+    state.setState({ framing: undefined });
+    setTool('select');
+  }
+
+  canvas.on('selection:cleared', () => queueMicrotask(keepSelected));
+
+  return {
+    begin(framing: 'crop' | 'snapshot', { left, top, width, height }: Rect): void {
+      end();
+      setTool('select');
+      held = canvas.getObjects().filter(object => object.evented);
+      for (const object of held) object.set({ evented: false, selectable: false });
+      const box = new fabric.Rect({
+        ...{ left, top, width: Math.max(1, width), height: Math.max(1, height) },
+        ...{ fill: looks[framing], stroke: '#ffffff', strokeWidth: 2, strokeDashArray: [6, 4] },
+        ...{ strokeUniform: true, excludeFromExport: true, objectCaching: false, lockRotation: true },
+        isFrameBox: true,
+      });
+      box.setControlVisible('mtr', false);
+      canvas.add(box);
+      frame = box;
+      state.setState({ framing });
+      canvas.selection = false;
+      keepSelected();
+      canvas.requestRenderAll();
+    },
+    /** Answers what was framed. */
+    apply(): Rect | undefined {
+      const rect = frame && boxOf(frame);
+      end();
+      return rect;
+    },
+    cancel: end,
+  };
+}

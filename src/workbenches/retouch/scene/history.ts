@@ -1,0 +1,102 @@
+import type { FabricObject } from 'fabric';
+import { createLog } from '@/common/log';
+import type { SceneCore } from './core';
+import { draftNodeIdOf, isFrameBox, keptMarks } from './objects';
+import type { PicturePool } from './pictures';
+
+const log = createLog('RetouchCanvas');
+
+const mostSteps = 50;
+
+interface Step {
+  /** The photo and the marks, as JSON. Results and frames are no part of it. */
+  objects: string;
+  dismissedDraftIds: string[];
+  removedDraftIds: string[];
+}
+
+type ObjectRecord = Record<string, unknown>;
+
+/** What `describeObjects` has written, as objects again. Pictures that were shown before aren't decoded anew. */
+export async function reviveObjects(
+  { fabric, pool }: { fabric: SceneCore['fabric']; pool: PicturePool },
+  text: string,
+): Promise<FabricObject[]> {
+  const records = JSON.parse(text) as ObjectRecord[];
+  const objects = await Promise.all(
+    records.map(async ({ src, filters, type, ...record }) => {
+      const element = typeof src === 'string' ? pool.element(src) : undefined;
+      if (element) return new fabric.FabricImage(element, { ...record, objectCaching: false });
+      return (await fabric.util.enlivenObjects<FabricObject>([{ type, ...record }]))[0];
+    }),
+  );
+  return objects.filter(object => object !== undefined);
+}
+
+/** Placed also while several are selected together. */
+export const describeObjects = ({ canvas }: Pick<SceneCore, 'canvas'>): string =>
+  JSON.stringify(canvas.toObject(keptMarks).objects);
+
+export type SceneHistory = ReturnType<typeof createSceneHistory>;
+
+export function createSceneHistory(core: Omit<SceneCore, 'record'>, onRestored: () => void) {
+  const { canvas, state } = core;
+  let steps: Step[] = [];
+  let current = -1;
+  let shown = -1;
+  let loading = Promise.resolve();
+
+  function describe(): Step {
+    const { dismissedDraftIds, removedDraftIds } = state.getState();
+    return { objects: describeObjects(core), dismissedDraftIds, removedDraftIds };
+  }
+
+  const isSame = (a: Step | undefined, b: Step) => JSON.stringify(a) === JSON.stringify(b);
+
+  const showWays = () => state.setState({ canUndo: current > 0, canRedo: current < steps.length - 1 });
+
+  async function load(index: number) {
+    const step = steps[index];
+    // Another press has gone on from here already.
+    if (!step || index !== current) return;
+    try {
+      const objects = await reviveObjects(core, step.objects);
+      canvas.discardActiveObject();
+      const isKept = (object: FabricObject) => Boolean(draftNodeIdOf(object)) || isFrameBox(object);
+      canvas.remove(...canvas.getObjects().filter(object => !isKept(object)));
+      canvas.add(...objects);
+      shown = index;
+      const { dismissedDraftIds, removedDraftIds } = step;
+      state.setState({ dismissedDraftIds, removedDraftIds });
+      onRestored();
+      canvas.requestRenderAll();
+    } catch (error) {
+      log.error('撤销/重做装回画布失败：', error);
+      current = shown;
+    }
+    showWays();
+  }
+
+  function go(by: number) {
+    if (!steps[current + by]) return;
+    current += by;
+    showWays();
+    const index = current;
+    loading = loading.then(() => load(index));
+  }
+
+  return {
+    record(): void {
+      // What is being loaded is a step already.
+      if (current !== shown) return;
+      const step = describe();
+      if (isSame(steps[current], step)) return;
+      steps = [...steps.slice(0, current + 1), step].slice(-mostSteps);
+      current = steps.length - 1;
+      shown = current;
+      showWays();
+    },
+    undo: () => go(-1),
+    redo: () => go(1),
+  };
+}

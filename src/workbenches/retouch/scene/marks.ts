@@ -1,0 +1,150 @@
+import type { FabricObject, Group, IText, Rect as RectObject } from 'fabric';
+import type { Point } from '@/canvas/model/records';
+import { clamp } from '@/storage/media/pixels/geometry';
+import type { MarkedArrow, MarkedText } from '../../imageTools/jobs/marks';
+import { type MarkStyle, NEW_TEXT_PLACEHOLDER } from '../records';
+import { centreOf } from './geometry';
+import { boxOf, type Fabric, isBase, isImageObject, isTextObject, marksOf } from './objects';
+
+const centred = { originX: 'center', originY: 'center' } as const;
+
+export function dashPattern(style: MarkStyle['strokeStyle'], strokeWidth: number): number[] | null {
+  const width = Math.max(0, strokeWidth);
+  if (style === 'dashed') return [Math.max(1, 3 * width), Math.max(1, 2 * width)];
+  if (style === 'dotted') return [Math.max(1, 0.25 * width), Math.max(1, 2 * width)];
+  if (style === 'fine-dashed') return [Math.max(1, width), Math.max(1, 1.5 * width)];
+  return null;
+}
+
+const lineLook = ({ color, strokeWidth, strokeStyle }: MarkStyle) => ({
+  stroke: color,
+  strokeWidth,
+  strokeDashArray: dashPattern(strokeStyle, strokeWidth),
+});
+
+const degrees = (from: Point, to: Point) => (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI + 90;
+
+/** Bows a little to one side. `headAngle` is where its end points. */
+export function curvedArrowPath(tail: Point, tip: Point): { path: string; headAngle: number } {
+  const length = Math.hypot(tip.x - tail.x, tip.y - tail.y);
+  if (length < 0.000001) return { path: `M ${tail.x} ${tail.y} L ${tip.x} ${tip.y}`, headAngle: 90 };
+  const bow = clamp(0.12 * length, 16, 48);
+  const control = {
+    x: (tail.x + tip.x) / 2 - ((tip.y - tail.y) / length) * bow,
+    y: (tail.y + tip.y) / 2 + ((tip.x - tail.x) / length) * bow,
+  };
+  return {
+    path: `M ${tail.x} ${tail.y} Q ${control.x} ${control.y} ${tip.x} ${tip.y}`,
+    headAngle: degrees(control, tip),
+  };
+}
+
+export const leastArrowLength = 8;
+
+export function createArrow(fabric: Fabric, tail: Point, tip: Point, style: MarkStyle): Group | undefined {
+  const length = Math.hypot(tip.x - tail.x, tip.y - tail.y);
+  if (length < leastArrowLength) return undefined;
+  const headSide = Math.max(12, 3.2 * style.strokeWidth);
+  const hasHead = style.arrowHead === 'triangle';
+  const look = { ...lineLook(style), strokeLineCap: 'round' as const, fill: '', objectCaching: false };
+  const curve = style.arrowShape === 'curved' ? curvedArrowPath(tail, tip) : undefined;
+  // A straight shaft ends inside the head, or it would show beyond the point.
+  const end = hasHead ? Math.max(0, 1 - (0.7 * headSide) / length) : 1;
+  const shaftTip = { x: tail.x + (tip.x - tail.x) * end, y: tail.y + (tip.y - tail.y) * end };
+  const shaft = curve
+    ? new fabric.Path(curve.path, look)
+    : new fabric.Line([tail.x, tail.y, shaftTip.x, shaftTip.y], { ...look, ...centred });
+  const head = new fabric.Triangle({
+    ...{ left: tip.x, top: tip.y, width: headSide, height: headSide, ...centred },
+    ...{ angle: curve?.headAngle ?? degrees(tail, tip), fill: style.color, strokeWidth: 0 },
+  });
+  const arrow = new fabric.Group(hasHead ? [shaft, head] : [shaft]);
+  const centre = arrow.getCenterPoint();
+  arrow.set({
+    ...{ isAnnotation: true, annId: crypto.randomUUID() },
+    ...{ annTailX: tail.x - centre.x, annTailY: tail.y - centre.y },
+    ...{ annTipX: tip.x - centre.x, annTipY: tip.y - centre.y },
+  });
+  return arrow;
+}
+
+export function createBox({ Rect }: Fabric, from: Point, to: Point, style: MarkStyle): RectObject {
+  return new Rect({
+    ...{ left: Math.min(from.x, to.x), top: Math.min(from.y, to.y) },
+    ...{ width: Math.abs(to.x - from.x), height: Math.abs(to.y - from.y) },
+    ...{ ...lineLook(style), fill: 'transparent', rx: style.cornerRadius, ry: style.cornerRadius },
+    ...{ isAnnotation: true },
+  });
+}
+
+export function createText(
+  { IText }: Fabric,
+  text: string,
+  { color, fontSize }: MarkStyle,
+  place: Record<string, unknown>,
+): IText {
+  return new IText(text, {
+    ...{ fill: color, fontSize, fontWeight: '600', isAnnotation: true },
+    fontFamily: '"PingFang SC", "Microsoft YaHei", sans-serif',
+    ...place,
+  });
+}
+
+/** Says what an arrow points at. It begins behind the arrow's tail and leads away from it. */
+export function createNote(fabric: Fabric, arrow: Group, tail: Point, tip: Point, style: MarkStyle): IText {
+  const length = Math.hypot(tail.x - tip.x, tail.y - tip.y) || 1;
+  const at = { x: tail.x + ((tail.x - tip.x) / length) * 8, y: tail.y + ((tail.y - tip.y) / length) * 8 };
+  const side = tail.x >= tip.x ? 'left' : 'right';
+  return createText(fabric, '', style, {
+    // What is typed grows away from the side to which it is aligned.
+    ...{ left: at.x, top: at.y, originY: 'center', originX: side, textAlign: side },
+    annOwner: marksOf(arrow).annId,
+  });
+}
+
+export const isUnwritten = ({ text }: IText) => !text.trim() || text.trim() === NEW_TEXT_PLACEHOLDER;
+
+/** The parts that carry an object's look. */
+const partsOf = (object: FabricObject): FabricObject[] =>
+  object.isType('Group') ? (object as Group).getObjects() : [object];
+
+/** Gives a mark what the user has just chosen. Pictures have no look of their own. */
+export function paintMark(object: FabricObject, style: MarkStyle, changed: Partial<MarkStyle>): void {
+  if (isBase(object) || isImageObject(object)) return;
+  if (isTextObject(object)) {
+    if (changed.color) object.set({ fill: changed.color });
+    if (changed.fontSize) object.set({ fontSize: changed.fontSize });
+  } else {
+    for (const part of partsOf(object)) {
+      const isHead = part.isType('Triangle');
+      if (changed.color) part.set(isHead ? { fill: changed.color } : { stroke: changed.color });
+      const strokeWidth = changed.strokeWidth ?? part.strokeWidth;
+      if (!isHead && (changed.strokeWidth || changed.strokeStyle))
+        part.set({ strokeWidth, strokeDashArray: dashPattern(style.strokeStyle, strokeWidth) });
+    }
+    if (changed.cornerRadius !== undefined && object.isType('Rect'))
+      object.set({ rx: changed.cornerRadius, ry: changed.cornerRadius });
+  }
+  object.set({ dirty: true });
+  object.setCoords();
+}
+
+/** What was written, and where the arrows point. */
+export function extractAnnotations({ Point }: Fabric, objects: readonly FabricObject[]) {
+  const texts: MarkedText[] = [];
+  const arrows: MarkedArrow[] = [];
+  for (const object of objects) {
+    const { annId, annOwner, annTailX, annTailY, annTipX, annTipY } = marksOf(object);
+    if (isTextObject(object))
+      texts.push({ text: object.text, center: centreOf(boxOf(object)), ownerId: annOwner });
+    if (annTailX === undefined || annTailY === undefined || annTipX === undefined || annTipY === undefined)
+      continue;
+    const matrix = object.calcTransformMatrix();
+    const place = (x: number, y: number) => {
+      const point = new Point(x, y).transform(matrix);
+      return { x: point.x, y: point.y };
+    };
+    arrows.push({ id: annId, tail: place(annTailX, annTailY), tip: place(annTipX, annTipY) });
+  }
+  return { texts, arrows };
+}

@@ -1,0 +1,100 @@
+import type { Canvas, FabricImage, FabricObject, IText } from 'fabric';
+import type { loadFabric } from '../../fabric/loadFabric';
+import type { Rect } from '../records';
+import { centreOf, contains } from './geometry';
+
+export type Fabric = Awaited<ReturnType<typeof loadFabric>>;
+
+/** What the panel notes on its objects. */
+interface ObjectMarks {
+  /** The photo that is retouched. */
+  isBase?: boolean;
+  isAnnotation?: boolean;
+  /** A result beside the photo, and its node. */
+  isDraftResult?: boolean;
+  draftNodeId?: string;
+  /** Chooses what is cut out or captured. */
+  isFrameBox?: boolean;
+  /** An arrow's name, and on its text that arrow's. */
+  annId?: string;
+  annOwner?: string;
+  /** An arrow's ends, seen from its centre. */
+  annTailX?: number;
+  annTailY?: number;
+  annTipX?: number;
+  annTipY?: number;
+}
+
+export const keptMarks: (keyof ObjectMarks)[] = [
+  ...(['isBase', 'isAnnotation', 'annId', 'annOwner'] as const),
+  ...(['annTailX', 'annTailY', 'annTipX', 'annTipY'] as const),
+];
+
+export const marksOf = (object: FabricObject): ObjectMarks => object as ObjectMarks;
+export const isImageObject = (object: FabricObject | undefined): object is FabricImage =>
+  Boolean(object?.isType('Image'));
+export const isTextObject = (object: FabricObject | undefined): object is IText =>
+  Boolean(object?.isType('IText'));
+export const isBase = (object: FabricObject) => Boolean(marksOf(object).isBase);
+export const isFrameBox = (object: FabricObject) => Boolean(marksOf(object).isFrameBox);
+export const draftNodeIdOf = (object: FabricObject) =>
+  marksOf(object).isDraftResult ? marksOf(object).draftNodeId : undefined;
+
+/** All that the user has added, copies of pictures too. */
+export const isMarkupObject = (object: FabricObject) =>
+  !isBase(object) && !isFrameBox(object) && !marksOf(object).isDraftResult;
+
+export const boxOf = (object: FabricObject): Rect => {
+  const { left, top, width, height } = object.getBoundingRect();
+  return { left, top, width, height };
+};
+
+const withOwned = (owners: readonly FabricObject[], all: readonly FabricObject[]) => {
+  const ids = new Set(owners.flatMap(owner => marksOf(owner).annId ?? []));
+  return all.filter(object => !owners.includes(object) && ids.has(marksOf(object).annOwner ?? ''));
+};
+
+/** What goes when these are deleted: an arrow takes its text along. */
+export function collectDeletable(selected: readonly FabricObject[], all: readonly FabricObject[]) {
+  const deletable = selected.filter(object => !isBase(object) && !isFrameBox(object));
+  return [...deletable, ...withOwned(deletable, all)];
+}
+
+/** What moves with an object: an arrow's text, and all that is drawn on a picture. */
+export function followersOf(moved: FabricObject, all: readonly FabricObject[]): FabricObject[] {
+  if (!isImageObject(moved)) return withOwned([moved], all);
+  const liesOnIt = (object: FabricObject, at: number) => {
+    if (object === moved || !isMarkupObject(object)) return false;
+    const centre = centreOf(boxOf(object));
+    const below = all.slice(0, at).findLast(other => isImageObject(other) && contains(boxOf(other), centre));
+    return below === moved;
+  };
+  const direct = all.filter(liesOnIt);
+  const names = new Set(direct.flatMap(object => marksOf(object).annId ?? marksOf(object).annOwner ?? []));
+  const belongs = (object: FabricObject) =>
+    object !== moved && names.has(marksOf(object).annId ?? marksOf(object).annOwner ?? '');
+  return all.filter(object => direct.includes(object) || belongs(object));
+}
+
+/** Pictures keep their shape. */
+export function lockImageControls(image: FabricObject): void {
+  image.set({ lockRotation: true, lockScalingFlip: true });
+  image.setControlsVisibility({ mtr: false, ml: false, mr: false, mt: false, mb: false });
+}
+
+/** A frame around several pictures takes only those that lie in it whole: the photo is larger than any mark. */
+export function restrictMarqueeImages(canvas: Canvas): void {
+  const collect = canvas.collectObjects.bind(canvas);
+  canvas.collectObjects = (rect, options) => {
+    if (rect.width === 0 && rect.height === 0) return collect(rect, options);
+    const slack = 0.5;
+    const isInside = (box: Rect) =>
+      box.left >= rect.left - slack &&
+      box.top >= rect.top - slack &&
+      box.left + box.width <= rect.left + rect.width + slack &&
+      box.top + box.height <= rect.top + rect.height + slack;
+    return collect(rect, options).filter(
+      object => !isImageObject(object as FabricObject) || isInside(boxOf(object as FabricObject)),
+    );
+  };
+}

@@ -1,0 +1,252 @@
+import type { FabricImage } from 'fabric';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { downloadBlob } from '@/kit/downloadBlob';
+import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
+import type { Rect, Shot } from '../records';
+import { takeShot, tooLargeText } from './capture';
+import { addImage, openCore, openStage, type SceneCore, type SceneState } from './core';
+import { startDrafts } from './drafts';
+import { startDrawing } from './drawing';
+import { createFraming } from './framing';
+import { centreOf, intersect, paddedUnionRect } from './geometry';
+import { createSceneHistory, describeObjects, reviveObjects } from './history';
+import { boxOf, draftNodeIdOf, isBase, isImageObject } from './objects';
+import { createPicturePool, type PicturePool } from './pictures';
+import { openViewport } from './viewport';
+
+const log = createLog('RetouchCanvas');
+
+/** What a canvas is opened with again. Its pictures are still there. */
+export interface KeptScene {
+  objects: string;
+  pool: PicturePool;
+  state: Pick<SceneState, 'tool' | 'style' | 'dismissedDraftIds' | 'removedDraftIds' | 'draftPlaces'>;
+}
+
+interface SceneOptions {
+  stage: HTMLElement;
+  imageUrl: string;
+  kept?: KeptScene;
+}
+
+export type RetouchScene = Awaited<ReturnType<typeof openScene>>;
+
+/** The photo in the middle of the stage, with room around it for marks. */
+function placeBase({ naturalWidth: w, naturalHeight: h }: HTMLImageElement, stage: Rect): Rect {
+  const scale = Math.min((0.72 * stage.height) / h, (0.72 * stage.width) / w) || 1;
+  const [width, height] = [w * scale, h * scale];
+  const { x, y } = centreOf(stage);
+  return { left: x - width / 2, top: y - height / 2, width, height };
+}
+
+/** The panel's canvas: a photo, the marks on it, its results, and what the user can do with them. */
+export async function openScene({ stage, imageUrl, kept }: SceneOptions) {
+  const pool = kept?.pool ?? createPicturePool();
+  const opened = await openCore(stage, pool, kept?.state ?? {});
+  const { canvas, state, base, fabric } = opened;
+  const history = createSceneHistory(opened, () => drafts.realign());
+  const core: SceneCore = { ...opened, record: history.record };
+  const viewport = openViewport(core);
+  const drawing = startDrawing(core, viewport);
+  const framing = createFraming(core, drawing.setTool);
+  const drafts = startDrafts(core);
+  let clipboard: FabricImage | undefined;
+  /** None before the panel has shown its results. */
+  let shownIds: Set<string> | undefined;
+
+  drawing.onRemoved(objects => {
+    const ids = objects.flatMap(object => draftNodeIdOf(object) ?? []);
+    const { dismissedDraftIds } = state.getState();
+    if (ids.length > 0) state.setState({ dismissedDraftIds: [...dismissedDraftIds, ...ids] });
+  });
+
+  async function fill() {
+    if (kept) {
+      try {
+        canvas.add(...(await reviveObjects(core, kept.objects)));
+        if (base()) return;
+      } catch (error) {
+        log.error('会话恢复失败：', error);
+        toast.error('上次的编辑内容恢复失败');
+      }
+      canvas.remove(...canvas.getObjects());
+    }
+    const element = await pool.load(imageUrl);
+    addImage(core, element, placeBase(element, openStage(core)), { isBase: true });
+  }
+
+  const selectedImage = () => {
+    const [object, ...more] = canvas.getActiveObjects();
+    return isImageObject(object) && more.length === 0 ? object : undefined;
+  };
+
+  /** A copy is the user's own: it is neither the photo nor a result. */
+  function placeCopy(source: FabricImage): FabricImage {
+    const { left, top, width, height } = boxOf(source);
+    const copy = addImage(core, source.getElement() as HTMLImageElement, {
+      ...{ left: left + width + 24, top, width, height },
+    });
+    canvas.setActiveObject(copy);
+    history.record();
+    return copy;
+  }
+
+  async function applyCrop(image: FabricImage) {
+    const whole = boxOf(image);
+    const framed = framing.apply();
+    const part = framed && intersect(whole, framed);
+    if (!part) {
+      toast.info('裁剪框与图片没有重叠，已取消裁剪');
+      return;
+    }
+    try {
+      const source = pool.sourceOf(image);
+      if (!source) throw new Error('图片已不存在');
+      const { address, box } = source;
+      const [perX, perY] = [box.w / whole.width, box.h / whole.height];
+      const element = await pool.load(address, {
+        x: box.x + Math.round((part.left - whole.left) * perX),
+        y: box.y + Math.round((part.top - whole.top) * perY),
+        w: Math.max(1, Math.round(part.width * perX)),
+        h: Math.max(1, Math.round(part.height * perY)),
+      });
+      const at = canvas.getObjects().indexOf(image);
+      // Undone or deleted meanwhile.
+      if (at < 0) return;
+      const cropped = addImage(core, element, part, { isBase: isBase(image) });
+      canvas.remove(image);
+      canvas.moveObjectTo(cropped, at);
+      canvas.setActiveObject(cropped);
+      canvas.requestRenderAll();
+      history.record();
+    } catch (error) {
+      log.error('裁剪失败：', error);
+      toast.error('裁剪失败，请重试');
+    }
+  }
+
+  let cropped: FabricImage | undefined;
+
+  try {
+    await fill();
+  } catch (error) {
+    log.error('Failed to load image:', error, imageUrl);
+    toast.error('图片加载失败');
+  }
+  drawing.applyTool();
+  canvas.renderAll();
+  history.record();
+
+  return {
+    state,
+    viewport,
+    setTool: drawing.setTool,
+    setStyle: drawing.setStyle,
+    isWriting: drawing.isWriting,
+    deleteSelection: drawing.deleteSelection,
+    undo() {
+      drawing.endWriting();
+      history.undo();
+    },
+    redo: history.redo,
+
+    showResults(items: readonly RetouchHistoryItem[]) {
+      drafts.show(items);
+      const [newest] = items;
+      const isNew = shownIds && newest && !shownIds.has(newest.nodeId);
+      shownIds = new Set(items.map(({ nodeId }) => nodeId));
+      const place = isNew && drafts.placeOf(newest.nodeId);
+      if (place) viewport.reveal(place);
+    },
+    fit: () => viewport.fit(...drafts.unfinishedPlaces()),
+    placeDraft: drafts.place,
+    removeFailure(nodeId: string) {
+      state.setState({ removedDraftIds: [...state.getState().removedDraftIds, nodeId] });
+      history.record();
+    },
+
+    duplicate() {
+      const image = selectedImage();
+      if (image) placeCopy(image);
+    },
+    copy() {
+      clipboard = selectedImage() ?? clipboard;
+    },
+    /** False when nothing was copied here. Repeated, it makes a row. */
+    paste(): boolean {
+      if (!clipboard) return false;
+      clipboard = placeCopy(clipboard);
+      return true;
+    },
+    forgetCopy() {
+      clipboard = undefined;
+    },
+    /** The selected picture at its full size. */
+    async exportSelected(): Promise<Blob | undefined> {
+      const image = selectedImage();
+      return image && pool.exportPng(image);
+    },
+    async downloadSelected() {
+      const image = selectedImage();
+      if (!image) return;
+      try {
+        downloadBlob(await pool.exportPng(image), `修图-${Date.now()}.png`);
+      } catch (error) {
+        log.error('下载导出失败：', error);
+        toast.error('导出图片失败，请重试');
+      }
+    },
+
+    beginCrop() {
+      cropped = selectedImage();
+      if (!cropped) return;
+      const box = boxOf(cropped);
+      framing.begin('crop', paddedUnionRect([box], -0.1 * Math.min(box.width, box.height)) ?? box);
+    },
+    beginSnapshot() {
+      drawing.endWriting();
+      const region = paddedUnionRect(
+        canvas
+          .getObjects()
+          .filter(object => !draftNodeIdOf(object))
+          .map(boxOf),
+      );
+      if (region) framing.begin('snapshot', region);
+    },
+    cancelFrame: framing.cancel,
+    async applyCrop() {
+      if (cropped) await applyCrop(cropped);
+    },
+    /** What the frame holds, as pictures for the model; nothing when that failed. */
+    async applySnapshot(): Promise<Shot | undefined> {
+      const region = framing.apply();
+      if (!region) return undefined;
+      // The user sees that something happens before the page is busy with it.
+      await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+      try {
+        const shot = await takeShot({ canvas, fabric, pool, base }, region);
+        toast.success('已截取所选范围');
+        return shot;
+      } catch (error) {
+        log.error('画布导出失败：', error);
+        const isTooLarge = error instanceof Error && error.message === tooLargeText;
+        toast.error(isTooLarge ? tooLargeText : '画布截图失败，请重试');
+        return undefined;
+      }
+    },
+
+    /** Closes the canvas. Its pictures stay until `pool` is released. */
+    close(): KeptScene {
+      drawing.endWriting();
+      framing.cancel();
+      canvas.discardActiveObject();
+      const { tool, style, dismissedDraftIds, removedDraftIds, draftPlaces } = state.getState();
+      const objects = describeObjects(core);
+      for (const part of [drafts, drawing, viewport]) part.stop();
+      void canvas.dispose();
+      stage.replaceChildren();
+      return { objects, pool, state: { tool, style, dismissedDraftIds, removedDraftIds, draftPlaces } };
+    },
+  };
+}

@@ -1,0 +1,80 @@
+import type { FabricImage } from 'fabric';
+import { fitOutputSize, type ImagePlanInfo, type PixelRect } from '@/storage/media/output/imagePlan';
+import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
+import { maxShotEdge } from './geometry';
+
+/** Where the pixels of a shown picture come from, at their full size. */
+interface PictureSource {
+  address: string | Blob;
+  box: PixelRect;
+}
+
+const boxOf = ({ width, height }: ImagePlanInfo): PixelRect => ({ x: 0, y: 0, w: width, h: height });
+
+function cutOut({ x, y, w, h }: PixelRect, type: string, maxEdge?: number) {
+  const { width, height, scale } = fitOutputSize(w, h, maxEdge);
+  const matrix = { a: scale, d: scale, e: -x * scale, f: -y * scale };
+  return { width, height, matrix, type, ...(type === 'image/jpeg' && { quality: 0.92 }) };
+}
+
+/**
+ * The pictures of one panel, decoded and at a size that a canvas draws fluently. They stay until all are released: an
+ * undone step shows them again at once.
+ */
+export function createPicturePool() {
+  const sources = new Map<string, PictureSource>();
+  const elements = new Map<string, HTMLImageElement>();
+  const whole = new Map<string | Blob, Promise<HTMLImageElement>>();
+  let isReleased = false;
+
+  async function read(address: string | Blob, box?: PixelRect): Promise<HTMLImageElement> {
+    let shown: PixelRect = { x: 0, y: 0, w: 1, h: 1 };
+    const blob = await renderImagePlan(address, {
+      plan(info) {
+        shown = box ?? boxOf(info);
+        if (!box && Math.max(info.width, info.height) <= maxShotEdge) return undefined;
+        return cutOut(shown, info.type === 'image/jpeg' ? info.type : 'image/png', maxShotEdge);
+      },
+    });
+    if (isReleased) throw new Error('画布已关闭');
+    const element = new Image();
+    element.src = URL.createObjectURL(blob);
+    sources.set(element.src, { address, box: shown });
+    elements.set(element.src, element);
+    await element.decode();
+    return element;
+  }
+
+  const sourceOf = (image: FabricImage) => sources.get(image.getSrc());
+
+  return {
+    /** With a box, only that part. */
+    load(address: string | Blob, box?: PixelRect): Promise<HTMLImageElement> {
+      if (box) return read(address, box);
+      const known = whole.get(address) ?? read(address);
+      whole.set(address, known);
+      known.catch(() => whole.delete(address));
+      return known;
+    },
+    element: (src: string) => elements.get(src),
+    sourceOf,
+    /** How many units of the canvas one pixel of the source takes. */
+    scaleOf(image: FabricImage): number {
+      const box = sourceOf(image)?.box;
+      return image.scaleX * (box && image.width > 0 && box.w > 0 ? image.width / box.w : 1);
+    },
+    /** The picture at its full size, whatever is shown. */
+    async exportPng(image: FabricImage): Promise<Blob> {
+      const source = sourceOf(image);
+      if (!source) throw new Error('图片已不存在');
+      return renderImagePlan(source.address, { plan: () => cutOut(source.box, 'image/png') });
+    },
+    release(): void {
+      isReleased = true;
+      for (const src of elements.keys()) URL.revokeObjectURL(src);
+      elements.clear();
+    },
+  };
+}
+
+export type PicturePool = ReturnType<typeof createPicturePool>;

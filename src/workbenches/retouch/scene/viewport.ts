@@ -1,0 +1,121 @@
+import { PointerDrag } from '@/kit/pointerDrag';
+import type { Rect } from '../records';
+import { openStage, type SceneCore } from './core';
+import { centreOf, clampZoom, unionRect, viewOfRect } from './geometry';
+import { boxOf } from './objects';
+
+export type SceneViewport = ReturnType<typeof openViewport>;
+
+/** Zooms and pans the canvas. The pieces that lie over it follow by the stage's style: see retouch.module.css. */
+export function openViewport(core: SceneCore) {
+  const { canvas, stage, state, fabric } = core;
+  const drag = new PointerDrag();
+  let isSpaceHeld = false;
+
+  const isPanMode = () => isSpaceHeld || state.getState().tool === 'hand';
+
+  function sync() {
+    const [zoom, , , , panX, panY] = canvas.viewportTransform;
+    stage.parentElement?.style.setProperty('--zoom', `${zoom}`);
+    stage.parentElement?.style.setProperty('--pan-x', `${panX}px`);
+    stage.parentElement?.style.setProperty('--pan-y', `${panY}px`);
+    const zoomPct = Math.round(zoom * 100);
+    if (state.getState().zoomPct !== zoomPct) state.setState({ zoomPct });
+    canvas.requestRenderAll();
+  }
+
+  function show(zoom: number, panX: number, panY: number) {
+    canvas.setViewportTransform([zoom, 0, 0, zoom, panX, panY]);
+    sync();
+  }
+
+  function zoomTo(zoom: number, { x, y } = centreOf(openStage(core))) {
+    canvas.zoomToPoint(new fabric.Point(x, y), clampZoom(zoom));
+    sync();
+  }
+
+  function panBy(x: number, y: number) {
+    canvas.relativePan(new fabric.Point(x, y));
+    sync();
+  }
+
+  function showAll(...others: Rect[]) {
+    const all = unionRect([...canvas.getObjects().map(boxOf), ...others]);
+    if (!all) return;
+    const { zoom, panX, panY } = viewOfRect(all, openStage(core));
+    show(zoom, panX, panY);
+  }
+
+  const listening = new AbortController();
+  const { signal } = listening;
+  stage.addEventListener(
+    'wheel',
+    event => {
+      event.preventDefault();
+      event.stopPropagation();
+      if (!event.ctrlKey && !event.metaKey) return panBy(-event.deltaX, -event.deltaY);
+      const { left, top } = stage.getBoundingClientRect();
+      zoomTo(canvas.getZoom() * 0.999 ** event.deltaY, {
+        x: event.clientX - left,
+        y: event.clientY - top,
+      });
+    },
+    { signal, capture: true, passive: false },
+  );
+  stage.addEventListener(
+    'pointerdown',
+    event => {
+      if (event.button !== 1 && !(event.button === 0 && isPanMode())) return;
+      // The canvas hears of no press that is prevented here.
+      event.preventDefault();
+      event.stopPropagation();
+      let [x, y] = [event.clientX, event.clientY];
+      stage.dataset.panning = 'true';
+      drag.start(
+        { ...pressOf(event), currentTarget: stage },
+        {
+          onMove(moved) {
+            panBy(moved.clientX - x, moved.clientY - y);
+            [x, y] = [moved.clientX, moved.clientY];
+          },
+          onEnd: () => delete stage.dataset.panning,
+        },
+      );
+    },
+    { signal, capture: true },
+  );
+  const resizing = new ResizeObserver(() => {
+    canvas.setDimensions({ width: stage.clientWidth, height: stage.clientHeight });
+    sync();
+  });
+  resizing.observe(stage);
+  sync();
+
+  return {
+    isPanMode,
+    zoom: () => canvas.getZoom(),
+    holdSpace(isHeld: boolean) {
+      isSpaceHeld = isHeld;
+      stage.toggleAttribute('data-pan-mode', isPanMode());
+    },
+    zoomIn: () => zoomTo(canvas.getZoom() * 1.25),
+    zoomOut: () => zoomTo(canvas.getZoom() / 1.25),
+    reset100: () => zoomTo(1),
+    fit: showAll,
+    /** Shows everything when that part is out of sight. */
+    reveal(part: Rect) {
+      const [zoom, , , , panX, panY] = canvas.viewportTransform;
+      const right = (part.left + part.width) * zoom + panX;
+      const bottom = (part.top + part.height) * zoom + panY;
+      const isSeen = part.left * zoom + panX >= 0 && part.top * zoom + panY >= 0;
+      if (!isSeen || right > canvas.width || bottom > canvas.height) showAll(part);
+    },
+    stop() {
+      listening.abort();
+      resizing.disconnect();
+      drag.cancel();
+    },
+  };
+}
+
+const pressOf = ({ pointerId, clientX, clientY }: PointerEvent) => ({ pointerId, clientX, clientY });

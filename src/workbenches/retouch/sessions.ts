@@ -1,0 +1,36 @@
+import { registerNodeCache } from '@/canvas/model/nodeCaches';
+import type { Shot } from './records';
+import type { KeptScene } from './scene/openScene';
+
+/** What the user has done to a photo and not sent yet. It waits until the page closes. */
+export interface RetouchSession {
+  /** The picture that the marks belong to. */
+  imageUrl: string;
+  scene?: KeptScene;
+  shot?: Shot;
+  prompt: string;
+  referenceImages: string[];
+}
+
+const sessions = new Map<string, RetouchSession>();
+
+function forget(nodeId: string): void {
+  sessions.get(nodeId)?.scene?.pool.release();
+  sessions.delete(nodeId);
+}
+
+registerNodeCache({
+  clear: nodeIds => nodeIds.forEach(forget),
+  clearAll: () => [...sessions.keys()].forEach(forget),
+});
+
+/** What was left of the last visit, unless the node shows another picture by now. */
+export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
+  const kept = sessions.get(nodeId);
+  if (kept?.imageUrl === imageUrl) return kept;
+  forget(nodeId);
+  return { imageUrl, prompt: '', referenceImages: [] };
+}
+
+export const keepSession = (nodeId: string, session: RetouchSession): void =>
+  void sessions.set(nodeId, session);

@@ -1,0 +1,73 @@
+import { X } from 'lucide-react';
+import { useStore } from 'zustand';
+import { NodeLoadingCard } from '@/canvas/nodes/body/loading/NodeLoadingCard';
+import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
+import { IconButton } from '@/kit/controls/IconButton';
+import { usePointerDrag } from '@/kit/pointerDrag';
+import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
+import { repeatImageToolRun } from '../../imageTools/jobs/startRun';
+import type { Rect } from '../records';
+import { draftSlots } from '../scene/geometry';
+import type { RetouchScene } from '../scene/openScene';
+import { onStage } from './onStage';
+import styles from './stage.module.css';
+
+/** The results that aren't there yet, or never will be, beside the photo. */
+export function DraftLayer({ scene, items }: { scene: RetouchScene; items: readonly RetouchHistoryItem[] }) {
+  const baseRect = useStore(scene.state, state => state.baseRect);
+  const places = useStore(scene.state, state => state.draftPlaces);
+  const slots = draftSlots(baseRect, items.length);
+  return items.map((item, index) => {
+    const rect = places[item.nodeId] ?? slots[index];
+    return item.status !== 'success' && rect ? (
+      <DraftCard key={item.nodeId} {...{ scene, item, rect }} />
+    ) : null;
+  });
+}
+
+interface DraftCardProps {
+  scene: RetouchScene;
+  item: RetouchHistoryItem;
+  rect: Rect;
+}
+
+function DraftCard({ scene, item: { nodeId, status, data }, rect }: DraftCardProps) {
+  const drag = usePointerDrag();
+  return (
+    <div
+      className={styles.draft}
+      style={onStage(rect)}
+      onPointerDown={event => {
+        if (event.button !== 0 || (event.target as Element).closest('button')) return;
+        event.preventDefault();
+        event.stopPropagation();
+        const { clientX, clientY } = event;
+        const zoom = scene.viewport.zoom();
+        drag.start(event, {
+          onMove: moved =>
+            scene.placeDraft(nodeId, {
+              ...rect,
+              left: rect.left + (moved.clientX - clientX) / zoom,
+              top: rect.top + (moved.clientY - clientY) / zoom,
+            }),
+        });
+      }}
+    >
+      {status === 'loading' ? (
+        <NodeLoadingCard progressNodeId={nodeId} startedAt={data.loadingStartedAt} />
+      ) : (
+        <>
+          <ErrorOverlay node={{ id: nodeId, data }} onRetry={() => repeatImageToolRun(nodeId)} />
+          <IconButton
+            label="删除这条失败记录"
+            size="sm"
+            className={styles.dismiss}
+            onClick={() => scene.removeFailure(nodeId)}
+          >
+            <X size={14} />
+          </IconButton>
+        </>
+      )}
+    </div>
+  );
+}

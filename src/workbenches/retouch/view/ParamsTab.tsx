@@ -1,0 +1,117 @@
+import { useStore } from 'zustand';
+import { offerWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
+import { PriceTag } from '@/generation/prices/view/PriceTag';
+import { toast } from '@/kit/dialogs/toast';
+import { resolveModelRoute } from '@/models/definitions/modelRoutes';
+import { useImageToolQuote } from '../../imageTools/useImageToolQuote';
+import { SCREENSHOT_REQUIRED_MESSAGE } from '../records';
+import { buildRetouchRequest, cleanImageOf } from '../request/buildRequest';
+import { quotaWarning, referenceQuota } from '../request/quota';
+import type { RetouchScene } from '../scene/openScene';
+import { Composer } from './Composer';
+import { ReferenceStrip } from './ReferenceStrip';
+import { type useImageModel, useTextModel } from './useChoices';
+import { usePictureUrl } from './usePictureUrl';
+import { usePolish } from './usePolish';
+import { useReferences } from './useReferences';
+import type { useRetouchWork } from './useRetouchWork';
+
+/** A second click would pay twice: the panel stays open, and its results take a while. */
+const guard = createRunGuard();
+
+export const preview = (imageUrl: string) => sendWindowEvent('orvex_open_lightbox', { imageUrl });
+
+interface ParamsTabProps {
+  nodeId: string;
+  scene: RetouchScene;
+  work: ReturnType<typeof useRetouchWork>;
+  model: ReturnType<typeof useImageModel>;
+  capturing: boolean;
+  onCapture(): void;
+}
+
+/** What is sent: screenshot, references and words, with their price. */
+export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: ParamsTabProps) {
+  const { prompt, shot, referenceImages } = work;
+  const { modelId, resolution } = model;
+  const textModel = useTextModel();
+  const hasMarkup = useStore(scene.state, state => state.hasMarkup);
+  const quota = referenceQuota(modelId, referenceImages.length, hasMarkup || Boolean(shot?.screenshotClean));
+  const references = useReferences({ quota, onAdd: work.addReferences, pasteOnCanvas: scene.paste });
+  const { polishing, polish, undoPolish } = usePolish({
+    prompt,
+    textModelId: textModel.modelId,
+    screenshot: shot?.screenshot,
+    onPromptChange: work.setPrompt,
+  });
+
+  const screenshot = usePictureUrl(shot?.screenshot);
+  const changed = usePictureUrl(shot && cleanImageOf(shot));
+  const price = useImageToolQuote({
+    modelId,
+    image: changed,
+    isPending: shot !== undefined,
+    outputCrop: shot?.screenshotPhoto ? undefined : shot?.screenshotCrop,
+    imageSize: resolution,
+    imageCount: 1 + (shot?.screenshotClean ? 1 : 0) + referenceImages.length,
+  });
+
+  function generate() {
+    if (!shot) return toast.warning(SCREENSHOT_REQUIRED_MESSAGE);
+    if (quota.overflow > 0) return toast.warning(quotaWarning(quota));
+    if (!modelId) return;
+    if (!guard.passThrottle(nodeId))
+      return toast.warning(tooFastText, { duration: 1000, position: 'center' });
+    const request = buildRetouchRequest({
+      ...{ nodeId, modelId, shot, referenceImages },
+      ...{ userHint: prompt, textModelId: textModel.modelId, imageSize: resolution },
+    });
+    offerWindowEvent('orvex_retouch_request', request);
+  }
+
+  return (
+    <>
+      <Composer
+        prompt={prompt}
+        onPromptChange={work.setPrompt}
+        textModel={textModel}
+        onPolish={() => void polish()}
+        polishing={polishing}
+        onUndoPolish={undoPolish}
+        screenshot={screenshot}
+        capturing={capturing}
+        onCaptureScreenshot={onCapture}
+        onClearScreenshot={() => work.setShot(undefined)}
+        onPreview={preview}
+        referenceImages={referenceImages}
+        referenceRow={
+          <ReferenceStrip
+            images={referenceImages}
+            quota={quota}
+            onAdd={references.openAddMenu}
+            onRemove={work.removeReference}
+            onPreview={preview}
+          />
+        }
+        resolutions={model.resolutions}
+        resolution={resolution}
+        onResolutionChange={model.setResolution}
+        price={
+          modelId && (
+            <PriceTag
+              {...price}
+              modelId={modelId}
+              altModelId={resolveModelRoute(modelId).apiModelId}
+              taskType="IMG2IMG"
+              resolution={resolution}
+            />
+          )
+        }
+        canGenerate={modelId !== undefined}
+        onGenerate={generate}
+      />
+      {references.overlays}
+    </>
+  );
+}

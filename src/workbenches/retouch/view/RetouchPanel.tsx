@@ -1,0 +1,178 @@
+import { Check, WandSparkles, X } from 'lucide-react';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { useOpenDocument } from '@/canvas/model/hooks';
+import { createLog } from '@/common/log';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { ChannelPicker } from '@/generation/panels/ChannelPicker';
+import { Button } from '@/kit/controls/Button';
+import { Tabs } from '@/kit/controls/Tabs';
+import { toast } from '@/kit/dialogs/toast';
+import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
+import type { OverlayProps } from '../../frame/records';
+import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
+import { listRetouchHistory, type RetouchHistoryItem } from '../../imageTools/jobs/history';
+import { readImageToolRun } from '../../imageTools/jobs/records';
+import type { RetouchedNode } from '../records';
+import type { RetouchScene } from '../scene/openScene';
+import { DraftLayer } from './DraftLayer';
+import { HistoryList } from './HistoryList';
+import { ImageBar } from './ImageBar';
+import { ParamsTab, preview } from './ParamsTab';
+import styles from './panel.module.css';
+import { StyleBar } from './StyleBar';
+import { listenToSceneKeys } from './sceneKeys';
+import { ToolDock } from './ToolDock';
+import { useImageModel } from './useChoices';
+import { useRetouchScene } from './useRetouchScene';
+import { useRetouchWork } from './useRetouchWork';
+
+const log = createLog('RetouchCanvas');
+
+/** A photo on a canvas where the user draws and writes what is to change, and a model changes it. */
+export function RetouchPanel({ request: { nodeId, imageUrl }, onClose }: OverlayProps<RetouchedNode>) {
+  usePanelTracking('tool.retouch');
+  const work = useRetouchWork(nodeId, imageUrl);
+  const model = useImageModel();
+  const stage = useRef<HTMLDivElement>(null);
+  const { scene, failure, retry } = useRetouchScene(stage, {
+    imageUrl,
+    kept: work.scene,
+    onKeep: work.keep,
+  });
+  return (
+    <WorkbenchFrame
+      title="AI修图面板"
+      icon={<WandSparkles size={16} />}
+      actions={
+        <ChannelPicker
+          label="选择生图模型"
+          groups={model.groups}
+          value={model.modelId}
+          onChange={model.onModelChange}
+        />
+      }
+      onClose={onClose}
+      loading={scene ? undefined : '正在打开图片…'}
+      failure={failure ? { title: '图片加载失败', hint: failure, onRetry: retry } : undefined}
+    >
+      <div className={styles.panel}>
+        <div ref={stage} className={styles.canvas} />
+        {scene && <OpenPanel {...{ nodeId, scene, work, model }} />}
+      </div>
+    </WorkbenchFrame>
+  );
+}
+
+type Tab = 'params' | 'history';
+
+interface OpenPanelProps {
+  nodeId: string;
+  scene: RetouchScene;
+  work: ReturnType<typeof useRetouchWork>;
+  model: ReturnType<typeof useImageModel>;
+}
+
+function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  const [tab, setTab] = useState<Tab>('params');
+  const [capturing, setCapturing] = useState(false);
+  const nodes = useOpenDocument('nodes');
+  const removedIds = useStore(scene.state, state => state.removedDraftIds);
+  const items = useMemo(
+    () => listRetouchHistory(nodes, nodeId).filter(item => !removedIds.includes(item.nodeId)),
+    [nodes, nodeId, removedIds],
+  );
+  useEffect(() => scene.showResults(items), [scene, items]);
+  useEffect(() => {
+    const frame = panel.current?.closest('[role="dialog"]');
+    if (frame) return listenToSceneKeys(scene, frame);
+  }, [scene]);
+
+  async function applySnapshot() {
+    setCapturing(true);
+    setTab('params');
+    const shot = await scene.applySnapshot();
+    if (shot) work.setShot(shot);
+    setCapturing(false);
+  }
+
+  function reuse({ prompt, inputs, data }: RetouchHistoryItem) {
+    if (inputs) {
+      const { referenceImages = [], ...pictures } = inputs;
+      const instructions = readImageToolRun(data)?.localInstructions;
+      work.reuse({ prompt, referenceImages, shot: { ...pictures, instructions } });
+    } else work.reuse({ prompt });
+    setTab('params');
+  }
+
+  /** Answers false when there is nothing to insert. */
+  function insertResult(item: RetouchHistoryItem | undefined): boolean {
+    if (!item?.image) return false;
+    if (item.inserted)
+      sendWindowEvent('orvex_retouch_insert_image', { sourceNodeId: nodeId, image: item.image });
+    else sendWindowEvent('orvex_retouch_insert_draft', { sourceNodeId: nodeId, nodeId: item.nodeId });
+    return true;
+  }
+
+  async function insertSelected(draftNodeId: string | undefined) {
+    if (draftNodeId && insertResult(items.find(item => item.nodeId === draftNodeId))) return;
+    try {
+      const image = await scene.exportSelected();
+      if (image) sendWindowEvent('orvex_retouch_insert_image', { sourceNodeId: nodeId, image });
+    } catch (error) {
+      log.error('插入导出失败：', error);
+      toast.error('导出图片失败，请重试');
+    }
+  }
+
+  const isInserted = (id: string) => items.some(item => item.nodeId === id && item.inserted);
+  return (
+    <>
+      <div ref={panel} className={styles.overlay}>
+        <DraftLayer scene={scene} items={items} />
+        <ImageBar scene={scene} isInserted={isInserted} onInsert={id => void insertSelected(id)} />
+        <StyleBar scene={scene} />
+        <FrameBar scene={scene} onSnapshot={() => void applySnapshot()} />
+        <ToolDock scene={scene} onCapture={scene.beginSnapshot} />
+      </div>
+      <aside aria-label="修图设置" className={styles.sidebar}>
+        <Tabs
+          value={tab}
+          tabs={[
+            { value: 'params', label: '参数' },
+            { value: 'history', label: '历史', badge: items.length || undefined },
+          ]}
+          onChange={setTab}
+        />
+        {tab === 'params' ? (
+          <ParamsTab {...{ nodeId, scene, work, model, capturing }} onCapture={scene.beginSnapshot} />
+        ) : (
+          <HistoryList items={items} onReuse={reuse} onPreview={preview} onInsert={insertResult} />
+        )}
+      </aside>
+    </>
+  );
+}
+
+/** Ends the choice of a part: with it, or without. */
+function FrameBar({ scene, onSnapshot }: { scene: RetouchScene; onSnapshot(): void }) {
+  const framing = useStore(scene.state, state => state.framing);
+  if (!framing) return null;
+  const isCrop = framing === 'crop';
+  return (
+    <div
+      role="toolbar"
+      aria-label={isCrop ? '裁剪图片' : '选择截图范围'}
+      className={`cx-panel ${styles.frameBar}`}
+    >
+      {isCrop ? '拖动白框，选出要留下的部分' : '拖动白框，框住要发给模型的画面'}
+      <Button size="sm" variant="secondary" iconLeft={<X />} onClick={scene.cancelFrame}>
+        取消
+      </Button>
+      <Button size="sm" iconLeft={<Check />} onClick={isCrop ? () => void scene.applyCrop() : onSnapshot}>
+        {isCrop ? '确认裁剪' : '确认截图'}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,49 @@
+import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { RETOUCH_TOOLS } from '../records';
+import type { RetouchScene } from '../scene/openScene';
+
+/** The canvas's keys, while the focus is in `panel`. Those pressed in fields and texts are theirs. Answers how to stop. */
+export function listenToSceneKeys(scene: RetouchScene, panel: Element): () => void {
+  const commands: Record<string, () => unknown> = {
+    'mod+z': scene.undo,
+    'mod+shift+z': scene.redo,
+    'mod+y': scene.redo,
+    'mod+c': scene.copy,
+    delete: scene.deleteSelection,
+    backspace: scene.deleteSelection,
+    ...Object.fromEntries(RETOUCH_TOOLS.map(({ id, key }) => [key.toLowerCase(), () => scene.setTool(id)])),
+  };
+
+  function press(event: KeyboardEvent) {
+    const { target } = event;
+    const isOurs = target === document.body || (target instanceof Element && panel.contains(target));
+    if (!isOurs || isComposingKey(event) || isTypingTarget(target)) return;
+    const isFraming = scene.state.getState().framing !== undefined;
+    const modifiers = `${event.ctrlKey || event.metaKey ? 'mod+' : ''}${event.shiftKey ? 'shift+' : ''}`;
+    const name = modifiers + event.key.toLowerCase();
+    let command = isFraming ? undefined : commands[name];
+    if (name === 'escape' && isFraming) command = scene.cancelFrame;
+    if (name === ' ' && !(target instanceof Element && target.closest('button'))) {
+      command = () => scene.viewport.holdSpace(true);
+    }
+    if (!command) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!event.repeat || name !== ' ') void command();
+  }
+
+  const listening = new AbortController();
+  const { signal } = listening;
+  // Before the dialog takes Escape.
+  window.addEventListener('keydown', press, { signal, capture: true });
+  window.addEventListener('keyup', ({ key }) => key === ' ' && scene.viewport.holdSpace(false), { signal });
+  window.addEventListener(
+    'blur',
+    () => {
+      scene.viewport.holdSpace(false);
+      scene.forgetCopy();
+    },
+    { signal },
+  );
+  return () => listening.abort();
+}

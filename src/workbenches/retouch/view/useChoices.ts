@@ -1,0 +1,44 @@
+import { useState, useSyncExternalStore } from 'react';
+import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { listImg2ImgModelGroups } from '@/generation/catalogue/groups/imageModelLists';
+import { pickResolution, type Resolution, supportedResolutions } from '@/generation/rules/resolution';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
+import { listCanvasTextModels } from '@/models/text/catalogue/models';
+import { subscribeConfigs } from '@/platform/features/currentConfigs';
+
+/** A setting that a control shows. */
+function useStored(key: string) {
+  const [value, setValue] = useState(() => readSetting(key) ?? undefined);
+  return [
+    value,
+    (next: string) => {
+      setValue(next);
+      writeSetting(key, next);
+    },
+  ] as const;
+}
+
+/** The model that draws, and how large. */
+export function useImageModel() {
+  const [groups] = useState(listImg2ImgModelGroups);
+  const [wanted, onModelChange] = useStored(settingsKeys.retouchModel);
+  const [size, setResolution] = useStored(settingsKeys.retouchImageSize);
+  const models = groups.flatMap(({ options }) => options);
+  const modelId = (models.find(({ id }) => id === wanted) ?? models[0])?.id;
+  const resolutions = supportedResolutions(modelId ? getModelConfig(modelId)?.supportedSizes : undefined);
+  const resolution: Resolution = pickResolution(size, resolutions);
+  return { groups, modelId, onModelChange, resolutions, resolution, setResolution };
+}
+
+/** The model that reads the marks and polishes prompts. Without one a run is a single call. */
+export function useTextModel() {
+  const catalogue = useSyncExternalStore(subscribeConfigs, getCurrentTextModelCatalog);
+  const [wanted, onModelChange] = useStored(settingsKeys.retouchTextModel);
+  const models = listCanvasTextModels(catalogue).map(({ id, name }) => ({ value: id, label: name }));
+  return {
+    modelId: models.find(({ value }) => value === wanted)?.value,
+    options: models.length > 0 ? [{ value: '', label: '不使用文本模型' }, ...models] : [],
+    onModelChange,
+  };
+}

@@ -1,0 +1,95 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { openDocument } from '@/canvas/model/openDocument';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { isTypingTarget } from '@/kit/keys';
+import { useReferenceImageSourcePicker } from '@/library/picking/useReferenceImageSourcePicker';
+import { readImageBlobSize } from '@/storage/media/naturalSize';
+import { storePicture } from '../../imageTools/jobs/pictures';
+import { quotaWarning, type ReferenceQuota } from '../request/quota';
+
+const log = createLog('RetouchCanvas');
+
+interface References {
+  quota: ReferenceQuota;
+  onAdd(images: string[]): void;
+  /** Puts in a picture that was copied on the canvas. Answers false when there is none. */
+  pasteOnCanvas(): boolean;
+}
+
+/** How pictures that a prompt can refer to reach the panel: from disk, canvas, library and clipboard. */
+export function useReferences({ quota, onAdd, pasteOnCanvas }: References) {
+  const input = useRef<HTMLInputElement>(null);
+
+  function add(images: string[]) {
+    if (images.length > quota.remaining) toast.warning(quotaWarning(quota));
+    onAdd(images.slice(0, quota.remaining));
+  }
+
+  async function addFiles(files: readonly File[]) {
+    const pictures = files.filter(({ type }) => type.startsWith('image/'));
+    if (pictures.length > quota.remaining) toast.warning(quotaWarning(quota));
+    const allowed = pictures.slice(0, quota.remaining);
+    if (allowed.length === 0) return;
+    try {
+      // One that can't be read would only fail once the run is ordered.
+      await Promise.all(allowed.map(readImageBlobSize));
+      onAdd(await Promise.all(allowed.map(storePicture)));
+    } catch (error) {
+      log.error('读取参考图失败', error);
+      toast.error('读取图片失败，请换一张重试');
+    }
+  }
+
+  const paste = useEffectEvent((event: ClipboardEvent) => {
+    if (isTypingTarget(event.target as HTMLElement)) return;
+    const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    if (!pasteOnCanvas()) {
+      if (files.length === 0) return;
+      void addFiles(files);
+    }
+    event.preventDefault();
+    event.stopPropagation();
+  });
+  useEffect(() => {
+    const listener = (event: ClipboardEvent) => paste(event);
+    window.addEventListener('paste', listener, true);
+    return () => window.removeEventListener('paste', listener, true);
+  }, []);
+
+  const { openMenu, overlays } = useReferenceImageSourcePicker<null>({
+    getCanvasNodes: () => openDocument.nodes,
+    onLocal: () => input.current?.click(),
+    confirm: action => action(),
+    onPicked: (_, { url }) => add([url]),
+    multiple: {
+      max: () => quota.remaining,
+      onPickedMany: (_, picks) => add(picks.map(({ url }) => url)),
+    },
+  });
+
+  return {
+    openAddMenu(anchor: Element) {
+      if (quota.remaining === 0) toast.warning(quotaWarning(quota));
+      else openMenu(anchor, null);
+    },
+    overlays: (
+      <>
+        {overlays}
+        <input
+          ref={input}
+          type="file"
+          accept="image/*"
+          multiple
+          hidden
+          onChange={({ target }) => {
+            const files = [...(target.files ?? [])];
+            // The same file can be chosen again.
+            target.value = '';
+            void addFiles(files);
+          }}
+        />
+      </>
+    ),
+  };
+}

@@ -1,0 +1,51 @@
+import { type RefObject, useEffect, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { type KeptScene, openScene, type RetouchScene } from '../scene/openScene';
+
+const log = createLog('RetouchCanvas');
+
+interface SceneRequest {
+  imageUrl: string;
+  kept: KeptScene | undefined;
+  /** Gets the canvas when the panel closes. */
+  onKeep(scene: KeptScene): void;
+}
+
+/** The panel's canvas, open for as long as the panel is. */
+export function useRetouchScene(
+  stage: RefObject<HTMLElement | null>,
+  { imageUrl, kept, onKeep }: SceneRequest,
+) {
+  const [opened, setOpened] = useState<{ scene?: RetouchScene; failure?: string }>({});
+  const [attempt, setAttempt] = useState(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it opens once, with what the panel opened with.
+  useEffect(() => {
+    if (!stage.current) return;
+    let isMounted = true;
+    const opening = openScene({ stage: stage.current, imageUrl, kept });
+    opening.then(
+      scene => isMounted && setOpened({ scene }),
+      error => {
+        log.error('画布打开失败：', error);
+        if (isMounted) setOpened({ failure: errorMessage(error) });
+      },
+    );
+    return () => {
+      isMounted = false;
+      opening.then(
+        scene => onKeep(scene.close()),
+        () => {},
+      );
+    };
+  }, [attempt]);
+
+  return {
+    ...opened,
+    retry() {
+      setOpened({});
+      setAttempt(attempt + 1);
+    },
+  };
+}

@@ -1,0 +1,32 @@
+import { useEffect, useRef, useState } from 'react';
+import type { Shot } from '../records';
+import { removeReferenceMention } from '../request/mentions';
+import type { KeptScene } from '../scene/openScene';
+import { keepSession, type RetouchSession, takeSession } from '../sessions';
+
+/** What the user has prepared for a photo. It is there again when the panel opens the next time. */
+export function useRetouchWork(nodeId: string, imageUrl: string) {
+  const [work, setWork] = useState<RetouchSession>(() => takeSession(nodeId, imageUrl));
+  const current = useRef(work);
+  useEffect(() => {
+    current.current = work;
+  }, [work]);
+  const change = (changed: Partial<RetouchSession>) => setWork(before => ({ ...before, ...changed }));
+
+  return {
+    ...work,
+    keep: (scene: KeptScene) => keepSession(nodeId, { ...current.current, scene }),
+    setPrompt: (prompt: string) => change({ prompt }),
+    setShot: (shot: Shot | undefined) => change({ shot }),
+    addReferences: (images: string[]) =>
+      setWork(before => ({ ...before, referenceImages: [...before.referenceImages, ...images] })),
+    removeReference: (index: number) =>
+      setWork(before => ({
+        ...before,
+        prompt: removeReferenceMention(before.prompt, index),
+        referenceImages: before.referenceImages.filter((_, at) => at !== index),
+      })),
+    /** Takes up an earlier run. */
+    reuse: change,
+  };
+}
