@@ -12,6 +12,7 @@ import { fetchEarnings } from '../../requests/own';
 import { HubList, hubPageSize, useHubPages, useMarketLoader } from '../hub/HubList';
 import { openWork } from '../hub/WorkRow';
 import { formatMktTime } from '../times';
+import { followMs, useWhileSeen } from '../useWhileSeen';
 import { DebtOffsetsList } from './DebtOffsetsList';
 import { earningLabel } from './earningLabel';
 import { getWallet } from './tradeWallet';
@@ -94,6 +95,8 @@ export function EarningsView() {
 
 function WalletFigures() {
   const { data: wallet, loading, error, reload } = useMarketLoader(getWallet);
+  // The user comes back from the site, where they have withdrawn.
+  useWhileSeen(reload, followMs);
   const figure = (fen: number | undefined) => (fen === undefined ? (loading ? '…' : '—') : formatFen(fen));
   const frozenUntil = wallet?.unfreeze_at_earliest
     ? `最早 ${formatUnixTime(wallet.unfreeze_at_earliest)} 解冻 · `

@@ -4,6 +4,7 @@ import { formatUnixTime } from '@/account/wallet/dates';
 import { Badge, type BadgeStatus } from '@/kit/status/Badge';
 import { formatFen } from '../../formats';
 import { HubList, hubPageSize, useHubPages } from '../hub/HubList';
+import { followMs, useWhileSeen } from '../useWhileSeen';
 import { earningLabel } from './earningLabel';
 import { type Allocation, listAllocations, listWithdrawals, type Withdrawal } from './tradeWallet';
 import { WorkTitle } from './WorkTitle';
@@ -20,6 +21,7 @@ const statuses: Record<string, { label: string; tone: BadgeStatus }> = {
 /** What was paid out, each with the earnings that it was made of. */
 export function WithdrawalsList() {
   const list = useHubPages(load);
+  useWhileSeen(list.reload, followMs);
   const [openId, setOpenId] = useState<string>();
   /** Read once; "failed" is read again when the row is opened again. */
   const [found, setFound] = useState<Record<string, Allocation[] | 'failed'>>({});
