@@ -3,6 +3,7 @@ import { elementEditEntry } from './elementEdit/entry';
 import type { WorkbenchEntry } from './frame/records';
 import { imageEditorEntry } from './imageEditor/entry';
 import { imageToolsEntry } from './imageTools/entry';
+import { layersEntry } from './layers/entry';
 import { nodeCardEntry } from './nodeCard/entry';
 import { retouchEntry } from './retouch/entry';
 
@@ -14,4 +15,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   elementEditEntry,
   imageEditorEntry,
   retouchEntry,
+  layersEntry,
 ];

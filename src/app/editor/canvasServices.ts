@@ -12,6 +12,7 @@ import { startLibrary } from '@/library/start';
 import { publishCommands } from '@/market/publish/publishCommands';
 import { updateNodeData } from '@/projects/services';
 import { workbenchEntries } from '@/workbenches/entries';
+import { layerHistory } from '@/workbenches/layers/stack/history';
 import { saveMediaCommand } from './cloud/saveMediaCommand';
 import { startCommands } from './commands';
 import { toggleNodeSearch } from './search/nodeSearch';
@@ -20,7 +21,7 @@ import { transferCommands } from './transfer/transferCommands';
 /** What runs while a project's canvas is on screen, and has nothing to draw. Answers how to stop. */
 export function startCanvasServices(): () => void {
   const stops = [
-    undoRouter.connect(),
+    undoRouter.connect({ layerHistory }),
     connectViewNeighbours({ updateControlPanelVisibility, openNodeSearch: toggleNodeSearch }),
     startCommands(),
     registerCommands([...transferCommands, saveMediaCommand, ...publishCommands]),

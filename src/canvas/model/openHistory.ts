@@ -1,10 +1,16 @@
 import { type DocumentContent, emptyContent } from './documentStore';
 import { createUndoRouter } from './history/undoRouter';
+import { createListeners } from './listeners';
 import { openDocument } from './openDocument';
 import { isCanvasReadonly } from './readonlyState';
 
 /** Undo and redo of the open project. */
 export const undoRouter = createUndoRouter({ document: openDocument, isReadonly: isCanvasReadonly });
+
+const installListeners = createListeners();
+
+/** Hears whenever another canvas has taken the place of the one before. Answers how to stop. */
+export const onCanvasInstalled = installListeners.add;
 
 /**
  * Puts a project's canvas into the open document, in place of all that was there. Its history starts empty: undo must
@@ -13,4 +19,5 @@ export const undoRouter = createUndoRouter({ document: openDocument, isReadonly:
 export function installCanvas(content: Partial<DocumentContent> = {}): void {
   openDocument.change({ ...emptyContent, ...content });
   undoRouter.clearHistory();
+  installListeners.call();
 }

@@ -14,7 +14,14 @@ declare module '@/common/windowEvents' {
     orvex_relight_request: ImageToolRequest;
     orvex_multi_angle_request: ImageToolRequest;
     orvex_emotion_request: ImageToolRequest;
-    orvex_layer_split_request: { nodeId: string; imageUrl: string; maxLayers?: number; prompt?: string };
+    orvex_layer_split_request: {
+      nodeId: string;
+      imageUrl: string;
+      maxLayers?: number;
+      /** Left, top, right and bottom, in fractions of the picture. */
+      regions?: (readonly [number, number, number, number])[];
+      prompt?: string;
+    };
     orvex_add_slice_grid_to_canvas: {
       sourceNodeId: string;
       source: Size & { src: string };

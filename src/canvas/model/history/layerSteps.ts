@@ -1,4 +1,3 @@
-import { createLog } from '@/common/log';
 import { offerWindowEvent } from '@/common/windowEvents';
 import type { DocumentStore } from '../documentStore';
 import { mapList } from '../lists';
@@ -19,29 +18,12 @@ export interface LayerHistory {
   step(nodeId: string, direction: Direction, stack: LayerStackView): LayerStackView | undefined;
   /** The node data that go with these layers. */
   nodeDataOf(stack: LayerStackView): Partial<CanvasNodeData>;
-  renderComposite(stack: LayerStackView): Promise<Partial<CanvasNodeData>>;
 }
-
-const log = createLog('canvas');
 
 /** Steps through the layers of one node, also while that node is not on screen. */
 export function createLayerSteps(document: Pick<DocumentStore, 'node' | 'setNodes'>) {
-  const compositeRuns = new Map<string, number>();
-
   function patchNode(nodeId: string, patch: Partial<CanvasNodeData>) {
     document.setNodes(nodes => mapList(nodes, node => (node.id === nodeId ? withData(node, patch) : node)));
-  }
-
-  /** Draws the node's picture anew. Only the latest of several that run at once is shown. */
-  async function redrawComposite(nodeId: string, stack: LayerStackView, layerHistory: LayerHistory) {
-    const run = (compositeRuns.get(nodeId) ?? 0) + 1;
-    compositeRuns.set(nodeId, run);
-    try {
-      const patch = await layerHistory.renderComposite(stack);
-      if (compositeRuns.get(nodeId) === run) patchNode(nodeId, patch);
-    } catch (error) {
-      log.error('[layerSplit] 撤销后合成图重算失败:', error);
-    }
   }
 
   /** False when the node has nothing to step, so that another history answers. */
@@ -58,7 +40,6 @@ export function createLayerSteps(document: Pick<DocumentStore, 'node' | 'setNode
     const next = stack && layerHistory.step(nodeId, direction, stack);
     if (!next) return true;
     patchNode(nodeId, { layerStack: next, ...layerHistory.nodeDataOf(next) });
-    if (next.layers?.length) void redrawComposite(nodeId, next, layerHistory);
     return true;
   };
 }

@@ -17,7 +17,6 @@ function open({ isReadonly = false } = {}) {
     canStep: vi.fn(() => true),
     step: vi.fn(() => ({ layers: ['earlier'] })),
     nodeDataOf: () => ({ layerCount: 1 }),
-    renderComposite: async ({ layers }) => ({ image: `composite of ${layers}` }),
   };
   router.connect({ layerHistory });
   const consoleUndo = vi.fn();
@@ -71,7 +70,7 @@ describe('one undo for the user', () => {
 });
 
 describe('undo in a layers node', () => {
-  it('steps its layers and draws it anew', async () => {
+  it('steps its layers', () => {
     const { document, router } = open();
     sendWindowEvent('orvex_layer_history_focus', { nodeId: 'layers' });
     router.handleUndo();
@@ -79,7 +78,6 @@ describe('undo in a layers node', () => {
       layerStack: { layers: ['earlier'] },
       layerCount: 1,
     });
-    await vi.waitFor(() => expect(document.node('layers')?.data.image).toBe('composite of earlier'));
   });
 
   it('is left to the node when that is on screen', () => {

@@ -58,8 +58,10 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
   });
 
   function publish() {
-    const canUndo = history.canUndo || consoleStack.canUndo;
-    const canRedo = history.canRedo || consoleStack.canRedo;
+    const canStepLayers = (direction: Direction) =>
+      lastDomain === 'layer' && Boolean(neighbours.layerHistory?.canStep(layerNodeId, direction));
+    const canUndo = history.canUndo || consoleStack.canUndo || canStepLayers('undo');
+    const canRedo = history.canRedo || consoleStack.canRedo || canStepLayers('redo');
     if (canUndo === availability.canUndo && canRedo === availability.canRedo) return;
     availability = { canUndo, canRedo };
     sendWindowEvent('orvex_undo_state', availability);
@@ -80,7 +82,10 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
 
   function step(direction: Direction) {
     if (isReadonly()) return;
-    if (lastDomain === 'layer' && stepLayers(layerNodeId, direction, neighbours.layerHistory)) return;
+    if (lastDomain === 'layer' && stepLayers(layerNodeId, direction, neighbours.layerHistory)) {
+      publish();
+      return;
+    }
     const isUndo = direction === 'undo';
     const canCanvas = isUndo ? history.canUndo : history.canRedo;
     const canConsole = isUndo ? consoleStack.canUndo : consoleStack.canRedo;
@@ -134,6 +139,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
           if (!nodeId) return;
           lastDomain = 'layer';
           layerNodeId = nodeId;
+          publish();
         }),
       ];
       return () => {

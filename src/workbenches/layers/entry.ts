@@ -1,0 +1,7 @@
+import type { WorkbenchEntry } from '../frame/records';
+import './events';
+import { startComposites } from './stack/composites';
+
+export const layersEntry: WorkbenchEntry = {
+  startCanvas: startComposites,
+};

@@ -1,0 +1,12 @@
+import type { LayerEditRequest, LayerResplitRequest } from './requests';
+
+declare module '@/common/windowEvents' {
+  interface WindowEvents {
+    /** From a layers node: splits it anew, or one more layer out of it. */
+    orvex_layer_resplit_request: LayerResplitRequest;
+    /** Has a model repaint one layer, or write other words in it. */
+    orvex_layer_edit_request: LayerEditRequest;
+    /** Puts one layer beside its node, as a picture. */
+    orvex_layer_export_request: { nodeId: string; layerId: string };
+  }
+}

@@ -1,0 +1,104 @@
+import { isRecord } from '@/common/isRecord';
+import type { LayerBox } from './stack/records';
+
+/** What asks for a re-split, for the log. */
+export const resplitEntries = {
+  'box-select': '框选拆层',
+  'split-layer': '继续拆此层',
+  'side-panel': '图层面板',
+  workbench: '图层工作台',
+  'error-card': '失败卡片重试',
+} as const;
+
+export type ResplitEntry = keyof typeof resplitEntries;
+
+/** Splits a picture into a new layers node: all of it, what lies in the regions, or what the prompt describes. */
+export interface LayerSplitRequest {
+  nodeId: string;
+  imageUrl: string;
+  maxLayers?: number;
+  regions?: LayerBox[];
+  prompt?: string;
+}
+
+/** Splits what a layers node holds: anew, or one more layer out of a layer or out of the background. */
+export interface LayerResplitRequest {
+  nodeId: string;
+  mode: 'auto' | 'one';
+  entry?: ResplitEntry;
+  /** Of the new layer. */
+  name?: string;
+  prompt?: string;
+  /** Without it the background is split. */
+  sourceLayerId?: string;
+  maxLayers?: number;
+  /** In fractions of the picture that is split: of the source layer's bitmap, if there is one. */
+  bbox?: LayerBox;
+}
+
+export interface LayerEditRequest {
+  nodeId: string;
+  layerId: string;
+  kind: 'repaint' | 'retext';
+  /** What to do, for "repaint". */
+  prompt?: string;
+  /** The new words, for "retext". */
+  text?: string;
+}
+
+const words = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
+const id = (value: unknown) => (typeof value === 'string' && value) || undefined;
+const count = (value: unknown) => (Number.isInteger(value) && Number(value) > 0 ? Number(value) : undefined);
+
+/** Four fractions that enclose something, in order. */
+export function parseBox(value: unknown): LayerBox | undefined {
+  if (!Array.isArray(value) || value.length !== 4 || !value.every(Number.isFinite)) return undefined;
+  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = value.map(part => Math.min(1, Math.max(0, part)));
+  const box: LayerBox = [Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)];
+  return box[2] > box[0] && box[3] > box[1] ? box : undefined;
+}
+
+/** Leaves out what isn't given. */
+function given<Fields extends object>(fields: Fields): { [Key in keyof Fields]?: NonNullable<Fields[Key]> } {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as never;
+}
+
+export function parseLayerSplitRequest(detail: unknown): LayerSplitRequest | undefined {
+  if (!isRecord(detail)) return undefined;
+  const nodeId = id(detail.nodeId);
+  const imageUrl = id(detail.imageUrl);
+  if (!nodeId || !imageUrl) return undefined;
+  const boxes = Array.isArray(detail.regions) ? detail.regions.map(parseBox) : [];
+  const regions = boxes.filter(box => box !== undefined);
+  const rest = { maxLayers: count(detail.maxLayers), prompt: words(detail.prompt) };
+  return { nodeId, imageUrl, ...given(rest), ...(regions.length > 0 && { regions }) };
+}
+
+export function parseLayerResplitRequest(detail: unknown): LayerResplitRequest | undefined {
+  if (!isRecord(detail)) return undefined;
+  const nodeId = id(detail.nodeId);
+  const { mode, entry } = detail;
+  if (!nodeId || (mode !== 'auto' && mode !== 'one')) return undefined;
+  const rest = given({
+    entry: typeof entry === 'string' && entry in resplitEntries ? (entry as ResplitEntry) : undefined,
+    name: words(detail.name),
+    prompt: words(detail.prompt),
+    sourceLayerId: id(detail.sourceLayerId),
+    maxLayers: count(detail.maxLayers),
+    bbox: parseBox(detail.bbox),
+  });
+  if (mode === 'one' && !rest.bbox && !rest.prompt && !rest.name) return undefined;
+  return { nodeId, mode, ...rest };
+}
+
+export function parseLayerEditRequest(detail: unknown): LayerEditRequest | undefined {
+  if (!isRecord(detail)) return undefined;
+  const nodeId = id(detail.nodeId);
+  const layerId = id(detail.layerId);
+  const prompt = words(detail.prompt);
+  const text = words(detail.text);
+  if (!nodeId || !layerId) return undefined;
+  if (detail.kind === 'repaint' && prompt) return { nodeId, layerId, kind: 'repaint', prompt };
+  if (detail.kind === 'retext' && text) return { nodeId, layerId, kind: 'retext', text };
+  return undefined;
+}

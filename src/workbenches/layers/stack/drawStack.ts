@@ -1,0 +1,68 @@
+import type { PixelSize } from '@/storage/media/naturalSize';
+import { composeLayerCanvas, type DrawItem } from '@/storage/media/output/composeLayerCanvas';
+import { gradingToCssFilter, hasAdjustments } from '@/storage/media/output/grading';
+import type { LayerDrawOp } from '@/storage/media/output/layerCanvas';
+import type { RgbaPixels } from '@/storage/media/pixels/masks';
+import type { Layer, LayerFrame, LayerStack } from './records';
+import { visibleLayers } from './stack';
+
+const wholeSource: LayerFrame = { x: 0, y: 0, w: 1, h: 1 };
+/** Chromium draws nothing on a larger canvas. */
+const longestEdge = 16_384;
+const mostPixels = 2 ** 28;
+
+/** How a layer lies on a canvas of this size that shows `view` of the source picture. */
+export function layerDrawOp(
+  { x, y, w, h, opacity = 1, adjustments, rotation }: Layer,
+  size: PixelSize,
+  view = wholeSource,
+): LayerDrawOp {
+  const across = size.width / view.w;
+  const down = size.height / view.h;
+  return {
+    rect: { x: (x - view.x) * across, y: (y - view.y) * down, width: w * across, height: h * down },
+    opacity,
+    ...(adjustments && hasAdjustments(adjustments) && { filter: gradingToCssFilter(adjustments) }),
+    ...(rotation && { rotation }),
+  };
+}
+
+/** The size at which a stack becomes one picture. */
+export function stackCanvasSize({ source }: LayerStack, scale = 1): PixelSize {
+  const width = source.width * scale;
+  const height = source.height * scale;
+  const fit = Math.min(1, longestEdge / Math.max(width, height), Math.sqrt(mostPixels / (width * height)));
+  const side = (length: number) => Math.max(1, Math.round(length * fit));
+  return { width: side(width), height: side(height) };
+}
+
+interface FlattenOptions {
+  scale?: number;
+  /** Draws the source picture below all layers. */
+  includeSourceAsBase?: boolean;
+  /** The last that is drawn. */
+  untilLayerId?: string;
+}
+
+/** The visible layers as one PNG. */
+export function flattenLayerStack(stack: LayerStack, options: FlattenOptions = {}): Promise<Blob> {
+  const { scale = 1, includeSourceAsBase, untilLayerId } = options;
+  const size = stackCanvasSize(stack, scale > 0 ? scale : 1);
+  const items: DrawItem[] = [];
+  if (includeSourceAsBase)
+    items.push({ src: stack.source.image, op: { rect: { x: 0, y: 0, ...size }, opacity: 1 } });
+  for (const layer of visibleLayers(stack)) {
+    items.push({ src: layer.image, op: layerDrawOp(layer, size) });
+    if (layer.id === untilLayerId) break;
+  }
+  return composeLayerCanvas(size, items, 'png');
+}
+
+/** The visible layers as they appear in a part of the picture. */
+export function composeRegion(stack: LayerStack, rect: LayerFrame, size: PixelSize): Promise<RgbaPixels> {
+  const items = visibleLayers(stack).map(layer => ({
+    src: layer.image,
+    op: layerDrawOp(layer, size, rect),
+  }));
+  return composeLayerCanvas(size, items, 'pixels');
+}

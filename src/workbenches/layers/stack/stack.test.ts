@@ -1,0 +1,94 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createLayerHistoryStore } from './history';
+import { createLayerRecord, type LayerStack, normalizeTextLayerStyle } from './records';
+import { addLayer, closeStack, insertLayerAfter, patchLayer, pushRepaintVersion, removeLayer } from './stack';
+
+const layer = (id: string, fields = {}) => ({
+  ...createLayerRecord({ name: id, image: `${id}.png`, origin: 'ai-split', ...fields }),
+  id,
+});
+const stack = (layers = [layer('a'), layer('b')], fields: Partial<LayerStack> = {}): LayerStack => ({
+  version: 1,
+  source: { image: 'source.png', width: 100, height: 100 },
+  layers,
+  status: 'ready',
+  ...fields,
+});
+const idsOf = ({ layers }: LayerStack) => layers.map(({ id }) => id);
+
+it('records hold only what says something', () => {
+  const record = createLayerRecord({
+    name: '字',
+    image: 'a.png',
+    origin: 'upload',
+    rotation: 0,
+    description: '',
+    failedReason: 'x',
+  });
+  expect(record).toEqual({
+    id: record.id,
+    name: '字',
+    image: 'a.png',
+    origin: 'upload',
+    visible: true,
+    x: 0,
+    y: 0,
+    w: 1,
+    h: 1,
+  });
+  expect(normalizeTextLayerStyle({ lineHeight: -1, strokeWidth: -2 })).toMatchObject({
+    lineHeight: 1.3,
+    strokeWidth: 0,
+  });
+});
+
+it('layers find their places, and unknown ones change nothing', () => {
+  const given = stack();
+  expect(idsOf(addLayer(given, layer('c')))).toEqual(['a', 'b', 'c']);
+  expect(idsOf(addLayer(given, layer('c', { origin: 'ai-background' })))).toEqual(['c', 'a', 'b']);
+  expect(idsOf(insertLayerAfter(given, 'a', layer('c')))).toEqual(['a', 'c', 'b']);
+  expect([
+    patchLayer(given, 'x', { name: '' }),
+    removeLayer(given, 'x'),
+    patchLayer(given, 'a', { name: 'a' }),
+  ]).toEqual([given, given, given]);
+});
+
+it('the first repaint keeps the bitmap that it replaces', () => {
+  const once = pushRepaintVersion(stack(), 'a', { image: '2.png', prompt: '换成红色', kind: 'recolor' });
+  const twice = pushRepaintVersion(once, 'a', { image: '3.png', prompt: '变大', kind: 'repaint' });
+  expect(twice.layers[0]?.repaintHistory?.map(({ image }) => image)).toEqual(['a.png', '2.png', '3.png']);
+});
+
+it.each([
+  [stack(), 'ready'],
+  [stack(undefined, { errors: ['x'] }), 'partial'],
+  [stack([], { errors: ['x'] }), 'error'],
+])('a run ends as what came of it', (given, status) => {
+  expect(closeStack({ ...given, status: 'splitting', progress: { done: 1, total: 2 } })).not.toHaveProperty(
+    'progress',
+  );
+  expect(closeStack(given).status).toBe(status);
+});
+
+describe('the history of layers', () => {
+  beforeEach(() => void vi.stubGlobal('window', new EventTarget()));
+
+  it('steps back and forth, and keeps what edits have made', () => {
+    const history = createLayerHistoryStore();
+    const before = stack();
+    const after = pushRepaintVersion(before, 'a', { image: '2.png', prompt: '变大', kind: 'repaint' });
+    history.push('node', before);
+    expect(history.step('node', 'undo', { ...after, status: 'splitting' })).toBeUndefined();
+    const undone = history.step('node', 'undo', after);
+    expect(undone?.layers[0]).toMatchObject({
+      image: 'a.png',
+      repaintHistory: after.layers[0]?.repaintHistory,
+    });
+    expect(undone && history.step('node', 'redo', undone)).toEqual(after);
+    history.push('node', after);
+    expect(history.canStep('node', 'redo')).toBe(false);
+    history.clear();
+    expect(history.canStep('node', 'undo')).toBe(false);
+  });
+});

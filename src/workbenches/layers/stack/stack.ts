@@ -1,0 +1,85 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { isRecord } from '@/common/isRecord';
+import type { Layer, LayerStack, RepaintVersion } from './records';
+
+/** What a layers node holds; nothing for other nodes. */
+export function readLayerStack(data: CanvasNodeData | undefined): LayerStack | undefined {
+  const stack = data?.layerStack;
+  return isRecord(stack) && isRecord(stack.source) && Array.isArray(stack.layers)
+    ? (stack as unknown as LayerStack)
+    : undefined;
+}
+
+/** The node's fields that go with these layers. */
+export const layersNodeData = (layerStack: LayerStack) => ({
+  layerStack,
+  layerCount: layerStack.layers.length,
+});
+
+export const isBackgroundLayer = ({ origin }: Pick<Layer, 'origin'>) => origin === 'ai-background';
+
+export const findLayer = ({ layers }: Pick<LayerStack, 'layers'>, layerId: string) =>
+  layers.find(({ id }) => id === layerId);
+
+/** Those that are drawn, the lowest first. */
+export const visibleLayers = ({ layers }: Pick<LayerStack, 'layers'>) =>
+  layers.filter(({ visible, failed, image }) => visible && !failed && image !== '');
+
+/** On top; a background goes below all others. */
+export const addLayer = (stack: LayerStack, layer: Layer): LayerStack => ({
+  ...stack,
+  layers: isBackgroundLayer(layer) ? [layer, ...stack.layers] : [...stack.layers, layer],
+});
+
+/** Directly above that layer. */
+export function insertLayerAfter(stack: LayerStack, layerId: string, layer: Layer): LayerStack {
+  const place = stack.layers.findIndex(({ id }) => id === layerId);
+  return place < 0 ? stack : { ...stack, layers: stack.layers.toSpliced(place + 1, 0, layer) };
+}
+
+/** A field given as undefined is removed. */
+export function patchLayer(stack: LayerStack, layerId: string, fields: Partial<Layer>): LayerStack {
+  const place = stack.layers.findIndex(({ id }) => id === layerId);
+  const layer = stack.layers[place];
+  if (!layer) return stack;
+  const isSame = Object.entries(fields).every(([key, value]) => Object.is(layer[key as keyof Layer], value));
+  if (isSame) return stack;
+  return { ...stack, layers: stack.layers.with(place, withoutUndefined({ ...layer, ...fields })) };
+}
+
+export function removeLayer(stack: LayerStack, layerId: string): LayerStack {
+  const layers = stack.layers.filter(({ id }) => id !== layerId);
+  return layers.length === stack.layers.length ? stack : { ...stack, layers };
+}
+
+export const addStackError = (stack: LayerStack, text: string): LayerStack => ({
+  ...stack,
+  errors: [...(stack.errors ?? []), text],
+});
+
+/** Gives the layer a new bitmap. The list begins with the one that it was made with, so that the user can go back to it. */
+export function pushRepaintVersion(
+  stack: LayerStack,
+  layerId: string,
+  version: Omit<RepaintVersion, 'createdAt'>,
+  now = Date.now(),
+): LayerStack {
+  const layer = findLayer(stack, layerId);
+  if (!layer) return stack;
+  const { image, repaintHistory = [] } = layer;
+  const isKnown = repaintHistory.some(known => known.image === image);
+  const original: RepaintVersion = { image, createdAt: now, prompt: '原图', kind: version.kind };
+  return patchLayer(stack, layerId, {
+    image: version.image,
+    repaintHistory: [...repaintHistory, ...(isKnown ? [] : [original]), { ...version, createdAt: now }],
+  });
+}
+
+/** The stack when a run has ended, or when nobody works on it any more. */
+export function closeStack(stack: LayerStack): LayerStack {
+  const { progress: _, imageSize: _size, ...rest } = stack;
+  const hasErrors = Boolean(stack.errors?.length);
+  const isUsable = stack.layers.some(({ failed }) => !failed);
+  return { ...rest, status: !hasErrors ? 'ready' : isUsable ? 'partial' : 'error' };
+}
