@@ -28,28 +28,26 @@ interface StripOptions {
 const stripMs = 30;
 const mostStripPixels = 2_000_000;
 
+/** Draws into `strip`, from its top. Like `toCanvasElement`, which would take a canvas of its own for each. */
 function drawStrip(
   canvas: StaticCanvas,
-  { region, size, filter }: StripOptions,
+  strip: CanvasRenderingContext2D,
+  { region, size, filter = () => true }: StripOptions,
   top: number,
   height: number,
 ) {
   const scale = size.width / region.width;
-  const { viewportTransform } = canvas;
-  canvas.viewportTransform = [1, 0, 0, 1, 0, 0];
+  const { viewportTransform, width, height: ownHeight, enableRetinaScaling } = canvas;
+  Object.assign(canvas, {
+    viewportTransform: [scale, 0, 0, scale, -region.left * scale, -region.top * scale - top],
+    ...{ width: size.width, height, skipControlsDrawing: true, enableRetinaScaling: false },
+  });
   try {
-    return drawExactly(() =>
-      canvas.toCanvasElement(scale, {
-        left: region.left,
-        top: region.top + top / scale,
-        // Half a pixel more, since a side that falls short by a rounding error loses a whole one.
-        width: (size.width + 0.5) / scale,
-        height: (height + 0.5) / scale,
-        filter,
-      }),
-    );
+    drawExactly(() => canvas.renderCanvas(strip, canvas.getObjects().filter(filter)));
   } finally {
-    canvas.viewportTransform = viewportTransform;
+    Object.assign(canvas, {
+      ...{ viewportTransform, width, height: ownHeight, skipControlsDrawing: false, enableRetinaScaling },
+    });
     canvas.calcViewportBoundaries();
   }
 }
@@ -63,24 +61,32 @@ export async function drawFabricStrips(canvas: StaticCanvas, options: StripOptio
   const strips: ImageBitmap[] = [];
   const mostRows = Math.max(1, Math.floor(mostStripPixels / width));
   let rows = Math.ceil(mostRows / 4);
+  // One for all strips: each would count towards the collector's next run, which holds the page for long.
+  const sheet = Object.assign(document.createElement('canvas'), {
+    width,
+    height: Math.min(height, mostRows),
+  });
+  const context = sheet.getContext('2d');
+  if (!context) throw new Error('Canvas 2d context 不可用');
   try {
     for (let top = 0; top < height; ) {
       const stripHeight = Math.min(rows, height - top);
       const start = performance.now();
-      const drawn = drawStrip(canvas, options, top, stripHeight);
+      drawStrip(canvas, context, options, top, stripHeight);
       // Drawing is put off until the copy asks for it.
-      const copying = createImageBitmap(drawn);
+      const copying = createImageBitmap(sheet, 0, 0, width, stripHeight);
       const rowsInTime = Math.floor((stripHeight * stripMs) / Math.max(1, performance.now() - start));
       strips.push(await copying);
       top += stripHeight;
       rows = Math.min(mostRows, Math.max(rowsInTime, Math.ceil(rows / 2)));
-      // Its memory would otherwise wait for the collector.
-      drawn.width = 0;
       await new Promise(resolve => setTimeout(resolve));
     }
     return strips;
   } catch (error) {
     for (const strip of strips) strip.close();
     throw error;
+  } finally {
+    // Its memory would otherwise wait for the collector.
+    sheet.width = 0;
   }
 }
