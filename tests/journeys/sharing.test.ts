@@ -163,6 +163,8 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   await compose(he, 'dianying', '电影感');
   await sharing.getByText('1/5 个话题').waitFor();
   await screenshot(he, 'prompts-sharing');
+  // The plaza has taken it, and the answer is lost: nothing may be there twice.
+  await setFault(he, { kind: 'drop-after-accept', path: '/api/mkt/templates', times: 1 });
   await sharing.getByRole('button', { name: '提交审核' }).click();
   await library.getByText('审核中').waitFor();
   await fetch(`${he.sandbox.address}/_sandbox/reviews`, { method: 'POST' });
@@ -176,6 +178,8 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   const plaza = she.page.getByRole('dialog', { name: '创作广场' });
   // Among all kinds, prompts that nobody has used yet would only be in the way.
   await plaza.getByRole('button', { name: '提示词', exact: true }).click();
+  await plaza.getByText('雪夜车站').first().waitFor();
+  expect(await plaza.getByRole('button', { name: /打开详情：雪夜车站/ }).count()).toBe(1);
   await plaza.getByText('雪夜车站').first().click();
   await plaza.getByRole('button', { name: '收藏', exact: true }).last().click();
   await plaza.getByRole('button', { name: '取消收藏' }).last().waitFor();
