@@ -91,7 +91,8 @@ export function openSceneCanvas({ Canvas }: Fabric, element: HTMLCanvasElement):
     uniScaleKey: 'shiftKey',
   });
   canvas.on('object:added', ({ target }) => {
-    if (!isAuxiliary(target)) target.set(handles);
+    // A large mark's cache is a picture of its own, and slower to show than the mark is to draw.
+    if (!isAuxiliary(target)) target.set({ ...handles, objectCaching: false });
     // Pulled at one side, letters would be distorted.
     if (target.isType('IText')) target.setControlsVisibility({ mt: false, mb: false, ml: false, mr: false });
   });

@@ -1,0 +1,167 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { type EditorSession, openEditorSession } from './editorSession';
+import { averageBlocks } from './scene/mosaic';
+
+interface Wish {
+  width?: number;
+  height?: number;
+  type?: string;
+  draft?: string;
+}
+
+const red = [255, 0, 0, 255];
+const blue = [0, 0, 255, 255];
+
+/** Red on the left, blue on the right. */
+function makePicture({ width = 400, height = 200, type = 'image/png' }: Wish): Promise<Blob> {
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  context.fillStyle = 'red';
+  context.fillRect(0, 0, width / 2, height);
+  context.fillStyle = 'blue';
+  context.fillRect(width / 2, 0, width / 2, height);
+  return canvas.convertToBlob({ type });
+}
+
+async function openEditor(wish: Wish = {}) {
+  const box = document.body.appendChild(document.createElement('div'));
+  box.innerHTML = '<i></i><div></div>';
+  const [sheet, stage] = box.children as unknown as [HTMLElement, HTMLElement];
+  box.style.cssText = 'position: fixed; left: 0; top: 0; width: 600px; height: 400px';
+  sheet.style.position = 'absolute';
+  stage.style.cssText = 'position: absolute; inset: 0';
+  const onDraftChange = vi.fn<(draft: string | null) => void>();
+  const picture = await makePicture(wish);
+  const session = await openEditorSession({ stage, sheet, picture, draft: wish.draft, onDraftChange });
+  onTestFinished(async () => {
+    await session.dispose();
+    box.remove();
+  });
+
+  /** From and to a point of the picture, as shares of its sides. */
+  async function drag(...points: [x: number, y: number][]) {
+    const { left, top, width, height } = sheet.getBoundingClientRect();
+    const target = stage.querySelector('.upper-canvas') as HTMLElement;
+    for (const [index, [x, y]] of points.entries()) {
+      const at = { clientX: left + x * width, clientY: top + y * height, bubbles: true };
+      if (index === 0) target.dispatchEvent(new MouseEvent('mousedown', at));
+      document.dispatchEvent(new MouseEvent('mousemove', at));
+      if (index === points.length - 1) document.dispatchEvent(new MouseEvent('mouseup', at));
+    }
+    await expect.poll(() => session.state.getState().tool).toBe('move');
+  }
+  return { session, drag, onDraftChange };
+}
+
+async function exportedPixels(session: EditorSession) {
+  const { blob, width, height } = (await session.exportImage()) ?? {};
+  const bitmap = await createImageBitmap(blob as Blob);
+  expect([bitmap.width, bitmap.height]).toEqual([width, height]);
+  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d');
+  context?.drawImage(bitmap, 0, 0);
+  return {
+    size: [width, height],
+    at: (x: number, y: number) => [...(context?.getImageData(x, y, 1, 1).data ?? [])],
+  };
+}
+
+const historyOf = ({ state }: EditorSession) => {
+  const { step, steps } = state.getState();
+  return [step + 1, steps];
+};
+
+test('an export has the pixels of the source, and marks where they were drawn', async () => {
+  const { session, drag } = await openEditor({ width: 4000, height: 2000 });
+  session.setStyle({ strokeColor: '#22c55e', fillColor: '#22c55e' });
+  session.setActiveTool('rect');
+  await drag([0.1, 0.25], [0.3, 0.5], [0.25, 0.75]);
+  const { size, at } = await exportedPixels(session);
+  expect(size).toEqual([4000, 2000]);
+  // The border between the colours is one pixel sharp.
+  expect([at(1999, 100), at(2000, 100)]).toEqual([red, blue]);
+  expect([at(350, 1000), at(700, 1000), at(1050, 1000)]).toEqual([red, [0x22, 0xc5, 0x5e, 255], red]);
+
+  session.setExportSize({ width: 300, height: 300 });
+  const square = await exportedPixels(session);
+  expect([square.size, square.at(52, 150)]).toEqual([
+    [300, 300],
+    [0x22, 0xc5, 0x5e, 255],
+  ]);
+});
+
+test('a turned or cropped picture can be taken back; only then does its node keep the drawing', async () => {
+  const { session, drag, onDraftChange } = await openEditor({ type: 'image/jpeg' });
+  session.setActiveTool('arrow');
+  await drag([0.1, 0.2], [0.4, 0.8]);
+  await session.handleRotate();
+  expect(session.state.getState().sourceSize).toEqual({ width: 200, height: 400 });
+  session.captureDraft();
+  expect(onDraftChange).not.toHaveBeenCalled();
+  session.handleHistory('undo');
+  await expect.poll(() => session.state.getState().sourceSize).toEqual({ width: 400, height: 200 });
+  session.captureDraft();
+  expect(onDraftChange).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('Triangle'));
+
+  session.setActiveTool('crop');
+  session.selectRatio(1);
+  await session.applyCrop();
+  expect(session.state.getState().sourceSize).toEqual({ width: 180, height: 180 });
+  expect(historyOf(session)).toEqual([3, 3]);
+  session.captureDraft();
+  expect(onDraftChange).toHaveBeenLastCalledWith(null);
+  session.clear();
+  await expect
+    .poll(() => session.state.getState())
+    .toMatchObject({ isEdited: false, sourceSize: { width: 400 } });
+});
+
+test('a drawing comes back over its own picture, and over no other', async () => {
+  const first = await openEditor();
+  first.session.setActiveTool('mosaic');
+  await first.drag([0.4, 0.2], [0.6, 0.6]);
+  first.session.addMannequin();
+  first.session.captureDraft();
+  const draft = first.onDraftChange.mock.lastCall?.[0] ?? '';
+  expect(JSON.parse(draft).objects).toMatchObject([
+    { isImageEditorMosaic: true },
+    { isImageEditorMannequin: true },
+  ]);
+
+  const again = await openEditor({ draft });
+  expect(historyOf(again.session)).toEqual([2, 2]);
+  // Where both colours met, the mosaic has one block of each at most, or of their average.
+  const [before, after] = await Promise.all([first, again].map(({ session }) => exportedPixels(session)));
+  expect(after?.at(199, 50)).toEqual(before?.at(199, 50));
+  expect(historyOf((await openEditor({ draft, width: 300 })).session)).toEqual([1, 1]);
+});
+
+test('the last fifteen states are kept, and only real changes count', async () => {
+  const { session } = await openEditor();
+  for (let count = 0; count < 16; count++) session.addMannequin();
+  session.saveHistory();
+  expect(historyOf(session)).toEqual([15, 15]);
+  for (let count = 0; count < 20; count++) session.handleHistory('undo');
+  expect(historyOf(session)).toEqual([1, 15]);
+  session.addMannequin();
+  expect(historyOf(session)).toEqual([2, 2]);
+});
+
+test('an arrow is recoloured as a whole, and gives the next shape no fill of its own', async () => {
+  const { session, drag, onDraftChange } = await openEditor();
+  session.setActiveTool('arrow');
+  await drag([0.1, 0.5], [0.9, 0.5]);
+  await drag([0.5, 0.5], [0.5, 0.5]);
+  const { selected, fillColor } = session.state.getState();
+  expect([selected?.kind, fillColor]).toEqual(['line', 'transparent']);
+  session.setStyle({ strokeColor: '#3b82f6' });
+  session.captureDraft();
+  const [arrow] = JSON.parse(onDraftChange.mock.lastCall?.[0] ?? '').objects;
+  expect(arrow.objects).toMatchObject([{ stroke: '#3b82f6' }, { fill: '#3b82f6' }]);
+});
+
+test('a mosaic has the average of each block, cut at the edges', () => {
+  const grey = (...values: number[]) =>
+    new Uint8ClampedArray(values.flatMap(value => [value, value, value, 255]));
+  const blocks = averageBlocks(new ImageData(grey(0, 5, 100, 10, 6, 200), 3), 2);
+  expect([blocks.width, blocks.height, blocks.data]).toEqual([2, 1, grey(5, 150)]);
+});

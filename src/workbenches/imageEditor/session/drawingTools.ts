@@ -1,0 +1,96 @@
+import type { FabricObject, TPointerEventInfo } from 'fabric';
+import type { Point } from '@/canvas/model/records';
+import { createLog } from '@/common/log';
+import type { PixelRect } from '@/storage/media/output/imagePlan';
+import { isDrawingTool, startShape } from '../scene/drawing';
+import { createMosaic } from '../scene/mosaic';
+import { createMannequin } from '../scene/shapes';
+import { centreOfView } from '../scene/view';
+import type { EditorScene } from './scene';
+import { showSelection, syncSelectionStyles } from './selection';
+import { applyToolMode, setActiveTool } from './toolMode';
+
+const log = createLog('ImageEditor');
+
+/** A smaller region is taken for a slip. */
+const thinnestMosaic = 5;
+
+/** What the pointer does on the canvas. */
+export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
+  const { fabric, canvas, state } = scene;
+  let drawing: ReturnType<typeof startShape> | undefined;
+
+  function addObject(object: FabricObject) {
+    canvas.add(object);
+    setActiveTool(scene, 'move');
+    canvas.setActiveObject(object);
+    saveHistory();
+  }
+
+  function addText({ x, y }: Point) {
+    addObject(
+      new fabric.IText('输入文字', {
+        ...{ left: x, top: y, originX: 'center', originY: 'center', fill: state.getState().strokeColor },
+        ...{ fontFamily: '"SimHei", "Microsoft YaHei", sans-serif', fontWeight: 'bold', fontSize: 40 },
+      }),
+    );
+  }
+
+  async function addMosaic({ x, y, w, h }: PixelRect) {
+    if (w <= thinnestMosaic || h <= thinnestMosaic) return;
+    try {
+      const patch = await createMosaic(fabric, canvas, { x, y, w, h }, state.getState().mosaicBlockSize);
+      if (patch) canvas.add(patch);
+    } catch (error) {
+      log.error('Failed to create mosaic image:', error);
+    }
+  }
+
+  async function finishShape({ object, box }: ReturnType<NonNullable<typeof drawing>['end']>) {
+    drawing = undefined;
+    if (state.getState().tool === 'mosaic') {
+      if (object) canvas.remove(object);
+      await addMosaic(box);
+    }
+    object?.setCoords();
+    setActiveTool(scene, 'move');
+    applyToolMode(scene);
+    saveHistory();
+  }
+
+  function press({ scenePoint: { x, y }, target, e }: TPointerEventInfo) {
+    const { tool } = state.getState();
+    if ('button' in e && e.button !== 0) return;
+    if (tool === 'text' && !target) addText({ x, y });
+    if (isDrawingTool(tool) && !drawing)
+      drawing = startShape(fabric, canvas, tool, { x, y }, state.getState());
+  }
+
+  function scroll({ e }: { e: WheelEvent }) {
+    e.preventDefault();
+    const centre = centreOfView(canvas);
+    const zoom = canvas.getZoom();
+    scene.layOut({ x: centre.x + e.deltaX / zoom, y: centre.y + e.deltaY / zoom });
+  }
+
+  const follow = () => showSelection(scene);
+  const take = () => syncSelectionStyles(scene);
+  canvas.on({
+    ...{ 'path:created': saveHistory, 'object:modified': saveHistory },
+    ...{ 'object:moving': follow, 'object:scaling': follow, 'object:rotating': follow },
+    ...{ 'selection:created': take, 'selection:updated': take, 'selection:cleared': follow },
+    'mouse:down': press,
+    'mouse:move': ({ scenePoint: { x, y } }) => drawing?.moveTo({ x, y }),
+    'mouse:up': () => void (drawing && finishShape(drawing.end())),
+    'mouse:wheel': scroll,
+  });
+
+  return {
+    addMannequin() {
+      const { width, height } = canvas.sheet;
+      const scale = Math.min(1.15, Math.max(0.6, height / 700));
+      const { strokeColor: color } = state.getState();
+      addObject(createMannequin(fabric, { left: width / 2, top: height / 2, scale, color }));
+    },
+  };
+}

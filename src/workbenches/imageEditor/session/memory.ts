@@ -1,0 +1,90 @@
+import type { BaseSource } from '../records';
+import { describeDraft, restoreDraft } from '../scene/draft';
+import { createEditorHistory } from '../scene/history';
+import { newPicture } from '../scene/sceneCanvas';
+import { type EditorSnapshot, isSameState, reviveObjects, serializeState } from '../scene/snapshots';
+import type { EditorScene } from './scene';
+import { showSelection } from './selection';
+import { applyToolMode, selectRatio } from './toolMode';
+
+const draftAfterMs = 2000;
+
+export interface DraftOptions {
+  draft?: string;
+  /** Hears of what was drawn, some time after each change and at the end. Without it nothing is kept. */
+  onDraftChange?(draft: string | null): void;
+}
+
+/** The way back, and the drawing that outlives the editor. */
+export async function createMemory(scene: EditorScene, { draft, onDraftChange }: DraftOptions) {
+  const { fabric, canvas, state } = scene;
+  const original = scene.base;
+  const history = createEditorHistory();
+  let opened: EditorSnapshot | undefined;
+  let draftTimer: ReturnType<typeof setTimeout> | undefined;
+  let reported = draft ?? null;
+
+  function captureDraft() {
+    clearTimeout(draftTimer);
+    if (!onDraftChange) return;
+    // It belongs to the picture that its node shows.
+    const drawn = scene.base === original ? describeDraft(canvas, original) : null;
+    if (drawn === reported) return;
+    reported = drawn;
+    onDraftChange(drawn);
+  }
+
+  function showHistory() {
+    const { step, steps, current } = history;
+    const isEdited = Boolean(opened && current && !isSameState(opened, current));
+    state.setState({ step, steps, isEdited });
+    clearTimeout(draftTimer);
+    draftTimer = setTimeout(captureDraft, draftAfterMs);
+  }
+
+  function saveHistory() {
+    showSelection(scene);
+    canvas.requestRenderAll();
+    if (history.record(serializeState(canvas, scene.base))) showHistory();
+  }
+
+  async function applySnapshot(snapshot: EditorSnapshot) {
+    showHistory();
+    const objects = await reviveObjects(fabric, snapshot);
+    // Another step may have followed at once.
+    if (history.current !== snapshot) return;
+    const { tool, selectedRatio } = state.getState();
+    scene.show(snapshot.base, objects);
+    applyToolMode(scene);
+    showSelection(scene);
+    if (tool === 'crop') selectRatio(scene, selectedRatio);
+  }
+
+  function startWith(base: BaseSource) {
+    scene.show(base, [newPicture(fabric, base.picture, { left: 0, top: 0, isImageEditorBase: true })]);
+    applyToolMode(scene);
+    saveHistory();
+  }
+
+  startWith(original);
+  opened = history.current;
+  if (await restoreDraft(fabric, canvas, original, draft)) {
+    applyToolMode(scene);
+    saveHistory();
+  }
+
+  return {
+    saveHistory,
+    /** A picture that takes the place of the one before, with all that lay on it. */
+    startWith,
+    captureDraft,
+    handleHistory(direction: 'undo' | 'redo') {
+      const snapshot = state.getState().busy ? undefined : history.go(direction);
+      if (snapshot) void applySnapshot(snapshot);
+    },
+    /** Back to the picture as it was opened, which is a step of its own. */
+    clear() {
+      if (opened && history.record(opened)) void applySnapshot(opened);
+    },
+  };
+}

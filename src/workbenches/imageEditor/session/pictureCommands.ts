@@ -1,0 +1,61 @@
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import type { BaseSource } from '../records';
+import { cropRegion } from '../scene/cropFrame';
+import { cropScene, exportImage, type Orientation, orientScene, readBaseSource } from '../scene/output';
+import type { EditorScene } from './scene';
+import { setActiveTool } from './toolMode';
+
+const log = createLog('ImageEditor');
+
+const turnTexts = { rotate90: '正在旋转…', flipH: '正在翻转…', flipV: '正在翻转…' };
+
+/** What is done to the picture as a whole. Each takes a moment, and when it fails nothing has changed. */
+export function createPictureCommands(scene: EditorScene, startWith: (base: BaseSource) => void) {
+  const { canvas, state } = scene;
+
+  async function whileBusy<Result>(busy: string, failure: string, work: () => Promise<Result>) {
+    if (state.getState().busy) return undefined;
+    state.setState({ busy });
+    try {
+      return await work();
+    } catch (error) {
+      log.error(failure, error);
+      toast.error(failure);
+      return undefined;
+    } finally {
+      state.setState({ busy: undefined });
+    }
+  }
+
+  const rebuildBase = (busy: string, failure: string, render: () => Blob | Promise<Blob>) =>
+    whileBusy(busy, failure, async () => startWith(await readBaseSource(await render())));
+
+  function orient(orientation: Orientation) {
+    setActiveTool(scene, 'move');
+    canvas.discardActiveObject();
+    return rebuildBase(turnTexts[orientation], '旋转或翻转失败，图片没有改变', () =>
+      orientScene(scene, orientation),
+    );
+  }
+
+  return {
+    async applyCrop() {
+      const region = cropRegion(canvas);
+      setActiveTool(scene, 'move');
+      if (region) await rebuildBase('正在裁剪…', '裁剪失败，图片没有改变', () => cropScene(scene, region));
+    },
+    handleRotate: () => orient('rotate90'),
+    handleFlip: (axis: 'H' | 'V') => orient(`flip${axis}`),
+    replaceBase: (file: Blob) => rebuildBase('正在打开图片…', '图片无法读取，请换一张', () => file),
+
+    /** Nothing when it fails, which the user reads. */
+    exportImage: () =>
+      whileBusy('正在导出…', '导出失败，请重试', () => {
+        const { exportSize } = state.getState();
+        setActiveTool(scene, 'move');
+        canvas.discardActiveObject();
+        return exportImage(scene, exportSize);
+      }),
+  };
+}

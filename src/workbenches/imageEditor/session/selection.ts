@@ -1,0 +1,38 @@
+import type { FabricObject } from 'fabric';
+import type { SelectedObject } from '../records';
+import { isAuxiliary, marksOf } from '../scene/sceneCanvas';
+import { kindOf, styleOf } from '../scene/styles';
+import type { EditorScene } from './scene';
+
+/** Nothing while several are selected. */
+export function selectedObject({ canvas }: EditorScene): FabricObject | undefined {
+  const [object, ...more] = canvas.getActiveObjects();
+  return object && more.length === 0 && !isAuxiliary(object) ? object : undefined;
+}
+
+function describe(object: FabricObject, { canvas, base }: EditorScene): SelectedObject {
+  const perPixel = base.width / canvas.sheet.width;
+  const inSource = (length: number) => Math.round(length * perPixel);
+  const corner = object.getPointByOrigin('left', 'top');
+  return {
+    kind: kindOf(object),
+    angle: Math.round(object.angle),
+    x: inSource(corner.x),
+    y: inSource(corner.y),
+    width: inSource(object.getScaledWidth()),
+    height: inSource(object.getScaledHeight()),
+    mannequinColor: marksOf(object).mannequinColor,
+  };
+}
+
+export function showSelection(scene: EditorScene): void {
+  const object = selectedObject(scene);
+  scene.state.setState({ selected: object && describe(object, scene) });
+}
+
+/** The panels show the look of what was just selected. */
+export function syncSelectionStyles(scene: EditorScene): void {
+  const object = selectedObject(scene);
+  if (object) scene.state.setState(styleOf(object));
+  showSelection(scene);
+}

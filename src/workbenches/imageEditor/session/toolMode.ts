@@ -1,0 +1,41 @@
+import type { EditorTool } from '../records';
+import { initCrop, removeCropFrame, shapeCropFrame } from '../scene/cropFrame';
+import { isDrawingTool } from '../scene/drawing';
+import { isAuxiliary, isPicture } from '../scene/sceneCanvas';
+import type { EditorScene } from './scene';
+import { showSelection } from './selection';
+
+/** What can be touched, and how the pointer works, with the active tool. */
+export function applyToolMode({ fabric, canvas, state }: EditorScene): void {
+  const { tool, strokeColor, strokeWidth } = state.getState();
+  const mayTouch = tool === 'move' || tool === 'text';
+  for (const object of canvas.getObjects()) {
+    if (isAuxiliary(object)) continue;
+    const isFree = mayTouch && !isPicture(object);
+    object.set({ selectable: isFree, evented: isFree });
+  }
+  canvas.isDrawingMode = tool === 'brush';
+  canvas.defaultCursor = isDrawingTool(tool) ? 'crosshair' : tool === 'text' ? 'text' : 'default';
+  if (tool === 'brush') {
+    const brush = new fabric.PencilBrush(canvas);
+    canvas.freeDrawingBrush = Object.assign(brush, { color: strokeColor, width: strokeWidth });
+  }
+  canvas.requestRenderAll();
+}
+
+export function setActiveTool(scene: EditorScene, tool: EditorTool): void {
+  const { fabric, canvas, state } = scene;
+  if (tool === state.getState().tool) return;
+  if (tool !== 'move' && tool !== 'text') canvas.discardActiveObject();
+  removeCropFrame(canvas);
+  state.setState({ tool, selectedRatio: 0 });
+  applyToolMode(scene);
+  if (tool === 'crop') initCrop(fabric, canvas);
+  showSelection(scene);
+}
+
+export function selectRatio({ fabric, canvas, state }: EditorScene, selectedRatio: number): void {
+  state.setState({ selectedRatio });
+  initCrop(fabric, canvas);
+  shapeCropFrame(canvas, selectedRatio);
+}
