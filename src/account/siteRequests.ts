@@ -54,10 +54,20 @@ export async function withTokenRecovery<Answer>(
   }
 }
 
+export type SiteMethod = 'GET' | 'POST' | 'PUT';
+
+type ProxySend = (
+  path: string,
+  body: unknown,
+  accountId: string,
+  systemToken: string,
+) => Promise<GatewayEnvelope>;
+
 /** The host's allow-listed proxy of one family of paths. */
 export interface SiteProxy {
   get(path: string, accountId: string, systemToken: string): Promise<GatewayEnvelope>;
-  post?(path: string, body: unknown, accountId: string, systemToken: string): Promise<GatewayEnvelope>;
+  post?: ProxySend;
+  put?: ProxySend;
 }
 
 export interface SiteClientOptions {
@@ -105,18 +115,19 @@ export function createSiteClient({
 
   async function throughHost(
     proxy: SiteProxy,
-    method: 'GET' | 'POST',
+    method: SiteMethod,
     path: string,
     { query, body }: SiteRequest,
     { accountId, systemToken }: AccountCredentials,
   ): Promise<GatewayEnvelope> {
     if (method === 'GET') return proxy.get(path + queryText(query), accountId, systemToken);
-    if (!proxy.post) throw new Error(`no POST for ${path}`);
-    return proxy.post(proxyPostQuery ? path + queryText(query) : path, body, accountId, systemToken);
+    const send = method === 'PUT' ? proxy.put : proxy.post;
+    if (!send) throw new Error(`no ${method} for ${path}`);
+    return send(proxyPostQuery ? path + queryText(query) : path, body, accountId, systemToken);
   }
 
   async function throughFetch(
-    method: 'GET' | 'POST',
+    method: SiteMethod,
     path: string,
     { query, body }: SiteRequest,
     { accountId, systemToken }: AccountCredentials,
@@ -130,7 +141,7 @@ export function createSiteClient({
         'New-Api-User': accountId,
         Authorization: `Bearer ${systemToken}`,
       },
-      body: method === 'POST' ? JSON.stringify(body) : undefined,
+      body: method === 'GET' ? undefined : JSON.stringify(body),
     }).catch(error => {
       throw networkError(error);
     });
@@ -150,7 +161,7 @@ export function createSiteClient({
   }
 
   return async function request<Data = unknown>(
-    method: 'GET' | 'POST',
+    method: SiteMethod,
     path: string,
     credentials: AccountCredentials,
     given: SiteRequest = {},

@@ -1,8 +1,10 @@
-import { Coins, Gavel, Gift, Images, LibraryBig } from 'lucide-react';
+import { Coins, Gavel, Gift, Images, LibraryBig, Megaphone, UserPlus } from 'lucide-react';
 import { AccountHub, type AccountHubProps } from '@/account/hub/AccountHub';
 import type { HubSection } from '@/account/hub/sections';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
 import './detailParts';
+import { DistributionCentre } from './referral/centre/DistributionCentre';
+import { PromotersPage } from './referral/promoters/PromotersPage';
 import { LibraryTabs } from './trade/hub/LibraryTabs';
 import { MyWorksTab } from './trade/hub/MyWorksTab';
 import { TradesTabs } from './trade/hub/TradesTabs';
@@ -17,8 +19,18 @@ const plazaSections: HubSection[] = [
   { id: 'rebates', label: '分享返佣', icon: <Gift />, Page: RebateCreditsView },
 ];
 
+const referralSections: HubSection[] = [
+  { id: 'invites', label: '邀请返佣', icon: <UserPlus />, Page: DistributionCentre },
+  { id: 'promoters', label: '推广员与暗号', icon: <Megaphone />, Page: PromotersPage },
+];
+
 /** The account's hub with what the marketplace adds to it. */
 export function MarketHub(props: AccountHubProps) {
   const hasPlaza = useFeature('template.plaza.enabled');
-  return <AccountHub {...props} moreSections={hasPlaza ? plazaSections : undefined} />;
+  return (
+    <AccountHub
+      {...props}
+      moreSections={hasPlaza ? [...plazaSections, ...referralSections] : referralSections}
+    />
+  );
 }

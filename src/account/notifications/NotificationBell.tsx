@@ -3,16 +3,22 @@ import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { Popover } from '@/kit/overlays/Popover';
 import { Badge } from '@/kit/status/Badge';
-import { NotificationPanel } from './NotificationPanel';
+import { type NotificationLinks, NotificationPanel } from './NotificationPanel';
 import { useUnreadNotifications } from './notifications';
 
-export function NotificationBell({ onNavigate }: { onNavigate?(link: string): void }) {
+export function NotificationBell({ openerOf }: NotificationLinks) {
   const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
   const [open, setOpen] = useState(false);
   const unreadCount = useUnreadNotifications();
-  function navigate(link: string) {
-    setOpen(false);
-    onNavigate?.(link);
+  function closingOpenerOf(link: string) {
+    const follow = openerOf?.(link);
+    return (
+      follow &&
+      (() => {
+        setOpen(false);
+        follow();
+      })
+    );
   }
   return (
     <>
@@ -37,7 +43,7 @@ export function NotificationBell({ onNavigate }: { onNavigate?(link: string): vo
         align="start"
         gap={8}
       >
-        <NotificationPanel onNavigate={onNavigate && navigate} />
+        <NotificationPanel openerOf={closingOpenerOf} />
       </Popover>
     </>
   );

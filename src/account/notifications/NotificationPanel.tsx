@@ -28,14 +28,20 @@ function Row({ item, onClick }: { item: MarketNotification; onClick?: () => void
   );
 }
 
-/** The marketplace's messages, the newest first. Without `onNavigate` their links lead nowhere. */
-export function NotificationPanel({ onNavigate }: { onNavigate?(link: string): void }) {
+export interface NotificationLinks {
+  /** How to follow a message's link. Nothing for one that leads nowhere. */
+  openerOf?(link: string): (() => void) | undefined;
+}
+
+/** The marketplace's messages, the newest first. */
+export function NotificationPanel({ openerOf }: NotificationLinks) {
   const list = useNotificationList();
   function clickOf(item: MarketNotification) {
-    if (item.read_at && !(item.link && onNavigate)) return undefined;
+    const follow = item.link ? openerOf?.(item.link) : undefined;
+    if (item.read_at && !follow) return undefined;
     return () => {
       if (!item.read_at) list.read(item);
-      if (item.link) onNavigate?.(item.link);
+      follow?.();
     };
   }
   const retry = (

@@ -10,6 +10,8 @@ export interface ButtonProps {
   iconRight?: ReactNode;
   disabled?: boolean;
   type?: 'button' | 'submit' | 'reset';
+  /** The id of the form that it submits from outside. */
+  form?: string;
   title?: string;
   className?: string;
   style?: CSSProperties;

@@ -10,7 +10,7 @@ export interface ResultLine {
   tone: 'success' | 'neutral' | 'error';
 }
 
-const secretCodeShape = /^[\p{Script=Han}A-Za-z\d]{5,10}$/u;
+export const secretCodeShape = /^[\p{Script=Han}A-Za-z\d]{5,10}$/u;
 
 export function promoRoute(input: string, secretCodesOn: boolean) {
   const value = input.trim();

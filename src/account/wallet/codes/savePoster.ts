@@ -49,10 +49,10 @@ function download(image: string, fileName: string) {
   }).click();
 }
 
-export async function savePoster(image: string): Promise<void> {
+export async function savePoster(image: string, name = '暗号海报'): Promise<void> {
   const mimeType = /^data:(image\/[^;,]+)/i.exec(image)?.[1] ?? '';
   const extension = extensionForMimeType(mimeType.toLowerCase()) ?? 'png';
-  const fileName = `暗号海报-${Date.now()}.${extension}`;
+  const fileName = `${name}-${Date.now()}.${extension}`;
   try {
     if (canAskWhere()) await saveToDisk(image, fileName, extension);
     else download(image, fileName);

@@ -7,6 +7,7 @@ import { Button } from '@/kit/controls/Button';
 import { LateDialogFailure } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
 import { Badge } from '@/kit/status/Badge';
+import { openerOfLink } from '@/market/notificationLinks';
 import { usePictureViewer } from '../../account/usePictureViewer';
 
 const AnnouncementDrawer = latePart(
@@ -32,7 +33,7 @@ export function NoticeEntries() {
         公告
         {unread > 0 && <Badge status="err" count={unread} max={99} />}
       </Button>
-      {accountId !== undefined && <NotificationBell key={accountId} />}
+      {accountId !== undefined && <NotificationBell key={accountId} openerOf={openerOfLink} />}
       {openings > 0 && (
         <Suspense key={openings}>
           <AnnouncementDrawer

@@ -1,0 +1,30 @@
+import { useRef, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import './events';
+
+/** One write at a time, which says how it went. Answers whether it went well. */
+export function useSaving() {
+  const [isSaving, setSaving] = useState(false);
+  const isRunning = useRef(false);
+  async function save(write: () => Promise<unknown>, done: string, failure: string): Promise<boolean> {
+    if (isRunning.current) return false;
+    isRunning.current = true;
+    setSaving(true);
+    try {
+      await write();
+      toast.success(done);
+      return true;
+    } catch (error) {
+      toast.error(errorMessage(error, failure));
+      return false;
+    } finally {
+      isRunning.current = false;
+      setSaving(false);
+      // Also after a failure: the site may have done it, and only its answer got lost.
+      sendWindowEvent('orvex_referral_changed');
+    }
+  }
+  return { isSaving, save };
+}
