@@ -23,7 +23,7 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
     0;
 
   /** The figures of the invites that fit. */
-  function figures(user: SiteUser, fits: (invite: Invite) => boolean) {
+  function figures(user: SiteUser, fits: (invite: Invite & { id: number }) => boolean) {
     const invites = invitesOf(site, user.id).filter(fits);
     const ids = invites.map(({ id }) => id);
     const earned = updateRebates(site, user.id).filter(
@@ -182,7 +182,7 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
         username: site.users.find(one => one.id === invitee)?.username,
         registered_at: at,
         effective: isEffective(site, invitee),
-        revenue_quota: figures(user, invite => invite === site.referral.invites[invitee]).revenue_quota,
+        revenue_quota: figures(user, ({ id }) => id === invitee).revenue_quota,
       }));
     const page = Number(query.get('p')) || 1;
     return succeed({ ...pageOf(rows, query), page });

@@ -113,7 +113,7 @@ test('who registers by a poster and tops up shows in the figures, the log and th
 test('a promoter’s link and secret code tell who brought whom', async () => {
   await openHub('推广员与暗号');
   await button(studio, '新建推广员').click();
-  await page.getByLabel(/^推广员名称/).fill('老张');
+  await page.getByLabel(/^推广员名称\(/).fill('老张');
   await page.keyboard.press('Enter');
   await said('推广员已创建');
   await row('老张').getByText('新链接').click();
@@ -137,7 +137,7 @@ test('a promoter’s link and secret code tell who brought whom', async () => {
   await page.keyboard.press('Enter');
   await row('老张').getByText('¥2.00').waitFor();
   await row('老张').getByText('明细 ▾').click();
-  await row('贴吧').getByText('名单').click();
+  await row('贴吧').last().getByText('名单').click();
   await row('小赵').getByText('¥2.00').waitFor();
   await screenshot(studio, 'referral-promoter-invitees');
   await closeHub();

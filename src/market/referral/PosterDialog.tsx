@@ -24,7 +24,15 @@ interface InvitePosterDialogProps {
 }
 
 /** An invite link as a picture to send around. */
-export function InvitePosterDialog({ link, posters, onClose }: InvitePosterDialogProps) {
+export function InvitePosterDialog({ onClose, ...poster }: InvitePosterDialogProps) {
+  return (
+    <GlobalModal open sub onClose={onClose} title="邀请二维码" width={480}>
+      <Poster {...poster} />
+    </GlobalModal>
+  );
+}
+
+function Poster({ link, posters }: Omit<InvitePosterDialogProps, 'onClose'>) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const [index, setIndex] = useState(0);
   const [isBusy, setBusy] = useState(true);
@@ -56,42 +64,40 @@ export function InvitePosterDialog({ link, posters, onClose }: InvitePosterDialo
       error => toast.error(errorMessage(error, '复制失败')),
     );
   return (
-    <GlobalModal open sub onClose={onClose} title="邀请二维码" width={480}>
-      <div className={styles.poster}>
-        <div className={styles.picture}>
-          <canvas ref={canvas} role="img" aria-label="邀请海报" data-busy={isBusy} />
-          {isBusy && (
-            <p role="status">
-              <Spinner /> 海报生成中…
-            </p>
-          )}
-        </div>
-        {posters.length > 1 && (
-          <div className={styles.chips}>
-            {posters.map((poster, at) => (
-              <Chip
-                key={poster.url}
-                selected={at === index}
-                disabled={isBusy}
-                onSelect={() => setIndex(at)}
-              >{`样式 ${at + 1}`}</Chip>
-            ))}
-          </div>
+    <div className={styles.poster}>
+      <div className={styles.picture}>
+        <canvas ref={canvas} role="img" aria-label="邀请海报" data-busy={isBusy} />
+        {isBusy && (
+          <p role="status">
+            <Spinner /> 海报生成中…
+          </p>
         )}
-        <div className={styles.chips}>
-          <Button disabled={isBusy} onClick={copy}>
-            复制海报图片
-          </Button>
-          <Button
-            variant="secondary"
-            disabled={isBusy}
-            onClick={() => canvas.current && savePoster(canvas.current.toDataURL('image/png'), '邀请海报')}
-          >
-            保存图片
-          </Button>
-        </div>
-        <small>发送海报邀请好友加入Parlo</small>
       </div>
-    </GlobalModal>
+      {posters.length > 1 && (
+        <div className={styles.chips}>
+          {posters.map((poster, at) => (
+            <Chip
+              key={poster.url}
+              selected={at === index}
+              disabled={isBusy}
+              onSelect={() => setIndex(at)}
+            >{`样式 ${at + 1}`}</Chip>
+          ))}
+        </div>
+      )}
+      <div className={styles.chips}>
+        <Button disabled={isBusy} onClick={copy}>
+          复制海报图片
+        </Button>
+        <Button
+          variant="secondary"
+          disabled={isBusy}
+          onClick={() => canvas.current && savePoster(canvas.current.toDataURL('image/png'), '邀请海报')}
+        >
+          保存图片
+        </Button>
+      </div>
+      <small>发送海报邀请好友加入Parlo</small>
+    </div>
   );
 }

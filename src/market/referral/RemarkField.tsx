@@ -26,7 +26,7 @@ export function RemarkField({
   if (draft === undefined) {
     return (
       <span className={styles.remark}>
-        {remark || (emptyText && <small>{emptyText}</small>)}
+        {remark ? <span title={remark}>{remark}</span> : emptyText && <small>{emptyText}</small>}
         <LinkButton
           onClick={() => {
             isGivenUp.current = false;

@@ -21,7 +21,10 @@ export function useReferralData<Data>(load: () => Promise<Data>) {
 }
 
 /** A list in pages. It begins at its first page when `load` changes, so keep that stable. */
-export function useReferralPages<Row>(load: (range: PageRange) => Promise<Rows<Row>>, firstSize = 10) {
+export function useReferralPages<List extends Rows<unknown>>(
+  load: (range: PageRange) => Promise<List>,
+  firstSize = 10,
+) {
   const [chosen, choose] = useState({ page: 1, pageSize: firstSize, of: load });
   const page = chosen.of === load ? chosen.page : 1;
   const { pageSize } = chosen;
@@ -30,7 +33,8 @@ export function useReferralPages<Row>(load: (range: PageRange) => Promise<Rows<R
   );
   return {
     ...state,
-    items: data?.items ?? [],
+    data,
+    items: (data?.items ?? []) as NonNullable<List['items']>,
     pager: {
       page,
       pageSize,

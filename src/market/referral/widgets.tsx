@@ -1,4 +1,5 @@
 import { Fragment, type ReactNode } from 'react';
+import { formatUnixTime } from '@/account/wallet/dates';
 import { Button } from '@/kit/controls/Button';
 import { Select } from '@/kit/overlays/Select';
 import { Badge, type BadgeStatus } from '@/kit/status/Badge';
@@ -50,6 +51,8 @@ export function LoadFailure({ error, onRetry }: { error?: string; onRetry(): voi
     </Banner>
   );
 }
+
+export const Day = ({ at }: { at: number }) => <time>{formatUnixTime(at, 'date')}</time>;
 
 /** An action that reads as part of a text. */
 export function LinkButton({

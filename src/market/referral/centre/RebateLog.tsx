@@ -1,11 +1,18 @@
 import { useCallback, useState } from 'react';
 import { HubChips } from '@/account/hub/widgets/HubChips';
-import { formatUnixTime } from '@/account/wallet/dates';
 import { formatRatio, useQuotaMoney } from '../figures';
 import styles from '../referral.module.css';
-import { type PageRange, type RebateLogEntry, referralClient } from '../referralClient';
+import { type PageRange, type RebateLogEntry, type Rows, referralClient } from '../referralClient';
 import { useReferralPages } from '../useReferralData';
-import { type Column, DistributionPager, LoadFailure, RowsTable, SectionCard, StatusTag } from '../widgets';
+import {
+  type Column,
+  Day,
+  DistributionPager,
+  LoadFailure,
+  RowsTable,
+  SectionCard,
+  StatusTag,
+} from '../widgets';
 import { rebateDeadline, rebateStatus } from './rebateStatus';
 
 const levels = [
@@ -57,7 +64,7 @@ export function InviteeRebates({ inviteeId }: { inviteeId: number }) {
 }
 
 interface LogTableProps {
-  load: Parameters<typeof useReferralPages<RebateLogEntry>>[0];
+  load: (range: PageRange) => Promise<Rows<RebateLogEntry>>;
   pageSize: number;
   pageSizes?: readonly number[];
   showsLevel: boolean;
@@ -68,7 +75,7 @@ function LogTable({ load, pageSize, pageSizes, showsLevel }: LogTableProps) {
   const money = useQuotaMoney();
   const now = Date.now();
   const columns: (Column<RebateLogEntry> | false)[] = [
-    { title: '时间', cell: row => formatUnixTime(row.created_at, 'date') },
+    { title: '时间', cell: row => <Day at={row.created_at} /> },
     {
       title: '来源',
       cell: row => {

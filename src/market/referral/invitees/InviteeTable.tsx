@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { formatUnixTime } from '@/account/wallet/dates';
 import { InviteeRebates } from '../centre/RebateLog';
 import { formatAmount, formatRatio, useQuotaMoney } from '../figures';
 import { RemarkField } from '../RemarkField';
@@ -8,6 +7,7 @@ import { type Invitee, type InviteRebateSummary, referralClient } from '../refer
 import { useReferralPages } from '../useReferralData';
 import {
   type Column,
+  Day,
   DistributionPager,
   LinkButton,
   LoadFailure,
@@ -40,7 +40,7 @@ export function InviteeTable({ summary, agentView }: { summary: InviteRebateSumm
   }
   const isOpen = (id: number, what: Opened['what']) => opened?.id === id && opened.what === what;
 
-  const joined = (row: Invitee) => formatUnixTime(row.inviter_bound_at || row.created_time, 'date');
+  const joined = (row: Invitee) => <Day at={row.inviter_bound_at || row.created_time} />;
   const status: Column<Invitee> = {
     title: '状态',
     cell: row => (

@@ -1,12 +1,11 @@
 import { useCallback } from 'react';
-import { formatUnixTime } from '@/account/wallet/dates';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { inviteLink, useQuotaMoney } from '../figures';
 import { RemarkField } from '../RemarkField';
 import styles from '../referral.module.css';
 import { type PromotionMaterial, referralClient } from '../referralClient';
 import { useReferralData } from '../useReferralData';
-import { type Column, LinkButton, LoadFailure, RowsTable, StatusTag } from '../widgets';
+import { type Column, Day, LinkButton, LoadFailure, RowsTable, StatusTag } from '../widgets';
 import type { InviteeSource } from './PromoterPane';
 
 interface MaterialsProps {
@@ -61,7 +60,7 @@ export function Materials({ promoterId, affCode, onShowInvitees, onShowPoster }:
         />
       ),
     },
-    { title: '创建时间', cell: row => formatUnixTime(row.created_at, 'date') },
+    { title: '创建时间', cell: row => <Day at={row.created_at} /> },
     { title: '邀请', isAmount: true, cell: row => row.invited },
     { title: '有效', isAmount: true, cell: row => row.effective },
     {

@@ -1,16 +1,22 @@
 import { Plus } from 'lucide-react';
 import { useCallback, useState } from 'react';
 import { HubCard } from '@/account/hub/widgets/HubCard';
-import { formatUnixTime } from '@/account/wallet/dates';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { useQuotaMoney } from '../figures';
 import { InvitePosterDialog } from '../PosterDialog';
 import styles from '../referral.module.css';
-import { type PageRange, type PromoterRow, type QrPosterTemplate, referralClient } from '../referralClient';
+import {
+  type PageRange,
+  type PromoterRow,
+  type PromoterSummary,
+  type QrPosterTemplate,
+  referralClient,
+} from '../referralClient';
 import { useReferralData, useReferralPages } from '../useReferralData';
 import {
   type Column,
+  Day,
   DistributionPager,
   LinkButton,
   LoadFailure,
@@ -42,10 +48,17 @@ export function PromoterPane({ posters }: { posters: readonly QrPosterTemplate[]
   const [text, setText] = useState('');
   const [keyword, setKeyword] = useState('');
   const load = useCallback(
-    (range: PageRange) => referralClient.getPromoterList({ ...range, keyword }),
+    async (range: PageRange) => {
+      const [list, summary] = await Promise.all([
+        referralClient.getPromoterList({ ...range, keyword }),
+        // The list is worth showing without the figures.
+        referralClient.getPromoterSummary().catch(() => undefined),
+      ]);
+      return { ...list, summary };
+    },
     [keyword],
   );
-  const { items, loading, error, reload, pager } = useReferralPages(load);
+  const { data, items, loading, error, reload, pager } = useReferralPages(load);
   const { data: affCode = '' } = useReferralData(referralClient.getAffCode);
   const [unfolded, setUnfolded] = useState<readonly number[]>([]);
   const [dialog, setDialog] = useState<OpenDialog>();
@@ -91,7 +104,7 @@ export function PromoterPane({ posters }: { posters: readonly QrPosterTemplate[]
       isAmount: true,
       cell: ({ revenue_quota: quota }) => (quota > 0 ? <b>{money(quota)}</b> : '—'),
     },
-    { title: '创建时间', cell: row => formatUnixTime(row.created_at, 'date') },
+    { title: '创建时间', cell: row => <Day at={row.created_at} /> },
     {
       title: '操作',
       cell: row => (
@@ -133,7 +146,7 @@ export function PromoterPane({ posters }: { posters: readonly QrPosterTemplate[]
 
   return (
     <>
-      <PromoterFigures />
+      <PromoterFigures summary={data?.summary} />
       <SectionCard
         title="我的推广员"
         aside="推广员是虚拟的,只帮你区分谁带来的用户和收益,收益都归你"
@@ -191,10 +204,8 @@ export function PromoterPane({ posters }: { posters: readonly QrPosterTemplate[]
   );
 }
 
-function PromoterFigures() {
-  const { data, error } = useReferralData(referralClient.getPromoterSummary);
+function PromoterFigures({ summary }: { summary?: PromoterSummary }) {
   const money = useQuotaMoney();
-  const summary = error ? undefined : data;
   return (
     <div className={styles.figures}>
       <HubCard label="推广员">{summary ? `${summary.promoter_count} 位` : '—'}</HubCard>
