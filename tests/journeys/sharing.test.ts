@@ -26,6 +26,17 @@ const { page } = studio;
 
 const dialog = (name: string) => page.getByRole('dialog', { name });
 
+async function takeRecipe(name: string) {
+  await button(studio, '资产库').click();
+  await dialog('资产管理')
+    .getByRole('button', { name: /资产配方/ })
+    .click();
+  await dialog('资产管理').getByRole('listitem', { name }).click();
+  await dialog('配方详情').getByText('工作流预览').waitFor();
+  await screenshot(studio, 'recipe-detail');
+  await dialog('配方详情').getByRole('button', { name: '使用该配方' }).click();
+}
+
 async function searchPlaza({ page: on }: Studio, text: string) {
   await on.getByPlaceholder('搜索提示词模版 / 作者 / 标签…').fill(text);
   await on.keyboard.press('Enter');
@@ -55,13 +66,7 @@ test('a recipe takes a result and what fed it into another project, without a ne
   await goHome(studio);
   await newProject(studio, '另一个项目');
   await setFault(studio, { kind: 'refuse', path: '/' });
-  await button(studio, '资产库').click();
-  await dialog('资产管理')
-    .getByRole('button', { name: /资产配方/ })
-    .click();
-  await dialog('资产管理').getByRole('listitem', { name: '上色配方' }).click();
-  await screenshot(studio, 'recipe-detail');
-  await dialog('配方详情').getByRole('button', { name: '使用该配方' }).click();
+  await takeRecipe('上色配方');
   await expect.poll(async () => (await readDocument(studio)).nodes.length, patience).toBe(2);
   await clearFaults(studio);
   const { nodes, connections } = await readDocument(studio);
@@ -131,6 +136,11 @@ test('a result is shared with all that it was made with, and used again by its f
     image: expect.stringMatching(/^http/),
   });
   await screenshot(studio, 'plaza-used');
+
+  await goHome(studio);
+  await newProject(studio, '第三个项目');
+  await takeRecipe('雾中灯塔');
+  await expect.poll(async () => (await readDocument(studio)).nodes.length, patience).toBe(1);
 });
 
 /** As a Chinese input method does it: letters that are composed, then the words that the user has chosen. */
