@@ -1,5 +1,6 @@
 import { makeClip } from './clip';
 import { makeCover } from './cover';
+import { makeLayer } from './layer';
 import { makeMelody } from './melody';
 import { makeGrid, makePicture } from './picture';
 import { makeSong } from './song';
@@ -15,6 +16,7 @@ export const makers = {
   picture: makePicture,
   cover: makeCover,
   grid: makeGrid,
+  layer: makeLayer,
   clip: makeClip,
   talkingHead: makeTalkingHead,
   speech: (wish: SpeechWish) => makeSpeech(wish),

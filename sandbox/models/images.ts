@@ -3,6 +3,7 @@ import type { SandboxContext } from '../context';
 import { makePicture } from '../media/picture';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
 import type { AddSubmission } from '../submissions';
+import { answerDecomposition, type DecompositionRequest, decompositionRequest } from '../workbenches/layers';
 import {
   type EditRequest,
   editRequestOf,
@@ -38,11 +39,15 @@ export function addImageRoutes(context: SandboxContext, addSubmission: AddSubmis
     return json({ ...(wish.format && { output_format: wish.format }), data });
   }
 
-  addSubmission<ImageRequest>('POST /v1/images/generations', {
-    schema: request => imageRequestOf(request.json().model),
+  addSubmission<ImageRequest | DecompositionRequest>('POST /v1/images/generations', {
+    schema: request => {
+      const { model, layer_decomposition: isSplit } = request.json();
+      return isSplit ? decompositionRequest : imageRequestOf(model);
+    },
     references: addressesIn,
     price,
-    answer,
+    answer: (body, request) =>
+      'layer_decomposition' in body ? answerDecomposition(context, body, request) : answer(body, request),
   });
   addSubmission<EditRequest>('POST /v1/images/edits', {
     schema: ({ headers }) => editRequestOf(headers['content-type']?.startsWith('multipart/') ?? false),

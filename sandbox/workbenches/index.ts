@@ -4,3 +4,4 @@
  */
 export { addMarketRoutes } from '../market';
 export { addImageToolRoutes } from './imageTools';
+export { addLayerRoutes } from './layers';

@@ -76,6 +76,8 @@ export const settingsKeys = {
   imageToolModel: 'orvex_image_tool_model',
   lastOwner: 'orvex_last_owner',
   login: 'corvane_auth',
+  layerSplitModel: 'orvex_layer_split_model',
+  layerSplitSize: 'orvex_layer_split_size',
   localRecipes: 'orvex_local_recipes',
   mentionLayout: 'orvex_mention_layout',
   missedWrites: 'orvex_missed_writes',

@@ -15,7 +15,8 @@ export interface LayerSplit {
   resolutions: readonly string[];
   readResolution(): string;
   writeResolution(resolution: string): void;
-  openCustomSplit(nodeId: string): void;
+  /** Marks what to split out of the picture. */
+  openCustomSplit?(nodeId: string): void;
 }
 
 /** A node offers no control for what is absent here. */

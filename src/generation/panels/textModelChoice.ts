@@ -16,7 +16,8 @@ export type TextModelUse =
   | 'songTitle'
   | 'songLyrics'
   | 'songLyricsPolish'
-  | 'retouchPolish';
+  | 'retouchPolish'
+  | 'layerTexts';
 
 const readChoices = () =>
   readJsonSetting<Record<string, unknown>>(settingsKeys.textModelChoices, isRecord, {});

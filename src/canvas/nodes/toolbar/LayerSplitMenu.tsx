@@ -25,7 +25,7 @@ export function LayerSplitMenu({ node, anchor, takesFocus, onClose }: ToolbarMen
   });
   const items = [
     priced('自动拆分', node.actions.handleSplitLayers),
-    priced('自定义拆分', () => openCustomSplit(node.id)),
+    ...(openCustomSplit ? [priced('自定义拆分', () => openCustomSplit(node.id))] : []),
   ];
 
   return (

@@ -100,6 +100,21 @@ export function listImg2ImgModelGroups(): ChannelGroup[] {
     .filter(hasOptions);
 }
 
+/** The only model that takes a picture apart by itself. */
+export const nativeSplitModelId = 'doubao-seedream-5-0-pro-o';
+
+/** What layers can be split and repainted with: the model made for it, then those that change one thing in a picture. */
+export function listLayerSplitModels(): ChannelOption[] {
+  const hiddenIds = getHiddenModelIds();
+  const native = getImageModelGroups()
+    .flatMap(group => offeredVersions(group, 'IMG2IMG', hiddenIds))
+    .filter(({ id }) => id === nativeSplitModelId);
+  return [
+    ...native.map(({ id, name }) => ({ id, name })),
+    ...listImg2ImgModelGroups().flatMap(({ options }) => options),
+  ];
+}
+
 export type PanoramaMode = 've720' | 'long-strip';
 
 /** The best first. */

@@ -82,3 +82,18 @@ export function fillMaskHoles(
   }
   return filled;
 }
+
+/** Takes away set areas that are small beside the largest one. */
+export function dropSmallAreas(
+  mask: Mask,
+  width: number,
+  height: number,
+  { minPixels = 4, minRatioOfLargest = 0.05 } = {},
+): Mask {
+  const areas = findRuns(mask, { width, height }).filter(({ isSet }) => isSet);
+  const largest = areas.reduce((most, { area }) => Math.max(most, wholeOf(area).pixels), 0);
+  const least = Math.max(minPixels, largest * minRatioOfLargest);
+  const kept = new Uint8Array(mask);
+  for (const { start, end, area } of areas) if (wholeOf(area).pixels < least) kept.fill(0, start, end);
+  return kept;
+}

@@ -2,7 +2,6 @@ import type { PixelSize } from '@/storage/media/naturalSize';
 import { composeLayerCanvas, type DrawItem } from '@/storage/media/output/composeLayerCanvas';
 import { gradingToCssFilter, hasAdjustments } from '@/storage/media/output/grading';
 import type { LayerDrawOp } from '@/storage/media/output/layerCanvas';
-import type { RgbaPixels } from '@/storage/media/pixels/masks';
 import type { Layer, LayerFrame, LayerStack } from './records';
 import { visibleLayers } from './stack';
 
@@ -58,11 +57,11 @@ export function flattenLayerStack(stack: LayerStack, options: FlattenOptions = {
   return composeLayerCanvas(size, items, 'png');
 }
 
-/** The visible layers as they appear in a part of the picture. */
-export function composeRegion(stack: LayerStack, rect: LayerFrame, size: PixelSize): Promise<RgbaPixels> {
+/** The visible layers as they appear in a part of the picture, as a PNG. */
+export function composeRegion(stack: LayerStack, rect: LayerFrame, size: PixelSize): Promise<Blob> {
   const items = visibleLayers(stack).map(layer => ({
     src: layer.image,
     op: layerDrawOp(layer, size, rect),
   }));
-  return composeLayerCanvas(size, items, 'pixels');
+  return composeLayerCanvas(size, items, 'png');
 }

@@ -72,6 +72,35 @@ export interface Layer extends LayerFrame {
   text?: TextLayerStyle;
 }
 
+/** What a split is asked for. */
+export interface SplitWish {
+  /** All of the picture, or one more layer. */
+  mode: 'auto' | 'one';
+  /** Of the new layer. */
+  name: string;
+  prompt?: string;
+  /** In fractions of the picture that is split. */
+  boxes?: LayerBox[];
+  /** The layer to split further. Without it the background is split. */
+  sourceLayerId?: string;
+}
+
+/** One layer of the model's answer. */
+export interface NativeLayer {
+  /** An address, which may expire. */
+  image: string;
+  name?: string;
+  description?: string;
+  zIndex?: number;
+  bbox?: LayerBox;
+}
+
+/** An answer that is paid for and on its way into files. Whoever finds it without anybody at work goes on with it. */
+export interface LayerArrival {
+  wish: SplitWish;
+  layers: NativeLayer[];
+}
+
 export interface LayerStack {
   version: 1;
   /** The picture that was split. */
@@ -84,6 +113,7 @@ export interface LayerStack {
   errors?: string[];
   /** Of the running split, as the user has chosen it: 1K or 2K. */
   imageSize?: string;
+  arrival?: LayerArrival;
 }
 
 export const backgroundLayerName = '背景';

@@ -78,7 +78,7 @@ export function pushRepaintVersion(
 
 /** The stack when a run has ended, or when nobody works on it any more. */
 export function closeStack(stack: LayerStack): LayerStack {
-  const { progress: _, imageSize: _size, ...rest } = stack;
+  const { progress: _, imageSize: _size, arrival: _arrival, ...rest } = stack;
   const hasErrors = Boolean(stack.errors?.length);
   const isUsable = stack.layers.some(({ failed }) => !failed);
   return { ...rest, status: !hasErrors ? 'ready' : isUsable ? 'partial' : 'error' };

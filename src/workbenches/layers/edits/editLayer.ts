@@ -1,0 +1,181 @@
+import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
+import { composeLayerCanvas } from '@/storage/media/output/composeLayerCanvas';
+import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
+import type { PixelBounds } from '@/storage/media/pixels/geometry';
+import { outputRatio } from '../../imageTools/jobs/outputRatio';
+import { boxToPixels } from '../pixels/layerPixels';
+import type { CutPicture } from '../pixels/pixelJobs';
+import { runPixelJob } from '../pixels/runPixelJob';
+import type { LayerEditRequest } from '../requests';
+import { pixelTag } from '../split/boxes';
+import { fetchResult, readBitmap } from '../split/pictures';
+import { placePiece } from '../split/pieces';
+import type { LayerSplitToolkit } from '../split/toolkit';
+import { composeRegion } from '../stack/drawStack';
+import type { Layer, LayerBox, LayerStack } from '../stack/records';
+import { isBackgroundLayer, patchLayer } from '../stack/stack';
+import { buildCutPrompt, buildLayerEditPrompt, buildTextSamplePrompt } from './prompts';
+import { dividerColor, layOutTextSample, sampleGround } from './textSample';
+
+export interface EditedLayer {
+  picture: Blob;
+  /** What changes with it. */
+  fields?: Partial<Layer>;
+}
+
+interface EditContext {
+  stack: LayerStack;
+  layer: Layer;
+  request: LayerEditRequest;
+  toolkit: LayerSplitToolkit;
+  modelId: string;
+}
+
+const isWholeFrame = (layer: Layer) =>
+  isBackgroundLayer(layer) ||
+  (!layer.rotation &&
+    [layer.x, layer.y, layer.w - 1, layer.h - 1].every(difference => Math.abs(difference) <= 0.001));
+
+/** Widens a size to the nearest ratio that the model knows: it would distort any other. */
+function fitRatio(modelId: string, size: PixelSize): PixelSize {
+  const [across = 0, down = 0] = (outputRatio(modelId, size) ?? '').split(':').map(Number);
+  if (!across || !down) return size;
+  const ratio = across / down;
+  const { width, height } = size;
+  return width / height < ratio
+    ? { width: Math.round(height * ratio), height }
+    : { width, height: Math.round(width / ratio) };
+}
+
+const cutRefusal =
+  '当前档位不支持原生图层分离，无法单独修改图层。请到「设置 → 模型可见性」开启 seedream5.0-pro（官）';
+
+/** Cuts what was painted out of the model's picture. Nothing when it shows nothing. */
+async function cutOut(
+  picture: Blob,
+  prompt: string,
+  { splitNatively }: LayerSplitToolkit,
+): Promise<CutPicture | undefined> {
+  if (!splitNatively) throw new Error(cutRefusal);
+  const layers = await splitNatively({ picture, prompt });
+  if (layers.length === 0) throw new Error('模型没有返回图层，请稍后重试');
+  const size = await readImageBlobSize(picture);
+  const things = layers.length > 1 ? layers.slice(1) : layers;
+  const items = await Promise.all(
+    things.map(async ({ image, bbox = [0, 0, 1, 1] }) => ({
+      src: await fetchResult(image),
+      op: { rect: boxToPixels(bbox, size), opacity: 1 },
+    })),
+  );
+  return runPixelJob('cropToVisible', { picture: await composeLayerCanvas(size, items, 'png') });
+}
+
+const longestRendering = 2048;
+
+/** The model sees the layer with what lies around it, and only the layer is cut out again. */
+async function editInContext({ stack, layer, request, toolkit, modelId }: EditContext): Promise<EditedLayer> {
+  const { source } = stack;
+  const limit = (length: number, side: number) => Math.min(side, Math.max(1, Math.round(length)));
+  const wanted = fitRatio(modelId, {
+    width: 1.6 * layer.w * source.width,
+    height: 1.6 * layer.h * source.height,
+  });
+  const [width, height] = [limit(wanted.width, source.width), limit(wanted.height, source.height)];
+  const inside = (middle: number, length: number, side: number) =>
+    Math.min(side - length, Math.max(0, Math.round(middle * side - length / 2)));
+  const [left, top] = [
+    inside(layer.x + layer.w / 2, width, source.width),
+    inside(layer.y + layer.h / 2, height, source.height),
+  ];
+  const view = {
+    x: left / source.width,
+    y: top / source.height,
+    w: width / source.width,
+    h: height / source.height,
+  };
+  const scale = Math.min(longestRendering, Math.max(1024, width, height)) / Math.max(width, height);
+  const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
+  const picture = await composeRegion(patchLayer(stack, layer.id, { visible: true }), view, size);
+  const unit = (value: number) => Math.min(1, Math.max(0, value));
+  const box: LayerBox = [
+    unit((layer.x - view.x) / view.w),
+    unit((layer.y - view.y) / view.h),
+    unit((layer.x + layer.w - view.x) / view.w),
+    unit((layer.y + layer.h - view.y) / view.h),
+  ];
+  const prompt = buildLayerEditPrompt(request, layer.name, pixelTag(box, size));
+  const painted = await toolkit.generateImage({ prompt, picture });
+  const cutout = await cutOut(painted, buildCutPrompt(box, layer.name), toolkit);
+  if (!cutout) throw new Error('重绘结果没有透明通道，未能抠出图层，请调整描述后重试');
+  // The model has seen it turned, coloured and as transparent as it was.
+  const seen = { rotation: undefined, adjustments: undefined, opacity: undefined };
+  return { picture: cutout.picture, fields: { ...placePiece(cutout.bbox, view, source), ...seen } };
+}
+
+async function solid([red, green, blue]: readonly [number, number, number]): Promise<Blob> {
+  const canvas = new OffscreenCanvas(1, 1);
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('无法创建 2D 画布上下文');
+  context.fillStyle = `rgb(${red},${green},${blue})`;
+  context.fillRect(0, 0, 1, 1);
+  return canvas.convertToBlob({ type: 'image/png' });
+}
+
+/** A part of a picture that is thought to have the size of `canvas`. */
+const cropAt = (picture: Blob, canvas: PixelSize, { x, y, width, height }: PixelBounds) =>
+  renderImagePlan(picture, {
+    plan: info => ({
+      width,
+      height,
+      matrix: { a: canvas.width / info.width, d: canvas.height / info.height, e: -x, f: -y },
+      type: 'image/png',
+    }),
+  });
+
+/** The model writes the new words beside the old ones, in the same hand. */
+async function writeAnew({ stack, layer, request, toolkit, modelId }: EditContext): Promise<EditedLayer> {
+  const { source } = stack;
+  const { text = '' } = request;
+  const lettering = await readBitmap(layer.image);
+  const { color } = await runPixelJob('inspect', { picture: lettering });
+  const layout = layOutTextSample({ width: layer.w * source.width, height: layer.h * source.height }, size =>
+    fitRatio(modelId, size),
+  );
+  const { canvas, blank, pick, vertical } = layout;
+  const { ground, name: background } = sampleGround(color);
+  const sample = await composeLayerCanvas(
+    canvas,
+    [
+      { src: await solid(ground), op: { rect: { x: 0, y: 0, ...canvas }, opacity: 1 } },
+      { src: lettering, op: { rect: layout.reference, opacity: 1 } },
+      { src: await solid(dividerColor(ground)), op: { rect: layout.divider, opacity: 1 } },
+    ],
+    'png',
+  );
+  const prompt = buildTextSamplePrompt({ text, vertical, background });
+  const written = await cropAt(await toolkit.generateImage({ prompt, picture: sample }), canvas, pick);
+  const cutout = await cutOut(written, buildCutPrompt([0, 0, 1, 1], layer.name), toolkit);
+  if (!cutout) throw new Error('没有生成出新文字，请重试');
+  const [x1, y1, x2, y2] = cutout.bbox;
+  const across = (x: number) => (pick.x + x * pick.width - blank.x) / blank.width;
+  const down = (y: number) => (pick.y + y * pick.height - blank.y) / blank.height;
+  const box: LayerBox = [across(x1), down(y1), across(x2), down(y2)];
+  return { picture: cutout.picture, fields: { ...placePiece(box, layer, source), sourceText: text } };
+}
+
+/** Has the model change one layer. Whatever can't succeed is refused before anything is paid. */
+export async function editLayer(context: EditContext): Promise<EditedLayer> {
+  const { layer, request, toolkit } = context;
+  if (layer.failed || !layer.image) throw new Error('该图层没有可用的位图，无法重绘');
+  const isWhole = isWholeFrame(layer);
+  const picture = isWhole ? await readBitmap(layer.image) : undefined;
+  // A picture that fills its frame needs no cutting out. Its turn and its colours stay what they are.
+  if (picture && (isBackgroundLayer(layer) || !(await runPixelJob('inspect', { picture })).isTransparent)) {
+    return {
+      picture: await toolkit.generateImage({ prompt: buildLayerEditPrompt(request, layer.name), picture }),
+      ...(request.kind === 'retext' && { fields: { sourceText: request.text } }),
+    };
+  }
+  if (!toolkit.splitNatively) throw new Error(cutRefusal);
+  return request.kind === 'retext' && !isWhole ? writeAnew(context) : editInContext(context);
+}

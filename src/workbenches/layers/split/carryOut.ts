@@ -1,0 +1,78 @@
+import type { NativeLayer, SplitWish } from '../stack/records';
+import type { LayerRun } from '../work/layerWork';
+import { perMilleTag } from './boxes';
+import { logRoute } from './diagnostics';
+import { splitByPainting } from './paintedSplit';
+import { fetchResult, readBitmap, storePicture } from './pictures';
+import { splitParentOf } from './pieces';
+import { receiveAnswer } from './receive';
+import type { LayerSplitToolkit } from './toolkit';
+
+/** Pictures that came in the answer itself become files first: no record holds them as text. */
+const storeEmbedded = (layers: readonly NativeLayer[]) =>
+  Promise.all(
+    layers.map(async layer =>
+      layer.image.startsWith('data:')
+        ? { ...layer, image: await storePicture(await fetchResult(layer.image)) }
+        : layer,
+    ),
+  );
+
+function promptFor({ boxes = [], prompt = '' }: SplitWish): string | undefined {
+  const tags = boxes.map(perMilleTag).join(' ');
+  if (!tags) return prompt.trim() || undefined;
+  if (boxes.length === 1 && !prompt.trim()) return tags;
+  const more = prompt.trim() && ` 补充描述：${prompt.trim()}`;
+  return `${tags} 只拆分以上框内的元素，把框内的每个元素各自提取为独立图层；框外的内容不要拆分，完整保留在底图里${more}`;
+}
+
+async function splitWhole(run: LayerRun, wish: SplitWish, { splitNatively }: LayerSplitToolkit) {
+  if (!splitNatively) {
+    throw new Error(
+      '当前档位不支持原生图层分离，无法分层。请到「设置 → 模型可见性」开启 seedream5.0-pro（官）',
+    );
+  }
+  const layers = await splitNatively({ picture: await readBitmap(run.stack.source.image) });
+  if (layers.length < 2) {
+    throw new Error(`模型只返回了 ${layers.length} 张图，没有拆出图层。请换一张主体更清晰的图，或稍后重试`);
+  }
+  logRoute('native', `原生分层返回 ${layers.length} 层`);
+  await run.land({ step: 'answer', wish, layers: await storeEmbedded(layers) });
+  await receiveAnswer(run);
+}
+
+async function splitOneLayer(run: LayerRun, wish: SplitWish, toolkit: LayerSplitToolkit) {
+  const { name, prompt, boxes } = wish;
+  const label = prompt || name;
+  const picture = await readBitmap(splitParentOf(run.stack, wish)?.image || run.stack.source.image);
+  if (toolkit.splitNatively) {
+    const asked = promptFor(wish);
+    logRoute('native', `按需拆层「${label}」——${asked ? `定向：${asked}` : '该层全自动拆分'}`);
+    const layers = await toolkit.splitNatively({ picture, prompt: asked });
+    if (layers.length === 0) throw new Error('模型没有返回图层，请稍后重试');
+    await run.land({ step: 'answer', wish, layers: await storeEmbedded(layers) });
+    return receiveAnswer(run, toolkit);
+  }
+  logRoute('diff', `按需拆层「${label}」——通道不支持原生分层`);
+  const bbox = boxes?.[0];
+  const { cutout, repaired } = await splitByPainting(picture, { name, prompt, bbox }, toolkit);
+  const piece = { bbox: cutout.bbox, image: await storePicture(cutout.picture) };
+  await run.land({
+    step: 'pieces',
+    wish,
+    result: { pieces: [piece], parentImage: await storePicture(repaired) },
+  });
+}
+
+/** Orders what the user wishes, and brings it into the stack. */
+export async function carryOutSplit(
+  run: LayerRun,
+  wish: SplitWish,
+  toolkit: LayerSplitToolkit,
+): Promise<void> {
+  if (wish.mode === 'auto') return splitWhole(run, wish, toolkit);
+  const boxes = wish.boxes ?? [];
+  if (toolkit.splitNatively || boxes.length < 2) return splitOneLayer(run, wish, toolkit);
+  // A model that can only paint takes one box at a time.
+  for (const box of boxes) await splitOneLayer(run, { ...wish, boxes: [box] }, toolkit);
+}

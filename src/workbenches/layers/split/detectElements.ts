@@ -1,0 +1,86 @@
+import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { isRecord } from '@/common/isRecord';
+import { textModelFor } from '@/generation/panels/textModelChoice';
+import { requestTextCompletion } from '@/models/text/requestTextCompletion';
+import { parseBox } from '../requests';
+import type { LayerBox } from '../stack/records';
+
+const kinds = ['text', 'subject', 'product', 'decor'] as const;
+
+export type ElementKind = (typeof kinds)[number];
+
+export interface DetectedElement {
+  name: string;
+  kind: ElementKind;
+  bbox: LayerBox;
+  /** What is written there. */
+  text?: string;
+}
+
+const timeoutMs = 90_000;
+
+export function parseDetectedElement(value: unknown): DetectedElement | undefined {
+  if (!isRecord(value) || typeof value.name !== 'string' || !value.name.trim()) return undefined;
+  const bbox = parseBox(value.bbox);
+  if (!bbox) return undefined;
+  const kind = kinds.find(known => known === value.kind) ?? 'decor';
+  const text = kind === 'text' && typeof value.text === 'string' ? value.text.trim().slice(0, 500) : '';
+  return { name: value.name.trim().slice(0, 20), kind, bbox, ...(text && { text }) };
+}
+
+/** Reads the list in a model's answer, whatever stands around it. Names come once. */
+export function readElementList(answer: string, cap: number): DetectedElement[] {
+  let list: unknown;
+  try {
+    list = JSON.parse(answer.slice(answer.indexOf('['), answer.lastIndexOf(']') + 1));
+  } catch {
+    return [];
+  }
+  const found = new Map<string, DetectedElement>();
+  for (const element of (Array.isArray(list) ? list : []).map(parseDetectedElement)) {
+    const key = element?.name.toLowerCase() ?? '';
+    if (element && !found.has(key) && found.size < cap) found.set(key, element);
+  }
+  return [...found.values()];
+}
+
+const instruction = (cap: number) =>
+  [
+    `请识别附件图片中可以单独成为图层的元素，最多 ${cap} 个，文字优先。`,
+    '只输出一个 JSON 列表，每项含：name（不超过 20 字，互不重复）、kind（text、subject、product、decor 之一）、bbox（[左, 上, 右, 下]，取值 0 到 1，是相对整张图宽高的比例）。',
+    'kind 为 text 时再加 text：图中的原文，保留换行。',
+  ].join('\n');
+
+/** Asks a model that can see what is in a picture, and where. */
+export async function detectLayerElements(sourceImage: string, maxLayers = 8): Promise<DetectedElement[]> {
+  if (!sourceImage) throw new Error('源图为空，无法识别图层元素');
+  const apiKey = getParloApiKey();
+  const model = textModelFor('layerTexts');
+  if (!apiKey || !model) {
+    throw new Error('Parlo API Key 未配置：登录后自动开通，也可在「设置 → 文本推理 API」手动配置');
+  }
+  const picture = { type: 'image', url: sourceImage, name: '待拆图层的图片', fileType: 'image' } as const;
+  const signal = AbortSignal.timeout(timeoutMs);
+  const answer = await requestTextCompletion(
+    [{ role: 'user', content: instruction(maxLayers), attachments: [picture] }],
+    {
+      apiKey,
+      apiEndpoint: getParloEndpoint(),
+      model,
+      featureKey: null,
+      temperature: 0.2,
+      maxTokens: 1200,
+    },
+    signal,
+  ).catch(error => {
+    if (!signal.aborted) throw error;
+    throw new Error(
+      '图层元素识别超时（90s 未响应）：文本推理服务可能不可用，请稍后重试或在「设置 → 文本推理 API」换一个模型',
+    );
+  });
+  const elements = readElementList(answer, maxLayers);
+  if (elements.length === 0) {
+    throw new Error('图层元素识别失败：模型未返回可用清单，请重试或更换文本模型（当前模型可能不支持看图）');
+  }
+  return elements;
+}

@@ -1,0 +1,33 @@
+import { buildAutoName } from '@/canvas/model/commands/autoName';
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
+import { addBesideSource, autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
+import { measureNodeImage } from '@/generation/results/mediaUrls';
+import { toast } from '@/kit/dialogs/toast';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { layerStackOf } from '../stack/changeLayers';
+import { findLayer } from '../stack/stack';
+
+/** Puts one layer beside its node, as a picture of its own. */
+export async function exportLayerToCanvas({ nodeId, layerId }: { nodeId: string; layerId: string }) {
+  const stack = layerStackOf(nodeId);
+  const layer = stack && findLayer(stack, layerId);
+  if (!layer?.image) {
+    toast.error('图层已不存在，请刷新后重试');
+    return;
+  }
+  const projectId = currentProject()?.id;
+  const { width, height } = await measureNodeImage(layer.image);
+  if (leftOriginProject(projectId)) return;
+  const data = {
+    mode: 'IMAGE' as const,
+    image: layer.image,
+    status: 'success' as const,
+    prompt: layer.name || '导出图层',
+    autoName: layer.name.trim()
+      ? buildAutoName({ feature: '图层', source: layer.name })
+      : autoNameFrom('图层', contentNode(nodeId)),
+  };
+  const options = { feature: '图层', id: createNewNodeId(), size: fitMediaNodeSize(width, height) };
+  if (addBesideSource(nodeId, data, options)) toast.success(`已导出「${layer.name || '图层'}」到画布`);
+}

@@ -1,0 +1,42 @@
+import { blobToDataUrl } from '@/common/blobToDataUrl';
+import { createLog } from '@/common/log';
+import { startNodeWork } from '@/projects/nodeWork';
+import { rectIoU } from '@/storage/media/pixels/geometry';
+import type { LayerBox, LayerStack } from '../stack/records';
+import { isBackgroundLayer, visibleLayers } from '../stack/stack';
+import { layerWork } from '../work/layerWork';
+import { type DetectedElement, detectLayerElements } from './detectElements';
+import { readBitmap } from './pictures';
+
+const log = createLog('layerSplit');
+
+const toRect = ([x1, y1, x2, y2]: LayerBox) => ({ x: x1, y: y1, width: x2 - x1, height: y2 - y1 });
+
+/** Gives each text to the layer that its box covers best; several in one layer stand below each other. */
+export function matchTexts(stack: LayerStack, elements: readonly DetectedElement[]): Record<string, string> {
+  const layers = visibleLayers(stack).filter(layer => !isBackgroundLayer(layer));
+  const texts: Record<string, string> = {};
+  for (const { text, bbox } of elements.toSorted((a, b) => a.bbox[1] - b.bbox[1])) {
+    if (!text) continue;
+    const covered = layers
+      .map(({ id, x, y, w, h }) => ({ id, share: rectIoU(toRect(bbox), { x, y, width: w, height: h }) }))
+      .sort((a, b) => b.share - a.share)[0];
+    if (!covered || covered.share < 0.1) continue;
+    const { id } = covered;
+    texts[id] = texts[id] ? `${texts[id]}\n${text}` : text;
+  }
+  return texts;
+}
+
+/** Reads what is written in the layers, so that the user can change the words. Without it only that is missing. */
+export function findLayerTexts(nodeId: string, projectId: string, stack: LayerStack): void {
+  startNodeWork(layerWork, { nodeId, projectId, part: 'texts' }, async ({ land }) => {
+    try {
+      const picture = await blobToDataUrl(await readBitmap(stack.source.image));
+      const texts = matchTexts(stack, await detectLayerElements(picture, 16));
+      if (Object.keys(texts).length > 0) await land({ step: 'texts', texts });
+    } catch (error) {
+      log.warn('图层文字识别失败：', error);
+    }
+  });
+}

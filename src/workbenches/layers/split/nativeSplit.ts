@@ -1,0 +1,94 @@
+import { isRecord } from '@/common/isRecord';
+import { createLog } from '@/common/log';
+import { postPaid } from '@/models/transport/gateway';
+import type { PixelSize } from '@/storage/media/naturalSize';
+import type { NativeLayer } from '../stack/records';
+import { readAnswerBox } from './boxes';
+import type { LayerSplitChannel } from './channel';
+import { describeAddress, logExchange } from './diagnostics';
+
+const log = createLog('layerSplit');
+
+/** The gateway has answered, and the answer is that it won't. */
+class SplitRefusal extends Error {
+  override name = 'SplitRefusal';
+  readonly status = 400;
+}
+
+const text = (value: unknown) => (typeof value === 'string' && value.trim() !== '' ? value : undefined);
+
+function readPicture({ url, b64_json: base64 }: Record<string, unknown>): string | undefined {
+  const data = text(base64);
+  return text(url) ?? (data && (data.startsWith('data:') ? data : `data:image/png;base64,${data}`));
+}
+
+function readDepth(value: unknown): number | undefined {
+  const depth = typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value ?? Number.NaN);
+  return Number.isFinite(depth) ? depth : undefined;
+}
+
+/** The layers of an answer, the lowest first. Throws what it says instead. */
+export function readNativeAnswer(reply: unknown, sentSize: PixelSize): NativeLayer[] {
+  const { error, data } = isRecord(reply) ? reply : {};
+  if (typeof error === 'string') throw new SplitRefusal(error);
+  if (error) throw new SplitRefusal((isRecord(error) && text(error.message)) || '上游返回未知错误');
+  const layers = (Array.isArray(data) ? data : []).filter(isRecord).flatMap(item => {
+    const image = readPicture(item);
+    if (!image) return [];
+    const layer: NativeLayer = { image };
+    const [name, description, zIndex] = [text(item.name), text(item.description), readDepth(item.z_index)];
+    const bbox = readAnswerBox(item.bounding_box, sentSize);
+    if (name) layer.name = name.trim();
+    if (description) layer.description = description;
+    if (zIndex !== undefined) layer.zIndex = zIndex;
+    if (bbox) layer.bbox = bbox;
+    return layer;
+  });
+  const depthOf = ({ zIndex = Number.POSITIVE_INFINITY }: NativeLayer) => zIndex;
+  return layers.sort((a, b) => (depthOf(a) === depthOf(b) ? 0 : depthOf(a) - depthOf(b)));
+}
+
+interface DecompositionRequest {
+  channel: LayerSplitChannel;
+  /** A data URL. */
+  image: string;
+  prompt?: string;
+  /** "1K" or "2K". */
+  size: string;
+  sentSize: PixelSize;
+  nodeId: string;
+}
+
+/** Has the model take one picture apart: one order, paid once. */
+export async function requestNativeLayerDecomposition(request: DecompositionRequest): Promise<NativeLayer[]> {
+  const { channel, image, prompt, size, sentSize, nodeId } = request;
+  const body = {
+    model: channel.apiModelId,
+    image,
+    layer_decomposition: true,
+    response_format: 'url',
+    watermark: false,
+    ...(prompt?.trim() && { prompt: prompt.trim() }),
+    size,
+  };
+  const layers = await logExchange(
+    '原生分层',
+    { ...body, image: `<${image.length} 字符>` },
+    async () =>
+      readNativeAnswer(
+        await postPaid(
+          `${channel.apiEndpoint.replace(/\/+$/, '')}/v1/images/generations`,
+          { apiKey: channel.apiKey, debugResultId: nodeId },
+          body,
+        ),
+        sentSize,
+      ),
+    answer => `${answer.length} 层`,
+  );
+  const lines = layers.map(
+    (layer, index) =>
+      `  ${index} z=${layer.zIndex ?? '—'} ${layer.name ?? '—'} ${layer.bbox?.join(',') ?? '—'} ${describeAddress(layer.image)}`,
+  );
+  log.info(`原生分层解析出 ${layers.length} 层：\n${lines.join('\n')}`);
+  return layers;
+}

@@ -1,0 +1,57 @@
+import { connectNodes } from '@/canvas/nodes/neighbours';
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { errorMessage } from '@/common/errors';
+import { onWindowEvents } from '@/common/windowEvents';
+import { nativeSplitModelId } from '@/generation/catalogue/groups/imageModelLists';
+import { toast } from '@/kit/dialogs/toast';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import '../events';
+import { parseLayerEditRequest, parseLayerResplitRequest, parseLayerSplitRequest } from '../requests';
+import { layerSplitModelId, layerSplitSizes, readLayerSplitSize, writeLayerSplitSize } from './channel';
+
+const tell = (error: unknown) => toast.error(humanizeErrorText(errorMessage(error)));
+
+/** Whoever can't be understood gets no answer. What runs the job comes when it is first needed. */
+function hear<Request>(
+  parse: (detail: unknown) => Request | undefined,
+  run: (request: Request) => Promise<unknown>,
+) {
+  return (detail: unknown) => {
+    const request = parse(detail);
+    if (request) void run(request).catch(tell);
+    return request !== undefined;
+  };
+}
+
+/** Splits pictures into layers, and has models change single layers, for whoever asks by event. */
+export function startLayerSplits(): () => void {
+  const stops = [
+    onWindowEvents({
+      orvex_layer_split_request: hear(parseLayerSplitRequest, async request =>
+        (await import('./startSplit')).startLayerSplit(request),
+      ),
+      orvex_layer_resplit_request: hear(parseLayerResplitRequest, async request =>
+        (await import('./startSplit')).resplitLayers(request),
+      ),
+      orvex_layer_edit_request: hear(parseLayerEditRequest, async request =>
+        (await import('../edits/startEdit')).startLayerEdit(request),
+      ),
+      orvex_layer_export_request: request =>
+        void import('./exportLayer')
+          .then(({ exportLayerToCanvas }) => exportLayerToCanvas(request))
+          .catch(tell),
+    }),
+    connectNodes({
+      layerSplit: {
+        modelId: () => layerSplitModelId() ?? nativeSplitModelId,
+        resolutions: layerSplitSizes,
+        readResolution: readLayerSplitSize,
+        writeResolution: writeLayerSplitSize,
+      },
+    }),
+    registerNodeParts({ toolbarActions: { layers: {} } }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,106 @@
+import { humanizeErrorText } from '@/models/errors/errorText';
+import type { NodePatch } from '@/projects/work/records';
+import { addPieces, type SplitResult } from '../split/pieces';
+import type { Layer, LayerStack, NativeLayer, RepaintVersion, SplitWish } from '../stack/records';
+import {
+  addLayer,
+  addStackError,
+  closeStack,
+  layersNodeData,
+  patchLayer,
+  pushRepaintVersion,
+} from '../stack/stack';
+
+/** What paid work brings to a layers node, piece by piece. */
+export type LayerOutcome =
+  /** The model's answer, whose pictures are still on their way. */
+  | { step: 'answer'; wish: SplitWish; layers: NativeLayer[] }
+  | { step: 'layer'; layer: Layer }
+  | { step: 'pieces'; wish: SplitWish; result: SplitResult }
+  | { step: 'failure'; text: string }
+  | { step: 'end'; runId: string }
+  /** What is written in the layers, by their ids. */
+  | { step: 'texts'; texts: Record<string, string> }
+  /** A new bitmap for one layer, with what else changes with it. */
+  | { step: 'edit'; layerId: string; version: RepaintVersion; fields?: Partial<Layer> }
+  /** The edit has failed, and changes nothing. */
+  | { step: 'editFailed' };
+
+/** A request starts without the errors of the one before. */
+export const beginRun = ({ errors: _, ...stack }: LayerStack, imageSize: string): LayerStack => ({
+  ...stack,
+  status: 'splitting',
+  progress: { done: 0, total: 1 },
+  imageSize,
+});
+
+function landEdit(
+  stack: LayerStack,
+  { layerId, version, fields }: Extract<LayerOutcome, { step: 'edit' }>,
+): LayerStack {
+  const { createdAt, ...made } = version;
+  const repainted = pushRepaintVersion(stack, layerId, made, createdAt);
+  // The bitmap no longer shows the editable text.
+  return patchLayer(repainted, layerId, { ...fields, text: undefined });
+}
+
+export function landOutcome(stack: LayerStack, outcome: LayerOutcome): LayerStack {
+  switch (outcome.step) {
+    case 'answer': {
+      const { wish, layers } = outcome;
+      const isWhole = wish.mode === 'auto';
+      return {
+        ...stack,
+        // Only now: a refused request must leave the layers that it would have replaced.
+        layers: isWhole ? stack.layers.filter(({ origin }) => origin === 'upload') : stack.layers,
+        status: 'splitting',
+        progress: { done: 0, total: isWhole ? layers.length : 1 },
+        arrival: { wish, layers },
+      };
+    }
+    case 'layer': {
+      const { done = 0, total = 1 } = stack.progress ?? {};
+      return { ...addLayer(stack, outcome.layer), progress: { done: done + 1, total } };
+    }
+    case 'pieces': {
+      const { arrival: _, ...rest } = addPieces(stack, outcome.wish, outcome.result);
+      return rest;
+    }
+    case 'failure':
+      return addStackError(stack, outcome.text);
+    case 'end':
+      return closeStack(stack);
+    case 'texts':
+      return Object.entries(outcome.texts).reduce(
+        (next, [layerId, sourceText]) => patchLayer(next, layerId, { sourceText }),
+        stack,
+      );
+    case 'edit':
+      return landEdit(stack, outcome);
+    case 'editFailed':
+      return stack;
+  }
+}
+
+const noError = {
+  errorMessage: undefined,
+  errorRawMessage: undefined,
+  errorRawDetails: undefined,
+  errorSolution: undefined,
+  errorClass: undefined,
+  errorStage: undefined,
+};
+
+/** What the user reads of a stack's first error. */
+export const shownErrorOf = ({ errors: [first] = [] }: Pick<LayerStack, 'errors'>) =>
+  first ? humanizeErrorText(first) : '未知原因';
+
+/** The node of a stack whose run has ended. */
+export function endedNodeData(stack: LayerStack): NodePatch {
+  const { errors: [first] = [], status } = stack;
+  const failure = { ...noError, errorMessage: shownErrorOf(stack), ...(first && { errorRawMessage: first }) };
+  return {
+    ...layersNodeData(stack),
+    ...(status === 'error' ? { ...failure, status: undefined } : { ...noError, status: 'success' }),
+  };
+}
