@@ -8,7 +8,6 @@ const waiting = [
   'canvas/commands.createPanoramaNodeData',
   'canvas/commands.promptReverse',
   'generation/commands.findResumableReverseNode',
-  'nodes.layerSplit',
   'nodes.layerSplitRegionTool',
 ];
 
