@@ -73,6 +73,8 @@ test('a picture is made after a login, and is there after a reload', async () =>
   await showsPicture(page);
   await pictureOn(page).click({ button: 'right' });
   await menuRow(web, '保存到资产库').click();
+  // A picture that was generated here is offered as a recipe first.
+  await page.getByRole('button', { name: '素材 存一份作品文件' }).click();
   await page.getByLabel('资产名称').fill('霓虹');
   await button(web, '新建分类').click();
   await page.getByLabel('新分类名称').fill('街景');
