@@ -1,3 +1,4 @@
+import { collageEntry } from './collage/entry';
 import { cutEntry } from './cut/entry';
 import { elementEditEntry } from './elementEdit/entry';
 import type { WorkbenchEntry } from './frame/records';
@@ -16,4 +17,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   imageEditorEntry,
   retouchEntry,
   layersEntry,
+  collageEntry,
 ];

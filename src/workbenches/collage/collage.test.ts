@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { cropOf, paperOf, planBoard } from './board/geometry';
+import { cellRects, gridOutputSize, moveCell, resizeCells } from './grid';
+import type { BoardItem, CollagePicture } from './records';
+
+const picture = (id: string): CollagePicture => ({
+  id,
+  url: id,
+  sourceUrl: id,
+  displayName: id,
+  sourceLabel: '',
+});
+const item = (place: Partial<BoardItem>): BoardItem => ({
+  id: 'i',
+  picture: picture('i'),
+  ...{ x: 2000, y: 1500, width: 400, height: 200, angle: 0 },
+  ...place,
+});
+
+test('cells keep their places when the grid changes its size, and two of them change places', () => {
+  const nine = resizeCells([...'123456789'].map(picture), 3);
+  const ids = (cells: typeof nine) => cells.map(cell => cell?.id ?? '-').join('');
+  expect([ids(resizeCells(nine, 2)), ids(resizeCells(nine, 4)), ids(moveCell(nine, 0, 8))]).toEqual([
+    '1234',
+    '123456789-------',
+    '923456781',
+  ]);
+  expect(cellRects({ width: 1920, height: 1920 }, 3)[4]).toEqual({ x: 655, y: 655, w: 609, h: 609 });
+  expect(gridOutputSize({ resolution: 1920, ratio: '16:9' })).toEqual({ width: 1920, height: 1080 });
+});
+
+test('the board saves its frame, or all that its turned pictures cover, within the largest size', () => {
+  const free = { frame: 'none', frameSize: 1920 } as const;
+  const crop = cropOf({ ...free, items: [item({ angle: 90 })] });
+  expect(Object.values(crop).map(Math.round)).toEqual([1900, 1300, 200, 400]);
+  expect(paperOf({ frame: '9:16', frameSize: 1920 })).toEqual({ x: 1460, y: 540, width: 1080, height: 1920 });
+  const collage = { ...free, background: 'white', gridSize: 2, resolution: 1920, ratio: '1:1' } as const;
+  const wide = planBoard({ ...collage, cells: [], items: [item({ width: 16_384, height: 400 })] });
+  expect(wide.size).toEqual({ width: 8192, height: 200 });
+  expect(wide.ops[0]?.rect).toEqual({ x: 0, y: 0, width: 8192, height: 200 });
+});

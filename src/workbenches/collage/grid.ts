@@ -1,0 +1,59 @@
+import type { PixelSize } from '@/storage/media/naturalSize';
+import type { ImageOutputJob, PixelRect } from '@/storage/media/output/imagePlan';
+import { backgrounds, type Collage, type CollagePicture, gridRatios } from './records';
+
+/** The same cells for another number of them. */
+export const resizeCells = (cells: Collage['cells'], gridSize: number): Collage['cells'] =>
+  Array.from({ length: gridSize ** 2 }, (_, at) => cells[at] ?? null);
+
+/** Two cells change places. */
+export function moveCell(cells: Collage['cells'], from: number, to: number): Collage['cells'] {
+  return cells.map((cell, at) => (at === from ? cells[to] : at === to ? cells[from] : cell) ?? null);
+}
+
+/** The chosen cell, else the first empty one. Nothing when all are taken. */
+export function cellToFill(cells: Collage['cells'], chosen: number | undefined): number | undefined {
+  if (chosen !== undefined && chosen < cells.length) return chosen;
+  const empty = cells.indexOf(null);
+  return empty < 0 ? undefined : empty;
+}
+
+export function gridOutputSize({ resolution, ratio }: Pick<Collage, 'resolution' | 'ratio'>): PixelSize {
+  const shape = gridRatios[ratio];
+  return shape >= 1
+    ? { width: resolution, height: Math.round(resolution / shape) }
+    : { width: Math.round(resolution * shape), height: resolution };
+}
+
+/** Where each cell lies in the result. */
+export function cellRects({ width, height }: PixelSize, gridSize: number): PixelRect[] {
+  const gap = Math.max(12, Math.round(0.012 * Math.min(width, height)));
+  const side = (length: number) => Math.floor((length - 2 * gap - gap * (gridSize - 1)) / gridSize);
+  const [w, h] = [side(width), side(height)];
+  return Array.from({ length: gridSize ** 2 }, (_, at) => ({
+    x: gap + (at % gridSize) * (w + gap),
+    y: gap + Math.floor(at / gridSize) * (h + gap),
+    w,
+    h,
+  }));
+}
+
+/** What to draw of which pictures; nothing while all cells are empty. */
+export function planGrid(collage: Collage): { pictures: CollagePicture[]; job: ImageOutputJob } | undefined {
+  const size = gridOutputSize(collage);
+  const rects = cellRects(size, collage.gridSize);
+  const filled = collage.cells.flatMap((picture, at) => {
+    const dest = rects[at];
+    return picture && dest ? [{ picture, dest }] : [];
+  });
+  if (filled.length === 0) return undefined;
+  return {
+    pictures: filled.map(({ picture }) => picture),
+    job: {
+      ...size,
+      type: 'image/png',
+      background: backgrounds[collage.background].color,
+      pieces: filled.map(({ dest }, source) => ({ source, dest })),
+    },
+  };
+}

@@ -1,0 +1,139 @@
+import { createStore } from 'zustand';
+import { startBurstHistory } from '@/canvas/model/history/burstHistory';
+import { getVisibleCanvasImages } from '@/canvas/nodes/canvasImages';
+import { placeOnPaper } from './board/geometry';
+import { createPreviews } from './board/previews';
+import { cellToFill, moveCell, resizeCells } from './grid';
+import type { BoardItem, Collage, CollageLayout, CollagePicture } from './records';
+
+interface SessionState {
+  layout: CollageLayout;
+  collage: Collage;
+  /** The chosen cell of the grid. */
+  cell: number | undefined;
+  /** The chosen picture of the board. */
+  itemId: string | undefined;
+  /** The user's own files. */
+  uploads: readonly CollagePicture[];
+  canUndo: boolean;
+}
+
+let lastId = 0;
+const newId = () => `collage-${Date.now()}-${++lastId}`;
+
+/** The pictures of the nodes that it was opened for already lie in the grid. */
+function firstCollage(nodeIds: readonly string[]): Collage {
+  const given = getVisibleCanvasImages().filter(({ nodeId }) => nodeIds.includes(nodeId));
+  const gridSize = Math.min(5, Math.max(2, Math.ceil(Math.sqrt(given.length))));
+  const pictures = given.map(({ displayName = '画布图片', ...picture }) => ({ ...picture, displayName }));
+  return {
+    background: 'white',
+    gridSize,
+    resolution: 1920,
+    ratio: '1:1',
+    cells: resizeCells(pictures, gridSize),
+    frame: 'none',
+    frameSize: 1920,
+    items: [],
+  };
+}
+
+/** One collage, for as long as its editor is open. */
+export function startCollage(nodeIds: readonly string[]) {
+  const state = createStore<SessionState>(() => ({
+    layout: 'grid',
+    collage: firstCollage(nodeIds),
+    cell: undefined,
+    itemId: undefined,
+    uploads: [],
+    canUndo: false,
+  }));
+  const previews = createPreviews();
+  const { getState, setState } = state;
+  const history = startBurstHistory<Collage>({
+    read: () => getState().collage,
+    apply: collage => setState({ collage }),
+    armMs: 0,
+    onAvailability: ({ canUndo }) => setState({ canUndo }),
+  });
+
+  function change(patch: Partial<Collage>) {
+    setState(({ collage }) => ({ collage: { ...collage, ...patch } }));
+    history.notice();
+  }
+
+  function setCell(index: number, picture: CollagePicture | null) {
+    change({ cells: getState().collage.cells.map((cell, at) => (at === index ? picture : cell)) });
+  }
+
+  function changeItem(id: string, patch: Partial<BoardItem>) {
+    const { items } = getState().collage;
+    change({ items: items.map(item => (item.id === id ? { ...item, ...patch } : item)) });
+  }
+
+  async function putOnBoard(picture: CollagePicture, at?: { x: number; y: number }) {
+    const { width, height } = await previews.load(picture);
+    const id = newId();
+    const { collage } = getState();
+    const place = { ...placeOnPaper({ width, height }, collage), ...at };
+    change({ items: [...collage.items, { id, picture, angle: 0, ...place }] });
+    setState({ itemId: id });
+  }
+
+  /** Answers whether there was room for it. */
+  async function add(picture: CollagePicture): Promise<boolean> {
+    const { layout, collage, cell } = getState();
+    if (layout === 'free') {
+      await putOnBoard(picture);
+      return true;
+    }
+    const index = cellToFill(collage.cells, cell);
+    if (index === undefined) return false;
+    setCell(index, picture);
+    // The next click goes on with the next one.
+    setState({ cell: undefined });
+    return true;
+  }
+
+  return {
+    state,
+    previews,
+    change,
+    setCell,
+    changeItem,
+    putOnBoard,
+    add,
+    undo: history.undo,
+    redo: history.redo,
+    setGridSize(gridSize: number) {
+      change({ gridSize, cells: resizeCells(getState().collage.cells, gridSize) });
+      setState({ cell: undefined });
+    },
+    moveCell: (from: number, to: number) => change({ cells: moveCell(getState().collage.cells, from, to) }),
+    async upload(file: File) {
+      const url = URL.createObjectURL(file);
+      const picture = {
+        id: newId(),
+        ...{ url, sourceUrl: url, displayName: file.name, sourceLabel: '本地图片' },
+      };
+      setState(({ uploads }) => ({ uploads: [picture, ...uploads] }));
+      return add(picture);
+    },
+    removeChosen() {
+      const { layout, cell, itemId, collage } = getState();
+      if (layout === 'free') change({ items: collage.items.filter(({ id }) => id !== itemId) });
+      else if (cell !== undefined) setCell(cell, null);
+    },
+    clear() {
+      const { layout, collage } = getState();
+      change(layout === 'free' ? { items: [] } : { cells: collage.cells.map(() => null) });
+    },
+    stop() {
+      history.stop();
+      previews.release();
+      for (const { url } of getState().uploads) URL.revokeObjectURL(url);
+    },
+  };
+}
+
+export type CollageSession = ReturnType<typeof startCollage>;

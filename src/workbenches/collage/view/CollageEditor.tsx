@@ -1,0 +1,116 @@
+import { LayoutDashboard } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import type { WindowEvents } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { toast } from '@/kit/dialogs/toast';
+import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
+import type { OverlayProps } from '../../frame/records';
+import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
+import { exportCollage, picturesOf } from '../exportCollage';
+import { saveCollage } from '../saveCollage';
+import { type CollageSession, startCollage } from '../session';
+import { CollageToolbar } from './CollageToolbar';
+import styles from './collage.module.css';
+import { FreeBoard } from './FreeBoard';
+import { GridBoard } from './GridBoard';
+import { PictureList } from './PictureList';
+
+const log = createLog('CollageEditor');
+
+function listenToKeys(session: CollageSession): () => void {
+  function press(event: KeyboardEvent) {
+    if (event.key !== 'Delete' && event.key !== 'Backspace') return;
+    if (isComposingKey(event) || isTypingTarget(event.target)) return;
+    event.preventDefault();
+    session.removeChosen();
+  }
+  const stopUndo = listenToUndoKeys('[data-collage]', session);
+  window.addEventListener('keydown', press);
+  return () => {
+    stopUndo();
+    window.removeEventListener('keydown', press);
+  };
+}
+
+function useCollage(request: WindowEvents['orvex_open_collage_editor']) {
+  const [session, setSession] = useState<CollageSession>();
+  const { nodeId, nodeIds = nodeId ? [nodeId] : [] } = request;
+  const names = nodeIds.join('\n');
+  useEffect(() => {
+    const started = startCollage(names.split('\n'));
+    setSession(started);
+    const stopKeys = listenToKeys(started);
+    return () => {
+      stopKeys();
+      started.stop();
+    };
+  }, [names]);
+  return session;
+}
+
+function Editor({ session, onClose }: { session: CollageSession; onClose(): void }) {
+  const { layout, collage } = useStore(session.state);
+  const [isSaving, setSaving] = useState(false);
+  const pictures = picturesOf(collage, layout);
+
+  async function save() {
+    setSaving(true);
+    try {
+      const image = await exportCollage(collage, layout);
+      if (!image) return;
+      await saveCollage(image, pictures);
+      onClose();
+    } catch (error) {
+      log.error('保存拼图失败', error);
+      toast.error(`拼图没有保存：${errorMessage(error)}`);
+    } finally {
+      setSaving(false);
+    }
+  }
+
+  return (
+    <WorkbenchFrame
+      title="拼图"
+      icon={<LayoutDashboard size={15} />}
+      subject={
+        <SegmentedControl
+          size="sm"
+          aria-label="布局"
+          value={layout}
+          options={[
+            { value: 'grid', label: '宫格' },
+            { value: 'free', label: '自由' },
+          ]}
+          onChange={next => session.state.setState({ layout: next })}
+        />
+      }
+      actions={
+        <Button size="sm" loading={isSaving} disabled={pictures.length === 0} onClick={save}>
+          保存到画布
+        </Button>
+      }
+      onClose={onClose}
+    >
+      <div className={styles.editor} data-collage>
+        <PictureList session={session} />
+        <div className={styles.work}>
+          <CollageToolbar session={session} />
+          {layout === 'grid' ? <GridBoard session={session} /> : <FreeBoard session={session} />}
+        </div>
+      </div>
+    </WorkbenchFrame>
+  );
+}
+
+/** Puts pictures together into one: in a grid, or freely on a board. */
+export function CollageEditor({ request, onClose }: OverlayProps<WindowEvents['orvex_open_collage_editor']>) {
+  usePanelTracking('tool.collage');
+  const session = useCollage(request);
+  return session && <Editor session={session} onClose={onClose} />;
+}

@@ -1,0 +1,56 @@
+import { useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { Spinner } from '@/kit/status/Loading';
+import { openBoard } from '../board/boardCanvas';
+import type { CollageSession } from '../session';
+import styles from './collage.module.css';
+import { readPictureDrop } from './drag';
+
+const log = createLog('CollageEditor');
+
+type Board = Awaited<ReturnType<typeof openBoard>>;
+
+/** Pictures that are placed, sized and turned at will. */
+export function FreeBoard({ session }: { session: CollageSession }) {
+  const stage = useRef<HTMLDivElement>(null);
+  const [board, setBoard] = useState<Board>();
+  const isEmpty = useStore(session.state, state => state.collage.items.length === 0);
+
+  useEffect(() => {
+    const gone = new AbortController();
+    const element = stage.current;
+    if (!element) return;
+    openBoard(element, session, gone.signal).then(
+      opened => !gone.signal.aborted && setBoard(opened),
+      error => {
+        log.error('画板没能打开', error);
+        toast.error('画板没能打开');
+      },
+    );
+    return () => gone.abort();
+  }, [session]);
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the drop has its like in a click on the list.
+    <div
+      className={styles.stage}
+      onDragOver={event => event.preventDefault()}
+      onDrop={event => {
+        event.preventDefault();
+        const picture = readPictureDrop(event);
+        if (picture)
+          void session.putOnBoard(picture, board?.pointAt(event)).catch(() => toast.error('图片没能打开'));
+      }}
+    >
+      <div ref={stage} className={styles.board} />
+      {!board && (
+        <div className={styles.waiting}>
+          <Spinner size={20} />
+        </div>
+      )}
+      {board && isEmpty && <p className={styles.hint}>点击左侧图片，或把它拖到这里</p>}
+    </div>
+  );
+}

@@ -1,0 +1,117 @@
+import { Images, Upload } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { useStore } from 'zustand';
+import { useCanvasImages } from '@/canvas/nodes/canvasImages';
+import { createLog } from '@/common/log';
+import { Button } from '@/kit/controls/Button';
+import { FileButton } from '@/kit/controls/FileButton';
+import { Pagination } from '@/kit/controls/Pagination';
+import { SearchInput } from '@/kit/controls/SearchInput';
+import { toast } from '@/kit/dialogs/toast';
+import { MediaTile } from '@/library/pane/MediaTile';
+import { MediaPickerDialog } from '@/library/picking/MediaPickerDialog';
+import type { CollagePicture } from '../records';
+import type { CollageSession } from '../session';
+import styles from './collage.module.css';
+import { startPictureDrag } from './drag';
+
+const log = createLog('CollageEditor');
+const pageSize = 12;
+
+const matches = ({ displayName, sourceLabel, url, sourceUrl }: CollagePicture, query: string) =>
+  [displayName, sourceLabel, url, sourceUrl].some(text => text.toLowerCase().includes(query));
+
+/** Tells when a picture found no place, or couldn't be read. */
+async function tryToAdd(adding: Promise<boolean>) {
+  try {
+    if (!(await adding)) toast.info('格子已满，请先选中要替换的格子');
+  } catch (error) {
+    log.error('图片加载失败', error);
+    toast.error('图片没能打开');
+  }
+}
+
+/** What can be put into the collage. */
+export function PictureList({ session }: { session: CollageSession }) {
+  const uploads = useStore(session.state, state => state.uploads);
+  const canvasImages = useCanvasImages();
+  const onCanvas = useMemo(
+    () => canvasImages.map(({ displayName = '画布图片', ...image }) => ({ ...image, displayName })),
+    [canvasImages],
+  );
+  const [typed, setTyped] = useState('');
+  const [wantedPage, setPage] = useState(1);
+  const [isPicking, setPicking] = useState(false);
+  const query = typed.trim().toLowerCase();
+  const found = [...uploads, ...onCanvas].filter(picture => matches(picture, query));
+  const page = Math.min(wantedPage, Math.max(1, Math.ceil(found.length / pageSize)));
+
+  async function addAll(pictures: readonly CollagePicture[]) {
+    for (const picture of pictures) await tryToAdd(session.add(picture));
+  }
+
+  return (
+    <aside className={styles.list} aria-label="图片">
+      <div className={styles.sources}>
+        <FileButton
+          size="sm"
+          accept="image/*"
+          iconLeft={<Upload size={14} />}
+          onChoose={file => void tryToAdd(session.upload(file))}
+        >
+          本地上传
+        </FileButton>
+        <Button
+          size="sm"
+          variant="secondary"
+          iconLeft={<Images size={14} />}
+          disabled={onCanvas.length === 0}
+          onClick={() => setPicking(true)}
+        >
+          画布选择
+        </Button>
+      </div>
+      <SearchInput
+        size="sm"
+        value={typed}
+        placeholder="按名称搜索"
+        onChange={next => {
+          setTyped(next);
+          setPage(1);
+        }}
+      />
+      {found.length === 0 && (
+        <p className={styles.nothing}>{query ? '没有找到匹配的图片' : '画布上暂无图片'}</p>
+      )}
+      <ul className={styles.thumbs}>
+        {found.slice((page - 1) * pageSize, page * pageSize).map(picture => (
+          <li key={picture.id}>
+            <button
+              type="button"
+              title={picture.displayName}
+              aria-label={picture.displayName}
+              draggable
+              onDragStart={event => startPictureDrag(event, picture)}
+              onClick={() => void tryToAdd(session.add(picture))}
+            >
+              <MediaTile type="image" url={picture.url} />
+              <span className={styles.tag}>{picture.sourceLabel}</span>
+            </button>
+          </li>
+        ))}
+      </ul>
+      {found.length > pageSize && (
+        <Pagination compact page={page} total={found.length} pageSize={pageSize} onChange={setPage} />
+      )}
+      {isPicking && (
+        <MediaPickerDialog
+          mode="canvas"
+          max={25}
+          choices={onCanvas.map(picture => ({ ...picture, name: picture.displayName }))}
+          onPick={picked => void addAll(picked)}
+          onClose={() => setPicking(false)}
+        />
+      )}
+    </aside>
+  );
+}

@@ -1,0 +1,27 @@
+import type { DragEvent } from 'react';
+import { isRecord } from '@/common/isRecord';
+import type { CollagePicture } from '../records';
+
+const pictureType = 'application/x-collage-image';
+
+export function startPictureDrag({ dataTransfer }: DragEvent, picture: CollagePicture): void {
+  dataTransfer.effectAllowed = 'copy';
+  dataTransfer.setData('text/plain', picture.sourceUrl);
+  dataTransfer.setData(pictureType, JSON.stringify(picture));
+}
+
+/** What was dropped. An address that another program gives stands for a picture of its own. */
+export function readPictureDrop({ dataTransfer }: DragEvent): CollagePicture | undefined {
+  const given = dataTransfer.getData(pictureType) || dataTransfer.getData('text/plain');
+  if (!given) return undefined;
+  try {
+    const picture: unknown = JSON.parse(given);
+    if (isRecord(picture) && typeof picture.sourceUrl === 'string')
+      return picture as unknown as CollagePicture;
+  } catch {
+    // An address.
+  }
+  if (!/^(asset|https?|data|blob|file):/.test(given)) return undefined;
+  const id = `grid-drop-${Date.now()}`;
+  return { id, url: given, sourceUrl: given, displayName: '拖入的图片', sourceLabel: '拖入' };
+}
