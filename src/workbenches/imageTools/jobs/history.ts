@@ -23,7 +23,8 @@ function itemOf({ id, hidden, data: anyData }: CanvasNode): RetouchHistoryItem {
   return {
     nodeId: id,
     image: textOr(data.image, undefined),
-    prompt: textOr(data.userHint, textOr(data.prompt, '')),
+    // A run without a hint has a prompt about its marks, which no user wrote.
+    prompt: textOr(data.userHint, data.imageToolRun ? '' : textOr(data.prompt, '')),
     status: status === 'success' || status === 'error' ? status : 'loading',
     errorMessage: textOr(data.errorMessage, undefined),
     createdAt: typeof loadingStartedAt === 'number' ? loadingStartedAt : 0,

@@ -9,7 +9,7 @@ import { addImage, openCore, openStage, type SceneCore, type SceneState } from '
 import { startDrafts } from './drafts';
 import { startDrawing } from './drawing';
 import { createFraming } from './framing';
-import { centreOf, intersect, paddedUnionRect } from './geometry';
+import { centreOf, intersect, paddedUnionRect, type RetouchView } from './geometry';
 import { createSceneHistory, describeObjects, reviveObjects } from './history';
 import { boxOf, draftNodeIdOf, isBase, isImageObject } from './objects';
 import { createPicturePool, type PicturePool } from './pictures';
@@ -21,6 +21,7 @@ const log = createLog('RetouchCanvas');
 export interface KeptScene {
   objects: string;
   pool: PicturePool;
+  view: RetouchView;
   state: Pick<SceneState, 'tool' | 'style' | 'dismissedDraftIds' | 'removedDraftIds' | 'draftPlaces'>;
 }
 
@@ -65,6 +66,7 @@ export async function openScene({ stage, imageUrl, kept }: SceneOptions) {
     if (kept) {
       try {
         canvas.add(...(await reviveObjects(core, kept.objects)));
+        viewport.show(kept.view);
         if (base()) return;
       } catch (error) {
         log.error('会话恢复失败：', error);
@@ -159,7 +161,7 @@ export async function openScene({ stage, imageUrl, kept }: SceneOptions) {
       const place = isNew && drafts.placeOf(newest.nodeId);
       if (place) viewport.reveal(place);
     },
-    fit: () => viewport.fit(...drafts.unfinishedPlaces()),
+    fit: () => viewport.fit(drafts.unfinishedPlaces()),
     placeDraft: drafts.place,
     removeFailure(nodeId: string) {
       state.setState({ removedDraftIds: [...state.getState().removedDraftIds, nodeId] });
@@ -243,10 +245,11 @@ export async function openScene({ stage, imageUrl, kept }: SceneOptions) {
       canvas.discardActiveObject();
       const { tool, style, dismissedDraftIds, removedDraftIds, draftPlaces } = state.getState();
       const objects = describeObjects(core);
+      const view = viewport.view();
       for (const part of [drafts, drawing, viewport]) part.stop();
       void canvas.dispose();
       stage.replaceChildren();
-      return { objects, pool, state: { tool, style, dismissedDraftIds, removedDraftIds, draftPlaces } };
+      return { objects, pool, view, state: { tool, style, dismissedDraftIds, removedDraftIds, draftPlaces } };
     },
   };
 }

@@ -1,7 +1,7 @@
 import { PointerDrag } from '@/kit/pointerDrag';
 import type { Rect } from '../records';
 import { openStage, type SceneCore } from './core';
-import { centreOf, clampZoom, unionRect, viewOfRect } from './geometry';
+import { centreOf, clampZoom, type RetouchView, unionRect, viewOfRect } from './geometry';
 import { boxOf } from './objects';
 
 export type SceneViewport = ReturnType<typeof openViewport>;
@@ -24,7 +24,7 @@ export function openViewport(core: SceneCore) {
     canvas.requestRenderAll();
   }
 
-  function show(zoom: number, panX: number, panY: number) {
+  function show({ zoom, panX, panY }: RetouchView) {
     canvas.setViewportTransform([zoom, 0, 0, zoom, panX, panY]);
     sync();
   }
@@ -39,11 +39,10 @@ export function openViewport(core: SceneCore) {
     sync();
   }
 
-  function showAll(...others: Rect[]) {
+  function showAll(others: readonly Rect[], margin?: number) {
     const all = unionRect([...canvas.getObjects().map(boxOf), ...others]);
     if (!all) return;
-    const { zoom, panX, panY } = viewOfRect(all, openStage(core));
-    show(zoom, panX, panY);
+    show(viewOfRect(all, openStage(core), margin));
   }
 
   const listening = new AbortController();
@@ -94,6 +93,11 @@ export function openViewport(core: SceneCore) {
   return {
     isPanMode,
     zoom: () => canvas.getZoom(),
+    show,
+    view(): RetouchView {
+      const [zoom, , , , panX, panY] = canvas.viewportTransform;
+      return { zoom, panX, panY };
+    },
     holdSpace(isHeld: boolean) {
       isSpaceHeld = isHeld;
       stage.toggleAttribute('data-pan-mode', isPanMode());
@@ -108,7 +112,7 @@ export function openViewport(core: SceneCore) {
       const right = (part.left + part.width) * zoom + panX;
       const bottom = (part.top + part.height) * zoom + panY;
       const isSeen = part.left * zoom + panX >= 0 && part.top * zoom + panY >= 0;
-      if (!isSeen || right > canvas.width || bottom > canvas.height) showAll(part);
+      if (!isSeen || right > canvas.width || bottom > canvas.height) showAll([part], 44);
     },
     stop() {
       listening.abort();
