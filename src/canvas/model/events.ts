@@ -14,7 +14,7 @@ declare module '@/common/windowEvents' {
     orvex_open_image_editor: {
       nodeId?: string;
       imageUrl: string;
-      mode?: 'retouch';
+      mode?: 'retouch' | 'retouch-board';
       sourceName?: string;
       /** The work of the plaza that it was taken from. */
       sourceTemplateId?: string;

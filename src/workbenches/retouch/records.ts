@@ -4,6 +4,11 @@ import type { ToolPicture } from '../imageTools/jobs/records';
 export interface RetouchedNode {
   nodeId: string;
   imageUrl: string;
+  /**
+   * On the whiteboard pictures lie still under the pointer and are moved with its middle button, and a note and its
+   * arrow are one piece.
+   */
+  isBoard: boolean;
 }
 
 /** In the units of the panel's canvas. */

@@ -41,6 +41,11 @@ export function ActionControl({ action, node, isOpen, setOpen }: ActionControlPr
         menuOpen={isOpen}
         disabled={isBusy}
         onClick={({ detail: clicks }) => {
+          // The pointer has the menu open already; the keyboard has no other way to it.
+          if (action.run && clicks > 0) {
+            close();
+            return action.run(node);
+          }
           setTakesFocus(clicks === 0);
           if (togglesPanel && isOpen) close();
           else open();

@@ -52,6 +52,7 @@ export interface SceneCore {
   /** The canvas fills it. */
   stage: HTMLElement;
   pool: PicturePool;
+  isBoard: boolean;
   state: StoreApi<SceneState>;
   base(): FabricImage | undefined;
   /** Keeps what the canvas now shows as a step to go back to. */
@@ -90,7 +91,10 @@ const handles = {
 } as const;
 
 /** An empty canvas in `stage`, and a state that follows it. */
-export async function openCore(stage: HTMLElement, pool: PicturePool, kept: Partial<SceneState>) {
+export async function openCore(
+  { stage, pool, isBoard }: Pick<SceneCore, 'stage' | 'pool' | 'isBoard'>,
+  kept: Partial<SceneState>,
+) {
   const fabric = await loadFabric();
   const canvas = new fabric.Canvas(stage.appendChild(document.createElement('canvas')), {
     ...{ width: stage.clientWidth, height: stage.clientHeight },
@@ -104,7 +108,9 @@ export async function openCore(stage: HTMLElement, pool: PicturePool, kept: Part
 
   canvas.on('object:added', ({ target }) => {
     target.set(handles);
-    if (isImageObject(target)) lockImageControls(target);
+    if (!isImageObject(target)) return;
+    lockImageControls(target);
+    target.set({ lockMovementX: isBoard, lockMovementY: isBoard });
   });
   canvas.on('after:render', () => {
     const photo = base();
@@ -116,7 +122,7 @@ export async function openCore(stage: HTMLElement, pool: PicturePool, kept: Part
     const { selectedImage, hasMarkup, baseRect } = state.getState();
     if (!isEqual(seen, { selectedImage, hasMarkup, baseRect })) state.setState(seen);
   });
-  return { fabric, canvas, stage, pool, state, base };
+  return { fabric, canvas, stage, pool, isBoard, state, base };
 }
 
 export const addImage = (

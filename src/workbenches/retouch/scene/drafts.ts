@@ -3,14 +3,14 @@ import { createLog } from '@/common/log';
 import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
 import type { Rect } from '../records';
 import { addImage, type SceneCore } from './core';
-import { draftSlots } from './geometry';
+import { draftGap, draftSlots } from './geometry';
 import { boxOf, draftNodeIdOf, isImageObject } from './objects';
 
 const log = createLog('RetouchCanvas');
 
 /** Keeps the finished results in a column beside the photo. */
 export function startDrafts(core: SceneCore) {
-  const { canvas, pool, state } = core;
+  const { canvas, pool, isBoard, state } = core;
   let items: readonly RetouchHistoryItem[] = [];
   let pass = 0;
 
@@ -19,7 +19,7 @@ export function startDrafts(core: SceneCore) {
   const placeOf = (nodeId: string): Rect | undefined => {
     const { baseRect, draftPlaces } = state.getState();
     const at = items.findIndex(item => item.nodeId === nodeId);
-    return draftPlaces[nodeId] ?? draftSlots(baseRect, items.length)[at];
+    return draftPlaces[nodeId] ?? draftSlots(baseRect, items.length, draftGap(baseRect, isBoard))[at];
   };
 
   async function add({ nodeId, image = '' }: RetouchHistoryItem, isCurrent: () => boolean) {

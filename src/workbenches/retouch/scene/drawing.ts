@@ -13,7 +13,7 @@ const drags = (tool: RetouchTool) => tool === 'arrow' || tool === 'annotate' || 
 
 /** What the pointer does on the canvas with each tool. */
 export function startDrawing(core: SceneCore, viewport: SceneViewport) {
-  const { fabric, canvas, state, record } = core;
+  const { fabric, canvas, isBoard, state, record } = core;
   let start: Point | undefined;
   let end: Point | undefined;
   let preview: FabricObject | undefined;
@@ -70,7 +70,7 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   const draw = (from: Point, to: Point, look: MarkStyle) =>
     state.getState().tool === 'rect'
       ? createBox(fabric, from, to, look)
-      : createArrow(fabric, from, to, look);
+      : createArrow(fabric, from, to, look, isBoard);
 
   function showPreview(next: FabricObject | undefined) {
     if (preview) canvas.remove(preview);
@@ -104,7 +104,8 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   function finish(from: Point, to: Point) {
     const { tool } = state.getState();
     const isSlip = Math.hypot(to.x - from.x, to.y - from.y) < leastDrag / (canvas.getZoom() || 1);
-    const drawn = isSlip ? undefined : draw(from, to, style());
+    const look = tool === 'annotate' && isBoard ? { ...style(), arrowShape: 'curved' as const } : style();
+    const drawn = isSlip ? undefined : draw(from, to, look);
     showPreview(undefined);
     if (!drawn) return;
     canvas.add(drawn);
@@ -131,7 +132,7 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   }
 
   function remove(objects: FabricObject[]) {
-    const gone = collectDeletable(objects, canvas.getObjects());
+    const gone = collectDeletable(objects, canvas.getObjects(), isBoard);
     if (gone.length === 0) return;
     canvas.discardActiveObject();
     canvas.remove(...gone);
@@ -168,7 +169,7 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
         const now = { left: target.left, top: target.top };
         target.set({ left, top });
         target.setCoords();
-        const followers = followersOf(target, canvas.getObjects());
+        const followers = followersOf(target, canvas.getObjects(), isBoard);
         target.set(now);
         target.setCoords();
         carried = { target, left, top, followers };

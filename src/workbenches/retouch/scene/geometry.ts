@@ -62,6 +62,10 @@ export function exportScale(baseScale: number, { width, height }: Rect): number 
   return Math.max(0.01, Math.min(native, longest > 0 ? maxShotEdge / longest : native));
 }
 
+/** On the whiteboard results keep their distance from a large photo. */
+export const draftGap = (base: Rect | undefined, isBoard: boolean) =>
+  isBoard && base ? Math.max(24, Math.round(0.06 * base.width)) : 24;
+
 /** Where results stand: in a column beside their photo. */
 export const draftSlots = (base: Rect | undefined, count: number, gap = 24): Rect[] =>
   base

@@ -24,11 +24,22 @@ const lineLook = ({ color, strokeWidth, strokeStyle }: MarkStyle) => ({
 
 const degrees = (from: Point, to: Point) => (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI + 90;
 
+/** How far the middle of a whiteboard's arrow lies from the straight line, upwards or to the right. */
+function boardBend(tail: Point, tip: Point, length: number): number {
+  const isForward = tip.x === tail.x ? tip.y > tail.y : tip.x > tail.x;
+  return 0.15 * length * (isForward ? -1 : 1);
+}
+
 /** Bows a little to one side. `headAngle` is where its end points. */
-export function curvedArrowPath(tail: Point, tip: Point): { path: string; headAngle: number } {
+export function curvedArrowPath(
+  tail: Point,
+  tip: Point,
+  isBoard = false,
+): { path: string; headAngle: number } {
   const length = Math.hypot(tip.x - tail.x, tip.y - tail.y);
   if (length < 0.000001) return { path: `M ${tail.x} ${tail.y} L ${tip.x} ${tip.y}`, headAngle: 90 };
-  const bow = clamp(0.12 * length, 16, 48);
+  // The curve comes half as far as its control point.
+  const bow = isBoard ? 2 * boardBend(tail, tip, length) : clamp(0.12 * length, 16, 48);
   const control = {
     x: (tail.x + tip.x) / 2 - ((tip.y - tail.y) / length) * bow,
     y: (tail.y + tip.y) / 2 + ((tip.x - tail.x) / length) * bow,
@@ -41,13 +52,19 @@ export function curvedArrowPath(tail: Point, tip: Point): { path: string; headAn
 
 export const leastArrowLength = 8;
 
-export function createArrow(fabric: Fabric, tail: Point, tip: Point, style: MarkStyle): Group | undefined {
+export function createArrow(
+  fabric: Fabric,
+  tail: Point,
+  tip: Point,
+  style: MarkStyle,
+  isBoard = false,
+): Group | undefined {
   const length = Math.hypot(tip.x - tail.x, tip.y - tail.y);
   if (length < leastArrowLength) return undefined;
   const headSide = Math.max(12, 3.2 * style.strokeWidth);
   const hasHead = style.arrowHead === 'triangle';
   const look = { ...lineLook(style), strokeLineCap: 'round' as const, fill: '', objectCaching: false };
-  const curve = style.arrowShape === 'curved' ? curvedArrowPath(tail, tip) : undefined;
+  const curve = style.arrowShape === 'curved' ? curvedArrowPath(tail, tip, isBoard) : undefined;
   // A straight shaft ends inside the head, or it would show beyond the point.
   const end = hasHead ? Math.max(0, 1 - (0.7 * headSide) / length) : 1;
   const shaftTip = { x: tail.x + (tip.x - tail.x) * end, y: tail.y + (tip.y - tail.y) * end };

@@ -49,20 +49,31 @@ export const boxOf = (object: FabricObject): Rect => {
   return { left, top, width, height };
 };
 
-const withOwned = (owners: readonly FabricObject[], all: readonly FabricObject[]) => {
-  const ids = new Set(owners.flatMap(owner => marksOf(owner).annId ?? []));
-  return all.filter(object => !owners.includes(object) && ids.has(marksOf(object).annOwner ?? ''));
-};
+/** The texts of arrows; on the whiteboard also the arrows of texts. */
+function partnersOf(some: readonly FabricObject[], all: readonly FabricObject[], isBoard: boolean) {
+  const arrows = new Set(some.flatMap(object => marksOf(object).annId ?? []));
+  const owners = new Set(some.flatMap(object => (isBoard && marksOf(object).annOwner) || []));
+  const isPartner = ({ annId = '', annOwner = '' }: ObjectMarks) => arrows.has(annOwner) || owners.has(annId);
+  return all.filter(object => !some.includes(object) && isPartner(marksOf(object)));
+}
 
 /** What goes when these are deleted: an arrow takes its text along. */
-export function collectDeletable(selected: readonly FabricObject[], all: readonly FabricObject[]) {
+export function collectDeletable(
+  selected: readonly FabricObject[],
+  all: readonly FabricObject[],
+  isBoard = false,
+) {
   const deletable = selected.filter(object => !isBase(object) && !isFrameBox(object));
-  return [...deletable, ...withOwned(deletable, all)];
+  return [...deletable, ...partnersOf(deletable, all, isBoard)];
 }
 
 /** What moves with an object: an arrow's text, and all that is drawn on a picture. */
-export function followersOf(moved: FabricObject, all: readonly FabricObject[]): FabricObject[] {
-  if (!isImageObject(moved)) return withOwned([moved], all);
+export function followersOf(
+  moved: FabricObject,
+  all: readonly FabricObject[],
+  isBoard = false,
+): FabricObject[] {
+  if (!isImageObject(moved)) return partnersOf([moved], all, isBoard);
   const liesOnIt = (object: FabricObject, at: number) => {
     if (object === moved || !isMarkupObject(object)) return false;
     const centre = centreOf(boxOf(object));

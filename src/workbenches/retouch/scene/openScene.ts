@@ -28,6 +28,7 @@ export interface KeptScene {
 interface SceneOptions {
   stage: HTMLElement;
   imageUrl: string;
+  isBoard: boolean;
   kept?: KeptScene;
 }
 
@@ -42,9 +43,9 @@ function placeBase({ naturalWidth: w, naturalHeight: h }: HTMLImageElement, stag
 }
 
 /** The panel's canvas: a photo, the marks on it, its results, and what the user can do with them. */
-export async function openScene({ stage, imageUrl, kept }: SceneOptions) {
+export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions) {
   const pool = kept?.pool ?? createPicturePool();
-  const opened = await openCore(stage, pool, kept?.state ?? {});
+  const opened = await openCore({ stage, pool, isBoard }, kept?.state ?? {});
   const { canvas, state, base, fabric } = opened;
   const history = createSceneHistory(opened, () => drafts.realign());
   const core: SceneCore = { ...opened, record: history.record };
@@ -142,6 +143,7 @@ export async function openScene({ stage, imageUrl, kept }: SceneOptions) {
 
   return {
     state,
+    isBoard,
     viewport,
     setTool: drawing.setTool,
     setStyle: drawing.setStyle,

@@ -1,14 +1,15 @@
+import type { FabricImage } from 'fabric';
 import { PointerDrag } from '@/kit/pointerDrag';
 import type { Rect } from '../records';
 import { openStage, type SceneCore } from './core';
-import { centreOf, clampZoom, type RetouchView, unionRect, viewOfRect } from './geometry';
-import { boxOf } from './objects';
+import { centreOf, clampZoom, contains, type RetouchView, unionRect, viewOfRect } from './geometry';
+import { boxOf, isImageObject } from './objects';
 
 export type SceneViewport = ReturnType<typeof openViewport>;
 
 /** Zooms and pans the canvas. The pieces that lie over it follow by the stage's style: see retouch.module.css. */
 export function openViewport(core: SceneCore) {
-  const { canvas, stage, state, fabric } = core;
+  const { canvas, stage, state, fabric, isBoard } = core;
   const drag = new PointerDrag();
   let isSpaceHeld = false;
 
@@ -45,6 +46,25 @@ export function openViewport(core: SceneCore) {
     show(viewOfRect(all, openStage(core), margin));
   }
 
+  /** The topmost picture there, also below marks. */
+  function imageUnder({ clientX, clientY }: PointerEvent): FabricImage | undefined {
+    if (state.getState().framing) return undefined;
+    const { left, top } = stage.getBoundingClientRect();
+    const [zoom, , , , panX, panY] = canvas.viewportTransform;
+    const at = { x: (clientX - left - panX) / zoom, y: (clientY - top - panY) / zoom };
+    return canvas
+      .getObjects()
+      .filter(isImageObject)
+      .findLast(image => contains(boxOf(image), at));
+  }
+
+  function moveImage(image: FabricImage, x: number, y: number) {
+    const zoom = canvas.getZoom();
+    image.set({ left: image.left + x / zoom, top: image.top + y / zoom });
+    image.setCoords();
+    canvas.requestRenderAll();
+  }
+
   const listening = new AbortController();
   const { signal } = listening;
   stage.addEventListener(
@@ -69,15 +89,20 @@ export function openViewport(core: SceneCore) {
       event.preventDefault();
       event.stopPropagation();
       let [x, y] = [event.clientX, event.clientY];
+      const image = isBoard && event.button === 1 ? imageUnder(event) : undefined;
       stage.dataset.panning = 'true';
       drag.start(
         { ...pressOf(event), currentTarget: stage },
         {
           onMove(moved) {
-            panBy(moved.clientX - x, moved.clientY - y);
+            if (image) moveImage(image, moved.clientX - x, moved.clientY - y);
+            else panBy(moved.clientX - x, moved.clientY - y);
             [x, y] = [moved.clientX, moved.clientY];
           },
-          onEnd: () => delete stage.dataset.panning,
+          onEnd(outcome) {
+            delete stage.dataset.panning;
+            if (image && outcome !== 'click') canvas.fire('object:modified', { target: image });
+          },
         },
       );
     },

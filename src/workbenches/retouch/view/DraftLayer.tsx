@@ -7,7 +7,7 @@ import { usePointerDrag } from '@/kit/pointerDrag';
 import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
 import { repeatImageToolRun } from '../../imageTools/jobs/startRun';
 import type { Rect } from '../records';
-import { draftSlots } from '../scene/geometry';
+import { draftGap, draftSlots } from '../scene/geometry';
 import type { RetouchScene } from '../scene/openScene';
 import { onStage } from './onStage';
 import styles from './stage.module.css';
@@ -16,7 +16,7 @@ import styles from './stage.module.css';
 export function DraftLayer({ scene, items }: { scene: RetouchScene; items: readonly RetouchHistoryItem[] }) {
   const baseRect = useStore(scene.state, state => state.baseRect);
   const places = useStore(scene.state, state => state.draftPlaces);
-  const slots = draftSlots(baseRect, items.length);
+  const slots = draftSlots(baseRect, items.length, draftGap(baseRect, scene.isBoard));
   return items.map((item, index) => {
     const rect = places[item.nodeId] ?? slots[index];
     return item.status !== 'success' && rect ? (

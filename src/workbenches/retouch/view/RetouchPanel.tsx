@@ -30,13 +30,17 @@ import { useRetouchWork } from './useRetouchWork';
 const log = createLog('RetouchCanvas');
 
 /** A photo on a canvas where the user draws and writes what is to change, and a model changes it. */
-export function RetouchPanel({ request: { nodeId, imageUrl }, onClose }: OverlayProps<RetouchedNode>) {
+export function RetouchPanel({
+  request: { nodeId, imageUrl, isBoard },
+  onClose,
+}: OverlayProps<RetouchedNode>) {
   usePanelTracking('tool.retouch');
   const work = useRetouchWork(nodeId, imageUrl);
   const model = useImageModel();
   const stage = useRef<HTMLDivElement>(null);
   const { scene, failure, retry } = useRetouchScene(stage, {
     imageUrl,
+    isBoard,
     kept: work.scene,
     onKeep: work.keep,
   });
@@ -44,6 +48,7 @@ export function RetouchPanel({ request: { nodeId, imageUrl }, onClose }: Overlay
     <WorkbenchFrame
       title="AI修图面板"
       icon={<WandSparkles size={16} />}
+      subject={isBoard && '白板'}
       actions={
         <ChannelPicker
           label="选择生图模型"

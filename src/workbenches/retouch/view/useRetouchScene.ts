@@ -7,6 +7,7 @@ const log = createLog('RetouchCanvas');
 
 interface SceneRequest {
   imageUrl: string;
+  isBoard: boolean;
   kept: KeptScene | undefined;
   /** Gets the canvas when the panel closes. */
   onKeep(scene: KeptScene): void;
@@ -15,7 +16,7 @@ interface SceneRequest {
 /** The panel's canvas, open for as long as the panel is. */
 export function useRetouchScene(
   stage: RefObject<HTMLElement | null>,
-  { imageUrl, kept, onKeep }: SceneRequest,
+  { imageUrl, isBoard, kept, onKeep }: SceneRequest,
 ) {
   const [opened, setOpened] = useState<{ scene?: RetouchScene; failure?: string }>({});
   const [attempt, setAttempt] = useState(0);
@@ -24,7 +25,7 @@ export function useRetouchScene(
   useEffect(() => {
     if (!stage.current) return;
     let isMounted = true;
-    const opening = openScene({ stage: stage.current, imageUrl, kept });
+    const opening = openScene({ stage: stage.current, imageUrl, isBoard, kept });
     opening.then(
       scene => isMounted && setOpened({ scene }),
       error => {
