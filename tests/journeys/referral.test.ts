@@ -113,14 +113,19 @@ test('who registers by a poster and tops up shows in the figures, the log and th
 test('a promoter’s link and secret code tell who brought whom', async () => {
   await openHub('推广员与暗号');
   await button(studio, '新建推广员').click();
-  await page.getByLabel(/^推广员名称\(/).fill('老张');
+  const name = page.getByLabel(/^推广员名称\(/);
+  await name.fill('老章');
   await page.keyboard.press('Enter');
   await said('推广员已创建');
+  await row('老章').getByText('改名').click();
+  await name.fill('老张');
+  await page.keyboard.press('Enter');
   await row('老张').getByText('新链接').click();
   await page.getByLabel('备注(选填)').fill('贴吧');
   await page.keyboard.press('Enter');
   await said('链接已生成');
   const link = await page.getByRole('dialog', { name: '新链接 — 老张' }).locator('code').innerText();
+  await screenshot(studio, 'referral-new-link');
   await button(studio, '邀请二维码').click();
   expect(await posterShows(link)).toBe(true);
   await closeHub();

@@ -1,5 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { Tabs } from '@/kit/controls/Tabs';
+import { prefersReducedMotion } from '@/kit/reducedMotion';
 import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
@@ -31,6 +33,12 @@ export function DistributionCentre() {
   const [seen, setSeen] = useState<readonly Tab[]>([tab]);
   if (!seen.includes(tab)) setSeen([...seen, tab]);
 
+  function goTo(next: Tab) {
+    // Somebody may have paid meanwhile, and figures and log must not disagree.
+    sendWindowEvent('orvex_referral_changed');
+    setTab(next);
+  }
+
   if (!summary) {
     if (error) return <LoadFailure error={`加载失败:${error}`} onRetry={reload} />;
     return loading && <EmptyState size="sm" icon={<Spinner />} title="加载中…" />;
@@ -46,7 +54,7 @@ export function DistributionCentre() {
     );
   return (
     <>
-      <Tabs value={tab} tabs={tabs} onChange={setTab} />
+      <Tabs value={tab} tabs={tabs} onChange={goTo} />
       <LoadFailure error={error} onRetry={reload} />
       {panel('overview', <Overview {...{ summary, agentView, isLegacy }} />)}
       {panel('invitees', <InviteeTable summary={summary} agentView={agentView} />)}
@@ -65,7 +73,11 @@ function Overview({ summary, agentView, isLegacy }: OverviewProps) {
   const linkCard = useRef<HTMLDivElement>(null);
   const [posterLink, setPosterLink] = useState('');
   const [isNoticeRead, setNoticeRead] = useState(false);
-  const goInvite = () => linkCard.current?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  const goInvite = () =>
+    linkCard.current?.scrollIntoView({
+      behavior: prefersReducedMotion() ? 'auto' : 'smooth',
+      block: 'center',
+    });
   function dismissNotice() {
     setNoticeRead(true);
     referralClient.markAgentNoticeRead().catch(() => {});
