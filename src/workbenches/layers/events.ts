@@ -8,5 +8,8 @@ declare module '@/common/windowEvents' {
     orvex_layer_edit_request: LayerEditRequest;
     /** Puts one layer beside its node, as a picture. */
     orvex_layer_export_request: { nodeId: string; layerId: string };
+    /** A layers node has become the one that is selected. */
+    orvex_show_layer_panel: { nodeId: string };
+    orvex_open_layer_workbench: { nodeId: string };
   }
 }

@@ -46,7 +46,9 @@ export interface NodeBar extends NodeSwitch {
 }
 
 /** Works on the node where it lies. While it is open, the node shows neither its toolbar nor a panel. */
-export interface NodeEditor extends NodeBar {
+export interface NodeEditor extends NodeSwitch {
+  /** Floats over the node, at a constant size on screen. */
+  Bar?: NodePart;
   /** Covers the node's body. */
   Stage?: NodePart;
 }

@@ -25,7 +25,7 @@ export function NodeSlots({ node }: { node: NodeView }) {
         <Slot key={key} Part={layers[key]?.Layer} node={node} />
       ))}
       {editor && <Slot key={`stage ${editorKey}`} Part={editor.Stage} node={node} />}
-      {editor && (
+      {editor?.Bar && (
         <FloatingBox key={`bar ${editorKey}`} side="above">
           <editor.Bar node={node} />
         </FloatingBox>

@@ -8,7 +8,7 @@ import { enterSketch } from '../editors/openEditor';
 
 export type NodeImageActions = ReturnType<typeof createNodeImageActions>;
 
-function chooseFile(accept: string, onChosen: (file: File) => void) {
+export function chooseFile(accept: string, onChosen: (file: File) => void) {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept });
   input.onchange = () => input.files?.[0] && onChosen(input.files[0]);
   input.click();

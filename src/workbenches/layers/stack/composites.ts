@@ -1,6 +1,6 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
@@ -31,8 +31,8 @@ function drawingKey(stack: LayerStack): string {
   return JSON.stringify(drawn);
 }
 
-function isStale(node: CanvasNode | undefined): LayerStack | undefined {
-  const data = node && isContent(node) ? node.data : undefined;
+/** The layers that a node's picture doesn't show yet. */
+export function undrawnLayers(data: CanvasNodeData | undefined): LayerStack | undefined {
   const stack = readLayerStack(data);
   return stack && stack.layers.length > 0 && drawingKey(stack) !== data?.layersDrawn ? stack : undefined;
 }
@@ -65,7 +65,8 @@ export function startComposites(): () => void {
     try {
       for (const { id } of openDocument.nodes) {
         if (isStopped || peekCanvasReadonly()) return;
-        const stack = isStale(openDocument.node(id));
+        const node = openDocument.node(id);
+        const stack = node && isContent(node) ? undrawnLayers(node.data) : undefined;
         if (!stack || done.has(stack)) continue;
         done.add(stack);
         await draw(id, stack).catch(error => log.error('合成图重算失败:', error));

@@ -1,0 +1,53 @@
+import { newTimedId } from '@/common/recordId';
+import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
+import type { Layer, LayerFrame } from '../../stack/records';
+import { findLayer, insertLayerAfter, isBackgroundLayer, patchLayer, removeLayer } from '../../stack/stack';
+import type { LayerHolder } from '../holder';
+import { clearLayerSelection, selectedLayerOf, selectLayer } from '../selection';
+
+export const changeLayer = (holder: LayerHolder, layerId: string, fields: Partial<Layer>): void =>
+  holder.change(stack => patchLayer(stack, layerId, fields));
+
+export const setLayerRect = (holder: LayerHolder, layerId: string, { x, y, w, h }: LayerFrame): void =>
+  changeLayer(holder, layerId, { x, y, w, h });
+
+export function deleteLayer(holder: LayerHolder, layerId: string): void {
+  if (selectedLayerOf(holder.nodeId) === layerId) clearLayerSelection();
+  holder.change(stack => removeLayer(stack, layerId));
+}
+
+/** Directly above the layer, a little aside. */
+export function duplicateLayer(holder: LayerHolder, layerId: string): void {
+  const stack = holder.read();
+  const layer = stack && findLayer(stack, layerId);
+  if (!layer || isBackgroundLayer(layer)) return;
+  const { repaintHistory: _, ...fields } = layer;
+  const copy: Layer = {
+    ...fields,
+    id: newTimedId('layer_', Date.now()),
+    name: `${layer.name} 副本`,
+    x: layer.x + 0.02,
+    y: layer.y + 0.02,
+  };
+  holder.change(current => insertLayerAfter(current, layerId, copy));
+  selectLayer(holder.nodeId, copy.id);
+}
+
+/** Puts a layer where another one is. */
+export const placeLayer = (holder: LayerHolder, layerId: string, atLayerId: string): void =>
+  holder.change(stack => {
+    const layer = findLayer(stack, layerId);
+    const place = stack.layers.findIndex(({ id }) => id === atLayerId);
+    if (!layer || place < 0 || layerId === atLayerId) return stack;
+    return { ...stack, layers: stack.layers.filter(other => other !== layer).toSpliced(place, 0, layer) };
+  });
+
+/** One place towards the top, or towards the bottom. */
+export function shiftLayer(holder: LayerHolder, layerId: string, by: 1 | -1): void {
+  const layers = holder.read()?.layers ?? [];
+  const neighbour = layers[layers.findIndex(({ id }) => id === layerId) + by];
+  if (neighbour) placeLayer(holder, layerId, neighbour.id);
+}
+
+export const downloadLayer = (nodeId: string, { name, image }: Layer) =>
+  downloadMediaFile(nodeId, image, name || '图层');

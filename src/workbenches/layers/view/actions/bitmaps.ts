@@ -1,0 +1,82 @@
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { mediaExtensionForType } from '@/storage/assets/persistMedia';
+import { storeFile } from '@/storage/assets/storeFile';
+import type { PixelSize } from '@/storage/media/naturalSize';
+import { readImagePixels } from '@/storage/media/pixels/readPixels';
+import type { Layer, LayerStack } from '../../stack/records';
+import { findLayer, isBackgroundLayer, patchLayer, pushRepaintVersion } from '../../stack/stack';
+import { turnFrame } from '../frames';
+import type { LayerHolder } from '../holder';
+import type { PixelChange } from './pixelChanges';
+import type { RecolorOptions } from './recolor';
+import { runPixelChange } from './runPixelChange';
+
+const log = createLog('layerSplit');
+
+/** Writes a bitmap into the project's store. */
+export async function storeBitmap(picture: Blob): Promise<string> {
+  return (await storeFile(picture, mediaExtensionForType(picture.type) ?? 'png')).url;
+}
+
+/** Tells the user why an action came to nothing. */
+export async function reporting(action: string, work: () => Promise<void>): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    log.warn(`${action}:`, error);
+    toast.error(errorMessage(error, action));
+  }
+}
+
+/** Layers whose bitmap is being made anew. */
+const busy = new Set<string>();
+
+/** Lands nowhere when the layer has got another bitmap meanwhile. */
+async function changeBitmap(
+  holder: LayerHolder,
+  layer: Layer | undefined,
+  change: PixelChange,
+  land: (stack: LayerStack, layer: Layer, image: string) => LayerStack,
+): Promise<void> {
+  if (!layer) return;
+  const key = `${holder.nodeId} ${layer.id}`;
+  if (busy.has(key)) return;
+  busy.add(key);
+  await reporting(change.kind === 'recolor' ? '换颜色失败' : '图层变换失败', async () => {
+    const pixels = await readImagePixels(layer.image);
+    const image = await storeBitmap(await runPixelChange(pixels, change, { givesAway: true }));
+    holder.change(stack => {
+      const current = findLayer(stack, layer.id);
+      return current?.image === layer.image ? land(stack, current, image) : stack;
+    });
+  });
+  busy.delete(key);
+}
+
+const layerOf = (holder: LayerHolder, layerId: string) => {
+  const stack = holder.read();
+  return stack && findLayer(stack, layerId);
+};
+
+/** The background fills the picture and stays as it lies. */
+const movableLayer = (holder: LayerHolder, layerId: string) => {
+  const layer = layerOf(holder, layerId);
+  return layer && !isBackgroundLayer(layer) ? layer : undefined;
+};
+
+export const rotateLayer90 = (holder: LayerHolder, layerId: string) =>
+  changeBitmap(holder, movableLayer(holder, layerId), { kind: 'turn' }, (stack, layer, image) =>
+    patchLayer(stack, layerId, { ...turnFrame(layer, stack.source), image, text: undefined }),
+  );
+
+export const flipLayer = (holder: LayerHolder, layerId: string, direction: 'horizontal' | 'vertical') =>
+  changeBitmap(holder, movableLayer(holder, layerId), { kind: 'mirror', direction }, (stack, _, image) =>
+    patchLayer(stack, layerId, { image, text: undefined }),
+  );
+
+export const recolorLayer = (holder: LayerHolder, layerId: string, options: RecolorOptions) =>
+  changeBitmap(holder, layerOf(holder, layerId), { kind: 'recolor', ...options }, (stack, _, image) =>
+    pushRepaintVersion(stack, layerId, { image, kind: 'recolor', prompt: `换成${options.color}` }),
+  );

@@ -1,0 +1,79 @@
+import { checkUploadSize } from '@/common/uploadLimits';
+import { toast } from '@/kit/dialogs/toast';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
+import { createLayerRecord } from '../../stack/records';
+import { addLayer, findLayer, patchLayer } from '../../stack/stack';
+import { frameOfAdded, reshapeFrame } from '../frames';
+import type { LayerHolder } from '../holder';
+import { selectLayer } from '../selection';
+import { reporting, storeBitmap } from './bitmaps';
+
+/** A file of the user's, or a picture of the canvas or the library. */
+export type PictureSource = File | { url: string; name?: string };
+
+const readPicture = (source: PictureSource | string) => {
+  if (source instanceof File) return source;
+  return readAddressBlob(toDisplayMediaUrl(typeof source === 'string' ? source : source.url), 'image/png');
+};
+
+/** Nothing for a file that can't become a layer: the user has been told. */
+async function takePicture(source: PictureSource): Promise<{ image: string; size: PixelSize } | undefined> {
+  const refusal =
+    source instanceof File && (source.type.startsWith('image/') ? checkUploadSize(source) : '请选择图片文件');
+  if (refusal) {
+    toast.error(refusal);
+    return undefined;
+  }
+  const picture = await readPicture(source);
+  const size = await readImageBlobSize(picture);
+  return { image: await storeBitmap(picture), size };
+}
+
+/** It stays where the old one was, in the new one's shape. */
+export const replaceLayerImage = (holder: LayerHolder, layerId: string, source: PictureSource) =>
+  reporting('替换失败', async () => {
+    const taken = await takePicture(source);
+    if (!taken) return;
+    holder.change(stack => {
+      const layer = findLayer(stack, layerId);
+      if (!layer) return stack;
+      const { x, y, w, h } = reshapeFrame(layer, taken.size, stack.source);
+      return patchLayer(stack, layerId, { image: taken.image, text: undefined, x, y, w, h });
+    });
+    toast.success('已替换图层内容');
+  });
+
+const nameOf = ({ name = '' }: { name?: string }) => name.replace(/\.\w+$/, '').trim() || '新图层';
+
+/** On top of all others. */
+export const addPictureLayer = (holder: LayerHolder, source: PictureSource) =>
+  reporting('添加图层失败', async () => {
+    const taken = await takePicture(source);
+    const stack = holder.read();
+    if (!taken || !stack) return;
+    const layer = createLayerRecord({
+      name: nameOf(source),
+      image: taken.image,
+      origin: 'upload',
+      ...frameOfAdded(taken.size, stack.source),
+    });
+    holder.change(current => addLayer(current, layer));
+    selectLayer(holder.nodeId, layer.id);
+  });
+
+/** Makes an earlier bitmap the layer's own again. */
+export const restoreRepaintVersion = (holder: LayerHolder, layerId: string, index: number) =>
+  reporting('切换版本失败', async () => {
+    const stack = holder.read();
+    const version = stack && findLayer(stack, layerId)?.repaintHistory?.[index];
+    if (!version) return;
+    const size = await readImageBlobSize(await readPicture(version.image));
+    holder.change(current => {
+      const layer = findLayer(current, layerId);
+      if (!layer) return current;
+      const { x, y, w, h } = reshapeFrame(layer, size, current.source);
+      return patchLayer(current, layerId, { image: version.image, text: undefined, x, y, w, h });
+    });
+  });

@@ -1,0 +1,242 @@
+import {
+  type CSSProperties,
+  type PointerEvent,
+  type SyntheticEvent,
+  useCallback,
+  useEffect,
+  useState,
+} from 'react';
+import type { Point } from '@/canvas/model/records';
+import { usePointerDrag } from '@/kit/pointerDrag';
+import { Spinner } from '@/kit/status/Loading';
+import type { Layer, LayerBox, LayerFrame, LayerStack } from '../../stack/records';
+import { isRepainting, useIsRepainting } from '../../stack/repainting';
+import { findLayer, isBackgroundLayer, visibleLayers } from '../../stack/stack';
+import { coversPoint, type FrameHandle, frameHandles, moveFrame, resizeFrame } from '../frames';
+import { boxBetween, boxStyle, frameStyle, pointIn } from './boxes';
+import { LayerImage } from './LayerImage';
+import styles from './layerCanvas.module.css';
+
+interface LayerCanvasProps {
+  nodeId: string;
+  stack: LayerStack;
+  selectedId: string | undefined;
+  isInteractive: boolean;
+  boxSelect?: boolean;
+  /** The long edge at which pictures are shown, in pixels. */
+  maxEdge: number;
+  /** How large a pixel of the screen is in here. */
+  pixel?: number;
+  onSelect(layerId: string | undefined): void;
+  onFrame(layerId: string, frame: LayerFrame): void;
+  onMoving?(isMoving: boolean): void;
+  onBox?(box: LayerBox): void;
+  /** A text was clicked twice. */
+  onText?(layerId: string): void;
+  onPictureError(layerId: string): void;
+  /** Every layer shows, or can't. */
+  onReady?(): void;
+}
+
+export const isTextLayer = ({ text, sourceText }: Layer): boolean => Boolean(text || sourceText);
+
+/** Less is a trembling hand. */
+const threshold = 3;
+const smallestBox = 0.01;
+
+/** Which layers have shown their picture, or couldn't. */
+function useSettled(layers: readonly Layer[], onPictureError: (id: string) => void, onReady?: () => void) {
+  const [settled, setSettled] = useState<ReadonlySet<string>>(new Set());
+  const isReady = layers.every(({ id }) => settled.has(id));
+  useEffect(() => {
+    if (isReady) onReady?.();
+  }, [isReady, onReady]);
+  return useCallback(
+    (id: string, hasFailed: boolean) => {
+      setSettled(known => (known.has(id) ? known : new Set([...known, id])));
+      if (hasFailed) onPictureError(id);
+    },
+    [onPictureError],
+  );
+}
+
+/** A stack as the picture that its layers make. A layer can be picked, moved and resized where it lies. */
+export function LayerCanvas(props: LayerCanvasProps) {
+  const { nodeId, stack, selectedId, isInteractive, boxSelect = false, maxEdge, pixel = 1 } = props;
+  const { onSelect, onFrame, onMoving, onBox, onText } = props;
+  const drag = usePointerDrag();
+  const [live, setLive] = useState<{ id: string; frame: LayerFrame }>();
+  const [drawn, setDrawn] = useState<LayerBox>();
+  const shown = visibleLayers(stack);
+  const onSettle = useSettled(shown, props.onPictureError, props.onReady);
+  const selected = selectedId === undefined ? undefined : findLayer(stack, selectedId);
+  const isBusy = useIsRepainting(nodeId, selectedId);
+  const canPick = isInteractive && !boxSelect;
+
+  const frameOf = (layer: Layer) => (live?.id === layer.id ? live.frame : layer);
+
+  function follow(
+    event: PointerEvent<HTMLElement>,
+    layer: Layer,
+    handle?: FrameHandle,
+    onClick?: () => void,
+  ) {
+    const canvas = event.currentTarget.closest<HTMLElement>(`.${styles.canvas}`);
+    if (!canvas || isRepainting(nodeId, layer.id)) return;
+    const start = pointIn(canvas, event);
+    let frame: LayerFrame | undefined;
+    drag.start(event, {
+      threshold,
+      onMove(move) {
+        const now = pointIn(canvas, move);
+        const by = { x: now.x - start.x, y: now.y - start.y };
+        const { source } = stack;
+        frame = handle
+          ? resizeFrame(layer, handle, by, { source, rotation: layer.rotation, keepsRatio: move.shiftKey })
+          : moveFrame(layer, by);
+        setLive({ id: layer.id, frame });
+        onMoving?.(true);
+      },
+      onEnd(outcome) {
+        setLive(undefined);
+        if (frame) onMoving?.(false);
+        if (outcome === 'release' && frame) onFrame(layer.id, frame);
+        if (outcome === 'click') onClick?.();
+      },
+    });
+  }
+
+  /** Those that a click can mean. The background is what lies where no other layer does. */
+  const layersAt = (point: Point) =>
+    shown.filter(layer => !layer.locked && coversPoint(layer, point, stack.source));
+
+  function pressLayer(event: PointerEvent<HTMLElement>, layer: Layer) {
+    if (event.button !== 0) return;
+    event.stopPropagation();
+    onSelect(layer.id);
+    follow(event, layer);
+  }
+
+  /** The selected layer moves also where others lie over it; a mere click picks the topmost. */
+  function pressSelected(event: PointerEvent<HTMLElement>, layer: Layer) {
+    if (event.button !== 0) return;
+    event.stopPropagation();
+    const canvas = event.currentTarget.parentElement;
+    const point = canvas ? pointIn(canvas, event) : { x: 0, y: 0 };
+    follow(event, layer, undefined, () => onSelect(layersAt(point).at(-1)?.id ?? layer.id));
+  }
+
+  function drawBox(event: PointerEvent<HTMLElement>) {
+    if (!boxSelect || !isInteractive || event.button !== 0) return;
+    event.stopPropagation();
+    const canvas = event.currentTarget;
+    const start = pointIn(canvas, event);
+    let box: LayerBox | undefined;
+    drag.start(event, {
+      threshold,
+      onMove(move) {
+        box = boxBetween(start, pointIn(canvas, move));
+        setDrawn(box);
+      },
+      onEnd(outcome) {
+        setDrawn(undefined);
+        if (outcome !== 'release' || !box) return;
+        const [x1, y1, x2, y2] = box;
+        if (x2 - x1 >= smallestBox && y2 - y1 >= smallestBox) onBox?.(box);
+      },
+    });
+  }
+
+  function openText(event: SyntheticEvent, layer: Layer) {
+    if (!isTextLayer(layer) || !onText) return;
+    event.stopPropagation();
+    onText(layer.id);
+  }
+
+  const isMovable = selected && canPick && !selected.locked && !isBusy && !isBackgroundLayer(selected);
+  const outline = selected && !boxSelect && frameStyle(frameOf(selected), selected.rotation);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the layer list does the same with the keyboard
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the same
+    <div
+      className={`${styles.canvas} ${boxSelect && isInteractive ? 'nodrag nopan' : ''}`}
+      data-box-select={(boxSelect && isInteractive) || undefined}
+      style={{ '--px': `${pixel}px` } as CSSProperties}
+      onPointerDown={drawBox}
+      onClick={event => {
+        if (!canPick) return;
+        event.stopPropagation();
+        // A drag from here moves the node; a click that hits no other layer means the background.
+        if (event.target === event.currentTarget)
+          onSelect(layersAt(pointIn(event.currentTarget, event)).find(isBackgroundLayer)?.id);
+      }}
+    >
+      {shown.map(layer => (
+        <LayerImage
+          key={layer.id}
+          nodeId={nodeId}
+          layer={layer}
+          frame={frameOf(layer)}
+          maxEdge={maxEdge}
+          onSettle={onSettle}
+        />
+      ))}
+      {canPick &&
+        shown
+          .filter(layer => !layer.locked && !isBackgroundLayer(layer))
+          .map(layer => (
+            // biome-ignore lint/a11y/noStaticElementInteractions: the layer list does the same with the keyboard
+            <div
+              key={layer.id}
+              className={`nodrag nopan ${styles.grip}`}
+              style={frameStyle(frameOf(layer), layer.rotation)}
+              title={layer.name}
+              onPointerDown={event => pressLayer(event, layer)}
+              onDoubleClick={event => openText(event, layer)}
+            />
+          ))}
+      {shown.map(layer => (
+        <RepaintingMark key={layer.id} nodeId={nodeId} layer={layer} />
+      ))}
+      {outline && (
+        // biome-ignore lint/a11y/noStaticElementInteractions: the layer list does the same with the keyboard
+        <div
+          className={`${styles.outline} ${isMovable ? 'nodrag nopan' : ''}`}
+          data-movable={isMovable || undefined}
+          style={outline}
+          onPointerDown={isMovable ? event => pressSelected(event, selected) : undefined}
+          onDoubleClick={event => selected && openText(event, selected)}
+        >
+          {isMovable &&
+            frameHandles.map(handle => (
+              // biome-ignore lint/a11y/noStaticElementInteractions: only a pointer can drag it
+              <i
+                key={handle}
+                data-handle={handle}
+                onPointerDown={event => {
+                  if (event.button !== 0) return;
+                  event.stopPropagation();
+                  follow(event, selected, handle);
+                }}
+              />
+            ))}
+        </div>
+      )}
+      {drawn && <div className={styles.drawn} style={boxStyle(drawn)} />}
+    </div>
+  );
+}
+
+function RepaintingMark({ nodeId, layer }: { nodeId: string; layer: Layer }) {
+  if (!useIsRepainting(nodeId, layer.id)) return null;
+  return (
+    <div
+      role="status"
+      aria-label="图层重绘中"
+      className={styles.repainting}
+      style={frameStyle(layer, layer.rotation)}
+    >
+      <Spinner size={24} />
+    </div>
+  );
+}

@@ -1,0 +1,51 @@
+import { memo, type SyntheticEvent, useState } from 'react';
+import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
+import { gradingToCssFilter, hasAdjustments } from '@/storage/media/output/grading';
+import type { Layer, LayerFrame } from '../../stack/records';
+import { useLayerPreview } from '../previews';
+import { frameStyle } from './boxes';
+import styles from './layerCanvas.module.css';
+
+/** The last picture stays until the next one can be shown. */
+function useShownPicture(nodeId: string, { id, image }: Layer, maxEdge: number): string | undefined {
+  const preview = useLayerPreview(nodeId, id);
+  const copy = useDownscaledImage(image, maxEdge)?.url;
+  const wanted = preview ?? copy;
+  const [shown, setShown] = useState(wanted);
+  if (wanted && wanted !== shown) setShown(wanted);
+  return wanted ?? shown;
+}
+
+interface LayerImageProps {
+  nodeId: string;
+  layer: Layer;
+  /** Where it is shown: elsewhere than it lies, while it is dragged. */
+  frame: LayerFrame;
+  /** Of the picture on screen, in pixels. */
+  maxEdge: number;
+  onSettle(layerId: string, hasFailed: boolean): void;
+}
+
+export const LayerImage = memo(function LayerImage(props: LayerImageProps) {
+  const { nodeId, layer, frame, maxEdge, onSettle } = props;
+  const { id, opacity, rotation, adjustments } = layer;
+  const src = useShownPicture(nodeId, layer, maxEdge);
+  if (!src) return null;
+  const filter = adjustments && hasAdjustments(adjustments) ? gradingToCssFilter(adjustments) : undefined;
+  return (
+    <img
+      alt=""
+      src={src}
+      draggable={false}
+      decoding="async"
+      className={styles.layer}
+      style={{ ...frameStyle(frame, rotation), opacity, filter }}
+      data-layer-id={id}
+      onLoad={() => onSettle(id, false)}
+      onError={(event: SyntheticEvent<HTMLImageElement>) =>
+        // A preview that has just been put away isn't the layer's picture.
+        event.currentTarget.getAttribute('src') === src && onSettle(id, true)
+      }
+    />
+  );
+});

@@ -1,0 +1,32 @@
+import type { CSSProperties } from 'react';
+import type { Point } from '@/canvas/model/records';
+import type { LayerBox, LayerFrame } from '../../stack/records';
+
+export const frameStyle = ({ x, y, w, h }: LayerFrame, rotation?: number): CSSProperties => ({
+  left: `${x * 100}%`,
+  top: `${y * 100}%`,
+  width: `${w * 100}%`,
+  height: `${h * 100}%`,
+  rotate: rotation ? `${rotation}deg` : undefined,
+});
+
+export const boxStyle = ([x1, y1, x2, y2]: LayerBox): CSSProperties =>
+  frameStyle({ x: x1, y: y1, w: x2 - x1, h: y2 - y1 });
+
+/** In fractions of the element, also beside it. */
+export function pointIn(
+  element: HTMLElement,
+  { clientX, clientY }: { clientX: number; clientY: number },
+): Point {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return { x: (clientX - left) / (width || 1), y: (clientY - top) / (height || 1) };
+}
+
+const clampUnit = (value: number) => Math.min(1, Math.max(0, value));
+
+/** Without what lies beside the picture. */
+export function boxBetween(a: Point, b: Point): LayerBox {
+  const [left, right] = [clampUnit(Math.min(a.x, b.x)), clampUnit(Math.max(a.x, b.x))];
+  const [top, bottom] = [clampUnit(Math.min(a.y, b.y)), clampUnit(Math.max(a.y, b.y))];
+  return [left, top, right, bottom];
+}

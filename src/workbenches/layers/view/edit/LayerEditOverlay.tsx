@@ -1,0 +1,168 @@
+import { useViewportStore } from '@xyflow/react';
+import { useEffect, useMemo, useState } from 'react';
+import type { Point, Size } from '@/canvas/model/records';
+import type { NodeView } from '@/canvas/nodes/registry/records';
+import { FloatingBox, floatingGaps } from '@/canvas/nodes/shell/FloatingBox';
+import { Button } from '@/kit/controls/Button';
+import { TextField } from '@/kit/controls/TextField';
+import { isComposingKey } from '@/kit/keys';
+import { zLayers } from '@/kit/zLayers';
+import type { Layer, LayerBox, LayerStack } from '../../stack/records';
+import { useIsRepainting } from '../../stack/repainting';
+import { findLayer, readLayerStack } from '../../stack/stack';
+import { recolorLayer } from '../actions/bitmaps';
+import { restoreRepaintVersion } from '../actions/pictures';
+import { boxStyle } from '../canvas/boxes';
+import canvasStyles from '../canvas/layerCanvas.module.css';
+import { type LayerHolder, layersOfNode } from '../holder';
+import { requestEdit, splitBox } from '../requests';
+import { layerSelectionStore, openLayerTool, setPendingBox } from '../selection';
+import { LayerHistoryPanel } from './LayerHistoryPanel';
+import { LayerPromptBar } from './LayerPromptBar';
+import { LayerRecolorBar } from './LayerRecolorBar';
+import { LayerToolbar } from './LayerToolbar';
+import styles from './layerTools.module.css';
+import { placeTools } from './placeTools';
+import { useBoxSize } from './useBoxSize';
+
+/** From the node's upper left corner to where a box under the node begins. */
+const shiftFrom = (node: Size, box: Size, { x, y }: Point): string =>
+  `${x + box.width / 2 - node.width / 2}px ${y - node.height - floatingGaps.below}px`;
+
+/** Over a layers node while one of its layers is selected, or a box is drawn. */
+export function LayerEditOverlay({ node }: { node: NodeView }) {
+  const stack = readLayerStack(node.data);
+  const { layerId, boxSelect, pendingBox } = layerSelectionStore();
+  const holder = useMemo(() => layersOfNode(node.id), [node.id]);
+  const layer = stack && layerId ? findLayer(stack, layerId) : undefined;
+  if (!stack || stack.status === 'splitting') return null;
+  if (boxSelect) return <BoxSelection nodeId={node.id} stack={stack} box={pendingBox} />;
+  return layer?.visible ? <LayerTools key={layer.id} node={node} holder={holder} layer={layer} /> : null;
+}
+
+function LayerTools({ node, holder, layer }: { node: NodeView; holder: LayerHolder; layer: Layer }) {
+  const { tool, isMoving } = layerSelectionStore();
+  const zoom = useViewportStore(({ transform }) => transform[2]);
+  const [bar, barRef] = useBoxSize();
+  const [panel, panelRef] = useBoxSize();
+  const isBusy = useIsRepainting(node.id, layer.id);
+  useEffect(() => {
+    if (isBusy) openLayerTool(undefined);
+  }, [isBusy]);
+  if (isMoving || isBusy) return null;
+
+  const size = { width: node.size.width * zoom, height: node.size.height * zoom };
+  const places = placeTools(layer, size, bar, panel);
+  const zIndex = zLayers.NODE_UI + 2;
+  return (
+    <>
+      <FloatingBox side="below" style={{ translate: shiftFrom(size, bar, places.bar), zIndex }}>
+        <div ref={barRef} className={styles.box}>
+          <LayerToolbar holder={holder} layer={layer} />
+        </div>
+      </FloatingBox>
+      {tool && (
+        <FloatingBox side="below" style={{ translate: shiftFrom(size, panel, places.panel), zIndex }}>
+          <div ref={panelRef} className={styles.box}>
+            <ToolPanel key={tool} holder={holder} layer={layer} />
+          </div>
+        </FloatingBox>
+      )}
+    </>
+  );
+}
+
+function ToolPanel({ holder, layer }: { holder: LayerHolder; layer: Layer }) {
+  const tool = layerSelectionStore(state => state.tool);
+  const close = () => openLayerTool(undefined);
+  const { nodeId } = holder;
+  const layerId = layer.id;
+  switch (tool) {
+    case 'recolor':
+      return (
+        <LayerRecolorBar
+          nodeId={nodeId}
+          layerId={layerId}
+          image={layer.image}
+          onApply={options => recolorLayer(holder, layerId, options)}
+          onClose={close}
+        />
+      );
+    case 'history':
+      return (
+        <LayerHistoryPanel
+          versions={layer.repaintHistory ?? []}
+          current={layer.image}
+          onPick={index => void restoreRepaintVersion(holder, layerId, index)}
+          onClose={close}
+        />
+      );
+    case 'repaint':
+    case 'retext':
+      return (
+        <LayerPromptBar
+          mode={tool}
+          layer={layer}
+          onClose={close}
+          onSubmit={words => {
+            requestEdit({
+              nodeId,
+              layerId,
+              kind: tool,
+              ...(tool === 'retext' ? { text: words } : { prompt: words }),
+            });
+            close();
+          }}
+        />
+      );
+    default:
+      return null;
+  }
+}
+
+interface BoxSelectionProps {
+  nodeId: string;
+  stack: LayerStack;
+  box: LayerBox | undefined;
+}
+
+/** Says what to do, and then asks what the box is. */
+function BoxSelection({ nodeId, stack, box }: BoxSelectionProps) {
+  const [label, setLabel] = useState('');
+  const submit = () => box && splitBox(nodeId, stack, box, label.trim());
+  return (
+    <>
+      {box && <div className={canvasStyles.drawn} style={boxStyle(box)} />}
+      <FloatingBox side="below">
+        {box ? (
+          <div className={styles.panel}>
+            <div className={styles.row}>
+              <TextField
+                autoFocus
+                aria-label="框选内容"
+                placeholder="这一块是什么？（可留空）"
+                value={label}
+                onChange={setLabel}
+                onKeyDown={event => {
+                  if (isComposingKey(event)) return;
+                  if (event.key === 'Enter') submit();
+                  if (event.key === 'Escape') setPendingBox(undefined);
+                }}
+              />
+              <Button size="sm" onClick={submit}>
+                拆出
+              </Button>
+              <Button size="sm" variant="ghost" onClick={() => setPendingBox(undefined)}>
+                取消
+              </Button>
+            </div>
+          </div>
+        ) : (
+          <div role="status" className={styles.hint}>
+            在图上框出要拆出的部分
+          </div>
+        )}
+      </FloatingBox>
+    </>
+  );
+}

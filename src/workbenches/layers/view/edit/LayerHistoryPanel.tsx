@@ -1,0 +1,56 @@
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import type { RepaintKind, RepaintVersion } from '../../stack/records';
+import styles from './layerTools.module.css';
+import { useDismiss } from './useDismiss';
+
+const kindNames: Record<RepaintKind, string> = { repaint: '重绘', retext: '改文字', recolor: '换颜色' };
+
+const timeOf = (at: number) =>
+  new Date(at).toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit' });
+
+interface LayerHistoryPanelProps {
+  versions: readonly RepaintVersion[];
+  current: string;
+  onPick(index: number): void;
+  onClose(): void;
+}
+
+/** The pictures that a layer has had. */
+export function LayerHistoryPanel({ versions, current, onPick, onClose }: LayerHistoryPanelProps) {
+  const panel = useDismiss(onClose);
+  return (
+    <div ref={panel} className={styles.panel}>
+      <div role="listbox" aria-label="重绘历史" className={styles.versions}>
+        {versions.map((version, index) => (
+          <LayerHistoryItem
+            key={`${version.createdAt} ${version.image}`}
+            version={version}
+            isCurrent={version.image === current}
+            onPick={() => onPick(index)}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}
+
+interface LayerHistoryItemProps {
+  version: RepaintVersion;
+  isCurrent: boolean;
+  onPick(): void;
+}
+
+function LayerHistoryItem({ version, isCurrent, onPick }: LayerHistoryItemProps) {
+  const { image, prompt, kind, createdAt } = version;
+  const full = useDisplayMediaUrl(image);
+  const small = useSmallPicture(image) ?? full;
+  const label = prompt === '原图' ? prompt : `${kindNames[kind]}：${prompt}`;
+  return (
+    <button type="button" role="option" aria-selected={isCurrent} title={label} onClick={onPick}>
+      <span className={styles.thumb}>{small && <img alt="" src={small} draggable={false} />}</span>
+      <span className={styles.label}>{label}</span>
+      <time>{isCurrent ? '当前' : timeOf(createdAt)}</time>
+    </button>
+  );
+}

@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest';
+import { moveFrame, reshapeFrame, resizeFrame, turnFrame } from './frames';
+
+const source = { width: 1000, height: 500 };
+const frame = { x: 0.1, y: 0.1, w: 0.2, h: 0.1 };
+
+const rounded = (values: object) =>
+  Object.fromEntries(Object.entries(values).map(([key, value]) => [key, Math.round(value * 1e4) / 1e4]));
+
+it('keeps a moved layer within reach', () => {
+  expect(moveFrame(frame, { x: 5, y: -5 })).toMatchObject({ x: 0.99, y: -0.095, w: 0.2, h: 0.1 });
+});
+
+it('swaps the sides of a turned bitmap in pixels, about its middle', () => {
+  expect(rounded(turnFrame(frame, source))).toEqual({ x: 0.175, y: -0.05, w: 0.05, h: 0.4 });
+});
+
+it('returns to its frame with the shape before', () => {
+  const wide = reshapeFrame(frame, { width: 800, height: 100 }, source);
+  expect((wide.w * 1000) / (wide.h * 500)).toBeCloseTo(8);
+  expect(rounded(reshapeFrame(wide, { width: 400, height: 100 }, source))).toEqual(rounded(frame));
+  expect(reshapeFrame(frame, { width: 403, height: 100 }, source)).toBe(frame);
+});
+
+it.each([
+  ['a corner with Shift', 'nw', true, { x: 0.05, y: 0.075, w: 0.25, h: 0.125 }],
+  ['a corner without', 'se', false, { x: 0.1, y: 0.1, w: 0.15, h: 0.2 }],
+  ['an edge with Shift', 'e', true, { x: 0.1, y: 0.1, w: 0.15, h: 0.1 }],
+] as const)('resizes by %s', (_, handle, keepsRatio, expected) => {
+  expect(rounded(resizeFrame(frame, handle, { x: -0.05, y: 0.1 }, { source, keepsRatio }))).toEqual(expected);
+});
+
+it('keeps the opposite edge of a layer that stands upright by its rotation', () => {
+  // Turned by 90°, its right edge lies at the bottom: 100 pixels further down it is 100 pixels longer.
+  const { w, h, x, y } = resizeFrame(frame, 'e', { x: 0, y: 0.2 }, { source, rotation: 90 });
+  const middle = { x: (x + w / 2) * 1000, y: (y + h / 2) * 500 };
+  expect(w * 1000).toBeCloseTo(300);
+  expect(middle.x).toBeCloseTo(200);
+  expect(middle.y - (w * 1000) / 2).toBeCloseTo(75 - 100);
+});

@@ -1,0 +1,109 @@
+import type { Point } from '@/canvas/model/records';
+import type { PixelSize } from '@/storage/media/naturalSize';
+import type { LayerFrame } from '../stack/records';
+
+/** The edges that it moves, as points of the compass. */
+export type FrameHandle = 'n' | 'e' | 's' | 'w' | 'nw' | 'ne' | 'se' | 'sw';
+
+export const frameHandles: readonly FrameHandle[] = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'];
+
+/** How much of a layer may be pushed past the picture's edge. */
+const mostOutside = 0.95;
+const smallestSide = 0.01;
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
+
+export function moveFrame(frame: LayerFrame, { x, y }: Point): LayerFrame {
+  const place = (start: number, length: number) =>
+    clamp(start, -mostOutside * length, 1 - (1 - mostOutside) * length);
+  return { ...frame, x: place(frame.x + x, frame.w), y: place(frame.y + y, frame.h) };
+}
+
+function turn({ x, y }: Point, degrees: number): Point {
+  const angle = (degrees * Math.PI) / 180;
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  return { x: x * cos - y * sin, y: x * sin + y * cos };
+}
+
+/** A drag in fractions of the picture. The opposite edges stay where they are, also those of a turned layer. */
+export function resizeFrame(
+  frame: LayerFrame,
+  handle: FrameHandle,
+  drag: Point,
+  {
+    source,
+    rotation = 0,
+    keepsRatio = false,
+  }: { source: PixelSize; rotation?: number; keepsRatio?: boolean },
+): LayerFrame {
+  const along = turn({ x: drag.x * source.width, y: drag.y * source.height }, -rotation);
+  const dx = along.x / source.width;
+  let dy = along.y / source.height;
+  const [isWest, isNorth] = [handle.includes('w'), handle.includes('n')];
+  if (keepsRatio && handle.length === 2) dy = dx * (frame.h / frame.w) * (isWest === isNorth ? 1 : -1);
+
+  let { x, y, w, h } = frame;
+  if (isWest) w = Math.max(smallestSide, w - dx);
+  if (handle.includes('e')) w = Math.max(smallestSide, w + dx);
+  if (isNorth) h = Math.max(smallestSide, h - dy);
+  if (handle.includes('s')) h = Math.max(smallestSide, h + dy);
+  if (keepsRatio && handle.length === 2) h = w * (frame.h / frame.w);
+  if (isWest) x += frame.w - w;
+  if (isNorth) y += frame.h - h;
+  if (rotation === 0) return { x, y, w, h };
+
+  // The layer turns about its middle, which has moved.
+  const shift = {
+    x: (x + w / 2 - frame.x - frame.w / 2) * source.width,
+    y: (y + h / 2 - frame.y - frame.h / 2) * source.height,
+  };
+  const turned = turn(shift, rotation);
+  return {
+    x: x + (turned.x - shift.x) / source.width,
+    y: y + (turned.y - shift.y) / source.height,
+    w,
+    h,
+  };
+}
+
+const centred = (frame: LayerFrame, w: number, h: number): LayerFrame => ({
+  x: frame.x + (frame.w - w) / 2,
+  y: frame.y + (frame.h - h) / 2,
+  w,
+  h,
+});
+
+/** After a quarter turn of its bitmap. */
+export const turnFrame = (frame: LayerFrame, { width, height }: PixelSize): LayerFrame =>
+  centred(frame, (frame.h * height) / width, (frame.w * width) / height);
+
+/**
+ * For a bitmap of another shape: about the same middle and as large, so that going back to the shape before brings back
+ * its frame. What is nearly the same shape keeps it.
+ */
+export function reshapeFrame(frame: LayerFrame, picture: PixelSize, source: PixelSize): LayerFrame {
+  const ratio = picture.width / picture.height;
+  const present = (frame.w * source.width) / (frame.h * source.height);
+  if (!Number.isFinite(ratio) || ratio <= 0 || Math.abs(ratio - present) <= 0.02 * present) return frame;
+  const stretch = Math.sqrt(ratio / present);
+  return centred(frame, frame.w * stretch, frame.h / stretch);
+}
+
+/** Where a picture that is added lies: in the middle, at its own size if that leaves a margin. */
+export function frameOfAdded(picture: PixelSize, source: PixelSize): LayerFrame {
+  const scale = Math.min(1, (0.8 * source.width) / picture.width, (0.8 * source.height) / picture.height);
+  const w = (picture.width * scale) / source.width;
+  const h = (picture.height * scale) / source.height;
+  return centred({ x: 0, y: 0, w: 1, h: 1 }, w, h);
+}
+
+/** Whether a point of the picture, in fractions, lies on the layer. */
+export function coversPoint(
+  { x, y, w, h, rotation = 0 }: LayerFrame & { rotation?: number },
+  point: Point,
+  { width, height }: PixelSize,
+): boolean {
+  const middle = { x: x + w / 2, y: y + h / 2 };
+  const off = turn({ x: (point.x - middle.x) * width, y: (point.y - middle.y) * height }, -rotation);
+  return Math.abs(off.x) <= (w * width) / 2 && Math.abs(off.y) <= (h * height) / 2;
+}

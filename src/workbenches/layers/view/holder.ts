@@ -1,0 +1,31 @@
+import { sendWindowEvent } from '@/common/windowEvents';
+import { changeWorkbench } from '@/projects/nodeWork';
+import { changeLayers, layerStackOf } from '../stack/changeLayers';
+import { layerHistoryStore } from '../stack/history';
+import type { LayerStack } from '../stack/records';
+import { layersNodeData } from '../stack/stack';
+
+export type LayerChange = (stack: LayerStack) => LayerStack;
+
+/** Whose layers an action changes: a node's, or the workbench's draft of them. */
+export interface LayerHolder {
+  nodeId: string;
+  read(): LayerStack | undefined;
+  /** One step of undo. It is applied to the layers as they are by then; answering the same ones changes nothing. */
+  change(change: LayerChange): void;
+}
+
+export const layersOfNode = (nodeId: string): LayerHolder => ({
+  nodeId,
+  read: () => layerStackOf(nodeId),
+  change: change => void changeLayers(nodeId, change),
+});
+
+/** What Ctrl+Z does in a layers node, also when the user did something else last. */
+export function stepLayers(nodeId: string, direction: 'undo' | 'redo'): void {
+  const stack = layerStackOf(nodeId);
+  const next = stack && layerHistoryStore.step(nodeId, direction, stack);
+  if (!next) return;
+  changeWorkbench(nodeId, () => layersNodeData(next));
+  sendWindowEvent('orvex_layer_history_focus', { nodeId });
+}

@@ -1,0 +1,10 @@
+import styles from './layersNode.module.css';
+
+/** Layers whose files have gone. */
+export function ExpiredHint({ hint }: { hint: string }) {
+  return (
+    <div role="status" className={styles.strip} data-edge="bottom">
+      图层已过期，无法编辑。{hint}
+    </div>
+  );
+}

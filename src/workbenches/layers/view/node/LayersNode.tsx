@@ -1,0 +1,149 @@
+import { useViewportStore } from '@xyflow/react';
+import { Layers } from 'lucide-react';
+import { useCallback, useMemo, useState, useSyncExternalStore } from 'react';
+import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { Notice } from '@/canvas/nodes/body/placeholders';
+import type { NodeView } from '@/canvas/nodes/registry/records';
+import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
+import { Spinner } from '@/kit/status/Loading';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { undrawnLayers } from '../../stack/composites';
+import type { LayerStack } from '../../stack/records';
+import { readLayerStack } from '../../stack/stack';
+import { setLayerRect } from '../actions/arrange';
+import { LayerCanvas } from '../canvas/LayerCanvas';
+import { layersOfNode } from '../holder';
+import { requestSplit } from '../requests';
+import {
+  clearLayerSelection,
+  layerSelectionStore,
+  openLayerTool,
+  selectLayer,
+  setLayerMoving,
+  setPendingBox,
+  useBoxSelect,
+  useSelectedLayer,
+} from '../selection';
+import { ExpiredHint } from './ExpiredHint';
+import styles from './layersNode.module.css';
+
+/** Enough for a node that fills a large part of the window. */
+const shownEdge = 1280;
+
+export const useIsReadonly = () => useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
+
+/** The inside of a layers node: its layers while they are worked on, otherwise the picture that they make. */
+export function LayersNode({ node }: { node: NodeView }) {
+  const stack = readLayerStack(node.data);
+  if (!stack) return <Notice Icon={Layers} title="多图层节点" hint="图层数据缺失" />;
+  return <StackBody node={node} stack={stack} />;
+}
+
+function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
+  const { id, data, selected, lodActive } = node;
+  const isSplitting = stack.status === 'splitting';
+  const [isReady, setIsReady] = useState(false);
+  // Until the last change is in the node's picture, the layers stay.
+  const isLive = (selected && !lodActive) || isSplitting || (isReady && undrawnLayers(data) !== undefined);
+  if (!isLive && isReady) setIsReady(false);
+  const setReady = useCallback(() => setIsReady(true), []);
+  const [failed, setFailed] = useState<readonly string[]>([]);
+  const onPictureError = useCallback(
+    (layerId: string) => setFailed(known => (known.includes(layerId) ? known : [...known, layerId])),
+    [],
+  );
+  const boxSelect = useBoxSelect(id);
+  const hasExpired = stack.layers.some(layer => failed.includes(layer.id));
+  return (
+    <>
+      {(!isLive || !isReady || isSplitting) && <Composite data={data} isFaint={isSplitting} />}
+      {isLive && (
+        <div className={styles.layers} data-ready={isReady || isSplitting || undefined}>
+          <LiveLayers node={node} stack={stack} onPictureError={onPictureError} onReady={setReady} />
+        </div>
+      )}
+      {isSplitting && <Progress stack={stack} />}
+      {!isSplitting && stack.status === 'error' && <Failure node={node} stack={stack} />}
+      {!isSplitting && hasExpired && !boxSelect && <ExpiredHint hint="在右侧图层面板点「重拆」可重新分层" />}
+      {!isSplitting && stack.status !== 'error' && stack.layers.length === 0 && (
+        <div className={styles.empty}>
+          <Notice Icon={Layers} title="没有图层" hint="选中节点后在右侧面板重拆" />
+        </div>
+      )}
+    </>
+  );
+}
+
+/** Stands for the layers of a node that nobody works on, and until they have loaded. */
+function Composite({ data, isFaint }: { data: NodeView['data']; isFaint: boolean }) {
+  const src = useDisplayMediaUrl(data.thumbnail || data.image);
+  if (!src) return null;
+  return (
+    <img
+      alt=""
+      src={src}
+      draggable={false}
+      decoding="async"
+      className={styles.composite}
+      data-faint={isFaint || undefined}
+    />
+  );
+}
+
+interface LiveLayersProps {
+  node: NodeView;
+  stack: LayerStack;
+  onPictureError(layerId: string): void;
+  onReady(): void;
+}
+
+function LiveLayers({ node: { id, selected }, stack, onPictureError, onReady }: LiveLayersProps) {
+  const holder = useMemo(() => layersOfNode(id), [id]);
+  const isReadonly = useIsReadonly();
+  const boxSelect = useBoxSelect(id);
+  const hasPendingBox = layerSelectionStore(({ nodeId, pendingBox }) => nodeId === id && !!pendingBox);
+  const zoom = useViewportStore(({ transform }) => transform[2]);
+  return (
+    <LayerCanvas
+      nodeId={id}
+      stack={stack}
+      selectedId={useSelectedLayer(id)}
+      isInteractive={selected && stack.status !== 'splitting' && !isReadonly && !hasPendingBox}
+      boxSelect={boxSelect}
+      maxEdge={shownEdge}
+      pixel={1 / zoom}
+      onSelect={layerId => (layerId ? selectLayer(id, layerId) : clearLayerSelection())}
+      onFrame={(layerId, frame) => setLayerRect(holder, layerId, frame)}
+      onMoving={setLayerMoving}
+      onBox={setPendingBox}
+      onText={layerId => {
+        selectLayer(id, layerId);
+        openLayerTool('retext');
+      }}
+      onPictureError={onPictureError}
+      onReady={onReady}
+    />
+  );
+}
+
+function Progress({ stack: { progress, imageSize } }: { stack: LayerStack }) {
+  const count = progress ? ` ${progress.done}/${progress.total}` : '';
+  return (
+    <div role="status" className={styles.strip} data-edge="top">
+      <Spinner size={12} />
+      {`图层拆分中${count}${imageSize ? ` · ${imageSize}` : ''}`}
+    </div>
+  );
+}
+
+function Failure({ node, stack }: { node: NodeView; stack: LayerStack }) {
+  const errorMessage = node.data.errorMessage?.trim() || humanizeErrorText(stack.errors?.[0] ?? '');
+  return (
+    <ErrorOverlay
+      node={{ ...node, data: { ...node.data, errorMessage } }}
+      showOverContent
+      onRetry={() => requestSplit({ nodeId: node.id, mode: 'auto', entry: 'error-card' })}
+    />
+  );
+}

@@ -1,0 +1,41 @@
+import { humanizeErrorText } from '@/models/errors/errorText';
+import type { PixelSize } from '@/storage/media/naturalSize';
+import type { Layer } from '../../stack/records';
+import styles from './layerList.module.css';
+
+/** Why a layer couldn't be made, in words for the user. */
+export const layerFailure = ({ failed, failedReason }: Layer): string =>
+  failed ? humanizeErrorText(failedReason ?? '') : '';
+
+/** In pixels of the source picture: the place, and then the size. */
+export function layerInfoOf(layer: Layer, source: PixelSize) {
+  const width = Math.round(layer.w * source.width);
+  const height = Math.round(layer.h * source.height);
+  return {
+    description: layer.description,
+    size: { width, height },
+    bbox: [Math.round(layer.x * source.width), Math.round(layer.y * source.height), width, height],
+    failure: layerFailure(layer),
+  };
+}
+
+export function LayerInfo({ layer, source }: { layer: Layer; source: PixelSize }) {
+  const { description, size, bbox, failure } = layerInfoOf(layer, source);
+  return (
+    <dl className={styles.info} aria-label="图层信息">
+      {description && <Row label="描述" value={description} />}
+      <Row label="尺寸" value={`${size.width} × ${size.height}`} />
+      <Row label="bbox" value={`[${bbox.join(', ')}]`} />
+      {failure && <Row label="失败原因" value={failure} isDanger />}
+    </dl>
+  );
+}
+
+function Row({ label, value, isDanger }: { label: string; value: string; isDanger?: boolean }) {
+  return (
+    <>
+      <dt>{label}</dt>
+      <dd data-danger={isDanger}>{value}</dd>
+    </>
+  );
+}

@@ -1,0 +1,189 @@
+import { useSortable } from '@dnd-kit/sortable';
+import { Ellipsis, Eye, EyeOff, Lock } from 'lucide-react';
+import { useState } from 'react';
+import { IconButton } from '@/kit/controls/IconButton';
+import { isComposingKey } from '@/kit/keys';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import type { PixelSize } from '@/storage/media/naturalSize';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import type { Layer } from '../../stack/records';
+import { changeLayer, deleteLayer, downloadLayer, shiftLayer } from '../actions/arrange';
+import type { LayerHolder } from '../holder';
+import { LayerInfo, layerFailure } from './LayerInfo';
+import styles from './layerList.module.css';
+
+const originNames: Record<string, string | undefined> = {
+  'ai-split': 'AI 拆层',
+  'ai-background': '背景（AI 补全）',
+  upload: '上传',
+};
+
+function secondLine({ failed, origin, parentLayerId }: Layer): string {
+  return [failed ? '拆层失败' : originNames[origin], parentLayerId && '子层'].filter(Boolean).join(' · ');
+}
+
+export interface LayerRowProps {
+  holder: LayerHolder;
+  layer: Layer;
+  source: PixelSize;
+  isSelected: boolean;
+  canMoveUp: boolean;
+  canMoveDown: boolean;
+  /** Nobody may change anything here. */
+  isReadonly: boolean;
+  onSelect(): void;
+  onSplitDeeper?(): void;
+  onExport?(): void;
+}
+
+export function LayerRow(props: LayerRowProps) {
+  const { holder, layer, source, isSelected, isReadonly, onSelect } = props;
+  const { attributes, listeners, setNodeRef, transform, transition, isDragging } = useSortable({
+    id: layer.id,
+    disabled: isReadonly,
+  });
+  const [isNaming, setNaming] = useState(false);
+  const style = {
+    transform: transform ? `translateY(${transform.y}px)` : undefined,
+    transition: isDragging ? undefined : transition,
+  };
+  return (
+    <li
+      ref={setNodeRef}
+      className={styles.row}
+      style={style}
+      data-layer-id={layer.id}
+      data-selected={isSelected || undefined}
+      data-hidden={!layer.visible || undefined}
+      data-dragging={isDragging || undefined}
+    >
+      {isNaming ? (
+        <div className={styles.face}>
+          <Thumb image={layer.image} />
+          <NameField
+            name={layer.name}
+            onDone={name => {
+              setNaming(false);
+              if (name) changeLayer(holder, layer.id, { name });
+            }}
+          />
+        </div>
+      ) : (
+        <Tooltip placement="left" gap={16} delay={500} content={<LayerInfo layer={layer} source={source} />}>
+          <button
+            type="button"
+            className={styles.face}
+            {...attributes}
+            {...listeners}
+            aria-pressed={isSelected}
+            onClick={onSelect}
+            onDoubleClick={() => isReadonly || setNaming(true)}
+          >
+            <Thumb image={layer.image} />
+            <span className={styles.texts}>
+              <strong title={layer.failed && `${layer.name}（失败：${layerFailure(layer)}）`}>
+                {layer.name}
+              </strong>
+              <small data-danger={layer.failed}>{secondLine(layer)}</small>
+            </span>
+          </button>
+        </Tooltip>
+      )}
+      {layer.locked && <Lock size={12} className={styles.lock} aria-label="已锁定" />}
+      {!isReadonly && <Buttons {...props} onRename={() => setNaming(true)} />}
+    </li>
+  );
+}
+
+function Thumb({ image }: { image: string }) {
+  const full = useDisplayMediaUrl(image);
+  const src = useSmallPicture(image || undefined) ?? full;
+  return <span className={styles.thumb}>{src && <img alt="" src={src} draggable={false} />}</span>;
+}
+
+function Buttons({
+  holder,
+  layer,
+  canMoveUp,
+  canMoveDown,
+  onSplitDeeper,
+  onExport,
+  onRename,
+}: LayerRowProps & { onRename(): void }) {
+  const [more, setMore] = useState<HTMLButtonElement | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const { id, name, visible, locked } = layer;
+  const items = [
+    ...(onSplitDeeper ? [{ key: 'split', label: '继续拆这一层', onSelect: onSplitDeeper }] : []),
+    { key: 'rename', label: '重命名', onSelect: onRename },
+    { key: 'download', label: '单独下载', onSelect: () => void downloadLayer(holder.nodeId, layer) },
+    ...(onExport ? [{ key: 'export', label: '导出到画布', onSelect: onExport }] : []),
+    {
+      key: 'lock',
+      label: locked ? '解锁' : '锁定',
+      onSelect: () => changeLayer(holder, id, { locked: !locked || undefined }),
+    },
+    { key: 'up', label: '上移一层', disabled: !canMoveUp, onSelect: () => shiftLayer(holder, id, 1) },
+    { key: 'down', label: '下移一层', disabled: !canMoveDown, onSelect: () => shiftLayer(holder, id, -1) },
+    { key: 'delete', label: '删除图层', danger: true, onSelect: () => deleteLayer(holder, id) },
+  ];
+  return (
+    <>
+      <IconButton
+        size="sm"
+        label={`${visible ? '隐藏图层' : '显示图层'}：${name}`}
+        title={visible ? '隐藏图层' : '显示图层'}
+        onClick={() => changeLayer(holder, id, { visible: !visible })}
+      >
+        {visible ? <Eye size={14} /> : <EyeOff size={14} />}
+      </IconButton>
+      <IconButton
+        ref={setMore}
+        size="sm"
+        label={`更多：${name}`}
+        title={visible ? '更多' : '图层已隐藏，显示后可操作'}
+        disabled={!visible}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <Ellipsis size={14} />
+      </IconButton>
+      <DropdownMenu
+        open={isOpen && visible}
+        anchorEl={more}
+        placement="left"
+        align="start"
+        aria-label={name}
+        items={items}
+        onClose={() => setOpen(false)}
+      />
+    </>
+  );
+}
+
+/** Answers nothing when the name stays. */
+function NameField({ name, onDone }: { name: string; onDone(name: string | undefined): void }) {
+  const [typed, setTyped] = useState(name);
+  const finish = () => onDone(typed.trim() && typed !== name ? typed : undefined);
+  return (
+    <input
+      // biome-ignore lint/a11y/noAutofocus: the user has just asked to type here
+      autoFocus
+      aria-label="图层名称"
+      className={styles.name}
+      value={typed}
+      onFocus={event => event.currentTarget.select()}
+      onChange={event => setTyped(event.currentTarget.value)}
+      onBlur={finish}
+      onKeyDown={event => {
+        if (isComposingKey(event)) return;
+        if (event.key === 'Enter') finish();
+        if (event.key !== 'Escape') return;
+        event.stopPropagation();
+        onDone(undefined);
+      }}
+    />
+  );
+}

@@ -1,0 +1,84 @@
+import { createLog } from '@/common/log';
+import { runWorkerJob } from '@/common/workerJob';
+import type { PixelSize } from '@/storage/media/naturalSize';
+import { composeLayerCanvas } from '@/storage/media/output/composeLayerCanvas';
+import { layerDrawOp, stackCanvasSize } from '../../stack/drawStack';
+import type { Layer, LayerFrame, LayerStack } from '../../stack/records';
+import { visibleLayers } from '../../stack/stack';
+import type { PsdDocument, PsdLayer } from './records';
+
+const log = createLog('layerSplit');
+
+const longestMs = 120_000;
+
+interface ExportEntry extends Omit<PsdLayer, 'imageData'> {
+  layer: Layer;
+  /** A turned bitmap is drawn into a picture of the full size. */
+  fullFrame: boolean;
+}
+
+const clampUnit = (value: number) => Math.min(1, Math.max(0, value));
+
+/** What a layered file holds of a stack: also hidden layers, and none that couldn't be made. */
+export function layerExportEntries({ layers, source }: Pick<LayerStack, 'layers' | 'source'>): ExportEntry[] {
+  const { width, height } = source;
+  return layers
+    .filter(({ failed, image }) => !failed && image)
+    .map(layer => {
+      const { x, y, w, h, name, opacity = 1, visible, rotation } = layer;
+      const fullFrame = Boolean(rotation);
+      const [left, top] = fullFrame ? [0, 0] : [Math.round(x * width), Math.round(y * height)];
+      return {
+        layer,
+        name: name || '图层',
+        left,
+        top,
+        right: fullFrame ? width : Math.max(left + 1, Math.round((x + w) * width)),
+        bottom: fullFrame ? height : Math.max(top + 1, Math.round((y + h) * height)),
+        opacity: clampUnit(opacity),
+        hidden: !visible,
+        fullFrame,
+      };
+    });
+}
+
+/** The file keeps the opacity beside the pixels. */
+function drawEntry({ layer, fullFrame, left, top, right, bottom }: ExportEntry, size: PixelSize) {
+  const own = { width: right - left, height: bottom - top };
+  const whole: LayerFrame = { x: 0, y: 0, w: 1, h: 1 };
+  const op = layerDrawOp({ ...layer, ...(!fullFrame && whole), opacity: 1 }, fullFrame ? size : own);
+  return composeLayerCanvas(fullFrame ? size : own, [{ src: layer.image, op }], 'pixels');
+}
+
+async function buildDocument(stack: LayerStack): Promise<PsdDocument> {
+  const size = stackCanvasSize(stack);
+  const entries = layerExportEntries({ ...stack, source: { ...stack.source, ...size } });
+  if (entries.length === 0) throw new Error('还没有可导出的图层');
+  const children: PsdLayer[] = [];
+  // One after the other: each takes 33 MB at 4K, and its worker as much again.
+  for (const entry of entries) {
+    const { layer: _, fullFrame: _full, ...fields } = entry;
+    children.push({ ...fields, imageData: await drawEntry(entry, size) });
+  }
+  const items = visibleLayers(stack).map(layer => ({ src: layer.image, op: layerDrawOp(layer, size) }));
+  return { ...size, children, imageData: await composeLayerCanvas(size, items, 'pixels') };
+}
+
+const startWorker = () => new Worker(new URL('./psd.worker.ts', import.meta.url), { type: 'module' });
+
+async function encode(psd: PsdDocument): Promise<ArrayBuffer> {
+  const pixels = [psd, ...psd.children].map(({ imageData }) => imageData.data.buffer);
+  return runWorkerJob<PsdDocument, ArrayBuffer>(startWorker, psd, { transfer: pixels, timeoutMs: longestMs });
+}
+
+/** A layered file in the Photoshop format, that keeps each layer with its name, place, opacity and visibility. */
+export async function exportStackToPsdBlob(stack: LayerStack): Promise<Blob> {
+  const document = await buildDocument(stack);
+  const bytes = await encode(document).catch(async error => {
+    log.warn('PSD Worker 编码失败，退回主线程:', error);
+    const { writePsd } = await import('ag-psd');
+    // The first document's pixels went to the worker.
+    return writePsd(await buildDocument(stack));
+  });
+  return new Blob([bytes], { type: 'image/vnd.adobe.photoshop' });
+}

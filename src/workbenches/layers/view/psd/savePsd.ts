@@ -1,0 +1,24 @@
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isContent } from '@/canvas/model/records';
+import { errorMessage } from '@/common/errors';
+import { toast } from '@/kit/dialogs/toast';
+import { saveFileAs } from '@/storage/media/download/saveFileAs';
+import type { LayerStack } from '../../stack/records';
+import { exportStackToPsdBlob } from './exportPsd';
+
+/** Asks where to, and saves a node's layers for other programs. */
+export async function savePsd(stack: LayerStack, nodeId: string): Promise<void> {
+  const node = openDocument.node(nodeId);
+  const name = (node && isContent(node) && getNodeDisplayName(node.data)) || '图层';
+  const id = 'layers-psd';
+  try {
+    const outcome = await saveFileAs(`${name}.psd`, () => {
+      toast.info('正在导出 PSD…', { id });
+      return exportStackToPsdBlob(stack);
+    });
+    if (outcome === 'saved') toast.success('PSD 已保存', { id });
+  } catch (error) {
+    toast.error(`PSD 导出失败：${errorMessage(error)}`, { id });
+  }
+}

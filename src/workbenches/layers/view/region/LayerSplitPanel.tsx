@@ -1,0 +1,95 @@
+import { type CSSProperties, type SyntheticEvent, useState } from 'react';
+import { nodesNeighbours } from '@/canvas/nodes/neighbours';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { PriceTag } from '@/generation/prices/view/PriceTag';
+import { Button } from '@/kit/controls/Button';
+import { TextArea } from '@/kit/controls/TextArea';
+import { toast } from '@/kit/dialogs/toast';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import type { LayerBox } from '../../stack/records';
+import styles from './region.module.css';
+import { exitRegionTool, regionStore } from './regions';
+
+const keep = (event: SyntheticEvent) => event.stopPropagation();
+
+/** A part of a picture that fills its frame. */
+const cropStyle = ([x1, y1, x2, y2]: LayerBox): CSSProperties => ({
+  width: `${100 / (x2 - x1)}%`,
+  height: `${100 / (y2 - y1)}%`,
+  left: `${(-100 * x1) / (x2 - x1)}%`,
+  top: `${(-100 * y1) / (y2 - y1)}%`,
+});
+
+interface LayerSplitPanelProps {
+  nodeId: string;
+  imageUrl: string | undefined;
+  thumbnail: string | undefined;
+}
+
+/** What to split out, in words, and what it costs. */
+export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanelProps) {
+  const regions = regionStore(state => state.regions);
+  const [words, setWords] = useState('');
+  const src = useDisplayMediaUrl(thumbnail || imageUrl);
+  const { layerSplit } = nodesNeighbours;
+
+  function submit() {
+    if (!imageUrl) return toast.error('该节点没有可分层的图片');
+    const prompt = words.trim();
+    sendWindowEvent('orvex_layer_split_request', {
+      nodeId,
+      imageUrl,
+      ...(regions.length > 0 && { regions: [...regions] }),
+      ...(prompt && { prompt }),
+    });
+    exitRegionTool();
+  }
+
+  return (
+    <section
+      aria-label="图层分离"
+      className={styles.panel}
+      onPointerDown={keep}
+      onKeyDown={event => event.key === 'Escape' || keep(event)}
+    >
+      <h2>图层分离</h2>
+      <div className={styles.input}>
+        {regions.length > 0 && (
+          <ul>
+            {regions.map((region, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a box is known by its number
+              <li key={index}>
+                <span className={styles.crop}>
+                  {src && <img alt="" src={src} style={cropStyle(region)} />}
+                </span>
+                选区 {index + 1}
+              </li>
+            ))}
+          </ul>
+        )}
+        <TextArea
+          rows={2}
+          aria-label="拆分描述"
+          placeholder="描述或框选希望拆分的图层，留空将自动识别并拆分"
+          value={words}
+          onChange={setWords}
+        />
+      </div>
+      <footer>
+        <Button size="sm" variant="ghost" onClick={exitRegionTool}>
+          取消
+        </Button>
+        {layerSplit && (
+          <PriceTag
+            modelId={layerSplit.modelId()}
+            taskType="IMG2IMG"
+            resolution={layerSplit.readResolution()}
+          />
+        )}
+        <Button size="sm" onClick={submit}>
+          拆分
+        </Button>
+      </footer>
+    </section>
+  );
+}

@@ -1,0 +1,114 @@
+import { useViewportStore } from '@xyflow/react';
+import { X } from 'lucide-react';
+import { type CSSProperties, type PointerEvent, type SyntheticEvent, useEffect, useState } from 'react';
+import { shownImageOf } from '@/canvas/model/nodeContent';
+import type { Point } from '@/canvas/model/records';
+import type { NodeView } from '@/canvas/nodes/registry/records';
+import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
+import { leaveFocusedField } from '@/kit/keys';
+import { usePointerDrag } from '@/kit/pointerDrag';
+import { getImageNaturalSize, type PixelSize } from '@/storage/media/naturalSize';
+import { pictureFrame } from '../../../elementEdit/view/pictureFrame';
+import type { LayerBox } from '../../stack/records';
+import { boxBetween, boxStyle, pointIn } from '../canvas/boxes';
+import canvasStyles from '../canvas/layerCanvas.module.css';
+import { LayerSplitPanel } from './LayerSplitPanel';
+import styles from './region.module.css';
+import { addRegion, regionStore, removeRegion, selectRegion } from './regions';
+
+const keep = (event: SyntheticEvent) => event.stopPropagation();
+
+function usePictureSize(url: string | undefined): PixelSize | undefined {
+  const [measured, setMeasured] = useState<{ url: string; size?: PixelSize }>();
+  useEffect(() => {
+    let isCurrent = true;
+    if (url) void getImageNaturalSize(url).then(size => isCurrent && setMeasured({ url, size }));
+    return () => {
+      isCurrent = false;
+    };
+  }, [url]);
+  return measured?.url === url ? measured?.size : undefined;
+}
+
+/** Lies over a picture while the user marks what to split out of it. */
+export function RegionStage({ node }: { node: NodeView }) {
+  const imageUrl = shownImageOf(node.data);
+  const frame = pictureFrame(node.size, usePictureSize(imageUrl));
+  return (
+    <>
+      {/* biome-ignore lint/a11y: it only keeps the drawing from the node */}
+      <div className={styles.stage} onClick={keep} onDoubleClick={keep} onContextMenu={keep}>
+        <RegionBoxLayer frame={frame} />
+      </div>
+      <FloatingBox side="below">
+        <LayerSplitPanel nodeId={node.id} imageUrl={imageUrl} thumbnail={node.data.thumbnail} />
+      </FloatingBox>
+    </>
+  );
+}
+
+const isInside = ([x1, y1, x2, y2]: LayerBox, { x, y }: Point) => x >= x1 && x <= x2 && y >= y1 && y <= y2;
+
+function RegionBoxLayer({ frame }: { frame: CSSProperties }) {
+  const { regions, selectedIndex } = regionStore();
+  const zoom = useViewportStore(({ transform }) => transform[2]);
+  const drag = usePointerDrag();
+  const [drawn, setDrawn] = useState<LayerBox>();
+
+  function press(event: PointerEvent<HTMLElement>) {
+    if (event.button !== 0) return;
+    event.stopPropagation();
+    leaveFocusedField();
+    const area = event.currentTarget;
+    const start = pointIn(area, event);
+    let box: LayerBox | undefined;
+    drag.start(event, {
+      threshold: 4,
+      onMove(move) {
+        box = boxBetween(start, pointIn(area, move));
+        setDrawn(box);
+      },
+      onEnd(outcome) {
+        setDrawn(undefined);
+        if (outcome === 'click') {
+          const hit = regions.findLastIndex(region => isInside(region, start));
+          selectRegion(hit < 0 ? null : hit);
+        } else if (outcome === 'release' && box && box[2] > box[0] && box[3] > box[1]) addRegion(box);
+      },
+    });
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: boxes are drawn with the pointer; a description does without them
+    <div
+      className={`nodrag nopan ${styles.area}`}
+      style={{ ...frame, '--px': `${1 / zoom}px` } as CSSProperties}
+      data-testid="layer-split-area"
+      onPointerDown={press}
+    >
+      {regions.map((region, index) => (
+        <div
+          // biome-ignore lint/suspicious/noArrayIndexKey: a box is known by its number
+          key={index}
+          className={styles.region}
+          style={boxStyle(region)}
+          data-selected={index === selectedIndex || undefined}
+        >
+          <span>{index + 1}</span>
+          {index === selectedIndex && (
+            <button
+              type="button"
+              aria-label={`删除选区 ${index + 1}`}
+              title="删除选区"
+              onPointerDown={keep}
+              onClick={() => removeRegion(index)}
+            >
+              <X aria-hidden />
+            </button>
+          )}
+        </div>
+      ))}
+      {drawn && <div className={canvasStyles.drawn} style={boxStyle(drawn)} />}
+    </div>
+  );
+}

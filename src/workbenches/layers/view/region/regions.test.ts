@@ -1,0 +1,42 @@
+import { beforeEach, expect, it } from 'vitest';
+import {
+  addRegion,
+  exitRegionTool,
+  layerSplitRegionTool,
+  openRegionTool,
+  redoRegions,
+  regionStore,
+  selectRegion,
+  undoRegions,
+} from './regions';
+
+const first = [0, 0, 0.5, 0.5] as const;
+const second = [0.5, 0.5, 1, 1] as const;
+const third = [0, 0.5, 0.5, 1] as const;
+
+beforeEach(() => openRegionTool('photo'));
+
+it('forgets what was undone once another box is drawn', () => {
+  for (const box of [first, second]) addRegion(box);
+  undoRegions();
+  addRegion(third);
+  redoRegions();
+  expect(regionStore.getState()).toMatchObject({ regions: [first, third], selectedIndex: 1, future: [] });
+});
+
+it('removes the selected box only, and takes that back', () => {
+  for (const box of [first, second]) addRegion(box);
+  selectRegion(null);
+  layerSplitRegionTool.removeSelectedRegion();
+  selectRegion(0);
+  layerSplitRegionTool.removeSelectedRegion();
+  expect(regionStore.getState().regions).toEqual([second]);
+  undoRegions();
+  expect(regionStore.getState().regions).toEqual([first, second]);
+});
+
+it('takes nothing while it is closed', () => {
+  exitRegionTool();
+  addRegion(first);
+  expect(regionStore.getState()).toMatchObject({ nodeId: null, regions: [] });
+});

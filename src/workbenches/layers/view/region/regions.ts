@@ -1,0 +1,75 @@
+import { create } from 'zustand';
+import type { LayerSplitRegionTool } from '@/canvas/nodes/neighbours';
+import type { LayerBox } from '../../stack/records';
+
+type Regions = readonly LayerBox[];
+
+interface RegionState {
+  /** The picture whose tool is open. */
+  nodeId: string | null;
+  /** In the order in which they were drawn. */
+  regions: Regions;
+  selectedIndex: number | null;
+  past: readonly Regions[];
+  future: readonly Regions[];
+}
+
+const closed: RegionState = { nodeId: null, regions: [], selectedIndex: null, past: [], future: [] };
+
+/** Boxes around what to split out of a picture. Nothing of it is stored. */
+export const regionStore = create<RegionState>(() => closed);
+
+const { getState, setState, subscribe } = regionStore;
+
+export const openRegionTool = (nodeId: string): void => setState({ ...closed, nodeId });
+
+export const exitRegionTool = (): void => setState(closed);
+
+export function selectRegion(index: number | null): void {
+  const { nodeId, regions } = getState();
+  if (nodeId) setState({ selectedIndex: index !== null && regions[index] ? index : null });
+}
+
+function change(regions: Regions, selectedIndex: number | null) {
+  const { regions: before, past } = getState();
+  setState({ regions, selectedIndex, past: [...past, before], future: [] });
+}
+
+export function addRegion(box: LayerBox): void {
+  const { nodeId, regions } = getState();
+  if (nodeId) change([...regions, box], regions.length);
+}
+
+export function removeRegion(index: number): void {
+  const { nodeId, regions } = getState();
+  if (nodeId && regions[index]) change(regions.toSpliced(index, 1), null);
+}
+
+export function undoRegions(): void {
+  const { regions, past, future } = getState();
+  const before = past.at(-1);
+  if (before)
+    setState({
+      regions: before,
+      selectedIndex: null,
+      past: past.slice(0, -1),
+      future: [...future, regions],
+    });
+}
+
+export function redoRegions(): void {
+  const { regions, past, future } = getState();
+  const after = future.at(-1);
+  if (after)
+    setState({ regions: after, selectedIndex: null, past: [...past, regions], future: future.slice(0, -1) });
+}
+
+export const layerSplitRegionTool: LayerSplitRegionTool = {
+  subscribe,
+  nodeId: () => getState().nodeId,
+  close: exitRegionTool,
+  removeSelectedRegion() {
+    const { selectedIndex } = getState();
+    if (selectedIndex !== null) removeRegion(selectedIndex);
+  },
+};

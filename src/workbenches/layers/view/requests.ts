@@ -1,0 +1,61 @@
+import { sendWindowEvent } from '@/common/windowEvents';
+import type { LayerEditRequest, LayerResplitRequest } from '../requests';
+import type { Layer, LayerBox, LayerStack } from '../stack/records';
+import { isBackgroundLayer, visibleLayers } from '../stack/stack';
+import { setBoxSelect } from './selection';
+
+export const requestSplit = (request: LayerResplitRequest) =>
+  sendWindowEvent('orvex_layer_resplit_request', request);
+
+export const requestEdit = (request: LayerEditRequest) =>
+  sendWindowEvent('orvex_layer_edit_request', request);
+
+export const exportLayer = (nodeId: string, layerId: string) =>
+  sendWindowEvent('orvex_layer_export_request', { nodeId, layerId });
+
+export const splitDeeper = (nodeId: string, { id, name }: Layer) =>
+  requestSplit({ nodeId, mode: 'one', entry: 'split-layer', sourceLayerId: id, name });
+
+/** How much of the box a layer must cover to be what the user means. */
+const leastShare = 0.6;
+
+const clampUnit = (value: number) => Math.min(1, Math.max(0, value));
+
+/** The topmost layer under a box, with the box in its own fractions. Nothing where the background is meant. */
+export function findBoxedLayer(
+  stack: Pick<LayerStack, 'layers'>,
+  [x1, y1, x2, y2]: LayerBox,
+): { layer: Layer; bbox: LayerBox } | undefined {
+  const area = (x2 - x1) * (y2 - y1);
+  const layer = visibleLayers(stack).findLast(candidate => {
+    const { x, y, w, h, rotation } = candidate;
+    if (isBackgroundLayer(candidate) || rotation || w <= 0 || h <= 0) return false;
+    const across = Math.max(0, Math.min(x2, x + w) - Math.max(x1, x));
+    const down = Math.max(0, Math.min(y2, y + h) - Math.max(y1, y));
+    return area > 0 && (across * down) / area >= leastShare;
+  });
+  if (!layer) return undefined;
+  const { x, y, w, h } = layer;
+  const bbox: LayerBox = [
+    clampUnit((x1 - x) / w),
+    clampUnit((y1 - y) / h),
+    clampUnit((x2 - x) / w),
+    clampUnit((y2 - y) / h),
+  ];
+  return { layer, bbox };
+}
+
+/** Splits out what the user has drawn a box around. */
+export function splitBox(nodeId: string, stack: LayerStack, box: LayerBox, label: string): void {
+  const found = findBoxedLayer(stack, box);
+  requestSplit({
+    nodeId,
+    mode: 'one',
+    entry: 'box-select',
+    bbox: found?.bbox ?? box,
+    name: label || (found ? `${found.layer.name}·框选` : '框选图层'),
+    ...(label && { prompt: label }),
+    ...(found && { sourceLayerId: found.layer.id }),
+  });
+  setBoxSelect(nodeId, false);
+}

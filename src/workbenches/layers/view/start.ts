@@ -1,0 +1,71 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { isContent } from '@/canvas/model/records';
+import { connectNodes } from '@/canvas/nodes/neighbours';
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import type { NodeView } from '@/canvas/nodes/registry/records';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { latePart } from '@/kit/late/latePart';
+import { hostedOverlay } from '../../frame/hostedOverlay';
+import { findLayer, readLayerStack } from '../stack/stack';
+import { layerSplitRegionTool, regionStore } from './region/regions';
+import { layerSelectionStore, startLayerSelection } from './selection';
+import { startSelectionKeys } from './selectionKeys';
+
+const Body = latePart(async () => (await import('./node/LayersNode')).LayersNode);
+const EditOverlay = latePart(async () => (await import('./edit/LayerEditOverlay')).LayerEditOverlay);
+const RegionBar = latePart(async () => (await import('./region/RegionToolBar')).RegionToolBar);
+const RegionStage = latePart(async () => (await import('./region/RegionStage')).RegionStage);
+
+export const layerOverlays = [
+  hostedOverlay({
+    opensOn: 'orvex_show_layer_panel',
+    load: async () => (await import('./panel/LayerSidePanel')).LayerSidePanel,
+    closesWith: 'node',
+  }),
+  hostedOverlay({
+    opensOn: 'orvex_open_layer_workbench',
+    load: async () => (await import('./workbench/LayerWorkbench')).LayerWorkbench,
+    closesWith: 'node',
+    holdsCanvas: true,
+  }),
+];
+
+/** While one of its layers is worked on, a node rests its own toolbar and panels. */
+function isLayerOpen({ id, data, isOnlySelected }: NodeView): boolean {
+  const { nodeId, layerId, boxSelect } = layerSelectionStore.getState();
+  if (nodeId !== id || !isOnlySelected) return false;
+  const stack = readLayerStack(data);
+  return boxSelect || Boolean(stack && layerId && findLayer(stack, layerId)?.visible);
+}
+
+function showPanel() {
+  const [id = '', another] = openDocument.selectedNodeIds;
+  const node = another ? undefined : openDocument.node(id);
+  if (node && isContent(node) && node.data.nodeKind === 'layers')
+    sendWindowEvent('orvex_show_layer_panel', { nodeId: id });
+}
+
+/** Layers nodes, what is done with their layers, and the tool that marks what to split out of a picture. */
+export function startLayersView(): () => void {
+  const stops = [
+    registerNodeParts({
+      bodies: { layers: Body },
+      editors: {
+        layer: { Stage: EditOverlay, isOpen: isLayerOpen, subscribe: layerSelectionStore.subscribe },
+        layerSplit: {
+          Bar: RegionBar,
+          Stage: RegionStage,
+          isOpen: ({ id }) => regionStore.getState().nodeId === id,
+          subscribe: regionStore.subscribe,
+        },
+      },
+    }),
+    connectNodes({ layerSplitRegionTool }),
+    startLayerSelection(),
+    startSelectionKeys(),
+    openDocument.subscribe('selectedNodeIds', showPanel),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,161 @@
+import { AlignCenter, AlignLeft, AlignRight, Bold, Type } from 'lucide-react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { TextArea } from '@/kit/controls/TextArea';
+import { Select } from '@/kit/overlays/Select';
+import { defaultFont, themeFonts } from '@/kit/theme/fonts';
+import { fontSizeRange, type Layer, normalizeTextLayerStyle, type TextLayerStyle } from '../../stack/records';
+import styles from './workbench.module.css';
+
+const aligns = [
+  { value: 'left', name: '左对齐', Icon: AlignLeft },
+  { value: 'center', name: '居中', Icon: AlignCenter },
+  { value: 'right', name: '右对齐', Icon: AlignRight },
+] as const;
+
+const fonts = themeFonts.map(({ family, label }) => ({
+  value: family,
+  label: <span style={{ fontFamily: family }}>{label}</span>,
+}));
+
+const settleMs = 150;
+const mostShown = 30;
+
+interface LayerTextPanelProps {
+  layer: Layer;
+  onConvert(): void;
+  onChange(style: TextLayerStyle): void;
+  /** What follows is another step. */
+  onCommit(): void;
+  onRevert(): void;
+}
+
+export function LayerTextPanel(props: LayerTextPanelProps) {
+  const { layer, onConvert } = props;
+  if (layer.text) return <TextEditor {...props} text={layer.text} />;
+  if (!layer.sourceText) return null;
+  const { sourceText } = layer;
+  const shown = sourceText.length > mostShown ? `${sourceText.slice(0, mostShown)}…` : sourceText;
+  return (
+    <section className={styles.section} aria-label="文本">
+      <Button variant="secondary" size="sm" iconLeft={<Type />} onClick={onConvert}>
+        转可编辑文本
+      </Button>
+      <p className={styles.note}>已识别文案：{shown}</p>
+    </section>
+  );
+}
+
+function TextEditor({ text, onChange, onCommit, onRevert }: LayerTextPanelProps & { text: TextLayerStyle }) {
+  const stored = normalizeTextLayerStyle(text);
+  /** What the user has set and the layer doesn't show yet. */
+  const [edited, setEdited] = useState<{ from: TextLayerStyle; style: TextLayerStyle }>();
+  const style = edited?.from === text ? edited.style : stored;
+  const patch = (fields: Partial<TextLayerStyle>) =>
+    setEdited({ from: text, style: { ...style, ...fields } });
+
+  const send = useEffectEvent(() => {
+    if (edited?.from === text) onChange(edited.style);
+  });
+  useEffect(() => {
+    if (!edited) return;
+    const timer = setTimeout(() => send(), settleMs);
+    return () => clearTimeout(timer);
+  }, [edited]);
+  const leave = useEffectEvent(() => {
+    send();
+    onCommit();
+  });
+  useEffect(() => () => leave(), []);
+
+  return (
+    <section className={styles.section} aria-label="文本" onBlur={() => leave()}>
+      <header>
+        <h3>文本</h3>
+        {style.originalImage && (
+          <Button size="sm" variant="ghost" onClick={onRevert}>
+            还原位图
+          </Button>
+        )}
+      </header>
+      <TextArea
+        rows={3}
+        aria-label="文本内容"
+        value={style.content}
+        onChange={content => patch({ content })}
+      />
+      <div className={styles.row}>
+        <Select
+          aria-label="字体"
+          className={styles.grow}
+          value={
+            fonts.some(({ value }) => value === style.fontFamily) ? style.fontFamily : defaultFont.family
+          }
+          options={fonts}
+          onChange={fontFamily => patch({ fontFamily })}
+        />
+        <input
+          type="number"
+          aria-label="字号"
+          title="字号（原图像素）"
+          className={styles.number}
+          min={fontSizeRange.min}
+          max={fontSizeRange.max}
+          value={style.fontSize}
+          onChange={({ target }) => target.value && patch({ fontSize: Number(target.value) })}
+        />
+      </div>
+      <div className={styles.row}>
+        <IconButton
+          label="粗体"
+          title="粗体"
+          active={style.bold}
+          aria-pressed={style.bold}
+          onClick={() => patch({ bold: !style.bold })}
+        >
+          <Bold size={15} />
+        </IconButton>
+        <span className={styles.grow} />
+        {aligns.map(({ value, name, Icon }) => (
+          <IconButton
+            key={value}
+            label={name}
+            title={name}
+            active={style.align === value}
+            aria-pressed={style.align === value}
+            onClick={() => patch({ align: value })}
+          >
+            <Icon size={15} />
+          </IconButton>
+        ))}
+      </div>
+      <div className={styles.row}>
+        <label>
+          填充
+          <input type="color" value={style.color} onChange={({ target }) => patch({ color: target.value })} />
+        </label>
+        <label>
+          描边
+          <input
+            type="color"
+            value={style.strokeColor}
+            onChange={({ target }) => patch({ strokeColor: target.value })}
+          />
+        </label>
+        <input
+          type="number"
+          aria-label="描边宽"
+          title="描边宽（原图像素，0 = 不描边）"
+          className={styles.number}
+          min={0}
+          max={100}
+          value={style.strokeWidth}
+          onChange={({ target }) =>
+            patch({ strokeWidth: Math.min(100, Math.max(0, Number(target.value) || 0)) })
+          }
+        />
+      </div>
+    </section>
+  );
+}

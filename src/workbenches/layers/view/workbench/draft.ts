@@ -1,0 +1,88 @@
+import { createStore } from 'zustand';
+import { changeLayers, layerStackOf } from '../../stack/changeLayers';
+import type { LayerStack } from '../../stack/records';
+import type { LayerChange, LayerHolder } from '../holder';
+
+interface DraftChange {
+  apply: LayerChange;
+  /** Names what it belongs to while more of it is to come: a slider under the pointer, a text that is typed. */
+  gesture?: string;
+}
+
+interface DraftState {
+  changes: readonly DraftChange[];
+  undone: readonly DraftChange[];
+}
+
+const replay = (stack: LayerStack, changes: readonly DraftChange[]) =>
+  changes.reduce((current, { apply }) => apply(current), stack);
+
+export type LayerDraft = ReturnType<typeof createLayerDraft>;
+
+/**
+ * Changes of a node's layers that the node doesn't have yet. They are kept as what was done, and not as its result: what
+ * else lands on the node meanwhile stays.
+ */
+export function createLayerDraft(nodeId: string) {
+  const store = createStore<DraftState>(() => ({ changes: [], undone: [] }));
+  const working = new Set<Promise<unknown>>();
+
+  const holder: LayerHolder = {
+    nodeId,
+    read() {
+      const stack = layerStackOf(nodeId);
+      return stack && replay(stack, store.getState().changes);
+    },
+    change: apply => add({ apply }),
+  };
+
+  function add(change: DraftChange) {
+    const shown = holder.read();
+    if (!shown || change.apply(shown) === shown) return;
+    const { changes } = store.getState();
+    const last = changes.at(-1);
+    const joinsLast = change.gesture !== undefined && change.gesture === last?.gesture;
+    store.setState({ changes: [...(joinsLast ? changes.slice(0, -1) : changes), change], undone: [] });
+  }
+
+  return {
+    ...holder,
+    store,
+    /** What it makes of the node's layers as they are now. */
+    shown: (stack: LayerStack, { changes }: DraftState) => replay(stack, changes),
+
+    /** Takes the place of the last change while that belongs to the same gesture, so it must hold all of it. */
+    drag: (gesture: string, apply: LayerChange) => add({ apply, gesture }),
+    /** What follows is a step of its own. */
+    endGesture() {
+      store.setState(({ changes }) => ({ changes: changes.map(({ apply }) => ({ apply })) }));
+    },
+
+    undo() {
+      const { changes, undone } = store.getState();
+      const last = changes.at(-1);
+      if (last) store.setState({ changes: changes.slice(0, -1), undone: [...undone, { apply: last.apply }] });
+    },
+    redo() {
+      const { changes, undone } = store.getState();
+      const next = undone.at(-1);
+      if (next) store.setState({ changes: [...changes, next], undone: undone.slice(0, -1) });
+    },
+
+    /** The draft isn't whole before this has ended. */
+    track(work: Promise<unknown>): void {
+      working.add(work);
+      void work.finally(() => working.delete(work));
+    },
+
+    /** Gives all of it to the node as one step. False where the node can't be changed now. */
+    async apply(): Promise<boolean> {
+      while (working.size > 0) await Promise.allSettled(working);
+      const { changes } = store.getState();
+      if (changes.length === 0) return true;
+      if (!changeLayers(nodeId, stack => replay(stack, changes))) return false;
+      store.setState({ changes: [], undone: [] });
+      return true;
+    },
+  };
+}

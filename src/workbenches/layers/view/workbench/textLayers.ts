@@ -1,0 +1,86 @@
+import { runWorkerJob } from '@/common/workerJob';
+import { defaultFont } from '@/kit/theme/fonts';
+import type { PixelSize } from '@/storage/media/naturalSize';
+import {
+  type Layer,
+  type LayerFrame,
+  normalizeTextLayerStyle,
+  type TextLayerStyle,
+} from '../../stack/records';
+import { findLayer, patchLayer } from '../../stack/stack';
+import { reporting, storeBitmap } from '../actions/bitmaps';
+import type { LayerDraft } from './draft';
+import type { TextRequest } from './text.worker';
+import { fittingFontSize, measureText } from './textLayout';
+
+const startWorker = () => new Worker(new URL('./text.worker.ts', import.meta.url), { type: 'module' });
+
+/** An editable text as a transparent picture. */
+export const renderTextLayer = (style: TextLayerStyle, size: PixelSize): Promise<Blob> =>
+  runWorkerJob<TextRequest, Blob>(startWorker, { style, size }, { timeoutMs: 60_000 });
+
+const pixelsOf = ({ w, h }: LayerFrame, { width, height }: PixelSize): PixelSize => ({
+  width: Math.max(1, Math.round(w * width)),
+  height: Math.max(1, Math.round(h * height)),
+});
+
+/** Grows with a text that no longer fits, away from the side at which it is aligned. */
+function growFrame(frame: LayerFrame, style: TextLayerStyle, source: PixelSize): LayerFrame {
+  const needed = measureText(style);
+  const w = Math.max(frame.w, needed.width / source.width);
+  const h = Math.max(frame.h, needed.height / source.height);
+  const share = { left: 0, center: 0.5, right: 1 }[style.align];
+  return { x: frame.x - (w - frame.w) * share, y: frame.y - (h - frame.h) / 2, w, h };
+}
+
+/** The last text that was asked for, by layer: what is drawn for an earlier one comes too late. */
+const latest = new Map<string, TextLayerStyle>();
+
+async function land(draft: LayerDraft, layer: Layer, style: TextLayerStyle, gesture: string) {
+  const source = draft.read()?.source;
+  if (!source) return;
+  latest.set(layer.id, style);
+  await reporting('文字没有画出来', async () => {
+    const { x, y, w, h } = growFrame(layer, style, source);
+    const image = await storeBitmap(await renderTextLayer(style, pixelsOf({ x, y, w, h }, source)));
+    if (latest.get(layer.id) !== style) return;
+    draft.drag(gesture, stack => patchLayer(stack, layer.id, { image, text: style, x, y, w, h }));
+  });
+}
+
+const layerIn = (draft: LayerDraft, layerId: string) => {
+  const stack = draft.read();
+  return stack && findLayer(stack, layerId);
+};
+
+/** Makes the recognised words of a layer a text that can be edited, as large as they were. */
+export function convertToText(draft: LayerDraft, layerId: string): void {
+  const layer = layerIn(draft, layerId);
+  const source = draft.read()?.source;
+  if (!layer?.sourceText || !source) return;
+  const plain = normalizeTextLayerStyle({
+    content: layer.sourceText,
+    fontFamily: defaultFont.family,
+    originalImage: layer.image,
+  });
+  const style = normalizeTextLayerStyle({
+    ...plain,
+    fontSize: fittingFontSize(plain, pixelsOf(layer, source)),
+  });
+  draft.endGesture();
+  draft.track(land(draft, layer, style, `convert ${layerId}`).then(draft.endGesture));
+}
+
+export function changeText(draft: LayerDraft, layerId: string, style: TextLayerStyle): void {
+  const layer = layerIn(draft, layerId);
+  if (layer?.text) draft.track(land(draft, layer, normalizeTextLayerStyle(style), `text ${layerId}`));
+}
+
+export function revertText(draft: LayerDraft, layerId: string): void {
+  latest.delete(layerId);
+  draft.endGesture();
+  draft.change(stack => {
+    const image = findLayer(stack, layerId)?.text?.originalImage;
+    return image ? patchLayer(stack, layerId, { image, text: undefined }) : stack;
+  });
+}
