@@ -7,6 +7,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import '../events';
 import { parseLayerEditRequest, parseLayerResplitRequest, parseLayerSplitRequest } from '../requests';
+import { openRegionTool } from '../view/region/regions';
 import { layerSplitModelId, layerSplitSizes, readLayerSplitSize, writeLayerSplitSize } from './channel';
 
 const tell = (error: unknown) => toast.error(humanizeErrorText(errorMessage(error)));
@@ -47,6 +48,7 @@ export function startLayerSplits(): () => void {
         resolutions: layerSplitSizes,
         readResolution: readLayerSplitSize,
         writeResolution: writeLayerSplitSize,
+        openCustomSplit: openRegionTool,
       },
     }),
     registerNodeParts({ toolbarActions: { layers: {} } }),
