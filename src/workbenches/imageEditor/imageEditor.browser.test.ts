@@ -120,18 +120,20 @@ test('a drawing comes back over its own picture, and over no other', async () =>
   first.session.setActiveTool('mosaic');
   await first.drag([0.4, 0.2], [0.6, 0.6]);
   first.session.addMannequin();
+  first.session.sendToBack();
   first.session.captureDraft();
   const draft = first.onDraftChange.mock.lastCall?.[0] ?? '';
   expect(JSON.parse(draft).objects).toMatchObject([
-    { isImageEditorMosaic: true },
     { isImageEditorMannequin: true },
+    { isImageEditorMosaic: true },
   ]);
 
   const again = await openEditor({ draft });
   expect(historyOf(again.session)).toEqual([2, 2]);
-  // Where both colours met, the mosaic has one block of each at most, or of their average.
   const [before, after] = await Promise.all([first, again].map(({ session }) => exportedPixels(session)));
   expect(after?.at(199, 50)).toEqual(before?.at(199, 50));
+  // Where a leg of the figure is, behind the picture.
+  expect(after?.at(193, 127)).toEqual(red);
   expect(historyOf((await openEditor({ draft, width: 300 })).session)).toEqual([1, 1]);
 });
 

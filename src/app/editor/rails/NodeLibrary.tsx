@@ -17,6 +17,7 @@ import { createLog } from '@/common/log';
 import { isHeard, onHearingChange, sendWindowEvent } from '@/common/windowEvents';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { projectActions } from '@/projects/services';
+import { handleUploadForEdit } from '@/workbenches/imageEditor/openFile';
 import { saveBeforeLeaving } from '../../leaving/saveBeforeLeaving';
 import { AssetPopover } from './assets/AssetPopover';
 import { BalancePopover } from './BalancePopover';
@@ -31,11 +32,6 @@ const log = createLog('NodeLibrary');
 async function goHome() {
   log.info('点击返回首页按钮');
   if (await saveBeforeLeaving('不保存并返回')) projectActions.handleCloseProject();
-}
-
-function handleUploadForEdit(file: File) {
-  if (!file.type.startsWith('image/')) return;
-  sendWindowEvent('orvex_open_image_editor', { imageUrl: URL.createObjectURL(file), sourceName: file.name });
 }
 
 const items: RailItem[] = [

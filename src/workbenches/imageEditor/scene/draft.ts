@@ -19,9 +19,14 @@ const log = createLog('ImageEditor');
 
 /** What was drawn, as its node keeps it; null when there is nothing to keep. */
 export function describeDraft(canvas: SceneCanvas, base: BaseSource): string | null {
-  const objects = canvas.getObjects().filter(object => !isBase(object) && !isAuxiliary(object));
+  const all = canvas.getObjects();
+  const behind = new Set(all.slice(0, all.findIndex(isBase)));
+  const objects = all.filter(object => !isBase(object) && !isAuxiliary(object));
   const overlay = buildImageOverlay({
-    objects: objects.map(object => canvas.describe(object)),
+    objects: objects.map(object => ({
+      ...canvas.describe(object),
+      ...(behind.has(object) && { isBehindPicture: true }),
+    })),
     scale: canvas.sheet.width / base.width,
     srcW: base.width,
     srcH: base.height,
@@ -61,12 +66,17 @@ export async function restoreDraft(
     log.warn('草稿与当前底图尺寸不符，放弃复原');
     return false;
   }
+  let behind = 0;
   try {
-    for (const record of scaleOverlayObjects(overlay, canvas.sheet.width / base.width)) {
+    for (const { isBehindPicture, ...record } of scaleOverlayObjects(
+      overlay,
+      canvas.sheet.width / base.width,
+    )) {
       const object = isOverlayMosaic(record)
         ? await reviveMosaic(fabric, canvas, record)
         : await reviveObject(fabric, record);
-      if (object) canvas.add(object);
+      if (object && isBehindPicture) canvas.insertAt(behind++, object);
+      else if (object) canvas.add(object);
     }
   } catch (error) {
     log.error('复原标注草稿失败:', error);

@@ -89,6 +89,7 @@ export function openSceneCanvas({ Canvas }: Fabric, element: HTMLCanvasElement):
     preserveObjectStacking: true,
     selection: false,
     uniScaleKey: 'shiftKey',
+    stopContextMenu: true,
   });
   canvas.on('object:added', ({ target }) => {
     // A large mark's cache is a picture of its own, and slower to show than the mark is to draw.

@@ -84,7 +84,7 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange }:
     },
     /** Back to the picture as it was opened, which is a step of its own. */
     clear() {
-      if (opened && history.record(opened)) void applySnapshot(opened);
+      if (opened && !state.getState().busy && history.record(opened)) void applySnapshot(opened);
     },
   };
 }

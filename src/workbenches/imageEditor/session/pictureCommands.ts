@@ -18,8 +18,11 @@ export function createPictureCommands(scene: EditorScene, startWith: (base: Base
     if (state.getState().busy) return undefined;
     state.setState({ busy });
     try {
-      return await work();
+      const result = await work();
+      return canvas.disposed ? undefined : result;
     } catch (error) {
+      // The user didn't wait for it.
+      if (canvas.disposed) return undefined;
       log.error(failure, error);
       toast.error(failure);
       return undefined;
@@ -29,7 +32,10 @@ export function createPictureCommands(scene: EditorScene, startWith: (base: Base
   }
 
   const rebuildBase = (busy: string, failure: string, render: () => Blob | Promise<Blob>) =>
-    whileBusy(busy, failure, async () => startWith(await readBaseSource(await render())));
+    whileBusy(busy, failure, async () => {
+      const base = await readBaseSource(await render());
+      if (!canvas.disposed) startWith(base);
+    });
 
   function orient(orientation: Orientation) {
     setActiveTool(scene, 'move');

@@ -36,6 +36,6 @@ export function setActiveTool(scene: EditorScene, tool: EditorTool): void {
 
 export function selectRatio({ fabric, canvas, state }: EditorScene, selectedRatio: number): void {
   state.setState({ selectedRatio });
-  initCrop(fabric, canvas);
+  if (!canvas.cropFrame) initCrop(fabric, canvas);
   shapeCropFrame(canvas, selectedRatio);
 }
