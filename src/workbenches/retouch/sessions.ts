@@ -1,4 +1,5 @@
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
+import { openDocument } from '@/canvas/model/openDocument';
 import type { Shot } from './records';
 import type { KeptScene } from './scene/openScene';
 
@@ -32,5 +33,8 @@ export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   return { imageUrl, prompt: '', referenceImages: [] };
 }
 
-export const keepSession = (nodeId: string, session: RetouchSession): void =>
-  void sessions.set(nodeId, session);
+/** A panel that closes because its node has gone leaves nothing. */
+export function keepSession(nodeId: string, session: RetouchSession): void {
+  sessions.set(nodeId, session);
+  if (!openDocument.node(nodeId)) forget(nodeId);
+}

@@ -3,7 +3,7 @@ import type { Point } from '@/canvas/model/records';
 import { type MarkStyle, NEW_TEXT_PLACEHOLDER, type RetouchTool } from '../records';
 import type { SceneCore } from './core';
 import { createArrow, createBox, createNote, createText, dashPattern, isUnwritten, paintMark } from './marks';
-import { collectDeletable, followersOf, isBase, isFrameBox, isTextObject } from './objects';
+import { boxOf, collectDeletable, followersOf, isBase, isFrameBox, isTextObject } from './objects';
 import type { SceneViewport } from './viewport';
 
 /** Shorter drags on the screen are slips. */
@@ -155,6 +155,7 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
     canvas.on('mouse:down', press),
     canvas.on('mouse:move', move),
     canvas.on('mouse:up', release),
+    canvas.on('text:changed', ({ target }) => viewport.keepInSight(boxOf(target))),
     canvas.on('text:editing:exited', ({ target }) => endWriting(target)),
     canvas.on('path:created', ({ path }) => {
       path.set({ isAnnotation: true });

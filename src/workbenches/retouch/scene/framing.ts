@@ -1,8 +1,11 @@
 import type { FabricObject } from 'fabric';
 import type { Rect, RetouchTool } from '../records';
 import type { SceneCore } from './core';
+import { paddedUnionRect } from './geometry';
 import { boxOf } from './objects';
 
+/** Half of it lies outside what is framed. */
+const line = 2;
 const looks = { crop: 'rgba(255,255,255,0.12)', snapshot: 'rgba(255,255,255,0.10)' };
 
 /** A frame that the user moves and resizes to choose a part of the canvas. All else holds still meanwhile. */
@@ -35,8 +38,13 @@ export function createFraming({ fabric, canvas, state }: SceneCore, setTool: (to
       held = canvas.getObjects().filter(object => object.evented);
       for (const object of held) object.set({ evented: false, selectable: false });
       const box = new fabric.Rect({
-        ...{ left, top, width: Math.max(1, width), height: Math.max(1, height) },
-        ...{ fill: looks[framing], stroke: '#ffffff', strokeWidth: 2, strokeDashArray: [6, 4] },
+        ...{
+          left: left - line / 2,
+          top: top - line / 2,
+          width: Math.max(1, width),
+          height: Math.max(1, height),
+        },
+        ...{ fill: looks[framing], stroke: '#ffffff', strokeWidth: line, strokeDashArray: [6, 4] },
         ...{ strokeUniform: true, excludeFromExport: true, objectCaching: false, lockRotation: true },
         isFrameBox: true,
       });
@@ -50,7 +58,7 @@ export function createFraming({ fabric, canvas, state }: SceneCore, setTool: (to
     },
     /** Answers what was framed. */
     apply(): Rect | undefined {
-      const rect = frame && boxOf(frame);
+      const rect = frame && paddedUnionRect([boxOf(frame)], -line / 2);
       end();
       return rect;
     },

@@ -131,6 +131,16 @@ export function openViewport(core: SceneCore) {
     zoomOut: () => zoomTo(canvas.getZoom() / 1.25),
     reset100: () => zoomTo(1),
     fit: showAll,
+    /** Pans no further than it takes to show that part. */
+    keepInSight(part: Rect) {
+      const [zoom, , , , panX, panY] = canvas.viewportTransform;
+      const { left, top, width, height } = openStage(core);
+      const missing = (start: number, length: number, from: number, room: number) =>
+        Math.max(from + 16 - start, Math.min(0, from + room - 16 - start - length));
+      const x = missing(part.left * zoom + panX, part.width * zoom, left, width);
+      const y = missing(part.top * zoom + panY, part.height * zoom, top, height);
+      if (x || y) panBy(x, y);
+    },
     /** Shows everything when that part is out of sight. */
     reveal(part: Rect) {
       const [zoom, , , , panX, panY] = canvas.viewportTransform;

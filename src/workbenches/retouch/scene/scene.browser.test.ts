@@ -1,0 +1,85 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { openScene } from './openScene';
+
+/** Its left half is red, its right half blue. */
+async function newPhoto(width: number, height: number): Promise<string> {
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  for (const [at, color] of ['red', 'blue'].entries()) {
+    context.fillStyle = color;
+    context.fillRect((at * width) / 2, 0, width / 2, height);
+  }
+  return URL.createObjectURL(await canvas.convertToBlob());
+}
+
+async function openStage(photo: { width: number; height: number }) {
+  const stage = document.createElement('div');
+  stage.style.cssText = 'position: fixed; inset: 0; width: 900px; height: 600px';
+  document.body.append(stage);
+  const scene = await openScene({
+    stage,
+    imageUrl: await newPhoto(photo.width, photo.height),
+    isBoard: false,
+  });
+  onTestFinished(() => {
+    scene.close().pool.release();
+    stage.remove();
+  });
+  const surface = stage.querySelector('.upper-canvas') as HTMLElement;
+  const send = (type: string, [clientX, clientY]: [number, number]) =>
+    (type === 'mousedown' ? surface : document).dispatchEvent(
+      new MouseEvent(type, { clientX, clientY, bubbles: true, button: 0, buttons: 1 }),
+    );
+  const drag = (from: [number, number], to: [number, number]) => {
+    send('mousedown', from);
+    send('mousemove', to);
+    send('mouseup', to);
+  };
+  return { scene, drag };
+}
+
+const { poll } = expect;
+
+test('marks are drawn, captured beside a clean copy of their photo, and undone', async () => {
+  const { scene, drag } = await openStage({ width: 400, height: 200 });
+  const { state } = scene;
+  const middle = () => {
+    const { left = 0, top = 0, width = 0, height = 0 } = state.getState().baseRect ?? {};
+    return [left + width / 2, top + height / 2] as [number, number];
+  };
+  const [x, y] = middle();
+  scene.setTool('rect');
+  drag([x + 20, y + 20], [x + 90, y + 70]);
+  await poll(() => state.getState()).toMatchObject({ tool: 'select', hasMarkup: true, canUndo: true });
+
+  scene.beginSnapshot();
+  const shot = await scene.applySnapshot();
+  const sizeOf = async (picture: unknown) => {
+    const { width, height } = await createImageBitmap(picture as Blob);
+    return [width, height];
+  };
+  // The frame reaches beyond the photo: that goes alone too, at its own size.
+  expect(await sizeOf(shot?.screenshotPhoto)).toEqual([400, 200]);
+  expect(await sizeOf(shot?.screenshotClean)).toEqual(await sizeOf(shot?.screenshot));
+  expect(shot?.instructions).toBeUndefined();
+
+  scene.undo();
+  await poll(() => state.getState()).toMatchObject({ hasMarkup: false, canUndo: false, canRedo: true });
+  scene.redo();
+  await poll(() => state.getState().hasMarkup).toBe(true);
+});
+
+test('a crop of a large photo is cut from the photo itself, not from what is shown of it', async () => {
+  const { scene, drag } = await openStage({ width: 6000, height: 600 });
+  const { baseRect = { left: 0, top: 0, width: 0, height: 0 } } = scene.state.getState();
+  const { left, top, width, height } = baseRect;
+  drag([left + 5, top + 5], [left + 5, top + 5]);
+  await poll(() => scene.state.getState().selectedImage?.isBase).toBe(true);
+  scene.beginCrop();
+  await scene.applyCrop();
+  // The frame leaves out a tenth of the shorter side all around.
+  await poll(() => Math.round(scene.state.getState().baseRect?.height ?? 0)).toBe(Math.round(height * 0.8));
+  expect(scene.state.getState().baseRect?.width).toBeLessThan(width);
+  const cut = await createImageBitmap((await scene.exportSelected()) as Blob);
+  expect([cut.width, cut.height]).toEqual([5880, 480]);
+});
