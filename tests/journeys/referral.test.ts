@@ -125,7 +125,6 @@ test('a promoter’s link and secret code tell who brought whom', async () => {
   await page.keyboard.press('Enter');
   await said('链接已生成');
   const link = await page.getByRole('dialog', { name: '新链接 — 老张' }).locator('code').innerText();
-  await screenshot(studio, 'referral-new-link');
   await button(studio, '邀请二维码').click();
   expect(await posterShows(link)).toBe(true);
   await closeHub();
