@@ -6,6 +6,7 @@ import { imageEditorEntry } from './imageEditor/entry';
 import { imageToolsEntry } from './imageTools/entry';
 import { layersEntry } from './layers/entry';
 import { nodeCardEntry } from './nodeCard/entry';
+import { panoramaEntry } from './panorama/entry';
 import { retouchEntry } from './retouch/entry';
 
 /** Every workbench of the studio. Their overlays are mounted in this order. */
@@ -18,4 +19,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   retouchEntry,
   layersEntry,
   collageEntry,
+  panoramaEntry,
 ];

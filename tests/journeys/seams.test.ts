@@ -5,7 +5,6 @@ import { openStudio } from './studio';
 /** What waits for a room that isn't built yet. Whoever builds one connects its seams and strikes them out here. */
 const waiting = [
   'canvas/commands.createKouboNodeData',
-  'canvas/commands.createPanoramaNodeData',
   'canvas/commands.promptReverse',
   'generation/commands.findResumableReverseNode',
   'nodes.layerSplitRegionTool',

@@ -28,7 +28,7 @@ function sceneRequest(
 ): WindowEvents['orvex_generate_panorama_scene'] | undefined {
   const userPrompt = data.originalPrompt?.trim() || data.prompt?.trim();
   const panoramaMode = oneOf(data.panoramaMode, 'long-strip', 've720');
-  const aspectRatio = oneOf(data.panoramaGenerationRatio, '16:9', '4:1', '21:9', '8:1');
+  const aspectRatio = oneOf(data.panoramaGenerationRatio, '2:1', '16:9', '4:1', '21:9', '8:1');
   if (!userPrompt || !panoramaMode || !aspectRatio || !data.apiModel) return undefined;
   return withoutUndefined({
     nodeId,

@@ -1,0 +1,29 @@
+import styles from './card.module.css';
+
+interface PanoramaChoiceCardProps {
+  title: string;
+  description: string;
+  accent?: boolean;
+  onClick(): void;
+}
+
+/** A large choice on a node. Pressing it never drags the node. */
+export const PanoramaChoiceCard = ({
+  title,
+  description,
+  accent = false,
+  onClick,
+}: PanoramaChoiceCardProps) => (
+  <button
+    type="button"
+    className={`nodrag ${styles.choice}`}
+    data-accent={accent || undefined}
+    onClick={event => {
+      event.stopPropagation();
+      onClick();
+    }}
+  >
+    <strong>{title}</strong>
+    <span>{description}</span>
+  </button>
+);

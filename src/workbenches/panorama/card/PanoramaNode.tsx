@@ -1,0 +1,130 @@
+import { Eye, Globe, RefreshCw, WandSparkles } from 'lucide-react';
+import { useSyncExternalStore } from 'react';
+import { panoramaRequest } from '@/canvas/model/hub/panoramaRequest';
+import { openDocument } from '@/canvas/model/openDocument';
+import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { LoadingFace } from '@/canvas/nodes/body/loading/LoadingFace';
+import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
+import type { NodeView } from '@/canvas/nodes/registry/records';
+import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { ownPanorama, type PanoramaMode, panoramaModeOf, textOf } from '../records';
+import '../events';
+import styles from './card.module.css';
+import { PanoramaChoiceCard } from './PanoramaChoiceCard';
+
+function followDocument(listener: () => void) {
+  const stops = [openDocument.subscribe('nodes', listener), openDocument.subscribe('connections', listener)];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+const generate = (nodeId: string, mode: PanoramaMode) =>
+  sendWindowEvent('orvex_open_panorama_generation', { nodeId, mode });
+
+/** A node without a panorama of its own may look around in one that feeds it. */
+function EmptyPanorama({ id, isReadonly }: { id: string; isReadonly: boolean }) {
+  const upstream = useSyncExternalStore(
+    followDocument,
+    () => panoramaRequest({ nodeId: id }, openDocument)?.source,
+  );
+  return (
+    <div className={styles.empty}>
+      <p>
+        <Globe size={16} aria-hidden />
+        720 全景节点
+      </p>
+      {!isReadonly && (
+        <>
+          <PanoramaChoiceCard
+            accent
+            title="生成 VE720 全景"
+            description="四周连续的环视空间"
+            onClick={() => generate(id, 've720')}
+          />
+          <PanoramaChoiceCard
+            title="生成长图全景"
+            description="横向长卷，可提取多个视角"
+            onClick={() => generate(id, 'long-strip')}
+          />
+        </>
+      )}
+      {upstream && (
+        <Button
+          size="sm"
+          variant="secondary"
+          className="nodrag"
+          iconLeft={<Eye />}
+          onClick={() => sendWindowEvent('orvex_open_panorama_viewer', { nodeId: id })}
+        >
+          环视上游图片
+        </Button>
+      )}
+    </div>
+  );
+}
+
+/** The body of a node that holds a picture to look around in. */
+export function PanoramaNode({ node }: { node: NodeView }) {
+  const { id, data, lodActive } = node;
+  const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
+  const source = ownPanorama(data);
+  const cover = useDisplayMediaUrl(textOf(data.panoramaCover) || source || undefined);
+  if (data.status === 'loading') return <LoadingFace node={node} />;
+  if (!source) {
+    return (
+      <>
+        {!lodActive && <EmptyPanorama id={id} isReadonly={isReadonly} />}
+        <ErrorOverlay node={node} />
+      </>
+    );
+  }
+  const mode = panoramaModeOf(data.panoramaMode);
+  const look = () => sendWindowEvent('orvex_open_panorama_viewer', { nodeId: id, source });
+  const isGenerated = Boolean(data.originalPrompt && data.apiModel);
+  return (
+    <div className={styles.panorama}>
+      {cover && <GatedImage src={cover} className={styles.cover} />}
+      {!lodActive && (
+        <>
+          <span className={styles.badge}>{mode === 'long-strip' ? '长图全景' : '720° 全景'}</span>
+          {data.panoramaStatus === 'invalid' && <span className={styles.notice}>图片没能打开</span>}
+          {mode === 've720' && data.panoramaNeedsReview === true && (
+            <span className={styles.notice} title="环视时上下可能变形，接缝可能可见">
+              不是 2:1 全景图
+            </span>
+          )}
+          <div className={`nodrag ${styles.actions}`}>
+            <Button size="sm" iconLeft={<Eye />} onClick={look}>
+              环视
+            </Button>
+            {!isReadonly && (
+              <Button
+                size="sm"
+                variant="secondary"
+                iconLeft={<WandSparkles />}
+                onClick={() => generate(id, mode)}
+              >
+                生成
+              </Button>
+            )}
+            {!isReadonly && isGenerated && (
+              <Button
+                size="sm"
+                variant="secondary"
+                iconLeft={<RefreshCw />}
+                title="用同样的设置再生成一张，放在旁边"
+                onClick={() => sendWindowEvent('orvex_regenerate_panorama', { sourceNodeId: id })}
+              >
+                重绘
+              </Button>
+            )}
+          </div>
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,43 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNode } from '@/canvas/model/records';
+import { changeWorkbench } from '@/projects/nodeWork';
+import { currentProject } from '@/projects/open/openProject';
+import { textOf } from '../records';
+import { describePanorama } from './nodeData';
+
+/** The finished picture of a panorama node whose panorama isn't that yet. */
+function newPicture({ data }: CanvasNode): string | undefined {
+  if (data.nodeKind !== 'panorama' || data.status === 'loading') return undefined;
+  const image = textOf(data.image);
+  return image && image !== data.panoramaSource ? image : undefined;
+}
+
+/**
+ * Makes a panorama of each picture that a run has brought to a panorama node, also when that happened while its project
+ * was closed. Answers how to stop.
+ */
+export function followPanoramaResults(): () => void {
+  const reading = new Set<string>();
+
+  async function take(nodeId: string, image: string, cover: string) {
+    const key = `${currentProject()?.id} ${nodeId} ${image}`;
+    if (reading.has(key)) return;
+    reading.add(key);
+    const panorama = await describePanorama(image, { cover: cover || image, sourceType: 'generated' });
+    changeWorkbench(nodeId, data =>
+      data.nodeKind === 'panorama' && data.image === image ? panorama : undefined,
+    );
+    reading.delete(key);
+  }
+
+  function look() {
+    if (peekCanvasReadonly()) return;
+    for (const node of openDocument.nodes) {
+      const image = newPicture(node);
+      if (image) void take(node.id, image, textOf(node.data.thumbnail));
+    }
+  }
+  look();
+  return openDocument.subscribe('nodes', look);
+}

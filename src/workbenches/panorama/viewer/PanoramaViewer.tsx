@@ -1,0 +1,104 @@
+import { Globe } from 'lucide-react';
+import { useRef, useState } from 'react';
+import type { PanoramaRequest } from '@/canvas/model/hub/panoramaRequest';
+import { openDocument } from '@/canvas/model/openDocument';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { toast } from '@/kit/dialogs/toast';
+import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
+import { changeWorkbench } from '@/projects/nodeWork';
+import type { OverlayProps } from '../../frame/records';
+import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
+import type { PanoramaMode } from '../records';
+import { LongStripViewfinder } from './LongStripViewfinder';
+import { inMode, type LongStripActor, type SphereView, viewerStateOf } from './records';
+import { SphereViewer } from './SphereViewer';
+
+const actorsOf = ({ longStripActors }: CanvasNodeData): readonly LongStripActor[] =>
+  Array.isArray(longStripActors) ? (longStripActors as LongStripActor[]) : [];
+
+/** Looks around in a panorama, and takes views of it as pictures of their own. */
+export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaRequest>) {
+  usePanelTracking('tool.panorama-view');
+  const { nodeId } = request;
+  const [data] = useState((): CanvasNodeData => openDocument.node(nodeId)?.data ?? {});
+  const [viewer, setViewer] = useState(() => viewerStateOf(nodeId, data, request.source));
+  const [isMirrored, setMirrored] = useState(data.panoramaMirror === true);
+  const [actors, setActors] = useState(() => actorsOf(data));
+  const canEdit = !peekCanvasReadonly();
+  const isPanorama = data.nodeKind === 'panorama';
+  const isDual = Boolean(viewer.panoramaSource && viewer.wideImageSource);
+  /** Where the user looks; React needn't hear of each frame. */
+  const seen = useRef<SphereView>(viewer);
+
+  function close() {
+    // The next visit begins where this one ends.
+    if (canEdit && isPanorama) {
+      const { yaw, pitch, fov } = seen.current;
+      const degrees = viewer.mode === 'long-strip' ? (yaw * 180) / Math.PI : yaw;
+      changeWorkbench(nodeId, () => ({
+        panoramaYaw: Math.round(degrees * 10) / 10,
+        panoramaPitch: Math.round(pitch * 10) / 10,
+        panoramaFov: fov,
+        panoramaMirror: isMirrored,
+      }));
+    }
+    onClose();
+  }
+
+  function changeActors(next: readonly LongStripActor[]) {
+    setActors(next);
+    changeWorkbench(nodeId, () => ({ longStripActors: next }));
+  }
+
+  function switchMode(mode: PanoramaMode) {
+    setViewer(inMode({ ...viewer, ...seen.current }, mode));
+    toast.info(
+      mode === 've720'
+        ? '切到 360° 全景（panoramaSource）'
+        : '切到 长图（wideImageSource）· 双源节点专属切换',
+    );
+  }
+
+  const shared = { viewer, isMirrored, onMirror: setMirrored };
+  return (
+    <WorkbenchFrame
+      title="全景查看"
+      icon={<Globe size={15} />}
+      subject={
+        <SegmentedControl
+          size="sm"
+          aria-label="查看方式"
+          value={viewer.mode}
+          options={[
+            { value: 've720', label: '360° 全景', disabled: viewer.mode !== 've720' && !isDual },
+            { value: 'long-strip', label: '长图', disabled: viewer.mode !== 'long-strip' && !isDual },
+          ]}
+          onChange={switchMode}
+        />
+      }
+      onClose={close}
+    >
+      {viewer.mode === 've720' ? (
+        <SphereViewer
+          {...shared}
+          canCapture={canEdit}
+          onView={view => {
+            seen.current = view;
+          }}
+        />
+      ) : (
+        <LongStripViewfinder
+          {...shared}
+          canEdit={canEdit}
+          actors={actors}
+          onActors={changeActors}
+          onYaw={yaw => {
+            seen.current = { ...seen.current, yaw };
+          }}
+        />
+      )}
+    </WorkbenchFrame>
+  );
+}

@@ -1,0 +1,155 @@
+import {
+  LinearFilter,
+  LinearMipmapLinearFilter,
+  LinearSRGBColorSpace,
+  Mesh,
+  MeshBasicMaterial,
+  RepeatWrapping,
+  SphereGeometry,
+  Texture,
+  Vector3,
+} from 'three';
+import { PointerDrag } from '@/kit/pointerDrag';
+import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
+import { type CaptureFrame, clampFov, clampPitch, frameShapes, type SphereView } from './records';
+import { type Capture, openStage, setMirrored, takeFour } from './stage';
+
+/** As the picture output draws at most. */
+const maxImageEdge = 8192;
+const maxCaptureEdge = 6144;
+const degreesPerPixel = 0.08;
+
+function directionOf({ yaw, pitch }: Pick<SphereView, 'yaw' | 'pitch'>): Vector3 {
+  const [around, up] = [(yaw * Math.PI) / 180, (pitch * Math.PI) / 180];
+  return new Vector3(Math.cos(up) * Math.sin(around), Math.sin(up), Math.cos(up) * Math.cos(around));
+}
+
+export function captureSize(
+  buffer: { width: number; height: number },
+  texture: { width: number; height: number },
+  factor: number,
+) {
+  const most = (side: number) => Math.min(side || maxCaptureEdge, maxCaptureEdge);
+  const width = Math.min(Math.max(Math.round(buffer.width * factor), 1920), most(texture.width));
+  const height = Math.max(Math.round((width * buffer.height) / buffer.width), 1);
+  return { width, height: Math.min(height, most(texture.height)) };
+}
+
+interface SphereOptions {
+  source: string;
+  view: SphereView;
+  isMirrored: boolean;
+  onViewChange(view: SphereView): void;
+}
+
+export interface SphereController {
+  resetView(): void;
+  setFov(fov: number): void;
+  setView(yaw: number, pitch: number): void;
+  setMirrored(isMirrored: boolean): void;
+  getView(): SphereView;
+  captureCurrentView(frame: CaptureFrame): Promise<string | undefined>;
+  captureFourViews(): Promise<Capture[]>;
+  dispose(): void;
+}
+
+/** A 2:1 picture around the viewer. */
+export async function openSphere(element: HTMLElement, options: SphereOptions): Promise<SphereController> {
+  const stage = openStage(element, options.view.fov);
+  const { renderer, scene, camera, canvas, draw } = stage;
+  // The picture's colours pass as they are, to the screen and into captures.
+  renderer.outputColorSpace = LinearSRGBColorSpace;
+  let bitmap: ImageBitmap;
+  try {
+    const maxEdge = Math.min(maxImageEdge, renderer.capabilities.maxTextureSize);
+    bitmap = await rasterizeImage(options.source, { maxEdge, flipY: true });
+  } catch (error) {
+    stage.dispose();
+    throw error;
+  }
+  const size = { width: bitmap.width, height: bitmap.height };
+  const texture = new Texture(bitmap);
+  Object.assign(texture, {
+    flipY: false,
+    minFilter: LinearMipmapLinearFilter,
+    magFilter: LinearFilter,
+    anisotropy: renderer.capabilities.getMaxAnisotropy(),
+    wrapS: RepeatWrapping,
+    needsUpdate: true,
+  });
+  // From inside, the picture would be mirrored; and its middle lies straight ahead.
+  const geometry = new SphereGeometry(500, 80, 50).scale(-1, 1, 1).rotateY(Math.PI / 2);
+  const material = new MeshBasicMaterial({ map: texture, toneMapped: false });
+  scene.add(new Mesh(geometry, material));
+
+  const start = { ...options.view, pitch: clampPitch(options.view.pitch) };
+  let view = start;
+  let isDisposed = false;
+  const drag = new PointerDrag();
+
+  function show(next: Partial<SphereView>) {
+    view = { ...view, ...next };
+    camera.fov = view.fov;
+    camera.updateProjectionMatrix();
+    camera.lookAt(directionOf(view));
+    draw();
+    options.onViewChange(view);
+  }
+
+  function press(event: PointerEvent) {
+    if (event.button !== 0) return;
+    let { clientX, clientY } = event;
+    drag.start(
+      { pointerId: event.pointerId, clientX, clientY, currentTarget: canvas },
+      {
+        onMove(move) {
+          show({
+            yaw: view.yaw + degreesPerPixel * (move.clientX - clientX),
+            pitch: clampPitch(view.pitch + degreesPerPixel * (move.clientY - clientY)),
+          });
+          ({ clientX, clientY } = move);
+        },
+      },
+    );
+  }
+  canvas.addEventListener('pointerdown', press);
+  setMirrored(texture, options.isMirrored);
+  show({});
+
+  const capture = (yaw: number, factor: number, frame: CaptureFrame) =>
+    stage.capture({
+      ...captureSize(stage.bufferSize(), size, factor),
+      direction: directionOf({ yaw, pitch: view.pitch }),
+      type: 'image/png',
+      shape: frameShapes[frame],
+    });
+
+  return {
+    resetView: () => show({ yaw: start.yaw, pitch: start.pitch }),
+    setFov: fov => show({ fov: clampFov(fov) }),
+    setView: (yaw, pitch) => show({ yaw, pitch: clampPitch(pitch) }),
+    setMirrored(isMirrored) {
+      setMirrored(texture, isMirrored);
+      draw();
+    },
+    getView: () => view,
+    captureCurrentView: async frame => (isDisposed ? undefined : (await capture(view.yaw, 4, frame)).url),
+    captureFourViews() {
+      const { yaw } = view;
+      return takeFour(
+        'VE720 四视角',
+        at => capture(yaw + at * 90, 3, 'none'),
+        () => isDisposed,
+      );
+    },
+    dispose() {
+      isDisposed = true;
+      drag.cancel();
+      geometry.dispose();
+      material.dispose();
+      texture.dispose();
+      bitmap.close();
+      stage.dispose();
+    },
+  };
+}

@@ -1,0 +1,45 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { Box } from '@/canvas/model/geometry';
+import { node } from '../builders/canvas';
+import { button, drag, logIn, nodeOnCanvas, openProjectWith, patience, readDocument } from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page } = studio;
+const viewer = page.getByRole('dialog', { name: '全景查看' });
+
+beforeAll(() => logIn(studio));
+
+test('a panorama is generated, looked around in, and gives four views to the canvas', async () => {
+  await openProjectWith(studio, {
+    nodes: [
+      node(
+        'pano',
+        { nodeKind: 'panorama', prompt: 'VE720 全景节点' },
+        { style: { width: 340, height: 260 } },
+      ),
+    ],
+  });
+  await nodeOnCanvas(studio, 'pano').getByRole('button', { name: '生成 VE720 全景' }).click();
+  const panel = page.getByRole('dialog', { name: '生成 VE720 全景' });
+  await panel.getByLabel('提示词').fill('雪山湖泊，位于中央的木屋');
+  await panel.getByRole('button', { name: '生成 VE720 全景' }).click();
+  const data = async () => (await readDocument(studio)).nodes.find(({ id }) => id === 'pano')?.data;
+  await expect.poll(data, { timeout: 60_000 }).toMatchObject({ panoramaStatus: 'ready', status: 'success' });
+  await nodeOnCanvas(studio, 'pano').getByRole('button', { name: '环视' }).click();
+  await expect
+    .poll(() => viewer.getByRole('button', { name: '截取当前视角' }).isEnabled(), patience)
+    .toBe(true);
+  const { x, y, width, height } = (await viewer.locator('canvas').boundingBox()) as Box;
+  await drag(studio, [x + width / 2, y + height / 2], [x + width / 2 + 200, y + height / 2 + 50]);
+  await viewer.getByRole('button', { name: '四视角截图' }).click();
+  const captures = async () => (await readDocument(studio)).nodes.filter(({ data }) => data.image).length;
+  await expect.poll(captures, { timeout: 60_000 }).toBe(5);
+  await viewer.getByRole('button', { name: '长图' }).click();
+  await expect
+    .poll(() => viewer.getByRole('button', { name: '截取当前视角' }).isEnabled(), patience)
+    .toBe(true);
+  await button(studio, '添加假人').click();
+  await button(studio, '关闭全景查看').click();
+  expect(await data()).toMatchObject({ longStripActors: [{ name: '假人1' }], panoramaYaw: 16 });
+});
