@@ -1,4 +1,3 @@
-import { hasGraphicsCard } from '@/canvas/model/quality/graphicsCard';
 import { recordStall } from '@/canvas/model/stalls/freezeWindow';
 import { logToHost } from '@/canvas/model/stalls/logLines';
 import { boostMemorySampling, readHeapMb } from '@/canvas/model/stalls/memorySampler';
@@ -6,6 +5,7 @@ import { activityProbes, readCanvasDiagnostics } from '@/canvas/model/stalls/pro
 import type { ActivityProbes } from '@/canvas/model/stalls/records';
 import { createStallDetector } from '@/canvas/model/stalls/stallDetector';
 import { attempt } from '@/common/attempt';
+import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { platformHost } from '@/platform/platformHost';
 import { imageDecodeGate } from '@/storage/media/decoding/decodeGate';
 import { observeFrames } from './frameObservations';

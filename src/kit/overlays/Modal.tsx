@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { IconButton } from '../controls/IconButton';
+import { hasGraphicsCard } from '../graphicsCard';
 import { zLayers } from '../zLayers';
 import { OverlayContext, useOverlayContext } from './overlayContext';
 import { useOverlayRoot } from './overlayRoot';
@@ -87,6 +88,7 @@ export function Modal({
       role="presentation"
       className={shown(named('scrim', 'cx-scrim'))}
       style={{ zIndex: scrimLayer }}
+      data-sharp={!hasGraphicsCard() || undefined}
       data-control-history-root={controlHistoryRoot ? 'true' : undefined}
       data-popovers={popovers || undefined}
       onPointerDown={event => {

@@ -39,8 +39,9 @@ async function loadTemplates(state: PlazaFilterState, page: number) {
     tag_id: tagId,
     rank,
     kw: kw.trim(),
-    // Among all kinds, prompts without results and sounds would only be in the way.
-    ...(mode === null && ({ hide_outcomeless_prompts: 1, hide_audio: 1 } as const)),
+    // Among all kinds, sounds would only be in the way, and prompts without results unless somebody looks for one.
+    ...(mode === null && { hide_audio: 1 as const }),
+    ...(mode === null && !kw.trim() && { hide_outcomeless_prompts: 1 as const }),
     page,
     page_size: pageSize,
   });

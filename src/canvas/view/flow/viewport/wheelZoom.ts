@@ -1,5 +1,5 @@
-import { hasGraphicsCard } from '@/canvas/model/quality/graphicsCard';
 import { renderQualityStore } from '@/canvas/model/quality/renderQuality';
+import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { isTypingTarget } from '@/kit/keys';
 import { clamp } from '../boxes';
 import { createEnterExitGate, gestureExitDelay } from '../gestures/enterExitGate';
