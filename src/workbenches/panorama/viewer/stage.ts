@@ -1,6 +1,6 @@
 import { PerspectiveCamera, Scene, type Texture, type Vector3, WebGLRenderer } from 'three';
-import { hasGraphicsCard } from '@/canvas/model/quality/graphicsCard';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
+import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { renderSceneToBitmap } from '../../three/renderTargets';
 
