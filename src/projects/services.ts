@@ -2,7 +2,8 @@ import { isMissedWriteTarget } from '@/canvas/model/missedWrites';
 import { createNodeUpdater } from '@/canvas/model/nodeUpdates';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import { createMissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
+import { getNodeWorkDB, storePersistence } from '@/storage/collections/databases';
+import { createMissedWriteJournal, type MissedWriteCopy } from '@/storage/missedWrites/missedWriteJournal';
 import { assetManager, databaseManager } from '@/storage/services';
 import { createJsonExport, createPackageExport } from './actions/exportOpenProject';
 import { createListActions } from './actions/listActions';
@@ -38,7 +39,10 @@ const save = createSaveCurrentProject({ document: openDocument, manager, index }
 export const nodeWork = createPageNodeWork(save);
 
 /** Results that came while their project wasn't open for writing. */
-export const missedWriteJournal = createMissedWriteJournal({ isTarget: isMissedWriteTarget });
+export const missedWriteJournal = createMissedWriteJournal({
+  isTarget: isMissedWriteTarget,
+  copies: storePersistence<MissedWriteCopy>(getNodeWorkDB, 'missedWrites'),
+});
 
 /** For whoever has something new for a node, wherever its project is. */
 export const updateNodeData = createNodeUpdater({

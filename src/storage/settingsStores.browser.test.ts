@@ -1,7 +1,8 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsKeys } from '@/common/settings';
-import { createMissedWriteJournal } from './missedWrites/missedWriteJournal';
+import { getNodeWorkDB, storePersistence } from './collections/databases';
+import { createMissedWriteJournal, type MissedWriteCopy } from './missedWrites/missedWriteJournal';
 import { createCustomOptionsManager } from './presets/customOptions';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy, markProjectUnsynced } from './projects/unsyncedMarks';
 import { readRememberedRoot, resolveStorageRoot } from './storageRoot';
@@ -35,6 +36,20 @@ test('results missed in two tabs are both kept, and merged per node', () => {
     { nodeId: 'a', patch: { image: 'u', video: 'v', status: 'success', progress: 100 }, savedAt: 0 },
   ]);
   expect(tab.size).toBe(0);
+});
+
+test('a result that was missed right before the browser was killed comes back, and a taken one does not', async () => {
+  const copies = storePersistence<MissedWriteCopy>(getNodeWorkDB, 'missedWrites');
+  const open = () => createMissedWriteJournal({ isTarget: () => true, copies });
+  const killed = open();
+  killed.recordMissedWrite('a', { image: 'u' }, 'p');
+  killed.recordMissedWrite('b', { image: 'v' }, 'p');
+  killed.takeMatching([{ id: 'b' }], 'p');
+  await expect.poll(() => copies?.loadAll()).toHaveLength(1);
+  localStorage.clear();
+  const next = open();
+  await next.restore();
+  expect(next.takeMatching([{ id: 'a' }, { id: 'b' }], 'p')).toMatchObject([{ patch: { image: 'u' } }]);
 });
 
 test('the journal forgets the oldest beyond fifty, and what is too old to fetch', () => {

@@ -81,7 +81,8 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   promptLibraryManager.dropUnstored();
   const database = await databaseManager.getDB();
   await Promise.all(Array.from(database.objectStoreNames, store => database.clear(store)));
-  await (await getNodeWorkDB()).clear('outcomes');
+  const work = await getNodeWorkDB();
+  await Promise.all([work.clear('outcomes'), work.clear('missedWrites')]);
   await media.clearAccountState();
   projects.forgetRevisions();
   await syncDb.pruneOwners('');

@@ -1,3 +1,5 @@
+import { useAuthState } from '@/account/authState';
+import { askToLogIn } from '@/account/login/askToLogIn';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { rerunFailureOf } from '@/canvas/model/previousResult';
@@ -114,10 +116,9 @@ async function runGroup(groupId: string): Promise<void> {
       hasSessionRefs: neighbours.hasSessionRefs,
     });
     const { runnable, rerunnable } = classification;
-    const obstacle =
-      runnable.length + rerunnable.length === 0
-        ? describeNothingToRun(classification)
-        : describeNotReady(currentChannel());
+    const isEmpty = runnable.length + rerunnable.length === 0;
+    if (!isEmpty && !useAuthState.getState().isAuthenticated) return await askToLogIn('请先登录后再执行');
+    const obstacle = isEmpty ? describeNothingToRun(classification) : describeNotReady(currentChannel());
     if (obstacle) return toast.warning(obstacle);
 
     const options = optionsFor(classification);

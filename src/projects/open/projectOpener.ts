@@ -53,7 +53,7 @@ interface Collaborators {
   document: Pick<DocumentStore, 'nodes'>;
   manager: Pick<ProjectLoader, 'loadProject'>;
   index: Pick<IndexMirror, 'persistProjectsIndex'>;
-  journal: Pick<MissedWriteJournal, 'hasTargetFor' | 'takeMatching'>;
+  journal: Pick<MissedWriteJournal, 'restore' | 'hasTargetFor' | 'takeMatching'>;
   save: SaveCurrentProject;
   locks?: Pick<LockManager, 'request'>;
 }
@@ -144,6 +144,7 @@ export function createProjectOpener({
       await projectCloudSync.beforeOpen(projectId, lock.acquired).catch(error => {
         log.warn('云端检查失败，打开本机版本', error);
       });
+      await journal.restore();
       const record = await manager.loadProject(projectId, { adoptRev: true, writable: lock.acquired });
       if (!record) {
         log.error('无法打开项目，loadProject 未返回数据:', projectId);

@@ -4,13 +4,19 @@ import { createLog, type LogTag } from '@/common/log';
 export type DatabaseOpener = () => Promise<IDBPDatabase>;
 
 /** One connection for the page. It is opened anew after it failed, was ended or gave way to a newer version. */
-function createOpener(tag: LogTag, opener: string, name: string, stores: string[]): DatabaseOpener {
+function createOpener(
+  tag: LogTag,
+  opener: string,
+  name: string,
+  stores: string[],
+  version = 1,
+): DatabaseOpener {
   let connection: Promise<IDBPDatabase> | undefined;
   const forget = () => {
     connection = undefined;
   };
   const open = async () =>
-    openDB(name, 1, {
+    openDB(name, version, {
       upgrade(database) {
         const missing = stores.filter(store => !database.objectStoreNames.contains(store));
         for (const store of missing) database.createObjectStore(store, { keyPath: 'id' });
@@ -40,7 +46,13 @@ export const getAssetDB = createOpener('assetDb', 'getAssetDB', 'OrvexaAvatarAss
 export const getToolboxDB = createOpener('toolboxStore', 'getToolboxDB', 'OrvexaToolboxDB', ['toolboxes']);
 /** Paid results that wait for their node. */
 export const nodeWorkDatabase = 'OrvexaNodeWorkDB';
-export const getNodeWorkDB = createOpener('nodeWork', 'getNodeWorkDB', nodeWorkDatabase, ['outcomes']);
+export const getNodeWorkDB = createOpener(
+  'nodeWork',
+  'getNodeWorkDB',
+  nodeWorkDatabase,
+  ['outcomes', 'missedWrites'],
+  2,
+);
 export const getMusicDB = createOpener('musicStore', 'getMusicDB', 'OrvexaMusicDB', ['songs']);
 
 export interface Persistence<Item> {

@@ -1,5 +1,7 @@
 import { isRecord } from '@/common/isRecord';
+import { createLog } from '@/common/log';
 import { settingsKeys } from '@/common/settings';
+import type { Persistence } from '../collections/databases';
 import { createSettingsList } from '../settingsList';
 
 /** A finished result whose node could not be written when it came. */
@@ -11,6 +13,9 @@ export interface MissedWrite {
   patch: Record<string, unknown>;
   savedAt: number;
 }
+
+/** The browser writes its settings to the disk seconds late, and loses them when it is killed before that. */
+export type MissedWriteCopy = MissedWrite & { id: string };
 
 /** Whether a node still waits for the result that was recorded at `savedAt`. */
 export type MissedWriteTest = (nodeData: unknown, savedAt: number) => boolean;
@@ -28,6 +33,8 @@ export interface MissedWriteJournal {
   readonly size: number;
   peekFreshCount(): number;
   clear(): void;
+  /** Brings back what was recorded right before the browser was killed. To be awaited before a project is read. */
+  restore(): Promise<void>;
 }
 
 /** The addresses in a result don't last for ever. */
@@ -46,15 +53,42 @@ interface Options {
   isTarget: MissedWriteTest;
   maxEntries?: number;
   now?(): number;
+  copies?: Persistence<MissedWriteCopy> | null;
 }
+
+const log = createLog('nodeWork');
+
+const copyOf = (entry: MissedWrite): MissedWriteCopy => ({
+  ...entry,
+  id: `${entry.projectId ?? ''} ${entry.nodeId}`,
+});
 
 export function createMissedWriteJournal({
   isTarget,
   maxEntries = 50,
   now = Date.now,
+  copies = null,
 }: Options): MissedWriteJournal {
   const list = createSettingsList(settingsKeys.missedWrites, isMissedWrite);
-  const readFresh = () => list.read().filter(({ savedAt }) => savedAt > now() - retention);
+  const isFresh = ({ savedAt }: MissedWrite) => savedAt > now() - retention;
+  const readFresh = () => list.read().filter(isFresh);
+  const noteFailure = (error: unknown) => log.warn('结果的副本没有写好', error);
+  const dropCopies = (entries: readonly MissedWrite[]) => {
+    for (const entry of entries) copies?.remove(copyOf(entry).id).catch(noteFailure);
+  };
+  let restoring: Promise<void> | undefined;
+
+  async function restore() {
+    const stored = (await copies?.loadAll()) ?? [];
+    const entries = new Map(list.read().map(entry => [copyOf(entry).id, entry]));
+    const lost = stored.filter(({ id, savedAt }) => savedAt > (entries.get(id)?.savedAt ?? 0));
+    for (const { id, ...entry } of lost) entries.set(id, entry);
+    const all = [...entries.values()].filter(isFresh).sort((one, other) => one.savedAt - other.savedAt);
+    const kept = all.slice(-maxEntries);
+    if (lost.length > 0) list.write(kept);
+    const keptIds = new Set(kept.map(entry => copyOf(entry).id));
+    dropCopies(stored.filter(({ id }) => !keptIds.has(id)));
+  }
 
   return {
     recordMissedWrite(nodeId, patch, projectId) {
@@ -63,7 +97,10 @@ export function createMissedWriteJournal({
       const earlier = entries.find(entry => entry.nodeId === nodeId && belongsTo(entry, projectId));
       const merged = { ...earlier?.patch, ...patch, status: 'success', progress: 100 };
       const others = entries.filter(entry => entry !== earlier);
-      return list.write([...others, { nodeId, projectId, patch: merged, savedAt: now() }].slice(-maxEntries));
+      const entry = { nodeId, projectId, patch: merged, savedAt: now() };
+      if (earlier) dropCopies([earlier]);
+      copies?.put(copyOf(entry)).catch(noteFailure);
+      return list.write([...others, entry].slice(-maxEntries));
     },
 
     takeMatching(nodes, projectId) {
@@ -72,6 +109,7 @@ export function createMissedWriteJournal({
       const selected = entries.filter(({ nodeId }) => data.has(nodeId));
       const own = selected.filter(entry => belongsTo(entry, projectId));
       if (own.length > 0) list.write(entries.filter(entry => !own.includes(entry)));
+      dropCopies(own);
       // A copy that was made during the run waits for the same result, and may be all that is left of the project.
       const borrowed = selected.filter(({ nodeId }) => !own.some(entry => entry.nodeId === nodeId));
       return [...own, ...borrowed].filter(({ nodeId, savedAt }) => isTarget(data.get(nodeId), savedAt));
@@ -83,6 +121,13 @@ export function createMissedWriteJournal({
       return readFresh().length;
     },
     peekFreshCount: () => readFresh().length,
-    clear: () => void list.write([]),
+    clear() {
+      dropCopies(list.read());
+      list.write([]);
+    },
+    restore() {
+      restoring ??= restore().catch(noteFailure);
+      return restoring;
+    },
   };
 }

@@ -17,8 +17,8 @@ interface OverlayDescription<Name extends WindowEventName, Request> {
   request?(detail: WindowEvents[Name]): Request | undefined;
   load(): Promise<ComponentType<OverlayProps<NoInfer<Request>>>>;
   /**
-   * "node": when the node that its request names as `nodeId` goes, and whenever the canvas is loaded anew. "project": only
-   * when another project opens.
+   * "node": when the node that its request names as `nodeId` goes, also because another project opens. "project": only when
+   * another project opens.
    */
   closesWith: 'node' | 'project';
   /** The canvas takes no keys, drops and pastes while it is open, from before its module has loaded. */
@@ -60,7 +60,9 @@ export function hostedOverlay<Name extends WindowEventName, Request = WindowEven
   }
 
   function closeWithCanvas({ isSameProject }: WindowEvents['orvex_canvas_replaced']) {
-    if (closesWith === 'node' || !isSameProject) onClose();
+    // The project may have been loaded anew, and its nodes are the same.
+    if (!isSameProject) onClose();
+    else closeWithNode();
   }
 
   function closeWithNode() {

@@ -61,7 +61,7 @@ const [{ CanvasEditor }, { ModalLayer }] = await Promise.all([
   import('./ModalLayer'),
 ]);
 
-test('a workbench opens from its card, a menu and by its event, holds the canvas still, and closes with its node', async () => {
+test('a workbench opens from its card, a menu and by its event, holds the canvas still, stays while its project is loaded anew, and closes with its node', async () => {
   installCanvas({
     nodes: [
       node('a', { nodeKind: 'comic' }, { style: { width: 300, height: 300 } }),
@@ -88,6 +88,8 @@ test('a workbench opens from its card, a menu and by its event, holds the canvas
   await page.getByRole('menuitem', { name: '试用' }).click();
   await page.getByLabelText('草稿').fill('一');
   expect(offerWindowEvent('orvex_open_trial', { nodeId: 'a' })).toBe(true);
+  installCanvas({ nodes: openDocument.nodes.map(one => ({ ...one })) });
+  sendWindowEvent('orvex_canvas_replaced', { isSameProject: true });
   await expect.element(page.getByLabelText('草稿')).toHaveValue('一');
   sendWindowEvent('orvex_open_trial', { nodeId: 'b' });
   await expect.element(page.getByLabelText('草稿')).toHaveValue('');

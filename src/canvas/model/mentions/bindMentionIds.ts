@@ -16,19 +16,44 @@ export function bindMentionIds(
   bindings: readonly MentionBinding[],
   skippedNames: ReadonlySet<string> = new Set(),
 ): string {
+  const renumber = createRenumbering(bindings);
   let bound = '';
   let copiedTo = 0;
   for (const mention of parseMentions(text)) {
-    bound += text.slice(copiedTo, mention.start) + rewriteMention(mention, bindings, skippedNames);
+    bound += text.slice(copiedTo, mention.start) + rewriteMention(mention, bindings, skippedNames, renumber);
     copiedTo = mention.end;
   }
   return bound + text.slice(copiedTo);
+}
+
+/** What references are mentioned by: 图1 among pictures, 图片1 among several kinds. */
+const numberPattern = /^(图|图片|视频|音频)([1-9]\d*)$/;
+
+/**
+ * Mentioned pictures that are no reference any more go along all the same. The others have moved up, so each of these gets
+ * a number of its own after them.
+ */
+function createRenumbering(bindings: readonly MentionBinding[]) {
+  const plain = (name: string) => name.replace('图片', '图');
+  const taken = new Set(bindings.map(({ name }) => plain(name)));
+  const given = new Map<string, string>();
+  return (name: string, id: string): string => {
+    const known = given.get(id);
+    if (known) return known;
+    const [, kind] = numberPattern.exec(name) ?? [];
+    let free = name;
+    for (let number = 1; taken.has(plain(free)); number++) free = `${kind}${number}`;
+    taken.add(plain(free));
+    given.set(id, free);
+    return free;
+  };
 }
 
 function rewriteMention(
   mention: MentionSpan,
   bindings: readonly MentionBinding[],
   skippedNames: ReadonlySet<string>,
+  renumber: ReturnType<typeof createRenumbering>,
 ): string {
   const { name, alias, assetId, fullMatch } = mention;
   const isAutoName = isAutoNumberName(name);
@@ -36,11 +61,12 @@ function rewriteMention(
   const sameName = bindings.find(binding => binding.name === name);
   const bindTo = (binding: MentionBinding) => boundMentionText(binding.name, binding.id, alias);
 
-  if (nodeId !== null) {
+  if (assetId && nodeId !== null) {
     const ofNode = bindings.find(binding => binding.nodeId === nodeId);
     if (ofNode) return bindTo(ofNode);
-    // By its number it would mean the picture that has moved up.
-    return isAutoName ? fullMatch : plainMentionText(name, alias);
+    return numberPattern.test(name)
+      ? boundMentionText(renumber(name, assetId), assetId, alias)
+      : plainMentionText(name, alias);
   }
   if (isAutoName) return sameName ? bindTo(sameName) : fullMatch;
   if (assetId || skippedNames.has(name)) return fullMatch;

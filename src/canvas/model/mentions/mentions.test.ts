@@ -54,22 +54,28 @@ describe('binding mentions', () => {
     expect(bindMentionIds(text, entries)).toBe(expected);
   });
 
-  it('keeps a number with its picture when the one before it is taken away', () => {
-    const [first, second] = ['a', 'b'].map(nodeId => ({
-      ...{ id: nodeImageKey(nodeId, 0), nodeId, imageIndex: 0, imageUrl: `asset://${nodeId}` },
-      ...{ displayName: '', searchText: '' },
-    })) as [ReferenceMentionItem, ReferenceMentionItem];
-    const both = [
-      { ...first, name: '图片1' },
-      { ...second, name: '图片2' },
-    ];
-    const text = bindMentionIds('@图片1 看 @图片2', both);
-    const known = resolveMentions(text, [], [], both).mentionedAssets;
-    const left = [{ ...second, name: '图片1' }];
-    const later = bindMentionIds(text, left);
-    expect(later).toBe(`${bound('图片1', first.id)} 看 ${bound('图片1', second.id)}`);
-    expect(resolveMentions(later, [], known, left).mentionedAssetImages).toEqual(['asset://a', 'asset://b']);
-  });
+  it.each(['图片', '图'])(
+    '%s1 stays with its picture when that is taken away, under a number of its own',
+    kind => {
+      const [first, second] = ['a', 'b'].map(nodeId => ({
+        ...{ id: nodeImageKey(nodeId, 0), nodeId, imageIndex: 0, imageUrl: `asset://${nodeId}` },
+        ...{ displayName: '', searchText: '' },
+      })) as [ReferenceMentionItem, ReferenceMentionItem];
+      const both = [
+        { ...first, name: `${kind}1` },
+        { ...second, name: `${kind}2` },
+      ];
+      const text = bindMentionIds(`@${kind}1 看 @${kind}2`, both);
+      const known = resolveMentions(text, [], [], both).mentionedAssets;
+      const left = [{ ...second, name: `${kind}1` }];
+      const later = bindMentionIds(text, left);
+      expect(later).toBe(`${bound(`${kind}2`, first.id)} 看 ${bound(`${kind}1`, second.id)}`);
+      expect(resolveMentions(later, [], known, left).mentionedAssetImages).toEqual([
+        'asset://a',
+        'asset://b',
+      ]);
+    },
+  );
 
   it('skips names that it is told to', () => {
     expect(bindMentionIds('@猫咪跑 @猫', entries, new Set(['猫', '猫咪']))).toBe('@猫咪跑 @猫');

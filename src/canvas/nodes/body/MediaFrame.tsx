@@ -1,6 +1,5 @@
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
 import { rerunFailureOf } from '@/canvas/model/previousResult';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { ErrorOverlay } from '../run/ErrorOverlay';
 import { canReconnect } from '../run/waysOut';
 import styles from './body.module.css';
@@ -26,9 +25,7 @@ export function MediaFrame(props: MediaBodyProps) {
         <NodeMediaContent {...props} />
         {isMarked && <MissingMediaBadge label={missingMediaLabel(data)} />}
         {isPartial && !isMarked && !canReconnect(data) && <MissingMediaBadge label="部分成功" />}
-        {isPartial && canReconnect(data) && (
-          <FetchRestButton onClick={() => sendWindowEvent('orvex_reconnect_task', { nodeId: node.id })} />
-        )}
+        {isPartial && canReconnect(data) && <FetchRestButton nodeId={node.id} label="部分成功 · 取回其余" />}
         {rerunFailureOf(data) && <RerunFailure nodeId={node.id} data={data} />}
         {notice && <MissingMediaBadge label={notice} />}
         <ErrorOverlay node={node} />

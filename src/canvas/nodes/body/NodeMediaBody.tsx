@@ -1,16 +1,19 @@
 import { FoldDeckView } from '@/canvas/fold/deck/FoldDeckView';
 import { FoldGroupDecks } from '@/canvas/fold/deck/FoldGroupDecks';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { useNodeRegistry } from '../registry/nodeRegistry';
 import { PluggedPart } from '../registry/PluggedPart';
 import type { NodeBodyKind, NodeView } from '../registry/records';
 import { ErrorOverlay } from '../run/ErrorOverlay';
+import { canReconnect } from '../run/waysOut';
 import { TextBody } from '../text/TextBody';
 import styles from './body.module.css';
-import { chooseBody } from './bodyRules';
+import { chooseBody, previousPictureOf } from './bodyRules';
 import { ConfigCard, UnavailableKindCard, UploadButton } from './cards';
 import { LoadingFace } from './loading/LoadingFace';
 import { MediaFrame } from './MediaFrame';
 import type { MediaBodyProps } from './NodeMediaContent';
+import { FetchRestButton, LodMediaPoster } from './placeholders';
 
 /** The inside of a content node. */
 export function NodeMediaBody(props: MediaBodyProps) {
@@ -32,6 +35,18 @@ function PlainBody({
   choice: NodeBodyKind | 'config' | 'loading' | 'text';
   node: NodeView;
 }) {
+  const previous = node.data.status === 'error' && canReconnect(node.data) && previousPictureOf(node.data);
+  if (previous) {
+    return (
+      <>
+        <LodMediaPoster
+          kind={node.data.mode === 'VIDEO' ? 'video' : 'image'}
+          src={toDisplayMediaUrl(previous)}
+        />
+        <FetchRestButton nodeId={node.id} label="新结果等待超时 · 重新连接" />
+      </>
+    );
+  }
   switch (choice) {
     case 'loading':
       return <LoadingFace node={node} />;

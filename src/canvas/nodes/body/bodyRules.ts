@@ -1,4 +1,4 @@
-import { hasMadeMedia, hasNodeMedia, hasSeveralImages } from '@/canvas/model/nodeContent';
+import { hasMadeMedia, hasNodeMedia, hasSeveralImages, isUsableText } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { platformHost } from '@/platform/platformHost';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
@@ -18,6 +18,11 @@ export function chooseBody(data: CanvasNodeData): BodyChoice {
   if (hasNodeMedia(data)) return 'media';
   if (data.status === 'loading') return 'loading';
   return data.configNode ? 'config' : 'text';
+}
+
+/** What a node held before the run that fills it now. */
+export function previousPictureOf({ previousResult = {} }: CanvasNodeData): string | undefined {
+  return [previousResult.thumbnail, previousResult.image].find(isUsableText);
 }
 
 /** What a node holds or is going to hold. */

@@ -75,8 +75,8 @@ export function RerunFailure({ nodeId, data }: { nodeId: string; data: CanvasNod
   );
 }
 
-/** Some pictures of the node are ordered and charged, and still lie with the provider. */
-export function FetchRestButton({ onClick }: { onClick: () => void }) {
+/** What was ordered and charged, and still lies with the provider, can be fetched. */
+export function FetchRestButton({ nodeId, label }: { nodeId: string; label: string }) {
   return (
     <button
       type="button"
@@ -84,11 +84,11 @@ export function FetchRestButton({ onClick }: { onClick: () => void }) {
       onDoubleClick={event => event.stopPropagation()}
       onClick={event => {
         event.stopPropagation();
-        onClick();
+        sendWindowEvent('orvex_reconnect_task', { nodeId });
       }}
     >
       <TriangleAlert size={12} aria-hidden />
-      部分成功 · 取回其余
+      {label}
     </button>
   );
 }

@@ -1,7 +1,10 @@
+import { clamp } from '@/canvas/view/flow/boxes';
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
 import { clearRoom, coverPlaces } from '@/kit/covers/covers';
+import type { Edges } from '@/kit/overlays/place';
+import { floatingGaps } from './FloatingBox';
 import { isJustMade } from './isJustMade';
 
 const margin = 12;
@@ -10,14 +13,21 @@ const panMs = 200;
 /** A card that came under the pointer at once would get the second press of a double-click. */
 const doubleClickMs = 350;
 
-/** How far up a card must go besides, so that nothing needs to give way to it; none if its node would leave the view. */
-function roomBelow(card: DOMRect, by: { x: number; y: number }, nodeTop: number, roomTop: number): number {
+/** Above a node stand its name and its toolbar. */
+const headHeight = floatingGaps.above + 44;
+
+/**
+ * How far a card must go besides: up, so that nothing needs to give way to it, if there is room for its node's head; down,
+ * where the toolbar would lie on the name.
+ */
+function roomAround(card: DOMRect, by: { x: number; y: number }, nodeTop: number, room: Edges): number {
   const [left, right, bottom] = [card.left + by.x, card.right + by.x, card.bottom + by.y];
   const tops = coverPlaces('console', 'strip', 'controls')
-    .filter(place => place.left < right && place.right > left && place.top < bottom + margin)
+    .filter(place => place.left < right && place.right > left)
     .map(({ top }) => top);
-  const further = Math.min(0, Math.min(...tops) - margin - bottom);
-  return nodeTop + by.y + further >= roomTop ? further : 0;
+  const up = Math.min(0, Math.min(...tops) - margin - bottom);
+  const lacking = clearRoom('bar').top + headHeight - nodeTop - by.y;
+  return up >= lacking ? up : clamp(lacking, 0, Math.max(0, room.bottom - margin - bottom));
 }
 
 /** Pans the canvas just so far that all of a node's panel shows. */
@@ -27,7 +37,7 @@ function pan(panel: HTMLElement, nodeId: string): void {
   const room = clearRoom('card');
   const x = shiftInto(card.left, card.right, room.left + margin, room.right - margin);
   const y = shiftInto(card.top, card.bottom, room.top + margin, room.bottom - margin);
-  const down = y + roomBelow(card, { x, y }, node.top, room.top);
+  const down = y + roomAround(card, { x, y }, node.top, room);
   const view = canvasViewport.current();
   if (x !== 0 || down !== 0) canvasViewport.moveTo({ ...view, x: view.x + x, y: view.y + down }, panMs);
 }

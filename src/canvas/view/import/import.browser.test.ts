@@ -68,7 +68,10 @@ test('a picture that is dropped into a group belongs to it, as one undo step', a
 test('copied nodes are pasted also after a look at another window, unless something came from there', async () => {
   installCanvas({ nodes: [node('old')] });
   selectNodes(['old']);
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
   handleCopy();
+  // An older text would come in their place.
+  expect(writeText).toHaveBeenCalledWith('');
   window.dispatchEvent(new Event('blur'));
   const paste = () =>
     document.body.dispatchEvent(

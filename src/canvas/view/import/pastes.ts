@@ -14,9 +14,12 @@ function withName(file: File): File {
   return extension ? new File([file], `pasted-media-${Date.now()}.${extension}`, { type: file.type }) : file;
 }
 
+const textOf = (clipboardData: DataTransfer) => clipboardData.getData('text/plain').trim();
+
 /** Office programs put a picture of what was copied beside its text. Beside a real file stands at most its name. */
-const holdsText = ({ files, types }: DataTransfer) =>
-  types.includes('text/plain') && (files.length === 0 || types.includes('text/html'));
+const holdsText = (clipboardData: DataTransfer) =>
+  textOf(clipboardData) !== '' &&
+  (clipboardData.files.length === 0 || clipboardData.types.includes('text/html'));
 
 /**
  * The console has the caret most of the time, and a use only for text. Files and copied nodes go past it to the canvas,
@@ -26,7 +29,7 @@ export function handlePasteInConsole(event: ClipboardEvent): void {
   const { clipboardData, target } = event;
   const isInConsole = target instanceof Element && target.closest('[data-control-history-root]') !== null;
   if (!clipboardData || !isInConsole || holdsText(clipboardData) || isCanvasInputSuspended()) return;
-  const hasNodes = resolvePasteSource() === 'node';
+  const hasNodes = resolvePasteSource() === 'node' || (clipboardData.files.length === 0 && hasCopiedNodes());
   if (!hasNodes && clipboardData.files.length === 0) return;
   event.stopPropagation();
   event.preventDefault();
@@ -43,7 +46,7 @@ export function handleClipboardPaste(event: ClipboardEvent): void {
 
 function importPasted(event: Event, clipboardData: DataTransfer): void {
   const files = [...clipboardData.files];
-  const text = clipboardData.getData('text/plain').trim();
+  const text = textOf(clipboardData);
   if (files.length === 0 && !text) {
     // The user has been elsewhere since the nodes were copied, but has brought nothing along.
     if (hasCopiedNodes()) void handlePaste();

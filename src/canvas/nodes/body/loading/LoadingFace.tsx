@@ -1,8 +1,7 @@
 import { AudioLines, Image, Type, Video } from 'lucide-react';
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import type { NodeView } from '../../registry/records';
-import { mediaKindOf } from '../bodyRules';
+import { mediaKindOf, previousPictureOf } from '../bodyRules';
 import { GatedImage } from '../pictures/GatedImage';
 import styles from './loading.module.css';
 import { NodeLoadingCard } from './NodeLoadingCard';
@@ -20,8 +19,7 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
       </div>
     );
   }
-  const { thumbnail, image } = data.previousResult ?? {};
-  const previous = [thumbnail, image].find(isUsableText);
+  const previous = previousPictureOf(data);
   return (
     <>
       <NodeLoadingCard

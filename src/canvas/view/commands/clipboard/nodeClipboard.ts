@@ -43,6 +43,8 @@ export function handleCopy(): void {
   );
   clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id };
   mayBeOutdated = false;
+  // What it held is older now. If it still holds nothing after a look at another window, these nodes are the latest copy.
+  void navigator.clipboard?.writeText('').catch(() => {});
   // Also while the home shows: the user may copy something elsewhere on the way to another project.
   for (const event of ['blur', 'copy', 'cut']) window.addEventListener(event, noteExternalCopy);
 }
