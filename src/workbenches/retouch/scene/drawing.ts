@@ -4,7 +4,7 @@ import { type MarkStyle, NEW_TEXT_PLACEHOLDER, type RetouchTool } from '../recor
 import type { SceneCore } from './core';
 import { createArrow, createBox, createNote, createText, dashPattern, isUnwritten, paintMark } from './marks';
 import { boxOf, collectDeletable, followersOf, isBase, isFrameBox, isTextObject } from './objects';
-import type { SceneViewport } from './viewport';
+import { closeMargin, type SceneViewport } from './viewport';
 
 /** Shorter drags on the screen are slips. */
 const leastDrag = 8;
@@ -17,6 +17,8 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   let start: Point | undefined;
   let end: Point | undefined;
   let preview: FabricObject | undefined;
+  /** A long text has moved the view away from the photo, which was in sight before. */
+  let hasLeftPhoto = false;
   /** The press has only ended a text. */
   let isSpent = false;
   let carried: { target: FabricObject; left: number; top: number; followers: FabricObject[] } | undefined;
@@ -128,6 +130,8 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   function endWriting(text: IText) {
     applyTool();
     if (isUnwritten(text)) canvas.remove(text);
+    if (hasLeftPhoto) viewport.fit([], closeMargin);
+    hasLeftPhoto = false;
     record();
   }
 
@@ -155,7 +159,11 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
     canvas.on('mouse:down', press),
     canvas.on('mouse:move', move),
     canvas.on('mouse:up', release),
-    canvas.on('text:changed', ({ target }) => viewport.keepInSight(boxOf(target))),
+    canvas.on('text:changed', ({ target }) => {
+      const { baseRect } = state.getState();
+      const wasWhole = baseRect !== undefined && viewport.isInSight(baseRect);
+      if (viewport.keepInSight(boxOf(target))) hasLeftPhoto ||= wasWhole;
+    }),
     canvas.on('text:editing:exited', ({ target }) => endWriting(target)),
     canvas.on('path:created', ({ path }) => {
       path.set({ isAnnotation: true });

@@ -7,6 +7,9 @@ import { boxOf, isImageObject } from './objects';
 
 export type SceneViewport = ReturnType<typeof openViewport>;
 
+/** Room around everything when the view changes by itself: the less it shrinks, the better. */
+export const closeMargin = 44;
+
 /** Zooms and pans the canvas. The pieces that lie over it follow by the stage's style: see retouch.module.css. */
 export function openViewport(core: SceneCore) {
   const { canvas, stage, state, fabric, isBoard } = core;
@@ -40,10 +43,17 @@ export function openViewport(core: SceneCore) {
     sync();
   }
 
-  function showAll(others: readonly Rect[], margin?: number) {
+  function showAll(others: readonly Rect[] = [], margin?: number) {
     const all = unionRect([...canvas.getObjects().map(boxOf), ...others]);
     if (!all) return;
     show(viewOfRect(all, openStage(core), margin));
+  }
+
+  function isInSight(part: Rect): boolean {
+    const [zoom, , , , panX, panY] = canvas.viewportTransform;
+    const [left, top] = [part.left * zoom + panX, part.top * zoom + panY];
+    const isCut = left + part.width * zoom > canvas.width || top + part.height * zoom > canvas.height;
+    return left >= 0 && top >= 0 && !isCut;
   }
 
   /** The topmost picture there, also below marks. */
@@ -131,23 +141,22 @@ export function openViewport(core: SceneCore) {
     zoomOut: () => zoomTo(canvas.getZoom() / 1.25),
     reset100: () => zoomTo(1),
     fit: showAll,
-    /** Pans no further than it takes to show that part. */
-    keepInSight(part: Rect) {
+    /** Pans no further than it takes to show that part. False when it was in sight. */
+    keepInSight(part: Rect): boolean {
       const [zoom, , , , panX, panY] = canvas.viewportTransform;
       const { left, top, width, height } = openStage(core);
       const missing = (start: number, length: number, from: number, room: number) =>
         Math.max(from + 16 - start, Math.min(0, from + room - 16 - start - length));
       const x = missing(part.left * zoom + panX, part.width * zoom, left, width);
       const y = missing(part.top * zoom + panY, part.height * zoom, top, height);
-      if (x || y) panBy(x, y);
+      if (!x && !y) return false;
+      panBy(x, y);
+      return true;
     },
+    isInSight,
     /** Shows everything when that part is out of sight. */
     reveal(part: Rect) {
-      const [zoom, , , , panX, panY] = canvas.viewportTransform;
-      const right = (part.left + part.width) * zoom + panX;
-      const bottom = (part.top + part.height) * zoom + panY;
-      const isSeen = part.left * zoom + panX >= 0 && part.top * zoom + panY >= 0;
-      if (!isSeen || right > canvas.width || bottom > canvas.height) showAll([part], 44);
+      if (!isInSight(part)) showAll([part], closeMargin);
     },
     stop() {
       listening.abort();
