@@ -1,5 +1,5 @@
 import { useViewportStore } from '@xyflow/react';
-import { useEffect, useMemo, useState } from 'react';
+import { type CSSProperties, useEffect, useMemo, useState } from 'react';
 import type { Point, Size } from '@/canvas/model/records';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox, floatingGaps } from '@/canvas/nodes/shell/FloatingBox';
@@ -129,10 +129,16 @@ interface BoxSelectionProps {
 /** Says what to do, and then asks what the box is. */
 function BoxSelection({ nodeId, stack, box }: BoxSelectionProps) {
   const [label, setLabel] = useState('');
+  const zoom = useViewportStore(({ transform }) => transform[2]);
   const submit = () => box && splitBox(nodeId, stack, box, label.trim());
   return (
     <>
-      {box && <div className={canvasStyles.drawn} style={boxStyle(box)} />}
+      {box && (
+        <div
+          className={canvasStyles.drawn}
+          style={{ ...boxStyle(box), '--px': `${1 / zoom}px` } as CSSProperties}
+        />
+      )}
       <FloatingBox side="below">
         {box ? (
           <div className={styles.panel}>

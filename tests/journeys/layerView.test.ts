@@ -1,0 +1,167 @@
+import { execFileSync } from 'node:child_process';
+import { copyFileSync } from 'node:fs';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import { toAssetUrl, toPlatformFilePath } from '@/common/assetUrl';
+import type { LayerStack } from '@/workbenches/layers/stack/records';
+import { node } from '../builders/canvas';
+import {
+  button,
+  drag,
+  logIn,
+  nodeOnCanvas,
+  openProject,
+  openProjectWith,
+  patience,
+  readDocument,
+} from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page } = studio;
+
+async function draw(name: string, width: number, height: number, shapes: string): Promise<string> {
+  const path = join(studio.folder, `${name}.png`);
+  await sharp(Buffer.from(`<svg width="${width}" height="${height}">${shapes}</svg>`))
+    .png()
+    .toFile(path);
+  return toAssetUrl(path);
+}
+
+/** A red ball and a word before a blue wall. */
+async function drawStack() {
+  const wall = await draw('wall', 900, 1200, '<rect width="900" height="1200" fill="#204a80"/>');
+  const ball = await draw('ball', 400, 400, '<circle cx="200" cy="200" r="195" fill="#d04020"/>');
+  const word = await draw('word', 600, 150, '<rect y="20" width="600" height="110" fill="#ffffff"/>');
+  const layer = { visible: true, origin: 'ai-split' };
+  const layers = [
+    { ...layer, id: 'wall', name: '墙', image: wall, x: 0, y: 0, w: 1, h: 1, origin: 'ai-background' },
+    { ...layer, id: 'ball', name: '球', image: ball, x: 0.1, y: 0.5, w: 4 / 9, h: 1 / 3 },
+    { ...layer, id: 'word', name: '字', image: word, x: 0.1, y: 0.1, w: 6 / 9, h: 1 / 8, sourceText: '夏天' },
+  ];
+  return { version: 1, status: 'ready', source: { image: wall, width: 900, height: 1200 }, layers };
+}
+
+async function stackNow(): Promise<LayerStack> {
+  const { nodes } = await readDocument(studio);
+  return nodes.find(({ id }) => id === 'stack')?.data.layerStack as LayerStack;
+}
+
+const layerNow = async (id: string) => (await stackNow()).layers.find(layer => layer.id === id);
+
+/** A point of the node's picture, in fractions. */
+async function placeIn(x: number, y: number): Promise<[number, number]> {
+  const box = await nodeOnCanvas(studio, 'stack').boundingBox();
+  if (!box) throw new Error('not on screen');
+  return [box.x + box.width * x, box.y + box.height * y];
+}
+
+const readStackNode = async () => (await readDocument(studio)).nodes.find(({ id }) => id === 'stack');
+
+/** As ffmpeg sees it, in sixteenths of its size: the colours of each sixth column and row. */
+function coloursOf(path: string): number[] {
+  const scaled = ['-vf', 'scale=9:12:flags=area,format=rgb24', '-f', 'rawvideo', '-'];
+  return [...execFileSync('ffmpeg', ['-v', 'error', '-i', path, ...scaled])];
+}
+
+test('each change of a layer is one undo, and an earlier bitmap is there after a restart', async () => {
+  await logIn(studio);
+  const name = await openProjectWith(studio, {
+    nodes: [
+      node(
+        'stack',
+        {
+          nodeKind: 'layers',
+          layerStack: await drawStack(),
+          layerCount: 3,
+          image: await draw('a', 9, 12, ''),
+        },
+        { height: 400, style: { width: 300, height: 400 } },
+      ),
+    ],
+  });
+  await nodeOnCanvas(studio, 'stack').click({ position: { x: 20, y: 380 } });
+  await page.getByRole('complementary', { name: '图层' }).waitFor();
+  const before = await stackNow();
+
+  const undo = async () => {
+    await page.keyboard.press('Control+z');
+    await expect
+      .poll(async () => (await stackNow()).layers.map(({ x, w, image }) => [x, w, image]))
+      .toEqual(before.layers.map(({ x, w, image }) => [x, w, image]));
+  };
+  await expect
+    .poll(() => page.locator('[data-layer-id="ball"] img, img[data-layer-id="ball"]').count())
+    .toBe(2);
+  await page.mouse.click(...(await placeIn(0.3, 0.65)));
+  await drag(studio, await placeIn(0.3, 0.65), await placeIn(0.5, 0.75));
+  await expect.poll(async () => (await layerNow('ball'))?.x).toBeCloseTo(0.3);
+  await undo();
+  await button(studio, '旋转').click();
+  await expect.poll(async () => (await layerNow('ball'))?.image, patience).not.toBe(before.layers[1]?.image);
+  await undo();
+
+  await button(studio, '换颜色').click();
+  await page.getByLabel('选择颜色').fill('#20a040');
+  // The canvas shows the colour before the layer has it.
+  const shown = page.locator('img[data-layer-id="ball"]');
+  await expect.poll(() => shown.getAttribute('src'), patience).toMatch(/^blob:/);
+  expect((await layerNow('ball'))?.repaintHistory).toBeUndefined();
+  await button(studio, '应用').click();
+  await expect.poll(async () => (await layerNow('ball'))?.repaintHistory?.length, patience).toBe(2);
+
+  // Delete means the layer, and its undo brings back only that.
+  await page.keyboard.press('Delete');
+  await expect.poll(async () => (await stackNow()).layers.length).toBe(2);
+  await page.keyboard.press('Control+z');
+  await expect.poll(async () => (await stackNow()).layers.length).toBe(3);
+
+  await page.getByText('已保存').waitFor(patience);
+  await studio.restart();
+  await openProject(studio, name);
+  await nodeOnCanvas(studio, 'stack').click({ position: { x: 20, y: 380 } });
+  await page.getByRole('list', { name: '图层列表' }).getByRole('button', { name: /^球/ }).click();
+  await page.getByRole('toolbar', { name: '图层工具栏' }).getByRole('button', { name: '历史' }).click();
+  await page.getByRole('option', { name: /原图/ }).click();
+  await expect.poll(async () => (await layerNow('ball'))?.image, patience).toBe(before.layers[1]?.image);
+});
+
+test('the workbench changes the node in one step, and other programs read its PSD', async () => {
+  await button(studio, '图层工作台').click();
+  const workbench = page.getByRole('dialog', { name: '图层工作台' });
+  const before = await stackNow();
+  await workbench.getByRole('button', { name: /^字/ }).click();
+  await workbench.getByRole('button', { name: '转可编辑文本' }).click();
+  await workbench.getByLabel('文本内容').fill('夏天来了，海边见');
+  await workbench.getByRole('button', { name: /^球/ }).click();
+  await workbench.getByLabel('曝光').first().fill('40');
+  await workbench.getByLabel('不透明度').first().fill('50');
+  await workbench.getByRole('button', { name: '更多：球' }).click();
+  await page.getByRole('menuitem', { name: '上移一层' }).click();
+  expect(await stackNow()).toEqual(before);
+  await workbench.getByRole('button', { name: '应用到节点' }).click();
+  await workbench.waitFor({ state: 'detached' });
+
+  const after = await stackNow();
+  expect(after.layers.map(({ id }) => id)).toEqual(['wall', 'word', 'ball']);
+  expect(after.layers[1]?.text?.content).toBe('夏天来了，海边见');
+  expect(after.layers[2]).toMatchObject({ opacity: 0.5, adjustments: { exposure: 40 } });
+  await page.keyboard.press('Control+z');
+  await expect.poll(stackNow).toEqual(before);
+  await page.keyboard.press('Control+Shift+z');
+  await expect.poll(stackNow).toEqual(after);
+
+  const download = page.waitForEvent('download');
+  await button(studio, '导出 PSD').click();
+  const psd = join(studio.folder, '图层.psd');
+  copyFileSync(await (await download).path(), psd);
+  // The node's own picture follows a second after the last change.
+  const near = (colours: number[]) => colours.map(colour => Math.round(colour / 8));
+  const drawn = async () => {
+    const node = await readStackNode();
+    const image = node?.type === 'UNIVERSAL' ? String(node.data.image) : '';
+    return near(coloursOf(toPlatformFilePath(image, 'linux')));
+  };
+  await expect.poll(drawn, patience).toEqual(near(coloursOf(psd)));
+});
