@@ -54,6 +54,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
   const framing = createFraming(core, drawing.setTool);
   const drafts = startDrafts(core);
   let clipboard: FabricImage | undefined;
+  let isClosed = false;
   /** None before the panel has shown its results. */
   let shownIds: Set<string> | undefined;
 
@@ -230,9 +231,11 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
       await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
       try {
         const shot = await takeShot({ canvas, fabric, pool, base }, region);
+        if (isClosed) return undefined;
         toast.success('已截取所选范围');
         return shot;
       } catch (error) {
+        if (isClosed) return undefined;
         log.error('画布导出失败：', error);
         const isTooLarge = error instanceof Error && error.message === tooLargeText;
         toast.error(isTooLarge ? tooLargeText : '画布截图失败，请重试');
@@ -242,6 +245,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
 
     /** Closes the canvas. Its pictures stay until `pool` is released. */
     close(): KeptScene {
+      isClosed = true;
       drawing.endWriting();
       framing.cancel();
       canvas.discardActiveObject();
