@@ -10,6 +10,7 @@ import {
   drawLayer,
   finishLayerCanvas,
   type LayerCanvasEnd,
+  type LayerCanvasLayer,
   type LayerCanvasRequest,
   type LayerDrawOp,
 } from './layerCanvas';
@@ -26,8 +27,8 @@ const startWorker = () => new Worker(new URL('./layerCanvas.worker.ts', import.m
 async function composeOnPage(size: PixelSize, items: { blob: Blob; op: LayerDrawOp }[], end: LayerCanvasEnd) {
   const context = openPixelCanvas(size);
   for (const { blob, op } of items) {
-    const { source, release } = await decodeImageBlob(blob);
-    drawLayer(context, source, op);
+    const { source, width, height, release } = await decodeImageBlob(blob);
+    drawLayer(context, source, { width, height }, op);
     release();
   }
   return finishLayerCanvas(context, end);
@@ -41,23 +42,31 @@ export async function composeLayerCanvas(
   items: DrawItem[],
   end: LayerCanvasEnd,
 ): Promise<Blob | RgbaPixels> {
-  const read = async ({ src, op }: DrawItem) => ({
+  const reading = items.map(async ({ src, op }) => ({
     blob: typeof src === 'string' ? await readAddressBlob(toDisplayMediaUrl(src), 'image/png') : src,
     op,
+  }));
+  const { port1: port, port2: layers } = new MessageChannel();
+  const stop = new AbortController();
+  const sending = reading.map(async (layer, index) => {
+    const { blob, op } = await layer;
+    const picture = await toWorkerPicture(blob);
+    const message: LayerCanvasLayer = { index, picture, op };
+    port.postMessage(message, picture instanceof Blob ? [] : [picture]);
   });
-  const readable = await Promise.all(items.map(read));
+  Promise.all(sending).catch(error => stop.abort(error));
   try {
-    const layers = await Promise.all(
-      readable.map(async ({ blob, op }) => ({ picture: await toWorkerPicture(blob), op })),
-    );
-    const transfer = layers.flatMap(({ picture }) => (picture instanceof Blob ? [] : picture));
     return await runWorkerJob<LayerCanvasRequest, Blob | RgbaPixels>(
       startWorker,
-      { size, layers, end },
-      { transfer, timeoutMs: 60_000 * (layers.length + 1) },
+      { size, count: items.length, layers, end },
+      { transfer: [layers], timeoutMs: 60_000 * (items.length + 1), signal: stop.signal },
     );
   } catch (error) {
+    // What can't be read can't be drawn here either.
+    const readable = await Promise.all(reading);
     log.warn('图层画布 Worker 失败，退回主线程:', error);
     return composeOnPage(size, readable, end);
+  } finally {
+    port.close();
   }
 }

@@ -15,11 +15,19 @@ export interface LayerDrawOp {
   rotation?: number;
 }
 
-/** What the worker gets: the lowest layer comes first. */
+/** What the worker gets. The layers come one by one, as soon as each has been read. */
 export interface LayerCanvasRequest {
   size: PixelSize;
-  layers: { picture: Blob | ImageBitmap; op: LayerDrawOp }[];
+  count: number;
+  layers: MessagePort;
   end: LayerCanvasEnd;
+}
+
+export interface LayerCanvasLayer {
+  /** The lowest is 0. */
+  index: number;
+  picture: Blob | ImageBitmap;
+  op: LayerDrawOp;
 }
 
 export type LayerCanvasEnd = 'png' | 'pixels';
@@ -27,12 +35,17 @@ export type LayerCanvasEnd = 'png' | 'pixels';
 export function drawLayer(
   context: OffscreenCanvasRenderingContext2D,
   picture: CanvasImageSource,
+  natural: PixelSize,
   { rect, opacity, filter = 'none', rotation = 0 }: LayerDrawOp,
 ): void {
   const { x, y, width, height } = rect;
   context.save();
   context.globalAlpha = opacity;
   context.filter = filter;
+  // Smoothing what fits pixel by pixel takes as long as the drawing itself.
+  const fits =
+    natural.width === width && natural.height === height && Number.isInteger(x) && Number.isInteger(y);
+  context.imageSmoothingEnabled = !fits || rotation !== 0;
   context.translate(x + width / 2, y + height / 2);
   context.rotate((rotation * Math.PI) / 180);
   context.drawImage(picture, -width / 2, -height / 2, width, height);
