@@ -12,10 +12,27 @@ const versionTag: Plugin = {
   ],
 };
 
+/** The runtime of models is large, and few need it: the host downloads it when it is first used. */
+const modelRuntimeElsewhere: Plugin = {
+  name: 'model-runtime-elsewhere',
+  enforce: 'pre',
+  transform(code, id) {
+    if (!id.includes('onnxruntime-web')) return;
+    return {
+      code: code.replaceAll(
+        'new URL("ort-wasm-simd-threaded.wasm",import.meta.url)',
+        'new URL(self.location.href)',
+      ),
+      map: null,
+    };
+  },
+};
+
 /** The studio's page. The widget gallery is for those who work on it: the development server has it. */
 export default defineConfig({
   plugins: [react(), versionTag, serveEditorFiles()],
   resolve: { alias },
+  worker: { format: 'es', plugins: () => [modelRuntimeElsewhere] },
   // A library that the development server finds only when it is first used reloads the whole studio.
   optimizeDeps: { entries: ['*.html', 'lumaro/index.html'] },
   build: {

@@ -1,3 +1,6 @@
+import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { build, defineConfig, type Plugin } from 'vite';
 import { alias } from './build.shared.ts';
 
@@ -26,11 +29,20 @@ function pageScripts(): Plugin {
   };
 }
 
+/** The host downloads what the pages' runtime of models needs, and takes no other content than this. */
+function modelRuntime() {
+  const bytes = readFileSync(
+    createRequire(import.meta.url).resolve('onnxruntime-web/ort-wasm-simd-threaded.wasm'),
+  );
+  return { sha256: createHash('sha256').update(bytes).digest('hex'), sizeBytes: bytes.length };
+}
+
 /** What runs in Node: the host process and the sandbox that stands in for the outside services. */
 export default defineConfig({
   plugins: [pageScripts()],
   resolve: { alias },
   publicDir: false,
+  define: { __MODEL_RUNTIME__: JSON.stringify(modelRuntime()) },
   // Read at every start: as a part of one file they load several times faster than from their folders. The zip
   // library's folder would be a seventh of a release.
   ssr: { noExternal: ['undici', 'ws', 'zod', '@zip.js/zip.js'] },

@@ -23,6 +23,7 @@ import { createStorageGrants } from './storage/grants';
 import { createSubmissions } from './submissions';
 import { createTaskBook } from './tasks';
 import { startWebBackEnd, type WebBackEnd, type WebOptions } from './web/server';
+import { depthModelFacts } from './workbenches/modelFiles';
 
 export interface Sandbox {
   port: number;
@@ -163,6 +164,8 @@ export async function startSandbox({
       objectStorage: `${address}/storage/{Bucket}`,
       arkAssets: address,
       overseasTosDomain: 'practice.localhost',
+      modelRuntime: `${address}/model-files/runtime.wasm`,
+      depthModel: { url: `${address}/model-files/depth.onnx`, ...depthModelFacts },
     },
     site,
     cloud: context.cloud,

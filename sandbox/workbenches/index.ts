@@ -5,3 +5,4 @@
 export { addMarketRoutes } from '../market';
 export { addImageToolRoutes } from './imageTools';
 export { addLayerRoutes } from './layers';
+export { addModelFileRoutes } from './modelFiles';

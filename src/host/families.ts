@@ -2,6 +2,7 @@ import type { ChannelRegistry } from './channels';
 import { registerCloudStorageHandlers } from './cloud/family';
 import { registerDraftExportHandlers } from './drafts/draftHandlers';
 import { registerGatewayFamily } from './gateway/family';
+import { registerDepthVideoHandlers } from './media/depth/family';
 import { registerMediaOpsHandlers } from './media/mediaOpsHandlers';
 import { registerArkAssetHandler } from './objectStorage/arkAssets';
 import { registerCosUploadHandler } from './objectStorage/cosUpload';
@@ -28,6 +29,7 @@ export const families: readonly Family[] = [
   registerConversationFileHandlers,
   registerProjectFileHandlers,
   registerMediaOpsHandlers,
+  registerDepthVideoHandlers,
   registerDraftExportHandlers,
   registerGatewayFamily,
   registerCloudStorageHandlers,

@@ -24,6 +24,10 @@ export interface Installation extends InstallationAddresses {
   arkAssets: string;
   /** The domain of the TOS endpoints overseas, "tos-<region>.<domain>". Users who mistype theirs are told. */
   overseasTosDomain: string;
+  /** Where the runtime of the models that run on this machine is downloaded. Its content is known from the build. */
+  modelRuntime?: string;
+  /** The model that estimates depth. Without it, no films of depth are made. */
+  depthModel?: { url: string; sha256: string; sizeBytes: number };
 }
 
 const address = z.url({ protocol: /^https?$/ }).transform(text => text.replace(/\/+$/, ''));
@@ -43,6 +47,15 @@ const configuration = z.strictObject({
   arkAssets: z.string().min(1),
   overseasTosDomain: z.string().min(1),
   sandboxPage: address.optional(),
+  modelRuntime: address.optional(),
+  /** A record, which only the file can hold. */
+  depthModel: z
+    .strictObject({
+      url: address,
+      sha256: z.string().regex(/^[0-9a-f]{64}$/),
+      sizeBytes: z.int().positive(),
+    })
+    .optional(),
   /** A table, which only the file can hold. */
   upstreamNames: z.record(z.string(), z.string().min(1)).optional(),
 });

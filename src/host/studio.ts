@@ -13,6 +13,7 @@ import { developmentServer, isPackaged, resourcesPath } from './folders';
 import { createCurrentAccount } from './gateway/currentAccount';
 import { type Installation, readInstallation, startPracticeServices } from './installation';
 import { mainLog } from './mainLog';
+import { withModelFiles } from './media/depth/modelSets';
 import type { HostPaths, HostServices } from './services';
 import { registerCredentialHandlers } from './shell/desktop/credentials';
 import { createDesktop } from './shell/desktop/desktop';
@@ -111,7 +112,10 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
 
   shell = openShell(entrance, {
     application,
-    pages: developmentServer ? developmentPages(developmentServer) : builtPages(paths.pages),
+    pages: withModelFiles(
+      developmentServer ? developmentPages(developmentServer) : builtPages(paths.pages),
+      services,
+    ),
     installation,
     channels,
     answerAsset: registerAssetProtocol(paths, storage),

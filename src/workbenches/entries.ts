@@ -1,5 +1,6 @@
 import { collageEntry } from './collage/entry';
 import { cutEntry } from './cut/entry';
+import { depthVideoEntry } from './depthVideo/entry';
 import { elementEditEntry } from './elementEdit/entry';
 import type { WorkbenchEntry } from './frame/records';
 import { imageEditorEntry } from './imageEditor/entry';
@@ -20,4 +21,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   layersEntry,
   collageEntry,
   panoramaEntry,
+  depthVideoEntry,
 ];

@@ -1,0 +1,30 @@
+export interface DepthRange {
+  low: number;
+  high: number;
+}
+
+/** Between which depths a frame lies, but for single stray values. */
+function ownRange(values: Float32Array): DepthRange {
+  const step = Math.max(1, Math.floor(values.length / 8192));
+  const samples = Float32Array.from(
+    { length: Math.ceil(values.length / step) },
+    (_, at) => values[at * step] ?? 0,
+  );
+  samples.sort();
+  const at = (share: number) => samples[Math.floor(share * (samples.length - 1))] ?? 0;
+  return { low: at(0.01), high: at(0.99) };
+}
+
+/** Follows the range of the frame before, or the film would flicker. */
+export function smoothRange(values: Float32Array, previous: DepthRange | undefined): DepthRange {
+  const own = ownRange(values);
+  if (!previous) return own;
+  const blend = (before: number, now: number) => 0.7 * before + 0.3 * now;
+  return { low: blend(previous.low, own.low), high: blend(previous.high, own.high) };
+}
+
+/** One byte for each value, from black to white. */
+export function toGreyPixels(values: Float32Array, { low, high }: DepthRange): Uint8Array {
+  const span = Math.max(high - low, 1e-6);
+  return Uint8Array.from(values, value => Math.round(255 * Math.min(1, Math.max(0, (value - low) / span))));
+}

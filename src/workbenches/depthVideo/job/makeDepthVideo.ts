@@ -1,0 +1,111 @@
+import type { DepthHostProgress } from '@/common/bridge/depthVideoApi';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import type { HostResult } from '@/common/results';
+import { type ProcessFacet, platformHost } from '@/platform/platformHost';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { resolveStorageRoot } from '@/storage/storageRoot';
+import { createDepthEstimator, type DepthEstimator } from '../model/estimateDepth';
+import type { DepthProgress } from '../records';
+import { type DepthRange, smoothRange, toGreyPixels } from './greyFrame';
+
+const log = createLog('depthVideo');
+
+interface Collaborators {
+  bridge: ProcessFacet['depthVideo'];
+  createEstimator(): DepthEstimator;
+  rootPath(): Promise<string | null | undefined>;
+  readSource(address: string): Promise<Uint8Array>;
+  now(): number;
+}
+
+const ofPage = (): Collaborators => ({
+  bridge: platformHost.process.depthVideo,
+  createEstimator: createDepthEstimator,
+  rootPath: () => resolveStorageRoot({ ensureDefault: true }),
+  readSource: async address =>
+    new Uint8Array(await (await readAddressBlob(toDisplayMediaUrl(address), 'video/mp4')).arrayBuffer()),
+  now: Date.now,
+});
+
+function succeeded<Answer extends HostResult>(answer: Answer, text = '生成失败') {
+  if (!answer.success) throw new Error(answer.error || text);
+  return answer as Extract<Answer, { success: true }>;
+}
+
+interface DepthVideoOrder {
+  sourceUrl: string;
+  signal: AbortSignal;
+  onProgress(progress: DepthProgress): void;
+}
+
+/** Makes a film that shows the depth of another, frame by frame. Answers its path. */
+export async function makeDepthVideo(
+  { sourceUrl, signal, onProgress }: DepthVideoOrder,
+  { bridge, createEstimator, rootPath, readSource, now } = ofPage(),
+): Promise<string> {
+  const jobId = `depth-${now()}`;
+  let highest = 0;
+  function report({ percent, ...progress }: DepthProgress) {
+    if (signal.aborted) return;
+    highest = Math.max(highest, Math.floor(Math.min(100, percent)));
+    onProgress({ ...progress, percent: highest });
+  }
+  const stopListening = bridge.onProgress((progress: DepthHostProgress) => {
+    if (progress.jobId !== jobId) return;
+    const { stage, percent } = progress;
+    report({ stage, percent: (stage === 'extract' ? 0 : 95) + 0.05 * percent });
+  });
+  /** What a cancelled job waited for may never come. */
+  const cancelled = new Promise<never>((_, reject) =>
+    signal.addEventListener('abort', () => reject(signal.reason), { once: true }),
+  );
+  cancelled.catch(() => {});
+  const unlessCancelled = <Result>(work: Promise<Result>) => Promise.race([work, cancelled]);
+  let estimator: DepthEstimator | undefined;
+
+  async function prepare() {
+    const request = { jobId, sourcePath: sourceUrl, precision: 'balanced' };
+    const answer = await unlessCancelled(bridge.prepare(request));
+    if (answer.success || !answer.needsBytes) return succeeded(answer).info;
+    const videoData = await unlessCancelled(readSource(sourceUrl));
+    return succeeded(await unlessCancelled(bridge.prepare({ ...request, videoData }))).info;
+  }
+
+  try {
+    signal.throwIfAborted();
+    // Before the long work: it would be lost without a place for its result.
+    const root = await unlessCancelled(rootPath());
+    if (!root) throw new Error('存储路径未设置。请在设置中配置存储根目录。');
+    const { frameCount } = await prepare();
+    estimator = createEstimator();
+    const start = now();
+    let range: DepthRange | undefined;
+    for (let index = 1; index <= frameCount; index++) {
+      const { data: png } = succeeded(await unlessCancelled(bridge.readFrame({ jobId, index })));
+      const depth = await unlessCancelled(estimator.estimate(png)).catch(error => {
+        signal.throwIfAborted();
+        throw new Error(`第 ${index} 帧计算失败：${errorMessage(error)}`);
+      });
+      range = smoothRange(depth.data, range);
+      const pixels = toGreyPixels(depth.data, range);
+      const frame = { jobId, index, width: depth.width, height: depth.height, pixels };
+      succeeded(await unlessCancelled(bridge.writeFrame(frame)), `第 ${index} 帧写入失败`);
+      const elapsed = Math.max((now() - start) / 1000, 0.001);
+      const etaSeconds = Math.round((frameCount - index) / (index / elapsed));
+      const percent = 5 + (90 * index) / frameCount;
+      report({ stage: 'depth', percent, frame: index, frameCount, etaSeconds });
+    }
+    const { path } = succeeded(await unlessCancelled(bridge.encode({ jobId, rootPath: root })));
+    report({ stage: 'encode', percent: 100 });
+    return path;
+  } catch (error) {
+    // Its files would stay.
+    bridge.cancel({ jobId }).catch(cause => log.warn('通知主进程清理任务失败', jobId, cause));
+    throw error;
+  } finally {
+    estimator?.dispose();
+    stopListening();
+  }
+}

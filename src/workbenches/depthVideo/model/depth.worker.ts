@@ -1,0 +1,53 @@
+import { env, InferenceSession, Tensor } from 'onnxruntime-web/wasm';
+import { answerWorkerJobs } from '@/common/workerJob';
+import type { DepthMap, DepthRequest } from './estimateDepth';
+
+/** The model looks at patches of this many pixels. */
+const patch = 14;
+/** Of the pictures that it has learned from. */
+const mean = [0.485, 0.456, 0.406];
+const deviation = [0.229, 0.224, 0.225];
+
+let loading: Promise<InferenceSession> | undefined;
+
+function load({ runtimeUrl, modelUrl }: DepthRequest): Promise<InferenceSession> {
+  env.wasm.wasmPaths = { wasm: runtimeUrl };
+  env.wasm.numThreads = 1;
+  return InferenceSession.create(modelUrl, { executionProviders: ['wasm'] });
+}
+
+async function readPixels(png: Uint8Array<ArrayBuffer>): Promise<Tensor> {
+  const bitmap = await createImageBitmap(new Blob([png], { type: 'image/png' }));
+  const [width, height] = [bitmap.width, bitmap.height].map(side =>
+    Math.max(patch, Math.round(side / patch) * patch),
+  ) as [number, number];
+  const context = new OffscreenCanvas(width, height).getContext('2d');
+  if (!context) throw new Error('OffscreenCanvas 2d context 不可用');
+  context.drawImage(bitmap, 0, 0, width, height);
+  bitmap.close();
+  const { data } = context.getImageData(0, 0, width, height);
+  const size = width * height;
+  const values = new Float32Array(3 * size);
+  for (let channel = 0; channel < 3; channel++) {
+    const [middle = 0, spread = 1] = [mean[channel], deviation[channel]];
+    for (let at = 0; at < size; at++)
+      values[channel * size + at] = ((data[at * 4 + channel] ?? 0) / 255 - middle) / spread;
+  }
+  return new Tensor('float32', values, [1, 3, height, width]);
+}
+
+answerWorkerJobs<DepthRequest, DepthMap>(async request => {
+  loading ??= load(request);
+  loading.catch(() => {
+    loading = undefined;
+  });
+  const session = await loading;
+  const [input = 'pixel_values'] = session.inputNames;
+  const [output = 'predicted_depth'] = session.outputNames;
+  const depth = (await session.run({ [input]: await readPixels(request.png) }))[output];
+  if (!depth) throw new Error('没有深度结果');
+  const [height = 1, width = 1] = depth.dims.slice(-2);
+  const data = Float32Array.from((await depth.getData()) as Float32Array);
+  depth.dispose();
+  return { result: { width, height, data }, transfer: [data.buffer] };
+});

@@ -1,0 +1,61 @@
+import type { ModelFileStatus } from '@/common/bridge/depthVideoApi';
+import { errorMessage } from '@/common/errors';
+import { platformHost } from '@/platform/platformHost';
+import { combineModelStatus, type ModelReadinessView } from '../records';
+
+interface Source {
+  ensure(): Promise<ModelFileStatus>;
+  subscribe(listener: (status: ModelFileStatus) => void): () => void;
+}
+
+const sourcesOfHost = (): [Source, Source] => {
+  const { aiModels } = platformHost.media;
+  const { depthVideo } = platformHost.process;
+  return [
+    { ensure: aiModels.ensure, subscribe: aiModels.onStatus },
+    { ensure: depthVideo.ensureModel, subscribe: depthVideo.onModelStatus },
+  ];
+};
+
+/** Has the runtime and the model downloaded, where they aren't there yet. Fails with what the user can read. */
+export function ensureDepthModels(
+  onView: (view: ModelReadinessView) => void,
+  signal: AbortSignal,
+  sources: readonly [Source, Source] = sourcesOfHost(),
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const idle: ModelFileStatus = { state: 'idle', percent: 0 };
+    const statuses: [ModelFileStatus, ModelFileStatus] = [idle, idle];
+    const stops: (() => void)[] = [];
+    function end(settle: () => void) {
+      for (const stop of stops) stop();
+      signal.removeEventListener('abort', cancel);
+      settle();
+    }
+    const cancel = () => end(() => reject(signal.reason));
+    signal.addEventListener('abort', cancel);
+
+    function note(at: 0 | 1, status: ModelFileStatus) {
+      statuses[at] = status;
+      const view = combineModelStatus(...statuses);
+      onView(view);
+      if (view.state === 'ready') end(resolve);
+      if (view.state === 'failed') end(() => reject(new Error(view.error ?? '组件下载失败')));
+    }
+    for (const at of [0, 1] as const) {
+      const { ensure, subscribe } = sources[at];
+      let isPushed = false;
+      stops.push(
+        subscribe(status => {
+          isPushed = true;
+          note(at, status);
+        }),
+      );
+      ensure().then(
+        // What was pushed meanwhile is newer.
+        status => isPushed || note(at, status),
+        error => note(at, { state: 'failed', percent: 0, error: errorMessage(error) }),
+      );
+    }
+  });
+}
