@@ -15,6 +15,7 @@ import {
   openProjectWith,
   patience,
   pressRun,
+  sandboxRequests,
   sandboxTasks,
   screenshot,
   setFault,
@@ -202,6 +203,8 @@ test('an auction ends before both at once, and its bidder gets the work', async 
   await pressRun(she);
   await expect.poll(() => sandboxTasks(she), patience).toMatchObject([isSame]);
   expect(JSON.stringify(await sandboxTasks(she))).toContain(recipe.aspectRatio);
+  const shares = () => sandboxRequests(she, '/api/rebate/attributions');
+  await expect.poll(async () => (await shares()).length, patience).toBe(1);
 });
 
 test('the buyer sells it on, and each share is right to the fen', async () => {

@@ -1,5 +1,6 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { templateIdsOf } from '@/canvas/model/templateProvenance';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
 import { isTaskType } from '../../catalogue/taskTypeTable';
 import type { RunNodeData } from '../../records';
@@ -35,7 +36,6 @@ const sharedFields: Field[] = [
   'originalPrompt',
   'mentionedNodes',
   'promptSourceNodeIds',
-  'mktTemplateIds',
   'multiImageFusion',
   'references',
   'refNodeIds',
@@ -71,6 +71,7 @@ export function readRecipe(data: CanvasNodeData, request: RegenerateRequest): Ru
   const { sourceNodeId, overrideData: _, runInPlace: __, ...lists } = request;
   const recipe: RunNodeData = {
     ...Object.fromEntries([...own, ...sharedFields.map(field => [field, data[field]])]),
+    mktTemplateIds: templateIdsOf(data),
     taskType: isTaskType(data.taskType) ? data.taskType : undefined,
     modelName: modelNameFor(data, apiModel),
     ...overrideData,

@@ -10,12 +10,15 @@ import { Select } from '@/kit/overlays/Select';
 import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
+import { topicLimits, useMktClientConfig } from '../../clientConfig';
 import { usePlazaCatalogue } from '../../plaza/browse/usePlazaCatalogue';
 import { categoryPath } from '../../plaza/lists/categories';
+import { TopicEditor } from '../../publish/topics/TopicEditor';
 import type { MktWorkDetail } from '../../records';
 import { fetchWorkDetail } from '../../requests/browse';
 import { fetchGatedContent } from '../../requests/content';
 import { resubmitWork } from '../../requests/own';
+import { analyseTopics } from '../../topics';
 import styles from './hub.module.css';
 
 interface ResubmitDialogProps {
@@ -71,7 +74,13 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
   const { categories, types } = usePlazaCatalogue({ withTypes: isPrompt });
   const ids = useId();
   const change = (patch: Partial<typeof form>) => setForm({ ...form, ...patch });
-  const isComplete = Boolean(form.title.trim() && (!isPrompt || (form.prompt.trim() && form.type)));
+  const limits = topicLimits(useMktClientConfig());
+  const isSold = detail.listing_kind !== 'free';
+  const isComplete =
+    Boolean(form.title.trim() && (isPrompt || form.category)) &&
+    (!isPrompt || Boolean(form.prompt.trim() && form.type)) &&
+    (!isSold || Boolean(form.intro.trim() && form.authorNote.trim())) &&
+    analyseTopics(form.intro, limits).overLimit.length === 0;
 
   async function send() {
     if (!isComplete || isSending) return;
@@ -91,8 +100,11 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
       if (rejected.length === 0) return onClose();
       setRejectedTopics(rejected);
     } catch (error) {
-      setFailure(errorMessage(error, '重新提交失败，请稍后重试'));
+      // Only the answer may be lost: then the work waits for its review already.
+      const current = await fetchWorkDetail(detail.id).catch(() => undefined);
       sendWindowEvent('orvex_market_changed');
+      if (current?.review_status === 'pending') return onClose();
+      setFailure(errorMessage(error, '重新提交失败，请稍后重试'));
     }
     setSending(false);
   }
@@ -156,11 +168,16 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
           </label>
         )}
         <label htmlFor={`${ids}intro`}>
-          作品介绍（可写 #话题）
-          <TextArea id={`${ids}intro`} rows={3} value={form.intro} onChange={intro => change({ intro })} />
+          项目介绍{!isSold && '（选填）'}
+          <TopicEditor
+            id={`${ids}intro`}
+            value={form.intro}
+            onChange={intro => change({ intro })}
+            limits={limits}
+          />
         </label>
         <label htmlFor={`${ids}author`}>
-          作者说明
+          作者寄语{!isSold && '（选填）'}
           <TextArea
             id={`${ids}author`}
             rows={2}
@@ -169,7 +186,7 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
           />
         </label>
         <label htmlFor={`${ids}note`}>
-          给审核的留言（可不填）
+          给审核的留言（选填）
           <TextField id={`${ids}note`} value={form.note} onChange={note => change({ note })} />
         </label>
         {rejectedTopics && (

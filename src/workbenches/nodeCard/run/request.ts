@@ -1,5 +1,6 @@
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { templateIdsOf } from '@/canvas/model/templateProvenance';
 import { buildPanoramaCropHint } from '@/canvas/nodes/focus/cropHint';
 import { runRecordOf } from '@/canvas/nodes/run/runFacts';
 import type { ParamsContext } from '@/console/model/records';
@@ -118,7 +119,7 @@ export function buildCardRequest({
         ...looks,
         prompts,
         prefixSuffix: { prefixPrompt, suffixPrompt },
-        reusedTemplateIds: lastRun.mktTemplateIds?.filter(id => !ofLastDecorations.includes(id)),
+        reusedTemplateIds: templateIdsOf(data)?.filter(id => !ofLastDecorations.includes(id)),
       }),
       prompt: [composed, sent.image > 0 && buildPanoramaCropHint(card.focusCrops)].filter(Boolean).join(', '),
       originalPrompt: card.prompt.trim(),

@@ -1,6 +1,7 @@
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { hasNodeMedia, isUsableText } from '@/canvas/model/nodeContent';
 import type { NodeMode } from '@/canvas/model/records';
+import { templateIdsOf } from '@/canvas/model/templateProvenance';
 import type { ReusedRecipe } from '@/generation/launch/events';
 import { modeParamNames } from '@/generation/launch/modeParams';
 import { appliedParams, chosenLooks, formatGenerationTime, presentValues, type RunRecord } from '../runFacts';
@@ -62,7 +63,6 @@ function reusedMode({ mode, audio, apiModel = '', videoSize, duration }: RunReco
 const reusedFields = [
   'apiModel',
   'taskType',
-  'mktTemplateIds',
   'mentionedAssets',
   'promptSourceNodeIds',
   'audioSourceNodeIds',
@@ -85,6 +85,7 @@ export function buildReusedRecipe(run: RunRecord, references: UsedReferences): R
   return {
     ...Object.fromEntries(fields.map(field => [field, run[field]])),
     ...references,
+    mktTemplateIds: templateIdsOf(run),
     mode,
     prompt: typedPrompt(run),
     // Also when it is empty: else the console would keep the camera that it has.
