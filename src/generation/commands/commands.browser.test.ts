@@ -113,6 +113,8 @@ test.each<[string, unknown, string, string]>([
     '不支持参数：row',
   ],
   ['nodeAction', { id: film, action: 'extract_frame', params: { at: -1 } }, 'INVALID_ARGS', '非负秒数'],
+  ['nodeAction', { id: film, action: 'upscale' }, 'REJECTED', '当前未开放'],
+  ['nodeAction', { id: film, action: 'extract_audio' }, 'REJECTED', '当前未开放'],
   ['nodeAction', { id: short, action: 'extend', params: { prompt: '走' } }, 'REJECTED', '当前约 3 秒'],
   ['nodeAction', { id: film, action: 'extend', params: { prompt: '走' } }, 'NEED_MODEL', '视频延长'],
 ])('case %#: %s is refused and makes no node', async (name, args, code, words) => {

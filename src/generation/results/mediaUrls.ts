@@ -2,7 +2,7 @@ import { canonicalAssetUrl, isAssetReference } from '@/common/assetUrl';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { isWebAddress, loadMediaBlob } from '@/models/media/loadMedia';
 import { platformHost } from '@/platform/platformHost';
-import { fetchThroughHost } from '@/storage/media/assetBytes';
+import { fetchThroughHost, readAddressBlob } from '@/storage/media/assetBytes';
 import { resolveAssetUrl } from '@/storage/media/displayUrl';
 import { loadImageElement } from '@/storage/media/images';
 
@@ -36,11 +36,7 @@ export async function toImageDataUrl(src: string): Promise<string> {
   const url = await resolveAssetUrl(src);
   if (!url) throw new Error(`无法解析素材地址：${src.slice(0, 60)}`);
   if (url.startsWith('data:')) return url;
-  const proxied = isWebAddress(url) && (await proxyFetchDataUrl(url));
-  if (proxied) return proxied;
-  const response = await fetch(url);
-  if (!response.ok) throw new Error(`读取图片失败：HTTP ${response.status}`);
-  return blobToDataUrl(await response.blob());
+  return blobToDataUrl(await readAddressBlob(url, 'image/png'));
 }
 
 export async function measureNodeImage(src: string): Promise<{ width: number; height: number }> {

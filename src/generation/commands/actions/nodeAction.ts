@@ -4,6 +4,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { TimeoutError, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import {
+  isHeard,
   onWindowEvent,
   sendWindowEvent,
   type WindowEventName,
@@ -26,6 +27,12 @@ import { pollUntil, waitForResultNodes } from './resultNodes';
 const buildDetailTimeoutMs = 10_000;
 const extractAudioWindowMs = 120_000;
 
+/** Fails at once where no tool listens: nobody would answer. */
+function askTool<Name extends WindowEventName>(event: Name, detail: WindowEvents[Name]): void {
+  if (!isHeard(event)) throw rejected('该功能当前未开放');
+  (sendWindowEvent as (name: Name, detail: unknown) => void)(event, detail);
+}
+
 function byEvent<Name extends WindowEventName>(
   event: Name,
   buildDetail: (...values: Parameters<NodeAction['run']>) => WindowEvents[Name] | Promise<WindowEvents[Name]>,
@@ -38,8 +45,7 @@ function byEvent<Name extends WindowEventName>(
         throw error instanceof TimeoutError ? rejected(error.message) : error;
       },
     );
-    const send = sendWindowEvent as (name: Name, detail: unknown) => void;
-    return waitForResultNodes(target.id, () => send(event, detail), resultWindowMs);
+    return waitForResultNodes(target.id, () => askTool(event, detail), resultWindowMs);
   };
 }
 
@@ -58,7 +64,12 @@ const extractAudio: NodeAction['run'] = ({ id, url }) =>
         outcome => outcome.nodeId === id && resolve(outcome),
       );
     });
-    sendWindowEvent('orvex_extract_audio_task', { nodeId: id, videoUrl: url });
+    try {
+      askTool('orvex_extract_audio_task', { nodeId: id, videoUrl: url });
+    } catch (error) {
+      stop();
+      throw error;
+    }
     const outcome = await withTimeout(end, extractAudioWindowMs, '音频分离超时')
       .catch(({ message }) => Promise.reject(new CanvasCommandError('TIMEOUT', message, { guided: true })))
       .finally(stop);
@@ -88,7 +99,7 @@ const promptReverse: NodeAction['run'] = async ({ id, kind }) => {
   const resumeNodeId =
     kind === 'video' ? neighbours.findResumableReverseNode(openDocument.nodes, id) : undefined;
   const start = () =>
-    sendWindowEvent('prompt-reverse-start', { nodeId: id, mediaKind: kind, options: {}, resumeNodeId });
+    askTool('prompt-reverse-start', { nodeId: id, mediaKind: kind, options: {}, resumeNodeId });
   if (!resumeNodeId) return waitForResultNodes(id, start);
   start();
   await pollUntil(() => openDocument.node(resumeNodeId)?.data.status !== 'error', 3000);

@@ -76,21 +76,25 @@ test('a portrait speaks for as long as its voice', async () => {
   const call = { baseUrl: gateways.address, apiKey: gateways.key };
   const dot =
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
-  const scopedTaskId = await InfiniteTalkClient.submit({
-    ...call,
-    params: {
-      apiModelId: infiniteTalkModel,
-      imageUrl: `data:image/png;base64,${dot}`,
-      audioUrl: await blobToDataUrl(wavFile([new Int16Array(20_000)], 16_000)),
-      audioEndTime: infiniteTalkEnd(1.25),
-    },
-  });
+  const audioUrl = await blobToDataUrl(wavFile([new Int16Array(20_000)], 16_000));
+  const order = () =>
+    InfiniteTalkClient.submit({
+      ...call,
+      params: {
+        apiModelId: infiniteTalkModel,
+        imageUrl: `data:image/png;base64,${dot}`,
+        audioUrl,
+        audioEndTime: infiniteTalkEnd(1.25),
+      },
+    });
+  const scopedTaskId = await order();
   expect(scopedTaskId).toMatch(/^infinitetalk:./);
   expect((await gateways.tasks()).at(-1)?.body).toMatchObject({
     image_url: expect.stringMatching(/^http/),
     extra: { audio_end_time: 2 },
   });
   expect(await InfiniteTalkClient.poll({ ...call, scopedTaskId })).toMatch(/\.mp4$/);
+  expect(await order()).not.toBe(scopedTaskId);
 });
 
 test.each<[Partial<PresenterVideoFacts>, RegExp | undefined]>([

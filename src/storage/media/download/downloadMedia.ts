@@ -1,11 +1,11 @@
-import { isAssetReference, isLocalAssetUrl, toAssetUrl } from '@/common/assetUrl';
+import { isLocalAssetUrl, toAssetUrl } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
-import { bytesToBlob, readAddressBlob, readAssetAsBlob } from '../assetBytes';
+import { readAddressBlob } from '../assetBytes';
 import { resolveAssetUrl, toDisplayMediaUrl } from '../displayUrl';
 import { findMediaByHash, type StoredMediaKind } from '../findByHash';
 import { platformMedia } from '../platformMedia';
@@ -26,25 +26,9 @@ export interface NodeFileContext {
 
 const isWeb = (url: string) => /^https?:\/\//.test(url);
 
-async function readWebFile(url: string): Promise<Blob> {
-  const answer = await platformHost.http.proxyFetch?.(url);
-  if (answer?.success && answer.buffer) return bytesToBlob(answer.buffer, answer.contentType || unknownType);
-  if (answer && platformHost.kind === 'desktop') throw new Error(answer.error || '远程文件下载失败');
-  const response = await fetch(url);
-  // Else an error page would be saved under the medium's name.
-  if (!response.ok) throw new Error(`远程文件下载失败（HTTP ${response.status}）`);
-  return response.blob();
-}
-
-async function readBytes(url: string): Promise<Blob> {
-  if (isWeb(url)) return readWebFile(url);
-  if (!isAssetReference(url)) return readAddressBlob(url, unknownType);
-  const { blob } = await readAssetAsBlob(url, unknownType);
-  if (blob) return blob;
-  const resolved = await resolveAssetUrl(url);
-  if (!resolved || isAssetReference(resolved)) throw new Error('无法读取 asset 文件');
-  return readBytes(resolved);
-}
+/** Earlier versions put other addresses into asset URLs. */
+const readBytes = async (url: string): Promise<Blob> =>
+  readAddressBlob((await resolveAssetUrl(url)) ?? url, unknownType);
 
 /** The system's own errors begin with their code, and tell that the copy failed. Any other means that there was no source. */
 function describeHostFailure(error = ''): string {
