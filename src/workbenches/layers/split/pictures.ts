@@ -1,21 +1,26 @@
-import { wait } from '@/common/async';
+import { wait, withTimeout } from '@/common/async';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 
 const pausesMs = [500, 2000, 5000];
+/** A connection that has died without a word. */
+const timeoutMs = 60_000;
+
+const fetchOnce = (address: string) =>
+  withTimeout(readAddressBlob(address, 'image/png'), timeoutMs, '图层图片下载超时');
 
 /** A picture that was paid for: a short loss of the network mustn't cost it. */
 export async function fetchResult(address: string): Promise<Blob> {
   for (const pause of pausesMs) {
     try {
-      return await readAddressBlob(address, 'image/png');
+      return await fetchOnce(address);
     } catch {
       await wait(pause);
     }
   }
-  return readAddressBlob(address, 'image/png');
+  return fetchOnce(address);
 }
 
 /** Answers the file's asset address. */

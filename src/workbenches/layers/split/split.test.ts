@@ -1,0 +1,108 @@
+import { describe, expect, it } from 'vitest';
+import { punchHoles } from '../pixels/layerPixels';
+import { parseLayerResplitRequest, parseLayerSplitRequest } from '../requests';
+import { createLayerRecord, type LayerStack } from '../stack/records';
+import { landOutcome } from '../work/outcomes';
+import { readAnswerBox } from './boxes';
+import { readElementList } from './detectElements';
+import { readNativeAnswer } from './nativeSplit';
+import { addPieces, placePiece } from './pieces';
+
+const size = { width: 1200, height: 800 };
+
+describe('what the model answers', () => {
+  it.each([
+    [{ normalized: [100, 200, 500, 900] }, [0.1, 0.2, 0.5, 0.9]],
+    [
+      [120, 40, 60, 10],
+      [0.05, 0.0125, 0.1, 0.05],
+    ],
+    [{ x: 0.1, y: 0.2, width: 0.3, height: 0.5 }, [0.1, 0.2, 0.4, 0.7]],
+    [{ left: '120', top: 0, right: 600, bottom: 800 }, [0.1, 0, 0.5, 1]],
+    [{ x: 1 }, undefined],
+  ])('a box stands in one of several forms', (given, box) => {
+    expect(readAnswerBox(given, size)).toEqual(box);
+  });
+
+  it('layers come in their depth, then in their order', () => {
+    const item = (url: string, depth?: unknown) => ({ url, z_index: depth });
+    const data = [item('c', 3), item('last'), item('a', '1'), item('b', 1), { url: ' ' }, 'nonsense'];
+    expect(readNativeAnswer({ data }, size).map(({ image }) => image)).toEqual(['a', 'b', 'c', 'last']);
+    expect(() => readNativeAnswer({ error: { message: '余额不足' } }, size)).toThrow('余额不足');
+  });
+
+  it('elements are found in any prose, once by name', () => {
+    const box = [0, 0, 0.5, 0.5];
+    const list = [
+      { name: 'A', kind: 'text', text: ' 字 ', bbox: box },
+      { name: 'a', bbox: box },
+      { name: 'b' },
+    ];
+    const found = readElementList(`如下：\`\`\`json\n${JSON.stringify(list)}\n\`\`\``, 8);
+    expect(found).toEqual([{ name: 'A', kind: 'text', text: '字', bbox: box }]);
+  });
+});
+
+it('requests keep what can be used, and are refused without it', () => {
+  const asked = { nodeId: 'a', imageUrl: 'b', maxLayers: 2.5, regions: [[0, 0, 0, 1], ['x']], prompt: ' ' };
+  expect(parseLayerSplitRequest(asked)).toEqual({ nodeId: 'a', imageUrl: 'b' });
+  expect(parseLayerResplitRequest({ nodeId: 'a', mode: 'one', sourceLayerId: 'b' })).toBeUndefined();
+  expect(parseLayerResplitRequest({ nodeId: 'a', mode: 'one', name: ' 猫 ' })?.name).toBe('猫');
+});
+
+describe('where pieces lie', () => {
+  it('they turn with the layer that they were in', () => {
+    const parent = { x: 0.25, y: 0.25, w: 0.5, h: 0.5, rotation: 90 };
+    // The middle of its right edge comes to lie below its centre.
+    const { x, y, w, h, rotation } = placePiece([0.9, 0.4, 1.1, 0.6], parent, { width: 100, height: 100 });
+    expect([x + w / 2, y + h / 2, rotation]).toEqual([expect.closeTo(0.5), expect.closeTo(0.75), 90]);
+  });
+
+  it('a piece lies over what it was cut out of, which goes when nothing is left', () => {
+    const parent = createLayerRecord({ name: '人', image: 'a', origin: 'ai-split', opacity: 0.5 });
+    const top = createLayerRecord({ name: '字', image: 'b', origin: 'ai-split' });
+    const stack: LayerStack = {
+      version: 1,
+      source: { image: 's', ...size },
+      layers: [parent, top],
+      status: 'splitting',
+    };
+    const wish = { mode: 'one' as const, name: '帽子', sourceLayerId: parent.id };
+    const pieces = [{ image: 'hat' }, { image: 'hat 2' }];
+    const names = (result: Parameters<typeof addPieces>[2]) =>
+      addPieces(stack, wish, result).layers.map(({ name }) => name);
+    expect(names({ pieces, parentImage: 'rest' })).toEqual(['人', '帽子', '帽子 2', '字']);
+    expect(names({ pieces, isEmptied: true })).toEqual(['帽子', '帽子 2', '字']);
+    expect(addPieces(stack, wish, { pieces }).layers[1]?.opacity).toBe(0.5);
+  });
+});
+
+it('a whole split replaces the layers only when its answer is there, and spares what the user has added', () => {
+  const layers = [
+    createLayerRecord({ name: '旧', image: 'a', origin: 'ai-split' }),
+    createLayerRecord({ name: '我的', image: 'b', origin: 'upload' }),
+  ];
+  const stack: LayerStack = { version: 1, source: { image: 's', ...size }, layers, status: 'splitting' };
+  const refused = landOutcome(landOutcome(stack, { step: 'failure', text: '额度不足' }), {
+    step: 'end',
+    runId: '',
+  });
+  expect(refused).toMatchObject({ layers, status: 'partial' });
+  const wish = { mode: 'auto' as const, name: '' };
+  const answered = landOutcome(stack, { step: 'answer', wish, layers: [{ image: 'x' }, { image: 'y' }] });
+  expect(answered.layers.map(({ name }) => name)).toEqual(['我的']);
+});
+
+it('a hole has the shape of its piece', () => {
+  const solid = (width: number, alpha: number[]) => ({
+    width,
+    height: 1,
+    data: new Uint8ClampedArray(alpha.flatMap(value => [9, 9, 9, value])),
+  });
+  const image = solid(4, [255, 255, 255, 255]);
+  const rect = { x: 1, y: 0, width: 2, height: 1 };
+  const { pixels, isEmptied } = punchHoles(image, [{ rect, piece: solid(2, [255, 0]) }]);
+  expect([3, 7, 11, 15].map(at => pixels.data[at])).toEqual([255, 0, 255, 255]);
+  expect(isEmptied).toBe(false);
+  expect(punchHoles(image, [{ rect: { x: 0, y: 0, width: 4, height: 1 } }]).isEmptied).toBe(true);
+});
