@@ -189,7 +189,7 @@ export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
   assetId?: string;
   fileName?: string;
   mediaMissing?: boolean;
-  /** The result lies with its provider only: storing it has failed and is tried again. */
+  /** The result is no file yet: storing it has failed and is tried again. */
   mediaUnstored?: boolean;
   /** What was drawn over the image without flattening it, as JSON text. */
   imageOverlay?: string;

@@ -16,7 +16,7 @@ import type { RunNodes } from '../runner/runNodes';
 import type { TaskStates } from '../runner/taskState';
 import { arrivingMedia } from './arrivingMedia';
 import { captureVideoFrame } from './captureVideoFrame';
-import { buildNodeErrorState, clearedErrorFields } from './errors';
+import { clearedErrorFields } from './errors';
 import {
   copyAudioToStorageRoot,
   generateAndSaveThumbnail,
@@ -26,8 +26,6 @@ import {
 
 const log = createLog('generation');
 const geminiLog = createLog('GeminiImage');
-
-const saveFailedText = '图片已生成但本地保存失败，请重试';
 
 /** What storing a result needs to know of its run. */
 export type ResultOrigin = Pick<RunNodeData, 'apiModel' | 'imageSize' | 'midjourney'>;
@@ -117,16 +115,18 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
   }
 
   async function keepUnstored(result: Result) {
-    const { url, mediaType, resultId } = result;
-    // Whoever looks after the open project's remote media fetches it again.
-    if (isWebAddress(url)) amend(result, url, { mediaUnstored: true });
+    const { url, mediaType } = result;
     const hasFiles = fileStorageService.isFileSystemAvailable();
+    // Whoever looks after the open project's remote media tries again. An object URL would end with the page.
+    if (isWebAddress(url)) amend(result, url, { mediaUnstored: true });
+    else if (hasFiles && mediaType === 'image') {
+      const kept = url.startsWith('blob:') ? await blobToDataUrl(await mediaUrlToBlob(url)) : url;
+      amend(result, url, { mediaUnstored: true }, kept);
+    }
     trace(result, hasFiles ? 'filesystem-save-fallback' : 'no-filesystem-fallback');
     if (mediaType === 'video') {
       const thumbnail = await captureVideoFrame(url);
       if (thumbnail) amend(result, url, { thumbnail });
-    } else if (hasFiles && !isWebAddress(url) && slotIndexOf(resultId) === undefined) {
-      amend(result, url, buildNodeErrorState(new Error(saveFailedText)));
     }
   }
 

@@ -16,15 +16,21 @@ interface RemoteMedium {
   slot?: number;
 }
 
-/** The media of a node that still lie on somebody's server. */
-export function collectRemoteMedia({ images = [], image, video, audio }: CanvasNodeData): RemoteMedium[] {
+/** The media of a node that still lie on somebody's server, or came with the answer and could not be stored. */
+export function collectRemoteMedia({
+  images = [],
+  image,
+  video,
+  audio,
+  mediaUnstored,
+}: CanvasNodeData): RemoteMedium[] {
   const media: RemoteMedium[] = [
     ...images.map((url, slot) => ({ kind: 'image' as const, url, slot })),
     { kind: 'image', url: image ?? '' },
     { kind: 'video', url: video ?? '' },
     { kind: 'audio', url: audio ?? '' },
   ];
-  return media.filter(({ url }) => isWebAddress(url));
+  return media.filter(({ url }) => isWebAddress(url) || (mediaUnstored && url.startsWith('data:')));
 }
 
 const wording = { desktop: { verb: '保存', place: '本地' }, web: { verb: '同步', place: '云端' } };
@@ -43,7 +49,10 @@ export function createNodeMediaSaver({ nodes, persistAudioToNode, saveSoon }: Co
     if (kind === 'audio') return { success: await persistAudioToNode(nodeId, url) };
     const resultId = slot === undefined ? nodeId : slotResultId(nodeId, slot);
     const model = nodes.read(nodeId)?.apiModel;
-    const headers = model ? downloadHeadersFor(url, model, routeRun(model, 'IMAGE').used.apiKey) : undefined;
+    const headers =
+      model && isWebAddress(url)
+        ? downloadHeadersFor(url, model, routeRun(model, 'IMAGE').used.apiKey)
+        : undefined;
     const saved = await saveToFileSystem(resultId, url, kind, headers);
     if (!saved.success) return saved;
     const { assetUrl, localFilePath, hash } = saved;
@@ -57,7 +66,7 @@ export function createNodeMediaSaver({ nodes, persistAudioToNode, saveSoon }: Co
       localFilePath,
       hash,
       ...cover,
-      ...(slot === undefined && { sourceUrl: url }),
+      ...(slot === undefined && isWebAddress(url) && { sourceUrl: url }),
       ...(originality && { originality }),
     });
     return saved;

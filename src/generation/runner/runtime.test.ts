@@ -208,6 +208,21 @@ describe('a run', () => {
     expect(disk.headers[1]).toEqual(disk.headers[0]);
   });
 
+  it('keeps a picture that came with the answer until it is stored, without a word of paying again', async () => {
+    disk.works = false;
+    const { slots, dispatch } = slowSlots(1);
+    const page = openPage({}, dispatch);
+    const run = page.run(picture);
+    slots[0]?.resolve('data:image/png;base64,AAAA');
+    await run;
+    await vi.waitFor(() => expect(page.data().mediaUnstored).toBe(true));
+    expect(page.data()).toMatchObject({ status: 'success', image: 'data:image/png;base64,AAAA' });
+    disk.works = true;
+    expect(await page.saveNodeMediaLocally('n', page.data(), { silent: true })).toBe(true);
+    expect(page.data()).toMatchObject({ image: stored });
+    expect(page.data().sourceUrl).toBeUndefined();
+  });
+
   it.each([1, 2])('of %i images is not disturbed by a second start', async count => {
     const { slots, dispatch } = slowSlots(count);
     const page = openPage({}, dispatch);

@@ -24,6 +24,7 @@ function withFiles(nodeId: string, data: CanvasNodeData, writeback: Writeback): 
   if (file) {
     Object.assign(changes, { localFilePath: file.filePath, hash: file.hash });
     if (file.assetId) changes.assetId = file.assetId;
+    if (data.mediaUnstored) changes.mediaUnstored = undefined;
   }
   if (Array.isArray(data.images)) {
     const images = mapList(data.images, image => addressOf(image, writeback) as string);
