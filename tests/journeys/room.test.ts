@@ -24,6 +24,14 @@ const coveredShare = (selector: string) =>
     return 1 - spots.filter(isFree).length / spots.length;
   }, selector);
 
+async function roomUnderToolbar(nodeId: string): Promise<number> {
+  const [bar, shown] = await Promise.all([
+    page.getByRole('toolbar').filter({ hasText: '切分' }).boundingBox(),
+    nodeOnCanvas(studio, nodeId).boundingBox(),
+  ]);
+  return bar && shown ? shown.y - bar.y - bar.height : 0;
+}
+
 const made = { status: 'success', apiModel: 'gemini-2.5-flash-image', modelName: '香蕉' } as const;
 
 beforeAll(() => logIn(studio));
@@ -37,6 +45,8 @@ test('in the smallest window a card is whole and free, and a locked console give
   for (const { id } of nodes) {
     await nodeOnCanvas(studio, id).click({ position: { x: 40, y: 40 } });
     await expect.poll(() => coveredShare('.nodewb'), patience).toBe(0);
+    // Its name stands in between.
+    await expect.poll(() => roomUnderToolbar(id), patience).toBeGreaterThan(20);
     await screenshot(studio, `room-${id}`);
   }
   await page.locator('.react-flow__pane').click({ position: { x: 20, y: 300 } });

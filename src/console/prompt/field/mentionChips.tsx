@@ -1,10 +1,12 @@
 import { useMemo } from 'react';
 import type { MentionCanvasItem, PickerAsset } from '@/canvas/view/mentions/records';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
+import { useConsole } from '../../store';
 import { mentionDisplayName, type PromptToken } from '../text/tokens';
 
 /** Label and preview of a mention's chip, from the item that it names. */
 export function useMentionChips(assets: readonly PickerAsset[], canvasItems: readonly MentionCanvasItem[]) {
+  const known = useConsole(state => state.mentionedAssets);
   return useMemo(() => {
     const assetOf = (token: PromptToken) => assets.find(({ id }) => id === token.mentionAssetId);
     const itemOf = (token: PromptToken) => canvasItems.find(({ id }) => id === token.mentionAssetId);
@@ -17,8 +19,11 @@ export function useMentionChips(assets: readonly PickerAsset[], canvasItems: rea
         const asset = assetOf(token);
         if (asset) return <MediaThumb kind={asset.type} url={asset.url} />;
         const item = itemOf(token);
-        return <MediaThumb kind={item?.kind} url={item?.previewUrl || item?.imageUrl} />;
+        // A picture that is no reference any more still goes along.
+        const url =
+          item?.previewUrl || (item ?? known.find(one => one.assetId === token.mentionAssetId))?.imageUrl;
+        return <MediaThumb kind={item?.kind} url={url} />;
       },
     };
-  }, [assets, canvasItems]);
+  }, [assets, canvasItems, known]);
 }
