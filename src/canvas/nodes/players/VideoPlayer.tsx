@@ -41,7 +41,7 @@ export function VideoPlayer({ node, src, poster, onLoad, onPosterError, onReload
     return () => void videoTimeProviders.delete(node.id);
   }, [node.id, video]);
 
-  if (hasNoPicture) return <UnknownCodec />;
+  if (hasNoPicture) return <UnknownCodec nodeId={node.id} videoUrl={node.data.video} />;
   if (failed) return <Unplayable Icon={VideoOff} title="视频无法播放" onReload={onReload} />;
   const isActive = (node.isHovered || node.isOnlySelected) && !node.isDragging;
   return (
