@@ -61,7 +61,10 @@ test('a login keeps its secrets in the credential store only, and logging out le
   expect(await userService.logout()).toEqual({ success: true, message: '已退出登录' });
   expect(site.apiProxyRevokeUserToken).toHaveBeenCalledWith('7', 'token-1');
   expect(secrets()).toEqual({ [credentialNames.rememberedPassword]: 'anna-password' });
-  expect(Object.keys(localStorage)).toEqual([settingsKeys.rememberedUsername]);
+  expect(Object.keys(localStorage).sort()).toEqual([
+    settingsKeys.autoLoginHeld,
+    settingsKeys.rememberedUsername,
+  ]);
   expect(readIdentity).toThrow('未登录');
 });
 
