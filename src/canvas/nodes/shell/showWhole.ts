@@ -1,8 +1,9 @@
+import type { CanvasViewport } from '@/canvas/model/records';
 import { clamp } from '@/canvas/view/flow/boxes';
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
-import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
-import { clearRoom, coverPlaces } from '@/kit/covers/covers';
+import { shiftInto, zoomedAt } from '@/canvas/view/flow/viewport/viewMath';
+import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
 import { floatingGaps } from './FloatingBox';
 import { isJustMade } from './isJustMade';
@@ -16,44 +17,93 @@ const doubleClickMs = 350;
 /** Above a node stand its name and its toolbar. */
 const headHeight = floatingGaps.above + 44;
 
+/** Below that a picture tells nothing. */
+const leastNodeHeight = 120;
+
+/** Down to where a card has room without anything giving way to it. */
+function freeFloor({ left, right }: Pick<Edges, 'left' | 'right'>): number {
+  const tops = coverPlaces('console', 'strip', 'controls')
+    .filter(place => place.left < right && place.right > left)
+    .map(({ top }) => top);
+  return Math.min(...tops) - margin;
+}
+
 /**
  * How far a card must go besides: up, so that nothing needs to give way to it, if there is room for its node's head; down,
  * where the toolbar would lie on the name.
  */
 function roomAround(card: DOMRect, by: { x: number; y: number }, nodeTop: number, room: Edges): number {
-  const [left, right, bottom] = [card.left + by.x, card.right + by.x, card.bottom + by.y];
-  const tops = coverPlaces('console', 'strip', 'controls')
-    .filter(place => place.left < right && place.right > left)
-    .map(({ top }) => top);
-  const up = Math.min(0, Math.min(...tops) - margin - bottom);
+  const bottom = card.bottom + by.y;
+  const up = Math.min(0, freeFloor({ left: card.left + by.x, right: card.right + by.x }) - bottom);
   const lacking = clearRoom('bar').top + headHeight - nodeTop - by.y;
   return up >= lacking ? up : clamp(lacking, 0, Math.max(0, room.bottom - margin - bottom));
 }
 
-/** Pans the canvas just so far that all of a node's panel shows. */
-function pan(panel: HTMLElement, nodeId: string): void {
-  const [card, node] = [panel.getBoundingClientRect(), findNodeElement(nodeId)?.getBoundingClientRect()];
-  if (!node || card.height === 0) return;
+/** The view in which all of a node's panel shows. */
+function showPanel(card: DOMRect, node: DOMRect): CanvasViewport {
   const room = clearRoom('card');
   const x = shiftInto(card.left, card.right, room.left + margin, room.right - margin);
   const y = shiftInto(card.top, card.bottom, room.top + margin, room.bottom - margin);
   const down = y + roomAround(card, { x, y }, node.top, room);
   const view = canvasViewport.current();
-  if (x !== 0 || down !== 0) canvasViewport.moveTo({ ...view, x: view.x + x, y: view.y + down }, panMs);
+  return { ...view, x: view.x + x, y: view.y + down };
+}
+
+const isSame = (a: CanvasViewport, b: CanvasViewport) =>
+  Math.abs(a.x - b.x) < 1 && Math.abs(a.y - b.y) < 1 && Math.abs(a.zoom - b.zoom) < 0.001;
+
+/** The last view that was made smaller for a panel, and its zoom before: the next panel may leave more room. */
+let shrunk: { view: CanvasViewport; fullZoom: number } | undefined;
+
+/** The view that shows the node above its panel, too. Where the window is too low for both, the node gets smaller. */
+function showBoth(card: DOMRect, node: DOMRect): CanvasViewport {
+  const current = canvasViewport.current();
+  const room = clearRoom('card');
+  const x = shiftInto(card.left, card.right, room.left + margin, room.right - margin);
+  const fullZoom = shrunk && isSame(shrunk.view, current) ? shrunk.fullZoom : current.zoom;
+  const fullHeight = (node.height * fullZoom) / current.zoom;
+  const below = floatingGaps.below + card.height;
+  const first = room.top + headHeight;
+  const floor = freeFloor({ left: card.left + x, right: card.right + x });
+  const last =
+    first + fullHeight + below <= floor ? Math.min(floor, room.bottom - margin) : room.bottom - margin;
+  const height = Math.min(fullHeight, Math.max(leastNodeHeight, last - first - below));
+  // Where even that is too much, the panel counts most.
+  const top = Math.max(
+    room.top + margin - height - floatingGaps.below,
+    Math.min(Math.max(node.top, first), last - below - height),
+  );
+  const pane = wholeCanvas();
+  const anchor = { x: (node.left + node.right) / 2 - pane.left, y: node.top - pane.top };
+  const zoomed = zoomedAt(current, anchor, (current.zoom * height) / node.height);
+  const view = { ...zoomed, x: zoomed.x + x, y: zoomed.y + top - node.top };
+  shrunk = height < fullHeight ? { view, fullZoom } : undefined;
+  return view;
 }
 
 /**
- * Brings a panel into view when it opens and when it grows. Who moves the canvas away from it by hand is left alone.
+ * Brings a panel and its node into view when it opens and when it grows. Who moves the canvas away from it by hand is left alone.
  * Answers how to stop.
  */
 export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let height = 0;
+  /** Where the canvas was left. Whoever has moved it since may be looking at a part of the node. */
+  let shown: CanvasViewport | undefined;
 
+  function move() {
+    const [card, node] = [panel.getBoundingClientRect(), findNodeElement(nodeId)?.getBoundingClientRect()];
+    if (!node || card.height === 0) return;
+    const view = canvasViewport.current();
+    const isUntouched = !shown || isSame(shown, view);
+    const next = isUntouched ? showBoth(card, node) : showPanel(card, node);
+    if (isUntouched) shown = next;
+    if (!isSame(next, view)) canvasViewport.moveTo(next, panMs);
+  }
   function show() {
     const wait = canvasViewport.msToArrival();
     if (wait > 0 || document.body.matches(':active')) timer = setTimeout(show, wait || doubleClickMs);
-    else pan(panel, nodeId);
+    else move();
   }
   function showSoon() {
     clearTimeout(timer);

@@ -5,6 +5,7 @@ import { paintMannequin } from '../scene/shapes';
 import { paint } from '../scene/styles';
 import type { EditorScene } from './scene';
 import { selectedObject } from './selection';
+import { setActiveTool } from './toolMode';
 
 /** What can be done with the selected object. */
 export function createObjectCommands(scene: EditorScene, saveHistory: () => void) {
@@ -52,6 +53,14 @@ export function createObjectCommands(scene: EditorScene, saveHistory: () => void
       canvas.discardActiveObject();
       canvas.remove(...objects);
       saveHistory();
+    },
+
+    /** Lets go of the tool, or else of what is selected. False when there was neither. */
+    letGo(): boolean {
+      if (state.getState().tool !== 'move') setActiveTool(scene, 'move');
+      else if (!canvas.discardActiveObject()) return false;
+      canvas.requestRenderAll();
+      return true;
     },
 
     async copy() {

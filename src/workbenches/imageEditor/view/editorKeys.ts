@@ -16,14 +16,14 @@ export function listenToEditorKeys(session: EditorSession, isCovered: () => bool
   function press(event: KeyboardEvent) {
     if (isCovered() || isComposingKey(event) || isTypingTarget(event.target)) return;
     if (session.state.getState().busy) return;
-    const isCropping = session.state.getState().tool === 'crop';
     const modifiers = `${event.ctrlKey || event.metaKey ? 'mod+' : ''}${event.shiftKey ? 'shift+' : ''}`;
     const name = modifiers + event.key.toLowerCase();
-    const command = name === 'escape' && isCropping ? session.cancelCrop : commands[name];
-    if (!command) return;
+    const command = commands[name];
+    // What is left of Escape closes the editor.
+    if (name === 'escape' ? !session.letGo() : !command) return;
     event.preventDefault();
     event.stopPropagation();
-    void command();
+    void command?.();
   }
   // Before the dialog takes Escape.
   window.addEventListener('keydown', press, true);
