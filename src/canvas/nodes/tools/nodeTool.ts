@@ -48,7 +48,7 @@ export const useNodeTool = (nodeId: string, kind: NodeToolKind): NodeTool | unde
 /**
  * The registry's entry for a tool's panel:
  *
- *     registerNodeParts({ panels: { audioEdit: nodeToolPanel('audioEdit', lazy(loadAudioEditor)) } })
+ *     registerNodeParts({ panels: { audioEdit: nodeToolPanel('audioEdit', latePart(loadAudioEditor)) } })
  */
 export function nodeToolPanel(kind: NodeToolKind, Panel: NodePanel['Panel']): NodePanel {
   return {

@@ -4,6 +4,7 @@ import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { buildConnection } from '@/canvas/model/connections';
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
@@ -11,7 +12,7 @@ import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import type { WindowEvents } from '@/common/windowEvents';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import { persistLibraryMedia } from '@/storage/assets/persistMedia';
+import { savePanoramaAsset } from '@/storage/assets/panoramaAsset';
 import { contentNode } from './besideSource';
 import { madeFrom } from './derivedImages';
 import { panoramaNodeSize } from './imageConversions';
@@ -40,12 +41,18 @@ interface CaptureOptions {
 const columnsFor = (count: number): number => (count >= 6 ? 3 : count >= 4 ? 2 : count);
 
 /** A picture that can't be kept as a file is better than none. */
-async function store(imageUrl: string): Promise<CanvasNodeData> {
+async function store(sourceUrl: string, projectId: string): Promise<CanvasNodeData> {
   try {
-    return { image: await persistLibraryMedia(imageUrl, 'image') };
+    const kept = await savePanoramaAsset({ projectId, sourceUrl });
+    if (!kept) return { image: sourceUrl };
+    const { source, cover, localFilePath, hash, fileName } = kept;
+    return withoutUndefined({
+      ...{ image: source, thumbnail: cover, hash, fileName },
+      localFilePath: localFilePath || undefined,
+    });
   } catch (error) {
     log.warn('save capture asset failed, fallback to in-memory image', error);
-    return { image: imageUrl };
+    return { image: sourceUrl };
   }
 }
 
@@ -57,7 +64,7 @@ export async function addCaptures(
 ): Promise<string[]> {
   if (!contentNode(sourceId) || captures.length === 0 || isCanvasReadonly()) return [];
   const projectId = currentProject()?.id;
-  const pictures = await Promise.all(captures.map(({ imageUrl }) => store(imageUrl)));
+  const pictures = await Promise.all(captures.map(({ imageUrl }) => store(imageUrl, projectId ?? '')));
   const source = contentNode(sourceId);
   if (!source || leftOriginProject(projectId) || isCanvasReadonly()) return [];
 

@@ -7,6 +7,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { askMediaJob } from '@/storage/media/hostJobs';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import { commandNeighbours } from '../commands/neighbours';
 import { addBesideSource, contentNode } from './besideSource';
@@ -39,8 +40,7 @@ export async function convertImageToMp4(sourceNodeId: string, imageUrl: string):
     if (!rootPath) return toast.warning('请先在设置中配置存储根路径');
     const picture = await readAddressBlob(toDisplayMediaUrl(imageUrl), 'image/png');
     const imageData = new Uint8Array(await picture.arrayBuffer());
-    const { outputPath, error } = await platformHost.process.imageToMp4({ imageData, duration: 3, rootPath });
-    if (!outputPath) throw new Error(error);
+    const { outputPath } = await askMediaJob('imageToMp4', () => ({ imageData, duration: 3, rootPath }));
     const source = contentNode(sourceNodeId);
     const prompt = source?.data.prompt ?? '';
     const size = sizeLikeMediumOf(source) ?? { width: 300, height: 200 };

@@ -64,6 +64,15 @@ test('it goes into no other project, and says when it could not be kept', async 
 
 test('five captures stand in two columns beside their scene', async () => {
   onTestFinished(startMediaResults());
+  const saveImage = async ({ filename }: { filename: string }) => ({
+    success: true,
+    path: `/root/${filename}`,
+  });
+  enterDesktop({
+    saveImage,
+    checkFileExists: async () => true,
+    getStorageConfig: async () => ({ success: true, rootPath: '/root' }),
+  });
   const captures = [1, 2, 3, 4, 5].map(at => ({
     imageUrl: URL.createObjectURL(picture),
     title: `视角 ${at}`,
@@ -78,7 +87,12 @@ test('five captures stand in two columns beside their scene', async () => {
     [684, 284],
     [324, 568],
   ]);
-  expect(openDocument.nodes.at(-1)?.data).toMatchObject({ autoName: '四视角 5/5 · 口播', prompt: '视角 5' });
+  expect(openDocument.nodes.at(-1)?.data).toMatchObject({
+    autoName: '四视角 5/5 · 口播',
+    prompt: '视角 5',
+    image: expect.stringMatching(/^asset:.*\.png$/),
+    thumbnail: expect.stringMatching(/^asset:.*thumb_/),
+  });
   undoRouter.handleUndo();
   expect(openDocument.nodeIds).toEqual(['source']);
 });
