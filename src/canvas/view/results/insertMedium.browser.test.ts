@@ -65,8 +65,9 @@ test('it goes into no other project, and says when it could not be kept', async 
 test('five captures stand in two columns beside their scene', async () => {
   onTestFinished(startMediaResults());
   const saveImage = async ({ filename }: { filename: string }) => ({
-    success: true,
+    success: true as const,
     path: `/root/${filename}`,
+    ...{ hash: '', size: 0 },
   });
   enterDesktop({
     saveImage,
