@@ -12,10 +12,12 @@ const pageScript = `
 const nextFrame = () => new Promise(requestAnimationFrame);
 const list = () => document.querySelector('[data-scroll-root]');
 globalThis.benchPlaza = {
+  /** By the button at the list's end: on the way there, the pictures of all works would load too. */
   async load(count) {
-    const counts = () => /(\\d+) \\/ (\\d+)/.exec(document.body.innerText)?.slice(1).map(Number) ?? [0, count];
-    for (let [loaded, total] = counts(); loaded < Math.min(count, total); [loaded, total] = counts()) {
-      list().scrollTop = list().scrollHeight;
+    const loaded = () => Number(/(\\d+) \\/ \\d+/.exec(document.querySelector('[role=dialog]').textContent)?.[1]);
+    while (loaded() < count) {
+      const more = [...list().querySelectorAll('button')].findLast(({ textContent }) => textContent === '加载更多');
+      more?.click();
       await nextFrame();
     }
   },

@@ -47,7 +47,7 @@ export function addRebate(site: SiteState, userId: number, work?: { id: string; 
     status: 'pending_claim',
     template_id: work?.id ?? `template-${(number % sharedWorks.length) + 1}`,
     created_at: new Date().toISOString(),
-    expires_at: new Date(Date.now() + 7 * 86_400_000).toISOString(),
+    expires_at: new Date(Date.now() + 90 * 86_400_000).toISOString(),
   };
   site.rebates.push(rebate);
   return rebate;

@@ -46,7 +46,7 @@ export function MyWorksTab() {
   const [kind, setKind] = useState<Kind>('free');
   const [filter, setFilter] = useState<Filter>('all');
   const [actingId, setActingId] = useState<string>();
-  const [failure, setFailure] = useState<string>();
+  const [failed, setFailed] = useState<{ id: string; state: string; text: string }>();
   const [awarded, setAwarded] = useState<string>();
   const [resubmitted, setResubmitted] = useState<MktWork>();
   const now = useServerNow();
@@ -66,6 +66,13 @@ export function MyWorksTab() {
   const narrowed = filter === 'bidding' && list.data;
   const items = narrowed ? narrowed.items.filter(work => isBidding(work, now)) : list.data?.items;
 
+  // Once the work has moved on, or gone, it was only the answer that was lost.
+  const failure = list.data?.items.some(
+    work => work.id === failed?.id && getSubmissionStatus(work, now).key === failed.state,
+  )
+    ? failed?.text
+    : undefined;
+
   function chooseKind(next: Kind) {
     setKind(next);
     if (next === 'free' && filter === 'bidding') setFilter('all');
@@ -74,8 +81,11 @@ export function MyWorksTab() {
   /** The list is read again either way: a lost answer may have been a success. */
   async function act(work: MktWork, send: (id: string) => Promise<unknown>, failureText: string) {
     setActingId(work.id);
-    setFailure(undefined);
-    await send(work.id).catch(error => setFailure(errorMessage(error, failureText)));
+    setFailed(undefined);
+    const state = getSubmissionStatus(work, now).key;
+    await send(work.id).catch(error =>
+      setFailed({ id: work.id, state, text: errorMessage(error, failureText) }),
+    );
     sendWindowEvent('orvex_market_changed');
     setActingId(undefined);
   }
@@ -170,7 +180,7 @@ export function MyWorksTab() {
         <p className={styles.aside}>「竞价中」在「已通过」范围内按页细分：翻页可看其余页里竞价中的作品。</p>
       )}
       {failure && (
-        <Banner variant="err" onClose={() => setFailure(undefined)}>
+        <Banner variant="err" onClose={() => setFailed(undefined)}>
           {failure}
         </Banner>
       )}
