@@ -14,12 +14,12 @@ const list = () => document.querySelector('[data-scroll-root]');
 globalThis.benchPlaza = {
   /** By the button at the list's end: on the way there, the pictures of all works would load too. */
   async load(count) {
-    const loaded = () => Number(/(\\d+) \\/ \\d+/.exec(document.querySelector('[role=dialog]').textContent)?.[1]);
-    while (loaded() < count) {
-      const more = [...list().querySelectorAll('button')].findLast(({ textContent }) => textContent === '加载更多');
-      more?.click();
+    const counts = () => /(\\d+) \\/ (\\d+)/.exec(document.querySelector('[role=dialog]').textContent).slice(1).map(Number);
+    for (let [loaded, total] = counts(); loaded < Math.min(count, total); [loaded, total] = counts()) {
+      [...list().querySelectorAll('button')].findLast(({ textContent }) => textContent === '加载更多')?.click();
       await nextFrame();
     }
+    return counts()[0];
   },
   /** Down and up again, a step in every frame: the 95th percentile of the frames' times. */
   async scroll(from) {
@@ -59,7 +59,8 @@ async function openPlaza(studio: Awaited<ReturnType<typeof startStudio>>, shown:
   await logIn({ page, sandbox });
   await button({ page }, '创作广场').click();
   await page.locator('[data-template-id]').first().waitFor();
-  await page.evaluate(`benchPlaza.load(${shown})`);
+  const loaded = await page.evaluate<number>(`benchPlaza.load(${shown})`);
+  if (loaded < shown) throw new Error(`The plaza shows ${loaded} works, not ${shown}.`);
   return page;
 }
 
@@ -67,8 +68,8 @@ const studio = await startStudio();
 const fill = (works: number) =>
   fetch(`${studio.sandbox.address}/_sandbox/plaza?works=${works}`, { method: 'POST' });
 try {
-  // A new sandbox shows 15 such works already.
-  await fill(worksFor(48 - 15));
+  // A new sandbox shows some such works already.
+  await fill(worksFor(48 - 13));
   const few = await openPlaza(studio, 48);
   await fill(worksFor(4800));
   const many = await openPlaza(studio, 4800);
