@@ -1,24 +1,24 @@
 import { create } from 'zustand';
 
-const previews = create<Readonly<Record<string, string>>>(() => ({}));
+const recolorPreviewRegistry = create<Readonly<Record<string, string>>>(() => ({}));
 
 const keyOf = (nodeId: string, layerId: string) => `${nodeId} ${layerId}`;
 
 /** Shows a picture in place of a layer's bitmap, while the user still tries out what it becomes. */
 export function showLayerPreview(nodeId: string, layerId: string, picture: Blob): void {
   const key = keyOf(nodeId, layerId);
-  const before = previews.getState()[key];
-  previews.setState({ [key]: URL.createObjectURL(picture) });
+  const before = recolorPreviewRegistry.getState()[key];
+  recolorPreviewRegistry.setState({ [key]: URL.createObjectURL(picture) });
   if (before) URL.revokeObjectURL(before);
 }
 
 export function dropLayerPreview(nodeId: string, layerId: string): void {
   const key = keyOf(nodeId, layerId);
-  const { [key]: shown, ...others } = previews.getState();
+  const { [key]: shown, ...others } = recolorPreviewRegistry.getState();
   if (!shown) return;
-  previews.setState(others, true);
+  recolorPreviewRegistry.setState(others, true);
   URL.revokeObjectURL(shown);
 }
 
 export const useLayerPreview = (nodeId: string, layerId: string): string | undefined =>
-  previews(shown => shown[keyOf(nodeId, layerId)]);
+  recolorPreviewRegistry(shown => shown[keyOf(nodeId, layerId)]);

@@ -7,7 +7,7 @@ import { setBoxSelect } from './selection';
 export const requestSplit = (request: LayerResplitRequest) =>
   sendWindowEvent('orvex_layer_resplit_request', request);
 
-export const requestEdit = (request: LayerEditRequest) =>
+export const requestRepaint = (request: LayerEditRequest) =>
   sendWindowEvent('orvex_layer_edit_request', request);
 
 export const exportLayer = (nodeId: string, layerId: string) =>

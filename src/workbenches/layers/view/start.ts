@@ -7,7 +7,7 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
 import { hostedOverlay } from '../../frame/hostedOverlay';
 import { findLayer, readLayerStack } from '../stack/stack';
-import { layerSplitRegionTool, regionStore } from './region/regions';
+import { layerSplitRegionStore, layerSplitRegionTool } from './region/regions';
 import { layerSelectionStore, startLayerSelection } from './selection';
 import { startSelectionKeys } from './selectionKeys';
 
@@ -19,7 +19,7 @@ const RegionStage = latePart(async () => (await import('./region/RegionStage')).
 export const layerOverlays = [
   hostedOverlay({
     opensOn: 'orvex_show_layer_panel',
-    load: async () => (await import('./panel/LayerSidePanel')).LayerSidePanel,
+    load: async () => (await import('./panel/LayerNodeSidePanel')).LayerNodeSidePanel,
     closesWith: 'node',
   }),
   hostedOverlay({
@@ -55,8 +55,8 @@ export function startLayersView(): () => void {
         layerSplit: {
           Bar: RegionBar,
           Stage: RegionStage,
-          isOpen: ({ id }) => regionStore.getState().nodeId === id,
-          subscribe: regionStore.subscribe,
+          isOpen: ({ id }) => layerSplitRegionStore.getState().nodeId === id,
+          subscribe: layerSplitRegionStore.subscribe,
         },
       },
     }),

@@ -16,7 +16,7 @@ import { runPixelChange } from './runPixelChange';
 const log = createLog('layerSplit');
 
 /** Writes a bitmap into the project's store. */
-export async function storeBitmap(picture: Blob): Promise<string> {
+export async function writeLayerAsset(picture: Blob): Promise<string> {
   return (await storeFile(picture, mediaExtensionForType(picture.type) ?? 'png')).url;
 }
 
@@ -46,7 +46,7 @@ async function changeBitmap(
   busy.add(key);
   await reporting(change.kind === 'recolor' ? '换颜色失败' : '图层变换失败', async () => {
     const pixels = await readImagePixels(layer.image);
-    const image = await storeBitmap(await runPixelChange(pixels, change, { givesAway: true }));
+    const image = await writeLayerAsset(await runPixelChange(pixels, change, { givesAway: true }));
     holder.change(stack => {
       const current = findLayer(stack, layer.id);
       return current?.image === layer.image ? land(stack, current, image) : stack;
@@ -76,7 +76,7 @@ export const flipLayer = (holder: LayerHolder, layerId: string, direction: 'hori
     patchLayer(stack, layerId, { image, text: undefined }),
   );
 
-export const recolorLayer = (holder: LayerHolder, layerId: string, options: RecolorOptions) =>
+export const applyRecolor = (holder: LayerHolder, layerId: string, options: RecolorOptions) =>
   changeBitmap(holder, layerOf(holder, layerId), { kind: 'recolor', ...options }, (stack, _, image) =>
     pushRepaintVersion(stack, layerId, { image, kind: 'recolor', prompt: `换成${options.color}` }),
   );

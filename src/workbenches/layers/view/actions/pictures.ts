@@ -8,7 +8,7 @@ import { addLayer, findLayer, patchLayer } from '../../stack/stack';
 import { frameOfAdded, reshapeFrame } from '../frames';
 import type { LayerHolder } from '../holder';
 import { selectLayer } from '../selection';
-import { reporting, storeBitmap } from './bitmaps';
+import { reporting, writeLayerAsset } from './bitmaps';
 
 /** A file of the user's, or a picture of the canvas or the library. */
 export type PictureSource = File | { url: string; name?: string };
@@ -28,7 +28,7 @@ async function takePicture(source: PictureSource): Promise<{ image: string; size
   }
   const picture = await readPicture(source);
   const size = await readImageBlobSize(picture);
-  return { image: await storeBitmap(picture), size };
+  return { image: await writeLayerAsset(picture), size };
 }
 
 /** It stays where the old one was, in the new one's shape. */

@@ -10,12 +10,12 @@ import { zLayers } from '@/kit/zLayers';
 import type { Layer, LayerBox, LayerStack } from '../../stack/records';
 import { useIsRepainting } from '../../stack/repainting';
 import { findLayer, readLayerStack } from '../../stack/stack';
-import { recolorLayer } from '../actions/bitmaps';
+import { applyRecolor } from '../actions/bitmaps';
 import { restoreRepaintVersion } from '../actions/pictures';
 import { boxStyle } from '../canvas/boxes';
 import canvasStyles from '../canvas/layerCanvas.module.css';
 import { type LayerHolder, layersOfNode } from '../holder';
-import { requestEdit, splitBox } from '../requests';
+import { requestRepaint, splitBox } from '../requests';
 import { layerSelectionStore, openLayerTool, setPendingBox } from '../selection';
 import { LayerHistoryPanel } from './LayerHistoryPanel';
 import { LayerPromptBar } from './LayerPromptBar';
@@ -84,7 +84,7 @@ function ToolPanel({ holder, layer }: { holder: LayerHolder; layer: Layer }) {
           nodeId={nodeId}
           layerId={layerId}
           image={layer.image}
-          onApply={options => recolorLayer(holder, layerId, options)}
+          onApply={options => applyRecolor(holder, layerId, options)}
           onClose={close}
         />
       );
@@ -105,7 +105,7 @@ function ToolPanel({ holder, layer }: { holder: LayerHolder; layer: Layer }) {
           layer={layer}
           onClose={close}
           onSubmit={words => {
-            requestEdit({
+            requestRepaint({
               nodeId,
               layerId,
               kind: tool,

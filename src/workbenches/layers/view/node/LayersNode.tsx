@@ -25,7 +25,7 @@ import {
   useBoxSelect,
   useSelectedLayer,
 } from '../selection';
-import { ExpiredHint } from './ExpiredHint';
+import { LayerExpiredHint } from './LayerExpiredHint';
 import styles from './layersNode.module.css';
 
 /** Enough for a node that fills a large part of the window. */
@@ -65,7 +65,9 @@ function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
       )}
       {isSplitting && <Progress stack={stack} />}
       {!isSplitting && stack.status === 'error' && <Failure node={node} stack={stack} />}
-      {!isSplitting && hasExpired && !boxSelect && <ExpiredHint hint="在右侧图层面板点「重拆」可重新分层" />}
+      {!isSplitting && hasExpired && !boxSelect && (
+        <LayerExpiredHint hint="在右侧图层面板点「重拆」可重新分层" />
+      )}
       {!isSplitting && stack.status !== 'error' && stack.layers.length === 0 && (
         <div className={styles.empty}>
           <Notice Icon={Layers} title="没有图层" hint="选中节点后在右侧面板重拆" />

@@ -11,7 +11,7 @@ import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import type { Layer } from '../../stack/records';
 import { changeLayer, deleteLayer, downloadLayer, shiftLayer } from '../actions/arrange';
 import type { LayerHolder } from '../holder';
-import { LayerInfo, layerFailure } from './LayerInfo';
+import { LayerInfoCard, layerFailure } from './LayerInfoCard';
 import styles from './layerList.module.css';
 
 const originNames: Record<string, string | undefined> = {
@@ -71,7 +71,12 @@ export function LayerRow(props: LayerRowProps) {
           />
         </div>
       ) : (
-        <Tooltip placement="left" gap={16} delay={500} content={<LayerInfo layer={layer} source={source} />}>
+        <Tooltip
+          placement="left"
+          gap={16}
+          delay={500}
+          content={<LayerInfoCard layer={layer} source={source} />}
+        >
           <button
             type="button"
             className={styles.face}

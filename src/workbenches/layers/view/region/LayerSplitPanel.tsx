@@ -8,7 +8,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { LayerBox } from '../../stack/records';
 import styles from './region.module.css';
-import { exitRegionTool, regionStore } from './regions';
+import { exitRegionTool, layerSplitRegionStore } from './regions';
 
 const keep = (event: SyntheticEvent) => event.stopPropagation();
 
@@ -28,7 +28,7 @@ interface LayerSplitPanelProps {
 
 /** What to split out, in words, and what it costs. */
 export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanelProps) {
-  const regions = regionStore(state => state.regions);
+  const regions = layerSplitRegionStore(state => state.regions);
   const [words, setWords] = useState('');
   const src = useDisplayMediaUrl(thumbnail || imageUrl);
   const { layerSplit } = nodesNeighbours;

@@ -14,7 +14,7 @@ import { boxBetween, boxStyle, pointIn } from '../canvas/boxes';
 import canvasStyles from '../canvas/layerCanvas.module.css';
 import { LayerSplitPanel } from './LayerSplitPanel';
 import styles from './region.module.css';
-import { addRegion, regionStore, removeRegion, selectRegion } from './regions';
+import { addRegion, layerSplitRegionStore, removeRegion, selectRegion } from './regions';
 
 const keep = (event: SyntheticEvent) => event.stopPropagation();
 
@@ -50,7 +50,7 @@ export function RegionStage({ node }: { node: NodeView }) {
 const isInside = ([x1, y1, x2, y2]: LayerBox, { x, y }: Point) => x >= x1 && x <= x2 && y >= y1 && y <= y2;
 
 function RegionBoxLayer({ frame }: { frame: CSSProperties }) {
-  const { regions, selectedIndex } = regionStore();
+  const { regions, selectedIndex } = layerSplitRegionStore();
   const zoom = useViewportStore(({ transform }) => transform[2]);
   const drag = usePointerDrag();
   const [drawn, setDrawn] = useState<LayerBox>();

@@ -4,7 +4,7 @@ import { BarSeparator, BarText, FloatingBar, NodeToolbarButton } from '@/canvas/
 import { chordOf } from '@/canvas/view/commands/keys/chords';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
-import { exitRegionTool, redoRegions, regionStore, undoRegions } from './regions';
+import { exitRegionTool, layerSplitRegionStore, redoRegions, undoRegions } from './regions';
 
 /** The canvas must not change under the boxes. */
 function useUndoKeys() {
@@ -25,7 +25,7 @@ function useUndoKeys() {
 
 export function RegionToolBar() {
   useUndoKeys();
-  const { past, future } = regionStore();
+  const { past, future } = layerSplitRegionStore();
   return (
     <FloatingBar label="图层分离">
       <NodeToolbarButton icon={X} name="退出图层分离" tip="退出" onClick={exitRegionTool} />

@@ -2,10 +2,10 @@ import { beforeEach, expect, it } from 'vitest';
 import {
   addRegion,
   exitRegionTool,
+  layerSplitRegionStore,
   layerSplitRegionTool,
   openRegionTool,
   redoRegions,
-  regionStore,
   selectRegion,
   undoRegions,
 } from './regions';
@@ -21,7 +21,11 @@ it('forgets what was undone once another box is drawn', () => {
   undoRegions();
   addRegion(third);
   redoRegions();
-  expect(regionStore.getState()).toMatchObject({ regions: [first, third], selectedIndex: 1, future: [] });
+  expect(layerSplitRegionStore.getState()).toMatchObject({
+    regions: [first, third],
+    selectedIndex: 1,
+    future: [],
+  });
 });
 
 it('removes the selected box only, and takes that back', () => {
@@ -30,13 +34,13 @@ it('removes the selected box only, and takes that back', () => {
   layerSplitRegionTool.removeSelectedRegion();
   selectRegion(0);
   layerSplitRegionTool.removeSelectedRegion();
-  expect(regionStore.getState().regions).toEqual([second]);
+  expect(layerSplitRegionStore.getState().regions).toEqual([second]);
   undoRegions();
-  expect(regionStore.getState().regions).toEqual([first, second]);
+  expect(layerSplitRegionStore.getState().regions).toEqual([first, second]);
 });
 
 it('takes nothing while it is closed', () => {
   exitRegionTool();
   addRegion(first);
-  expect(regionStore.getState()).toMatchObject({ nodeId: null, regions: [] });
+  expect(layerSplitRegionStore.getState()).toMatchObject({ nodeId: null, regions: [] });
 });

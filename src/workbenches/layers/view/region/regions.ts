@@ -17,9 +17,9 @@ interface RegionState {
 const closed: RegionState = { nodeId: null, regions: [], selectedIndex: null, past: [], future: [] };
 
 /** Boxes around what to split out of a picture. Nothing of it is stored. */
-export const regionStore = create<RegionState>(() => closed);
+export const layerSplitRegionStore = create<RegionState>(() => closed);
 
-const { getState, setState, subscribe } = regionStore;
+const { getState, setState, subscribe } = layerSplitRegionStore;
 
 export const openRegionTool = (nodeId: string): void => setState({ ...closed, nodeId });
 

@@ -20,7 +20,7 @@ import { findLayer, isBackgroundLayer, patchLayer, readLayerStack } from '../../
 import { deleteLayer, setLayerRect } from '../actions/arrange';
 import { replaceLayerImage } from '../actions/pictures';
 import { LayerCanvas } from '../canvas/LayerCanvas';
-import { ExpiredHint } from '../node/ExpiredHint';
+import { LayerExpiredHint } from '../node/LayerExpiredHint';
 import { LayerList } from '../panel/LayerList';
 import { savePsd } from '../psd/savePsd';
 import { clearLayerSelection, selectLayer, useSelectedLayer } from '../selection';
@@ -182,7 +182,7 @@ function Stage({ draft, stack, selectedId }: StageProps) {
           onPictureError={onPictureError}
         />
       </div>
-      {hasExpired && <ExpiredHint hint="关闭工作台后，在图层面板点「重拆」可重新分层" />}
+      {hasExpired && <LayerExpiredHint hint="关闭工作台后，在图层面板点「重拆」可重新分层" />}
     </main>
   );
 }

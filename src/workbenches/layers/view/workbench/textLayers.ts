@@ -8,7 +8,7 @@ import {
   type TextLayerStyle,
 } from '../../stack/records';
 import { findLayer, patchLayer } from '../../stack/stack';
-import { reporting, storeBitmap } from '../actions/bitmaps';
+import { reporting, writeLayerAsset } from '../actions/bitmaps';
 import type { LayerDraft } from './draft';
 import type { TextRequest } from './text.worker';
 import { fittingFontSize, measureText } from './textLayout';
@@ -42,7 +42,7 @@ async function land(draft: LayerDraft, layer: Layer, style: TextLayerStyle, gest
   latest.set(layer.id, style);
   await reporting('文字没有画出来', async () => {
     const { x, y, w, h } = growFrame(layer, style, source);
-    const image = await storeBitmap(await renderTextLayer(style, pixelsOf({ x, y, w, h }, source)));
+    const image = await writeLayerAsset(await renderTextLayer(style, pixelsOf({ x, y, w, h }, source)));
     if (latest.get(layer.id) !== style) return;
     draft.drag(gesture, stack => patchLayer(stack, layer.id, { image, text: style, x, y, w, h }));
   });

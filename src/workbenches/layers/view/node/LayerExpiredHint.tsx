@@ -1,7 +1,7 @@
 import styles from './layersNode.module.css';
 
 /** Layers whose files have gone. */
-export function ExpiredHint({ hint }: { hint: string }) {
+export function LayerExpiredHint({ hint }: { hint: string }) {
   return (
     <div role="status" className={styles.strip} data-edge="bottom">
       图层已过期，无法编辑。{hint}

@@ -27,7 +27,7 @@ import { LayerToolButton } from './LayerToolButton';
 import styles from './sidePanel.module.css';
 
 /** Beside the canvas while a layers node is selected. */
-export function LayerSidePanel({ request: { nodeId } }: OverlayProps<{ nodeId: string }>) {
+export function LayerNodeSidePanel({ request: { nodeId } }: OverlayProps<{ nodeId: string }>) {
   const node = useOpenNode(nodeId);
   const [selectedId, another] = useOpenDocument('selectedNodeIds');
   if (selectedId !== nodeId || another) return null;

@@ -19,19 +19,19 @@ export function layerInfoOf(layer: Layer, source: PixelSize) {
   };
 }
 
-export function LayerInfo({ layer, source }: { layer: Layer; source: PixelSize }) {
+export function LayerInfoCard({ layer, source }: { layer: Layer; source: PixelSize }) {
   const { description, size, bbox, failure } = layerInfoOf(layer, source);
   return (
     <dl className={styles.info} aria-label="图层信息">
-      {description && <Row label="描述" value={description} />}
-      <Row label="尺寸" value={`${size.width} × ${size.height}`} />
-      <Row label="bbox" value={`[${bbox.join(', ')}]`} />
-      {failure && <Row label="失败原因" value={failure} isDanger />}
+      {description && <LayerInfoRow label="描述" value={description} />}
+      <LayerInfoRow label="尺寸" value={`${size.width} × ${size.height}`} />
+      <LayerInfoRow label="bbox" value={`[${bbox.join(', ')}]`} />
+      {failure && <LayerInfoRow label="失败原因" value={failure} isDanger />}
     </dl>
   );
 }
 
-function Row({ label, value, isDanger }: { label: string; value: string; isDanger?: boolean }) {
+function LayerInfoRow({ label, value, isDanger }: { label: string; value: string; isDanger?: boolean }) {
   return (
     <>
       <dt>{label}</dt>
