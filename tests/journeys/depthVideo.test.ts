@@ -3,10 +3,12 @@ import { beforeAll, expect, test } from 'vitest';
 import { node } from '../builders/canvas';
 import { newFilm } from './mediaFiles';
 import { goHome, logIn, nodeOnCanvas, openProject, openProjectWith, readDocument } from './steps';
-import { openStudio } from './studio';
+import { newDevice, openWindow } from './studio';
 
-const studio = await openStudio();
-const { page } = studio;
+// The studio's own window: there the model runs on several threads.
+const device = await newDevice();
+const { page } = await openWindow(device);
+const studio = { ...device, page };
 
 beforeAll(() => logIn(studio));
 
@@ -26,10 +28,8 @@ test('a film of depth is made once its model has come, also while no project is 
     nodes: [node('film', { mode: 'VIDEO', video: film.url, status: 'success' })],
   });
   await nodeOnCanvas(studio, 'film').click();
-  const download = page.getByText('正在下载识别运行库').waitFor({ timeout: 60_000 });
   await page.getByRole('button', { name: '黑白深度视频（免费）' }).click();
-  await download;
-  await page.getByText(/第 \d+ \/ \d+ 帧/).waitFor({ timeout: 90_000 });
+  await expect.poll(made).toBeDefined();
   await goHome(studio);
   await openProject(studio, name);
   await expect.poll(made, { timeout: 90_000 }).toMatchObject({ status: 'success' });

@@ -200,7 +200,7 @@ export function createDepthVideos({ storage, paths, getFfmpegPath }: MediaServic
       const job = current;
       if (job && job.id === jobId) {
         job.stop.abort(new Error('cancelled'));
-        if (job.info) await close(job);
+        await close(job);
       }
       return { success: true as const };
     },

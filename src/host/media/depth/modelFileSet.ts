@@ -41,7 +41,13 @@ export function createModelFileSet(options: ModelFileSetOptions) {
 
   function set(next: ModelFileStatus) {
     status = next;
-    for (const listener of listeners) listener(next);
+    for (const listener of listeners) {
+      try {
+        listener(next);
+      } catch (error) {
+        log.warn('状态监听器抛错，已忽略：', error);
+      }
+    }
   }
 
   async function removeOthers() {

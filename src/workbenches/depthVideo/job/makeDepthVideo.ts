@@ -62,7 +62,11 @@ export async function makeDepthVideo(
     signal.addEventListener('abort', () => reject(signal.reason), { once: true }),
   );
   cancelled.catch(() => {});
-  const unlessCancelled = <Result>(work: Promise<Result>) => Promise.race([work, cancelled]);
+  async function unlessCancelled<Result>(work: Promise<Result>): Promise<Result> {
+    const result = await Promise.race([work, cancelled]);
+    signal.throwIfAborted();
+    return result;
+  }
   let estimator: DepthEstimator | undefined;
 
   async function prepare() {

@@ -12,7 +12,9 @@ let loading: Promise<InferenceSession> | undefined;
 
 function load({ runtimeUrl, modelUrl }: DepthRequest): Promise<InferenceSession> {
   env.wasm.wasmPaths = { wasm: runtimeUrl };
-  env.wasm.numThreads = 1;
+  // The studio's own window has shared memory, another browser hasn't.
+  const canShare = typeof SharedArrayBuffer !== 'undefined';
+  env.wasm.numThreads = canShare ? Math.min(4, Math.ceil(navigator.hardwareConcurrency / 2)) : 1;
   return InferenceSession.create(modelUrl, { executionProviders: ['wasm'] });
 }
 
@@ -36,7 +38,7 @@ async function readPixels(png: Uint8Array<ArrayBuffer>): Promise<Tensor> {
   return new Tensor('float32', values, [1, 3, height, width]);
 }
 
-answerWorkerJobs<DepthRequest, DepthMap>(async request => {
+async function estimate(request: DepthRequest) {
   loading ??= load(request);
   loading.catch(() => {
     loading = undefined;
@@ -50,4 +52,7 @@ answerWorkerJobs<DepthRequest, DepthMap>(async request => {
   const data = Float32Array.from((await depth.getData()) as Float32Array);
   depth.dispose();
   return { result: { width, height, data }, transfer: [data.buffer] };
-});
+}
+
+// The runtime's threads load this same file, and have messages of their own.
+if (!self.name.startsWith('em-pthread')) answerWorkerJobs<DepthRequest, DepthMap>(estimate);
