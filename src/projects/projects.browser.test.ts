@@ -267,6 +267,22 @@ test('an import shows a picture of its project, or tells whether the file or the
   expect(readProjectsList()).toHaveLength(1);
 });
 
+test('a file whose nodes hold anything is imported with what can be read, and says so', async () => {
+  const fields = [
+    'image',
+    'images',
+    'video',
+    'prompt',
+    'references',
+    'apiRefImages',
+    'mentionedAssets',
+    'audio',
+  ];
+  const nodes = fields.map(field => node(field, { [field]: 5 } as Record<string, unknown>));
+  expect(await handleImportProjectFile(new File([JSON.stringify({ nodes })], '坏.json'))).not.toBeNull();
+  expect(told).toEqual([expect.stringContaining('文件有损坏')]);
+});
+
 test('a page that has lost its settings finds the names, covers and deletions again', async () => {
   const [kept, gone] = [await createProject('旧名'), await createProject('删')];
   handleRenameProject(kept, '新名');

@@ -9,6 +9,7 @@ import type { IndexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
 import { readProjectsList } from '../lists/projectLists';
 import { defaultProjectName, newProjectId } from '../names';
+import { mendNodes } from '../open/mendNodes';
 import type { ProjectPackages } from '../packages/projectPackages';
 import type { ProjectManager } from '../projectManager';
 import type { ProjectContent, StudioProject } from '../records';
@@ -94,17 +95,20 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
     async handleImportProjectFile(file) {
       try {
         const project = await readProjectFile(file, packages);
+        // Its media are stored before anybody opens it, and that relies on the nodes too.
+        const given = mendNodes(project.nodes);
         const entry = newEntry(project.projectName || file.name.replace(/\.\w+$/, ''), project.nodes.length);
         const { systemId } = entry;
         // A copy counts for itself: two projects under one system id would report over each other.
         const originality = project.originality && { ...project.originality, systemId };
-        const content = { ...project, projectName: entry.name, originality };
+        const content = { ...project, nodes: given, projectName: entry.name, originality };
         const { nodes } = await store(entry.id, content);
         void registerProject(entry);
         // Pictures that were embedded have become files, which a cover can name.
         const thumbnail = coverOf(nodes);
         list({ ...entry, ...(thumbnail && { thumbnail }) });
-        toast.success(`已导入「${entry.name}」`);
+        if (given === project.nodes) toast.success(`已导入「${entry.name}」`);
+        else toast.warning(`已导入「${entry.name}」。文件有损坏，已尽量恢复其中的节点，请检查画布`, 8000);
         return entry.id;
       } catch (error) {
         log.error('导入失败:', file.name, error);

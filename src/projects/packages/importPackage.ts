@@ -2,6 +2,7 @@ import { BlobReader, type Entry, type FileEntry, TextWriter, ZipReader } from '@
 import { z } from 'zod';
 import { checkUploadSize } from '@/common/uploadLimits';
 import { readStoredBody } from '../bodies/storedBody';
+import { mendNodes } from '../open/mendNodes';
 import type { StudioProject } from '../records';
 import { type AssetStore, importPackageAssets } from './importAssets';
 import { unpackCut } from './packCut';
@@ -66,7 +67,7 @@ export async function readProjectPackage(file: Blob, assets: AssetStore): Promis
       },
     }));
     const imported = await importPackageAssets(media, assets);
-    const nodes = project.nodes.map(node => unpackNode(node, imported));
+    const nodes = mendNodes(project.nodes).map(node => unpackNode(node, imported));
     return { ...project, nodes, cut: unpackCut(project.cut, imported) };
   } finally {
     await zip.close();
