@@ -156,6 +156,7 @@ test('an arrow is recoloured as a whole, and gives the next shape no fill of its
   const { selected, fillColor } = session.state.getState();
   expect([selected?.kind, fillColor]).toEqual(['line', 'transparent']);
   session.setStyle({ strokeColor: '#3b82f6' });
+  expect([session.letGo(), session.letGo()]).toEqual([true, false]);
   session.captureDraft();
   const [arrow] = JSON.parse(onDraftChange.mock.lastCall?.[0] ?? '').objects;
   expect(arrow.objects).toMatchObject([{ stroke: '#3b82f6' }, { fill: '#3b82f6' }]);

@@ -150,6 +150,13 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
     setStyle: drawing.setStyle,
     isWriting: drawing.isWriting,
     deleteSelection: drawing.deleteSelection,
+    /** Lets go of the tool, or else of what is selected. False when there was neither. */
+    letGo(): boolean {
+      if (state.getState().tool !== 'select') drawing.setTool('select');
+      else if (!canvas.discardActiveObject()) return false;
+      canvas.requestRenderAll();
+      return true;
+    },
     undo() {
       drawing.endWriting();
       history.undo();

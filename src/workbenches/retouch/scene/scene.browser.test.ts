@@ -52,6 +52,9 @@ test('marks are drawn, captured beside a clean copy of their photo, and undone',
   drag([x + 20, y + 20], [x + 90, y + 70]);
   await poll(() => state.getState()).toMatchObject({ tool: 'select', hasMarkup: true, canUndo: true });
 
+  scene.setTool('arrow');
+  expect([scene.letGo(), state.getState().tool, scene.letGo()]).toEqual([true, 'select', false]);
+
   scene.beginSnapshot();
   const shot = await scene.applySnapshot();
   const sizeOf = async (picture: unknown) => {

@@ -119,8 +119,10 @@ export function openViewport(core: SceneCore) {
     { signal, capture: true },
   );
   const resizing = new ResizeObserver(() => {
+    const { width, height } = canvas;
     canvas.setDimensions({ width: stage.clientWidth, height: stage.clientHeight });
-    sync();
+    // What was in the middle stays there.
+    panBy((canvas.width - width) / 2, (canvas.height - height) / 2);
   });
   resizing.observe(stage);
   sync();

@@ -22,7 +22,11 @@ export function listenToSceneKeys(scene: RetouchScene, panel: Element): () => vo
     const modifiers = `${event.ctrlKey || event.metaKey ? 'mod+' : ''}${event.shiftKey ? 'shift+' : ''}`;
     const name = modifiers + event.key.toLowerCase();
     let command = isFraming ? undefined : commands[name];
-    if (name === 'escape' && isFraming) command = scene.cancelFrame;
+    if (name === 'escape') {
+      if (isFraming) command = scene.cancelFrame;
+      // What is left of the key closes the panel.
+      else if (scene.letGo()) command = () => {};
+    }
     if (name === ' ' && !(target instanceof Element && target.closest('button'))) {
       command = () => scene.viewport.holdSpace(true);
     }
