@@ -11,6 +11,8 @@ const viewer = page.getByRole('dialog', { name: '全景查看' });
 beforeAll(() => logIn(studio));
 
 test('a panorama is generated, looked around in, and gives four views to the canvas', async () => {
+  // Without a graphics card large views take long.
+  await page.setViewportSize({ width: 960, height: 600 });
   await openProjectWith(studio, {
     nodes: [
       node(
@@ -42,4 +44,4 @@ test('a panorama is generated, looked around in, and gives four views to the can
   await button(studio, '添加假人').click();
   await button(studio, '关闭全景查看').click();
   expect(await data()).toMatchObject({ longStripActors: [{ name: '假人1' }], panoramaYaw: 16 });
-});
+}, 240_000);

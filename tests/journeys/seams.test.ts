@@ -7,7 +7,6 @@ const waiting = [
   'canvas/commands.createKouboNodeData',
   'canvas/commands.promptReverse',
   'generation/commands.findResumableReverseNode',
-  'nodes.layerSplitRegionTool',
 ];
 
 test('the started studio has connected every seam but those that wait for their room', async () => {
