@@ -58,7 +58,8 @@ test('light is dragged onto a photo; its result waits in the project, a file tha
   await expect
     .poll(() => page.getByLabel('打光', { exact: true }).getByText(/¥\d/).isVisible(), patience)
     .toBe(true);
-  await button(studio, '生成').click();
+  // Where the panel was, the console comes back, and its button orders pictures too.
+  await button(studio, '生成').dblclick();
   await expect
     .poll(results)
     .toMatchObject([{ data: { status: 'loading', prompt: expect.stringContaining('画面左侧') } }]);

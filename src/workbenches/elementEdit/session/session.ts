@@ -6,6 +6,7 @@ import { closeNodeTool, nodeToolOn, nodeToolStore } from '@/canvas/nodes/tools/n
 import { createLog } from '@/common/log';
 import { offerWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
 import { prepareCutouts } from '../../recognition/cutouts/findCutouts';
@@ -286,7 +287,9 @@ export async function generate(): Promise<void> {
     const maskOf = ({ id, bbox }: ElementEditItem) => selections[id]?.mask ?? rectMask(bbox, picture);
     const request = await buildElementEditRequest({ nodeId, modelId, items, picture, maskOf });
     // A run that can't start leaves everything open: the user has read why.
-    if (offerWindowEvent('orvex_element_edit_request', request)) closeNodeTool();
+    if (!offerWindowEvent('orvex_element_edit_request', request)) return;
+    closeNodeTool();
+    dropDoubleClick();
   } catch (error) {
     log.error('提交失败：', error);
     toast.error('元素编辑提交失败，请重试');
