@@ -3,6 +3,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { installationAddresses } from '@/common/installation';
 import { openSeams } from '@/common/seams';
+import { unheardEvents } from '@/common/windowEvents';
 import { setTheme } from '@/kit/theme/themeStore';
 
 async function models() {
@@ -41,6 +42,7 @@ const tools = {
   document: openDocument,
   canUndo: () => undoRouter.availability.canUndo,
   openSeams,
+  unheardEvents,
   setTheme,
 };
 

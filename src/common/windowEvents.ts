@@ -50,8 +50,16 @@ function countListener(name: WindowEventName, step: 1 | -1): void {
   for (const watcher of watchers) watcher();
 }
 
+const askedFor = new Set<WindowEventName>();
+
 /** Whether anybody listens. A control that sends a request asks this before it shows. */
-export const isHeard = (name: WindowEventName): boolean => Boolean(listening.get(name));
+export function isHeard(name: WindowEventName): boolean {
+  askedFor.add(name);
+  return Boolean(listening.get(name));
+}
+
+/** What controls have asked for and nobody listens to: they don't show. */
+export const unheardEvents = (): string[] => [...askedFor].filter(name => !listening.get(name)).sort();
 
 /** Calls back whenever the answer of `isHeard` changes for any event. Answers how to stop. */
 export function onHearingChange(listener: () => void): () => void {
