@@ -77,15 +77,16 @@ try {
     await page.bringToFront();
     return page.evaluate<number>(`benchPlaza.${name}(${from})`);
   };
-  for (const [what, name] of [
-    ['scrolling', 'scroll'],
-    ['a change of columns', 'changeColumns'],
+  // Columns change in the middle of either list: at an end fewer cards are there.
+  for (const [what, name, fromOfFew] of [
+    ['scrolling', 'scroll', 300],
+    ['a change of columns', 'changeColumns', 1400],
   ] as const) {
     await compareTimes({
       name: `plaza: ${what} with 4,800 works`,
       reference: 'the same with 48',
       ours: run(many, name, 100_000),
-      theirs: run(few, name, 300),
+      theirs: run(few, name, fromOfFew),
       limit: 1.25,
       rounds: 9,
     });

@@ -1,4 +1,4 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { memo, type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { Density } from '../preferences';
 import { CardShape } from './cardShape';
@@ -45,6 +45,14 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
   const columns = columnsFor(gridWidth, density);
   const width = (gridWidth - gap * (columns - 1)) / columns;
 
+  const before = useRef<Layout & { anchor?: Anchor; shown: number[] }>(undefined);
+  // Until it is known where they went, the cards on screen stay: those that came to their place would load for nothing.
+  const isRearranged = Boolean(before.current?.shown.length) && before.current?.columns !== columns;
+  const keepShown = useCallback(
+    ({ count }: { count: number }) => (before.current?.shown ?? []).filter(index => index < count),
+    [],
+  );
+
   const cards = useVirtualizer<HTMLElement, HTMLElement>({
     count: gridWidth ? items.length : 0,
     getScrollElement: () => scroller,
@@ -53,7 +61,9 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
     lanes: columns,
     gap,
     overscan: 2,
+    rangeExtractor: isRearranged ? keepShown : defaultRangeExtractor,
   });
+  const placed = cards.getVirtualItems();
 
   useLayoutEffect(() => {
     if (!grid) return;
@@ -68,7 +78,6 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
     return () => observer.disconnect();
   }, [grid]);
 
-  const before = useRef<Layout & { anchor?: Anchor }>(undefined);
   useLayoutEffect(() => {
     const last = before.current;
     if (last && (last.columns !== columns || last.width !== width)) {
@@ -76,10 +85,17 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
       cards.measure();
       const { index, gone } = last.anchor ?? { index: 0, gone: 0 };
       const [start] = cards.getOffsetForIndex(index, 'start') ?? [0];
-      if (index > 0 || gone > 0) scroller?.scrollTo({ top: start + gone * (width / last.width) });
+      if (scroller && (index > 0 || gone > 0)) {
+        scroller.scrollTo({ top: start + gone * (width / last.width) });
+        // Its own news of this comes a frame later.
+        cards.scrollOffset = scroller.scrollTop;
+      }
     }
-    before.current = { columns, width, anchor: last?.anchor };
+    before.current = { columns, width, anchor: last?.anchor, shown: last?.shown ?? [] };
   }, [columns, width, cards, scroller]);
+  useLayoutEffect(() => {
+    if (before.current) before.current.shown = placed.map(({ index }) => index);
+  }, [placed]);
   useLayoutEffect(() => {
     if (!scroller) return;
     const note = () => {
@@ -106,7 +122,7 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
     <div ref={setGrid} className={styles.gridBox}>
       <CardShape value={shape}>
         <div className={styles.grid} style={{ height: cards.getTotalSize() }}>
-          {cards.getVirtualItems().map(({ key, index, lane, size, start }) => (
+          {placed.map(({ key, index, lane, size, start }) => (
             <div
               key={key}
               data-index={index}
