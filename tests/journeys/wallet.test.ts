@@ -231,7 +231,7 @@ test('the records can be searched, and the profile shows the day of the registra
 test('a code whose answer is lost shows in the balance all the same', async () => {
   await setFault(studio, { kind: 'status-after-accept', status: 504, path: '/api/user/topup', times: 1 });
   await enterCode('LIANXI-2026-0002');
-  await see('HTTP 504');
+  await see('兑换成功，到账 ¥20.00');
   await page.getByTitle('用户信息').click();
   await menuRow(studio, '余额').getByText(`¥${yuan()}`).waitFor();
   await page.keyboard.press('Escape');
