@@ -2,6 +2,7 @@ import { openDB } from 'idb';
 import { expect, test } from 'vitest';
 import { mediaDatabaseName } from '@/common/editorStores';
 import { settingsKeys } from '@/common/settings';
+import { getNodeWorkDB, nodeWorkDatabase } from '@/storage/collections/databases';
 import { forceReset } from './forceReset';
 import { storageService } from './storageService';
 
@@ -15,7 +16,7 @@ test('media of earlier versions are found under both of their names', async () =
   expect(await storageService.getAsset('asset-2')).toBeNull();
 });
 
-test('a reset leaves the login, the theme and the cuts, and nothing else that the page had stored', async () => {
+test('a reset leaves the login, the theme, the cuts and paid results that wait, and nothing else', async () => {
   const kept = {
     [settingsKeys.login]: 'me',
     [settingsKeys.accountId]: '7',
@@ -25,7 +26,9 @@ test('a reset leaves the login, the theme and the cuts, and nothing else that th
   for (const [key, value] of Object.entries({ ...kept, other: 'x' })) localStorage.setItem(key, value);
   await storageService.saveProject('p', { nodes: [], connections: [], projectName: '' }).catch(() => {});
   const cutMedia = mediaDatabaseName('p');
-  for (const name of ['someone-else', cutMedia]) (await openDB(name, 1)).close();
+  (await openDB('someone-else', 1)).close();
+  (await openDB(cutMedia, 1)).close();
+  await getNodeWorkDB();
 
   let isReloaded = false;
   await forceReset(() => {
@@ -34,6 +37,6 @@ test('a reset leaves the login, the theme and the cuts, and nothing else that th
   expect({ ...localStorage }).toEqual(kept);
   const names = (await indexedDB.databases()).map(({ name }) => name);
   expect(names).toContain(cutMedia);
-  expect(names.filter(name => !name?.startsWith('video-editor-'))).toEqual([]);
+  expect(names.filter(name => !name?.startsWith('video-editor-'))).toEqual([nodeWorkDatabase]);
   expect(isReloaded).toBe(true);
 });

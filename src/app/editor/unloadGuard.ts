@@ -1,6 +1,5 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import { unstoredRuns } from '@/generation/runner/runTables';
 import { platformHost } from '@/platform/platformHost';
 import type { Autosave } from './autosave';
 
@@ -29,6 +28,14 @@ function watchUploads() {
 export function startUnloadGuard({ document, autosave, currentProjectId, save }: UnloadGuardOptions) {
   if (platformHost.capabilities.windowControls) return () => {};
   const uploads = platformHost.kind === 'web' ? watchUploads() : undefined;
+  let unstoredRuns: ReadonlySet<string> = new Set();
+  // Loaded apart, so that the home's script stays small. Where it can't be had, nothing runs either.
+  import('@/generation/runner/runTables').then(
+    tables => {
+      unstoredRuns = tables.unstoredRuns;
+    },
+    () => {},
+  );
   function guard(event: BeforeUnloadEvent) {
     if (unstoredRuns.size > 0) event.preventDefault();
     const projectId = currentProjectId();

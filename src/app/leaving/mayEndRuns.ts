@@ -1,10 +1,13 @@
-import { unstoredRuns } from '@/generation/runner/runTables';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { zLayers } from '@/kit/zLayers';
 
 /** Asks before the page ends on results that no later page could fetch. True when it may end. */
 export async function mayEndRuns(): Promise<boolean> {
-  const { size } = unstoredRuns;
+  // A page that hasn't loaded the runs yet has none, and the home's script stays small.
+  const size = await import('@/generation/runner/runTables').then(
+    ({ unstoredRuns }) => unstoredRuns.size,
+    () => 0,
+  );
   if (size === 0) return true;
   return confirmDialog({
     title: '还有结果没有取回',

@@ -162,8 +162,8 @@ test('one failed read replaces nothing; a damaged database is replaced with all 
   const replaced = await afterReload.getDB();
   expect(await replaced.getAllKeys('library')).toEqual([]);
   expect(await replaced.getAllKeys('projects')).toEqual(['p', 'r']);
-  // The video editor's tests may have left theirs in this browser.
+  // Other tests may have left databases of their own in this browser.
   const names = (await indexedDB.databases()).map(({ name = '' }) => name);
-  expect(names.filter(name => !name.startsWith('video-editor'))).toEqual([databaseName]);
+  expect(names.filter(name => name.startsWith(databaseName))).toEqual([databaseName]);
   await afterReload.closeDB();
 });

@@ -1,7 +1,9 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openWebMediaStore } from '../media/mediaStore';
 import { createWebProjectFiles } from './projectFiles';
 
+// Other tests may have left a login in this browser.
+beforeEach(() => localStorage.clear());
 afterEach(() => vi.unstubAllGlobals());
 
 /** A cloud with one project, and a browser whose every `newTab` has a memory of its own. */
