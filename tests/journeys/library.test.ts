@@ -71,6 +71,8 @@ beforeAll(async () => {
 
 test('nodes are saved, searched, filed and moved in a batch, and come back onto the canvas', async () => {
   await askToSave('picture', '海边日落');
+  // A picture with a prompt is offered as a recipe first.
+  await page.getByRole('button', { name: '素材 存一份作品文件' }).click();
   await button(studio, '新建分类').click();
   await page.getByLabel('新分类名称').fill('短片');
   await page.keyboard.press('Enter');
