@@ -78,7 +78,7 @@ test('another frame gets no port', async () => {
   expect(await other.evaluate(() => 'wasWelcomed' in window)).toBe(false);
 });
 
-test('media cross the port whole, and a cut that is sent in pieces reaches canvas, library and disk', async () => {
+test('media cross the port whole, and a cut reaches canvas and library, but no place on the disk that nobody chose', async () => {
   const editor = await cutFrame(studio);
   const thumbnail = expect.stringMatching(/^data:image\/jpeg/);
   expect((await editor.evaluate(() => ask('canvas.listMedia', {}))).items).toMatchObject([
@@ -105,12 +105,13 @@ test('media cross the port whole, and a cut that is sent in pieces reaches canva
     },
     [devicePath, padding] as const,
   );
-  expect(delivered).toEqual({ canvas: { ok: true }, device: { ok: true, path: devicePath } });
+  expect(delivered).toMatchObject({ canvas: { ok: true }, device: { ok: false } });
+  await expect(stat(devicePath)).rejects.toThrow('ENOENT');
   const size = (await readFile(film.path)).length + padding;
   const placed = (await readDocument(studio)).nodes.at(-1)?.data;
   expect(placed?.name).toMatch(/^剪辑成片-片头-\d{4}-\d{6}$/);
   expect(placed?.thumbnail).toBeTruthy();
-  for (const path of [devicePath, String(placed?.localFilePath)]) expect((await stat(path)).size).toBe(size);
+  expect((await stat(String(placed?.localFilePath))).size).toBe(size);
   expect((await editor.evaluate(() => ask('assets.list', {}))).assets).toMatchObject([
     { kind: 'video', thumbnail },
   ]);
