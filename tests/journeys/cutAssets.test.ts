@@ -247,7 +247,9 @@ test('transitions, effects and texts are added in one step each, and the preview
   await chooseAssetTab(editor, '文字');
   const added = await inOneStep(() => add(card('白底标签')));
   expect(added.elements[0]?.params).toMatchObject({ content: '标签', 'transform.positionY': -144 });
-  await expect.poll(previewEdges, patience).toBe('222 002');
+  // The label's white, left of its letters; the label leaves the picture's edges alone.
+  await expect.poll(() => previewColour(0.1, 0.1), patience).toEqual([255, 255, 255]);
+  expect(await previewEdges()).toBe('002 002');
   expect(await editor.getByRole('region', { name: '素材预览' }).count()).toBe(0);
   await screenshot(studio, 'assets-text');
 });
