@@ -218,8 +218,11 @@ test('a work that names private files, one id twice or a place out of this world
   const plaza = dialog('创作广场');
   await searchPlaza(studio, '');
   const work = plaza.locator('[data-template-id][data-mode="image"][data-listing-kind="free"]').first();
-  const id = await work.getAttribute('data-template-id');
   await work.getByRole('button', { name: /打开详情/ }).click();
+  await button(studio, '直接使用（免费）').waitFor();
+  // The list may have changed until the click: the work that was opened is the one that was asked for last.
+  const asked = (await sandboxRequests(studio, '/api/mkt/templates/')).at(-1);
+  const id = asked?.path.split('/')[4];
   const secret = await newPicture(studio, '私密');
   const root = {
     id: 'root',
