@@ -1,8 +1,10 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import { wait } from '@/common/async';
 import {
   addText,
   button,
@@ -107,7 +109,16 @@ test('a project is renamed, deleted, found again, and deleted for good', async (
 test('what the user does to the canvas is undone and redone by the keyboard', async () => {
   await user.open('雨夜追车');
   await user.write('远处有风');
-  const place = () => user.texts.last().boundingBox();
+  // The canvas may first move until the new node's card is whole.
+  const place = async () => {
+    let last = await user.texts.last().boundingBox();
+    for (;;) {
+      await wait(300);
+      const now = await user.texts.last().boundingBox();
+      if (isDeepStrictEqual(now, last)) return now;
+      last = now;
+    }
+  };
   const start = await place();
   const [x, y] = [(start?.x ?? 0) + 40, (start?.y ?? 0) + 80];
   await drag(studio, [x, y], [x + 50, y + 90]);
