@@ -93,7 +93,7 @@ test('a custom style with a cover is sent until it is deleted', async () => {
   await page.getByLabel('提示词 *').fill('深蓝夜色');
   await press('从画布选择封面', '选用「海」');
   await button(studio, '更换封面').locator('img').waitFor();
-  await press('保存', '夜航');
+  await press('仅保存', '夜航');
   const coverWidth = () =>
     button(studio, '夜航')
       .locator('img')
