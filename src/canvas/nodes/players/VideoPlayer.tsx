@@ -1,10 +1,13 @@
 import { VideoOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { isLocalAssetUrl } from '@/common/assetUrl';
 import { useStreamLinkRenewal } from '@/storage/media/playback/useStreamLinkRenewal';
 import { useVideoSource } from '@/storage/media/playback/useVideoSource';
 import type { MediaLoadHandler } from '../body/NodeMediaContent';
 import { LodMediaPoster } from '../body/placeholders';
+import { readVideoCodecAndFps } from '../files/mediaFacts';
 import type { NodeView } from '../registry/records';
+import { canMakePlayable } from './makePlayable';
 import { UnknownCodec, Unplayable } from './Unplayable';
 import { useSoleSound } from './usePlayback';
 import { VideoControls } from './VideoControls';
@@ -21,8 +24,16 @@ interface VideoPlayerProps {
   onReload(): void;
 }
 
-/** The file was read, and holds nothing that this browser decodes. */
-const isUnknownCodec = (error: MediaError | null) => /NO_SUPPORTED_STREAMS/.test(error?.message ?? '');
+/**
+ * The browser says the same of a strange codec, of a film cut off in its head, and of a mended one whose old bytes it
+ * remembers. The file tells them apart, where the host can read it.
+ */
+async function isUnknownCodec(error: MediaError | null, videoUrl: string | undefined): Promise<boolean> {
+  if (!/NO_SUPPORTED_STREAMS/.test(error?.message ?? '')) return false;
+  if (!videoUrl || !isLocalAssetUrl(videoUrl) || !canMakePlayable()) return true;
+  const codec = (await readVideoCodecAndFps(videoUrl))?.codec;
+  return Boolean(codec) && !/^(none|h264|vp8|vp9|av1)$/.test(codec ?? '');
+}
 
 /**
  * A film is a still until the pointer comes: a decoder is dear, and a canvas shows many. Once the user has played or
@@ -63,8 +74,11 @@ export function VideoPlayer({ node, src, poster, onLoad, onPosterError, onReload
           onPlay={() => setInUse(true)}
           onSeeking={() => setInUse(true)}
           onError={event => {
-            if (isUnknownCodec(event.currentTarget.error)) setNoPicture(true);
-            else if (!link.handleStreamError(event)) handleError(event);
+            // Healing doesn't wait for the answer: the user may press play at once.
+            void isUnknownCodec(event.currentTarget.error, node.data.video).then(
+              isUnknown => isUnknown && setNoPicture(true),
+            );
+            if (!link.handleStreamError(event)) handleError(event);
           }}
         />
       )}
