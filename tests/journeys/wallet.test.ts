@@ -235,6 +235,8 @@ test('a code whose answer is lost shows in the balance all the same', async () =
   await page.getByTitle('用户信息').click();
   await menuRow(studio, '余额').getByText(`¥${yuan()}`).waitFor();
   await page.keyboard.press('Escape');
+  // A menu that is still closing when the clock is replaced would close again once it is reopened.
+  await page.getByRole('menu').waitFor({ state: 'detached' });
 });
 
 test("on a new day whose status can't be had, yesterday's check-in doesn't block today's", async () => {
