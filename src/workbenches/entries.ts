@@ -1,4 +1,5 @@
 import { collageEntry } from './collage/entry';
+import { comicEntry } from './comic/entry';
 import { cutEntry } from './cut/entry';
 import { depthVideoEntry } from './depthVideo/entry';
 import { elementEditEntry } from './elementEdit/entry';
@@ -22,4 +23,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   collageEntry,
   panoramaEntry,
   depthVideoEntry,
+  comicEntry,
 ];

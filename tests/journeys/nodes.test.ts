@@ -63,7 +63,7 @@ test('every kind of node shows its medium, or says why it cannot', async () => {
     damaged: '图片无法显示',
     gone: '原图文件已删除',
     config: '视频节点',
-    comic: '漫画节点',
+    comic: '双击进入创作工作台',
     failed: '余额不足',
   };
   for (const [id, text] of Object.entries(texts)) await shown(id).getByText(text).waitFor();

@@ -1,0 +1,105 @@
+import { z } from 'zod';
+import { isRecord } from '@/common/isRecord';
+import type { SandboxContext } from '../context';
+
+const planQuestion = z.object({
+  page_count: z.union([z.string(), z.number()]).optional(),
+  source_text: z.string(),
+  schema: z.record(z.string(), z.unknown()),
+});
+
+const mostPages = 120;
+
+function questionIn(text: string) {
+  if (!text.startsWith('{')) return undefined;
+  try {
+    const asked: unknown = JSON.parse(text);
+    if (!isRecord(asked) || !isRecord(asked.schema) || !('storyboard' in asked.schema)) return undefined;
+    return planQuestion.parse(asked);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The story's sentences, dealt out to the pages in their order. */
+function scenesOf(story: string, count: number): string[] {
+  const sentences =
+    story
+      .match(/[^。！？!?\n]+[。！？!?]?[”"」]?/g)
+      ?.map(part => part.trim())
+      .filter(Boolean) ?? [];
+  const said = sentences.length > 0 ? sentences : [story.trim()];
+  return Array.from({ length: count }, (_, page) => {
+    const from = Math.floor((page * said.length) / count);
+    const to = Math.max(Math.floor(((page + 1) * said.length) / count), from + 1);
+    return said.slice(from, to).join('').slice(0, 120);
+  });
+}
+
+const cast = [
+  {
+    name: '小满',
+    role: '主角',
+    hair: '黑色短发',
+    upperWear: '红色雨衣',
+    description: '圆脸女孩，黑色短发，红色雨衣',
+  },
+  {
+    name: '老船长',
+    role: '配角',
+    hair: '花白胡须',
+    upperWear: '藏蓝大衣',
+    description: '高瘦老人，花白胡须，藏蓝大衣',
+  },
+];
+
+/** A plan that follows the story, in the form that the question asks for. */
+function planOf({ page_count, source_text: story }: z.output<typeof planQuestion>) {
+  const wanted = Number(page_count);
+  const count = Math.min(
+    Number.isInteger(wanted) && wanted > 0 ? wanted : Math.ceil(story.length / 120) + 2,
+    mostPages,
+  );
+  const scenes = scenesOf(story, count);
+  return {
+    title: scenes[0]?.slice(0, 12) || '练习漫画',
+    outline: scenes.join('').slice(0, 200),
+    characters: cast,
+    worldAnchors: [
+      {
+        type: 'scene',
+        name: '灯塔',
+        description: '白色石砌灯塔，塔顶亮着黄灯',
+        variationRule: '天气可变，外形不变',
+      },
+      { type: 'prop', name: '旧罗盘', description: '黄铜罗盘，玻璃有裂纹', variationRule: '不可变' },
+    ],
+    storyboard: scenes.map((scene, index) => {
+      const speaker = cast[index % cast.length]?.name;
+      const line = `这是第 ${index + 1} 页。`;
+      return {
+        page: index + 1,
+        scene,
+        focus: speaker,
+        composition: index % 2 ? '近景' : '远景',
+        dialogue: line,
+        dialogueSpeaker: speaker,
+        dialogues: [{ speaker, line }],
+        narration: index === 0 ? '故事开始了。' : '',
+        emotion: '平静',
+      };
+    }),
+    pagePrompts: scenes.map((scene, index) => ({ page: index + 1, prompt: `竖版漫画，${scene}` })),
+    tags: ['练习'],
+    storyType: '冒险',
+    emotion: '温暖',
+  };
+}
+
+/** Text models turn a story into a comic's plan. */
+export function addComicRoutes({ texts }: SandboxContext): void {
+  texts.on(({ text }) => {
+    const asked = questionIn(text);
+    return asked && JSON.stringify(planOf(asked));
+  });
+}

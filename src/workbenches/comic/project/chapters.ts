@@ -1,0 +1,232 @@
+import { keepList, mapList } from '@/canvas/model/lists';
+import type {
+  ComicChapter,
+  ComicChapterStatus,
+  ComicMeta,
+  ComicPage,
+  ComicPlanFields,
+  ComicProject,
+} from '../records';
+import type { ComicChange, ComicPatch, PatchComic } from './patch';
+
+/**
+ * What of a comic is worked on: the id of a chapter, or the short story. Each sees only its own pages and characters and
+ * leaves the others alone. `noChapter` is a novel whose first chapter doesn't exist yet.
+ */
+export type ComicScope = string;
+export const shortStory: ComicScope = 'short';
+export const noChapter: ComicScope = 'none';
+
+const planFields = [
+  'outline',
+  'tags',
+  'worldAnchors',
+  'storyType',
+  'emotion',
+] as const satisfies (keyof ComicPlanFields)[];
+
+const planOf = (from: ComicPlanFields): ComicPlanFields =>
+  Object.fromEntries(planFields.filter(field => field in from).map(field => [field, from[field]]));
+
+export const inChapterOrder = (chapters: readonly ComicChapter[]): ComicChapter[] =>
+  chapters.toSorted((a, b) => a.chapterNo - b.chapterNo);
+
+/** Of the long mode. */
+export function resolveActiveChapter({ meta }: Pick<ComicProject, 'meta'>): ComicChapter | undefined {
+  return meta.chapters.find(({ id }) => id === meta.activeChapterId) ?? inChapterOrder(meta.chapters)[0];
+}
+
+/** What the workbench shows now. */
+export function activeScope(comic: Pick<ComicProject, 'meta'>): ComicScope {
+  if (comic.meta.workMode !== 'long') return shortStory;
+  return resolveActiveChapter(comic)?.id ?? noChapter;
+}
+
+const scopeOfItem = ({ chapterId }: { chapterId?: string }): ComicScope => chapterId || shortStory;
+
+/** Which scope each page belongs to. */
+export const scopeOfPage = (page: Pick<ComicPage, 'chapterId'>): ComicScope => scopeOfItem(page);
+
+const views = new WeakMap<ComicProject, Map<ComicScope, ComicProject>>();
+const noItems: never[] = [];
+
+/** The comic as one chapter, or the short story, sees it. The same comic gives the same view. */
+export function scopeComic(comic: ComicProject, scope: ComicScope): ComicProject {
+  const known = views.get(comic) ?? new Map<ComicScope, ComicProject>();
+  views.set(comic, known);
+  let view = known.get(scope);
+  if (!view) {
+    view = viewOf(comic, scope);
+    known.set(scope, view);
+  }
+  return view;
+}
+
+function ofScope<Item extends { chapterId?: string }>(items: Item[], scope: ComicScope): Item[] {
+  const own = items.filter(item => scopeOfItem(item) === scope);
+  if (own.length === 0) return noItems;
+  return own.length === items.length ? items : own;
+}
+
+function viewOf(comic: ComicProject, scope: ComicScope): ComicProject {
+  const own = {
+    pages: ofScope(comic.pages, scope),
+    characters: ofScope(comic.characters, scope),
+  };
+  if (scope === shortStory) return { ...comic, ...own };
+  const chapter = comic.meta.chapters.find(({ id }) => id === scope);
+  const { outline, tags, worldAnchors, storyType, emotion, ...meta } = comic.meta;
+  return {
+    ...comic,
+    ...own,
+    meta: { ...meta, ...(chapter && planOf(chapter)), sourceText: chapter?.content ?? '' },
+  };
+}
+
+/** A chapter's view of the comic. */
+export const scopeComicToChapter = (comic: ComicProject, chapter: Pick<ComicChapter, 'id'>): ComicProject =>
+  scopeComic(comic, chapter.id);
+
+/** The whole list with the scope's items replaced, each in the place of an earlier one as far as there are any. */
+function replaceItems<Item extends { chapterId?: string }>(
+  items: Item[],
+  scope: ComicScope,
+  replacement: readonly Item[],
+): Item[] {
+  const owned = replacement.map(item => {
+    if (scopeOfItem(item) === scope) return item;
+    const { chapterId, ...rest } = item;
+    return (scope === shortStory ? rest : { ...rest, chapterId: scope }) as Item;
+  });
+  const kept = items.flatMap(item => (scopeOfItem(item) === scope ? owned.splice(0, 1) : item));
+  return keepList(items, [...kept, ...owned]);
+}
+
+function chapterMeta(meta: ComicMeta, scope: ComicScope, written: ComicMeta): ComicMeta {
+  const chapters = mapList(meta.chapters, chapter => {
+    if (chapter.id !== scope) return chapter;
+    const update: ComicChapter = { ...chapter, ...planOf(written) };
+    if ('sourceText' in written) {
+      update.content = written.sourceText ?? '';
+      // The plan no longer matches the text.
+      if (update.content !== chapter.content && chapter.outline?.trim()) update.status = 'draft';
+    }
+    return update;
+  });
+  const { outline, tags, worldAnchors, storyType, emotion, sourceText, ...shared } = written;
+  const own = { ...planOf(meta), ...('sourceText' in meta && { sourceText: meta.sourceText }) };
+  return { ...shared, ...own, title: meta.title, chapters };
+}
+
+/** What a scope's patch does to the whole comic. Nothing when its chapter is gone. */
+export function patchFromScope(
+  comic: ComicProject,
+  scope: ComicScope,
+  change: ComicChange,
+): ComicPatch | undefined {
+  const isChapter = scope !== shortStory && scope !== noChapter;
+  if (isChapter && !comic.meta.chapters.some(({ id }) => id === scope)) return undefined;
+  const patch = typeof change === 'function' ? change(scopeComic(comic, scope)) : change;
+  if (!patch) return undefined;
+  const { pages, characters, meta, ...shared } = patch;
+  if (scope === noChapter) return { ...shared, ...(meta && { meta: chapterMeta(comic.meta, scope, meta) }) };
+  return {
+    ...shared,
+    ...(pages && { pages: replaceItems(comic.pages, scope, pages) }),
+    ...(characters && { characters: replaceItems(comic.characters, scope, characters) }),
+    ...(meta && { meta: isChapter ? chapterMeta(comic.meta, scope, meta) : meta }),
+  };
+}
+
+/** A patch function for one scope: it is given the scope's view, and leaves the rest of the comic as it is. */
+export const createScopedPatch =
+  (patch: PatchComic, scope: ComicScope): PatchComic =>
+  change =>
+    patch(comic => patchFromScope(comic, scope, change));
+
+/** In the given order, numbered from 1. */
+export const renumberChapters = (chapters: ComicChapter[]): ComicChapter[] =>
+  mapList(chapters, (chapter, index) =>
+    chapter.chapterNo === index + 1 ? chapter : { ...chapter, chapterNo: index + 1 },
+  );
+
+export function setChapterStatus(
+  { meta }: Pick<ComicProject, 'meta'>,
+  chapterId: string,
+  status: ComicChapterStatus,
+): ComicPatch {
+  const chapters = mapList(meta.chapters, chapter =>
+    chapter.id === chapterId && chapter.status !== status ? { ...chapter, status } : chapter,
+  );
+  return { meta: chapters === meta.chapters ? meta : { ...meta, chapters } };
+}
+
+export function countChapterPages({ pages }: Pick<ComicProject, 'pages'>, chapterId: string) {
+  const own = pages.filter(page => page.chapterId === chapterId);
+  return {
+    pageCount: own.length,
+    generatedCount: own.filter(({ status }) => status === 'done').length,
+  };
+}
+
+/** A new chapter at the end, which becomes the one that is edited. A short comic becomes a long one. */
+export function addChapter({ meta }: Pick<ComicProject, 'meta'>): { meta: ComicMeta; chapter: ComicChapter } {
+  const chapters = renumberChapters(inChapterOrder(meta.chapters));
+  const chapterNo = chapters.length + 1;
+  const chapter: ComicChapter = {
+    id: `chapter_${Date.now().toString(36)}_${chapterNo}`,
+    chapterNo,
+    title: `第 ${chapterNo} 章`,
+    content: '',
+    status: 'draft',
+  };
+  return {
+    chapter,
+    meta: { ...meta, workMode: 'long', chapters: [...chapters, chapter], activeChapterId: chapter.id },
+  };
+}
+
+/** The dragged chapter takes the place of the target. */
+export function moveChapter(
+  { meta }: Pick<ComicProject, 'meta'>,
+  draggedId: string,
+  targetId: string | undefined,
+): ComicPatch | undefined {
+  const chapters = inChapterOrder(meta.chapters);
+  const from = chapters.findIndex(({ id }) => id === draggedId);
+  const to = chapters.findIndex(({ id }) => id === targetId);
+  const dragged = chapters[from];
+  if (!dragged || to < 0 || from === to) return undefined;
+  const moved = chapters.toSpliced(from, 1).toSpliced(to, 0, dragged);
+  return { meta: { ...meta, chapters: renumberChapters(moved) } };
+}
+
+/** Without the chapter, its pages and its characters. The nearest one is edited next. */
+export function deleteChapter(comic: ComicProject, chapterId: string): ComicPatch | undefined {
+  const { meta, pages, characters } = comic;
+  const deleted = meta.chapters.find(({ id }) => id === chapterId);
+  if (!deleted) return undefined;
+  const left = inChapterOrder(meta.chapters.filter(chapter => chapter !== deleted));
+  const distance = ({ chapterNo }: ComicChapter) => Math.abs(chapterNo - deleted.chapterNo);
+  // A stable sort: of two as near, the one before it.
+  const [nearest] = left.toSorted((a, b) => distance(a) - distance(b));
+  const active = left.find(({ id }) => id === meta.activeChapterId) ?? nearest;
+  return {
+    meta: { ...meta, chapters: renumberChapters(left), activeChapterId: active?.id },
+    pages: pages.filter(page => page.chapterId !== chapterId),
+    characters: characters.filter(character => character.chapterId !== chapterId),
+  };
+}
+
+/** Every page in reading order, through all chapters. In short mode: those of the short story. */
+export function pagesInReadingOrder({ meta, pages }: Pick<ComicProject, 'meta' | 'pages'>): ComicPage[] {
+  const places = new Map<ComicScope, number>(
+    meta.workMode === 'long'
+      ? inChapterOrder(meta.chapters).map(({ id }, place) => [id, place])
+      : [[shortStory, 0]],
+  );
+  const placeOf = (page: ComicPage) => places.get(scopeOfPage(page)) ?? 0;
+  return pages
+    .filter(page => places.has(scopeOfPage(page)))
+    .toSorted((a, b) => placeOf(a) - placeOf(b) || a.pageNo - b.pageNo);
+}

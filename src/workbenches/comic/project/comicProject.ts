@@ -1,0 +1,215 @@
+import { keepList, mapList } from '@/canvas/model/lists';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { makeOriginality } from '@/canvas/model/originality/nodeOriginality';
+import { isEqual } from '@/canvas/model/plainValues';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { isRecord } from '@/common/isRecord';
+import { maskSecrets } from '@/common/redact';
+import type {
+  ComicLogEntry,
+  ComicLogLevel,
+  ComicNodeSummary,
+  ComicPage,
+  ComicPageStatus,
+  ComicProject,
+} from '../records';
+
+export const untitledComic = '未命名漫画';
+export const defaultPlanKey = 'single_dialogue';
+export const defaultStyleId = 'style_dark';
+const keptLogs = 500;
+
+export const pageStatusLabels: Record<ComicPageStatus, string> = {
+  draft: '待生成',
+  generating: '生成中',
+  done: '已生成',
+  error: '生成失败',
+  stale: '待重新生成',
+  aborted: '已中止',
+};
+
+export function createComicProject(): ComicProject {
+  return {
+    meta: {
+      title: untitledComic,
+      workMode: 'short',
+      chapters: [],
+      pagesMode: 'auto',
+      plan: defaultPlanKey,
+      styleId: defaultStyleId,
+    },
+    characters: [],
+    assets: [],
+    pages: [],
+    logs: [],
+    settings: {},
+    promptOverrides: {},
+    promptTemplates: [],
+  };
+}
+
+const emptyComic = createComicProject();
+
+const isPage = (page: unknown) =>
+  isRecord(page) &&
+  typeof page.id === 'string' &&
+  typeof page.pageNo === 'number' &&
+  isRecord(page.storyboard) &&
+  Array.isArray(page.history);
+const isNamed = (item: unknown) =>
+  isRecord(item) && typeof item.id === 'string' && typeof item.name === 'string';
+const isChapter = (item: unknown) =>
+  isRecord(item) && typeof item.id === 'string' && typeof item.chapterNo === 'number';
+
+function listOf<Item>(value: unknown, isItem: (item: unknown) => boolean): Item[] {
+  if (!Array.isArray(value)) return [];
+  return value.every(isItem) ? value : value.filter(isItem);
+}
+
+/** A project file may come from anywhere: what is missing or no record at all is as in a new comic. */
+function checkedComic(stored: Record<string, unknown>): ComicProject {
+  const meta = isRecord(stored.meta) ? stored.meta : {};
+  return {
+    ...(stored as unknown as ComicProject),
+    meta: { ...emptyComic.meta, ...meta, chapters: listOf(meta.chapters, isChapter) },
+    characters: listOf(stored.characters, isNamed),
+    assets: listOf(stored.assets, isNamed),
+    pages: listOf(stored.pages, isPage),
+    logs: listOf(stored.logs, isRecord),
+    settings: isRecord(stored.settings) ? stored.settings : {},
+    promptOverrides: isRecord(stored.promptOverrides)
+      ? (stored.promptOverrides as Record<string, string>)
+      : {},
+    promptTemplates: listOf(stored.promptTemplates, isNamed),
+  };
+}
+
+/** Comics by the stored record that they were read from. */
+const readComics = new WeakMap<object, ComicProject>();
+
+/** The comic of a node; an empty one before the first change. The same data give the same record. */
+export function readComic(data: CanvasNodeData | undefined): ComicProject {
+  const stored = data?.comic;
+  if (!isRecord(stored)) return emptyComic;
+  let comic = readComics.get(stored);
+  if (!comic) {
+    comic = checkedComic(stored);
+    readComics.set(stored, comic);
+  }
+  return comic;
+}
+
+/** Pages in reading order. */
+export const inPageOrder = (pages: readonly ComicPage[]): ComicPage[] =>
+  pages.toSorted((a, b) => a.pageNo - b.pageNo);
+
+function statusOf(pages: readonly ComicPage[]): ComicNodeSummary['comicStatus'] {
+  const has = (status: ComicPageStatus) => pages.some(page => page.status === status);
+  if (has('generating')) return 'generating';
+  if (has('error')) return 'error';
+  return pages.length > 0 && pages.every(({ status }) => status === 'done') ? 'done' : 'idle';
+}
+
+export function summarizeComicProject({
+  meta,
+  pages,
+}: Pick<ComicProject, 'meta' | 'pages'>): ComicNodeSummary {
+  const isCounted = meta.pagesMode === 'custom' && typeof meta.pageCount === 'number';
+  return {
+    comicTitle: meta.title || untitledComic,
+    comicPages: inPageOrder(pages).flatMap(({ image }) => image || []),
+    comicPageCount: isCounted ? (meta.pageCount ?? 0) : pages.length,
+    comicDoneCount: pages.filter(({ status }) => status === 'done').length,
+    comicStatus: statusOf(pages),
+  };
+}
+
+/** The node's fields that go with this comic. Those that are as before keep their identity: each key that is typed comes by. */
+export function comicNodeData(
+  comic: ComicProject,
+  { comicPages, originality: earlier }: CanvasNodeData = {},
+  nodeId = '',
+): Partial<CanvasNodeData> {
+  readComics.set(comic, comic);
+  const summary = summarizeComicProject(comic);
+  if (Array.isArray(comicPages)) summary.comicPages = keepList(comicPages, summary.comicPages);
+  const originality = makeOriginality('generated', 'generate', { images: summary.comicPages }, nodeId);
+  return {
+    comic,
+    ...summary,
+    ...(originality && { originality: isEqual(originality, earlier) ? earlier : originality }),
+  };
+}
+
+const isGenerated = ({ status, image }: ComicPage) => status === 'done' || Boolean(image);
+
+export const hasGeneratedPages = ({ pages }: Pick<ComicProject, 'pages'>): boolean => pages.some(isGenerated);
+
+/** What was drawn no longer fits what it was drawn from. */
+export const markGeneratedPagesStale = ({ pages }: Pick<ComicProject, 'pages'>): ComicPage[] =>
+  mapList(pages, page =>
+    isGenerated(page) && page.status !== 'stale' ? { ...page, status: 'stale' } : page,
+  );
+
+let madeLogs = 0;
+
+/** An entry for the comic's log, as of now. Secrets in the message are masked: logs are stored and shown. */
+export function createComicLog(level: ComicLogLevel, message: string, pageNo?: number): ComicLogEntry {
+  madeLogs += 1;
+  const ts = Date.now();
+  return {
+    id: `log_${ts.toString(36)}_${madeLogs.toString(36)}`,
+    ts,
+    level,
+    message: maskSecrets(message),
+    ...(typeof pageNo === 'number' && { pageNo }),
+  };
+}
+
+export const addComicLogs = (
+  logs: ComicLogEntry[],
+  entries: readonly ComicLogEntry[] = [],
+): ComicLogEntry[] => (entries.length === 0 ? logs : [...logs, ...entries].slice(-keptLogs));
+
+export const appendComicLog = (
+  logs: ComicLogEntry[],
+  ...entry: Parameters<typeof createComicLog>
+): ComicLogEntry[] => addComicLogs(logs, [createComicLog(...entry)]);
+
+export const draftFields = ['scene', 'focus', 'composition', 'narration', 'dialogue', 'emotion'] as const;
+
+export type PageEditDraft = Record<(typeof draftFields)[number] | 'prompt', string>;
+
+/** What the user may write about a page. */
+export function pageEditDraft({
+  storyboard,
+  prompt,
+}: Pick<ComicPage, 'storyboard' | 'prompt'>): PageEditDraft {
+  const texts = Object.fromEntries(draftFields.map(field => [field, storyboard[field] ?? '']));
+  return { ...texts, prompt: prompt ?? '' } as PageEditDraft;
+}
+
+/** The page with the user's texts. Bubbles that he has changed win over the lines of the plan. */
+export function withPageEdit(page: ComicPage, draft: PageEditDraft): ComicPage {
+  const texts = Object.fromEntries(draftFields.map(field => [field, draft[field].trim() || undefined]));
+  const keepsLines = (texts.dialogue ?? '') === (page.storyboard.dialogue ?? '').trim();
+  return withoutUndefined({
+    ...page,
+    storyboard: withoutUndefined({
+      ...page.storyboard,
+      ...texts,
+      dialogueLines: keepsLines ? page.storyboard.dialogueLines : undefined,
+    }),
+    prompt: draft.prompt.trim() || undefined,
+    status: page.image ? 'stale' : 'draft',
+  });
+}
+
+let madeIds = 0;
+
+/** A new id of a character, page or asset. */
+export function comicId(prefix: 'char' | 'page' | 'asset'): string {
+  madeIds += 1;
+  const random = Math.random().toString(36).slice(2, 7);
+  return `${prefix}_${Date.now().toString(36)}_${madeIds.toString(36)}${random}`;
+}

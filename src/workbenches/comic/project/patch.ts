@@ -1,0 +1,63 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { changeWorkbench, type NodeWorkKind } from '@/projects/nodeWork';
+import type { SettledNode } from '@/projects/work/records';
+import type { ComicProject } from '../records';
+import { type ComicScope, patchFromScope } from './chapters';
+import { comicNodeData, readComic } from './comicProject';
+
+/** Top-level fields of a comic with their new values. */
+export type ComicPatch = Partial<ComicProject>;
+
+/** A patch, or a function that makes one from the comic as it is now. Answering nothing changes nothing. */
+export type ComicChange = ComicPatch | ((comic: ComicProject) => ComicPatch | undefined);
+
+/** False when the comic is gone or read-only, which the user then reads. */
+export type PatchComic = (change: ComicChange) => boolean;
+
+/** The node's data after a change; nothing when it changes nothing. */
+function patchedData(
+  data: CanvasNodeData,
+  change: ComicChange,
+  nodeId?: string,
+): Partial<CanvasNodeData> | undefined {
+  const comic = readComic(data);
+  const patch = typeof change === 'function' ? change(comic) : change;
+  if (!patch) return undefined;
+  const isSame = Object.entries(patch).every(([field, value]) =>
+    Object.is(comic[field as keyof ComicProject], value),
+  );
+  return isSame ? undefined : comicNodeData({ ...comic, ...patch }, data, nodeId);
+}
+
+/** The comic as it is now. */
+export const currentComic = (nodeId: string): ComicProject =>
+  readComic(openDocument.node(nodeId)?.data as CanvasNodeData | undefined);
+
+/** What the user changes. Work that takes long lands its outcomes instead: see `comicWork`. */
+export const patchComic = (nodeId: string, change: ComicChange): boolean =>
+  changeWorkbench(nodeId, data => patchedData(data, change, nodeId));
+
+/** As `patchComic`, for one chapter or the short story: the change is given that view, and leaves the rest alone. */
+export const patchComicScope = (nodeId: string, scope: ComicScope, change: ComicChange): boolean =>
+  patchComic(nodeId, comic => patchFromScope(comic, scope, change));
+
+interface ComicWorkDescription<Outcome> extends Omit<NodeWorkKind<Outcome>, 'merge' | 'settle' | 'onLanded'> {
+  /** What an outcome changes in the comic as it is by then. */
+  merge(comic: ComicProject, outcome: Outcome): ComicPatch | undefined;
+  settle?(comic: ComicProject, node: SettledNode): ComicPatch | undefined;
+}
+
+/**
+ * Describes work whose outcomes belong into a comic. They are plain data, and wait while the project is closed or
+ * read-only. The entry registers it; `startComicRun` starts it.
+ */
+export const comicWork = <Outcome>({
+  merge,
+  settle,
+  ...kind
+}: ComicWorkDescription<Outcome>): NodeWorkKind<Outcome> => ({
+  ...kind,
+  merge: (data, outcome) => patchedData(data, comic => merge(comic, outcome)),
+  settle: settle && ((data, node) => patchedData(data, comic => settle(comic, node), node.nodeId)),
+});

@@ -1,0 +1,158 @@
+import { describe, expect, test } from 'vitest';
+import type { ComicMeta, ComicPage, ComicProject } from '../records';
+import {
+  addChapter,
+  deleteChapter,
+  moveChapter,
+  noChapter,
+  pagesInReadingOrder,
+  patchFromScope,
+  scopeComic,
+  shortStory,
+} from './chapters';
+import {
+  appendComicLog,
+  createComicProject,
+  markGeneratedPagesStale,
+  pageEditDraft,
+  readComic,
+  summarizeComicProject,
+  withPageEdit,
+} from './comicProject';
+
+const newPage = (pageNo: number, fields: Partial<ComicPage> = {}): ComicPage => ({
+  id: `page${fields.chapterId ?? ''}${pageNo}`,
+  pageNo,
+  storyboard: {},
+  status: 'draft',
+  history: [],
+  ...fields,
+});
+
+/** A novel with a short story that was there before, and a page in each chapter. */
+function novel(): ComicProject {
+  const comic = createComicProject();
+  let meta: ComicMeta = { ...comic.meta, title: '长夜', sourceText: '旧故事' };
+  for (let count = 0; count < 3; count += 1) meta = addChapter({ meta }).meta;
+  const chapters = meta.chapters.map((chapter, index) => ({ ...chapter, id: 'abc'.charAt(index) }));
+  return {
+    ...comic,
+    meta: { ...meta, chapters, activeChapterId: 'b' },
+    pages: [newPage(1), ...'abc'.split('').map(chapterId => newPage(1, { chapterId }))],
+  };
+}
+
+const apply = (comic: ComicProject, patch: Partial<ComicProject> | undefined) => ({ ...comic, ...patch });
+
+describe('the summary', () => {
+  test.each([
+    [[], { comicStatus: 'idle', comicPageCount: 0 }],
+    [['done', 'done', 'stale'], { comicStatus: 'idle', comicDoneCount: 2 }],
+    [['done', 'error', 'generating'], { comicStatus: 'generating' }],
+    [['done', 'error'], { comicStatus: 'error' }],
+    [['done', 'done'], { comicStatus: 'done', comicPageCount: 2 }],
+  ] as const)('of %j', (statuses, summary) => {
+    const pages = statuses.map((status, index) => newPage(index + 1, { status }));
+    expect(summarizeComicProject(apply(createComicProject(), { pages }))).toMatchObject(summary);
+  });
+
+  test('names pictures in the order of their pages', () => {
+    const pages = [3, 1, 2].map(no => newPage(no, { image: no === 2 ? undefined : `${no}` }));
+    const { meta } = createComicProject();
+    const summary = summarizeComicProject({
+      meta: { ...meta, title: '', pagesMode: 'custom', pageCount: 12 },
+      pages,
+    });
+    expect(summary).toMatchObject({ comicPages: ['1', '3'], comicPageCount: 12, comicTitle: '未命名漫画' });
+  });
+});
+
+test('a damaged comic is read as far as it is one, and the same data give the same record', () => {
+  const page = newPage(1);
+  const data = { comic: { pages: [page, null, 'x', { id: 1 }], logs: {}, meta: { title: '半本' } } };
+  const comic = readComic(data);
+  expect(comic.pages).toEqual([page]);
+  expect(comic).toMatchObject({ logs: [], assets: [], meta: { title: '半本', styleId: 'style_dark' } });
+  expect(readComic(data)).toBe(comic);
+});
+
+test('only what was drawn becomes stale; logs keep their last 500 without keys', () => {
+  const draft = newPage(1);
+  const marked = markGeneratedPagesStale({ pages: [draft, newPage(2, { status: 'error', image: 'old' })] });
+  expect(marked[0]).toBe(draft);
+  expect(marked[1]?.status).toBe('stale');
+  let logs = appendComicLog([], 'info', 'first');
+  for (let count = 0; count < 500; count += 1) logs = appendComicLog(logs, 'error', 'sk-abcdefghijklmnop', 0);
+  expect(logs).toHaveLength(500);
+  expect(logs[0]).toMatchObject({ pageNo: 0, message: 'sk-***' });
+});
+
+test('edited bubbles win over the lines of the plan, and a drawn page becomes stale', () => {
+  const dialogueLines = [{ speaker: '小满', line: '走吧' }];
+  const page = newPage(1, { image: 'a', error: 'x', storyboard: { dialogue: '走吧', dialogueLines } });
+  const draft = pageEditDraft(page);
+  expect(withPageEdit(page, { ...draft, scene: ' 海边 ' })).toMatchObject({
+    status: 'stale',
+    error: 'x',
+    storyboard: { scene: '海边', dialogueLines },
+  });
+  expect(withPageEdit(page, { ...draft, dialogue: '别走' }).storyboard).toEqual({ dialogue: '别走' });
+});
+
+describe('chapters', () => {
+  test('write only their own pages, in place, and never the project’s title or story', () => {
+    const comic = novel();
+    const [short, first, second, third] = comic.pages;
+    const replaced = newPage(1, { id: 'new' });
+    const next = apply(
+      comic,
+      patchFromScope(comic, 'b', view => {
+        expect(view.pages).toEqual([second]);
+        expect(view.meta.sourceText).toBe('');
+        return {
+          pages: [replaced],
+          meta: { ...view.meta, title: '新题', outline: '梗概', sourceText: '正文' },
+        };
+      }),
+    );
+    expect(next.pages).toEqual([short, first, { ...replaced, chapterId: 'b' }, third]);
+    expect(next.pages[3]).toBe(third);
+    expect(next.meta).toMatchObject({ title: '长夜', sourceText: '旧故事' });
+    expect(next.meta.chapters[1]).toMatchObject({ content: '正文', outline: '梗概', status: 'draft' });
+    expect(patchFromScope(comic, 'gone', { pages: [] })).toBeUndefined();
+    expect(apply(comic, patchFromScope(comic, noChapter, { pages: [] })).pages).toBe(comic.pages);
+  });
+
+  test('leave the short story alone, and it leaves them', () => {
+    const comic = novel();
+    expect(scopeComic(comic, shortStory).pages).toEqual([comic.pages[0]]);
+    const next = apply(comic, patchFromScope(comic, shortStory, { pages: [] }));
+    expect(next.pages).toEqual(comic.pages.slice(1));
+  });
+
+  test('text that no longer matches its plan makes a chapter a draft', () => {
+    const comic = novel();
+    const planned = comic.meta.chapters.map(chapter => ({ ...chapter, status: 'done' as const }));
+    const status = (outline: string | undefined) => {
+      const chapters = planned.map(chapter => ({ ...chapter, outline }));
+      const patch = patchFromScope(apply(comic, { meta: { ...comic.meta, chapters } }), 'a', ({ meta }) => ({
+        meta: { ...meta, sourceText: '改过' },
+      }));
+      return patch?.meta?.chapters[0]?.status;
+    };
+    expect([status('梗概'), status(' '), status(undefined)]).toEqual(['draft', 'done', 'done']);
+  });
+
+  test('are moved, deleted and read in order', () => {
+    const comic = novel();
+    const order = ({ meta }: Pick<ComicProject, 'meta'>) =>
+      meta.chapters.map(({ id, chapterNo }) => `${id}${chapterNo}`).join();
+    const moved = apply(comic, moveChapter(comic, 'a', 'c'));
+    expect(order(moved)).toBe('b1,c2,a3');
+    expect(pagesInReadingOrder(moved).map(({ chapterId }) => chapterId)).toEqual(['b', 'c', 'a']);
+    const left = apply(comic, deleteChapter(comic, 'b'));
+    expect(order(left)).toBe('a1,c2');
+    expect(left.meta.activeChapterId).toBe('a');
+    expect(left.pages.map(({ chapterId }) => chapterId)).toEqual([undefined, 'a', 'c']);
+  });
+});

@@ -1,0 +1,5 @@
+import type { NodeWorkKind } from '@/projects/nodeWork';
+import { pageWork } from './pages/pageWork';
+
+/** All work that lands its outcomes in comics. They are read with the editor: keep their modules small. */
+export const comicWorks: readonly NodeWorkKind<never>[] = [pageWork];
