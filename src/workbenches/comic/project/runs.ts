@@ -34,6 +34,7 @@ export const comicParts = {
   voice: (pageId: string) => `voice:${pageId}`,
   cover: 'cover',
   voices: 'voices',
+  watermark: 'watermark',
 };
 
 // Copies of a project share their node ids.
