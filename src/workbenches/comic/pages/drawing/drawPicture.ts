@@ -1,0 +1,96 @@
+import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { announceBalanceChange } from '@/account/wallet/balance/credits';
+import { isAssetReference } from '@/common/assetUrl';
+import { wait } from '@/common/async';
+import { collectTask, isPollType } from '@/generation/families/collectTask';
+import { normalizeImageUrl } from '@/generation/families/image';
+import { buildImageProviderRequest } from '@/generation/families/imageRequests';
+import { saveToFileSystem } from '@/generation/results/mediaFiles';
+import { downloadHeadersFor } from '@/generation/runner/modelAccess';
+import { apiService } from '@/models/apiService/apiService';
+import type { PollType } from '@/models/contract/generationParams';
+import { isStoredTask, type StoredTask, storeTask } from '@/models/tasks/storedTask';
+
+/** A picture that was ordered and is paid for: whoever finds it asks for it before ordering again. */
+export interface PictureTask extends StoredTask {
+  pollType: PollType;
+  /** The gateway's name for the model. */
+  model: string;
+}
+
+export const isPictureTask = (value: unknown): value is PictureTask =>
+  isStoredTask(value) && 'pollType' in value && isPollType(value.pollType) && 'model' in value;
+
+export interface PictureOrder {
+  /** The gateway's name for the model. */
+  model: string;
+  prompt: string;
+  aspectRatio: string;
+  references?: string[];
+  seed?: number;
+  temperature?: number;
+  /** What it is for: the gateway's request is remembered under it. */
+  resultId: string;
+  /** Models that work on tasks tell theirs before anybody waits for it. Store it at once. */
+  onTask?(task: PictureTask): void;
+}
+
+const noKey = 'Parlo Key 为空（本地未检测到 parlo_api_key），请重新登录后重试';
+const pausesMs = [500, 2000, 5000];
+
+function gatewayAccess() {
+  const apiKey = getParloApiKey();
+  if (!apiKey) throw new Error(noKey);
+  return { apiKey, apiEndpoint: getParloEndpoint() };
+}
+
+/** A paid picture mustn't be lost to a moment without a network. As a last resort its own address is kept. */
+async function storePicture(url: string, { model, resultId }: Pick<PictureOrder, 'model' | 'resultId'>) {
+  // The host has stored it already.
+  if (isAssetReference(url)) return url;
+  const headers = downloadHeadersFor(url, model, getParloApiKey() ?? '');
+  for (const pause of [0, ...pausesMs]) {
+    await wait(pause);
+    const saved = await saveToFileSystem(resultId, url, 'image', headers);
+    if (saved.success) return saved.assetUrl;
+  }
+  return url;
+}
+
+/** Draws one picture, which is paid for, and answers its file. */
+export async function drawPicture(order: PictureOrder): Promise<string> {
+  const { model, prompt, aspectRatio, references = [], seed, temperature, resultId, onTask } = order;
+  const request = buildImageProviderRequest({
+    ...gatewayAccess(),
+    apiProvider: 'parlo',
+    model,
+    prompt,
+    aspectRatio,
+    resolvedImages: references,
+    taskType: references.length > 0 ? 'IMG2IMG' : 'TXT2IMG',
+    resultId,
+    debugResultId: resultId,
+    onTaskStart: (_, taskId, { pollType }) => onTask?.({ ...storeTask(taskId), pollType, model }),
+  });
+  try {
+    const answer = await apiService.generateImage({
+      ...request,
+      ...(seed !== undefined && { seed }),
+      ...(temperature !== undefined && { temperature }),
+    });
+    const url = isAssetReference(answer) ? answer : normalizeImageUrl(answer);
+    if (!url) throw new Error('图片生成结果格式错误，未返回可用图片地址');
+    return await storePicture(url, order);
+  } finally {
+    announceBalanceChange();
+  }
+}
+
+/** Waits for a picture that was ordered before, by this page or an earlier one. */
+export async function collectPicture(task: PictureTask, resultId: string): Promise<string> {
+  const { taskId, pollType, model } = task;
+  const result = await collectTask(pollType, { ...gatewayAccess(), taskId, model, prompt: '' });
+  const url = 'media' in result ? result.media.mediaUrl : 'images' in result ? result.images[0] : undefined;
+  if (!url) throw new Error('图片生成结果格式错误，未返回可用图片地址');
+  return storePicture(url, { model, resultId });
+}

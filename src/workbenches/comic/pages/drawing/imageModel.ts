@@ -1,0 +1,30 @@
+import {
+  type ImageModelOption,
+  listImageModelOptions,
+  pickDefaultImageModel,
+  resolveParloApiModelId,
+} from '@/generation/catalogue/groups/imageModelLists';
+import { supportedParloModelIds } from '@/models/definitions/makerChannel';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { isMjImagineModel } from '@/models/image/midjourney/mjImagine';
+import type { ComicProject } from '../../records';
+
+const can = (modelId: string, taskType: 'TXT2IMG' | 'IMG2IMG') =>
+  getModelConfig(modelId)?.capabilities?.includes(taskType) ?? false;
+
+/** The models that can draw a page: one picture, from words. */
+export const listComicImageModels = (): ImageModelOption[] =>
+  listImageModelOptions().filter(({ modelId }) => {
+    const apiModelId = resolveParloApiModelId(modelId);
+    return can(modelId, 'TXT2IMG') && supportedParloModelIds.has(apiModelId) && !isMjImagineModel(apiModelId);
+  });
+
+const chosenModel = ({ settings }: Pick<ComicProject, 'settings'>) =>
+  pickDefaultImageModel(settings.imageModelId, listComicImageModels());
+
+/** What the gateway calls the model that draws this comic. */
+export const comicImageModel = (comic: Pick<ComicProject, 'settings'>): string =>
+  resolveParloApiModelId(chosenModel(comic));
+
+export const takesReferences = (comic: Pick<ComicProject, 'settings'>): boolean =>
+  can(chosenModel(comic), 'IMG2IMG');
