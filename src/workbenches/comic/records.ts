@@ -1,3 +1,6 @@
+import type { FeedbackQr } from '@/canvas/model/records';
+import type { PictureTask } from './pages/drawing/drawPicture';
+
 /** What a comic node keeps in its `comic` field. Records are never changed in place: what stays keeps its identity. */
 export interface ComicProject {
   meta: ComicMeta;
@@ -134,11 +137,13 @@ export interface ComicPage {
   image?: string;
   /** Why it failed last, without secrets. */
   error?: string;
+  /** Its picture was ordered and is awaited: it is asked for before another one is ordered. */
+  task?: PictureTask;
   /** Earlier pictures, the newest first. */
   history: ComicPageHistoryEntry[];
   voiceoverAudio?: string;
   feedbackSubmitted?: boolean;
-  feedbackQr?: string;
+  feedbackQr?: FeedbackQr;
   /** None in short mode. */
   chapterId?: string;
 }

@@ -5,6 +5,7 @@ import { addComicLogs } from '../project/comicProject';
 import { comicWork } from '../project/patch';
 import { comicParts } from '../project/runs';
 import type { ComicLogEntry, ComicPage, ComicPageHistoryEntry } from '../records';
+import type { PictureTask } from './drawing/drawPicture';
 
 /** What happens to a page that is being drawn. */
 export interface PageOutcome {
@@ -14,6 +15,8 @@ export interface PageOutcome {
   /** The page's whole prompt, to be kept with the picture that this one replaces. */
   promptSnapshot?: string;
   error?: string;
+  /** What was ordered; null when nobody needs to ask for it any more. */
+  task?: PictureTask | null;
   logs?: ComicLogEntry[];
 }
 
@@ -27,11 +30,11 @@ export function pageHistoryEntry(
   return { id: `ph_${createdAt.toString(36)}_${random}`, image, promptSnapshot, source, createdAt };
 }
 
-function withOutcome(page: ComicPage, { status, image, promptSnapshot = '', error }: PageOutcome): ComicPage {
+function withStatus(page: ComicPage, { status, image, promptSnapshot = '', error }: PageOutcome): ComicPage {
   if (!status) return page;
   const drawn = status === 'done' ? image : undefined;
   const replaced = drawn && page.image && page.image !== drawn ? page.image : undefined;
-  return withoutUndefined({
+  return {
     ...page,
     status,
     image: drawn ?? page.image,
@@ -39,7 +42,22 @@ function withOutcome(page: ComicPage, { status, image, promptSnapshot = '', erro
     feedbackSubmitted: undefined,
     feedbackQr: undefined,
     history: replaced ? [pageHistoryEntry(replaced, promptSnapshot, '生成'), ...page.history] : page.history,
+  };
+}
+
+function withOutcome(page: ComicPage, outcome: PageOutcome): ComicPage {
+  const next = withStatus(page, outcome);
+  if (outcome.task === undefined && next === page) return page;
+  return withoutUndefined({
+    ...next,
+    task: outcome.task === undefined ? next.task : (outcome.task ?? undefined),
   });
+}
+
+/** Goes on waiting for pages that an earlier page of the studio has ordered. */
+async function resumePages(nodeId: string, pageIds: readonly string[]) {
+  const { drawPages } = await import('./queue/comicQueues');
+  drawPages(nodeId, pageIds);
 }
 
 /** Draws pages. A page that was deleted meanwhile takes no picture. */
@@ -49,11 +67,14 @@ export const pageWork = comicWork<PageOutcome>({
     pages: mapList(pages, page => (page.id === outcome.pageId ? withOutcome(page, outcome) : page)),
     logs: addComicLogs(logs, outcome.logs),
   }),
-  settle: ({ pages }, { isRunning }) => ({
-    pages: mapList(pages, page =>
-      page.status === 'generating' && !isRunning(comicParts.page(page.id))
-        ? { ...page, status: 'aborted' }
-        : page,
-    ),
-  }),
+  settle({ pages }, { nodeId, isRunning }) {
+    const left = pages.filter(({ id, status }) => status === 'generating' && !isRunning(comicParts.page(id)));
+    const ordered = left.filter(({ task }) => task).map(({ id }) => id);
+    if (ordered.length > 0) void resumePages(nodeId, ordered).catch(() => {});
+    return {
+      pages: mapList(pages, page =>
+        left.includes(page) && !page.task ? { ...page, status: 'aborted' } : page,
+      ),
+    };
+  },
 });

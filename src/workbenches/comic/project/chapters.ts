@@ -1,4 +1,4 @@
-import { keepList, mapList } from '@/canvas/model/lists';
+import { filterList, keepList, mapList } from '@/canvas/model/lists';
 import type {
   ComicChapter,
   ComicChapterStatus,
@@ -48,7 +48,6 @@ const scopeOfItem = ({ chapterId }: { chapterId?: string }): ComicScope => chapt
 export const scopeOfPage = (page: Pick<ComicPage, 'chapterId'>): ComicScope => scopeOfItem(page);
 
 const views = new WeakMap<ComicProject, Map<ComicScope, ComicProject>>();
-const noItems: never[] = [];
 
 /** The comic as one chapter, or the short story, sees it. The same comic gives the same view. */
 export function scopeComic(comic: ComicProject, scope: ComicScope): ComicProject {
@@ -62,10 +61,15 @@ export function scopeComic(comic: ComicProject, scope: ComicScope): ComicProject
   return view;
 }
 
+const ownItems = new WeakMap<object, Map<ComicScope, unknown[]>>();
+
+/** The same list gives the same part of it: what doesn't change isn't drawn again with every typed word. */
 function ofScope<Item extends { chapterId?: string }>(items: Item[], scope: ComicScope): Item[] {
-  const own = items.filter(item => scopeOfItem(item) === scope);
-  if (own.length === 0) return noItems;
-  return own.length === items.length ? items : own;
+  const known = ownItems.get(items) ?? new Map<ComicScope, unknown[]>();
+  ownItems.set(items, known);
+  const own = known.get(scope) ?? filterList(items, item => scopeOfItem(item) === scope);
+  known.set(scope, own);
+  return own as Item[];
 }
 
 function viewOf(comic: ComicProject, scope: ComicScope): ComicProject {

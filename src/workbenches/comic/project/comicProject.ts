@@ -201,6 +201,8 @@ export function withPageEdit(page: ComicPage, draft: PageEditDraft): ComicPage {
       dialogueLines: keepsLines ? page.storyboard.dialogueLines : undefined,
     }),
     prompt: draft.prompt.trim() || undefined,
+    // What was ordered for the old texts isn't wanted any more.
+    task: undefined,
     status: page.image ? 'stale' : 'draft',
   });
 }

@@ -38,7 +38,8 @@ export const comicParts = {
 };
 
 // Copies of a project share their node ids.
-const keyOf = (nodeId: string, part: string) => `${currentProject()?.id ?? ''}/${nodeId}/${part}`;
+const keyOf = (nodeId: string, part: string, projectId = currentProject()?.id ?? '') =>
+  `${projectId}/${nodeId}/${part}`;
 
 const change = (key: string, update: (run: ComicRun) => ComicRun) =>
   runs.setState(state => (state[key] ? { ...state, [key]: update(state[key]) } : state));
@@ -59,17 +60,17 @@ export const useIsComicBusy = (nodeId: string, partStart: string): boolean =>
   });
 
 /**
- * Starts work on one part of the open project's comic, and answers it. Nothing when that part is being made already:
+ * Starts work on one part of a comic, of the open project unless another is named, and answers it. Nothing when that part is being made already:
  * whoever wants to wait for it asks `findComicRun`.
  */
 export function startComicRun<Outcome>(
   kind: NodeWorkKind<Outcome>,
-  { nodeId, part }: { nodeId: string; part: string },
+  place: { nodeId: string; part: string; projectId?: string },
   run: (tools: ComicRunTools<Outcome>) => Promise<unknown>,
 ): ComicRun | undefined {
-  const key = keyOf(nodeId, part);
+  const key = keyOf(place.nodeId, place.part, place.projectId);
   if (runs.getState()[key]) return undefined;
-  const work: RunningNodeWork = startNodeWork(kind, { nodeId, part }, tools =>
+  const work: RunningNodeWork = startNodeWork(kind, place, tools =>
     run({
       ...tools,
       showProgress: (done, total) => change(key, now => ({ ...now, progress: { done, total } })),

@@ -1,0 +1,100 @@
+import type { ComicAsset, ComicProject } from '../../records';
+import { identityFeaturesOf } from './identityFeatures';
+import { describeCharacter, namedFirst } from './pageFacts';
+import { clean, joinLines } from './texts';
+
+const longestStyle = 240;
+const mostAnchors = 8;
+const mostAssets = 4;
+
+/** What a model is told about a reference's pictures. */
+export function referenceStatusText(
+  hasMainImage: boolean,
+  hasStyleImage: boolean,
+  styleDescription?: string,
+): string {
+  if (hasMainImage) {
+    return '已提供主参考图，脸型、发型、服装、体态、色彩关系优先按参考图；若参考图缺少最新不可遗漏身份特征，以文字身份特征为准';
+  }
+  if (!hasStyleImage) return '暂无上传参考图，以文字设定为准';
+  const seen = clean(styleDescription);
+  return `已提供画风/形象参考图，视觉方向优先按参考图${seen && `；分析描述：${seen}`}`;
+}
+
+const statusOf = (asset: ComicAsset | undefined) =>
+  referenceStatusText(Boolean(asset?.image), Boolean(asset?.styleImage), asset?.styleDescription);
+
+function cutStyle(style: string): string {
+  const text = style.trim();
+  return text.length > longestStyle ? `${clean(text.slice(0, longestStyle))}。` : text;
+}
+
+function characterLines({ characters, assets }: Pick<ComicProject, 'characters' | 'assets'>): string[] {
+  const sheets = new Map(
+    assets.filter(({ type }) => type === 'character').map(asset => [clean(asset.name), asset]),
+  );
+  const facts = characters.flatMap(character => {
+    const name = clean(character.name);
+    if (!name) return [];
+    const sheet = sheets.get(name);
+    const description = clean(sheet?.description) || describeCharacter(character);
+    const words = [clean(character.role), description].filter(Boolean).join('；') || name;
+    const features = identityFeaturesOf(description);
+    return {
+      anchor: `- 角色 ${name}：${words}。参考状态：${statusOf(sheet)}。`,
+      features: features.length > 0 ? `- ${name}：${features.join('；')}` : '',
+    };
+  });
+  const features = facts.map(fact => fact.features).filter(Boolean);
+  return [
+    ...(facts.length > 0
+      ? ['角色一致性锚点：', ...facts.slice(0, mostAnchors).map(({ anchor }) => anchor)]
+      : []),
+    ...(features.length > 0
+      ? [
+          '不可遗漏身份特征：',
+          ...features.slice(0, mostAnchors),
+          '以上特征在出现该角色的每一张图中都必须可见；痣、伤疤、胎记与纹身必须位于准确位置，不得遗漏或左右镜像。',
+        ]
+      : []),
+  ];
+}
+
+function assetLines(
+  assets: readonly ComicAsset[],
+  type: ComicAsset['type'],
+  label: string,
+  pageText: string,
+) {
+  const known = assets.filter(asset => asset.type === type && clean(asset.name));
+  if (known.length === 0) return [];
+  const lines = namedFirst(known, pageText)
+    .slice(0, mostAssets)
+    .map(asset => {
+      const rule = clean(asset.variationRule);
+      const words = [clean(asset.description) || clean(asset.name), rule && `变化规则：${rule}`];
+      return `- ${label} ${clean(asset.name)}：${words.filter(Boolean).join('；')}。参考状态：${statusOf(asset)}。`;
+    });
+  return [`${label}一致性锚点：`, ...lines];
+}
+
+/** What holds for the whole comic: its style, its characters, and the places and things that come back. */
+export function composeReferenceBlock(
+  comic: Pick<ComicProject, 'meta' | 'characters' | 'assets'>,
+  { styleName, styleCore, pageText }: { styleName: string; styleCore: string; pageText: string },
+): string {
+  const { worldAnchors } = comic.meta;
+  const texts = Array.isArray(worldAnchors) ? worldAnchors.filter(anchor => typeof anchor === 'string') : [];
+  const anchors = [...new Set(texts.map(clean).filter(Boolean))].slice(0, mostAnchors);
+  const style = cutStyle(styleCore);
+  return joinLines([
+    '【项目级强制参考设定】以下设定优先于旧分镜提示词与模型自行发挥，本页必须逐条执行。',
+    `统一画面风格锁定：${styleName}。全篇漫画使用同一套线条、光影、质感、色彩、镜头语言与分格美学，任何一页都不得切换风格。`,
+    style && `当前画风核心描述：${style}`,
+    ...(anchors.length > 0 ? ['旧版世界观锚点：', ...anchors.map(anchor => `- ${anchor}`)] : []),
+    ...characterLines(comic),
+    ...assetLines(comic.assets, 'scene', '场景', pageText),
+    ...assetLines(comic.assets, 'prop', '道具', pageText),
+    '执行规则：本页提示词与以上设定冲突时，以设定为准；旧参考图与最新身份特征冲突时，以文字特征为准；重新生成单页时，保持同样的画风与角色设定。',
+  ]);
+}

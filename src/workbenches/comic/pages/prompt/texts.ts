@@ -1,0 +1,12 @@
+/** Blanks and punctuation around a text would double up in a sentence. */
+export const clean = (text: string | undefined | null): string =>
+  (text ?? '').replace(/^[\s。；，]+|(?<![\s。；，])[\s。；，]+$/gu, '');
+
+/** "场景：海边。", or nothing. */
+export function labelled(label: string, text: string | undefined): string {
+  const words = clean(text);
+  return words && `${label}：${words}。`;
+}
+
+export const joinLines = (lines: readonly (string | false | undefined)[]): string =>
+  lines.filter(Boolean).join('\n');

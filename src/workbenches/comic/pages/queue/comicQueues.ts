@@ -1,0 +1,61 @@
+import { useStore } from 'zustand';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { startNodeWork } from '@/projects/nodeWork';
+import { currentProject } from '@/projects/open/openProject';
+import { type ComicScope, scopeComic } from '../../project/chapters';
+import { createComicLog } from '../../project/comicProject';
+import { currentComic } from '../../project/patch';
+import { pageWork } from '../pageWork';
+import { comicImageConcurrency } from './concurrency';
+import { type ComicPlace, drawPage } from './drawPage';
+import { createPageQueue, type PageQueue, type PageQueueState } from './pageQueue';
+import { createBatchTelemetry } from './telemetry';
+
+/** One for each comic, as long as the studio runs: a workbench that is opened again finds its pages being drawn. */
+const queues = new Map<string, PageQueue>();
+
+function createComicQueue(place: ComicPlace): PageQueue {
+  const telemetry = createBatchTelemetry();
+
+  /** Also while the project is closed. */
+  function logEnd({ done, failed }: Pick<PageQueueState, 'done' | 'failed'>) {
+    const text = `本轮生图结束：成功 ${done} 页，失败 ${failed} 页。`;
+    const logs = [createComicLog(failed > 0 ? 'warn' : 'success', text)];
+    startNodeWork(pageWork, { ...place, part: 'summary' }, ({ land }) => land({ pageId: '', logs }));
+  }
+
+  return createPageQueue({
+    draw: pageId => drawPage(place, pageId, modelId => telemetry.startPage(pageId, modelId)),
+    concurrency: comicImageConcurrency,
+    onStart: telemetry.start,
+    onEnd(batch) {
+      telemetry.end(batch);
+      if (batch.done + batch.failed > 0) logEnd(batch);
+    },
+  });
+}
+
+/** The queue of a comic in the open project. */
+export function comicPageQueue(nodeId: string): PageQueue {
+  const projectId = currentProject()?.id ?? '';
+  const key = `${projectId}/${nodeId}`;
+  const queue = queues.get(key) ?? createComicQueue({ projectId, nodeId });
+  queues.set(key, queue);
+  return queue;
+}
+
+/** Answers how many pages weren't being drawn already. A read-only project draws none, which the user then reads. */
+export const drawPages = (nodeId: string, pageIds: readonly string[]): number =>
+  isCanvasReadonly() ? 0 : comicPageQueue(nodeId).enqueue(pageIds).added;
+
+/** Part of a comic's queue: a number, a text or a truth, so that others change nothing for who asks. */
+export const usePageQueue = <Part extends string | number | boolean>(
+  nodeId: string,
+  select: (state: PageQueueState) => Part,
+): Part => useStore(comicPageQueue(nodeId).state, select);
+
+/** Whether pages of this chapter, or of the short story, are being drawn or wait for it. */
+export function isDrawingPages(nodeId: string, scope: ComicScope): boolean {
+  const { isTracked } = comicPageQueue(nodeId);
+  return scopeComic(currentComic(nodeId), scope).pages.some(({ id }) => isTracked(id));
+}

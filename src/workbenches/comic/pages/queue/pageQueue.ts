@@ -1,0 +1,104 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+
+export interface PageQueueState {
+  /** Pages that are being drawn. */
+  inFlight: readonly string[];
+  /** Pages that wait, in their order. */
+  queued: readonly string[];
+  /** Of the batch: it ends when nothing is left to do. */
+  done: number;
+  failed: number;
+  total: number;
+}
+
+interface Collaborators {
+  /** Draws one page and answers whether it has its picture now. Never fails. */
+  draw(pageId: string): Promise<boolean>;
+  /** Asked before each start. */
+  concurrency(): number;
+  onStart(): void;
+  /** Both are 0 when all pages were taken out before one had begun. */
+  onEnd(batch: Pick<PageQueueState, 'done' | 'failed'>): void;
+}
+
+export interface PageQueue {
+  readonly state: StoreApi<PageQueueState>;
+  enqueue(pageIds: readonly string[]): { added: number; skipped: number };
+  /** Takes a page out that waits. One that is being drawn can't be stopped. */
+  cancelQueued(pageId: string): boolean;
+  /** Answers how many pages no longer wait. */
+  clearQueue(): number;
+  isTracked(pageId: string): boolean;
+}
+
+const idle: PageQueueState = { inFlight: [], queued: [], done: 0, failed: 0, total: 0 };
+
+/** Draws the pages of one comic, a few at a time, in the order in which they were asked for. */
+export function createPageQueue({ draw, concurrency, onStart, onEnd }: Collaborators): PageQueue {
+  const state = createStore<PageQueueState>(() => idle);
+  const set = (change: (now: PageQueueState) => Partial<PageQueueState>) => state.setState(change);
+
+  const isIdle = () => {
+    const { inFlight, queued } = state.getState();
+    return inFlight.length === 0 && queued.length === 0;
+  };
+
+  async function run(pageId: string) {
+    const isDrawn = await draw(pageId).catch(() => false);
+    set(({ inFlight, done, failed }) => ({
+      inFlight: inFlight.filter(id => id !== pageId),
+      ...(isDrawn ? { done: done + 1 } : { failed: failed + 1 }),
+    }));
+    startPages();
+    endIfIdle();
+  }
+
+  function startPages() {
+    const limit = Math.max(1, concurrency());
+    for (;;) {
+      const { inFlight, queued } = state.getState();
+      const [next, ...waiting] = queued;
+      if (next === undefined || inFlight.length >= limit) return;
+      set(() => ({ inFlight: [...inFlight, next], queued: waiting }));
+      void run(next);
+    }
+  }
+
+  function endIfIdle() {
+    if (!isIdle()) return;
+    const { done, failed } = state.getState();
+    state.setState(idle);
+    onEnd({ done, failed });
+  }
+
+  function takeOut(isMeant: (pageId: string) => boolean): number {
+    const { queued, total } = state.getState();
+    const kept = queued.filter(id => !isMeant(id));
+    const removed = queued.length - kept.length;
+    if (removed === 0) return 0;
+    set(() => ({ queued: kept, total: Math.max(0, total - removed) }));
+    endIfIdle();
+    return removed;
+  }
+
+  const isTracked = (pageId: string) => {
+    const { inFlight, queued } = state.getState();
+    return inFlight.includes(pageId) || queued.includes(pageId);
+  };
+
+  return {
+    state,
+    isTracked,
+    enqueue(pageIds) {
+      const fresh = [...new Set(pageIds)].filter(id => !isTracked(id));
+      if (fresh.length > 0) {
+        if (isIdle()) onStart();
+        set(({ queued, total }) => ({ queued: [...queued, ...fresh], total: total + fresh.length }));
+        startPages();
+      }
+      return { added: fresh.length, skipped: pageIds.length - fresh.length };
+    },
+    cancelQueued: pageId => takeOut(id => id === pageId) > 0,
+    clearQueue: () => takeOut(() => true),
+  };
+}
