@@ -49,10 +49,14 @@ test('nine pictures become a grid, and a turned picture on the free board is sav
   );
   await page.getByRole('button', { name: '格子 9, 已填充' }).waitFor();
   await screenshot(studio, 'collage-grid');
+  const [last, first] = await Promise.all(
+    [9, 1].map(number => page.getByRole('button', { name: `格子 ${number}, 已填充` }).boundingBox()),
+  );
+  if (last && first) await drag(studio, [last.x + 30, last.y + 30], [first.x + 30, first.y + 30]);
   const grid = await savedCollage();
   expect(await sharp(grid).metadata()).toMatchObject({ width: 1920, height: 1920, format: 'png' });
-  // The last cell shows the middle of the last picture.
-  const corner = 23 + 2 * (609 + 23);
+  // The first cell now shows the middle of the last picture.
+  const corner = 23;
   expect(await colorAt(grid, corner + 30, corner + 30)).toEqual(
     near(await colorAt(pictures[8]?.path ?? '', 150 + 30, 30)),
   );

@@ -7,6 +7,7 @@ import { createLog } from '@/common/log';
 import type { WindowEvents } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
@@ -55,7 +56,7 @@ function useCollage(request: WindowEvents['orvex_open_collage_editor']) {
 }
 
 function Editor({ session, onClose }: { session: CollageSession; onClose(): void }) {
-  const { layout, collage } = useStore(session.state);
+  const { layout, collage, canUndo } = useStore(session.state);
   const [isSaving, setSaving] = useState(false);
   const pictures = picturesOf(collage, layout);
 
@@ -72,6 +73,17 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
     } finally {
       setSaving(false);
     }
+  }
+
+  async function leave() {
+    const question = {
+      title: '放弃这张拼图？',
+      message: '它还没有保存到画布。',
+      confirmLabel: '放弃',
+      cancelLabel: '继续编辑',
+      danger: true,
+    };
+    if (!canUndo || pictures.length === 0 || (await confirmDialog(question))) onClose();
   }
 
   return (
@@ -95,7 +107,7 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
           保存到画布
         </Button>
       }
-      onClose={onClose}
+      onClose={() => void leave()}
     >
       <div className={styles.editor} data-collage>
         <PictureList session={session} />

@@ -29,13 +29,13 @@ interface CellProps {
   style: CSSProperties;
 }
 
-/** The cell under the pointer. */
-function cellAt({ clientX, clientY }: PointerEvent): number | undefined {
-  const found = document
+/** The cell below the one that the pointer drags. */
+function cellBelow({ clientX, clientY }: PointerEvent, dragged: number): number | undefined {
+  return document
     .elementsFromPoint(clientX, clientY)
-    .map(element => /^grid-cell-(\d+)$/.exec(element.id)?.[1])
-    .find(Boolean);
-  return found === undefined ? undefined : Number(found);
+    .flatMap(({ id }) => /^grid-cell-(\d+)$/.exec(id)?.[1] ?? [])
+    .map(Number)
+    .find(index => index !== dragged);
 }
 
 function Cell({ session, index, picture, isChosen, style }: CellProps) {
@@ -72,7 +72,7 @@ function Cell({ session, index, picture, isChosen, style }: CellProps) {
             threshold: 6,
             onMove(move) {
               if (!picture) return;
-              target.current = cellAt(move) === index ? target.current : cellAt(move);
+              target.current = cellBelow(move, index);
               setMoved({ x: move.clientX - clientX, y: move.clientY - clientY });
             },
             onEnd(outcome) {
