@@ -4,6 +4,7 @@ import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { buildConnection } from '@/canvas/model/connections';
+import { normalizeMediaSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
@@ -13,6 +14,8 @@ import { createLog } from '@/common/log';
 import type { WindowEvents } from '@/common/windowEvents';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { savePanoramaAsset } from '@/storage/assets/panoramaAsset';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { readImageBlobSize } from '@/storage/media/naturalSize';
 import { contentNode } from './besideSource';
 import { madeFrom } from './derivedImages';
 import { panoramaNodeSize } from './imageConversions';
@@ -35,6 +38,7 @@ export interface Capture {
 interface CaptureOptions {
   /** What made them; it names the nodes. */
   feature: string;
+  /** Each node lies within it, in the shape of its picture. */
   size?: Size;
 }
 
@@ -56,6 +60,15 @@ async function store(sourceUrl: string, projectId: string): Promise<CanvasNodeDa
   }
 }
 
+/** A node takes the shape of its picture once that shows: it must have it before, or it would cover its neighbours. */
+async function fitInto(box: Size, imageUrl: string) {
+  const pixels = await readAddressBlob(imageUrl, 'image/jpeg').then(readImageBlobSize, () => undefined);
+  if (!pixels) return { size: box };
+  const scale = Math.min(box.width / pixels.width, box.height / pixels.height);
+  const size = normalizeMediaSize(pixels.width * scale, pixels.height * scale);
+  return { size, mediaBox: { ...size, sourceWidth: pixels.width, sourceHeight: pixels.height } };
+}
+
 /** Puts pictures that were taken of a scene beside its node, in a grid and as one undo step. Answers their ids. */
 export async function addCaptures(
   sourceId: string,
@@ -65,11 +78,15 @@ export async function addCaptures(
   if (!contentNode(sourceId) || captures.length === 0 || isCanvasReadonly()) return [];
   const projectId = currentProject()?.id;
   const pictures = await Promise.all(captures.map(({ imageUrl }) => store(imageUrl, projectId ?? '')));
+  const boxes = await Promise.all(captures.map(({ imageUrl }) => fitInto(size, imageUrl)));
   const source = contentNode(sourceId);
   if (!source || leftOriginProject(projectId) || isCanvasReadonly()) return [];
 
   const [total, columns, now] = [captures.length, columnsFor(captures.length), Date.now()];
-  const step = { x: size.width + cellGap.x, y: size.height + cellGap.y };
+  const step = {
+    x: Math.max(...boxes.map(box => box.size.width)) + cellGap.x,
+    y: Math.max(...boxes.map(box => box.size.height)) + cellGap.y,
+  };
   const block = {
     width: columns * step.x - cellGap.x,
     height: Math.ceil(total / columns) * step.y - cellGap.y,
@@ -79,8 +96,10 @@ export async function addCaptures(
     const id = createNewNodeId();
     const count = total > 1 ? { index: at + 1, total } : {};
     const autoName = buildAutoName({ feature, source: autoNameSource(source.data), ...count });
+    const box = boxes[at] ?? { size };
     const data: CanvasNodeData = {
       ...pictures[at],
+      ...('mediaBox' in box && { mediaBox: box.mediaBox }),
       prompt: title,
       label: title,
       autoName,
@@ -90,7 +109,7 @@ export async function addCaptures(
       x: corner.x + (at % columns) * step.x,
       y: corner.y + Math.floor(at / columns) * step.y,
     };
-    return buildContentNode(place, madeFrom([source], data, id), { id, size });
+    return buildContentNode(place, madeFrom([source], data, id), { id, size: box.size });
   });
   const connections = nodes.map(({ id }, at) => buildConnection(sourceId, id, now + at));
   if (!addToCanvas({ nodes, connections })) return [];

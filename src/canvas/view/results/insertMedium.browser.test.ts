@@ -84,10 +84,15 @@ test('five captures stand in two columns beside their scene', async () => {
   expect(places).toEqual([
     [324, 0],
     [684, 0],
-    [324, 284],
-    [684, 284],
-    [324, 568],
+    [324, 215],
+    [684, 215],
+    [324, 430],
   ]);
+  // The canvas leaves them the size that they were given.
+  expect(openDocument.nodes.at(-1)).toMatchObject({
+    ...{ width: 340, height: 191 },
+    data: { mediaBox: { width: 340, height: 191, sourceWidth: 160, sourceHeight: 90 } },
+  });
   expect(openDocument.nodes.at(-1)?.data).toMatchObject({
     autoName: '四视角 5/5 · 口播',
     prompt: '视角 5',
