@@ -43,5 +43,5 @@ test('a panorama is generated, looked around in, and gives four views to the can
     .toBe(true);
   await button(studio, '添加假人').click();
   await button(studio, '关闭全景查看').click();
-  expect(await data()).toMatchObject({ longStripActors: [{ name: '假人1' }], panoramaYaw: 16 });
+  expect(await data()).toMatchObject({ longStripActors: [{ name: '假人1' }], panoramaYaw: 196 });
 }, 240_000);

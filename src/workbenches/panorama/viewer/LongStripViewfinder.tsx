@@ -1,79 +1,58 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { ActorList } from './ActorList';
 import { loadStrip } from './loadScenes';
-import { type LongStripActor, newActor, type PanoramaViewerState, stripHud } from './records';
-import { useCaptures } from './useCaptures';
-import { useScene } from './useScene';
+import { type LongStripActor, newActor, stripHud } from './records';
+import { useViewerScene, type ViewerProps } from './useViewerScene';
 import { ViewerShell } from './ViewerShell';
 import styles from './viewer.module.css';
 
 const log = createLog('LongStripViewfinder');
 
-interface LongStripViewfinderProps {
-  viewer: PanoramaViewerState;
-  isMirrored: boolean;
-  canEdit: boolean;
+interface LongStripViewfinderProps extends ViewerProps {
   actors: readonly LongStripActor[];
   onActors(actors: readonly LongStripActor[]): void;
-  onMirror(isMirrored: boolean): void;
   onYaw(yaw: number): void;
 }
 
 /** Looks along a wide picture as through a camera, and sets mannequins into it. */
-export function LongStripViewfinder(props: LongStripViewfinderProps) {
-  const { viewer, isMirrored, canEdit, actors, onActors, onMirror } = props;
-  const stage = useRef<HTMLDivElement>(null);
-  const hud = useRef<HTMLOutputElement>(null);
+export function LongStripViewfinder({ actors, onActors, onYaw, ...props }: LongStripViewfinderProps) {
+  const { viewer, isMirrored, canEdit } = props;
   const [selectedId, setSelectedId] = useState<string>();
-  const update = useEffectEvent((id: string, patch: Partial<LongStripActor>) =>
-    onActors(actors.map(actor => (actor.id === id ? { ...actor, ...patch } : actor))),
-  );
-  const { controller, error } = useScene(
-    stage,
-    viewer.source,
-    async element => {
+  const changeActor = (id: string, patch: Partial<LongStripActor>) =>
+    onActors(actors.map(actor => (actor.id === id ? { ...actor, ...patch } : actor)));
+  const moveActor = useEffectEvent(changeActor);
+  const { scene, shell } = useViewerScene('long-strip', props, {
+    key: viewer.source,
+    async open(element, showHud) {
       const openStrip = await loadStrip();
       return openStrip(element, {
         source: viewer.source,
         yaw: viewer.yaw,
-        isMirrored,
+        ...{ isMirrored, canEdit },
         onYawChange(yaw) {
-          if (hud.current) hud.current.textContent = stripHud(yaw);
-          props.onYaw(yaw);
+          showHud(stripHud(yaw));
+          onYaw(yaw);
         },
         onSelectActor: setSelectedId,
-        onUpdateActor: (id, place) => update(id, place),
+        onUpdateActor: (id, place) => moveActor(id, place),
       });
     },
-    { log, message: '初始化失败:' },
-  );
-  useEffect(() => controller?.setActors(actors, selectedId), [controller, actors, selectedId]);
-  const captures = useCaptures(viewer.nodeId, 'long-strip', controller);
+    onFailure: error => log.error('初始化失败:', error),
+  });
+  useEffect(() => scene?.setActors(actors, selectedId), [scene, actors, selectedId]);
 
   function add() {
-    const actor = newActor(controller?.getYaw() ?? viewer.yaw, actors.length);
+    const actor = newActor(scene?.getYaw() ?? viewer.yaw, actors.length);
     onActors([...actors, actor]);
     setSelectedId(actor.id);
-    toast.success(`添加 ${actor.name}（落在视角中心 · 写回 longStripActors）`);
+    toast.success(`添加 ${actor.name}（落在视角中心）`);
   }
 
   return (
     <ViewerShell
-      {...{ stage, hud, error, isMirrored }}
-      canCapture={canEdit}
-      isReady={Boolean(controller)}
-      busy={captures.busy}
-      frame={captures.frame}
-      onFrame={captures.setFrame}
-      onCapture={() => void captures.takeCurrent()}
-      onCaptureFour={() => void captures.takeFour()}
-      onReset={() => controller?.resetView()}
-      onMirror={() => {
-        controller?.setMirrored(!isMirrored);
-        onMirror(!isMirrored);
-      }}
+      {...shell}
       overlay={
         <div className={styles.finder}>
           <span>取景器</span>
@@ -86,9 +65,7 @@ export function LongStripViewfinder(props: LongStripViewfinderProps) {
             selectedId={selectedId}
             onSelect={setSelectedId}
             onAdd={add}
-            onChange={(id, patch) =>
-              onActors(actors.map(actor => (actor.id === id ? { ...actor, ...patch } : actor)))
-            }
+            onChange={changeActor}
             onRemove={id => onActors(actors.filter(actor => actor.id !== id))}
           />
         )

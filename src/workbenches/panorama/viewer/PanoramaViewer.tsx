@@ -54,14 +54,10 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
 
   function switchMode(mode: PanoramaMode) {
     setViewer(inMode({ ...viewer, ...seen.current }, mode));
-    toast.info(
-      mode === 've720'
-        ? '切到 360° 全景（panoramaSource）'
-        : '切到 长图（wideImageSource）· 双源节点专属切换',
-    );
+    toast.info(mode === 've720' ? '切到 360° 全景' : '切到 长图 · 双源节点专属切换');
   }
 
-  const shared = { viewer, isMirrored, onMirror: setMirrored };
+  const shared = { viewer, isMirrored, canEdit, onMirror: setMirrored };
   return (
     <WorkbenchFrame
       title="全景查看"
@@ -83,7 +79,6 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
       {viewer.mode === 've720' ? (
         <SphereViewer
           {...shared}
-          canCapture={canEdit}
           onView={view => {
             seen.current = view;
           }}
@@ -91,7 +86,6 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
       ) : (
         <LongStripViewfinder
           {...shared}
-          canEdit={canEdit}
           actors={actors}
           onActors={changeActors}
           onYaw={yaw => {

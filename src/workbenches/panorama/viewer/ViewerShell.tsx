@@ -1,4 +1,4 @@
-import { Camera, FlipHorizontal2, Grid2x2, RotateCcw } from 'lucide-react';
+import { Camera, CaretsToAxisDashedVertical, Grid2x2, LocateFixed } from 'lucide-react';
 import type { CSSProperties, ReactNode, Ref } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -59,12 +59,12 @@ export function ViewerShell(props: ViewerShellProps) {
         {props.tools}
         <Tooltip content="回到初始视角">
           <IconButton label="重置视角" disabled={!isReady} onClick={props.onReset}>
-            <RotateCcw />
+            <LocateFixed />
           </IconButton>
         </Tooltip>
         <Tooltip content="左右镜像">
           <IconButton label="镜像" active={isMirrored} disabled={!isReady} onClick={props.onMirror}>
-            <FlipHorizontal2 />
+            <CaretsToAxisDashedVertical />
           </IconButton>
         </Tooltip>
         {canCapture && (

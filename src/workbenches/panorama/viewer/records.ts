@@ -38,7 +38,8 @@ export function viewerStateOf(nodeId: string, data: CanvasNodeData, shown = ''):
   const wideImageSource = textOf(data.wideImageSource) || undefined;
   const mode = panoramaModeOf(data.panoramaMode);
   const own = mode === 'long-strip' ? wideImageSource || panoramaSource : panoramaSource || wideImageSource;
-  const yaw = numberOf(data.panoramaYaw, 0);
+  // The seam lies at 0: a visit that never was before begins in the picture's middle.
+  const yaw = numberOf(data.panoramaYaw, 0) || 180;
   return {
     nodeId,
     mode,
@@ -48,8 +49,7 @@ export function viewerStateOf(nodeId: string, data: CanvasNodeData, shown = ''):
       ? { panoramaSource, wideImageSource }
       : {}),
     projection: mode === 'long-strip' ? 'long-strip' : 'equirectangular',
-    // A strip is entered in its middle.
-    yaw: mode === 've720' ? yaw : yaw ? (yaw * Math.PI) / 180 : Math.PI,
+    yaw: mode === 've720' ? yaw : (yaw * Math.PI) / 180,
     pitch: numberOf(data.panoramaPitch, 0),
     fov: clampFov(numberOf(data.panoramaFov, 75)),
   };

@@ -77,8 +77,8 @@ export async function openSphere(element: HTMLElement, options: SphereOptions): 
     wrapS: RepeatWrapping,
     needsUpdate: true,
   });
-  // From inside, the picture would be mirrored; and its middle lies straight ahead.
-  const geometry = new SphereGeometry(500, 80, 50).scale(-1, 1, 1).rotateY(Math.PI / 2);
+  // From inside, the picture would be mirrored; and its seam lies at 0, as a strip's does.
+  const geometry = new SphereGeometry(500, 80, 50).scale(-1, 1, 1).rotateY(-Math.PI / 2);
   const material = new MeshBasicMaterial({ map: texture, toneMapped: false });
   scene.add(new Mesh(geometry, material));
 
@@ -116,13 +116,16 @@ export async function openSphere(element: HTMLElement, options: SphereOptions): 
   setMirrored(texture, options.isMirrored);
   show({});
 
-  const capture = (yaw: number, factor: number, frame: CaptureFrame) =>
-    stage.capture({
-      ...captureSize(stage.bufferSize(), size, factor),
-      direction: directionOf({ yaw, pitch: view.pitch }),
-      type: 'image/png',
-      shape: frameShapes[frame],
-    });
+  /** As the view is now; the user may turn it, or leave, while the pictures are taken. */
+  function startCapture(factor: number, frame: CaptureFrame) {
+    const { yaw, pitch, fov } = view;
+    const pixels = captureSize(stage.bufferSize(), size, factor);
+    return (turn = 0) =>
+      stage.capture({
+        ...{ ...pixels, fov, type: 'image/png', shape: frameShapes[frame] },
+        direction: directionOf({ yaw: yaw + turn, pitch }),
+      });
+  }
 
   return {
     resetView: () => show({ yaw: start.yaw, pitch: start.pitch }),
@@ -133,14 +136,11 @@ export async function openSphere(element: HTMLElement, options: SphereOptions): 
       draw();
     },
     getView: () => view,
-    captureCurrentView: async frame => (isDisposed ? undefined : (await capture(view.yaw, 4, frame)).url),
-    captureFourViews() {
-      const { yaw } = view;
-      return takeFour(
-        'VE720 四视角',
-        at => capture(yaw + at * 90, 3, 'none'),
-        () => isDisposed,
-      );
+    captureCurrentView: async frame => (isDisposed ? undefined : (await startCapture(4, frame)()).url),
+    async captureFourViews() {
+      if (isDisposed) return [];
+      const capture = startCapture(3, 'none');
+      return takeFour('VE720 四视角', quarter => capture(quarter * 90));
     },
     dispose() {
       isDisposed = true;

@@ -11,6 +11,8 @@ const restMs = 160;
 export interface CaptureOptions {
   /** Unit vector. */
   direction: Vector3;
+  /** From top to bottom, in degrees. */
+  fov: number;
   width: number;
   height: number;
   srgb?: boolean;
@@ -43,15 +45,10 @@ export interface Capture {
 export async function takeFour(
   title: string,
   take: (quarter: number) => Promise<{ url: Promise<string> }>,
-  isDisposed: () => boolean,
 ): Promise<Capture[]> {
   const urls: Promise<string>[] = [];
-  for (let quarter = 0; quarter < 4 && !isDisposed(); quarter++) urls.push((await take(quarter)).url);
-  const captures = (await Promise.all(urls)).map((imageUrl, at) => ({
-    title: `${title} ${at + 1}`,
-    imageUrl,
-  }));
-  return isDisposed() ? [] : captures;
+  for (let quarter = 0; quarter < 4; quarter++) urls.push((await take(quarter)).url);
+  return (await Promise.all(urls)).map((imageUrl, at) => ({ title: `${title} ${at + 1}`, imageUrl }));
 }
 
 /** A scene that is seen from its middle, and fills an element. */
@@ -100,8 +97,8 @@ export function openStage(element: HTMLElement, fov: number): Stage {
       width: Math.round(element.clientWidth * restRatio),
       height: Math.max(1, Math.round(element.clientHeight * restRatio)),
     }),
-    async capture({ direction, width, height, srgb, type, quality, shape }) {
-      const eye = new PerspectiveCamera(camera.fov, width / height, camera.near, camera.far);
+    async capture({ direction, fov: across, width, height, srgb, type, quality, shape }) {
+      const eye = new PerspectiveCamera(across, width / height, camera.near, camera.far);
       eye.lookAt(direction);
       const bitmap = await renderSceneToBitmap(renderer, scene, eye, { width, height, clearColor: 0, srgb });
       const w = shape ? Math.min(width, Math.round(height * shape)) : width;

@@ -25,6 +25,8 @@ interface StripOptions {
   source: string;
   yaw: number;
   isMirrored: boolean;
+  /** Whether mannequins can be taken hold of. */
+  canEdit: boolean;
   onYawChange(yaw: number): void;
   onSelectActor(id: string | undefined): void;
   onUpdateActor(id: string, place: Pick<LongStripActor, 'yawRatio' | 'baseY'>): void;
@@ -91,7 +93,7 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
 
   function press(event: PointerEvent) {
     if (event.button !== 0) return;
-    const actor = actorAt(event);
+    const actor = options.canEdit ? actorAt(event) : undefined;
     let { clientX, clientY } = event;
     let moved = actor;
     if (actor) options.onSelectActor(actor.id);
@@ -120,20 +122,23 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
   setMirrored(target.texture, options.isMirrored);
   turn(yaw);
 
-  async function capture(at: number, frame: CaptureFrame) {
+  /** As the view is now; the user may turn it, or leave, while the pictures are taken. */
+  function startCapture(frame: CaptureFrame) {
+    const start = yaw;
     const buffer = stage.bufferSize();
     const width = Math.min(3840, Math.max(1920, buffer.width));
-    const aspect = Math.max(buffer.width / buffer.height, 0.1);
-    mannequins.setHalo(false);
-    try {
-      return await stage.capture({
-        ...{ width, height: Math.max(1, Math.round(width / aspect)), srgb: true },
-        ...{ type: 'image/jpeg', quality: 0.94, shape: frameShapes[frame] },
-        direction: directionOf(at),
-      });
-    } finally {
-      mannequins.setHalo(true);
-    }
+    const height = Math.max(1, Math.round(width / Math.max(buffer.width / buffer.height, 0.1)));
+    return async (turn = 0) => {
+      mannequins.setHalo(false);
+      try {
+        return await stage.capture({
+          ...{ width, height, fov, srgb: true, type: 'image/jpeg', quality: 0.94 },
+          ...{ shape: frameShapes[frame], direction: directionOf(start + turn) },
+        });
+      } finally {
+        mannequins.setHalo(true);
+      }
+    };
   }
 
   return {
@@ -149,14 +154,11 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
       mannequins.show(next, selectedId);
       draw();
     },
-    captureCurrentView: async frame => (isDisposed ? undefined : (await capture(yaw, frame)).url),
-    captureFourViews() {
-      const start = yaw;
-      return takeFour(
-        '长图四切',
-        at => capture(start + (at * Math.PI) / 2, 'none'),
-        () => isDisposed,
-      );
+    captureCurrentView: async frame => (isDisposed ? undefined : (await startCapture(frame)()).url),
+    async captureFourViews() {
+      if (isDisposed) return [];
+      const capture = startCapture('none');
+      return takeFour('长图四切', quarter => capture((quarter * Math.PI) / 2));
     },
     dispose() {
       isDisposed = true;

@@ -39,6 +39,7 @@ const [red, blue] = [
 test('a panorama reads from left to right in its own colours, and the other way when it is mirrored', async () => {
   const shared = {
     isMirrored: false,
+    canEdit: true,
     onViewChange() {},
     onYawChange() {},
     onSelectActor() {},
@@ -47,7 +48,7 @@ test('a panorama reads from left to right in its own colours, and the other way 
   const sphere = await openSphere(openElement(), {
     ...shared,
     source: picture(512, 256),
-    view: { yaw: 0, pitch: 0, fov: 75 },
+    view: { yaw: 180, pitch: 0, fov: 75 },
   });
   expect(await sidesOf(await sphere.captureCurrentView('none'))).toEqual([red, blue]);
   sphere.setMirrored(true);
