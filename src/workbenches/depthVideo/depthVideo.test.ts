@@ -43,7 +43,7 @@ test('a film that only the page can read is sent, its progress never falls, and 
   const estimate = async () => ({ width: 1, height: 1, data: new Float32Array(1) });
   const collaborators = {
     bridge,
-    createEstimator: () => ({ estimate, dispose }),
+    createEstimator: async () => ({ estimate, dispose }),
     rootPath: async () => '/root',
     readSource: async () => new Uint8Array(3),
     now: () => 1,

@@ -44,7 +44,7 @@ export function holdWorker<Request, Result>(createWorker: () => Worker): HeldWor
       };
       asked.onmessage = ({ data }: MessageEvent<WorkerJobReply<Result>>) =>
         data.ok ? resolve(data.result) : reject(new Error(data.error));
-      asked.onerror = event => fail(event.message || 'worker failed to start');
+      asked.onerror = event => fail(event.message || '推理进程异常退出');
       asked.onmessageerror = () => fail('worker sent an unreadable answer');
       asked.postMessage(request, transfer);
     }).finally(() => {

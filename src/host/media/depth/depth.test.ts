@@ -35,7 +35,9 @@ test('model files come once, replace older versions, and can be asked for again 
     { state: 'failed', percent: 50, error: '断了' },
     1,
   ]);
-  await set.ensure();
+  const second = set.ensure();
+  expect(set.getStatus()).toEqual({ state: 'downloading', percent: 0 });
+  await second;
   expect([set.getStatus(), isSetReady(options)]).toEqual([{ state: 'ready', percent: 100 }, true]);
   expect(existsSync(join(rootDir, 'old'))).toBe(false);
 });

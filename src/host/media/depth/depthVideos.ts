@@ -5,7 +5,7 @@ import type { DepthHostProgress, DepthVideoInfo } from '@/common/bridge/depthVid
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { Caller } from '../../channels';
-import { createFfmpeg, type Ffmpeg, fastStart, localInput, outputAs } from '../ffmpeg';
+import { createFfmpeg, type Ffmpeg, fastStart, localInput, outputAs, RunTimeout } from '../ffmpeg';
 import { makeWorkFolder, outputPath, removeWorkFolder, writeInput, writeOutput } from '../jobFiles';
 import type { MediaServices } from '../mediaJobs';
 import { parseDepthProbe } from './probeFilm';
@@ -34,9 +34,10 @@ const frameName = (index: number, extension: string) =>
   `frame_${String(index).padStart(6, '0')}.${extension}`;
 const even = (side: number) => Math.max(2, Math.round(side / 2) * 2);
 
-/** A full disk must be told from a damaged film. */
+/** A full disk and a machine that hangs must be told from a damaged film. */
 function explain(error: unknown, text: string): Error {
   const message = errorMessage(error);
+  if (error instanceof RunTimeout) return new Error('处理超时');
   if (/ENOSPC|EDQUOT|No space left|quota exceeded/i.test(message))
     return new Error('磁盘空间不足，请清理后重试');
   log.error(text, message.slice(-800));

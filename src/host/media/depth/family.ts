@@ -7,6 +7,8 @@ import { createModelFileSet, type ModelFileSet, type ModelFileSetOptions } from 
 import { modelSetsOf } from './modelSets';
 
 const pushIntervalMs = 250;
+/** By then the studio has started, and the download is in nobody's way. */
+const runtimeDelayMs = 60_000;
 
 /** Pages hear of each new state, and of the percentages between only now and then. */
 function pushStatus(set: ModelFileSet, push: (status: ModelFileStatus) => void) {
@@ -25,6 +27,7 @@ export function registerDepthVideoHandlers(channels: ChannelRegistry, services: 
   const open = (options: ModelFileSetOptions | undefined) => options && createModelFileSet(options);
   const sets = modelSetsOf(services);
   const [runtime, depth] = [open(sets.runtime), open(sets.depth)];
+  if (runtime) setTimeout(() => void runtime.ensure(), runtimeDelayMs).unref();
   const begin = (set: ModelFileSet | undefined) => () => {
     void set?.ensure();
     return set?.getStatus() ?? notOffered();

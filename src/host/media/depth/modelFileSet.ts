@@ -60,7 +60,6 @@ export function createModelFileSet(options: ModelFileSetOptions) {
   }
 
   async function fetchAll() {
-    set({ state: 'downloading', percent: 0 });
     try {
       let finished = 0;
       await mkdir(folder, { recursive: true });
@@ -88,7 +87,12 @@ export function createModelFileSet(options: ModelFileSetOptions) {
   return {
     getStatus: () => status,
     /** Ends when the set is ready or couldn't be fetched; never fails. */
-    ensure: async () => (status.state === 'ready' ? undefined : attempts.run('all', fetchAll)),
+    async ensure() {
+      if (status.state === 'ready') return;
+      // At once: whoever asks now must not read how the last attempt ended.
+      if (!attempts.isRunning('all')) set({ state: 'downloading', percent: 0 });
+      await attempts.run('all', fetchAll);
+    },
     onChange(listener: (status: ModelFileStatus) => void) {
       listeners.add(listener);
       return () => void listeners.delete(listener);

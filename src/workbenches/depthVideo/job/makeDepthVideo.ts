@@ -14,7 +14,7 @@ const log = createLog('depthVideo');
 
 interface Collaborators {
   bridge: ProcessFacet['depthVideo'];
-  createEstimator(): DepthEstimator;
+  createEstimator(): Promise<DepthEstimator>;
   rootPath(): Promise<string | null | undefined>;
   readSource(address: string): Promise<Uint8Array>;
   now(): number;
@@ -67,7 +67,7 @@ export async function makeDepthVideo(
     signal.throwIfAborted();
     return result;
   }
-  let estimator: DepthEstimator | undefined;
+  let creating: Promise<DepthEstimator> | undefined;
 
   async function prepare() {
     const request = { jobId, sourcePath: sourceUrl, precision: 'balanced' };
@@ -83,7 +83,8 @@ export async function makeDepthVideo(
     const root = await unlessCancelled(rootPath());
     if (!root) throw new Error('存储路径未设置。请在设置中配置存储根目录。');
     const { frameCount } = await prepare();
-    estimator = createEstimator();
+    creating = createEstimator();
+    const estimator = await unlessCancelled(creating);
     const start = now();
     let range: DepthRange | undefined;
     for (let index = 1; index <= frameCount; index++) {
@@ -109,7 +110,8 @@ export async function makeDepthVideo(
     bridge.cancel({ jobId }).catch(cause => log.warn('通知主进程清理任务失败', jobId, cause));
     throw error;
   } finally {
-    estimator?.dispose();
+    // A model that still loads is let go once it has.
+    creating?.then(({ dispose }) => dispose()).catch(() => {});
     stopListening();
   }
 }

@@ -8,9 +8,9 @@ const patch = 14;
 const mean = [0.485, 0.456, 0.406];
 const deviation = [0.229, 0.224, 0.225];
 
-let loading: Promise<InferenceSession> | undefined;
+let session: InferenceSession | undefined;
 
-function load({ runtimeUrl, modelUrl }: DepthRequest): Promise<InferenceSession> {
+function load(runtimeUrl: string, modelUrl: string): Promise<InferenceSession> {
   env.wasm.wasmPaths = { wasm: runtimeUrl };
   // The studio's own window has shared memory, another browser hasn't.
   const canShare = typeof SharedArrayBuffer !== 'undefined';
@@ -39,11 +39,11 @@ async function readPixels(png: Uint8Array<ArrayBuffer>): Promise<Tensor> {
 }
 
 async function estimate(request: DepthRequest) {
-  loading ??= load(request);
-  loading.catch(() => {
-    loading = undefined;
-  });
-  const session = await loading;
+  if ('modelUrl' in request) {
+    session = await load(request.runtimeUrl, request.modelUrl);
+    return { result: undefined };
+  }
+  if (!session) throw new Error('深度识别组件尚未加载');
   const [input = 'pixel_values'] = session.inputNames;
   const [output = 'predicted_depth'] = session.outputNames;
   const depth = (await session.run({ [input]: await readPixels(request.png) }))[output];
@@ -55,4 +55,4 @@ async function estimate(request: DepthRequest) {
 }
 
 // The runtime's threads load this same file, and have messages of their own.
-if (!self.name.startsWith('em-pthread')) answerWorkerJobs<DepthRequest, DepthMap>(estimate);
+if (!self.name.startsWith('em-pthread')) answerWorkerJobs<DepthRequest, DepthMap | undefined>(estimate);

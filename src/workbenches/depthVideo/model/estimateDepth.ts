@@ -1,11 +1,10 @@
+import { withTimeout } from '@/common/async';
 import { modelFilePaths } from '@/common/bridge/depthVideoApi';
-import { holdWorker } from '../../recognition/heldWorker';
+import { errorMessage } from '@/common/errors';
+import { type HeldWorker, holdWorker } from '../../recognition/heldWorker';
 
-export interface DepthRequest {
-  png: Uint8Array<ArrayBuffer>;
-  runtimeUrl: string;
-  modelUrl: string;
-}
+/** The model comes first, then one frame after the other. */
+export type DepthRequest = { runtimeUrl: string; modelUrl: string } | { png: Uint8Array<ArrayBuffer> };
 
 /** Relative depths, row by row. */
 export interface DepthMap {
@@ -19,17 +18,32 @@ export interface DepthEstimator {
   dispose(): void;
 }
 
-/** Estimates how far away everything in a picture is, in a worker that keeps the model. */
-export function createDepthEstimator(): DepthEstimator {
-  const worker = holdWorker<DepthRequest, DepthMap>(
+const loadMs = 120_000;
+
+const startWorker = () =>
+  holdWorker<DepthRequest, DepthMap>(
     () => new Worker(new URL('./depth.worker.ts', import.meta.url), { type: 'module' }),
   );
+
+/** Estimates how far away everything in a picture is, in a worker that keeps the model. Ready once that has loaded. */
+export async function createDepthEstimator(
+  worker: HeldWorker<DepthRequest, DepthMap> = startWorker(),
+): Promise<DepthEstimator> {
   const runtimeUrl = new URL(modelFilePaths.runtime, location.href).href;
   const modelUrl = new URL(modelFilePaths.depth, location.href).href;
+  const loading = worker.run({ runtimeUrl, modelUrl }).catch(error => {
+    throw new Error(`深度识别组件加载失败：${errorMessage(error)}`);
+  });
+  try {
+    await withTimeout(loading, loadMs, '深度识别组件加载超时');
+  } catch (error) {
+    worker.stop();
+    throw error;
+  }
   return {
     estimate(bytes) {
       const png = new Uint8Array(bytes);
-      return worker.run({ png, runtimeUrl, modelUrl }, [png.buffer]);
+      return worker.run({ png }, [png.buffer]);
     },
     dispose: worker.stop,
   };

@@ -1,6 +1,8 @@
 import { Film, RotateCw, Trash2, X } from 'lucide-react';
+import { useSyncExternalStore } from 'react';
 import { useStore } from 'zustand';
 import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
+import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { Button } from '@/kit/controls/Button';
 import { ProgressBar } from '@/kit/status/ProgressBar';
@@ -19,6 +21,7 @@ export function DepthVideoNodeBody({ node: { id, data } }: { node: NodeView }) {
   const job = useStore(depthVideoJob, ({ job }) =>
     job?.nodeId === id && job.projectId === currentProject()?.id ? job : undefined,
   );
+  const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
   const error = readDepthVideo(data.depthVideo)?.error;
   const remove = () => void onDeleteNodes([id]);
   const progress = job && shownProgress(job);
@@ -40,14 +43,21 @@ export function DepthVideoNodeBody({ node: { id, data } }: { node: NodeView }) {
       ) : (
         <>
           <p data-failed={Boolean(error) || undefined}>{error ? `生成失败：${error}` : '已中断'}</p>
-          <div className={`nodrag ${styles.actions}`}>
-            <Button size="sm" variant="secondary" iconLeft={<RotateCw />} onClick={() => retryDepthVideo(id)}>
-              重试
-            </Button>
-            <Button size="sm" variant="ghost" iconLeft={<Trash2 />} onClick={remove}>
-              删除
-            </Button>
-          </div>
+          {!isReadonly && (
+            <div className={`nodrag ${styles.actions}`}>
+              <Button
+                size="sm"
+                variant="secondary"
+                iconLeft={<RotateCw />}
+                onClick={() => retryDepthVideo(id)}
+              >
+                重试
+              </Button>
+              <Button size="sm" variant="ghost" iconLeft={<Trash2 />} onClick={remove}>
+                删除
+              </Button>
+            </div>
+          )}
         </>
       )}
     </div>
