@@ -16,6 +16,7 @@ export const logTags = [
   'Clipboard',
   'CloudProjectsModal',
   'CollageEditor',
+  'ComicMediaInsert',
   'Conversation',
   'CosyVoice WebSocket',
   'DatabaseManager',

@@ -1,5 +1,6 @@
 import type { NodeWorkKind } from '@/projects/nodeWork';
+import { coverWork } from './pages/cover/coverWork';
 import { pageWork } from './pages/pageWork';
 
 /** All work that lands its outcomes in comics. They are read with the editor: keep their modules small. */
-export const comicWorks: readonly NodeWorkKind<never>[] = [pageWork];
+export const comicWorks: readonly NodeWorkKind<never>[] = [pageWork, coverWork];

@@ -22,8 +22,11 @@ export const comicPlaces: {
   /** 配音导出, side by side. */
   output: readonly ComponentType[];
 } = {
-  barTools: [],
-  pages: latePart(async () => (await import('../pages/PageGrid')).PageGrid),
+  barTools: [
+    latePart(async () => (await import('../pages/TutorialButton')).ComicTutorialButton),
+    latePart(async () => (await import('../pages/cover/CoverButton')).CoverButton),
+  ],
+  pages: latePart(async () => (await import('../pages/grid/PageGrid')).PageGrid),
   pagesTools: [],
   pageTools: [],
   output: [],

@@ -19,12 +19,13 @@ export const listComicImageModels = (): ImageModelOption[] =>
     return can(modelId, 'TXT2IMG') && supportedParloModelIds.has(apiModelId) && !isMjImagineModel(apiModelId);
   });
 
-const chosenModel = ({ settings }: Pick<ComicProject, 'settings'>) =>
+/** The model that draws this comic, as the studio names it. */
+export const chosenImageModel = ({ settings }: Pick<ComicProject, 'settings'>) =>
   pickDefaultImageModel(settings.imageModelId, listComicImageModels());
 
 /** What the gateway calls the model that draws this comic. */
 export const comicImageModel = (comic: Pick<ComicProject, 'settings'>): string =>
-  resolveParloApiModelId(chosenModel(comic));
+  resolveParloApiModelId(chosenImageModel(comic));
 
 export const takesReferences = (comic: Pick<ComicProject, 'settings'>): boolean =>
-  can(chosenModel(comic), 'IMG2IMG');
+  can(chosenImageModel(comic), 'IMG2IMG');

@@ -1,0 +1,81 @@
+import { BookImage, TriangleAlert } from 'lucide-react';
+import { useId, useMemo, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { TextArea } from '@/kit/controls/TextArea';
+import { Modal } from '@/kit/overlays/Modal';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { useComic, useComicWorkbench } from '../../editor/comicState';
+import { comicParts, useComicRun } from '../../project/runs';
+import { coverPromptOf, drawCover, useCoverErrors } from './cover';
+import styles from './cover.module.css';
+import { exportComicCover } from './exportCover';
+
+function CoverDialog({ onClose }: { onClose(): void }) {
+  const { nodeId } = useComicWorkbench();
+  const comic = useComic(whole => whole);
+  const { fullPrompt, styleName, modelId } = useMemo(() => coverPromptOf(comic), [comic]);
+  const isDrawing = useComicRun(nodeId, comicParts.cover) !== undefined;
+  const error = useCoverErrors(errors => errors[nodeId]);
+  const image = comic.cover?.image;
+  const shown = useDisplayMediaUrl(image);
+  const promptId = useId();
+  return (
+    <Modal
+      open
+      scrimClosable
+      width={680}
+      title="封面生成"
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="secondary" onClick={onClose}>
+            关闭
+          </Button>
+          <Button
+            variant="secondary"
+            disabled={!image || isDrawing}
+            title={image ? '导出封面图到本地' : '暂无封面，请先生成'}
+            onClick={() => void exportComicCover(comic)}
+          >
+            导出封面
+          </Button>
+          <Button loading={isDrawing} onClick={() => drawCover(nodeId)}>
+            {isDrawing ? '生成中…' : image ? '重新生成封面' : '生成封面'}
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.cover}>
+        <div className={styles.preview}>
+          {shown ? <img src={shown} alt="封面" /> : isDrawing ? '生成中…' : '暂无封面'}
+        </div>
+        <div className={styles.facts}>
+          <p>3:4 竖版 · 跟随项目画风</p>
+          <label htmlFor={promptId}>自动拼接的封面提示词</label>
+          <TextArea id={promptId} readOnly rows={9} value={fullPrompt} onChange={() => {}} />
+          <p>
+            画风：{styleName} · 模型：{modelId}
+          </p>
+          {error && !isDrawing && (
+            <p role="alert" className={styles.error}>
+              <TriangleAlert size={14} aria-hidden />
+              {error}
+            </p>
+          )}
+        </div>
+      </div>
+    </Modal>
+  );
+}
+
+export function CoverButton() {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <Button variant="ghost" size="sm" iconLeft={<BookImage />} onClick={() => setOpen(true)}>
+        封面
+      </Button>
+      {isOpen && <CoverDialog onClose={() => setOpen(false)} />}
+    </>
+  );
+}

@@ -1,0 +1,67 @@
+import { create } from 'zustand';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { errorMessage } from '@/common/errors';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import { leftOriginProject } from '@/projects/open/openProject';
+import { comicToast } from '../../editor/projectEdits';
+import { activeScope, scopeComic } from '../../project/chapters';
+import { createComicLog } from '../../project/comicProject';
+import { maskErrorText } from '../../project/maskErrorText';
+import { currentComic } from '../../project/patch';
+import { comicParts, startComicRun } from '../../project/runs';
+import type { ComicProject, ComicPromptSet } from '../../records';
+import { comicPromptSet } from '../../story/promptSet';
+import { drawPicture } from '../drawing/drawPicture';
+import { chosenImageModel, comicImageModel } from '../drawing/imageModel';
+import { coverWork } from './coverWork';
+
+const rules =
+  '你是专业漫画封面设计师，只生成漫画封面图。封面必须严格沿用项目当前画面风格。禁止出现三视图、表情九宫格、色卡、局部拆解、参考板文字说明或水印。构图应适合作为漫画封面：主体明确、有标题留白、画面完整、风格统一。';
+
+export function buildComicCoverPrompt(
+  { meta, settings }: Pick<ComicProject, 'meta' | 'settings'>,
+  { styles }: Pick<ComicPromptSet, 'styles'>,
+): { fullPrompt: string; styleName: string; modelId: string } {
+  const { title, outline, sourceText } = meta;
+  const style = (meta.styleId && styles.find(({ styleId }) => styleId === meta.styleId)) || styles[0];
+  const styleName = style?.name || '默认风格';
+  const description = [
+    `为漫画《${title}》生成一张竖版封面概念图。`,
+    `故事简介：${outline || sourceText || title}。`,
+    `画面风格必须与当前项目漫画页面保持一致：${styleName}。`,
+    style?.content ? `风格说明：${style.content}。` : '',
+    '要求主角明确、标题区留白、电影感构图、无水印。',
+  ].join('');
+  return { fullPrompt: `${rules}\n\n${description}`, styleName, modelId: chosenImageModel({ settings }) };
+}
+
+/** The cover's prompt, from the chapter that is edited. */
+export const coverPromptOf = (comic: ComicProject) =>
+  buildComicCoverPrompt(scopeComic(comic, activeScope(comic)), comicPromptSet(comic));
+
+/** Why a comic's cover couldn't be drawn last, by its node. */
+export const useCoverErrors = create<Record<string, string | undefined>>(() => ({}));
+
+/** Goes on when the workbench closes. One that is being drawn isn't ordered again. */
+export function drawCover(nodeId: string): void {
+  if (isCanvasReadonly()) return;
+  const comic = currentComic(nodeId);
+  const { fullPrompt } = coverPromptOf(comic);
+  const order = {
+    model: comicImageModel(comic),
+    prompt: fullPrompt,
+    aspectRatio: '3:4',
+    resultId: `${nodeId}-cover`,
+  };
+  startComicRun(coverWork, { nodeId, part: comicParts.cover }, async ({ projectId, land }) => {
+    useCoverErrors.setState({ [nodeId]: undefined });
+    try {
+      const image = await drawPicture(order);
+      await land({ cover: { image, prompt: fullPrompt }, logs: [createComicLog('success', '封面已生成。')] });
+      if (!leftOriginProject(projectId)) comicToast('封面已生成');
+    } catch (error) {
+      useCoverErrors.setState({ [nodeId]: humanizeErrorText(errorMessage(error)) });
+      await land({ logs: [createComicLog('error', `封面生成失败：${maskErrorText(error)}`)] });
+    }
+  });
+}

@@ -1,0 +1,100 @@
+import { Button } from '@/kit/controls/Button';
+import { Modal } from '@/kit/overlays/Modal';
+import { useComicWorkbench } from '../../editor/comicState';
+import { currentComic } from '../../project/patch';
+import type { ComicPage } from '../../records';
+import { PageFeedback } from '../feedback/PageFeedback';
+import { deletePage, pagePromptOf } from '../pageActions';
+import styles from './dialogs.module.css';
+import { PageHistory } from './PageHistory';
+import { PagePreview } from './PagePreview';
+import { StoryboardEdit } from './StoryboardEdit';
+
+export type PageDialog = { pageId: string } & (
+  | { kind: 'edit' | 'history' | 'delete' | 'feedback' }
+  /** The page's prompt as it is now, or as it was for an earlier picture. */
+  | { kind: 'prompt'; text?: string }
+  /** The page's picture, or an earlier one. */
+  | { kind: 'preview'; entryId?: string }
+);
+
+export interface PageDialogsProps {
+  /** The last one lies over the others. */
+  opened: readonly PageDialog[];
+  pages: readonly ComicPage[];
+  onOpen(dialog: PageDialog): void;
+  /** Closes the last one. */
+  onClose(): void;
+  onReplace(dialog: PageDialog): void;
+}
+
+interface DialogProps extends PageDialogsProps {
+  dialog: PageDialog;
+  page: ComicPage;
+}
+
+function PagePrompt({ page, text, onClose }: { page: ComicPage; text?: string; onClose(): void }) {
+  const { nodeId } = useComicWorkbench();
+  return (
+    <Modal open scrimClosable width={640} title={`第 ${page.pageNo} 页 · 完整生图提示词`} onClose={onClose}>
+      <pre className={styles.prompt}>{text ?? pagePromptOf(page, currentComic(nodeId))}</pre>
+    </Modal>
+  );
+}
+
+function DeletePage({ page, onClose }: { page: ComicPage; onClose(): void }) {
+  const { nodeId } = useComicWorkbench();
+  return (
+    <Modal
+      open
+      scrimClosable
+      width={380}
+      title="删除分镜页"
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="secondary" onClick={onClose}>
+            取消
+          </Button>
+          <Button
+            variant="danger"
+            onClick={() => {
+              deletePage(nodeId, page.id);
+              onClose();
+            }}
+          >
+            删除
+          </Button>
+        </>
+      }
+    >
+      确认删除第 {page.pageNo} 页？此操作不可撤销。
+    </Modal>
+  );
+}
+
+function Dialog({ dialog, page, ...props }: DialogProps) {
+  const { onClose } = props;
+  switch (dialog.kind) {
+    case 'edit':
+      return <StoryboardEdit page={page} onClose={onClose} />;
+    case 'history':
+      return <PageHistory page={page} {...props} />;
+    case 'delete':
+      return <DeletePage page={page} onClose={onClose} />;
+    case 'feedback':
+      return <PageFeedback page={page} onClose={onClose} />;
+    case 'prompt':
+      return <PagePrompt page={page} text={dialog.text} onClose={onClose} />;
+    case 'preview':
+      return <PagePreview page={page} entryId={dialog.entryId} {...props} />;
+  }
+}
+
+/** What is open over the pages. A dialog whose page is gone shows nothing. */
+export function PageDialogs(props: PageDialogsProps) {
+  return props.opened.map((dialog, index) => {
+    const page = props.pages.find(({ id }) => id === dialog.pageId);
+    return page && <Dialog key={`${index}:${dialog.kind}`} {...props} dialog={dialog} page={page} />;
+  });
+}

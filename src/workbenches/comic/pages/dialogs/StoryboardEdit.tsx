@@ -1,0 +1,66 @@
+import { useId, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { TextArea } from '@/kit/controls/TextArea';
+import { Modal } from '@/kit/overlays/Modal';
+import { useComicWorkbench } from '../../editor/comicState';
+import { type PageEditDraft, pageEditDraft } from '../../project/comicProject';
+import type { ComicPage } from '../../records';
+import { savePageEdit } from '../pageActions';
+import styles from './dialogs.module.css';
+
+const fields: readonly { name: keyof PageEditDraft; label: string; rows: number }[] = [
+  { name: 'scene', label: '场景', rows: 2 },
+  { name: 'focus', label: '画面重点', rows: 2 },
+  { name: 'composition', label: '构图', rows: 2 },
+  { name: 'narration', label: '旁白', rows: 2 },
+  { name: 'dialogue', label: '对白', rows: 2 },
+  { name: 'emotion', label: '情绪', rows: 2 },
+  { name: 'prompt', label: '补充提示词', rows: 5 },
+];
+
+/** What the user may change about a page before it is drawn again. */
+export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): void }) {
+  const { nodeId } = useComicWorkbench();
+  const [draft, setDraft] = useState(() => pageEditDraft(page));
+  const id = useId();
+  return (
+    <Modal
+      open
+      scrimClosable
+      width={640}
+      title="编辑分镜"
+      initialFocus="textarea"
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="secondary" onClick={onClose}>
+            取消
+          </Button>
+          <Button
+            onClick={() => {
+              savePageEdit(nodeId, page, draft);
+              onClose();
+            }}
+          >
+            保存
+          </Button>
+        </>
+      }
+    >
+      <p className={styles.note}>保存后该页标「待重新生成」（成图缩略保留）</p>
+      <div className={styles.fields}>
+        {fields.map(({ name, label, rows }) => (
+          <label key={name} htmlFor={`${id}-${name}`} data-wide={rows > 2 || undefined}>
+            {label}
+            <TextArea
+              id={`${id}-${name}`}
+              rows={rows}
+              value={draft[name]}
+              onChange={text => setDraft(now => ({ ...now, [name]: text }))}
+            />
+          </label>
+        ))}
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,61 @@
+import { describeApiKeyForReport, type ReportIdentity } from '@/canvas/nodes/run/feedback/reportIdentity';
+import { maskSecrets } from '@/common/redact';
+import { toast } from '@/kit/dialogs/toast';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { version } from '../../../../../package.json';
+import { maskErrorText } from '../../project/maskErrorText';
+import { currentComic } from '../../project/patch';
+import type { ComicPage } from '../../records';
+import { chosenImageModel } from '../drawing/imageModel';
+import { pagePromptOf } from '../pageActions';
+
+interface PageReport extends ReportIdentity {
+  page: Pick<ComicPage, 'pageNo' | 'error'>;
+  modelLabel?: string;
+  promptText?: string;
+  appVersion?: string;
+  /** Leaves the names of channels in, for the maker's own support. Keys never stay. */
+  keepRaw?: boolean;
+}
+
+/** What a technician needs to know about a page that couldn't be drawn. */
+export function buildPageReportText(report: PageReport): string {
+  const { page, modelLabel, promptText, appVersion, keepRaw, userId, keyLabel } = report;
+  const error = page.error ?? '';
+  const sections = [
+    ['分镜页', `第 ${page.pageNo} 页`],
+    ['原始错误', keepRaw ? maskSecrets(error) : maskErrorText(error)],
+    ['生图模型', modelLabel],
+    ['生图提示词', promptText],
+    ['用户 ID', userId?.toString()],
+    ['使用密钥', keyLabel],
+    ['应用版本', appVersion],
+  ];
+  return sections
+    .flatMap(([heading, value]) => (value?.trim() ? `【${heading}】\n${value.trim()}` : []))
+    .join('\n\n');
+}
+
+export const imageModelLabel = (nodeId: string): string => {
+  const modelId = chosenImageModel(currentComic(nodeId));
+  return getModelConfig(modelId)?.name ?? modelId;
+};
+
+export const pageReportText = (
+  nodeId: string,
+  page: ComicPage,
+  options: Pick<PageReport, 'keepRaw' | 'appVersion'> = {},
+): string =>
+  buildPageReportText({
+    page,
+    modelLabel: imageModelLabel(nodeId),
+    promptText: pagePromptOf(page, currentComic(nodeId)),
+    ...describeApiKeyForReport('parlo'),
+    ...options,
+  });
+
+export const copyPageError = (nodeId: string, page: ComicPage): Promise<void> =>
+  navigator.clipboard.writeText(pageReportText(nodeId, page, { appVersion: version })).then(
+    () => toast.success('已复制原始错误（供技术分析）'),
+    () => toast.error('复制失败，请手动选择复制'),
+  );

@@ -1,0 +1,43 @@
+import { Play, Square } from 'lucide-react';
+import { Suspense } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { ProgressBar } from '@/kit/status/ProgressBar';
+import { useComicWorkbench } from '../../editor/comicState';
+import { comicPlaces } from '../../editor/places';
+import type { ComicPage } from '../../records';
+import { toggleBatch } from '../pageActions';
+import { usePageQueue } from '../queue/comicQueues';
+import styles from './grid.module.css';
+
+/** How far the pages are, and the button that draws all that are missing. */
+export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
+  const { nodeId } = useComicWorkbench();
+  const waiting = usePageQueue(nodeId, ({ queued }) => queued.length);
+  const drawing = usePageQueue(nodeId, ({ inFlight }) => inFlight.length);
+  const done = pages.filter(({ status }) => status === 'done').length;
+  const start = done > 0 ? '断点续生成' : '批量生图';
+  return (
+    <div className={styles.batch}>
+      <Button
+        variant={waiting > 0 ? 'secondary' : 'primary'}
+        iconLeft={waiting > 0 ? <Square /> : <Play />}
+        disabled={waiting === 0 && (done === pages.length || drawing > 0)}
+        onClick={() => toggleBatch(nodeId)}
+      >
+        {waiting > 0 ? '停止排队' : start}
+      </Button>
+      <span className={styles.progress}>
+        <span>
+          已生成 {done} / {pages.length} 页{drawing > 0 && ` · 生成中 ${drawing} 页`}
+          {waiting > 0 && ` · 排队 ${waiting} 页`}
+        </span>
+        <ProgressBar size="sm" value={(100 * done) / pages.length} />
+      </span>
+      <Suspense>
+        {comicPlaces.pagesTools.map((Tool, index) => (
+          <Tool key={index} />
+        ))}
+      </Suspense>
+    </div>
+  );
+}

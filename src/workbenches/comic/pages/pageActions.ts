@@ -1,0 +1,105 @@
+import { mapList } from '@/canvas/model/lists';
+import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { comicToast } from '../editor/projectEdits';
+import { activeScope, scopeComic, scopeOfPage } from '../project/chapters';
+import { appendComicLog, inPageOrder, type PageEditDraft, withPageEdit } from '../project/comicProject';
+import { type ComicPatch, currentComic, patchComic } from '../project/patch';
+import { comicParts, findComicRun } from '../project/runs';
+import type { ComicPage, ComicPageHistoryEntry, ComicProject } from '../records';
+import { comicPromptSet } from '../story/promptSet';
+import { pageHistoryEntry } from './pageWork';
+import { composePageImagePrompt } from './prompt/pagePrompt';
+import { comicPageQueue, drawPages } from './queue/comicQueues';
+
+/** The whole prompt that a page is drawn from. */
+export const pagePromptOf = (page: ComicPage, comic: ComicProject): string =>
+  composePageImagePrompt(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic));
+
+const isLost = ({ status, error = '' }: ComicPage) => status === 'error' && isOutcomeUnknown(error);
+
+/** Why no page can be drawn now, in the user's words. */
+function whyHeld(nodeId: string): string | undefined {
+  // What changes pages, or reads them all.
+  const isHeld = [comicParts.voices, comicParts.watermark].some(part => findComicRun(nodeId, part));
+  if (isHeld) return '配音/去水印任务运行中，请稍后';
+  // It replaces the pages of its scope.
+  const isPlanning = findComicRun(nodeId, comicParts.plan(activeScope(currentComic(nodeId))));
+  return isPlanning && '方案生成中，完成后再生图';
+}
+
+/** Draws all pages that aren't done. Answers what the user has to know. */
+function startBatch(nodeId: string): string | undefined {
+  const held = whyHeld(nodeId);
+  if (held) return held;
+  const comic = currentComic(nodeId);
+  const { pages, meta } = scopeComic(comic, activeScope(comic));
+  if (pages.length === 0 && !meta.outline?.trim()) return '先在「创作设置」生成方案';
+  const open = inPageOrder(pages).filter(({ status }) => status !== 'done');
+  // May have been charged: the user decides about each.
+  const lost = open.filter(isLost).length;
+  const ids = open.filter(page => !isLost(page)).map(({ id }) => id);
+  if (ids.length > 0 && drawPages(nodeId, ids) > 0) return undefined;
+  return lost > 0 ? `${lost} 页没有收到结果，可能已扣费，请在页上单独重试` : '没有需要生成的页';
+}
+
+/** The button above the pages: starts a batch, or takes out the pages that still wait. */
+export function toggleBatch(nodeId: string): void {
+  const stopped = comicPageQueue(nodeId).clearQueue();
+  const word = stopped > 0 ? `已停止排队：${stopped} 页保持待生成，在途页跑完自动保存` : startBatch(nodeId);
+  if (word) comicToast(word);
+}
+
+export function drawOnePage(nodeId: string, pageId: string): void {
+  const isTracked = comicPageQueue(nodeId).isTracked(pageId);
+  const word = whyHeld(nodeId) ?? (isTracked ? '该页已在生成/排队中' : undefined);
+  if (word) comicToast(word);
+  else drawPages(nodeId, [pageId]);
+}
+
+export function cancelQueuedPage(nodeId: string, pageId: string): void {
+  if (comicPageQueue(nodeId).cancelQueued(pageId)) comicToast('已取消排队，该页保持待生成');
+}
+
+/** Changes one page, with whatever else belongs to the same change. */
+export const patchPage = (
+  nodeId: string,
+  pageId: string,
+  change: (page: ComicPage, comic: ComicProject) => ComicPage,
+  others: (comic: ComicProject) => ComicPatch = () => ({}),
+): boolean =>
+  patchComic(nodeId, comic => ({
+    ...others(comic),
+    pages: mapList(comic.pages, page => (page.id === pageId ? change(page, comic) : page)),
+  }));
+
+export function savePageEdit(nodeId: string, { id, pageNo }: ComicPage, draft: PageEditDraft): void {
+  const isSaved = patchPage(
+    nodeId,
+    id,
+    page => withPageEdit(page, draft),
+    ({ logs }) => ({
+      logs: appendComicLog(logs, 'info', `第 ${pageNo} 页提示词已编辑，标记为待重新生成。`, pageNo),
+    }),
+  );
+  if (isSaved) comicToast('提示词已保存 · 该页标「待重新生成」');
+}
+
+/** The page shows the earlier picture again; the one that it showed takes its place among the earlier ones. */
+export const restorePicture = (nodeId: string, pageId: string, entry: ComicPageHistoryEntry): boolean =>
+  patchPage(nodeId, pageId, (page, comic) => {
+    const { error: _error, ...rest } = page;
+    const others = page.history.filter(({ id }) => id !== entry.id);
+    const replaced = page.image && pageHistoryEntry(page.image, pagePromptOf(page, comic), '恢复前');
+    return {
+      ...rest,
+      image: entry.image,
+      status: 'done',
+      history: replaced ? [replaced, ...others] : others,
+    };
+  });
+
+/** The other pages keep their numbers. */
+export function deletePage(nodeId: string, pageId: string): void {
+  comicPageQueue(nodeId).cancelQueued(pageId);
+  patchComic(nodeId, ({ pages }) => ({ pages: pages.filter(({ id }) => id !== pageId) }));
+}
