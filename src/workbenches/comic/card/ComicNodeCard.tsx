@@ -24,7 +24,7 @@ function Preview({ url, pageNo }: { url: string | undefined; pageNo: number }) {
 }
 
 /** A comic on the canvas: how far it is, its first pages, and the way into the workbench. */
-export function ComicNodeCard({ node: { id, data, selected } }: { node: NodeView }) {
+export function ComicNodeCard({ node: { id, data } }: { node: NodeView }) {
   const {
     comicTitle = untitledComic,
     comicPageCount = 0,
@@ -36,7 +36,7 @@ export function ComicNodeCard({ node: { id, data, selected } }: { node: NodeView
   const open = () => sendWindowEvent('orvex_open_comic_workbench', { nodeId: id });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button below does the same
-    <div className={styles.card} data-selected={selected || undefined} onDoubleClick={open}>
+    <div className={styles.card} onDoubleClick={open}>
       <header>
         <span className={styles.badge}>
           <BookImage size={12} aria-hidden />
