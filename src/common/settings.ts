@@ -17,6 +17,7 @@ export const settingsKeys = {
   assetLibraryPane: 'orvex_asset_library_pane',
   autoLogin: 'corvane_auto_login',
   autoLoginHeld: 'corvane_auto_login_held',
+  /** Of earlier versions, as `missedWrites`: see projects/work/earlierJournal.ts. */
   awayTasks: 'orvex_away_tasks',
   balance: 'tavrel_balance',
   balanceTime: 'tavrel_balance_timestamp',

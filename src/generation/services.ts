@@ -1,7 +1,7 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { currentProject } from '@/projects/open/openProject';
-import { missedWriteJournal, saveCurrentProject, updateNodeData } from '@/projects/services';
+import { nodeWork, saveCurrentProject, updateNodeData } from '@/projects/services';
 import { dispatchGenerationByMode } from './launch/dispatch/dispatchGeneration';
 import { createRuntime } from './runner/runtime';
 
@@ -11,7 +11,7 @@ export const runtime = createRuntime({
   isReadonly: peekCanvasReadonly,
   projectId: () => currentProject()?.id,
   updateNodeData,
-  journal: missedWriteJournal,
+  work: nodeWork,
   dispatch: dispatchGenerationByMode,
   save() {
     if (currentProject() && !peekCanvasReadonly()) void saveCurrentProject({ updateProjectListState: false });

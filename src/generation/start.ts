@@ -3,6 +3,7 @@ import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { onWindowEvent } from '@/common/windowEvents';
 import { useOpenProject } from '@/projects/open/openProject';
+import { nodeWork } from '@/projects/services';
 import { startCanvasCommands } from './commands/listen';
 import './events';
 import { startGroupRunner } from './groupRun/groupRunner';
@@ -21,8 +22,8 @@ import { runtime } from './services';
  * to stop.
  */
 export function startGeneration(): () => void {
-  // A project's name is announced a moment before its nodes are there.
-  const resume = () => queueMicrotask(runtime.resumeOpenProject);
+  // What has come while the project was closed needs nobody to ask for it.
+  const resume = () => void nodeWork.whenDelivered().then(runtime.resumeOpenProject);
   const watchdog = setInterval(runtime.watchLoadingNodes, watchdogIntervalMs);
   const stops = [
     () => clearInterval(watchdog),

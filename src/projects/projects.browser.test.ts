@@ -1,6 +1,6 @@
 import { connect, node } from '@tests/builders/canvas';
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode } from '@/canvas/model/records';
@@ -14,10 +14,11 @@ import { healProjectList } from './maintenance/heal';
 import { currentProject, useOpenProject } from './open/openProject';
 import { acquireProjectTabLock, projectLockName } from './open/tabLock';
 import {
-  missedWriteJournal,
+  nodeWork,
   projectActions,
   projectManager,
   projectPackages,
+  recordMissedWrite,
   saveCurrentProject,
   storedProjects,
 } from './services';
@@ -217,14 +218,16 @@ test('a body that the database has lost comes from its file; a file that was cut
 });
 
 test('results that came while the project was closed are on the canvas and saved when it opens', async () => {
+  onTestFinished(nodeWork.start());
   const id = await createProject('短片', [node('a', { status: 'loading' })]);
-  missedWriteJournal.recordMissedWrite('a', { video: 'https://x/v.mp4' });
+  recordMissedWrite('a', { status: 'success', video: 'https://x/v.mp4' });
   const closeOther = await openInOtherTab(id);
   await handleOpenProject(id);
-  expect(missedWriteJournal.size).toBe(1);
+  expect(openDocument.node('a')?.data.status).toBe('loading');
   await closeOther();
   await handleOpenProject(id);
-  expect(openDocument.node('a')?.data).toMatchObject({ status: 'success', video: 'https://x/v.mp4' });
+  const arrived = { status: 'success', video: 'https://x/v.mp4' };
+  await expect.poll(() => openDocument.node('a')?.data).toMatchObject(arrived);
   await expect.poll(() => useOpenProject.getState().saveStatus).toBe('saved');
   expect(await storedBody(id)).toMatchObject({ nodes: [{ data: { video: 'https://x/v.mp4' } }] });
 });

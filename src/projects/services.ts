@@ -1,9 +1,6 @@
-import { isMissedWriteTarget } from '@/canvas/model/missedWrites';
 import { createNodeUpdater } from '@/canvas/model/nodeUpdates';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import { getNodeWorkDB, storePersistence } from '@/storage/collections/databases';
-import { createMissedWriteJournal, type MissedWriteCopy } from '@/storage/missedWrites/missedWriteJournal';
 import { assetManager, databaseManager } from '@/storage/services';
 import { createJsonExport, createPackageExport } from './actions/exportOpenProject';
 import { createListActions } from './actions/listActions';
@@ -18,6 +15,7 @@ import { createProjectPackages } from './packages/projectPackages';
 import { createProjectManager } from './projectManager';
 import { createEmbeddedMediaStore } from './saving/embeddedMedia';
 import { createSaveCurrentProject } from './saving/saveCurrentProject';
+import { type NodeWrite, nodeWrites } from './work/nodeWrites';
 import { createPageNodeWork } from './work/pageNodeWork';
 
 /** The page's projects: one instance of each service. */
@@ -38,17 +36,18 @@ const save = createSaveCurrentProject({ document: openDocument, manager, index }
 /** Whoever has work for it takes it from nodeWork.ts. */
 export const nodeWork = createPageNodeWork(save);
 
-/** Results that came while their project wasn't open for writing. */
-export const missedWriteJournal = createMissedWriteJournal({
-  isTarget: isMissedWriteTarget,
-  copies: storePersistence<MissedWriteCopy>(getNodeWorkDB, 'missedWrites'),
-});
+nodeWork.registerNodeWork(nodeWrites);
+
+/** Keeps a finished result for a node that can't be written now. Without its project, any that has the node counts. */
+export function recordMissedWrite(nodeId: string, patch: NodeWrite['patch'], projectId = ''): void {
+  void nodeWork.landOutcome(nodeWrites, { projectId, nodeId }, { patch, startedAt: Date.now() });
+}
 
 /** For whoever has something new for a node, wherever its project is. */
 export const updateNodeData = createNodeUpdater({
   document: openDocument,
   isReadonly: peekCanvasReadonly,
-  recordMissedWrite: missedWriteJournal.recordMissedWrite,
+  recordMissedWrite,
 });
 
 export {
@@ -62,7 +61,7 @@ export {
 
 /** What the home and the editor do with projects. Each tells the user itself when it fails. */
 export const projectActions = {
-  ...createProjectOpener({ document: openDocument, manager, index, journal: missedWriteJournal, save }),
+  ...createProjectOpener({ document: openDocument, manager, index }),
   ...createNewProjects({ manager, packages, index }),
   ...createListActions({ index, manager, persistMedia, forgetWork: nodeWork.forgetProject }),
   handleExportProject: createJsonExport({ manager, save }),

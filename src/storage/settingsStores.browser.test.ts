@@ -1,8 +1,6 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsKeys } from '@/common/settings';
-import { getNodeWorkDB, storePersistence } from './collections/databases';
-import { createMissedWriteJournal, type MissedWriteCopy } from './missedWrites/missedWriteJournal';
 import { createCustomOptionsManager } from './presets/customOptions';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy, markProjectUnsynced } from './projects/unsyncedMarks';
 import { readRememberedRoot, resolveStorageRoot } from './storageRoot';
@@ -17,56 +15,6 @@ const fillSettings = () =>
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('', 'QuotaExceededError');
   });
-
-const day = 24 * 60 * 60 * 1000;
-const openJournal = (now = () => 0) =>
-  createMissedWriteJournal({ isTarget: data => (data as { waits: boolean }).waits, now });
-
-test('results missed in two tabs are both kept, and merged per node', () => {
-  const [tab, otherTab] = [openJournal(), openJournal()];
-  tab.recordMissedWrite('a', { image: 'u' });
-  otherTab.recordMissedWrite('b', { image: 'w' });
-  tab.recordMissedWrite('a', { video: 'v' });
-  expect(otherTab.hasTargetFor('a', { waits: true })).toBe(true);
-  const taken = otherTab.takeMatching([
-    { id: 'a', data: { waits: true } },
-    { id: 'b', data: { waits: false } },
-  ]);
-  expect(taken).toEqual([
-    { nodeId: 'a', patch: { image: 'u', video: 'v', status: 'success', progress: 100 }, savedAt: 0 },
-  ]);
-  expect(tab.size).toBe(0);
-});
-
-test('a result that was missed right before the browser was killed comes back, and a taken one does not', async () => {
-  const copies = storePersistence<MissedWriteCopy>(getNodeWorkDB, 'missedWrites');
-  const open = () => createMissedWriteJournal({ isTarget: () => true, copies });
-  const killed = open();
-  killed.recordMissedWrite('a', { image: 'u' }, 'p');
-  killed.recordMissedWrite('b', { image: 'v' }, 'p');
-  killed.takeMatching([{ id: 'b' }], 'p');
-  await expect.poll(() => copies?.loadAll()).toHaveLength(1);
-  localStorage.clear();
-  const next = open();
-  await next.restore();
-  expect(next.takeMatching([{ id: 'a' }, { id: 'b' }], 'p')).toMatchObject([{ patch: { image: 'u' } }]);
-});
-
-test('the journal forgets the oldest beyond fifty, and what is too old to fetch', () => {
-  let now = 0;
-  const journal = openJournal(() => now);
-  for (let index = 0; index <= 50; index++) journal.recordMissedWrite(`n${index}`, {});
-  expect([journal.size, journal.hasTargetFor('n0', { waits: true })]).toEqual([50, false]);
-  now = 31 * day;
-  expect(journal.peekFreshCount()).toBe(0);
-});
-
-test('a full settings store: the page still knows the result, and says that it is not stored', () => {
-  const journal = openJournal();
-  fillSettings();
-  expect(journal.recordMissedWrite('a', { image: 'u' })).toBe(false);
-  expect(journal.takeMatching([{ id: 'a', data: { waits: true } }])).toHaveLength(1);
-});
 
 test('a push that ends late does not hide a newer local copy', () => {
   markProjectUnsynced('p', 1);

@@ -35,6 +35,17 @@ async function runInProject(id: string, recipe: CanvasNodeData): Promise<string>
   return name;
 }
 
+/** What waits for closed projects, as text. */
+const waitingOutcomes = () =>
+  studio.page.evaluate(async () => {
+    const answer = <Value>(request: IDBRequest<Value>) =>
+      new Promise<Value>(resolve => request.addEventListener('success', () => resolve(request.result)));
+    const database = await answer(indexedDB.open('OrvexaNodeWorkDB'));
+    const rows = await answer(database.transaction('outcomes').objectStore('outcomes').getAll());
+    database.close();
+    return JSON.stringify(rows.map(({ outcome }) => outcome.patch?.images));
+  });
+
 const result = async () => (await readDocument(studio)).nodes[0]?.data as CanvasNodeData;
 const paidTasks = async () => (await sandboxTasks(studio)).length;
 const stored = expect.stringMatching(/^asset:/);
@@ -59,8 +70,7 @@ test('four pictures find their slots while the user is in another project, and t
   const name = await runInProject('four', { apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG', count: 4 });
   await expect.poll(paidTasks, patience).toBe(4);
   await openProjectWith(studio, { nodes: [node('other')] });
-  const journal = () => studio.page.evaluate(() => localStorage.getItem('orvex_missed_writes') ?? '');
-  await expect.poll(async () => (await journal()).match(/"asset:/g)?.length, patience).toBe(3);
+  await expect.poll(async () => (await waitingOutcomes()).match(/_img\d_[^"]*"/g)?.length, patience).toBe(3);
 
   await goHome(studio);
   await openProject(studio, name);

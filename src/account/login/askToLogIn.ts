@@ -4,14 +4,20 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 /** Opens the login. Whoever was in a project comes back to it. */
 export const openLogin = () => sendWindowEvent('orvex_request_relogin');
 
-/** Says what needs an account, and offers the way to it. */
+let isAsking = false;
+
+/** Says what needs an account, and offers the way to it. Several that need it at once ask once. */
 export async function askToLogIn(message: string): Promise<void> {
+  if (isAsking) return;
+  isAsking = true;
   const wantsLogin = await confirmDialog({
     title: '还没有登录',
     message,
     confirmLabel: '登录',
     cancelLabel: '暂不登录',
     danger: false,
+  }).finally(() => {
+    isAsking = false;
   });
   if (wantsLogin) openLogin();
 }

@@ -6,7 +6,6 @@ import { getSyncDb } from '@/platform/cloudMedia/syncDb';
 import { getWebMediaContext } from '@/platform/web/context';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { refreshProjectLists } from '@/projects/lists/projectLists';
-import { missedWriteJournal } from '@/projects/services';
 import {
   type DatabaseOpener,
   getMusicDB,
@@ -62,7 +61,7 @@ export async function countAccountData(): Promise<AccountDataCounts> {
   ]);
   return {
     projects: countUnsyncedProjects(),
-    outbox: missedWriteJournal.peekFreshCount() + resultCount,
+    outbox: resultCount,
     failedMedia,
     toolboxes: toolboxCount,
     songs: songCount,

@@ -2,13 +2,11 @@ import { connect, group, node } from '@tests/builders/canvas';
 import { describe, expect, it } from 'vitest';
 import { normalizeLoadedConnections, normalizeLoadedNodes } from './loadedDocument';
 import { pendingMidjourneyActions } from './midjourney';
-import { applyMissedWrites } from './missedWrites';
 import { patchData } from './patchData';
 import { promptReverseViewMode } from './promptReverse';
 import type { CanvasNode, CanvasNodeData } from './records';
 
-const load = (nodes: unknown, hasMissedWrite = false) =>
-  normalizeLoadedNodes(nodes, { hasMissedWrite: () => hasMissedWrite });
+const load = (nodes: unknown) => normalizeLoadedNodes(nodes);
 
 describe('a stored project', () => {
   it('opens as far as it can', () => {
@@ -93,7 +91,6 @@ describe('work that was cut short', () => {
 
   it('goes on when its result can still come', () => {
     const action = node('mj', { status: 'loading', mjActionPending: true });
-    expect(load([action], true)[0]?.data.status).toBe('loading');
     pendingMidjourneyActions.add('mj');
     expect(load([action])[0]?.data.status).toBe('loading');
     pendingMidjourneyActions.delete('mj');
@@ -101,30 +98,7 @@ describe('work that was cut short', () => {
   });
 });
 
-describe('results that came while the project was closed', () => {
-  const patch = { 'images.1': 'asset://two', status: 'success', progress: 100 };
-
-  it('reach the nodes that still wait for them', () => {
-    const waiting = node('w', {
-      status: 'loading',
-      loadingStartedAt: 10,
-      images: ['', ''],
-      loadingLabel: '…',
-    });
-    const nodes = [waiting, node('again', { status: 'loading', loadingStartedAt: 99 }), node('done')];
-    const writes = nodes.map(({ id }) => ({ nodeId: id, patch, savedAt: 50 }));
-    const [written, again, done] = applyMissedWrites(nodes, writes) as [CanvasNode, CanvasNode, CanvasNode];
-    expect(written.data).toEqual({
-      mode: 'IMAGE',
-      status: 'success',
-      progress: 100,
-      images: ['', 'asset://two'],
-      loadingStartedAt: 10,
-    });
-    expect([again, done]).toEqual(nodes.slice(1));
-    expect(applyMissedWrites(nodes, [{ nodeId: 'elsewhere', patch, savedAt: 50 }])).toBe(nodes);
-  });
-
+describe('a patch', () => {
   it.each([
     [{ tasks: { a: 1 } }, { 'tasks.b-idx-0': 2 }, { tasks: { a: 1, 'b-idx-0': 2 } }],
     [{ tasks: { a: 1, b: 2 } }, { 'tasks.a': undefined }, { tasks: { b: 2 } }],

@@ -4,13 +4,6 @@ import { pendingMidjourneyActions } from './midjourney';
 import { interruptedPromptReverse, promptReverseViewMode } from './promptReverse';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, NodeKind } from './records';
 
-export interface LoadLookups {
-  /** Whether a result waits for this node, which came while its project was closed. */
-  hasMissedWrite: (nodeId: string, data: CanvasNodeData) => boolean;
-  /** The nodes whose import has gone on in this page. */
-  importing?: ReadonlySet<string>;
-}
-
 type Fields = Record<string, unknown>;
 
 const wholeNodeDrags: readonly (NodeKind | undefined)[] = ['director3d', 'panorama', 'comic'];
@@ -35,18 +28,19 @@ function interrupted(data: CanvasNodeData, errorMessage: string): CanvasNodeData
   return { ...rest, status: 'error', errorMessage };
 }
 
-function settleInterruptedWork(nodeId: string, data: CanvasNodeData, lookups: LoadLookups): CanvasNodeData {
+/** A result that waits for the node reaches it after this, and takes the error away. */
+function settleInterruptedWork(
+  nodeId: string,
+  data: CanvasNodeData,
+  importing?: ReadonlySet<string>,
+): CanvasNodeData {
   const { status, mode, importKind, importProgress } = data;
   if (status === 'loading' && mode === 'TEXT' && data.viewModeName === promptReverseViewMode) {
     return interrupted(data, interruptedPromptReverse(data));
   }
-  const isLostAction =
-    status === 'loading' &&
-    data.mjActionPending &&
-    !pendingMidjourneyActions.has(nodeId) &&
-    !lookups.hasMissedWrite(nodeId, data);
+  const isLostAction = status === 'loading' && data.mjActionPending && !pendingMidjourneyActions.has(nodeId);
   if (isLostAction) return interrupted(data, '上次 Midjourney 操作未完成，请回到原图重新操作');
-  if (lookups.importing?.has(nodeId)) return data;
+  if (importing?.has(nodeId)) return data;
   if (importKind && Object.hasOwn(interruptedImports, importKind)) {
     return interrupted(data, interruptedImports[importKind]);
   }
@@ -61,8 +55,11 @@ function coordinate(value: unknown): number {
 
 const groupDataOf = ({ isCollapsed, ...kept }: CanvasNodeData) => kept;
 
-/** Makes a consistent canvas of a stored node list, whatever the project was in the middle of when it was saved. */
-export function normalizeLoadedNodes(stored: unknown, lookups: LoadLookups): CanvasNode[] {
+/**
+ * Makes a consistent canvas of a stored node list, whatever the project was in the middle of when it was saved. The nodes
+ * in `importing` are still being filled by this page.
+ */
+export function normalizeLoadedNodes(stored: unknown, importing?: ReadonlySet<string>): CanvasNode[] {
   const entries = Array.isArray(stored) ? stored.filter(isStoredNode) : [];
   const groupIds = new Set(entries.filter(({ type }) => type === 'group').map(({ id }) => id));
 
@@ -78,7 +75,7 @@ export function normalizeLoadedNodes(stored: unknown, lookups: LoadLookups): Can
       ...(hidden === true && Boolean(data.retouchDraftOf) && { hidden }),
       ...(dragHandle !== undefined && !wholeNodeDrags.includes(data.nodeKind) && { dragHandle }),
       ...(parentId ? { parentId: hasParent ? parentId : null } : extent !== undefined && { extent }),
-      data: isGroup ? groupDataOf(data) : settleInterruptedWork(entry.id, data, lookups),
+      data: isGroup ? groupDataOf(data) : settleInterruptedWork(entry.id, data, importing),
     } as CanvasNode;
   });
   return normalizeFoldState(normalizeParentNodeOrder(nodes));

@@ -1,3 +1,5 @@
+import { useAuthState } from '@/account/authState';
+import { askToLogIn } from '@/account/login/askToLogIn';
 import { autoNameSource, buildAutoName } from '@/canvas/model/commands/autoName';
 import { createConfigNodeData } from '@/canvas/model/newNodeData';
 import { withoutUndefined } from '@/canvas/model/nodeData';
@@ -22,7 +24,10 @@ const earlyFailureMs = 100;
 
 export function checkReadiness(channel: ApiProviderId): void {
   const obstacle = describeNotReady(channel);
-  if (obstacle) throw rejected(`${obstacle}。请如实告诉用户，不要重试。`);
+  if (!obstacle) return;
+  // The agent's answer has no button that logs in.
+  if (!useAuthState.getState().isAuthenticated) void askToLogIn(obstacle);
+  throw rejected(`${obstacle}。请如实告诉用户，不要重试。`);
 }
 
 interface Launch {

@@ -10,7 +10,6 @@ import { type CollectedResult, collectTask, modeOfTask } from '../families/colle
 import type { GenerationTaskState } from '../records';
 import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
 import { showImages, showSound } from '../results/showResults';
-import { awayTasks } from './awayTasks';
 import { generationProgress } from './generationProgress';
 import { freshLoadingState, isValidTime, loadingBudgetFor } from './loadingState';
 import { accessForTask } from './modelAccess';
@@ -19,7 +18,7 @@ import { isVirtualResultId, resolveActualResultId, slotResultId } from './result
 import { hasResumingTask, hasRunningTask, nodeRunEpochs, resumingTasks, runningTasks } from './runTables';
 import { aggregateSubtaskResults, openSlotsOf } from './slots';
 import type { RunnerCollaborators } from './taskRunner';
-import { collectResumableTasks, ownTaskFields } from './taskState';
+import { collectResumableTasks } from './taskState';
 
 const log = createLog('GenTask');
 const failureLog = createLog('恢复任务失败');
@@ -161,21 +160,9 @@ export function createResumer(collaborators: Collaborators) {
     return shouldAdoptTask({ ...task, startedAt: loadingStartedAt }, { budgetMs });
   }
 
-  /** Gives a node back the tasks whose ids came while its project was closed. */
-  function restoreAwayTasks(nodeId: string, data: CanvasNodeData) {
-    const missed = awayTasks.find(nodeId, data).filter(([resultId]) => !data.generationTasks?.[resultId]);
-    if (missed.length === 0) return;
-    const own = missed.find(([resultId]) => resultId === nodeId);
-    nodes.write(nodeId, {
-      generationTasks: { ...data.generationTasks, ...Object.fromEntries(missed) },
-      ...(own && !data.taskId && ownTaskFields(own[1])),
-    });
-  }
-
   function resumeNode(node: ContentNode) {
     const { id, data } = node;
-    restoreAwayTasks(id, data);
-    const tasks = collectResumableTasks({ id, data: nodes.read(id) ?? data });
+    const tasks = collectResumableTasks(node);
     for (const [resultId, task] of tasks) {
       const isOwn = isOwnTask(task, data);
       const isForeign = isOfOtherAccount(task);
@@ -194,7 +181,6 @@ export function createResumer(collaborators: Collaborators) {
     /** Looks at every node of the open project that waits for something which nobody brings. */
     resumeOpenProject(): void {
       if (isReadonly()) return;
-      nodes.catchUp();
       for (const node of document.nodes.filter(isContent)) {
         const isWaiting = node.data.status === 'loading' || node.data.slotsPending;
         if (isWaiting && !hasRunningTask(node.id)) resumeNode(node);

@@ -1,5 +1,5 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
-import type { MissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
+import type { NodeWork } from '@/projects/work/createNodeWork';
 import type { UpdateNodeData } from '../records';
 import { createResultHandler } from '../results/resultHandler';
 import { createNodeMediaSaver } from '../results/saveNodeMedia';
@@ -18,7 +18,7 @@ export interface RuntimeCollaborators {
   /** Of the open project. */
   projectId(): string | undefined;
   updateNodeData: UpdateNodeData;
-  journal: Pick<MissedWriteJournal, 'recordMissedWrite'>;
+  work: Pick<NodeWork, 'landOutcome' | 'isUpToDate'>;
   dispatch: DispatchGeneration;
   /** Saves the open project. */
   save(): void;
@@ -34,7 +34,7 @@ export function createRuntime({
   isReadonly,
   projectId,
   updateNodeData,
-  journal,
+  work,
   dispatch,
   save,
   pageLoadedAt,
@@ -48,14 +48,7 @@ export function createRuntime({
     }, saveDelayMs);
   }
 
-  const nodes = createRunNodes({
-    document,
-    isReadonly,
-    projectId,
-    updateNodeData,
-    journal,
-    saveSoon: triggerTaskStateSave,
-  });
+  const nodes = createRunNodes({ document, isReadonly, projectId, updateNodeData, work });
   const common = { nodes, saveSoon: triggerTaskStateSave, ...createTaskStates(nodes, triggerTaskStateSave) };
   const results = createResultHandler(common);
   const settleSuccess = (success: Omit<GenerationSuccess, 'getNodes'>) =>

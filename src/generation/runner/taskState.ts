@@ -10,7 +10,6 @@ import { peekRequestId } from '@/models/transport/requestIds';
 import { latestTaskUidFor } from '@/platform/telemetry/taskTelemetry';
 import { isPollType, modeOfTask } from '../families/collectTask';
 import type { GenerationTaskState, NodePatch } from '../records';
-import { awayTasks } from './awayTasks';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
 import { openSlotsOf } from './slots';
@@ -96,7 +95,7 @@ export const ownTaskFields = (task: GenerationTaskState): NodePatch => ({
 });
 
 /** Keeps running tasks in their nodes, and has the project saved at once: they are paid for. */
-export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write' | 'isAway'>, saveSoon: () => void) {
+export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSoon: () => void) {
   return {
     persistTaskState(resultId: string, taskId: string, task: StartedTask): void {
       const nodeId = resolveActualResultId(resultId);
@@ -116,7 +115,6 @@ export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write' | 'isAwa
       log.info(`task-persisted result=${resultId} taskId=${taskId} pollType=${pollType} model=${model}`);
       const data = nodes.read(nodeId) ?? {};
       const isOwn = !isVirtualResultId(resultId);
-      if (nodes.isAway(nodeId)) awayTasks.keep(resultId, data, record);
       nodes.write(nodeId, {
         generationTasks: { ...data.generationTasks, [resultId]: record },
         ...(isOwn && ownTaskFields(record)),
@@ -129,7 +127,6 @@ export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write' | 'isAwa
       const nodeId = resolveActualResultId(resultId);
       const { generationTasks, taskId = '' } = nodes.read(nodeId) ?? {};
       if (!generationTasks && !taskId) return;
-      awayTasks.forget(resultId);
       const { [resultId]: _, ...others } = generationTasks ?? {};
       const clearsOwn = !preserveMeta && !isVirtualResultId(resultId);
       nodes.write(nodeId, {

@@ -1,7 +1,6 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { noteLeftImports, takeLeftImports } from '@/canvas/model/leftImports';
 import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model/loadedDocument';
-import { applyMissedWrites } from '@/canvas/model/missedWrites';
 import { switchNodeCaches } from '@/canvas/model/nodeCaches';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { projectReadonlyReason, setProjectReadonly } from '@/canvas/model/readonlyState';
@@ -10,7 +9,6 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
-import type { MissedWriteJournal } from '@/storage/missedWrites/missedWriteJournal';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { projectCloudSync } from '../cloudSync';
 import { saveWorkbenches } from '../leaving/leaveGuards';
@@ -19,7 +17,6 @@ import type { ProjectLoader } from '../loadProject';
 import { neighbours } from '../neighbours';
 import type { StudioProject } from '../records';
 import { isStorageRootReachable } from '../saving/mediaPresence';
-import type { SaveCurrentProject } from '../saving/saveCurrentProject';
 import { trackHomeOperation } from '../telemetry';
 import { entryOfOpened, listOpened } from './listEntry';
 import { mendNodes } from './mendNodes';
@@ -53,8 +50,6 @@ interface Collaborators {
   document: Pick<DocumentStore, 'nodes'>;
   manager: Pick<ProjectLoader, 'loadProject'>;
   index: Pick<IndexMirror, 'persistProjectsIndex'>;
-  journal: Pick<MissedWriteJournal, 'restore' | 'hasTargetFor' | 'takeMatching'>;
-  save: SaveCurrentProject;
   locks?: Pick<LockManager, 'request'>;
 }
 
@@ -64,14 +59,7 @@ async function warnOfMissingDisk(nodes: StudioProject['nodes']) {
   toast.warning('存储目录无法访问，部分素材暂时显示不了。请连接存储盘，再重新打开项目。', 8000);
 }
 
-export function createProjectOpener({
-  document,
-  manager,
-  index,
-  journal,
-  save,
-  locks,
-}: Collaborators): ProjectOpener {
+export function createProjectOpener({ document, manager, index, locks }: Collaborators): ProjectOpener {
   /** Of the open project; another one waits until this has been opened or has failed. */
   let heldLock: ProjectTabLock | null = null;
   const opening = createSingleFlight<string, boolean>();
@@ -90,13 +78,9 @@ export function createProjectOpener({
 
     leaveImports();
     const mended = mendNodes(record.nodes);
-    const nodes = normalizeLoadedNodes(mended, {
-      hasMissedWrite: journal.hasTargetFor,
-      importing: takeLeftImports(projectId),
-    });
+    const nodes = normalizeLoadedNodes(mended, takeLeftImports(projectId));
     const connections = normalizeLoadedConnections(record.connections, nodes);
     const isWritable = lock.acquired && !isEditedElsewhere;
-    const missed = isWritable ? journal.takeMatching(nodes, projectId) : [];
     const project = entryOfOpened(projectId, record);
     const baseline: LoadBaseline = {
       projectId,
@@ -110,7 +94,7 @@ export function createProjectOpener({
     setProjectReadonly(!isWritable, lock.acquired ? 'device' : 'tab');
     useOpenProject.setState({ project, baseline, cut: record.cut, isOutdated: false });
     installCanvas({
-      nodes: applyMissedWrites(nodes, missed),
+      nodes,
       connections,
       originality: record.originality ?? null,
     });
@@ -121,11 +105,6 @@ export function createProjectOpener({
     neighbours.resetEditor({ isSameProject });
     if (!lock.acquired && !isKnownReadonly) toast.warning('该项目已在另一个标签页打开，此处为只读');
     if (mended !== record.nodes) toast.warning('项目文件有损坏，已尽量恢复其中的节点，请检查画布');
-    if (missed.length > 0) {
-      log.info(`[GenTask] outbox-drained project=${projectId} count=${missed.length}`);
-      // They have left the journal, so they must not wait for the next change.
-      void save({ updateProjectListState: false });
-    }
     void warnOfMissingDisk(nodes);
   }
 
@@ -144,7 +123,6 @@ export function createProjectOpener({
       await projectCloudSync.beforeOpen(projectId, lock.acquired).catch(error => {
         log.warn('云端检查失败，打开本机版本', error);
       });
-      await journal.restore();
       const record = await manager.loadProject(projectId, { adoptRev: true, writable: lock.acquired });
       if (!record) {
         log.error('无法打开项目，loadProject 未返回数据:', projectId);

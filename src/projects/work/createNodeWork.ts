@@ -241,11 +241,29 @@ export function createNodeWork(collaborators: Collaborators) {
       return () => void kinds.delete(kind.name);
     },
 
+    /** For work that is run elsewhere. Each outcome reaches its node as those of `startNodeWork` do. */
+    landOutcome: <Outcome>(
+      kind: NodeWorkKind<Outcome>,
+      place: { projectId: string; nodeId: string },
+      outcome: Outcome,
+      options?: { id?: string; replaces?: string },
+    ): Promise<void> => delivery.land(place, kind.name, outcome, options),
+
+    isUpToDate: delivery.isUpToDate,
+
+    /** Answers when the open project has all that waited for it. */
+    async whenDelivered(): Promise<void> {
+      do await delivery.refresh();
+      while (projectId() && !delivery.isReady());
+    },
+
     /** A project was deleted for good: its work ends, and what waits for it goes. */
     async forgetProject(id: string): Promise<void> {
       for (const piece of running.values()) if (piece.projectId === id) piece.stop();
-      const waiting = await collaborators.store.ofProject(id);
-      await collaborators.store.remove(waiting.map(entry => entry.id));
+      const waiting = await collaborators.store.all();
+      await collaborators.store.remove(
+        waiting.filter(({ projectId: owner }) => owner === id).map(entry => entry.id),
+      );
     },
 
     /** For whoever stores projects: this one has been stored with these nodes. */

@@ -55,14 +55,23 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
     document.setNodes(nodes => mapList(nodes, item => (item.id === node.id ? withData(item, patch) : item)));
   }
 
+  const isLent = ({ projectId: owner }: WaitingOutcome) => owner !== '' && owner !== loadedId;
+
+  /** Whether an outcome is for the project that is loaded, or for a copy of its own. */
+  const concerns = (entry: WaitingOutcome) =>
+    !isLent(entry) ||
+    (kindOf(entry.kind)?.reachesCopies === true && document.node(entry.nodeId) !== undefined);
+
   function finish(outcomes: readonly WaitingOutcome[]) {
-    if (outcomes.length === 0) return;
-    for (const { id } of outcomes) {
+    // What a copy was lent stays for the project that it is meant for.
+    const own = outcomes.filter(entry => !isLent(entry));
+    if (own.length === 0) return;
+    for (const { id } of own) {
       waiting.delete(id);
       done.add(id);
     }
     store
-      .remove(outcomes.map(({ id }) => id))
+      .remove(own.map(({ id }) => id))
       .catch(error => log.warn('已送达的结果未能从等待列表移除，下次打开时再试', error));
   }
 
@@ -110,7 +119,7 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
     const known = new Set(waiting.keys());
     let found: WaitingOutcome[];
     try {
-      found = await store.ofProject(id);
+      found = (await store.all()).filter(concerns);
     } catch (error) {
       log.error('等待中的结果读取失败', error);
       found = [...waiting.values()];
@@ -137,13 +146,35 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
     /** Reads what waits for the open project: when it opens, and when another window has something for it. */
     refresh: (): Promise<void> => inTurn('refresh', read),
 
-    /** Answers when a crash can't lose the outcome any more. */
-    async land(place: { projectId: string; nodeId: string }, kind: string, outcome: unknown): Promise<void> {
+    /** Whether all that waits for the open project is at hand. */
+    isReady: () => isLoaded && loadedId === projectId(),
+
+    /** Whether the node has all that has come for it. */
+    isUpToDate(nodeId: string): boolean {
+      if (!projectId()) return true;
+      if (!isLoaded || loadedId !== projectId()) return false;
+      const data = document.node(nodeId)?.data as CanvasNodeData | undefined;
+      const landed = new Set(data && landedIn(data));
+      return ![...waiting.values()].some(
+        entry => entry.nodeId === nodeId && !isLent(entry) && !landed.has(entry.id),
+      );
+    },
+
+    /**
+     * Answers when a crash can't lose the outcome any more. An earlier one that says no more than this one may go: its id
+     * is `replaces`.
+     */
+    async land(
+      place: { projectId: string; nodeId: string },
+      kind: string,
+      outcome: unknown,
+      { id = crypto.randomUUID() as string, replaces = '' } = {},
+    ): Promise<void> {
       // Several may come within a millisecond.
       lastAt = Math.max(Date.now(), lastAt + 0.001);
       const { nodeId } = place;
       const entry: WaitingOutcome = {
-        id: crypto.randomUUID(),
+        id,
         projectId: place.projectId,
         nodeId,
         kind,
@@ -151,11 +182,16 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
         at: lastAt,
       };
       const stored = store.put(entry);
-      if (place.projectId === loadedId) {
+      if (replaces) {
+        waiting.delete(replaces);
+        done.add(replaces);
+      }
+      if (concerns(entry)) {
         waiting.set(entry.id, entry);
         deliver();
       }
       await stored;
+      if (replaces) await store.remove([replaces]).catch(error => log.warn('旧的结果未能移除', error));
     },
 
     /** A project has been stored with these nodes. */

@@ -1,9 +1,10 @@
 import { node } from '@tests/builders/canvas';
+import { memoryOutcomes } from '@tests/builders/outcomes';
 import { expect, test, vi } from 'vitest';
 import { createDocumentStore } from '@/canvas/model/documentStore';
 import { createListeners } from '@/canvas/model/listeners';
 import { createNodeWork } from './createNodeWork';
-import { createOutcomeStore, type WaitingOutcome } from './outcomeStore';
+import { createOutcomeStore } from './outcomeStore';
 import type { NodeWorkKind, NodeWorkTools } from './records';
 
 const kind = (options: Partial<NodeWorkKind<string>> = {}): NodeWorkKind<string> => ({
@@ -16,14 +17,9 @@ const kind = (options: Partial<NodeWorkKind<string>> = {}): NodeWorkKind<string>
 function openPage(...kinds: NodeWorkKind<string>[]) {
   const document = createDocumentStore({ nodes: [node('n'), node('other')] });
   const changes = createListeners();
-  const rows = new Map<string, WaitingOutcome>();
+  const { rows, persistence } = memoryOutcomes();
   const told = vi.fn();
   let projectId: string | undefined = 'p';
-  const persistence = {
-    loadAll: async () => [...rows.values()],
-    put: vi.fn(async (row: WaitingOutcome) => void rows.set(row.id, row)),
-    remove: async (id: string) => void rows.delete(id),
-  };
   const work = createNodeWork({
     document,
     projectId: () => projectId,

@@ -5,6 +5,7 @@ import type { Persistence } from '@/storage/collections/databases';
 /** What a piece of work has made, for as long as its project hasn't been saved with it. */
 export interface WaitingOutcome {
   id: string;
+  /** Empty when nobody knows it: then the first project whose node takes the outcome. */
   projectId: string;
   nodeId: string;
   /** The name of its kind of work. */
@@ -18,7 +19,7 @@ export interface OutcomeStore {
   /** Answers after the first try. What can't be written is kept in this page and tried again until it can. */
   put(outcome: WaitingOutcome): Promise<void>;
   remove(ids: readonly string[]): Promise<void>;
-  ofProject(projectId: string): Promise<WaitingOutcome[]>;
+  all(): Promise<WaitingOutcome[]>;
 }
 
 interface Collaborators {
@@ -75,11 +76,10 @@ export function createOutcomeStore({
     async remove(ids) {
       for (const id of ids) if (!unwritten.delete(id)) await persistence?.remove(id);
     },
-    async ofProject(projectId) {
+    async all() {
       // Taken first: what is written during the read may be in neither place after it.
       const own = [...unwritten.values()];
-      const all = new Map([...(await stored()), ...own].map(entry => [entry.id, entry]));
-      return [...all.values()].filter(entry => entry.projectId === projectId);
+      return [...new Map([...(await stored()), ...own].map(entry => [entry.id, entry])).values()];
     },
   };
 }

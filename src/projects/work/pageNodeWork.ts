@@ -1,13 +1,38 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly, peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
-import { getNodeWorkDB, storePersistence } from '@/storage/collections/databases';
+import { getNodeWorkDB, type Persistence, storePersistence } from '@/storage/collections/databases';
 import { currentProject, useOpenProject } from '../open/openProject';
 import type { SaveCurrentProject } from '../saving/saveCurrentProject';
 import { createNodeWork } from './createNodeWork';
+import { takeOverEarlierJournal } from './earlierJournal';
 import { createOutcomeStore, type WaitingOutcome } from './outcomeStore';
 
+const log = createLog('nodeWork');
+
 const saveDelayMs = 100;
+
+/** What waits for its node, with what earlier versions have left waiting. */
+function openOutcomes(): Persistence<WaitingOutcome> | null {
+  const outcomes = storePersistence<WaitingOutcome>(getNodeWorkDB, 'outcomes');
+  const copies = storePersistence<{ id: string }>(getNodeWorkDB, 'missedWrites');
+  let takingOver: Promise<void> | undefined;
+  return (
+    outcomes &&
+    copies && {
+      ...outcomes,
+      async loadAll() {
+        takingOver ??= takeOverEarlierJournal(outcomes, copies).catch(error => {
+          takingOver = undefined;
+          log.warn('旧版等待中的结果暂时没有接管，下次再试', error);
+        });
+        await takingOver;
+        return outcomes.loadAll();
+      },
+    }
+  );
+}
 
 function onProjectChange(listener: () => void): () => void {
   const stops = [
@@ -40,7 +65,7 @@ export function createPageNodeWork(save: SaveCurrentProject) {
       return () => channel.removeEventListener('message', hear);
     },
     store: createOutcomeStore({
-      persistence: storePersistence<WaitingOutcome>(getNodeWorkDB, 'outcomes'),
+      persistence: openOutcomes(),
       announce: projectId => channel.postMessage(projectId),
       onFailure: () =>
         toast.error('刚完成的结果还没有存下来。请检查磁盘空间，存好之前不要关闭窗口。', 10_000),

@@ -25,6 +25,11 @@ export interface NodeWorkKind<Outcome> {
   /** What ends the work before its time: its node's deletion, or leaving the project too. Otherwise it always goes on. */
   endsWith?: 'node' | 'project';
   /**
+   * A copy of the project that was made during the work waits for its outcomes too, and may be all that is left of it. It is
+   * offered them as well, and `merge` tells it from a copy that doesn't wait.
+   */
+  reachesCopies?: boolean;
+  /**
    * A node was loaded, pasted or brought back by undo, or a piece of its work has ended. What it shows half-done although
    * nobody works on it ends here: as interrupted, or by starting the work again from what it has stored. So whoever adds
    * a node for its work starts that in the same turn.

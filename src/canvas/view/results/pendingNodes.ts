@@ -5,7 +5,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { LruMap } from '@/common/lruMap';
-import { missedWriteJournal, updateNodeData } from '@/projects/services';
+import { recordMissedWrite, updateNodeData } from '@/projects/services';
 
 /**
  * How work ended for nodes that the history still holds as loading. Undo or redo may bring such a node back, and nobody
@@ -52,7 +52,7 @@ export function settleNode(nodeId: string, data: CanvasNodeData): void {
   if (projectId) {
     endLeftImport(projectId, nodeId);
     const result = { ...patch, status: patch.status ?? 'success' };
-    if (isFinishedResult(result)) missedWriteJournal.recordMissedWrite(nodeId, result, projectId);
+    if (isFinishedResult(result)) recordMissedWrite(nodeId, result, projectId);
     return;
   }
   const isHere = openDocument.node(nodeId) !== undefined;

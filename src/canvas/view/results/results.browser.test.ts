@@ -7,6 +7,7 @@ import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import type { ContentNode } from '@/canvas/model/records';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { getNodeWorkDB, storePersistence } from '@/storage/collections/databases';
 import { canvasSafeImageSource } from '@/storage/media/images';
 import { startNodeRequests } from './nodeRequests';
 import { keepSourceAudio } from './sourceAudio';
@@ -59,8 +60,10 @@ test('a merge hangs on each of its sources once, and is filled even when it is u
   expect(openDocument.selectedNodeIds).toEqual([merge?.id]);
   undoRouter.handleUndo();
   expect([made(), sources()]).toEqual([[], []]);
-  const missed = () => localStorage.getItem('orvex_missed_writes') ?? '';
-  await vi.waitFor(() => expect(missed()).toContain(merge?.id), 10_000);
+  const waiting = storePersistence<{ id: string; nodeId: string }>(getNodeWorkDB, 'outcomes');
+  await expect
+    .poll(() => waiting?.loadAll(), { timeout: 10_000 })
+    .toEqual([expect.objectContaining({ nodeId: merge?.id })]);
   undoRouter.handleRedo();
   await allSettled();
   expect(made()[0]?.data).toMatchObject({

@@ -37,7 +37,7 @@ export async function computeCloudDigest(
   const encoded = await encode({ ...record, projectName: name }, options);
   const thumb = await thumbnailHash(thumbnail);
   await yieldToPage();
-  const nodes = normalizeLoadedNodes(encoded.project.nodes, { hasMissedWrite: () => false });
+  const nodes = normalizeLoadedNodes(encoded.project.nodes);
   await yieldToPage();
   const connections = normalizeLoadedConnections(encoded.project.connections, nodes);
   return {
