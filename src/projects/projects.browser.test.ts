@@ -228,8 +228,7 @@ test('results that came while the project was closed are on the canvas and saved
   await handleOpenProject(id);
   const arrived = { status: 'success', video: 'https://x/v.mp4' };
   await expect.poll(() => openDocument.node('a')?.data).toMatchObject(arrived);
-  await expect.poll(() => useOpenProject.getState().saveStatus).toBe('saved');
-  expect(await storedBody(id)).toMatchObject({ nodes: [{ data: { video: 'https://x/v.mp4' } }] });
+  await expect.poll(() => storedBody(id)).toMatchObject({ nodes: [{ data: arrived }] });
 });
 
 test('the recycle bin gives a project back whole, and nothing brings back what was deleted for good', async () => {

@@ -9,6 +9,7 @@ import { setProjectReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasCommand } from '@/common/canvasCommands';
 import { credentialNames, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { serverManagedMarker } from '@/platform/credentials';
 import { setCurrentConfigs } from '@/platform/features/currentConfigs';
 import { defaultFeatureConfigs } from '@/platform/features/defaults';
@@ -70,6 +71,23 @@ test('the gates close in their order, and never stop reading', async () => {
   expect(await ask('constructor')).toMatchObject({ code: 'UNKNOWN_COMMAND' });
   useOpenProject.setState({ project: null });
   expect(await ask('constructor')).toMatchObject({ code: 'CANVAS_NOT_READY' });
+});
+
+test('without a login the user is asked for it once, whatever the agent tries', async () => {
+  useAuthState.setState({ isAuthenticated: false });
+  markConfirmHostReady();
+  const asked: string[] = [];
+  onTestFinished(
+    onWindowEvent('global-confirm', ({ options, settle }) => {
+      asked.push(`${options.message} ${options.confirmLabel}`);
+      setTimeout(() => settle('cancel'));
+    }),
+  );
+  const tries = ['猫', '狗'].map(prompt => ask('generate', { kind: 'image', prompt }));
+  for (const answer of await Promise.all(tries)) {
+    expect(answer).toMatchObject(refusal('REJECTED', '请先登录后再执行'));
+  }
+  expect(asked).toEqual(['请先登录后再执行 登录']);
 });
 
 test("the runtime gets its reply; one that can't be sent is followed by one that says so", async () => {
