@@ -1,10 +1,11 @@
+import type { FabricImage, FabricObject } from 'fabric';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { drawFabricStrips } from '../../fabric/exactDrawing';
 import { buildArrowInstructions } from '../../imageTools/jobs/marks';
 import { maxPictureBytes } from '../../imageTools/jobs/pictures';
 import type { Rect, Shot } from '../records';
 import type { SceneCore } from './core';
-import { computeOutputCrop, contains, exportScale, intersectUnion } from './geometry';
+import { computeOutputCrop, contains, exportScale, intersect, intersectUnion } from './geometry';
 import { extractAnnotations } from './marks';
 import { boxOf, isFrameBox, isImageObject, isMarkupObject } from './objects';
 
@@ -12,8 +13,21 @@ export const tooLargeText = '截取的范围过大，请缩小选区后重试';
 
 type CaptureCore = Pick<SceneCore, 'canvas' | 'fabric' | 'pool' | 'base'>;
 
-/** A part of the canvas as a picture, in the photo's own resolution. */
-async function capture({ canvas, pool, base }: CaptureCore, region: Rect, { marks }: { marks: boolean }) {
+/** A picture as a piece of the capture, from its own pixels; nothing when it was stretched. */
+function pieceOf(image: FabricImage, { pool }: CaptureCore, region: Rect, scale: number) {
+  const { left, top, width, height } = boxOf(image);
+  const pixels = pool.pixelsOf(image, width * scale);
+  if (!pixels || Math.abs((width * pixels.part.h) / (height * pixels.part.w) - 1) > 0.01) return undefined;
+  const [x, y] = [(left - region.left) * scale, (top - region.top) * scale];
+  return { ...pixels, dest: { x, y, w: width * scale, h: height * scale } };
+}
+
+/**
+ * A part of the canvas as a picture, in the photo's own resolution. A worker draws the photo; only what lies over it holds
+ * the page.
+ */
+async function capture(core: CaptureCore, region: Rect, { marks }: { marks: boolean }): Promise<Blob> {
+  const { canvas, pool, base } = core;
   const photo = base();
   if (!photo) throw new Error('画布上没有照片');
   const scale = exportScale(pool.scaleOf(photo), region);
@@ -21,21 +35,33 @@ async function capture({ canvas, pool, base }: CaptureCore, region: Rect, { mark
     width: Math.max(1, Math.round(region.width * scale)),
     height: Math.max(1, Math.round(region.height * scale)),
   };
-  const filter = (object: Parameters<typeof isFrameBox>[0]) =>
-    !isFrameBox(object) && (marks || !isMarkupObject(object));
-  const draw = async (type: string) =>
-    renderImagePlan(await createImageBitmap(new ImageData(1, 1)), {
-      plan: () => ({ ...size, type, quality: 0.92, background: '#ffffff', pieces: [] }),
-      overlay: () =>
-        drawFabricStrips(canvas, {
-          region,
-          size,
-          filter: object => filter(object as Parameters<typeof filter>[0]),
-        }),
-    });
-  const lossless = await draw('image/png');
+  const shown = canvas
+    .getObjects()
+    .filter(object => !isFrameBox(object) && (marks || !isMarkupObject(object)))
+    .filter(object => intersect(boxOf(object), region));
+  const pictures: NonNullable<ReturnType<typeof pieceOf>>[] = [];
+  for (const object of shown) {
+    const piece = isImageObject(object) && pieceOf(object, core, region, scale);
+    if (!piece) break;
+    pictures.push(piece);
+  }
+  const above = shown.slice(pictures.length);
+  const lossless = await renderImagePlan(await createImageBitmap(new ImageData(1, 1)), {
+    extraSources: pictures.map(({ file }) => file),
+    plan: () => ({
+      ...{ ...size, type: 'image/png', background: '#ffffff' },
+      pieces: pictures.map(({ part: rect, dest }, at) => ({ source: at + 1, rect, dest })),
+    }),
+    overlay: () =>
+      above.length > 0
+        ? drawFabricStrips(canvas, { region, size, filter: object => above.includes(object as FabricObject) })
+        : undefined,
+  });
+  if (lossless.size <= maxPictureBytes) return lossless;
   // A whole camera photo can be too much as a PNG.
-  const picture = lossless.size > maxPictureBytes ? await draw('image/jpeg') : lossless;
+  const picture = await renderImagePlan(lossless, {
+    plan: () => ({ ...size, type: 'image/jpeg', quality: 0.92 }),
+  });
   if (picture.size > maxPictureBytes) throw new Error(tooLargeText);
   return picture;
 }
@@ -46,10 +72,11 @@ export async function takeShot(core: CaptureCore, region: Rect): Promise<Shot> {
   const pictures = objects.filter(object => isImageObject(object)).map(boxOf);
   const hasMarkup = objects.some(isMarkupObject);
   const photo = computeOutputCrop(pictures, region) && intersectUnion(pictures, region);
-  // One after the other: each holds the page for a moment.
-  const screenshot = await capture(core, region, { marks: true });
-  const screenshotClean = hasMarkup ? await capture(core, region, { marks: false }) : undefined;
-  const screenshotPhoto = photo && (await capture(core, photo, { marks: false }));
+  const [screenshot, screenshotClean, screenshotPhoto] = await Promise.all([
+    capture(core, region, { marks: true }),
+    hasMarkup ? capture(core, region, { marks: false }) : undefined,
+    photo && capture(core, photo, { marks: false }),
+  ]);
 
   const sent = photo ?? region;
   const { texts, arrows } = extractAnnotations(core.fabric, objects);

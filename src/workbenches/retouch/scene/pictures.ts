@@ -7,6 +7,8 @@ import { maxShotEdge } from './geometry';
 interface PictureSource {
   address: string | Blob;
   box: PixelRect;
+  /** The part as the canvas shows it. */
+  shown: Blob;
 }
 
 const boxOf = ({ width, height }: ImagePlanInfo): PixelRect => ({ x: 0, y: 0, w: width, h: height });
@@ -28,18 +30,18 @@ export function createPicturePool() {
   let isReleased = false;
 
   async function read(address: string | Blob, box?: PixelRect): Promise<HTMLImageElement> {
-    let shown: PixelRect = { x: 0, y: 0, w: 1, h: 1 };
-    const blob = await renderImagePlan(address, {
+    let part: PixelRect = { x: 0, y: 0, w: 1, h: 1 };
+    const shown = await renderImagePlan(address, {
       plan(info) {
-        shown = box ?? boxOf(info);
+        part = box ?? boxOf(info);
         if (!box && Math.max(info.width, info.height) <= maxShotEdge) return undefined;
-        return cutOut(shown, info.type === 'image/jpeg' ? info.type : 'image/png', maxShotEdge);
+        return cutOut(part, info.type === 'image/jpeg' ? info.type : 'image/png', maxShotEdge);
       },
     });
     if (isReleased) throw new Error('画布已关闭');
     const element = new Image();
-    element.src = URL.createObjectURL(blob);
-    sources.set(element.src, { address, box: shown });
+    element.src = URL.createObjectURL(shown);
+    sources.set(element.src, { address, box: part, shown });
     elements.set(element.src, element);
     await element.decode();
     return element;
@@ -62,6 +64,15 @@ export function createPicturePool() {
     scaleOf(image: FabricImage): number {
       const box = sourceOf(image)?.box;
       return image.scaleX * (box && image.width > 0 && box.w > 0 ? image.width / box.w : 1);
+    },
+    /** The file to draw the picture from at this width, and the part of it: a large photo is decoded only where it takes it. */
+    pixelsOf(image: FabricImage, width: number): { file: string | Blob; part: PixelRect } | undefined {
+      const source = sourceOf(image);
+      if (!source) return undefined;
+      const { naturalWidth: w, naturalHeight: h } = image.getElement() as HTMLImageElement;
+      return width <= w + 1
+        ? { file: source.shown, part: { x: 0, y: 0, w, h } }
+        : { file: source.address, part: source.box };
     },
     /** The picture at its full size, whatever is shown. */
     async exportPng(image: FabricImage): Promise<Blob> {
