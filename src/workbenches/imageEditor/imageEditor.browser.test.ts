@@ -91,24 +91,27 @@ test('an export has the pixels of the source, and marks where they were drawn', 
 
 test('a turned or cropped picture can be taken back; only then does its node keep the drawing', async () => {
   const { session, drag, onDraftChange } = await openEditor({ type: 'image/jpeg' });
+  /** What the node has in the end. On a slow machine it hears of the drawing while that still goes on. */
+  function kept() {
+    session.captureDraft();
+    return onDraftChange.mock.lastCall?.[0] ?? null;
+  }
   session.setActiveTool('arrow');
   await drag([0.1, 0.2], [0.4, 0.8]);
+  expect(session.holdsUnkeptWork()).toBe(false);
   await session.handleRotate();
   expect(session.state.getState().sourceSize).toEqual({ width: 200, height: 400 });
-  session.captureDraft();
-  expect(onDraftChange).not.toHaveBeenCalled();
+  expect([kept(), session.holdsUnkeptWork()]).toEqual([null, true]);
   session.handleHistory('undo');
   await expect.poll(() => session.state.getState().sourceSize).toEqual({ width: 400, height: 200 });
-  session.captureDraft();
-  expect(onDraftChange).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('Triangle'));
+  expect(kept()).toContain('Triangle');
 
   session.setActiveTool('crop');
   session.selectRatio(1);
   await session.applyCrop();
   expect(session.state.getState().sourceSize).toEqual({ width: 180, height: 180 });
   expect(historyOf(session)).toEqual([3, 3]);
-  session.captureDraft();
-  expect(onDraftChange).toHaveBeenLastCalledWith(null);
+  expect(kept()).toBeNull();
   session.clear();
   await expect
     .poll(() => session.state.getState())

@@ -1,27 +1,28 @@
 import type { FabricObject, Group } from 'fabric';
 import type { Point } from '@/canvas/model/records';
+import { centred, headAngle, isArrowHead, joinArrow } from '../../fabric/arrow';
 import { DEFAULT_MANNEQUIN_COLOR } from '../constants';
 import type { EditorStyle } from '../records';
 import { type Fabric, marksOf } from './sceneCanvas';
 
-const centred = { originX: 'center', originY: 'center' } as const;
-
 /** A line with a head at its end. */
 export function createArrow(
-  { Line, Triangle, Group }: Fabric,
+  fabric: Fabric,
   from: Point,
   to: Point,
   { strokeColor, strokeWidth }: EditorStyle,
 ): Group {
   const isClick = from.x === to.x && from.y === to.y;
   const side = 3 * strokeWidth + (isClick ? 10 : 8);
-  const angle = (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
-  const line = new Line([from.x, from.y, to.x, to.y], { stroke: strokeColor, strokeWidth, ...centred });
-  const head = new Triangle({
-    ...{ left: to.x, top: to.y, width: side, height: side, ...centred },
-    ...{ angle: isClick ? 0 : angle + 90, fill: strokeColor, strokeWidth: 0 },
+  const angle = isClick ? 0 : headAngle(from, to);
+  const line = new fabric.Line([from.x, from.y, to.x, to.y], {
+    stroke: strokeColor,
+    strokeWidth,
+    ...centred,
   });
-  return new Group([line, head], { selectable: false, evented: false });
+  const arrow = joinArrow(fabric, line, { tip: to, side, angle, color: strokeColor });
+  arrow.set({ selectable: false, evented: false });
+  return arrow;
 }
 
 /** The parts of an arrow; nothing for any other object. */
@@ -29,7 +30,7 @@ export function arrowParts(object: FabricObject): { line: FabricObject; head: Fa
   if (!object.isType('Group') || marksOf(object).isImageEditorMannequin) return undefined;
   const parts = (object as Group).getObjects();
   const line = parts.find(part => part.isType('Line'));
-  const head = parts.find(part => part.isType('Triangle'));
+  const head = parts.find(isArrowHead);
   return line && head && { line, head };
 }
 

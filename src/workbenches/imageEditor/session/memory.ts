@@ -22,13 +22,21 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange }:
   const history = createEditorHistory();
   let opened: EditorSnapshot | undefined;
   let draftTimer: ReturnType<typeof setTimeout> | undefined;
+  /** What the node keeps, and the scene that it was taken from. */
   let reported = draft ?? null;
+  let captured: EditorSnapshot | undefined;
+
+  /** Its node shows another picture than the editor by now. */
+  const isRebuilt = () => scene.base !== original;
 
   function captureDraft() {
     clearTimeout(draftTimer);
     if (!onDraftChange) return;
+    const now = serializeState(canvas, scene.base);
+    if (isSameState(captured, now)) return;
+    captured = now;
     // It belongs to the picture that its node shows.
-    const drawn = scene.base === original ? describeDraft(canvas, original) : null;
+    const drawn = isRebuilt() ? null : describeDraft(canvas, original);
     if (drawn === reported) return;
     reported = drawn;
     onDraftChange(drawn);
@@ -71,10 +79,13 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange }:
   if (await restoreDraft(fabric, canvas, original, draft)) {
     applyToolMode(scene);
     saveHistory();
+    captured = history.current;
   }
 
   return {
     saveHistory,
+    /** Closing would lose what was done: nothing keeps another base, nor the marks on a picture without a node. */
+    holdsUnkeptWork: () => state.getState().isEdited && (isRebuilt() || !onDraftChange),
     /** A picture that takes the place of the one before, with all that lay on it. */
     startWith,
     captureDraft,

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { WindowEvents } from '@/common/windowEvents';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Spinner } from '@/kit/status/Loading';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
@@ -43,7 +44,8 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
   );
   const [isHelpOpen, setHelpOpen] = useState(false);
 
-  const isCovered = useEffectEvent(() => isHelpOpen);
+  const isAsking = useRef(false);
+  const isCovered = useEffectEvent(() => isHelpOpen || isAsking.current);
   useEffect(() => {
     if (!session) return;
     // The dialog has given the focus to the name, where the keys would be text.
@@ -51,19 +53,35 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
     return listenToEditorKeys(session, () => isCovered());
   }, [session]);
 
+  async function mayDiscard(): Promise<boolean> {
+    if (!session?.holdsUnkeptWork()) return true;
+    if (isAsking.current) return false;
+    isAsking.current = true;
+    const isSure = await confirmDialog({
+      title: '放弃这次编辑？',
+      message: '编辑后的图片还没有导入画布，关闭后不会保留。',
+      confirmLabel: '放弃并关闭',
+      cancelLabel: '继续编辑',
+    });
+    isAsking.current = false;
+    return isSure;
+  }
   function close() {
     session?.captureDraft();
     onClose();
   }
-  const leave = useEffectEvent(close);
+  /** False when the user stays. */
+  async function leaveEditor(): Promise<boolean> {
+    const isFree = await mayDiscard();
+    if (isFree) close();
+    return isFree;
+  }
+  const leave = useEffectEvent(leaveEditor);
   useEffect(() => {
     if (!session) return;
     return addLeaveGuard({
       save: async () => session.captureDraft(),
-      async leave() {
-        leave();
-        return true;
-      },
+      leave: () => leave(),
     });
   }, [session]);
 
@@ -81,7 +99,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
       subject={<FileName name={fileName} onCommit={setFileName} session={session} />}
       actions={session && <EditorTopBar session={session} onHelp={() => setHelpOpen(true)} onSave={save} />}
       closeHint="关闭 Esc"
-      onClose={close}
+      onClose={() => void leaveEditor()}
       loading={session ? undefined : '正在打开图片…'}
       failure={failure ? { title: '图片没能打开', hint: failure, onRetry: retry } : undefined}
     >

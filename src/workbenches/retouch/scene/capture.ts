@@ -67,13 +67,19 @@ async function capture(core: CaptureCore, region: Rect, { marks }: { marks: bool
 }
 
 /** All that is sent of a region: with marks, without them, and the photo alone where the region reaches beyond it. */
-export async function takeShot(core: CaptureCore, region: Rect): Promise<Shot> {
+export async function takeShot(
+  core: CaptureCore,
+  region: Rect,
+  onPreview: (screenshot: Blob) => void,
+): Promise<Shot> {
   const objects = core.canvas.getObjects();
   const pictures = objects.filter(object => isImageObject(object)).map(boxOf);
   const hasMarkup = objects.some(isMarkupObject);
   const photo = computeOutputCrop(pictures, region) && intersectUnion(pictures, region);
+  const marked = capture(core, region, { marks: true });
+  marked.then(onPreview, () => {});
   const [screenshot, screenshotClean, screenshotPhoto] = await Promise.all([
-    capture(core, region, { marks: true }),
+    marked,
     hasMarkup ? capture(core, region, { marks: false }) : undefined,
     photo && capture(core, photo, { marks: false }),
   ]);

@@ -1,5 +1,7 @@
 import type { FabricImage } from 'fabric';
 import { createLog } from '@/common/log';
+import { resolveAssetDisplayUrl, toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { needsResolving } from '@/storage/media/sync/syncState';
 import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
 import type { Rect } from '../records';
 import { addImage, type SceneCore } from './core';
@@ -24,6 +26,8 @@ export function startDrafts(core: SceneCore) {
 
   async function add({ nodeId, image = '' }: RetouchHistoryItem, isCurrent: () => boolean) {
     try {
+      const address = await resolveAssetDisplayUrl(toDisplayMediaUrl(image));
+      if (needsResolving(address)) throw new Error('结果图尚未同步到本机');
       const element = await pool.load(image);
       const slot = placeOf(nodeId);
       if (!slot || !isCurrent() || drafts().some(draft => draftNodeIdOf(draft) === nodeId)) return;

@@ -1,12 +1,11 @@
 import type { FabricObject, Group, IText, Rect as RectObject } from 'fabric';
 import type { Point } from '@/canvas/model/records';
 import { clamp } from '@/storage/media/pixels/geometry';
+import { centred, headAngle, isArrowHead, joinArrow, paintArrowPart } from '../../fabric/arrow';
 import type { MarkedArrow, MarkedText } from '../../imageTools/jobs/marks';
 import { type MarkStyle, NEW_TEXT_PLACEHOLDER } from '../records';
 import { centreOf } from './geometry';
 import { boxOf, type Fabric, isBase, isImageObject, isTextObject, marksOf } from './objects';
-
-const centred = { originX: 'center', originY: 'center' } as const;
 
 export function dashPattern(style: MarkStyle['strokeStyle'], strokeWidth: number): number[] | null {
   const width = Math.max(0, strokeWidth);
@@ -21,8 +20,6 @@ const lineLook = ({ color, strokeWidth, strokeStyle }: MarkStyle) => ({
   strokeWidth,
   strokeDashArray: dashPattern(strokeStyle, strokeWidth),
 });
-
-const degrees = (from: Point, to: Point) => (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI + 90;
 
 /** How far the middle of a whiteboard's arrow lies from the straight line, upwards or to the right. */
 function boardBend(tail: Point, tip: Point, length: number): number {
@@ -46,7 +43,7 @@ export function curvedArrowPath(
   };
   return {
     path: `M ${tail.x} ${tail.y} Q ${control.x} ${control.y} ${tip.x} ${tip.y}`,
-    headAngle: degrees(control, tip),
+    headAngle: headAngle(control, tip),
   };
 }
 
@@ -71,11 +68,12 @@ export function createArrow(
   const shaft = curve
     ? new fabric.Path(curve.path, look)
     : new fabric.Line([tail.x, tail.y, shaftTip.x, shaftTip.y], { ...look, ...centred });
-  const head = new fabric.Triangle({
-    ...{ left: tip.x, top: tip.y, width: headSide, height: headSide, ...centred },
-    ...{ angle: curve?.headAngle ?? degrees(tail, tip), fill: style.color, strokeWidth: 0 },
-  });
-  const arrow = new fabric.Group(hasHead ? [shaft, head] : [shaft]);
+  const angle = curve?.headAngle ?? headAngle(tail, tip);
+  const arrow = joinArrow(
+    fabric,
+    shaft,
+    hasHead ? { tip, side: headSide, angle, color: style.color } : undefined,
+  );
   const centre = arrow.getCenterPoint();
   arrow.set({
     ...{ isAnnotation: true, annId: crypto.randomUUID() },
@@ -133,10 +131,9 @@ export function paintMark(object: FabricObject, style: MarkStyle, changed: Parti
     if (changed.fontSize) object.set({ fontSize: changed.fontSize });
   } else {
     for (const part of partsOf(object)) {
-      const isHead = part.isType('Triangle');
-      if (changed.color) part.set(isHead ? { fill: changed.color } : { stroke: changed.color });
+      if (changed.color) paintArrowPart(part, changed.color);
       const strokeWidth = changed.strokeWidth ?? part.strokeWidth;
-      if (!isHead && (changed.strokeWidth || changed.strokeStyle))
+      if (!isArrowHead(part) && (changed.strokeWidth || changed.strokeStyle))
         part.set({ strokeWidth, strokeDashArray: dashPattern(style.strokeStyle, strokeWidth) });
     }
     if (changed.cornerRadius !== undefined && object.isType('Rect'))

@@ -132,11 +132,20 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
 
   let cropped: FabricImage | undefined;
 
+  function dispose() {
+    isClosed = true;
+    for (const part of [drafts, drawing, viewport]) part.stop();
+    void canvas.dispose();
+    stage.replaceChildren();
+  }
+
   try {
     await fill();
   } catch (error) {
     log.error('Failed to load image:', error, imageUrl);
     toast.error('图片加载失败');
+    dispose();
+    throw error;
   }
   drawing.applyTool();
   canvas.renderAll();
@@ -225,19 +234,20 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
           .map(boxOf),
       );
       if (region) framing.begin('snapshot', region);
+      else toast.warning('画布上还没有内容可截取');
     },
     cancelFrame: framing.cancel,
     async applyCrop() {
       if (cropped) await applyCrop(cropped);
     },
-    /** What the frame holds, as pictures for the model; nothing when that failed. */
-    async applySnapshot(): Promise<Shot | undefined> {
+    /** What the frame holds, as pictures for the model; nothing when that failed. The first of them comes early. */
+    async applySnapshot(onPreview: (screenshot: Blob) => void): Promise<Shot | undefined> {
       const region = framing.apply();
       if (!region) return undefined;
       // The user sees that something happens before the page is busy with it.
       await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
       try {
-        const shot = await takeShot({ canvas, fabric, pool, base }, region);
+        const shot = await takeShot({ canvas, fabric, pool, base }, region, onPreview);
         if (isClosed) return undefined;
         toast.success('已截取所选范围');
         return shot;
@@ -252,16 +262,13 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
 
     /** Closes the canvas. Its pictures stay until `pool` is released. */
     close(): KeptScene {
-      isClosed = true;
       drawing.endWriting();
       framing.cancel();
       canvas.discardActiveObject();
       const { tool, style, dismissedDraftIds, removedDraftIds, draftPlaces } = state.getState();
       const objects = describeObjects(core);
       const view = viewport.view();
-      for (const part of [drafts, drawing, viewport]) part.stop();
-      void canvas.dispose();
-      stage.replaceChildren();
+      dispose();
       return { objects, pool, view, state: { tool, style, dismissedDraftIds, removedDraftIds, draftPlaces } };
     },
   };

@@ -1,7 +1,10 @@
 import type { FabricImage } from 'fabric';
+import { createLog } from '@/common/log';
 import { fitOutputSize, type ImagePlanInfo, type PixelRect } from '@/storage/media/output/imagePlan';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { maxShotEdge } from './geometry';
+
+const log = createLog('RetouchCanvas');
 
 /** Where the pixels of a shown picture come from, at their full size. */
 interface PictureSource {
@@ -31,12 +34,19 @@ export function createPicturePool() {
 
   async function read(address: string | Blob, box?: PixelRect): Promise<HTMLImageElement> {
     let part: PixelRect = { x: 0, y: 0, w: 1, h: 1 };
-    const shown = await renderImagePlan(address, {
+    let isReadable = false;
+    const shrunk = renderImagePlan(address, {
       plan(info) {
+        isReadable = true;
         part = box ?? boxOf(info);
         if (!box && Math.max(info.width, info.height) <= maxShotEdge) return undefined;
         return cutOut(part, info.type === 'image/jpeg' ? info.type : 'image/png', maxShotEdge);
       },
+    });
+    const shown = await shrunk.catch(error => {
+      if (box || !isReadable) throw error;
+      log.warn('大图代理生成失败，改用原图:', error);
+      return renderImagePlan(address, { plan: () => undefined });
     });
     if (isReleased) throw new Error('画布已关闭');
     const element = new Image();

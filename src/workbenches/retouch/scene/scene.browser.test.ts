@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openScene } from './openScene';
 
 /** Its left half is red, its right half blue. */
@@ -56,7 +56,9 @@ test('marks are drawn, captured beside a clean copy of their photo, and undone',
   expect([scene.letGo(), state.getState().tool, scene.letGo()]).toEqual([true, 'select', false]);
 
   scene.beginSnapshot();
-  const shot = await scene.applySnapshot();
+  const onPreview = vi.fn<(screenshot: Blob) => void>();
+  const shot = await scene.applySnapshot(onPreview);
+  expect(onPreview).toHaveBeenCalledExactlyOnceWith(shot?.screenshot);
   const sizeOf = async (picture: unknown) => {
     const { width, height } = await createImageBitmap(picture as Blob);
     return [width, height];

@@ -1,10 +1,11 @@
 import { Crop, X } from 'lucide-react';
-import { type ReactNode, useMemo } from 'react';
+import { type KeyboardEvent, type ReactNode, useMemo } from 'react';
 import { PromptField } from '@/console/prompt/field/PromptField';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import type { Resolution } from '@/generation/rules/resolution';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { isComposingKey } from '@/kit/keys';
 import { Spinner } from '@/kit/status/Loading';
 import { referenceItems, tokenizeReferenceMentions } from '../request/mentions';
 import styles from './composer.module.css';
@@ -17,7 +18,7 @@ interface ComposerProps {
   onPolish(): void;
   polishing: boolean;
   onUndoPolish?(): void;
-  /** The address of the screenshot, while there is one. */
+  /** The address of the screenshot, while there is one. Of a capture that runs it may come early. */
   screenshot: string | undefined;
   capturing: boolean;
   onCaptureScreenshot(): void;
@@ -34,6 +35,13 @@ interface ComposerProps {
 }
 
 const none: readonly never[] = [];
+
+/** Escape ends the writing. Only the next one closes the panel. */
+function leaveOnEscape(event: KeyboardEvent) {
+  if (event.key !== 'Escape' || isComposingKey(event)) return;
+  event.stopPropagation();
+  (document.activeElement as HTMLElement | null)?.blur();
+}
 
 /** What the user tells the model, and what it gets to see. */
 export function Composer(props: ComposerProps) {
@@ -57,7 +65,8 @@ export function Composer(props: ComposerProps) {
               </button>
             )}
           </header>
-          <div className={styles.prompt}>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: only takes a key that the field leaves over */}
+          <div className={styles.prompt} onKeyDown={leaveOnEscape}>
             <PromptField
               label="修图提示词（可选）"
               placeholder="补充说明怎么改，例如：把窗户换成木门（不填则按画布标注意图精修）"
@@ -125,8 +134,11 @@ function ScreenshotSlot({
   if (capturing)
     return (
       <div className={styles.screenshot} role="status">
-        <Spinner />
-        正在截取…
+        {screenshot && <img src={screenshot} alt="画布截图（处理中）" draggable={false} />}
+        <span className={styles.capturing}>
+          <Spinner />
+          正在截取…
+        </span>
       </div>
     );
   if (!screenshot)

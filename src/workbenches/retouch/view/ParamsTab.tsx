@@ -27,7 +27,8 @@ interface ParamsTabProps {
   scene: RetouchScene;
   work: ReturnType<typeof useRetouchWork>;
   model: ReturnType<typeof useImageModel>;
-  capturing: boolean;
+  /** While a part of the canvas is captured: what is ready of it. */
+  capturing: { preview?: Blob } | undefined;
   onCapture(): void;
 }
 
@@ -46,7 +47,7 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: 
     onPromptChange: work.setPrompt,
   });
 
-  const screenshot = usePictureUrl(shot?.screenshot);
+  const screenshot = usePictureUrl(capturing ? capturing.preview : shot?.screenshot);
   const changed = usePictureUrl(shot && cleanImageOf(shot));
   const price = useImageToolQuote({
     modelId,
@@ -80,7 +81,7 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: 
         polishing={polishing}
         onUndoPolish={undoPolish}
         screenshot={screenshot}
-        capturing={capturing}
+        capturing={capturing !== undefined}
         onCaptureScreenshot={onCapture}
         onClearScreenshot={() => work.setShot(undefined)}
         onPreview={preview}

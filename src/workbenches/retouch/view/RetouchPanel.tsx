@@ -26,6 +26,7 @@ import { ToolDock } from './ToolDock';
 import { useImageModel } from './useChoices';
 import { useRetouchScene } from './useRetouchScene';
 import { useRetouchWork } from './useRetouchWork';
+import { useSteadyCanvas } from './useSteadyCanvas';
 
 const log = createLog('RetouchCanvas');
 
@@ -35,6 +36,7 @@ export function RetouchPanel({
   onClose,
 }: OverlayProps<RetouchedNode>) {
   usePanelTracking('tool.retouch');
+  useSteadyCanvas();
   const work = useRetouchWork(nodeId, imageUrl);
   const model = useImageModel();
   const stage = useRef<HTMLDivElement>(null);
@@ -81,7 +83,7 @@ interface OpenPanelProps {
 function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   const [tab, setTab] = useState<Tab>('params');
-  const [capturing, setCapturing] = useState(false);
+  const [capturing, setCapturing] = useState<{ preview?: Blob }>();
   const nodes = useOpenDocument('nodes');
   const removedIds = useStore(scene.state, state => state.removedDraftIds);
   const items = useMemo(
@@ -95,11 +97,11 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
   }, [scene]);
 
   async function applySnapshot() {
-    setCapturing(true);
+    setCapturing({});
     setTab('params');
-    const shot = await scene.applySnapshot();
+    const shot = await scene.applySnapshot(preview => setCapturing({ preview }));
     if (shot) work.setShot(shot);
-    setCapturing(false);
+    setCapturing(undefined);
   }
 
   function reuse({ prompt, inputs, data }: RetouchHistoryItem) {
