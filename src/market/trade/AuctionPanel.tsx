@@ -11,6 +11,7 @@ import { useServerNow } from '../serverSeconds';
 import { AwardDialog } from './bidding/AwardDialog';
 import { BidDialog } from './bidding/BidDialog';
 import { describeBid } from './bidStatus';
+import { StaleNotice } from './StaleNotice';
 import { formatMktTime } from './times';
 import styles from './trade.module.css';
 import { useAuctionSession } from './useAuctionSession';
@@ -99,16 +100,9 @@ function RunningAuction({
       )}
       {isGone && <p className={styles.note}>{session.refreshError || session.error}</p>}
       {!isGone && (refreshError || session.refreshError) && (
-        <Banner
-          variant="err"
-          action={
-            <Button size="sm" onClick={readAgain}>
-              刷新
-            </Button>
-          }
-        >
+        <StaleNotice variant="err" onRefresh={readAgain}>
           {refreshError || session.refreshError}
-        </Banner>
+        </StaleNotice>
       )}
       {!isUndecided && !isGone && <p className={styles.note}>{getAuctionStatus(auction, now).label}</p>}
       {isUndecided && !isGone && !isSeller && (

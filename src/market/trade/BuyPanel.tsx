@@ -9,6 +9,7 @@ import { hasMktPaymentHandler, payWithMktHandler } from '../payment/handlers';
 import type { TradePanelProps } from '../plaza/detail/slots';
 import type { PaymentState } from '../records';
 import { fetchOrderState, orderWork } from '../requests/trade';
+import { StaleNotice } from './StaleNotice';
 import styles from './trade.module.css';
 import { useWhileSeen } from './useWhileSeen';
 
@@ -101,16 +102,9 @@ export function BuyPanel({ detail, refresh, refreshError }: TradePanelProps) {
         </Banner>
       )}
       {refreshError && (
-        <Banner
-          variant="warn"
-          action={
-            <Button size="sm" disabled={isBusy} onClick={refresh}>
-              刷新
-            </Button>
-          }
-        >
+        <StaleNotice disabled={isBusy} onRefresh={refresh}>
           最新状态读取失败，确认后才能购买：{refreshError}
-        </Banner>
+        </StaleNotice>
       )}
     </section>
   );

@@ -29,6 +29,10 @@ interface Anchor {
 }
 
 const gap = 14;
+/** How far from the view cards are there already. */
+const aheadPx = 300;
+/** After as much scrolling it is looked at again which these are. */
+const stepPx = aheadPx / 2;
 
 /** The height of a line of a card's text, which follows the size that the user has chosen. */
 const cardLine = () => 1.375 * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
@@ -46,6 +50,9 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
   const width = (gridWidth - gap * (columns - 1)) / columns;
 
   const before = useRef<Layout & { anchor?: Anchor; shown: number[] }>(undefined);
+  /** Where the view goes once the cards stand there. */
+  const nextTop = useRef<number>(undefined);
+  const [, setStep] = useState(0);
   // Until it is known where they went, the cards on screen stay: those that came to their place would load for nothing.
   const isRearranged = Boolean(before.current?.shown.length) && before.current?.columns !== columns;
   const keepShown = useCallback(
@@ -63,7 +70,12 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
     overscan: 2,
     rangeExtractor: isRearranged ? keepShown : defaultRangeExtractor,
   });
-  const placed = cards.getVirtualItems();
+  const top = cards.scrollOffset ?? 0;
+  const bottom = top + (cards.scrollRect?.height ?? 0);
+  // Where columns end at different heights, the virtualizer's range holds twice as many as can be seen.
+  const placed = cards
+    .getVirtualItems()
+    .filter(({ start, end }) => isRearranged || (end > top - aheadPx && start < bottom + aheadPx));
 
   useLayoutEffect(() => {
     if (!grid) return;
@@ -79,20 +91,27 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
   }, [grid]);
 
   useLayoutEffect(() => {
+    if (!scroller || nextTop.current === undefined) return;
+    scroller.scrollTo({ top: nextTop.current });
+    nextTop.current = undefined;
+    // Its own news of this comes a frame later.
+    cards.scrollOffset = scroller.scrollTop;
+  });
+  useLayoutEffect(() => {
     const last = before.current;
     if (last && (last.columns !== columns || last.width !== width)) {
-      // Heights of another width tell nothing.
+      // Heights of another width tell nothing. This draws the cards once more, around their new place.
       cards.measure();
+      cards.getTotalSize();
       const { index, gone } = last.anchor ?? { index: 0, gone: 0 };
-      const [start] = cards.getOffsetForIndex(index, 'start') ?? [0];
-      if (scroller && (index > 0 || gone > 0)) {
-        scroller.scrollTo({ top: start + gone * (width / last.width) });
-        // Its own news of this comes a frame later.
-        cards.scrollOffset = scroller.scrollTop;
+      const { start = 0 } = cards.measurementsCache[index] ?? {};
+      if (index > 0 || gone > 0) {
+        nextTop.current = start + gone * (width / last.width);
+        cards.scrollOffset = nextTop.current;
       }
     }
     before.current = { columns, width, anchor: last?.anchor, shown: last?.shown ?? [] };
-  }, [columns, width, cards, scroller]);
+  }, [columns, width, cards]);
   useLayoutEffect(() => {
     if (before.current) before.current.shown = placed.map(({ index }) => index);
   }, [placed]);
@@ -100,6 +119,7 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
     if (!scroller) return;
     const note = () => {
       const top = scroller.scrollTop;
+      setStep(Math.floor(top / stepPx));
       const first = cards.getVirtualItems().find(({ end }) => end > top);
       if (before.current && first) before.current.anchor = { index: first.index, gone: top - first.start };
     };

@@ -2,21 +2,16 @@ import { useCallback, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { Button } from '@/kit/controls/Button';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
-import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
-import { Spinner } from '@/kit/status/Loading';
 import { formatFen, formatRemaining } from '../../formats';
-import type { MktAuctionDetail, MktBid } from '../../records';
+import type { MktBid } from '../../records';
 import { awardBid, listBids } from '../../requests/trade';
-import { auctionPhase } from '../../rules/auctionPhase';
-import { useServerNow } from '../../serverSeconds';
+import { StaleNotice } from '../StaleNotice';
 import styles from '../trade.module.css';
-import { useAuctionSession } from '../useAuctionSession';
 import { useWhileSeen } from '../useWhileSeen';
-import { AuctionSummary } from './AuctionSummary';
+import { AuctionDialog, type ShownAuction } from './AuctionDialog';
 import { AwardBidRow } from './AwardBidRow';
 
 interface AwardDialogProps {
@@ -26,38 +21,19 @@ interface AwardDialogProps {
 
 /** All bids of the seller's auction, the highest first. One of them wins. */
 export function AwardDialog({ auctionId, onClose }: AwardDialogProps) {
-  const session = useAuctionSession(auctionId);
   return (
-    <Modal open sub onClose={onClose} title="择一成交" width={720}>
-      {session.isLoading && !session.auction && (
-        <div className={styles.state}>
-          <Spinner size={24} />
-        </div>
-      )}
-      {session.error && (
-        <EmptyState title={session.error} actions={<Button onClick={session.reload}>重试</Button>} />
-      )}
-      {session.auction && <BidList {...session} auction={session.auction} />}
-    </Modal>
+    <AuctionDialog auctionId={auctionId} title="择一成交" width={720} content={BidList} onClose={onClose} />
   );
 }
 
 /** The highest come first, so nobody misses a better one below. */
 const shownBids = 100;
 
-interface BidListProps {
-  auction: MktAuctionDetail;
-  refresh(): Promise<void>;
-  refreshError: string | null;
-}
-
-function BidList({ auction, refresh, refreshError }: BidListProps) {
+function BidList({ auction, phase, now, refresh, refreshError }: ShownAuction) {
   const { id } = auction;
   const bids = useLoader(useCallback(() => listBids(id, { page_size: shownBids }), [id]));
   const [awardingId, setAwardingId] = useState<string>();
   const [failure, setFailure] = useState<string>();
-  const now = useServerNow();
-  const phase = auctionPhase(auction, now);
   const decidesUntil = Date.parse(auction.decides_until ?? '');
   const isWindowClosed = now >= decidesUntil;
 
@@ -90,8 +66,7 @@ function BidList({ auction, refresh, refreshError }: BidListProps) {
   )?.id;
   const error = refreshError ?? (bids.error ? errorMessage(bids.error, '出价列表加载失败') : undefined);
   return (
-    <div className={styles.form}>
-      <AuctionSummary auction={auction} phase={phase} now={now} />
+    <>
       {phase === 'running' && <p className={styles.note}>竞价结束后才能选定出价。</p>}
       {phase === 'deciding' && !Number.isNaN(decidesUntil) && (
         <Banner variant="warn">
@@ -103,16 +78,7 @@ function BidList({ auction, refresh, refreshError }: BidListProps) {
       {failure && phase !== 'awarded' && <Banner variant="err">{failure}</Banner>}
       {phase === 'awarded' && <Banner variant="ok">已经成交，收益在「我的收益」查看。</Banner>}
       {error && (
-        <Banner
-          variant="warn"
-          action={
-            <Button size="sm" onClick={readAgain}>
-              刷新
-            </Button>
-          }
-        >
-          暂时无法确认最新状态，确认后才能选定：{error}
-        </Banner>
+        <StaleNotice onRefresh={readAgain}>暂时无法确认最新状态，确认后才能选定：{error}</StaleNotice>
       )}
       {items?.length === 0 && <EmptyState size="sm" title="还没有人出价" />}
       {items && items.length > 0 && (
@@ -135,6 +101,6 @@ function BidList({ auction, refresh, refreshError }: BidListProps) {
           共 {bids.data.total} 笔出价，这里是最高的 {bids.data.items.length} 笔。
         </p>
       )}
-    </div>
+    </>
   );
 }

@@ -5,23 +5,19 @@ import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { isComposingKey } from '@/kit/keys';
-import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
-import { EmptyState } from '@/kit/status/EmptyState';
-import { Spinner } from '@/kit/status/Loading';
 import { bidWithdrawMs, useMktClientConfig } from '../../clientConfig';
 import { formatFen, formatRemaining, parseYuan } from '../../formats';
 import { useMktPaymentHost } from '../../payment/useMktPaymentHost';
-import type { MktAuctionDetail, MktOwnBid } from '../../records';
+import type { MktOwnBid } from '../../records';
 import { fetchOwnBid, placeBid, withdrawBid } from '../../requests/trade';
-import { auctionPhase } from '../../rules/auctionPhase';
+import type { AuctionPhase } from '../../rules/auctionPhase';
 import { getBidWithdrawEligibility } from '../../rules/bids';
-import { useServerNow } from '../../serverSeconds';
 import { describeBid, knownBidStatus } from '../bidStatus';
+import { StaleNotice } from '../StaleNotice';
 import styles from '../trade.module.css';
-import { useAuctionSession } from '../useAuctionSession';
 import { useWhileSeen } from '../useWhileSeen';
-import { AuctionSummary } from './AuctionSummary';
+import { AuctionDialog, type ShownAuction } from './AuctionDialog';
 import { payBid } from './payBid';
 
 interface BidDialogProps {
@@ -31,22 +27,7 @@ interface BidDialogProps {
 
 /** The viewer's one bid in an auction: to place, pay, raise or take back. */
 export function BidDialog({ auctionId, onClose }: BidDialogProps) {
-  const session = useAuctionSession(auctionId);
-  const { paymentNode } = useMktPaymentHost({ sub: true });
-  return (
-    <Modal open sub onClose={onClose} title="出价" width={480}>
-      {session.isLoading && !session.auction && (
-        <div className={styles.state}>
-          <Spinner size={24} />
-        </div>
-      )}
-      {session.error && (
-        <EmptyState title={session.error} actions={<Button onClick={session.reload}>重试</Button>} />
-      )}
-      {session.auction && <BidForm {...session} auction={session.auction} />}
-      {paymentNode}
-    </Modal>
-  );
+  return <AuctionDialog auctionId={auctionId} title="出价" width={480} content={BidForm} onClose={onClose} />;
 }
 
 /** Whoever has paid too late wants to know where their money is. */
@@ -58,19 +39,12 @@ function failureText(error: unknown): string {
 
 type Action = 'bid' | 'pay' | 'withdraw';
 
-interface BidFormProps {
-  auction: MktAuctionDetail;
-  refresh(): Promise<void>;
-  refreshError: string | null;
-}
-
-function BidForm({ auction, refresh, refreshError }: BidFormProps) {
+function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
+  const { paymentNode } = useMktPaymentHost({ sub: true });
   const amountField = useId();
   const [input, setInput] = useState({ text: '', standing: 0 });
   const [acting, setActing] = useState<Action>();
   const [failed, setFailed] = useState<{ text: string; standing: number }>();
-  const now = useServerNow();
-  const phase = auctionPhase(auction, now);
   const { my_bid: ownBid, highest_price: highest } = auction;
   const standing = ownBid?.status === 'escrowed' ? ownBid.amount : 0;
   // Both were about the bid as it stood: a payment that arrives late settles them.
@@ -113,8 +87,7 @@ function BidForm({ auction, refresh, refreshError }: BidFormProps) {
   }
 
   return (
-    <div className={styles.form}>
-      <AuctionSummary auction={auction} phase={phase} now={now} />
+    <>
       {ownBid && (
         <OwnBid
           bid={ownBid}
@@ -124,16 +97,9 @@ function BidForm({ auction, refresh, refreshError }: BidFormProps) {
         />
       )}
       {refreshError && (
-        <Banner
-          variant="warn"
-          action={
-            <Button size="sm" onClick={refresh}>
-              刷新
-            </Button>
-          }
-        >
+        <StaleNotice onRefresh={refresh}>
           暂时无法确认这笔出价的最新状态，确认后才能继续：{refreshError}
-        </Banner>
+        </StaleNotice>
       )}
       {failure && <Banner variant="err">{failure}</Banner>}
       {phase === 'running' ? (
@@ -181,13 +147,14 @@ function BidForm({ auction, refresh, refreshError }: BidFormProps) {
           {phase === 'deciding' ? '本场已停止收标，等待卖家择一。' : '本场竞价已结束。'}
         </p>
       )}
-    </div>
+      {paymentNode}
+    </>
   );
 }
 
 interface OwnBidProps {
   bid: MktOwnBid;
-  phase: ReturnType<typeof auctionPhase>;
+  phase: AuctionPhase;
   now: number;
   acting?: Action;
   /** Nobody knows how it stands now. */
