@@ -147,9 +147,17 @@ test('a bid is paid once, whatever happens to its requests', async () => {
   await code.waitFor({ state: 'detached' });
   await checkMoney({ paid: 2000, escrow: 1234, refunded: 766 });
 
+  const withdraw = async () => {
+    await bidding.getByRole('button', { name: '撤回出价' }).click();
+    await dialog(she, '撤回出价？').getByRole('button', { name: '撤回出价' }).click();
+  };
+  await setFault(she, { path: '/api/mkt/bids/', ...before });
+  await withdraw();
+  await bidding.getByText('服务没有响应').waitFor();
+  await bidding.getByText('托管中', { exact: true }).waitFor();
+  await checkMoney({ paid: 2000, escrow: 1234, refunded: 766 });
   await setFault(she, { path: '/api/mkt/bids/', ...after });
-  await bidding.getByRole('button', { name: '撤回出价' }).click();
-  await dialog(she, '撤回出价？').getByRole('button', { name: '撤回出价' }).click();
+  await withdraw();
   await bidding.getByText('已撤回 · 已退款').waitFor();
   await checkMoney({ paid: 2000, escrow: 0, refunded: 2000 });
 
@@ -184,9 +192,16 @@ test('an auction ends before both at once, and its bidder gets the work', async 
   await question.getByRole('button', { name: '取消' }).click();
   await checkMoney({ escrow: 1001 });
 
+  const award = async () => {
+    await offer.getByRole('button', { name: '选定成交' }).click();
+    await question.getByRole('button', { name: '以 ¥10.01 成交' }).click();
+  };
+  await setFault(he, { path: '/api/mkt/auctions/', ...before });
+  await award();
+  await choice.getByText('网络连接中断，请检查网络后重试').waitFor();
+  await checkMoney({ escrow: 1001 });
   await setFault(he, { path: '/api/mkt/auctions/', ...after });
-  await offer.getByRole('button', { name: '选定成交' }).click();
-  await question.getByRole('button', { name: '以 ¥10.01 成交' }).click();
+  await award();
   await choice.getByText('已经成交').waitFor();
   await checkMoney({ escrow: 0, sellers: 801, platform: 200 });
   await closeDialogs(he);
@@ -218,6 +233,9 @@ test('the buyer sells it on, and each share is right to the fen', async () => {
   await hub.getByText('定价不能超过').waitFor();
   await screenshot(she, 'trade-resale-cap');
   await hub.getByLabel('转卖价（元）').fill('11.01');
+  await setFault(she, { path: '/api/mkt/templates/', ...before });
+  await hub.getByRole('button', { name: '提交复审' }).click();
+  await hub.getByText('服务没有响应').waitFor();
   await setFault(she, { path: '/api/mkt/templates/', ...after });
   await hub.getByRole('button', { name: '提交复审' }).click();
   await hub.getByText('拟定价 ¥11.01').waitFor();
@@ -267,4 +285,28 @@ test('the wallet tells what a withdrawal was made of', async () => {
   await hub.getByText(/雨夜霓虹 · .* · 销售收益/).waitFor();
   await hub.getByRole('region', { name: '冻结中' }).getByText('¥0.00').waitFor();
   await screenshot(he, 'trade-withdrawal');
+});
+
+test('a purchase outlives the studio, which is killed before and while its buyer pays', async () => {
+  await closeDialogs(he);
+  const { paid } = await moneyOf(sandbox);
+  const buy = async (label: string) => {
+    const plaza = await openCard(he, '一口价', /打开详情.*小满/);
+    await plaza.getByRole('button', { name: label }).click();
+  };
+  const code = dialog(he, '扫码支付').getByText('¥12.70');
+  await buy('立即购买');
+  await dialog(he, '购买这个作品？').getByRole('button', { name: '去付款' }).click();
+  await code.waitFor();
+  await he.restart('SIGKILL');
+
+  await buy('继续支付');
+  await code.waitFor();
+  await he.host.stop('SIGKILL');
+  await practice(sandbox, 'pay');
+  await he.restart();
+  const hub = await openHub(he, '收藏与已购');
+  await hub.getByRole('button', { name: '已购作品' }).click();
+  await hub.getByText('已购买').waitFor();
+  await checkMoney({ paid: paid + 1270, escrow: 0 });
 });

@@ -1,6 +1,7 @@
 import { Ellipsis, Flag, RotateCw, Share2 } from 'lucide-react';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { PlazaWork } from '@/console/options/plaza';
+import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { isComposingKey } from '@/kit/keys';
@@ -61,6 +62,28 @@ function usePromptDraft(entry: PromptEntry) {
   };
 }
 
+interface RowToolProps {
+  icon: ReactNode;
+  label: string;
+  title?: string;
+  /** There is room for its name. */
+  isWide: boolean;
+  wideLabel?: string;
+  onClick(): void;
+}
+
+function RowTool({ icon, label, wideLabel = label, isWide, ...button }: RowToolProps) {
+  return isWide ? (
+    <Button size="sm" variant="ghost" iconLeft={icon} {...button}>
+      {wideLabel}
+    </Button>
+  ) : (
+    <IconButton size="sm" label={label} {...button}>
+      {icon}
+    </IconButton>
+  );
+}
+
 interface PromptRowProps {
   entry: PromptEntry;
   isWide: boolean;
@@ -115,6 +138,13 @@ export function PromptRow({ entry, isWide, isNew, hasPlaza, review, onInsert, on
           { key: 'line', separator: true },
         ]
       : []),
+    // The row offers it for what the user has written himself.
+    ...(hasPlaza && !isShared && !canShare
+      ? [
+          { key: 'share', label: '分享到广场', disabled: isEmpty, onSelect: share },
+          { key: 'line', separator: true },
+        ]
+      : []),
     { key: 'rename', label: '重命名', onSelect: () => setNaming(true) },
     { key: 'delete', label: '删除', danger: true, onSelect: remove },
   ];
@@ -166,19 +196,22 @@ export function PromptRow({ entry, isWide, isNew, hasPlaza, review, onInsert, on
           </span>
         )}
         {canShare && (
-          <IconButton
+          <RowTool
+            icon={<Share2 size={14} />}
             label="分享"
-            size="sm"
             title="分享到创作广场，他人使用可得额度返佣（平台额度，非现金）"
+            isWide={isWide}
             onClick={share}
-          >
-            <Share2 size={14} />
-          </IconButton>
+          />
         )}
         {isShared && isRejected && (
-          <IconButton label="重新提交到广场" size="sm" onClick={share}>
-            <RotateCw size={14} />
-          </IconButton>
+          <RowTool
+            icon={<RotateCw size={14} />}
+            label="重新提交到广场"
+            wideLabel="重新提交"
+            isWide={isWide}
+            onClick={share}
+          />
         )}
         <IconButton
           ref={setMenuButton}

@@ -2,7 +2,6 @@ import { isRecord } from '@/common/isRecord';
 import { settingsKeys } from '@/common/settings';
 import { sendWindowEvent } from '@/common/windowEvents';
 import {
-  isLocalRecipe,
   type LocalRecipe,
   RECIPE_CATEGORIES,
   type Recipe,
@@ -90,13 +89,11 @@ export function createRecipeStore({ now = Date.now } = {}) {
     clearInvalid: (id: string) => patch([id], { invalid: undefined }),
 
     remove(ids: readonly string[]) {
-      const isKept = ({ id }: Recipe) => !ids.includes(id);
-      const all = [...listPlaza(), ...listLocal()];
-      const kept = all.filter(isKept);
-      if (kept.length === all.length) return;
-      plaza.write(kept.filter(recipe => !isLocalRecipe(recipe)) as RecipeRecord[]);
-      local.write(kept.filter(isLocalRecipe));
-      announce();
+      const isGone = ({ id }: Recipe) => ids.includes(id);
+      const [recipes, locals] = [listPlaza(), listLocal()];
+      if (recipes.some(isGone)) plaza.write(recipes.filter(recipe => !isGone(recipe)));
+      if (locals.some(isGone)) local.write(locals.filter(recipe => !isGone(recipe)));
+      if ([...recipes, ...locals].some(isGone)) announce();
     },
   };
 }

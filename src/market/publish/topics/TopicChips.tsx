@@ -29,7 +29,9 @@ export function TopicChips({ value, onChange, limits }: TopicChipsProps) {
   const keys = parseTopicTokens(value, limits).names.map(normalizeTopicName);
   if (presets.length === 0) return null;
   return (
-    <div className={styles.chips}>
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame of its own.
+    <div role="group" aria-label="话题" className={styles.chips}>
+      <span>话题</span>
       {presets.map(({ id, name }) => {
         const isIn = keys.includes(normalizeTopicName(name));
         return (

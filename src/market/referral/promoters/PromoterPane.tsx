@@ -104,7 +104,7 @@ export function PromoterPane({ posters }: { posters: readonly QrPosterTemplate[]
       isAmount: true,
       cell: ({ revenue_quota: quota }) => (quota > 0 ? <b>{money(quota)}</b> : '—'),
     },
-    { title: '创建时间', cell: row => <Day at={row.created_at} /> },
+    { title: '创建时间', cell: row => <Day at={isOwn(row) ? row.created_at : 0} /> },
     {
       title: '操作',
       cell: row => (
