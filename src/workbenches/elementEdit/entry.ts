@@ -9,6 +9,8 @@ import { latePart } from '@/kit/late/latePart';
 import { changeWorkbench, registerNodeWork } from '@/projects/nodeWork';
 import type { WorkbenchEntry } from '../frame/records';
 import { appliedItems } from '../imageTools/jobs/appliedItems';
+import { prepareCutouts } from '../recognition/cutouts/findCutouts';
+import { prepareDetection } from '../recognition/detect';
 import './events';
 import { readElementEditState, updateItem } from './items';
 
@@ -25,7 +27,13 @@ function startCanvas(): () => void {
   const stops = [
     registerNodeParts({
       toolbarActions: {
-        elementEdit: { run: ({ id }) => sendWindowEvent('orvex_open_element_edit', { nodeId: id }) },
+        elementEdit: {
+          run: ({ id }) => sendWindowEvent('orvex_open_element_edit', { nodeId: id }),
+          prepare() {
+            prepareCutouts();
+            prepareDetection('objects');
+          },
+        },
       },
       panels: { elementEdit: nodeToolPanel('elementEdit', Panel) },
       layers: {

@@ -4,12 +4,19 @@ import { closeNodeTool, nodeToolOn, nodeToolPanel, openNodeTool } from '@/canvas
 import { connectCommandNeighbours } from '@/generation/commands/neighbours';
 import { latePart } from '@/kit/late/latePart';
 import type { WorkbenchEntry } from '../frame/records';
+import { prepareDetection } from '../recognition/detect';
 import { startImageToolJobs } from './jobs/start';
 
-const Panel = latePart(async () => (await import('./panel/ImageToolPanel')).ImageToolPanel);
+const loadPanel = async () => (await import('./panel/ImageToolPanel')).ImageToolPanel;
+const Panel = latePart(loadPanel);
 
 /** A second press closes what the first has opened. */
 const opens = (subject: string): ToolbarActionHandler => ({
+  prepare() {
+    // Whoever opens it reads of a failure.
+    loadPanel().catch(() => {});
+    if (subject === 'emotion') prepareDetection('faces');
+  },
   run({ id: nodeId }) {
     if (nodeToolOn(nodeId, 'imageTool')?.subject === subject) closeNodeTool();
     else openNodeTool({ nodeId, kind: 'imageTool', subject });

@@ -16,7 +16,16 @@ export interface DetectedObject extends Detection {
   label: string;
 }
 
-export type DetectionRequest = { find: 'faces' | 'objects'; picture: ImageBitmap; windows: FractionRect[] };
+export type DetectedKind = 'faces' | 'objects';
+
+/** Without a search the detector only loads. */
+export interface DetectionRequest {
+  find: DetectedKind;
+  search?: { picture: ImageBitmap; windows: FractionRect[] };
+}
+
+/** The models look at less; a larger picture costs time and finds nothing more. */
+export const searchEdge = 512;
 
 /** What was found in each window, in that window's fractions. */
 export type DetectionResult = (DetectedFace | DetectedObject)[][];

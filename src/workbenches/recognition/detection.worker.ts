@@ -15,10 +15,8 @@ import {
   type DetectionRequest,
   type DetectionResult,
   notLoaded,
+  searchEdge,
 } from './detection';
-
-/** The models look at less; a larger picture costs time and finds nothing more. */
-const searchEdge = 512;
 
 const files: Record<string, string> = {
   'blazeface.json': faceModel,
@@ -104,8 +102,12 @@ const configs: Record<DetectionRequest['find'], Partial<HumanConfig>> = {
 const detectors = new Map<string, Promise<Human>>();
 
 function detectorOf(find: DetectionRequest['find']): Promise<Human> {
-  const loaded = detectors.get(find) ?? load(find);
+  const known = detectors.get(find);
+  if (known) return known;
+  const loaded = load(find);
   detectors.set(find, loaded);
+  // Whoever asks next may find the way to its files open again.
+  loaded.catch(() => detectors.delete(find));
   return loaded;
 }
 
@@ -115,6 +117,8 @@ async function load(find: DetectionRequest['find']): Promise<Human> {
   // The library only logs what it could not load, and then finds nothing anywhere.
   const name = find === 'faces' ? 'blazeface' : 'centernet';
   if (!human.models.loaded().includes(name)) throw new Error(`${name} ${notLoaded}`);
+  // The first search takes several times as long as the next.
+  await human.detect(new ImageData(64, 64));
   return human;
 }
 
@@ -128,8 +132,10 @@ function drawWindow(picture: ImageBitmap, { left, top, width, height }: Fraction
   return { pixels: context.getImageData(0, 0, side, side), x: side / (w * scale), y: side / (h * scale) };
 }
 
-async function search({ find, picture, windows }: DetectionRequest): Promise<DetectionResult> {
+async function detect({ find, search }: DetectionRequest): Promise<DetectionResult> {
   const human = await detectorOf(find);
+  if (!search) return [];
+  const { picture, windows } = search;
   const found: DetectionResult = [];
   for (const window of windows) {
     const { pixels, x, y } = drawWindow(picture, window);
@@ -158,8 +164,8 @@ async function search({ find, picture, windows }: DetectionRequest): Promise<Det
 
 answerWorkerJobs<DetectionRequest, DetectionResult>(async request => {
   try {
-    return { result: await search(request) };
+    return { result: await detect(request) };
   } finally {
-    request.picture.close();
+    request.search?.picture.close();
   }
 });

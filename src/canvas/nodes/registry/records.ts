@@ -80,6 +80,8 @@ export interface ToolbarMenuProps {
 export interface ToolbarActionHandler {
   isAvailable?(node: ToolbarNode): boolean;
   run?(node: ToolbarNode): void;
+  /** Loads what takes long, whenever the pointer rests on the button. */
+  prepare?(): void;
   Menu?: ComponentType<ToolbarMenuProps>;
 }
 

@@ -19,14 +19,16 @@ export function ActionControl({ action, node, isOpen, setOpen }: ActionControlPr
   const { id, icon, label, name = label, needs, Menu, togglesPanel } = action;
   const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
   const [takesFocus, setTakesFocus] = useState(false);
-  const { hoverHandlers, open, close, holdOpen } = useHoverMenu(setOpen);
+  const { hoverHandlers, open, close, holdOpen } = useHoverMenu(
+    Menu ? setOpen : isPointedAt => isPointedAt && action.prepare?.(),
+  );
   const isBusy = useSliceGrid(node.id).isSlicing && id === 'slice';
   const look = { icon, name, label: action.iconOnly ? undefined : label };
 
   if (needs && !needs.isPresent()) {
     return <NodeToolbarButton {...look} tip={needs.tip} onClick={() => promptDesktopOnly(needs.name)} />;
   }
-  if (!Menu) return <NodeToolbarButton {...look} onClick={() => action.run?.(node)} />;
+  if (!Menu) return <NodeToolbarButton {...look} {...hoverHandlers} onClick={() => action.run?.(node)} />;
 
   function handleClose() {
     setTakesFocus(false);

@@ -1,7 +1,7 @@
 import { withTimeout } from '@/common/async';
 import { modelFilePaths } from '@/common/bridge/depthVideoApi';
 import { errorMessage } from '@/common/errors';
-import { type HeldWorker, holdWorker } from '../../recognition/heldWorker';
+import { type HeldWorker, holdWorker } from '@/common/heldWorker';
 
 /** The model comes first, then one frame after the other. */
 export type DepthRequest = { runtimeUrl: string; modelUrl: string } | { png: Uint8Array<ArrayBuffer> };

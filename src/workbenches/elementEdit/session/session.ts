@@ -36,6 +36,8 @@ const log = createLog('elementEdit');
 /** No model sees more, and a mask of a whole camera picture takes 33 MB. */
 const workingEdge = 2048;
 
+const unreadableText = '图片解码失败，可能是链接已过期或格式不支持';
+
 /** What is open beside the items, which the node itself holds. */
 export interface EditSession {
   nodeId: string;
@@ -122,7 +124,7 @@ async function loadPicture(session: EditSession) {
     await recomputeMissing(session);
   } catch (error) {
     log.warn('原图解码失败，只能用粗框选择：', error);
-    patch(nodeId, imageUrl, { hasFailed: true });
+    if (patch(nodeId, imageUrl, { hasFailed: true })) toast.error(unreadableText);
   }
 }
 
@@ -198,7 +200,8 @@ export async function createItem(input: ElementEditInput): Promise<void> {
     return;
   }
   if (!picture) {
-    toast.info(session.hasFailed ? '这张图片无法读取，暂时不能编辑' : '正在读取图片，请稍候再试');
+    if (session.hasFailed) toast.error(unreadableText);
+    else toast.info('正在读取图片，请稍候再试');
     return;
   }
   patchCurrent({ pendingInput: input });
@@ -278,7 +281,7 @@ export async function generate(): Promise<void> {
   const check = validateElementEditItems(items);
   if (!check.ok) return toast.error(check.message);
   if (!modelId) return toast.error('请先选择生成通道');
-  if (!picture) return toast.error('原图还没准备好，请稍候再试');
+  if (!picture) return toast.error(session.hasFailed ? unreadableText : '原图还没准备好，请稍候再试');
   patchCurrent({ isSubmitting: true });
   try {
     const moved = items.filter(({ action }) => action === 'move').map(({ id }) => id);

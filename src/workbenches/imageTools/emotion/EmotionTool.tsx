@@ -18,6 +18,7 @@ import { curatedKeys } from './expressions';
 import { FaceOverlay } from './FaceOverlay';
 import { type EmotionLibraryEntry, listEmotions } from './library';
 import { submitEmotionRequest } from './submitEmotion';
+import { useEmotionPictures } from './useEmotionPictures';
 import { useFaces } from './useFaces';
 
 const log = createLog('emotion');
@@ -87,19 +88,20 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
   });
   const entry = ownEntry(params);
   const preset = presetAt(config, params.row, params.col);
+  const { row, col } = params;
+  const drawPictures = useEmotionPictures({ image, frame: entry?.url ?? { row, col }, face });
 
   async function run() {
     if (!channel.modelId) return;
     setBusy(true);
     try {
-      await submitEmotionRequest({
+      submitEmotionRequest({
         nodeId,
         modelId: channel.modelId,
-        image,
         emotion: prompt.trim(),
         config,
-        frame: entry?.url ?? params,
-        face,
+        drawn: await drawPictures(),
+        hasFace: face !== undefined,
       });
     } finally {
       setBusy(false);

@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import { type ComponentType, type SyntheticEvent, useState } from 'react';
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { useNodeTool } from '@/canvas/nodes/tools/nodeTool';
@@ -8,6 +8,7 @@ import { EmotionTool } from '../emotion/EmotionTool';
 import { LightingTool } from '../lighting/LightingTool';
 import { MultiAngleTool } from '../multiAngle/MultiAngleTool';
 import type { ToolProps } from './records';
+import { ToolCard } from './ToolCard';
 
 const tools: Record<string, ComponentType<ToolProps>> = {
   adjust: AdjustTool,
@@ -23,9 +24,23 @@ export function ImageToolPanel({ node }: { node: NodeView }) {
   const tool = useNodeTool(node.id, 'imageTool')?.subject ?? '';
   const image = shownImageOf(node.data);
   const preview = useDownscaledImage(image, previewEdge)?.url;
+  const [brokenPreview, setBrokenPreview] = useState<string>();
   const Tool = tools[tool];
-  // Another node, tool or picture begins with what was remembered of it.
+  if (!Tool || !image) return null;
+  if (preview && preview === brokenPreview)
+    return (
+      <ToolCard title="原图加载失败，无法预览" hint="图片可能已过期或损坏" actions={null}>
+        {null}
+      </ToolCard>
+    );
+
+  function noteFailure({ target }: SyntheticEvent) {
+    if (target instanceof HTMLImageElement && target.src === preview) setBrokenPreview(preview);
+  }
   return (
-    Tool && image && <Tool key={`${tool} ${node.id}`} nodeId={node.id} image={image} preview={preview} />
+    <div onErrorCapture={noteFailure}>
+      {/* Another node or tool begins with what was remembered of it. */}
+      <Tool key={`${tool} ${node.id}`} nodeId={node.id} image={image} preview={preview} />
+    </div>
   );
 }

@@ -1,4 +1,4 @@
-import { holdWorker } from '../heldWorker';
+import { holdWorker } from '@/common/heldWorker';
 import type { Cutout, CutoutRequest } from './records';
 
 const worker = holdWorker<CutoutRequest, Cutout[]>(

@@ -37,6 +37,16 @@ export interface OpenCv {
 }
 
 /**
+ * Takes the compiled part out of the script, which carries it as text and is four times as slow to read it itself.
+ * Nothing where the browser can't.
+ */
+function takeProgram(script: string) {
+  const [before, program, after] = script.split(/data:application\/octet-stream;base64,(AGFz[^"]*)/);
+  const { fromBase64 } = Uint8Array as unknown as { fromBase64?(text: string): Uint8Array };
+  return program && fromBase64 && { script: `${before}${after}`, wasmBinary: fromBase64(program) };
+}
+
+/**
  * The library builds functions from text, which only workers may do here, and sets globals that a module isn't allowed
  * to set: so it runs as the plain script that it is. Its object has a `then`, hence the wrapping.
  */
@@ -44,7 +54,9 @@ export async function loadOpenCv(): Promise<{ cv: OpenCv }> {
   const response = await fetch(libraryUrl);
   if (!response.ok) throw new Error(`opencv.js: ${response.status}`);
   const scope: { cv?: () => OpenCv & { onRuntimeInitialized?(): void } } = {};
-  new Function(await response.text()).call(scope);
+  const whole = await response.text();
+  const { script, ...Module } = takeProgram(whole) || { script: whole };
+  new Function('Module', script).call(scope, Module);
   const cv = scope.cv?.();
   if (!cv) throw new Error('opencv.js did not start');
   if (!cv.Mat) await new Promise<void>(resolve => Object.assign(cv, { onRuntimeInitialized: resolve }));

@@ -11,7 +11,7 @@ export interface FaceBox {
   noseTipX?: number;
 }
 
-const tileSide = 0.4;
+export const tileSide = 0.4;
 const smallestArea = 0.0025;
 const sameFace = 0.28;
 

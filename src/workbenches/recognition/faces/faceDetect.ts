@@ -1,9 +1,9 @@
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
-import { findFacesIn } from '../detect';
-import { notLoaded } from '../detection';
-import { type FaceBox, faceWindows, mergeFaces } from './faceBoxes';
+import { findFacesIn, prepareDetection } from '../detect';
+import { notLoaded, searchEdge } from '../detection';
+import { type FaceBox, faceWindows, mergeFaces, tileSide } from './faceBoxes';
 
 const log = createLog('faceDetect');
 
@@ -17,8 +17,10 @@ const missing = { status: 'unavailable', reason: '本机人脸检测能力未能
 /** The faces of a picture, the largest first. Found on this device, off the page's thread; never fails. */
 export async function faceDetect(source: string | Blob): Promise<FaceDetectionResult> {
   if (isMissing) return missing;
+  prepareDetection('faces');
   try {
-    const picture = await rasterizeImage(source, { maxEdge: 4096 });
+    // Its tiles are then as large as the detector looks at.
+    const picture = await rasterizeImage(source, { maxEdge: searchEdge / tileSide });
     const faces = mergeFaces(await findFacesIn(picture, faceWindows));
     return faces.length ? { status: 'ok', faces } : { status: 'empty' };
   } catch (error) {

@@ -1,5 +1,5 @@
-import { createSerialQueue } from '@/common/async';
-import type { WorkerJobReply } from '@/common/workerJob';
+import { createSerialQueue } from './async';
+import type { WorkerJobReply } from './workerJob';
 
 /** Long enough for the next click, short enough that nobody keeps models in memory for nothing. */
 const idleMs = 120_000;
