@@ -1,11 +1,13 @@
 /** Draws twelve 4K layers into one PNG, as a layers node's picture is made, against sharp with the same files. */
 
-import { createServer as createFileServer } from 'node:http';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright';
 import sharp from 'sharp';
-import { createServer } from 'vite';
+import { build } from 'vite';
 import { findChromium } from '../scripts/system-programs.mjs';
 import { compareTimes } from './measure';
 
@@ -29,26 +31,36 @@ async function makeLayer(place: number): Promise<Buffer> {
 const files: Buffer[] = [];
 for (let place = 0; place < count; place++) files.push(await makeLayer(place));
 
-const fileServer = createFileServer((request, response) => {
-  response.writeHead(200, { 'content-type': 'image/png', 'access-control-allow-origin': '*' });
-  response.end(files[Number.parseInt(request.url?.slice(1) ?? '', 10)]);
-});
-await new Promise<void>(resolve => void fileServer.listen(0, '127.0.0.1', resolve));
-const { port } = fileServer.address() as AddressInfo;
-const addresses = files.map((_, place) => `http://127.0.0.1:${port}/${place}.png`);
-
-const server = await createServer({
+/** As the studio delivers it: the development server would send the worker's modules one by one, each time. */
+const built = await mkdtemp(join(tmpdir(), 'tavrel-layers-'));
+await build({
   root: join(import.meta.dirname, '..'),
-  server: { port: 0, host: '127.0.0.1' },
   logLevel: 'error',
+  build: {
+    outDir: built,
+    emptyOutDir: true,
+    rollupOptions: {
+      input: join(import.meta.dirname, 'layers.page.ts'),
+      preserveEntrySignatures: 'strict',
+      output: { entryFileNames: 'page.js' },
+    },
+  },
 });
-await server.listen();
+
+const server = createServer(async (request, response) => {
+  const { url = '/' } = request;
+  const layer = files[Number.parseInt(url.slice(1), 10)];
+  const isScript = url.endsWith('.js');
+  response.writeHead(200, { 'content-type': layer ? 'image/png' : isScript ? 'text/javascript' : 'text/html' });
+  response.end(layer ?? (isScript ? await readFile(join(built, url)) : ''));
+});
+await new Promise<void>(resolve => void server.listen(0, '127.0.0.1', resolve));
 const browser = await chromium.launch({ executablePath: findChromium() });
 try {
   const page = await browser.newPage();
-  await page.goto(`${server.resolvedUrls?.local[0]}package.json`);
-  const run = (call: string) => page.evaluate(`import('/bench/layers.page.ts').then(page => page.${call})`);
-  await run(`keepFiles(${JSON.stringify(addresses)})`);
+  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+  const run = (call: string) => page.evaluate(`import('/page.js').then(page => page.${call})`);
+  await run(`keepFiles(${JSON.stringify(files.map((_, place) => `/${place}.png`))})`);
   await compareTimes({
     name: `layers: ${count} layers of ${size.width} × ${size.height} into one PNG`,
     reference: 'sharp with the same files',
@@ -71,6 +83,6 @@ try {
   });
 } finally {
   await browser.close();
-  await server.close();
-  fileServer.close();
+  server.close();
+  await rm(built, { recursive: true });
 }
