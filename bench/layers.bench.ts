@@ -51,7 +51,9 @@ const server = createServer(async (request, response) => {
   const { url = '/' } = request;
   const layer = files[Number.parseInt(url.slice(1), 10)];
   const isScript = url.endsWith('.js');
-  response.writeHead(200, { 'content-type': layer ? 'image/png' : isScript ? 'text/javascript' : 'text/html' });
+  response.writeHead(200, {
+    'content-type': layer ? 'image/png' : isScript ? 'text/javascript' : 'text/html',
+  });
   response.end(layer ?? (isScript ? await readFile(join(built, url)) : ''));
 });
 await new Promise<void>(resolve => void server.listen(0, '127.0.0.1', resolve));

@@ -4,10 +4,10 @@ import './events';
 import { startLayerSplits } from './split/start';
 import { startComposites } from './stack/composites';
 import { layerOverlays, startLayersView } from './view/start';
-import { layerWork } from './work/layerWork';
+import { fetchWhenOnline, layerWork } from './work/layerWork';
 
 function startCanvas(): () => void {
-  const stops = [startComposites(), startLayerSplits(), startLayersView()];
+  const stops = [startComposites(), startLayerSplits(), startLayersView(), fetchWhenOnline()];
   return () => {
     for (const stop of stops) stop();
   };

@@ -28,8 +28,13 @@ interface EditContext {
   layer: Layer;
   request: LayerEditRequest;
   toolkit: LayerSplitToolkit;
+  /** The toolkit's own painting, for what is cut out afterwards: it may be there already. */
+  paint: LayerSplitToolkit['generateImage'];
   modelId: string;
 }
+
+/** What was painted is of no use. */
+export class UnfitPaintingError extends Error {}
 
 const isWholeFrame = (layer: Layer) =>
   isBackgroundLayer(layer) ||
@@ -73,7 +78,8 @@ async function cutOut(
 const longestRendering = 2048;
 
 /** The model sees the layer with what lies around it, and only the layer is cut out again. */
-async function editInContext({ stack, layer, request, toolkit, modelId }: EditContext): Promise<EditedLayer> {
+async function editInContext(context: EditContext): Promise<EditedLayer> {
+  const { stack, layer, request, toolkit, paint, modelId } = context;
   const { source } = stack;
   const limit = (length: number, side: number) => Math.min(side, Math.max(1, Math.round(length)));
   const wanted = fitRatio(modelId, {
@@ -104,9 +110,9 @@ async function editInContext({ stack, layer, request, toolkit, modelId }: EditCo
     unit((layer.y + layer.h - view.y) / view.h),
   ];
   const prompt = buildLayerEditPrompt(request, layer.name, pixelTag(box, size));
-  const painted = await toolkit.generateImage({ prompt, picture });
+  const painted = await paint({ prompt, picture });
   const cutout = await cutOut(painted, buildCutPrompt(box, layer.name), toolkit);
-  if (!cutout) throw new Error('重绘结果没有透明通道，未能抠出图层，请调整描述后重试');
+  if (!cutout) throw new UnfitPaintingError('重绘结果没有透明通道，未能抠出图层，请调整描述后重试');
   // The model has seen it turned, coloured and as transparent as it was.
   const seen = { rotation: undefined, adjustments: undefined, opacity: undefined };
   return { picture: cutout.picture, fields: { ...placePiece(cutout.bbox, view, source), ...seen } };
@@ -133,7 +139,8 @@ const cropAt = (picture: Blob, canvas: PixelSize, { x, y, width, height }: Pixel
   });
 
 /** The model writes the new words beside the old ones, in the same hand. */
-async function writeAnew({ stack, layer, request, toolkit, modelId }: EditContext): Promise<EditedLayer> {
+async function writeAnew(context: EditContext): Promise<EditedLayer> {
+  const { stack, layer, request, toolkit, paint, modelId } = context;
   const { source } = stack;
   const { text = '' } = request;
   const lettering = await readBitmap(layer.image);
@@ -153,9 +160,9 @@ async function writeAnew({ stack, layer, request, toolkit, modelId }: EditContex
     'png',
   );
   const prompt = buildTextSamplePrompt({ text, vertical, background });
-  const written = await cropAt(await toolkit.generateImage({ prompt, picture: sample }), canvas, pick);
+  const written = await cropAt(await paint({ prompt, picture: sample }), canvas, pick);
   const cutout = await cutOut(written, buildCutPrompt([0, 0, 1, 1], layer.name), toolkit);
-  if (!cutout) throw new Error('没有生成出新文字，请重试');
+  if (!cutout) throw new UnfitPaintingError('没有生成出新文字，请重试');
   const [x1, y1, x2, y2] = cutout.bbox;
   const across = (x: number) => (pick.x + x * pick.width - blank.x) / blank.width;
   const down = (y: number) => (pick.y + y * pick.height - blank.y) / blank.height;

@@ -1,6 +1,6 @@
 import { wait, withTimeout } from '@/common/async';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
-import { readAddressBlob } from '@/storage/media/assetBytes';
+import { RefusedMediaError, readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 
@@ -11,16 +11,23 @@ const timeoutMs = 60_000;
 const fetchOnce = (address: string) =>
   withTimeout(readAddressBlob(address, 'image/png'), timeoutMs, '图层图片下载超时');
 
+/** A picture that was paid for hasn't come, and may come later. */
+export class LatePictureError extends Error {}
+
+const hasExpired = (error: unknown) => error instanceof RefusedMediaError && error.status < 500;
+
 /** A picture that was paid for: a short loss of the network mustn't cost it. */
 export async function fetchResult(address: string): Promise<Blob> {
-  for (const pause of pausesMs) {
+  for (let attempt = 0; ; attempt++) {
     try {
       return await fetchOnce(address);
-    } catch {
-      await wait(pause);
+    } catch (error) {
+      const pause = pausesMs[attempt];
+      if (pause !== undefined) await wait(pause);
+      else if (hasExpired(error)) throw error;
+      else throw new LatePictureError('图片还没有下载下来，联网后会接着下载', { cause: error });
     }
   }
-  return fetchOnce(address);
 }
 
 /** Answers the file's asset address. */

@@ -1,3 +1,4 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { mapWithLimit } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { runPixelJob } from '../pixels/runPixelJob';
@@ -5,7 +6,7 @@ import type { NativeLayer } from '../stack/records';
 import type { LayerRun } from '../work/layerWork';
 import { logRoute } from './diagnostics';
 import { inpaintParentLayer } from './paintedSplit';
-import { fetchResult, readBitmap, storePicture } from './pictures';
+import { fetchResult, LatePictureError, readBitmap, storePicture } from './pictures';
 import { layerOfAnswer, type SplitPiece, type SplitResult, splitParentOf } from './pieces';
 import type { LayerSplitToolkit } from './toolkit';
 
@@ -30,7 +31,9 @@ async function receiveLayers(run: LayerRun, layers: readonly NativeLayer[]) {
       if ('error' in result) {
         const reason = errorMessage(result.error);
         await run.land({ step: 'failure', text: `${record.name}：${reason}` });
-        await run.land({ step: 'layer', layer: { ...record, failed: true, failedReason: reason } });
+        const remoteImage = result.error instanceof LatePictureError ? layer.image : undefined;
+        const failed = { failed: true, failedReason: reason, remoteImage } as const;
+        await run.land({ step: 'layer', layer: withoutUndefined({ ...record, ...failed }) });
       } else await run.land({ step: 'layer', layer: record });
     })();
     await turn;
@@ -107,10 +110,26 @@ async function cutPieces(
   };
 }
 
+/** Fills the places of layers whose pictures didn't come the first time. */
+async function receiveLate(run: LayerRun) {
+  for (const layer of run.stack.layers) {
+    if (!layer.remoteImage) continue;
+    const { failed: _, failedReason: _reason, remoteImage, ...rest } = layer;
+    try {
+      await run.land({ step: 'layer', layer: { ...rest, image: await store(remoteImage) } });
+    } catch (error) {
+      const failedReason = errorMessage(error);
+      await run.land({ step: 'failure', text: `${layer.name}：${failedReason}` });
+      if (error instanceof LatePictureError) continue;
+      await run.land({ step: 'layer', layer: { ...rest, failed: true, failedReason } });
+    }
+  }
+}
+
 /** Brings a paid answer into the stack. Without a painter nothing more is ordered. */
 export async function receiveAnswer(run: LayerRun, painter?: Painter): Promise<void> {
   const { arrival } = run.stack;
-  if (!arrival) return;
+  if (!arrival) return receiveLate(run);
   const { wish, layers } = arrival;
   if (wish.mode === 'auto') await receiveLayers(run, layers);
   else await run.land({ step: 'pieces', wish, result: await cutPieces(run, layers, painter) });

@@ -15,8 +15,8 @@ import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { type LayerResplitRequest, type LayerSplitRequest, resplitEntries } from '../requests';
 import { layerStackOf } from '../stack/changeLayers';
 import type { LayerStack, SplitWish } from '../stack/records';
-import { findLayer, layersNodeData } from '../stack/stack';
-import { isLayerNodeBusy, type LayerRun, startLayerRun } from '../work/layerWork';
+import { awaitsPictures, findLayer, layersNodeData } from '../stack/stack';
+import { fetchAgain, isLayerNodeBusy, type LayerRun, startLayerRun } from '../work/layerWork';
 import { beginRun, shownErrorOf } from '../work/outcomes';
 import { carryOutSplit } from './carryOut';
 import { chooseLayerSplitChannel, type LayerSplitChannel, readLayerSplitSize } from './channel';
@@ -142,6 +142,11 @@ export function resplitLayers(request: LayerResplitRequest): void {
   const layer = sourceLayerId ? findLayer(before, sourceLayerId) : undefined;
   if (sourceLayerId && !layer) {
     toast.error('目标图层已不存在，请重新选择');
+    return;
+  }
+  // What is paid for comes first: a new order would replace it.
+  if (entry === 'error-card' && awaitsPictures(before)) {
+    fetchAgain(nodeId);
     return;
   }
   const channel = chooseLayerSplitChannel();

@@ -62,6 +62,8 @@ export interface Layer extends LayerFrame {
   description?: string;
   failed?: true;
   failedReason?: string;
+  /** Where the picture of a failed layer may still come from: it is paid for. */
+  remoteImage?: string;
   repaintHistory?: RepaintVersion[];
   /** It can't be moved or resized on the canvas. */
   locked?: boolean;

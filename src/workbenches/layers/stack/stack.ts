@@ -76,9 +76,13 @@ export function pushRepaintVersion(
   });
 }
 
+/** Whether pictures that are paid for may still come. */
+export const awaitsPictures = ({ arrival, layers }: LayerStack): boolean =>
+  arrival !== undefined || layers.some(({ remoteImage }) => remoteImage !== undefined);
+
 /** The stack when a run has ended, or when nobody works on it any more. */
 export function closeStack(stack: LayerStack): LayerStack {
-  const { progress: _, imageSize: _size, arrival: _arrival, ...rest } = stack;
+  const { progress: _, imageSize: _size, ...rest } = stack;
   const hasErrors = Boolean(stack.errors?.length);
   const isUsable = stack.layers.some(({ failed }) => !failed);
   return { ...rest, status: !hasErrors ? 'ready' : isUsable ? 'partial' : 'error' };

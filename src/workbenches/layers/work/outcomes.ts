@@ -18,13 +18,19 @@ export type LayerOutcome =
   | { step: 'layer'; layer: Layer }
   | { step: 'pieces'; wish: SplitWish; result: SplitResult }
   | { step: 'failure'; text: string }
+  /** Nothing more comes of the answer. */
+  | { step: 'lost' }
+  /** Pictures that didn't come the first time are fetched again. */
+  | { step: 'again' }
   | { step: 'end'; runId: string }
   /** What is written in the layers, by their ids. */
   | { step: 'texts'; texts: Record<string, string> }
   /** A new bitmap for one layer, with what else changes with it. */
   | { step: 'edit'; layerId: string; version: RepaintVersion; fields?: Partial<Layer> }
+  /** Half of an edit: the layer still has to be cut out of it. */
+  | { step: 'painted'; image: string }
   /** The edit has failed, and changes nothing. */
-  | { step: 'editFailed' };
+  | { step: 'editFailed'; keepsPainting: boolean };
 
 /** A request starts without the errors of the one before. */
 export const beginRun = ({ errors: _, ...stack }: LayerStack, imageSize: string): LayerStack => ({
@@ -44,6 +50,12 @@ function landEdit(
   return patchLayer(repainted, layerId, { ...fields, text: undefined });
 }
 
+/** A layer that comes late takes the place that was kept for it. */
+function addOrReplace(stack: LayerStack, layer: Layer): LayerStack {
+  const place = stack.layers.findIndex(({ id }) => id === layer.id);
+  return place < 0 ? addLayer(stack, layer) : { ...stack, layers: stack.layers.with(place, layer) };
+}
+
 export function landOutcome(stack: LayerStack, outcome: LayerOutcome): LayerStack {
   switch (outcome.step) {
     case 'answer': {
@@ -60,7 +72,18 @@ export function landOutcome(stack: LayerStack, outcome: LayerOutcome): LayerStac
     }
     case 'layer': {
       const { done = 0, total = 1 } = stack.progress ?? {};
-      return { ...addLayer(stack, outcome.layer), progress: { done: done + 1, total } };
+      const { arrival, ...rest } = addOrReplace(stack, outcome.layer);
+      const isLast = done + 1 >= total;
+      return { ...rest, ...(!isLast && { arrival }), progress: { done: done + 1, total } };
+    }
+    case 'lost': {
+      const { arrival: _, ...rest } = stack;
+      return rest;
+    }
+    case 'again': {
+      const { errors: _, ...rest } = stack;
+      const total = stack.arrival ? 1 : stack.layers.filter(({ remoteImage }) => remoteImage).length;
+      return { ...rest, status: 'splitting', progress: { done: 0, total } };
     }
     case 'pieces': {
       const { arrival: _, ...rest } = addPieces(stack, outcome.wish, outcome.result);
@@ -77,6 +100,7 @@ export function landOutcome(stack: LayerStack, outcome: LayerOutcome): LayerStac
       );
     case 'edit':
       return landEdit(stack, outcome);
+    case 'painted':
     case 'editFailed':
       return stack;
   }

@@ -3,7 +3,6 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { mediaExtensionForType } from '@/storage/assets/persistMedia';
 import { storeFile } from '@/storage/assets/storeFile';
-import type { PixelSize } from '@/storage/media/naturalSize';
 import { readImagePixels } from '@/storage/media/pixels/readPixels';
 import type { Layer, LayerStack } from '../../stack/records';
 import { findLayer, isBackgroundLayer, patchLayer, pushRepaintVersion } from '../../stack/stack';

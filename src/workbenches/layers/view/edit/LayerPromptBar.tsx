@@ -1,5 +1,7 @@
 import { SendHorizontal } from 'lucide-react';
 import { useState } from 'react';
+import { useOpenNode } from '@/canvas/model/hooks';
+import { isContent } from '@/canvas/model/records';
 import { nodesNeighbours } from '@/canvas/nodes/neighbours';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
@@ -8,10 +10,12 @@ import { isComposingKey } from '@/kit/keys';
 import { useImageToolQuote } from '../../../imageTools/useImageToolQuote';
 import type { Layer } from '../../stack/records';
 import { isBackgroundLayer } from '../../stack/stack';
+import { findPainting } from '../../work/layerEdit';
 import styles from './layerTools.module.css';
 import { useDismiss } from './useDismiss';
 
 interface LayerPromptBarProps {
+  nodeId: string;
   mode: 'repaint' | 'retext';
   layer: Layer;
   onSubmit(words: string): void;
@@ -19,7 +23,7 @@ interface LayerPromptBarProps {
 }
 
 /** A layer that doesn't fill the picture is painted first, and then cut out: two requests. */
-function Price({ layer }: { layer: Layer }) {
+function Price({ layer, isPainted }: { layer: Layer; isPainted: boolean }) {
   const { layerSplit } = nodesNeighbours;
   const modelId = layerSplit?.modelId() ?? '';
   const resolution = layerSplit?.readResolution();
@@ -28,15 +32,21 @@ function Price({ layer }: { layer: Layer }) {
     modelId,
     imageSize: resolution,
     imageCount: 1,
-    runs: isBackgroundLayer(layer) ? 1 : 2,
+    runs: isBackgroundLayer(layer) || isPainted ? 1 : 2,
   });
   return <PriceTag modelId={modelId} taskType="IMG2IMG" resolution={resolution} {...quote} />;
 }
 
 /** Asks how a layer should be painted anew, or for its new words. */
-export function LayerPromptBar({ mode, layer, onSubmit, onClose }: LayerPromptBarProps) {
+export function LayerPromptBar({ nodeId, mode, layer, onSubmit, onClose }: LayerPromptBarProps) {
   const isRetext = mode === 'retext';
-  const [words, setWords] = useState(isRetext ? (layer.text?.content ?? layer.sourceText ?? '') : '');
+  const node = useOpenNode(nodeId);
+  const painting = findPainting(node && isContent(node) ? node.data : undefined, layer, mode);
+  const [words, setWords] = useState(
+    painting?.words ?? (isRetext ? (layer.text?.content ?? layer.sourceText ?? '') : ''),
+  );
+  const isPainted = painting?.words === words.trim();
+  const hint = isRetext ? '整层替换为新文字，原有内容将被移除。' : '只重绘这一层，其他图层不变。';
   const panel = useDismiss(onClose);
   const submit = () => words.trim() && onSubmit(words.trim());
   return (
@@ -57,8 +67,8 @@ export function LayerPromptBar({ mode, layer, onSubmit, onClose }: LayerPromptBa
         </Button>
       </div>
       <div className={styles.row}>
-        <p>{isRetext ? '整层替换为新文字，原有内容将被移除。' : '只重绘这一层，其他图层不变。'}</p>
-        <Price layer={layer} />
+        <p>{isPainted ? '上次已经画好，还差抠图：提交后接着做。' : hint}</p>
+        <Price layer={layer} isPainted={isPainted} />
       </div>
     </div>
   );
