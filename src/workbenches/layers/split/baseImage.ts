@@ -79,7 +79,9 @@ export async function prepareBaseImage(picture: Blob, reencode = reencodeUnderBy
   }
   const reason = isTaken
     ? `底图 ${megabytes(picture.size)}MB，超官方 10MB 上限`
-    : `这条能力不收 ${type ?? (picture.type || '未知格式')}，只收 PNG/JPEG`;
+    : type
+      ? `方舟这条能力不收 ${type}，只收 PNG/JPEG`
+      : `方舟不收的图片格式（标签 ${picture.type || '未知'}）`;
   log.warn(`底图需重编码后再发：${reason}`);
   return { picture: await reencode(picture, { preferPng: prefersPng(type, head) }), isReencoded: true };
 }

@@ -1,7 +1,8 @@
+import { errorMessage } from '@/common/errors';
 import type { NativeLayer, SplitWish } from '../stack/records';
 import type { LayerRun } from '../work/layerWork';
 import { perMilleTag } from './boxes';
-import { logRoute } from './diagnostics';
+import { logRoute, logSplitSummary } from './diagnostics';
 import { splitByPainting } from './paintedSplit';
 import { fetchResult, readBitmap, storePicture } from './pictures';
 import { splitParentOf } from './pieces';
@@ -26,29 +27,45 @@ function promptFor({ boxes = [], prompt = '' }: SplitWish): string | undefined {
   return `${tags} 只拆分以上框内的元素，把框内的每个元素各自提取为独立图层；框外的内容不要拆分，完整保留在底图里${more}`;
 }
 
+/** Nothing is tried in the place of a native split: it would be paid for again, and be worse. */
+const failsOn = (text: string) => (error: unknown) => {
+  logRoute('native', `${text}${errorMessage(error)}`);
+  throw error;
+};
+
 async function splitWhole(run: LayerRun, wish: SplitWish, { splitNatively }: LayerSplitToolkit) {
   if (!splitNatively) {
     throw new Error(
       '当前档位不支持原生图层分离，无法分层。请到「设置 → 模型可见性」开启 seedream5.0-pro（官）',
     );
   }
-  const layers = await splitNatively({ picture: await readBitmap(run.stack.source.image) });
+  const startedAt = Date.now();
+  const source = run.stack.source.image;
+  const layers = await splitNatively({ picture: await readBitmap(source), source }).catch(
+    failsOn('原生分层调用失败，直接报错不降级：'),
+  );
   if (layers.length < 2) {
+    logRoute('native', `原生分层只回了 ${layers.length} 张，视为没拆开，直接报错不降级`);
     throw new Error(`模型只返回了 ${layers.length} 张图，没有拆出图层。请换一张主体更清晰的图，或稍后重试`);
   }
   logRoute('native', `原生分层返回 ${layers.length} 层`);
   await run.land({ step: 'answer', wish, layers: await storeEmbedded(layers) });
   await receiveAnswer(run);
+  const { length } = layers;
+  logSplitSummary({ task: '一键自动拆', route: 'native', produced: length, generations: length, startedAt });
 }
 
 async function splitOneLayer(run: LayerRun, wish: SplitWish, toolkit: LayerSplitToolkit) {
   const { name, prompt, boxes } = wish;
   const label = prompt || name;
-  const picture = await readBitmap(splitParentOf(run.stack, wish)?.image || run.stack.source.image);
+  const source = splitParentOf(run.stack, wish)?.image || run.stack.source.image;
+  const picture = await readBitmap(source);
   if (toolkit.splitNatively) {
     const asked = promptFor(wish);
     logRoute('native', `按需拆层「${label}」——${asked ? `定向：${asked}` : '该层全自动拆分'}`);
-    const layers = await toolkit.splitNatively({ picture, prompt: asked });
+    const layers = await toolkit
+      .splitNatively({ picture, source, prompt: asked })
+      .catch(failsOn(`按需拆层「${label}」原生调用失败，直接报错不降级：`));
     if (layers.length === 0) throw new Error('模型没有返回图层，请稍后重试');
     await run.land({ step: 'answer', wish, layers: await storeEmbedded(layers) });
     return receiveAnswer(run, toolkit);

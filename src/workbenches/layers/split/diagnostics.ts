@@ -6,17 +6,43 @@ import type { PixelSize } from '@/storage/media/naturalSize';
 /** What the log tells of a split, so that a refused picture can be explained afterwards. No picture is logged whole. */
 const log = createLog('layerSplit');
 
+/** The log puts it before the first line of a block only. */
+const tag = '[layerSplit]';
+const rule = '-'.repeat(61);
+const block = (lines: readonly (string | undefined)[]) =>
+  lines.filter(line => line !== undefined).join(`\n${tag} `);
+
 const time = (now = new Date()) =>
   `${now.toTimeString().slice(0, 8)}.${String(now.getMilliseconds()).padStart(3, '0')}`;
 const secondsSince = (start: number) => `${((Date.now() - start) / 1000).toFixed(1)}s`;
 
-export const describePicture = ({ type, size }: Blob) =>
-  `${type || '未知类型'} ${(size / 1024 / 1024).toFixed(2)}MB`;
+/** 32 bits of FNV-1a: the same for the same picture. */
+function fingerprint(text: string): string {
+  let hash = 0x811c9dc5;
+  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193);
+  return (hash >>> 0).toString(16).padStart(8, '0');
+}
 
-export const describeAddress = (address: string) =>
-  /^(data|blob):/.test(address)
-    ? `${address.slice(0, 20)}…（${address.length} 字符）`
-    : redactUrl(address).slice(0, 120);
+/** One line by which a picture can be told from another. */
+export function describeImageForLog(image: string): string {
+  if (!image.startsWith('data:'))
+    return `${redactUrl(image).slice(0, 120)}（非 data:URL，${image.length} 字符）`;
+  const comma = image.indexOf(',');
+  const [type = ''] = image.slice('data:'.length, comma).split(';');
+  const payload = image.slice(comma + 1);
+  const bytes = Math.floor((payload.length * 3) / 4) - (/=*$/.exec(payload.slice(-2))?.[0].length ?? 0);
+  const size = `${(bytes / 1024 / 1024).toFixed(2)}MB / ${payload.length} 字符`;
+  return `${type} ${size} / 指纹 ${fingerprint(payload)} / 头 ${payload.slice(0, 16)}… / 尾 …${payload.slice(-16)}`;
+}
+
+/** `source` is where the picture comes from. */
+export function logSplitStart(entry: string, source: string, image: string): void {
+  const from = redactUrl(source);
+  const shown = from.length > 100 ? `${from.slice(0, 100)}…` : from;
+  log.info(
+    block([`◆ 任务开始 @${time()}｜入口 ${entry}｜来源 ${shown}`, `  底图 ${describeImageForLog(image)}`]),
+  );
+}
 
 const forms = {
   'as-is': '原样发（标签已按真实字节校正）',
@@ -28,46 +54,70 @@ interface Shot {
   total: number;
   form: keyof typeof forms;
   entry: string;
-  picture: Blob;
+  image: string;
   size: PixelSize;
   /** Why it is sent in this form. */
   reason?: string;
 }
 
-export function logSplitShot({ index, total, form, entry, picture, size, reason }: Shot): void {
+export function logSplitShot({ index, total, form, entry, image, size, reason }: Shot): void {
   const { width, height } = size;
   const ratio = height > 0 ? (width / height).toFixed(2) : '—';
-  const lines = [
-    `第 ${index}/${total} 发 · ${forms[form]}｜入口 ${entry} @${time()}`,
-    `   实发 image：${describePicture(picture)}`,
-    `   画幅 ${width}×${height}（宽高比 ${ratio}）`,
-    reason && `   改发这一形态的原因：${reason}`,
-  ];
-  log.info(lines.filter(Boolean).join('\n'));
+  log.info(
+    block([
+      rule,
+      `第 ${index}/${total} 发 · ${forms[form]}｜入口 ${entry} @${time()}`,
+      `  实发 image：${describeImageForLog(image)}`,
+      `  画幅 ${width}×${height}（宽高比 ${ratio}）`,
+      reason && `  改发这一形态的原因：${reason}`,
+      rule,
+    ]),
+  );
 }
 
-const verdicts = {
-  ok: '原样一发即过，底图格式上游收',
-  'reencode-ok': '原样被拒、本地转码后通过：是底图容器的问题，已由兜底救回',
-  'both-failed': '转过格式仍被拒：与容器无关，看图本身（宽高比 / 边长 / 像素数 / 内容审核）',
-  'no-retry': '没有再转一发',
-};
+/** How the requests of one split went, and what follows for the next ones. */
+export type SplitVerdict =
+  | { kind: 'ok' }
+  | { kind: 'reencode-ok'; firstError: unknown }
+  | { kind: 'both-failed'; firstError: unknown; reencodeError: unknown }
+  | { kind: 'no-retry'; firstError: unknown; why: string };
 
-export function logSplitVerdict(kind: keyof typeof verdicts, ...details: unknown[]): void {
-  const text = `⚑ 判定 @${time()}：${verdicts[kind]}`;
-  if (kind === 'ok') log.info(text);
-  else log.warn(text, ...details.map(detail => (typeof detail === 'string' ? detail : errorMessage(detail))));
+function verdictLines(verdict: SplitVerdict): string[] {
+  if (verdict.kind === 'ok') return ['原样一发即过，底图格式上游收'];
+  const first = errorMessage(verdict.firstError);
+  switch (verdict.kind) {
+    case 'reencode-ok':
+      return [
+        '原样被拒、本地转成 PNG/JPEG 后通过 —— **是底图容器的问题**，已由兜底救回。',
+        '  该容器值得进 arkImageInput 的重编码名单，别让它每次都先失败一发。',
+        `  第 1 发的原文：${first}`,
+      ];
+    case 'both-failed':
+      return [
+        '转过格式仍被拒 —— 与容器无关，看图本身（宽高比 / 边长 / 像素数 / 内容审核）。',
+        `  原样发：${first}`,
+        `  重编码后：${errorMessage(verdict.reencodeError)}`,
+      ];
+    case 'no-retry':
+      return [`被拒且没有再转一发 —— ${verdict.why}。`, `  第 1 发的原文：${first}`];
+  }
+}
+
+export function logSplitVerdict(verdict: SplitVerdict): void {
+  const [result, ...details] = verdictLines(verdict);
+  log[verdict.kind === 'ok' ? 'info' : 'warn'](block([`⚑ 判定 @${time()}：${result}`, ...details]));
 }
 
 /** Logs a request, its answer in the caller's words, and how long it took. */
 export async function logExchange<Answer>(
-  title: string,
-  payload: Record<string, unknown>,
+  title: '原生分层' | '差分生图',
+  payload: Record<string, unknown> & { image: string },
   send: () => Promise<Answer>,
   describe: (answer: Answer) => unknown,
 ): Promise<Answer> {
   const start = Date.now();
-  log.info(`▶ ${title} 请求 @${time()}`, payload);
+  const image = `<${describeImageForLog(payload.image)}>`;
+  log.info(`▶ ${title} 请求 @${time()}`, { ...payload, image });
   try {
     const answer = await send();
     log.info(`◀ ${title} 响应 @${time()}｜耗时 ${secondsSince(start)}`, describe(answer));
@@ -87,3 +137,19 @@ export type SplitRoute = keyof typeof routes;
 
 export const logRoute = (route: SplitRoute, text: string) =>
   log[route === 'native' ? 'info' : 'warn'](`@${time()} 路线 → ${routes[route]}｜${text}`);
+
+interface SplitSummary {
+  task: string;
+  route: SplitRoute;
+  produced: number;
+  generations: number;
+  startedAt: number;
+  failures?: number;
+}
+
+export function logSplitSummary(summary: SplitSummary): void {
+  const { task, route, produced, generations, startedAt, failures = 0 } = summary;
+  log.info(
+    `■ ${task} 结束 @${time()}｜路线 ${routes[route]}｜出层 ${produced}｜生图 ${generations} 次｜失败 ${failures}｜总耗时 ${secondsSince(startedAt)}`,
+  );
+}

@@ -5,7 +5,7 @@ import type { PixelSize } from '@/storage/media/naturalSize';
 import type { NativeLayer } from '../stack/records';
 import { readAnswerBox } from './boxes';
 import type { LayerSplitChannel } from './channel';
-import { describeAddress, logExchange } from './diagnostics';
+import { describeImageForLog, logExchange } from './diagnostics';
 
 const log = createLog('layerSplit');
 
@@ -73,7 +73,7 @@ export async function requestNativeLayerDecomposition(request: DecompositionRequ
   };
   const layers = await logExchange(
     '原生分层',
-    { ...body, image: `<${image.length} 字符>` },
+    body,
     async () =>
       readNativeAnswer(
         await postPaid(
@@ -87,7 +87,7 @@ export async function requestNativeLayerDecomposition(request: DecompositionRequ
   );
   const lines = layers.map(
     (layer, index) =>
-      `  ${index} z=${layer.zIndex ?? '—'} ${layer.name ?? '—'} ${layer.bbox?.join(',') ?? '—'} ${describeAddress(layer.image)}`,
+      `  ${index} z=${layer.zIndex ?? '—'} ${layer.name ?? '—'} ${layer.bbox?.join(',') ?? '—'} ${layer.description ?? '—'} ${describeImageForLog(layer.image)}`,
   );
   log.info(`原生分层解析出 ${layers.length} 层：\n${lines.join('\n')}`);
   return layers;

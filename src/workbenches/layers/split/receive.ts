@@ -78,6 +78,7 @@ async function cutPieces(
       })),
     );
     // The model paints a white ground under a layer with transparency.
+    if (isTransparent) logRoute('native', `按需拆层「${label}」输入带透明通道——弃模型白底图，父层本地挖洞`);
     const left = isTransparent
       ? await punch(others.map(({ bbox }, index) => ({ bbox, picture: cut[index] as Blob })))
       : { parentImage: await storePicture(pictures[0]) };
@@ -96,6 +97,7 @@ async function cutPieces(
     bbox,
     image: await storePicture(cutout.picture),
   };
+  if (isTransparent) logRoute('native', `按需拆层「${label}」solo + 透明输入——本地挖洞替代补 1 次挖空生图`);
   if (isTransparent || !painter) return { pieces: [piece], ...(await punch([cutout])) };
   logRoute('native', `按需拆层「${label}」原生只回 1 张（元素层），补 1 次挖空补全`);
   const repaired = await inpaintParentLayer({ picture, name: label, boxes: [bbox] }, painter).catch(

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { punchHoles } from '../pixels/layerPixels';
 import { parseLayerResplitRequest, parseLayerSplitRequest } from '../requests';
 import { createLayerRecord, type LayerStack } from '../stack/records';
+import { awaitsPictures } from '../stack/stack';
 import { landOutcome } from '../work/outcomes';
 import { readAnswerBox } from './boxes';
 import { readElementList } from './detectElements';
@@ -91,6 +92,22 @@ it('a whole split replaces the layers only when its answer is there, and spares 
   const wish = { mode: 'auto' as const, name: '' };
   const answered = landOutcome(stack, { step: 'answer', wish, layers: [{ image: 'x' }, { image: 'y' }] });
   expect(answered.layers.map(({ name }) => name)).toEqual(['我的']);
+});
+
+it('a picture that comes late takes the place of its layer, and nothing is amiss any more', () => {
+  const layer = (name: string) => createLayerRecord({ name, image: name, origin: 'ai-split' });
+  const late = { ...layer('b'), image: '', failed: true as const, remoteImage: 'https://x/b.png' };
+  const layers = [layer('a'), late, layer('c')];
+  const stack: LayerStack = { version: 1, source: { image: 's', ...size }, layers, status: 'partial' };
+  const run = [
+    { step: 'again' as const },
+    { step: 'layer' as const, layer: { ...layer('b'), id: late.id } },
+    { step: 'end' as const, runId: '' },
+  ].reduce(landOutcome, { ...stack, errors: ['b：没有下载下来'] });
+  expect(awaitsPictures(stack)).toBe(true);
+  expect(awaitsPictures(run)).toBe(false);
+  expect(run.layers.map(({ image }) => image)).toEqual(['a', 'b', 'c']);
+  expect(run).toMatchObject({ status: 'ready' });
 });
 
 it('a hole has the shape of its piece', () => {

@@ -8,14 +8,27 @@ import { outputRatio } from '../../imageTools/jobs/outputRatio';
 import type { NativeLayer } from '../stack/records';
 import { prepareBaseImage, reencodeUnderByteCap } from './baseImage';
 import type { LayerSplitChannel } from './channel';
-import { describeAddress, describePicture, logExchange, logSplitShot, logSplitVerdict } from './diagnostics';
+import {
+  describeImageForLog,
+  logExchange,
+  logSplitShot,
+  logSplitStart,
+  logSplitVerdict,
+} from './diagnostics';
 import { requestNativeLayerDecomposition } from './nativeSplit';
 import { fetchResult } from './pictures';
+
+interface SplitOrder {
+  picture: Blob;
+  /** Where the picture comes from, for the log. */
+  source?: string;
+  prompt?: string;
+}
 
 /** How splits and edits reach the models. Each call is paid once. */
 export interface LayerSplitToolkit {
   /** Absent where the model can't take a picture apart. The lowest layer comes first. */
-  splitNatively?(request: { picture: Blob; prompt?: string }): Promise<NativeLayer[]>;
+  splitNatively?(request: SplitOrder): Promise<NativeLayer[]>;
   /** Paints the picture anew, in its own ratio. */
   generateImage(request: { prompt: string; picture: Blob }): Promise<Blob>;
 }
@@ -32,28 +45,32 @@ interface ToolkitOptions {
 export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolkit {
   const { channel, nodeId, imageSize, entry } = options;
 
-  async function splitNatively({ picture, prompt }: { picture: Blob; prompt?: string }) {
+  async function splitNatively({ picture, source = '重绘结果', prompt }: SplitOrder) {
     const base = await prepareBaseImage(picture);
     const total = base.isReencoded ? 1 : 2;
 
     async function send(sent: Blob, index: number, reason?: string) {
       const sentSize: PixelSize = await readImageBlobSize(sent);
       const form = base.isReencoded || index > 1 ? 'reencoded' : 'as-is';
-      logSplitShot({ index, total, form, entry, picture: sent, size: sentSize, reason });
       const image = await blobToDataUrl(sent);
+      if (index === 1) logSplitStart(entry, source, image);
+      logSplitShot({ index, total, form, entry, image, size: sentSize, reason });
       return requestNativeLayerDecomposition({ channel, image, prompt, size: imageSize, sentSize, nodeId });
     }
 
     let refusal: unknown;
     try {
       const layers = await send(base.picture, 1);
-      logSplitVerdict('ok');
+      logSplitVerdict({ kind: 'ok' });
       return layers;
     } catch (error) {
       // Only what was surely not carried out may be sent again, and only another picture could help.
-      const isRefused = classifyDeliveryOutcome(error) === 'rejected';
-      if (!isRefused || base.isReencoded || !/image/i.test(errorMessage(error))) {
-        logSplitVerdict('no-retry', error);
+      const isRefused = classifyDeliveryOutcome(error) === 'rejected' && /image/i.test(errorMessage(error));
+      if (!isRefused || base.isReencoded) {
+        const why = isRefused
+          ? '这一发发的已经是本地重编码后的 PNG/JPEG，再转一遍还是同一份'
+          : '报错与 image 参数无关（额度 / 鉴权 / 限流一类），转格式照样挂，不白烧一次请求';
+        logSplitVerdict({ kind: 'no-retry', firstError: error, why });
         throw error;
       }
       refusal = error;
@@ -61,15 +78,16 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
     const other = await reencodeUnderByteCap(base.picture, {
       preferPng: base.picture.type !== 'image/jpeg',
     }).catch(error => {
-      logSplitVerdict('no-retry', refusal, error);
+      const why = `本地重编码失败，无从兜底：${errorMessage(error)}`;
+      logSplitVerdict({ kind: 'no-retry', firstError: refusal, why });
       throw refusal;
     });
     try {
       const layers = await send(other, 2, `第 1 发（原样）被拒：${errorMessage(refusal)}`);
-      logSplitVerdict('reencode-ok', refusal);
+      logSplitVerdict({ kind: 'reencode-ok', firstError: refusal });
       return layers;
     } catch (error) {
-      logSplitVerdict('both-failed', refusal, error);
+      logSplitVerdict({ kind: 'both-failed', firstError: refusal, reencodeError: error });
       throw error;
     }
   }
@@ -79,6 +97,7 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
 
     async generateImage({ prompt, picture }) {
       const size = await readImageBlobSize(picture);
+      const image = await blobToDataUrl(picture);
       const params = {
         apiKey: channel.apiKey,
         apiEndpoint: channel.apiEndpoint,
@@ -93,9 +112,9 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
       };
       const { url } = await logExchange(
         '差分生图',
-        { model: params.model, size: imageSize, prompt, image: `<${describePicture(picture)}>` },
-        async () => generateImage({ ...params, resolvedImages: [await blobToDataUrl(picture)] }),
-        answer => describeAddress(answer.url),
+        { model: params.model, size: imageSize, aspectRatio: params.aspectRatio, prompt, image },
+        () => generateImage({ ...params, resolvedImages: [image] }),
+        answer => describeImageForLog(answer.url),
       );
       return fetchResult(url);
     },

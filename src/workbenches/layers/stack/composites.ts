@@ -5,6 +5,7 @@ import { createLog } from '@/common/log';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
 import { persistImageBlob } from '@/storage/assets/persistImage';
+import { smallPictures } from '@/storage/media/smallPictures';
 import { flattenLayerStack } from './drawStack';
 import type { LayerStack } from './records';
 import { readLayerStack, visibleLayers } from './stack';
@@ -57,6 +58,8 @@ export function startComposites(): () => void {
         ? { localFilePath: undefined, thumbnail: undefined, ...saved, layersDrawn }
         : undefined,
     );
+    // So that they show at once when the node is selected.
+    for (const { image } of visibleLayers(stack)) await smallPictures.find(image);
   }
 
   async function drawStale() {

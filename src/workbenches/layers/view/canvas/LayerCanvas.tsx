@@ -23,8 +23,8 @@ interface LayerCanvasProps {
   selectedId: string | undefined;
   isInteractive: boolean;
   boxSelect?: boolean;
-  /** The long edge at which pictures are shown, in pixels. */
-  maxEdge: number;
+  /** The long edge at which pictures are shown, in pixels. Without it small ones are sharp enough. */
+  maxEdge?: number;
   /** How large a pixel of the screen is in here. */
   pixel?: number;
   onSelect(layerId: string | undefined): void;

@@ -1,16 +1,18 @@
 import { memo, type SyntheticEvent, useState } from 'react';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import { gradingToCssFilter, hasAdjustments } from '@/storage/media/output/grading';
+import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import type { Layer, LayerFrame } from '../../stack/records';
 import { useLayerPreview } from '../previews';
 import { frameStyle } from './boxes';
 import styles from './layerCanvas.module.css';
 
-/** The last picture stays until the next one can be shown. */
-function useShownPicture(nodeId: string, { id, image }: Layer, maxEdge: number): string | undefined {
+/** A small version shows until a sharp one is there, and the last picture until the next can be shown. */
+function useShownPicture(nodeId: string, { id, image }: Layer, maxEdge?: number): string | undefined {
   const preview = useLayerPreview(nodeId, id);
-  const copy = useDownscaledImage(image, maxEdge)?.url;
-  const wanted = preview ?? copy;
+  const sharp = useDownscaledImage(image, maxEdge)?.url;
+  const small = useSmallPicture(image);
+  const wanted = preview ?? sharp ?? small;
   const [shown, setShown] = useState(wanted);
   if (wanted && wanted !== shown) setShown(wanted);
   return wanted ?? shown;
@@ -21,8 +23,8 @@ interface LayerImageProps {
   layer: Layer;
   /** Where it is shown: elsewhere than it lies, while it is dragged. */
   frame: LayerFrame;
-  /** Of the picture on screen, in pixels. */
-  maxEdge: number;
+  /** Of the sharp picture, in pixels. Without it a small one is sharp enough. */
+  maxEdge?: number;
   onSettle(layerId: string, hasFailed: boolean): void;
 }
 

@@ -7,6 +7,7 @@ import type { NodeView } from '@/canvas/nodes/registry/records';
 import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
 import { Spinner } from '@/kit/status/Loading';
 import { humanizeErrorText } from '@/models/errors/errorText';
+import { smallPictureSide } from '@/storage/media/smallPictures';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { undrawnLayers } from '../../stack/composites';
 import type { LayerStack } from '../../stack/records';
@@ -29,7 +30,7 @@ import { LayerExpiredHint } from './LayerExpiredHint';
 import styles from './layersNode.module.css';
 
 /** Enough for a node that fills a large part of the window. */
-const shownEdge = 1280;
+const sharpEdge = 1280;
 
 export const useIsReadonly = () => useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
 
@@ -100,12 +101,13 @@ interface LiveLayersProps {
   onReady(): void;
 }
 
-function LiveLayers({ node: { id, selected }, stack, onPictureError, onReady }: LiveLayersProps) {
+function LiveLayers({ node: { id, selected, size }, stack, onPictureError, onReady }: LiveLayersProps) {
   const holder = useMemo(() => layersOfNode(id), [id]);
   const isReadonly = useIsReadonly();
   const boxSelect = useBoxSelect(id);
   const hasPendingBox = layerSelectionStore(({ nodeId, pendingBox }) => nodeId === id && !!pendingBox);
   const zoom = useViewportStore(({ transform }) => transform[2]);
+  const edgeOnScreen = Math.max(size.width, size.height) * zoom * window.devicePixelRatio;
   return (
     <LayerCanvas
       nodeId={id}
@@ -113,7 +115,7 @@ function LiveLayers({ node: { id, selected }, stack, onPictureError, onReady }: 
       selectedId={useSelectedLayer(id)}
       isInteractive={selected && stack.status !== 'splitting' && !isReadonly && !hasPendingBox}
       boxSelect={boxSelect}
-      maxEdge={shownEdge}
+      maxEdge={edgeOnScreen > smallPictureSide ? sharpEdge : undefined}
       pixel={1 / zoom}
       onSelect={layerId => (layerId ? selectLayer(id, layerId) : clearLayerSelection())}
       onFrame={(layerId, frame) => setLayerRect(holder, layerId, frame)}
