@@ -155,7 +155,8 @@ export function createSiteClient({
   function unwrap(envelope: GatewayEnvelope | null | undefined): unknown {
     if (envelope?.__status === 401) throw new ErrorClass(envelope.message || expiredText, 'AUTH');
     if (!envelope || envelope.success === false) {
-      throw new ErrorClass(envelope?.message || '请求失败', 'BUSINESS');
+      const kind = envelope?.__status === 0 ? 'NETWORK' : 'BUSINESS';
+      throw new ErrorClass(envelope?.message || '请求失败', kind);
     }
     return envelope.data;
   }

@@ -29,6 +29,7 @@ export interface GatewayEnvelope<Data = unknown> {
   status?: number;
   /** A body that didn't parse. */
   rawResponse?: string;
+  /** 401 for a login that is no longer accepted, 0 when no usable answer came. */
   __status?: number;
 }
 

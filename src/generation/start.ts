@@ -13,6 +13,7 @@ import { regenerate } from './launch/regenerate/regenerate';
 import { connectGenerationNeighbours } from './neighbours';
 import { startPriceSync } from './prices/table/priceTableStore';
 import { startReportRetries } from './results/reports';
+import { fetchedMedia } from './results/unstoredMedia';
 import { settleStaleTaskTelemetry } from './runner/staleTelemetry';
 import { watchdogIntervalMs } from './runner/watchdog';
 import { runtime } from './services';
@@ -26,6 +27,7 @@ export function startGeneration(): () => void {
   const resume = () => void nodeWork.whenDelivered().then(runtime.resumeOpenProject);
   const watchdog = setInterval(runtime.watchLoadingNodes, watchdogIntervalMs);
   const stops = [
+    nodeWork.registerNodeWork(fetchedMedia),
     () => clearInterval(watchdog),
     useOpenProject.subscribe((now, before) => {
       if (now.baseline !== before.baseline) resume();

@@ -43,7 +43,7 @@ const waitingOutcomes = () =>
     const database = await answer(indexedDB.open('OrvexaNodeWorkDB'));
     const rows = await answer(database.transaction('outcomes').objectStore('outcomes').getAll());
     database.close();
-    return JSON.stringify(rows.map(({ outcome }) => outcome.patch?.images));
+    return JSON.stringify(rows.map(({ outcome }) => outcome.patch?.images ?? outcome.url));
   });
 
 const result = async () => (await readDocument(studio)).nodes[0]?.data as CanvasNodeData;
@@ -163,23 +163,32 @@ test('a song is stored beside the user’s other media, and its price stands in 
   expect(users[0]?.used_quota).toBe(spending.reduce((sum, { quota }) => sum + quota, 0));
 });
 
-test('a picture that can’t be fetched says so, and is fetched after a restart without another payment', async () => {
-  const before = await paidTasks();
-  await setFault(studio, { kind: 'status', status: 503, path: '/media/' });
-  const name = await runInProject('late', { apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' });
-  await studio.page.getByText('未保存到本机，正在重试').waitFor(patience);
-  const { image = '' } = await result();
-  expect(image).toMatch(/^http/);
-  await expect.poll(() => isOnDisk(image), patience).toBe(true);
+test.each(['open', 'closed'])(
+  'a picture that can’t be fetched says so, and is fetched after a restart for its %s project, without another payment',
+  async state => {
+    const before = await paidTasks();
+    await setFault(studio, { kind: 'status', status: 503, path: '/media/' });
+    const name = await runInProject(`late-${state}`, { apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' });
+    await studio.page.getByText('未保存到本机，正在重试').waitFor(patience);
+    const { image = '' } = await result();
+    expect(image).toMatch(/^http/);
+    await expect.poll(() => isOnDisk(image), patience).toBe(true);
 
-  await studio.host.stop('SIGKILL');
-  await clearFaults(studio);
-  await studio.restart();
-  await openProject(studio, name);
-  await expect.poll(result, patience).toMatchObject({ status: 'success', image: stored });
-  expect(await result()).not.toHaveProperty('mediaUnstored');
-  expect(await paidTasks()).toBe(before + 1);
-});
+    await studio.host.stop('SIGKILL');
+    await clearFaults(studio);
+    await studio.restart();
+    if (state === 'closed') {
+      await expect.poll(waitingOutcomes, patience).toContain(image);
+      // The link has died since.
+      await setFault(studio, { kind: 'status', status: 404, path: '/media/' });
+    }
+    await openProject(studio, name);
+    await expect.poll(result, patience).toMatchObject({ status: 'success', image: stored });
+    await clearFaults(studio);
+    expect(await result()).not.toHaveProperty('mediaUnstored');
+    expect(await paidTasks()).toBe(before + 1);
+  },
+);
 
 test('a group that is made again without credit keeps its pictures', async () => {
   await runInProject('kept', { apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' });

@@ -81,7 +81,7 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   const database = await databaseManager.getDB();
   await Promise.all(Array.from(database.objectStoreNames, store => database.clear(store)));
   const work = await getNodeWorkDB();
-  await Promise.all([work.clear('outcomes'), work.clear('missedWrites')]);
+  await Promise.all(Array.from(work.objectStoreNames, store => work.clear(store)));
   await media.clearAccountState();
   projects.forgetRevisions();
   await syncDb.pruneOwners('');

@@ -23,6 +23,7 @@ import {
   registerImage,
   saveToFileSystem,
 } from './mediaFiles';
+import { unstoredMedia } from './unstoredMedia';
 
 const log = createLog('generation');
 const geminiLog = createLog('GeminiImage');
@@ -114,8 +115,18 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
     );
   }
 
+  /** Should the project be closed before the medium is a file, it is fetched all the same. */
+  function noteLink({ resultId, url, mediaType, origin }: Result, startedAt: number) {
+    const nodeId = resolveActualResultId(resultId);
+    const projectId = nodes.projectOf(nodeId);
+    if (projectId) {
+      unstoredMedia.note({ url, kind: mediaType, projectId, nodeId, apiModel: origin.apiModel, startedAt });
+    }
+  }
+
   async function keepUnstored(result: Result) {
     const { url, mediaType } = result;
+    noteLink(result, 0);
     const hasFiles = fileStorageService.isFileSystemAvailable();
     // Whoever looks after the open project's remote media tries again. An object URL would end with the page.
     if (isWebAddress(url)) amend(result, url, { mediaUnstored: true });
@@ -142,6 +153,7 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
     const headers = isRemote ? downloadHeadersFor(url, origin.apiModel, apiKey) : undefined;
     const saved = await saveToFileSystem(resultId, source, mediaType, headers);
     if (!saved.success) return () => keepUnstored(result);
+    unstoredMedia.forget(url);
 
     const { assetUrl, localFilePath, hash, assetId } = saved;
     const sourceUrl = isRemote && slotIndexOf(resultId) === undefined ? url : undefined;
@@ -167,6 +179,7 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
       const result = { resultId, url, mediaType, origin, apiKey };
       if (!isAssetReference(url)) arrivingMedia.add(url);
       show(result);
+      noteLink(result, Date.now());
       trace(result, 'preview-write');
       clearPersistedTaskState(resultId, mediaType === 'video');
       const storing = store(result).catch(error => {
@@ -186,10 +199,14 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
         if (!url || isAssetReference(url) || !fileStorageService.isFileSystemAvailable()) return false;
         const audio = await audioManager.saveAudioAsset(url).catch(() => '');
         if (!isAssetReference(audio)) {
-          if (isWebAddress(url) && nodes.read(nodeId)?.audio === url)
-            nodes.write(nodeId, { mediaUnstored: true });
+          const data = nodes.read(nodeId);
+          const projectId = nodes.projectOf(nodeId);
+          if (!isWebAddress(url) || data?.audio !== url) return false;
+          nodes.write(nodeId, { mediaUnstored: true });
+          if (projectId) unstoredMedia.note({ url, kind: 'audio', projectId, nodeId, startedAt: 0 });
           return false;
         }
+        unstoredMedia.forget(url);
         const file = await copyAudioToStorageRoot(audio);
         if (nodes.read(nodeId)?.audio !== url) return false;
         nodes.write(nodeId, { audio, sourceUrl: isWebAddress(url) ? url : undefined, ...file });

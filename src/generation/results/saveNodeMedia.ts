@@ -4,11 +4,11 @@ import { toast } from '@/kit/dialogs/toast';
 import { isWebAddress } from '@/models/media/loadMedia';
 import { platformHost } from '@/platform/platformHost';
 import { fileStorageService } from '@/storage/fileStorage';
-import { downloadHeadersFor, routeRun } from '../runner/modelAccess';
 import { slotResultId } from '../runner/resultIds';
 import type { RunNodes } from '../runner/runNodes';
 import { generateAndSaveThumbnail, saveToFileSystem } from './mediaFiles';
 import { fieldHolding } from './resultHandler';
+import { downloadHeadersOf, unstoredMedia } from './unstoredMedia';
 
 interface RemoteMedium {
   kind: 'image' | 'video' | 'audio';
@@ -48,13 +48,10 @@ export function createNodeMediaSaver({ nodes, persistAudioToNode, saveSoon }: Co
   ): Promise<{ success: boolean; error?: string }> {
     if (kind === 'audio') return { success: await persistAudioToNode(nodeId, url) };
     const resultId = slot === undefined ? nodeId : slotResultId(nodeId, slot);
-    const model = nodes.read(nodeId)?.apiModel;
-    const headers =
-      model && isWebAddress(url)
-        ? downloadHeadersFor(url, model, routeRun(model, 'IMAGE').used.apiKey)
-        : undefined;
+    const headers = downloadHeadersOf(url, nodes.read(nodeId)?.apiModel);
     const saved = await saveToFileSystem(resultId, url, kind, headers);
     if (!saved.success) return saved;
+    unstoredMedia.forget(url);
     const { assetUrl, localFilePath, hash } = saved;
     const cover = kind === 'video' ? await generateAndSaveThumbnail(saved, kind) : {};
     const data = nodes.read(nodeId);

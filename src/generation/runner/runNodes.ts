@@ -86,6 +86,8 @@ export function createRunNodes({ document, isReadonly, projectId, updateNodeData
 
   return {
     read,
+    /** Where what is made for the node belongs. */
+    projectOf: (nodeId: string): string | undefined => followed.get(nodeId)?.projectId ?? projectId(),
     /** A patch that changes nothing wakes nobody. */
     write(nodeId: string, written: NodePatch): void {
       const before = read(nodeId);

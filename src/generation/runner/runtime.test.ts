@@ -18,6 +18,12 @@ import { audioManager } from '@/storage/services';
 import { dispatchGenerationByMode } from '../launch/dispatch/dispatchGeneration';
 import { startRerun } from '../launch/regenerate/resetNode';
 import type { RunNodeData } from '../records';
+import {
+  fetchedMedia,
+  fetchForClosedProject,
+  type UnstoredMedium,
+  unstoredMedia,
+} from '../results/unstoredMedia';
 import type { DispatchGeneration } from './dispatchContract';
 import { resumingTasks } from './runTables';
 import { createRuntime } from './runtime';
@@ -63,7 +69,10 @@ beforeEach(async () => {
   vi.spyOn(fileStorageService, 'saveVideo').mockImplementation(save);
   vi.spyOn(audioManager, 'saveAudioAsset').mockImplementation(async url => String(url));
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(async () => {
+  for (const { url } of await unstoredMedia.inClosedProjects(undefined)) unstoredMedia.forget(url);
+  vi.restoreAllMocks();
+});
 
 function later<Value = void>() {
   let resolve: (value: Value) => void = () => {};
@@ -98,6 +107,7 @@ function openPage(
     saveSoon: save,
   });
   work.registerNodeWork(nodeWrites);
+  work.registerNodeWork(fetchedMedia);
   void work.whenDelivered();
   const runtime = createRuntime({
     document,
@@ -112,7 +122,7 @@ function openPage(
   return {
     ...runtime,
     database,
-    whenDelivered: work.whenDelivered,
+    work,
     save,
     updateNodeData,
     data: () => document.node('n')?.data as CanvasNodeData,
@@ -227,6 +237,31 @@ describe('a run', () => {
     expect(page.data()).not.toHaveProperty('mediaUnstored');
     expect(disk.headers[1]).toEqual(disk.headers[0]);
   });
+
+  it.each(['before', 'after'])(
+    'whose project was closed %s its download failed is fetched for it',
+    async when => {
+      const before = (await gateways.tasks()).length;
+      disk.works = false;
+      const page = openPage();
+      const run = page.run(picture);
+      if (when === 'after') await run;
+      const { comeBack } = page.leave();
+      await run;
+      const missing = () => unstoredMedia.inClosedProjects(undefined);
+      await vi.waitFor(async () => expect(await missing()).toHaveLength(1));
+
+      const [medium] = (await missing()) as [UnstoredMedium];
+      expect(await fetchForClosedProject(medium, page.work)).toBe(false);
+      disk.works = true;
+      expect(await fetchForClosedProject(medium, page.work)).toBe(true);
+      expect(await missing()).toEqual([]);
+      await comeBack();
+      expect(page.data()).toMatchObject({ status: 'success', image: stored, sourceUrl: medium.url });
+      expect(page.data()).not.toHaveProperty('mediaUnstored');
+      expect((await gateways.tasks()).length - before).toBe(1);
+    },
+  );
 
   it('keeps a picture that came with the answer until it is stored, without a word of paying again', async () => {
     disk.works = false;
@@ -451,7 +486,7 @@ describe('a video', () => {
     if (withTask) database.rows.set(withTask.id, withTask);
     const data = { ...saved[0]?.data, loadingStartedAt: loadingStartedAt + later };
     const page = openPage(data, undefined, database);
-    await page.whenDelivered();
+    await page.work.whenDelivered();
     page.resumeOpenProject();
     await vi.waitFor(() => expect(page.data()).toMatchObject(expected), 5000);
   });

@@ -36,6 +36,9 @@ export interface AccountCall extends Pick<GatewaySend, 'timeoutMs' | 'idleTimeou
   keepRaw?: boolean;
 }
 
+/** Tells a failure on the way from the site's own refusal: what was asked for may have been done. */
+const noAnswer = { success: false, __status: 0 };
+
 function readEnvelope<Data>({ body }: ExchangeAnswer, keepRaw = false): GatewayEnvelope<Data> {
   const text = body.toString('utf8');
   try {
@@ -44,7 +47,7 @@ function readEnvelope<Data>({ body }: ExchangeAnswer, keepRaw = false): GatewayE
   } catch {
     // Answered below, like JSON that is no record.
   }
-  return { success: false, message: '解析响应失败', ...(keepRaw && { rawResponse: text }) };
+  return { ...noAnswer, message: '解析响应失败', ...(keepRaw && { rawResponse: text }) };
 }
 
 /**
@@ -67,7 +70,7 @@ export async function envelopeCall<Data>(
     return read(answer, readEnvelope<Data>(answer, keepRaw));
   } catch (error) {
     log.warn(`${method} ${redactUrl(path)} 请求错误:`, error);
-    return { success: false, message: friendlyAccountError(errorMessage(error, fallback)) };
+    return { ...noAnswer, message: friendlyAccountError(errorMessage(error, fallback)) };
   }
 }
 

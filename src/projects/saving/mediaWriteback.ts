@@ -5,7 +5,10 @@ import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
 import type { PersistedMedia } from './embeddedMedia';
 
-type Writeback = ReadonlyMap<string, PersistedMedia>;
+/** What a node keeps of a file. */
+export type StoredFile = Pick<PersistedMedia, 'assetUrl' | 'filePath' | 'assetId'> & { hash?: string };
+
+type Writeback = ReadonlyMap<string, StoredFile>;
 type Fields = Record<string, unknown>;
 
 /** The address of the file that a text has become; anything else as it is. */

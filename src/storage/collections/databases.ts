@@ -44,14 +44,15 @@ export const getAssetDB = createOpener('assetDb', 'getAssetDB', 'OrvexaAvatarAss
   'video_assets',
 ]);
 export const getToolboxDB = createOpener('toolboxStore', 'getToolboxDB', 'OrvexaToolboxDB', ['toolboxes']);
-/** Paid results that wait for their node. */
+/** Paid results that wait for their node, or have yet to be fetched. */
 export const nodeWorkDatabase = 'OrvexaNodeWorkDB';
 export const getNodeWorkDB = createOpener(
   'nodeWork',
   'getNodeWorkDB',
   nodeWorkDatabase,
-  ['outcomes', 'missedWrites'],
-  2,
+  // Earlier versions used "missedWrites".
+  ['outcomes', 'missedWrites', 'unstoredMedia'],
+  3,
 );
 export const getMusicDB = createOpener('musicStore', 'getMusicDB', 'OrvexaMusicDB', ['songs']);
 

@@ -14,6 +14,12 @@ test.each<[string, Fault | undefined, string]>([
     '兑换成功，到账 ¥2.50',
   ],
   ['is cut off then', { path, kind: 'drop-in-body', times: 1 }, '兑换成功，到账 ¥2.50'],
+  ['never comes, and nothing was credited', { path, kind: 'refuse', times: 1 }, '没有收到兑换结果'],
+  [
+    'is a refusal',
+    { path, kind: 'status', status: 200, body: { success: false, message: '兑换码无效' }, times: 1 },
+    '兑换码无效',
+  ],
   ['says nothing', { path, kind: 'status', status: 200, body: {}, times: 1 }, '没有收到兑换结果'],
 ])('a redeem code whose answer %s is judged by the balance', async (_, fault, text) => {
   account.site.usedCodes.length = 0;

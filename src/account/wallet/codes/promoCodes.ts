@@ -1,6 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import { quotaPerUnit } from '@/common/quota';
 import { readAccountCredentials } from '@/platform/identity';
+import { AccountApiError } from '../../siteRequests';
 import { announceBalanceChange, clearBalanceCache, getTavrelCredits } from '../balance/credits';
 import { formatYuan } from '../currency';
 import { type Reward, secretCodeApi } from './secretCodeApi';
@@ -41,7 +42,9 @@ async function redeem(code: string): Promise<number | undefined> {
     return typeof quota === 'number' && quota > 0 ? quota : await askBalance();
   } catch (error) {
     const credited = await askBalance();
-    if (credited === undefined) throw error;
+    // Only the site's own refusal says that nothing was credited.
+    const isRefused = error instanceof AccountApiError && error.kind !== 'NETWORK';
+    if (credited === undefined && isRefused) throw error;
     return credited;
   } finally {
     announceBalanceChange();

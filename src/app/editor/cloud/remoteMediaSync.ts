@@ -10,7 +10,7 @@ const firstDelayMs = 2000;
 const scanMs = 15_000;
 
 interface RemoteMediaSyncOptions {
-  nodes(): readonly CanvasNode[];
+  nodes(): readonly CanvasNode[] | Promise<readonly CanvasNode[]>;
   isReadonly(): boolean;
   /** True when every remote medium of the node was stored. */
   save(nodeId: string, data: CanvasNodeData): Promise<boolean>;
@@ -45,7 +45,7 @@ export function startRemoteMediaSync({
   }
 
   async function scan() {
-    for (const { id, data } of nodes().filter(isContent)) {
+    for (const { id, data } of (await nodes()).filter(isContent)) {
       if (isStopped || isReadonly()) return;
       if (!data || data.status === 'loading' || data.remoteGenerating) continue;
       const urls = new Set(collectRemoteMedia(data).map(({ url }) => url));

@@ -209,6 +209,6 @@ test('a site that can’t be reached gives advice, whatever the way of logging i
     host('wechatOAuthLogin'),
   ]);
   for (const answer of answers) {
-    expect(answer).toEqual({ success: false, message: '无法连接账号服务，请检查网络后重试' });
+    expect(answer).toMatchObject({ success: false, message: '无法连接账号服务，请检查网络后重试' });
   }
 });

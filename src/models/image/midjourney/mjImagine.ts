@@ -2,7 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
 import type { QuoteRequest } from '../../contract/videoAdapter';
-import { awaitOrder } from '../../tasks/awaitOrder';
+import { acceptedId, awaitOrder } from '../../tasks/awaitOrder';
 import { firstId, firstText, valueAt } from '../../tasks/readFields';
 import { pollUntilDone } from '../../tasks/schedule';
 import { TaskFailedError } from '../../tasks/taskFailedError';
@@ -20,9 +20,8 @@ const submitPath = '/mj/submit/imagine';
 export const isMjImagineModel = (modelId: string) => modelId === 'mj_imagine';
 
 function readTaskId(reply: GatewayReply): string {
-  const taskId = firstId(reply, ['result']);
   const code = valueAt(reply, 'code');
-  if (code === 1 && taskId) return taskId;
+  if (code === 1) return acceptedId(firstId(reply, ['result']), '提交失败：未返回任务编号');
   if (code === 24) {
     const word = firstText(reply, ['properties.bannedWord']);
     throw new Error(`提示词可能包含敏感词${word ? `：${word}` : ''}`);
