@@ -74,15 +74,26 @@ export function PanoramaNode({ node }: { node: NodeView }) {
   const source = ownPanorama(data);
   const cover = useDisplayMediaUrl(textOf(data.panoramaCover) || source || undefined);
   if (data.status === 'loading') return <LoadingFace node={node} />;
-  if (!source) {
+  const mode = panoramaModeOf(data.panoramaMode);
+  if (!source && data.errorMessage) {
     return (
       <>
-        {!lodActive && <EmptyPanorama id={id} isReadonly={isReadonly} />}
-        <ErrorOverlay node={node} />
+        <ErrorOverlay node={node} showOverContent />
+        {!lodActive && !isReadonly && (
+          <Button
+            size="sm"
+            variant="ghost"
+            className={`nodrag ${styles.edit}`}
+            iconLeft={<WandSparkles />}
+            onClick={() => generate(id, mode)}
+          >
+            修改提示词
+          </Button>
+        )}
       </>
     );
   }
-  const mode = panoramaModeOf(data.panoramaMode);
+  if (!source) return lodActive ? null : <EmptyPanorama id={id} isReadonly={isReadonly} />;
   const look = () => sendWindowEvent('orvex_open_panorama_viewer', { nodeId: id, source });
   const isGenerated = Boolean(data.originalPrompt && data.apiModel);
   return (
