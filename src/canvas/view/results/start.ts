@@ -35,7 +35,7 @@ export function startMediaResults(): () => void {
       }),
     orvex_adjust_result({ sourceNodeId, src: image, params }) {
       const data = isRecord(params) ? { adjustParams: params } : undefined;
-      addDerivedImageResult({ sourceNodeId, image, data, ...named('调色', 'adjust') });
+      return addDerivedImageResult({ sourceNodeId, image, data, ...named('调色', 'adjust') }) !== undefined;
     },
     orvex_image_edit_result({ sourceNodeId, src: image, kind, nameSuffix: suffix = '', pixels }) {
       if (kind === 'sketch') void writeSketch(sourceNodeId, image);

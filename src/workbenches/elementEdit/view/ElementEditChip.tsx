@@ -106,6 +106,9 @@ export function ElementEditChip({ node, item, frame, isNew, selection }: ChipPro
             <Trash2 size={14} />
           </IconButton>
         </div>
+        {isOpen && item.action === 'move' && (
+          <p className={styles.moveHint}>拖动连着虚线的那个框，放到你要的位置</p>
+        )}
         {isOpen && <PromptRow item={item} isNew={isNew} />}
       </div>
     </FloatingBox>
@@ -127,7 +130,6 @@ function PromptRow({ item: { id, action, prompt = '' }, isNew }: { item: Element
         value={prompt}
         aria-label={isMove ? '补充移动说明' : '修改说明'}
         placeholder={isMove ? '补充移动说明' : '想怎么改'}
-        title={isMove ? '拖动连着虚线的那个框，放到你要的位置' : undefined}
         onChange={text => changeItem(id, { prompt: text })}
         onKeyDown={leaveByKey}
       />

@@ -8,6 +8,7 @@ import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TogglePill } from '@/kit/controls/TogglePill';
+import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { useImageToolQuote } from '../../imageTools/useImageToolQuote';
 import { type ElementEditItem, readElementEditState } from '../items';
@@ -96,6 +97,7 @@ export function ElementEditPanel({ node }: { node: NodeView }) {
         {modelId && (
           <PriceTag
             modelId={modelId}
+            altModelId={resolveModelRoute(modelId).apiModelId}
             taskType="IMG2IMG"
             resolution="1K"
             label="预估价格"

@@ -1,8 +1,9 @@
 import { Wand2 } from 'lucide-react';
 import { type CSSProperties, useState } from 'react';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { closeNodeTool, nodeToolOn } from '@/canvas/nodes/tools/nodeTool';
 import { errorMessage } from '@/common/errors';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { offerWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -93,7 +94,10 @@ export function AdjustTool({ nodeId, image, preview }: ToolProps) {
     setApplying(true);
     try {
       const src = await graded(image, params);
-      sendWindowEvent('orvex_adjust_result', { sourceNodeId: nodeId, src, params: { ...params } });
+      if (isCanvasReadonly()) return;
+      const result = { sourceNodeId: nodeId, src, params: { ...params } };
+      // The user may have deleted it meanwhile, or left the project.
+      if (!offerWindowEvent('orvex_adjust_result', result)) throw new Error('源图片节点不存在');
       toast.success('调色结果已添加到画布');
       if (nodeToolOn(nodeId)?.subject === 'adjust') closeNodeTool();
     } catch (error) {

@@ -166,7 +166,12 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
           <EmotionLibrary
             entries={entries}
             selectedId={entry?.id ?? curatedKeys.find(key => key === preset?.key)}
-            onCurated={({ key, row, col }) => reset({ tab: 'library', libraryId: key, row, col })}
+            onCurated={({ key, ...cell }) => {
+              const next = { tab: 'library', libraryId: key, row: cell.row, col: cell.col } as const;
+              // The same expression keeps the words that were typed for it.
+              if (!entry && cell.row === row && cell.col === col) setParams(next);
+              else reset(next);
+            }}
             onEntry={({ id }) => reset({ ...params, tab: 'library', libraryId: id })}
           />
         )}
