@@ -6,7 +6,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import type { ContentNode } from '@/canvas/model/records';
-import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { offerWindowEvent, onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { getNodeWorkDB, storePersistence } from '@/storage/collections/databases';
 import { canvasSafeImageSource } from '@/storage/media/images';
 import { startNodeRequests } from './nodeRequests';
@@ -90,6 +90,13 @@ test('the cells of a picture that is unreadable say so', async () => {
   sendWindowEvent('orvex_add_slice_grid_to_canvas', { sourceNodeId: 'a', source, rows: 1, cols: 2 });
   await allSettled();
   expect(made().map(({ data }) => data.errorMessage)).toEqual(Array(2).fill('原图加载失败：图片解码失败'));
+});
+
+test('a tool learns whether its picture was added: the source may be gone by then', () => {
+  const grade = (sourceNodeId: string) =>
+    offerWindowEvent('orvex_adjust_result', { sourceNodeId, src: 'asset://graded' });
+  expect([grade('a'), grade('gone')]).toEqual([true, false]);
+  expect(sources()).toEqual(['a']);
 });
 
 test('a transcode keeps its result when an edit of its time is undone, and goes with its connection by one undo', () => {

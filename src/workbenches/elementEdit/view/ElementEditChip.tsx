@@ -37,13 +37,14 @@ interface ChipProps {
 }
 
 /** The chip's own height and its gap, in pixels of the screen. */
-const room = 108;
+const rooms = { modify: 108, move: 130 };
 const gap = 8;
 
 const keep = (event: SyntheticEvent) => event.stopPropagation();
 
 /** Beside the selection, inside the picture's height: under it, else over it, else on its lower end. */
-function placeChip({ size }: NodeView, { bbox }: ElementEditItem, frame: Frame, zoom: number) {
+function placeChip({ size }: NodeView, { bbox, action }: ElementEditItem, frame: Frame, zoom: number) {
+  const room = rooms[action];
   const across = frame.left + (bbox.left + bbox.width / 2) * frame.width - size.width / 2;
   const top = Math.max(0, frame.top + bbox.top * frame.height) * zoom;
   const bottom = Math.min(size.height, frame.top + (bbox.top + bbox.height) * frame.height) * zoom;
