@@ -106,9 +106,14 @@ export function startDrafts(core: SceneCore) {
     },
     place,
     placeOf,
-    /** Of the runs that have no picture here. */
-    unfinishedPlaces: (): Rect[] =>
-      items.filter(({ status }) => status !== 'success').flatMap(({ nodeId }) => placeOf(nodeId) ?? []),
+    /** Where runs and pictures stand that aren't on the canvas yet. */
+    awaitedPlaces(): Rect[] {
+      const present = new Set(drafts().map(draftNodeIdOf));
+      const { dismissedDraftIds } = state.getState();
+      return items
+        .filter(({ nodeId }) => !present.has(nodeId) && !dismissedDraftIds.includes(nodeId))
+        .flatMap(({ nodeId }) => placeOf(nodeId) ?? []);
+    },
     stop() {
       pass++;
       for (const stop of stops) stop();

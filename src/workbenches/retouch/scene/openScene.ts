@@ -180,7 +180,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
       const place = isNew && drafts.placeOf(newest.nodeId);
       if (place) viewport.reveal(place);
     },
-    fit: () => viewport.fit(drafts.unfinishedPlaces()),
+    fit: () => viewport.fit(drafts.awaitedPlaces()),
     placeDraft: drafts.place,
     removeFailure(nodeId: string) {
       state.setState({ removedDraftIds: [...state.getState().removedDraftIds, nodeId] });
