@@ -1,11 +1,15 @@
-import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { buildAutoName } from '@/canvas/model/commands/autoName';
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import { openDocument } from '@/canvas/model/openDocument';
+import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import { placeInView } from '@/canvas/model/placement/placeInView';
-import { importFiles } from '@/canvas/view/import/importFiles';
+import { createDerivedNode } from '@/canvas/view/results/createDerivedNode';
 import { addDerivedImageResult } from '@/canvas/view/results/derivedImages';
+import { currentProject } from '@/projects/open/openProject';
 import { readImageBlobSize } from '@/storage/media/naturalSize';
 import type { CollagePicture } from './records';
+
+const name = '拼图';
 
 /** Puts the finished collage onto the canvas: beside its pictures, else where the user looks. */
 export async function saveCollage(image: Blob, pictures: readonly CollagePicture[]): Promise<void> {
@@ -14,11 +18,17 @@ export async function saveCollage(image: Blob, pictures: readonly CollagePicture
   const lineageSourceIds = pictures.flatMap(({ nodeId }) => openDocument.node(nodeId ?? '')?.id ?? []);
   const [sourceNodeId] = lineageSourceIds;
   if (sourceNodeId) {
-    const names = { suffix: '拼图', feature: '拼图', baseName: '拼图' };
+    const names = { suffix: name, feature: name, baseName: name };
     addDerivedImageResult({ sourceNodeId, lineageSourceIds, image, size, ...names });
     return;
   }
-  const point = placeInView({ nodes: openDocument.nodes, block: size });
-  const [id] = await importFiles([new File([image], '拼图.png', { type: image.type })], { point });
-  if (id) requestNodeFocus(id, { select: true });
+  void createDerivedNode({
+    image,
+    sources: [],
+    // The node grows into this room with its picture.
+    position: placeInView({ nodes: openDocument.nodes, block: size }),
+    data: { mode: 'IMAGE', label: name, autoName: buildAutoName({ feature: name }) },
+    persist: { projectId: currentProject()?.id ?? '', baseName: name },
+    finalize: saved => tagOriginalityChannel('local-edit', { ...saved, status: 'success' }),
+  });
 }
