@@ -1,8 +1,8 @@
 import {
+  CaretsToAxisDashedHorizontal,
+  CaretsToAxisDashedVertical,
   Circle,
   Crop,
-  FlipHorizontal2,
-  FlipVertical2,
   Grid2x2,
   ImageUp,
   MousePointer2,
@@ -91,8 +91,8 @@ export function EditorToolRail({ session }: { session: EditorSession }) {
       {toolButton('resize', <Scaling />, '尺寸（导出分辩率）')}
       <hr />
       {actionButton('旋转 90°', <RotateCw />, () => void session.handleRotate())}
-      {actionButton('水平翻转', <FlipHorizontal2 />, () => void session.handleFlip('H'))}
-      {actionButton('垂直翻转', <FlipVertical2 />, () => void session.handleFlip('V'))}
+      {actionButton('水平翻转', <CaretsToAxisDashedVertical />, () => void session.handleFlip('H'))}
+      {actionButton('垂直翻转', <CaretsToAxisDashedHorizontal />, () => void session.handleFlip('V'))}
       <hr />
       {actionButton('上传图片（换底图）', <ImageUp />, () => fileInput.current?.click())}
       <input ref={fileInput} type="file" accept="image/*" hidden onChange={upload} />
