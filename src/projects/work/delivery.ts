@@ -3,7 +3,7 @@ import { mapList } from '@/canvas/model/lists';
 import { withData } from '@/canvas/model/nodeData';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { landedWorkField } from '@/canvas/model/workbenchFields';
-import { createSerialQueue } from '@/common/async';
+import { createSerialQueue, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import type { OutcomeStore, WaitingOutcome } from './outcomeStore';
 import type { NodePatch, NodeWorkKind } from './records';
@@ -13,6 +13,8 @@ const log = createLog('nodeWork');
 /** A node that was deleted for good never takes its outcomes. */
 const keptWithoutNodeMs = 30 * 24 * 60 * 60 * 1000;
 const keptMarks = 10;
+/** What the open project's runs write goes through here: a database that hangs must not hold it up. */
+const readMs = 10_000;
 
 interface Collaborators {
   document: Pick<DocumentStore, 'node' | 'setNodes'>;
@@ -119,7 +121,9 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
     const known = new Set(waiting.keys());
     let found: WaitingOutcome[];
     try {
-      found = (await store.all()).filter(concerns);
+      found = (await withTimeout(store.all(), readMs, '数据库没有回应', () => void refresh())).filter(
+        concerns,
+      );
     } catch (error) {
       log.error('等待中的结果读取失败', error);
       found = [...waiting.values()];
@@ -137,14 +141,15 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
   }
 
   const inTurn = createSerialQueue();
+  /** Reads what waits for the open project: when it opens, and when another window has something for it. */
+  const refresh = (): Promise<void> => inTurn('refresh', read);
 
   return {
     writable,
     write,
     deliver,
 
-    /** Reads what waits for the open project: when it opens, and when another window has something for it. */
-    refresh: (): Promise<void> => inTurn('refresh', read),
+    refresh,
 
     /** Whether all that waits for the open project is at hand. */
     isReady: () => isLoaded && loadedId === projectId(),
