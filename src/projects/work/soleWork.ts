@@ -27,11 +27,15 @@ export async function runSolely(
 ): Promise<void> {
   if (!locks) return job();
   let isOurs = false;
+  const run = (granted: Lock | null) => {
+    isOurs = granted !== null;
+    return isOurs ? job() : undefined;
+  };
+  // Asked without a time-out, which a page that is busy would miss although the lock is free.
+  await locks.request(lock, { ifAvailable: true }, run);
+  if (isOurs) return;
   try {
-    await locks.request(lock, { signal: AbortSignal.timeout(handOverMs) }, () => {
-      isOurs = true;
-      return job();
-    });
+    await locks.request(lock, { signal: AbortSignal.timeout(handOverMs) }, run);
   } catch (error) {
     if (isOurs) throw error;
     await untilFree(locks, lock);
