@@ -6,6 +6,8 @@ export interface ImageToolRequest {
   prompt: string;
   modelId: string;
   extraImages: string[];
+  /** For a tool that still draws what it sends: the run stands at once, and waits for this. It never rejects. */
+  drawing?: Promise<{ prompt: string; extraImages: string[] }>;
 }
 
 declare module '@/common/windowEvents' {

@@ -18,7 +18,6 @@ import { curatedKeys } from './expressions';
 import { FaceOverlay } from './FaceOverlay';
 import { type EmotionLibraryEntry, listEmotions } from './library';
 import { submitEmotionRequest } from './submitEmotion';
-import { useEmotionPictures } from './useEmotionPictures';
 import { useFaces } from './useFaces';
 
 const log = createLog('emotion');
@@ -73,7 +72,6 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
   const faces = found?.status === 'ok' ? found.faces : [];
   const [chosenFace, setChosenFace] = useState<FaceBox>();
   const [isDrawing, setDrawing] = useState(false);
-  const [isBusy, setBusy] = useState(false);
   // A portrait leaves no choice.
   const face = chosenFace ?? (faces.length === 1 ? faces[0] : undefined);
   const isManual = isDrawing || (found !== undefined && faces.length === 0);
@@ -89,23 +87,18 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
   const entry = ownEntry(params);
   const preset = presetAt(config, params.row, params.col);
   const { row, col } = params;
-  const drawPictures = useEmotionPictures({ image, frame: entry?.url ?? { row, col }, face });
 
-  async function run() {
+  function run() {
     if (!channel.modelId) return;
-    setBusy(true);
-    try {
-      submitEmotionRequest({
-        nodeId,
-        modelId: channel.modelId,
-        emotion: prompt.trim(),
-        config,
-        drawn: await drawPictures(),
-        hasFace: face !== undefined,
-      });
-    } finally {
-      setBusy(false);
-    }
+    submitEmotionRequest({
+      nodeId,
+      modelId: channel.modelId,
+      image,
+      emotion: prompt.trim(),
+      config,
+      frame: entry?.url ?? { row, col },
+      face,
+    });
   }
 
   function hint(): string {
@@ -121,7 +114,6 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
       preview={preview}
       imageCount={face ? 3 : 2}
       canRun={Boolean(preview && prompt.trim())}
-      isBusy={isBusy}
       onRun={run}
     >
       <div>

@@ -36,33 +36,15 @@ async function orNothing(picture: Promise<string>, warning: string): Promise<str
   }
 }
 
-export interface EmotionWish {
-  image: string;
-  /** The address of a picture of the user's own, or the cell of the atlas. */
-  frame: string | { row: number; col: number };
-  face: FaceBox | undefined;
-}
-
-/** What shows the model which face to change and how it shall look, as far as the pictures for that can be had. */
-export async function drawEmotionPictures({ image, frame: chosen, face }: EmotionWish) {
-  const [size, frame, person] = await Promise.all([
-    getImageNaturalSize(image),
-    orNothing(
-      typeof chosen === 'string' ? Promise.resolve(chosen) : cropEmotionFrame(chosen.row, chosen.col),
-      '表情参考帧裁剪失败，退化为纯提示词生成：',
-    ),
-    face && orNothing(cropFaceBox(image, face), '人脸裁剪失败，退化为两图形态：'),
-  ]);
-  return { size: size ?? { width: 1024, height: 1024 }, frame, person: frame && person };
-}
-
 interface EmotionSubmission {
   nodeId: string;
   modelId: string;
   emotion: string;
   config: EmotionConfig;
-  drawn: Awaited<ReturnType<typeof drawEmotionPictures>>;
-  hasFace: boolean;
+  image: string;
+  /** The address of a picture of the user's own, or the cell of the atlas. */
+  frame: string | { row: number; col: number };
+  face: FaceBox | undefined;
 }
 
 function tellWhatWasSent(pictures: number, hasFace: boolean): void {
@@ -72,12 +54,26 @@ function tellWhatWasSent(pictures: number, hasFace: boolean): void {
   else toast.warning(`表情参考帧生成失败，已按纯文字描述提交，效果可能偏弱${noFace}`);
 }
 
+/** What shows the model which face to change and how it shall look, as far as the pictures for that can be had. */
+async function drawRequest({ image, frame: chosen, face, emotion, config }: EmotionSubmission) {
+  const [size, frame, person] = await Promise.all([
+    getImageNaturalSize(image),
+    orNothing(
+      typeof chosen === 'string' ? Promise.resolve(chosen) : cropEmotionFrame(chosen.row, chosen.col),
+      '表情参考帧裁剪失败，退化为纯提示词生成：',
+    ),
+    face && orNothing(cropFaceBox(image, face), '人脸裁剪失败，退化为两图形态：'),
+  ]);
+  const extraImages = frame ? [person, frame].filter(picture => picture !== undefined) : [];
+  const pictures = (['none', 'frame', 'face'] as const)[extraImages.length] ?? 'none';
+  const output = size ?? { width: 1024, height: 1024 };
+  return { prompt: buildEmotionPrompt(emotion, output, pictures, config.template), extraImages };
+}
+
+/** The run stands at once: cutting a face out of a large photo takes seconds, and the user goes on meanwhile. */
 export function submitEmotionRequest(submission: EmotionSubmission): void {
-  const { nodeId, modelId, emotion, config, drawn, hasFace } = submission;
-  const { size, frame, person } = drawn;
-  const extraImages = [person, frame].filter(picture => picture !== undefined);
-  const pictures = person ? 'face' : frame ? 'frame' : 'none';
-  const prompt = buildEmotionPrompt(emotion, size, pictures, config.template);
-  const hasStarted = orderRun('orvex_emotion_request', { nodeId, modelId, prompt, extraImages });
-  if (hasStarted) tellWhatWasSent(extraImages.length, hasFace);
+  const { nodeId, modelId, emotion: prompt, face } = submission;
+  const drawing = drawRequest(submission);
+  if (orderRun('orvex_emotion_request', { nodeId, modelId, prompt, extraImages: [], drawing }))
+    void drawing.then(({ extraImages }) => tellWhatWasSent(extraImages.length, face !== undefined));
 }

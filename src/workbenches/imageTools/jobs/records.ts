@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import type { ResultImage } from '@/canvas/view/results/events';
+import type { ImageToolRequest } from '@/generation/commands/events';
 import { RESOLUTION_OPTIONS } from '@/generation/rules/resolution';
 import type { FeatureKey } from '@/platform/telemetry/featureKeys';
 
@@ -66,6 +67,8 @@ export interface ImageToolOrder
   extraImages?: ToolPicture[];
   annotatedImage?: ToolPicture;
   referenceImages?: ToolPicture[];
+  /** What takes the place of the prompt and the pictures once it is drawn. */
+  drawing?: ImageToolRequest['drawing'];
 }
 
 export interface GivenRetouchInputs extends Pick<RetouchInputs, 'screenshotCrop'> {

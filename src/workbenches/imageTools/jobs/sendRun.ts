@@ -102,10 +102,12 @@ async function withoutMargins(url: string, crop: ImageToolOrder['outputCrop']): 
 
 /** What the runner needs to know of a tool's run: the pictures and the words that it sends. */
 export const sendRun =
-  (order: ImageToolOrder, inputs?: GivenRetouchInputs): DispatchGeneration =>
+  ({ drawing, ...given }: ImageToolOrder, inputs?: GivenRetouchInputs): DispatchGeneration =>
   async (deps, request) => {
     const { actualResultId: nodeId, data } = request;
     deps.beginLoadingState(request.resultId);
+    const order = { ...given, ...(await drawing) };
+    if (drawing) deps.updateNodeData(nodeId, { prompt: order.prompt });
     const keeping = keepOrder(deps, nodeId, order, inputs);
     const photo = await readMainPicture(order.image);
     const { prompt, pictures } = await prepare(order, written =>

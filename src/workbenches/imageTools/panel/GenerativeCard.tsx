@@ -16,7 +16,6 @@ interface GenerativeCardProps {
   /** How many pictures a run sends. */
   imageCount: number;
   canRun: boolean;
-  isBusy?: boolean;
   onRun(): void;
   children: ReactNode;
 }
@@ -28,7 +27,6 @@ export function GenerativeCard({
   preview,
   imageCount,
   canRun,
-  isBusy = false,
   onRun,
   children,
 }: GenerativeCardProps) {
@@ -58,8 +56,8 @@ export function GenerativeCard({
               resolution="1K"
             />
           )}
-          <Button size="sm" disabled={!canRun || !modelId || isBusy} onClick={onRun}>
-            {isBusy ? '提交中…' : '生成'}
+          <Button size="sm" disabled={!canRun || !modelId} onClick={onRun}>
+            生成
           </Button>
         </>
       }
