@@ -49,10 +49,10 @@ async function checkMoney(expected: Partial<Awaited<ReturnType<typeof moneyOf>>>
 const dialog = ({ page }: User, name: string) => page.getByRole('dialog', { name });
 
 async function closeDialogs({ page }: User) {
-  while (await page.getByRole('dialog').count()) {
-    const top = page.getByRole('dialog').last();
-    await top.getByRole('button', { name: '关闭' }).first().click();
-    await top.waitFor({ state: 'detached' }).catch(() => {});
+  const dialogs = page.getByRole('dialog');
+  for (let open = await dialogs.count(); open > 0; open = await dialogs.count()) {
+    await dialogs.last().getByRole('button', { name: '关闭' }).first().click();
+    await expect.poll(() => dialogs.count(), patience).toBeLessThan(open);
   }
 }
 

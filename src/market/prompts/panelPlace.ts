@@ -15,7 +15,8 @@ export type PanelLayout = 'narrow' | 'wide';
 
 const margin = 12;
 export const smallestPanel: PanelSize = { w: 232, h: 240 };
-const firstSizes: Record<PanelLayout, PanelSize> = { narrow: { w: 300, h: 460 }, wide: { w: 620, h: 460 } };
+/** At its first place it leaves the console free, also in a small window. */
+const firstSizes: Record<PanelLayout, PanelSize> = { narrow: { w: 300, h: 420 }, wide: { w: 620, h: 420 } };
 
 const within = (value: number, space: number) => Math.max(margin, Math.min(value, space - margin));
 

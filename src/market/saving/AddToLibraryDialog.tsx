@@ -225,7 +225,7 @@ function MaterialForm({ templateId, summary, onClose, isSaving, setSaving }: For
     id: summary.mode === 'audio' ? '音频' : '人物',
   });
   const [textCategory, setTextCategory] = useState('提示词');
-  const [saveError, setSaveError] = useState<string>();
+  const [failed, setFailed] = useState<{ name: string; reason: string }>();
 
   async function save(name: string) {
     if (!data) return;
@@ -233,7 +233,7 @@ function MaterialForm({ templateId, summary, onClose, isSaving, setSaving }: For
     const isText = material.kind === 'prompt';
     const { kind, id } = target;
     setSaving(true);
-    setSaveError(undefined);
+    setFailed(undefined);
     try {
       await importWorkToLibrary(
         {
@@ -252,7 +252,7 @@ function MaterialForm({ templateId, summary, onClose, isSaving, setSaving }: For
       if (hasSameAssetName(name, names)) toast.info('资产库中已存在同名资产，本次作为副本另存');
       onClose();
     } catch (failure) {
-      setSaveError(`加入资产库未完成：${errorMessage(failure, '加入资产库失败，请稍后重试')}`);
+      setFailed({ name, reason: errorMessage(failure, '加入资产库失败，请稍后重试') });
     } finally {
       setSaving(false);
     }
@@ -297,8 +297,26 @@ function MaterialForm({ templateId, summary, onClose, isSaving, setSaving }: For
             onChange={setTarget}
           />
         )}
-        {saveError && <Banner variant="err">{saveError}</Banner>}
       </NamedForm>
+      {failed && (
+        <Modal
+          open
+          sub
+          width={420}
+          title="加入资产库未完成"
+          onClose={onClose}
+          footer={
+            <>
+              <Button variant="secondary" onClick={onClose}>
+                关闭
+              </Button>
+              <Button onClick={() => save(failed.name)}>重试</Button>
+            </>
+          }
+        >
+          {failed.reason}
+        </Modal>
+      )}
     </>
   );
 }

@@ -1,5 +1,6 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { memo, type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { Density } from '../preferences';
 import { CardShape } from './cardShape';
 import { columnsFor } from './columns';
@@ -30,9 +31,9 @@ interface Anchor {
 
 const gap = 14;
 /** How far from the view cards are there already. */
-const aheadPx = 300;
+const aheadPx = 500;
 /** After as much scrolling it is looked at again which these are. */
-const stepPx = aheadPx / 2;
+const stepPx = aheadPx / 5;
 
 /** The height of a line of a card's text, which follows the size that the user has chosen. */
 const cardLine = () => 1.375 * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
@@ -119,7 +120,8 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
     if (!scroller) return;
     const note = () => {
       const top = scroller.scrollTop;
-      setStep(Math.floor(top / stepPx));
+      // Before it is painted: an update that waits comes after the place that it is for.
+      flushSync(() => setStep(Math.floor(top / stepPx)));
       const first = cards.getVirtualItems().find(({ end }) => end > top);
       if (before.current && first) before.current.anchor = { index: first.index, gone: top - first.start };
     };

@@ -12,7 +12,7 @@ import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { topicLimits, useMktClientConfig } from '../../clientConfig';
 import { usePlazaCatalogue } from '../../plaza/browse/usePlazaCatalogue';
-import { categoryPath } from '../../plaza/lists/categories';
+import { CategoryField } from '../../publish/CategoryField';
 import { TopicEditor } from '../../publish/topics/TopicEditor';
 import type { MktWorkDetail } from '../../records';
 import { fetchWorkDetail } from '../../requests/browse';
@@ -61,7 +61,7 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
   const isPrompt = detail.mode === 'prompt';
   const [form, setForm] = useState({
     title: detail.title,
-    category: detail.category_id ?? undefined,
+    category: detail.category_id ?? null,
     type: detail.type_id ?? undefined,
     intro: detail.intro ?? '',
     authorNote: detail.author_note ?? '',
@@ -71,7 +71,7 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
   const [isSending, setSending] = useState(false);
   const [failure, setFailure] = useState<string>();
   const [rejectedTopics, setRejectedTopics] = useState<string[]>();
-  const { categories, types } = usePlazaCatalogue({ withTypes: isPrompt });
+  const { types } = usePlazaCatalogue({ withTypes: isPrompt });
   const ids = useId();
   const change = (patch: Partial<typeof form>) => setForm({ ...form, ...patch });
   const limits = topicLimits(useMktClientConfig());
@@ -89,7 +89,7 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
     try {
       const { rejected_tag_names: rejected = [] } = await resubmitWork(detail.id, {
         title: form.title.trim(),
-        category_id: form.category ?? null,
+        category_id: form.category,
         type_id: isPrompt ? (form.type ?? null) : null,
         intro: form.intro.trim(),
         author_note: form.authorNote.trim(),
@@ -131,17 +131,11 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
         </label>
         <div className={styles.pair}>
           <div className={styles.labelled}>
-            分类
-            <Select
-              aria-label="分类"
-              value={form.category === undefined ? undefined : String(form.category)}
-              options={categories.map(({ id }) => ({
-                value: id,
-                label: categoryPath(categories, id)
-                  .map(({ name }) => name)
-                  .join(' / '),
-              }))}
-              onChange={id => change({ category: Number(id) })}
+            <label htmlFor={`${ids}category`}>分类</label>
+            <CategoryField
+              id={`${ids}category`}
+              value={form.category}
+              onChange={category => change({ category })}
             />
           </div>
           {isPrompt && (
