@@ -92,7 +92,8 @@ test.each<[string, Omit<RequestFault, 'path'>, accepted: number]>([
     const [name] = wish;
     const before = (await submissions()).length;
     await clearFaults(studio);
-    await setFault(studio, { ...fault, path: '/', except, times: 1 });
+    // A question about an earlier task may come in between, and must not meet the fault.
+    await setFault(studio, { ...fault, method: 'POST', path: '/', except, times: 1 });
     const failure = await send(wish);
     expect.soft((await submissions()).length - before, name).toBe(accepted);
     expect.soft(failure, name).toBeDefined();
