@@ -82,6 +82,8 @@ test('a failed result is ordered again with all its pictures, in its own place',
   await button(studio, '惊讶').click();
   await setFault(studio, { kind: 'task-fails', path: '/runninghub/v1/image-to-image', times: 1 });
   await button(studio, '生成').click();
+  // It stands before its pictures are drawn: the user may leave at once.
+  expect(await results()).toHaveLength(1);
   await expect.poll(results, patience).toMatchObject([{ data: { status: 'error' } }]);
   const [failed] = await sandboxTasks(studio).then(tasks => tasks.slice(-1));
   const [{ id = '' } = {}] = await results();
