@@ -25,6 +25,8 @@ interface SourceImage {
   id: string;
   name: string;
   url: string;
+  /** Shown when the thumbnail can't be. */
+  sourceUrl?: string;
   pick(): void;
 }
 
@@ -37,7 +39,7 @@ const fromCanvas = ({
 }: CanvasImageRef): SourceImage => ({
   id,
   name: displayName,
-  url,
+  ...{ url, sourceUrl },
   pick: () =>
     sendWindowEvent('orvex_open_image_editor', { nodeId, imageUrl: sourceUrl, sourceName: displayName }),
 });
@@ -73,6 +75,15 @@ function useLibraryImages(isWanted: boolean) {
     };
   }, [isWanted, items, error]);
   return { items, error, retry: () => setError(undefined) };
+}
+
+function Face({ url, sourceUrl }: Pick<SourceImage, 'url' | 'sourceUrl'>) {
+  const [hasFailed, setFailed] = useState(false);
+  return (
+    <span className={styles.face} onErrorCapture={() => setFailed(true)}>
+      <MediaTile type="image" url={(hasFailed && sourceUrl) || url} />
+    </span>
+  );
 }
 
 /** Lets the user choose the picture that the image editor opens. */
@@ -138,12 +149,10 @@ export function ImageEditSourcePicker({ onClose }: OverlayProps<unknown>) {
     if (shown.length === 0) return <EmptyState icon={<ImageOff />} title={`没有和「${sought}」匹配的图片`} />;
     return (
       <ul className={styles.grid}>
-        {shown.map(({ id, name, url, pick }) => (
+        {shown.map(({ id, name, url, sourceUrl, pick }) => (
           <li key={id}>
             <button type="button" title={name} aria-label={name} onClick={() => take(pick)}>
-              <span className={styles.face}>
-                <MediaTile type="image" url={url} />
-              </span>
+              <Face url={url} sourceUrl={sourceUrl} />
               <span className={styles.name}>{name}</span>
             </button>
           </li>

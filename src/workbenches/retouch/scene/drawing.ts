@@ -1,6 +1,12 @@
 import type { FabricObject, Group, IText, TPointerEventInfo } from 'fabric';
 import type { Point } from '@/canvas/model/records';
-import { type MarkStyle, NEW_TEXT_PLACEHOLDER, type RetouchTool } from '../records';
+import {
+  ANNOTATION_COLORS,
+  DEFAULT_STYLE,
+  type MarkStyle,
+  NEW_TEXT_PLACEHOLDER,
+  type RetouchTool,
+} from '../records';
 import type { SceneCore } from './core';
 import { createArrow, createBox, createNote, createText, dashPattern, isUnwritten, paintMark } from './marks';
 import { boxOf, collectDeletable, followersOf, isBase, isFrameBox, isTextObject } from './objects';
@@ -57,6 +63,9 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   function setTool(tool: RetouchTool) {
     canvas.discardActiveObject();
     state.setState({ tool });
+    // A black note is hard to see on most photos.
+    if (isBoard && tool === 'annotate' && style().color === ANNOTATION_COLORS[0])
+      state.setState({ style: { ...style(), color: DEFAULT_STYLE.color } });
     applyTool();
   }
 

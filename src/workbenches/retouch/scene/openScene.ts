@@ -226,6 +226,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
       framing.begin('crop', paddedUnionRect([box], -0.1 * Math.min(box.width, box.height)) ?? box);
     },
     beginSnapshot() {
+      if (state.getState().framing === 'snapshot') return;
       drawing.endWriting();
       const region = paddedUnionRect(
         canvas
