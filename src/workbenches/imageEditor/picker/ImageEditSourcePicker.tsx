@@ -25,21 +25,14 @@ interface SourceImage {
   id: string;
   name: string;
   url: string;
-  /** Shown when the thumbnail can't be. */
-  sourceUrl?: string;
   pick(): void;
 }
 
-const fromCanvas = ({
-  id,
-  nodeId,
-  url,
-  sourceUrl,
-  displayName = '画布图片',
-}: CanvasImageRef): SourceImage => ({
+const fromCanvas = ({ id, nodeId, sourceUrl, displayName = '画布图片' }: CanvasImageRef): SourceImage => ({
   id,
   name: displayName,
-  ...{ url, sourceUrl },
+  // The canvas has made a small version of it, and the node's own thumbnail may be lost.
+  url: sourceUrl,
   pick: () =>
     sendWindowEvent('orvex_open_image_editor', { nodeId, imageUrl: sourceUrl, sourceName: displayName }),
 });
@@ -75,15 +68,6 @@ function useLibraryImages(isWanted: boolean) {
     };
   }, [isWanted, items, error]);
   return { items, error, retry: () => setError(undefined) };
-}
-
-function Face({ url, sourceUrl }: Pick<SourceImage, 'url' | 'sourceUrl'>) {
-  const [hasFailed, setFailed] = useState(false);
-  return (
-    <span className={styles.face} onErrorCapture={() => setFailed(true)}>
-      <MediaTile type="image" url={(hasFailed && sourceUrl) || url} />
-    </span>
-  );
 }
 
 /** Lets the user choose the picture that the image editor opens. */
@@ -149,10 +133,12 @@ export function ImageEditSourcePicker({ onClose }: OverlayProps<unknown>) {
     if (shown.length === 0) return <EmptyState icon={<ImageOff />} title={`没有和「${sought}」匹配的图片`} />;
     return (
       <ul className={styles.grid}>
-        {shown.map(({ id, name, url, sourceUrl, pick }) => (
+        {shown.map(({ id, name, url, pick }) => (
           <li key={id}>
             <button type="button" title={name} aria-label={name} onClick={() => take(pick)}>
-              <Face url={url} sourceUrl={sourceUrl} />
+              <span className={styles.face}>
+                <MediaTile type="image" url={url} />
+              </span>
               <span className={styles.name}>{name}</span>
             </button>
           </li>

@@ -38,7 +38,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
   usePanelTracking('tool.image-editor');
   const stage = useRef<HTMLDivElement>(null);
   const sheet = useRef<HTMLDivElement>(null);
-  const { session, failure, retry } = useEditorSession({ stage, sheet }, nodeId, imageUrl);
+  const { session, hasFailed, retry } = useEditorSession({ stage, sheet }, nodeId, imageUrl);
   const [fileName, setFileName] = useState(
     () => sourceName || String(openDocument.node(nodeId ?? '')?.data.name ?? '') || '图片',
   );
@@ -101,7 +101,11 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
       closeHint="关闭 Esc"
       onClose={() => void leaveEditor()}
       loading={session ? undefined : '正在打开图片…'}
-      failure={failure ? { title: '图片没能打开', hint: failure, onRetry: retry } : undefined}
+      failure={
+        hasFailed
+          ? { title: '图片没能打开', hint: '它可能已被移动或删除，也可能暂时读不到', onRetry: retry }
+          : undefined
+      }
     >
       <div className={styles.editor}>
         {session && <EditorToolRail session={session} />}

@@ -1,5 +1,4 @@
 import { type RefObject, useEffect, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { type EditorSession, openEditorSession } from '../editorSession';
@@ -15,7 +14,7 @@ interface Elements {
 /** Opens the picture, and closes it with the component. */
 export function useEditorSession({ stage, sheet }: Elements, nodeId: string | undefined, imageUrl: string) {
   const [attempt, setAttempt] = useState(0);
-  const [opened, setOpened] = useState<{ session?: EditorSession; failure?: string }>({});
+  const [opened, setOpened] = useState<{ session?: EditorSession; hasFailed?: boolean }>({});
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt opens it anew.
   useEffect(() => {
@@ -32,7 +31,7 @@ export function useEditorSession({ stage, sheet }: Elements, nodeId: string | un
       session => isMounted && setOpened({ session }),
       error => {
         log.error('图片打开失败:', error);
-        if (isMounted) setOpened({ failure: errorMessage(error) });
+        if (isMounted) setOpened({ hasFailed: true });
       },
     );
     return () => {

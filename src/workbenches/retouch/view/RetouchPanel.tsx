@@ -40,7 +40,7 @@ export function RetouchPanel({
   const work = useRetouchWork(nodeId, imageUrl);
   const model = useImageModel();
   const stage = useRef<HTMLDivElement>(null);
-  const { scene, failure, retry } = useRetouchScene(stage, {
+  const { scene, hasFailed, retry } = useRetouchScene(stage, {
     imageUrl,
     isBoard,
     kept: work.scene,
@@ -61,7 +61,11 @@ export function RetouchPanel({
       }
       onClose={onClose}
       loading={scene ? undefined : '正在打开图片…'}
-      failure={failure ? { title: '图片加载失败', hint: failure, onRetry: retry } : undefined}
+      failure={
+        hasFailed
+          ? { title: '图片加载失败', hint: '它可能已被移动或删除，也可能暂时读不到', onRetry: retry }
+          : undefined
+      }
     >
       <div className={styles.panel}>
         <div ref={stage} className={styles.canvas} />

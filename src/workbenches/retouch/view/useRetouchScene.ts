@@ -1,5 +1,4 @@
 import { type RefObject, useEffect, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { type KeptScene, openScene, type RetouchScene } from '../scene/openScene';
 
@@ -18,7 +17,7 @@ export function useRetouchScene(
   stage: RefObject<HTMLElement | null>,
   { imageUrl, isBoard, kept, onKeep }: SceneRequest,
 ) {
-  const [opened, setOpened] = useState<{ scene?: RetouchScene; failure?: string }>({});
+  const [opened, setOpened] = useState<{ scene?: RetouchScene; hasFailed?: boolean }>({});
   const [attempt, setAttempt] = useState(0);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it opens once, with what the panel opened with.
@@ -30,7 +29,7 @@ export function useRetouchScene(
       scene => isMounted && setOpened({ scene }),
       error => {
         log.error('画布打开失败：', error);
-        if (isMounted) setOpened({ failure: errorMessage(error) });
+        if (isMounted) setOpened({ hasFailed: true });
       },
     );
     return () => {
