@@ -20,9 +20,14 @@ export function createSmallPictures(shrink = generateThumbnail) {
   // Each may hold a whole file in memory.
   const limit = createLimiter(2);
 
-  async function load(address: string): Promise<string> {
+  async function look(address: string) {
     const [kept, version] = await Promise.all([readKept(address), versionOf(address)]);
-    if (kept && kept.version === version) return kept.picture;
+    return { version, picture: kept?.version === version ? kept.picture : undefined };
+  }
+
+  async function load(address: string): Promise<string> {
+    const { version, picture: kept } = await look(address);
+    if (kept) return kept;
     const picture = await limit(async () =>
       shrink(await readAddressBlob(address, 'image/png'), smallPictureSide),
     );
@@ -40,6 +45,9 @@ export function createSmallPictures(shrink = generateThumbnail) {
     },
     /** What `find` has already answered. */
     peek: (address: string) => (isAssetReference(address) ? known.get(address) : address),
+    /** One that was made before, for whoever has a quicker way to make one. */
+    findKept: async (address: string): Promise<string | null> =>
+      isAssetReference(address) ? (known.get(address) ?? (await look(address)).picture ?? null) : null,
     /** A data URL, or the address itself when no small version can be made. */
     async find(address: string): Promise<string> {
       if (!isAssetReference(address)) return address;

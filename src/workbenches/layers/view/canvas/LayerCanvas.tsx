@@ -23,8 +23,10 @@ interface LayerCanvasProps {
   selectedId: string | undefined;
   isInteractive: boolean;
   boxSelect?: boolean;
-  /** The long edge at which pictures are shown, in pixels. Without it small ones are sharp enough. */
-  maxEdge?: number;
+  /** The long edge of sharp pictures, in pixels. */
+  maxEdge: number;
+  /** It is shown so small that small pictures will do. */
+  isSmall?: boolean;
   /** How large a pixel of the screen is in here. */
   pixel?: number;
   onSelect(layerId: string | undefined): void;
@@ -178,6 +180,7 @@ export function LayerCanvas(props: LayerCanvasProps) {
           layer={layer}
           frame={frameOf(layer)}
           maxEdge={maxEdge}
+          isSmall={props.isSmall}
           onSettle={onSettle}
         />
       ))}

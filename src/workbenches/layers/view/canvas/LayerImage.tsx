@@ -1,18 +1,19 @@
 import { memo, type SyntheticEvent, useState } from 'react';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import { gradingToCssFilter, hasAdjustments } from '@/storage/media/output/grading';
-import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import { smallPictures } from '@/storage/media/smallPictures';
+import { useFound } from '@/storage/media/useSmallPicture';
 import type { Layer, LayerFrame } from '../../stack/records';
 import { useLayerPreview } from '../previews';
 import { frameStyle } from './boxes';
 import styles from './layerCanvas.module.css';
 
 /** A small version shows until a sharp one is there, and the last picture until the next can be shown. */
-function useShownPicture(nodeId: string, { id, image }: Layer, maxEdge?: number): string | undefined {
+function useShownPicture({ nodeId, layer: { id, image }, maxEdge, isSmall }: LayerImageProps) {
   const preview = useLayerPreview(nodeId, id);
-  const sharp = useDownscaledImage(image, maxEdge)?.url;
-  const small = useSmallPicture(image);
-  const wanted = preview ?? sharp ?? small;
+  const small = useFound(image, smallPictures.findKept);
+  const sharp = useDownscaledImage(image, isSmall && small !== null ? undefined : maxEdge)?.url;
+  const wanted = preview ?? sharp ?? small ?? undefined;
   const [shown, setShown] = useState(wanted);
   if (wanted && wanted !== shown) setShown(wanted);
   return wanted ?? shown;
@@ -23,15 +24,17 @@ interface LayerImageProps {
   layer: Layer;
   /** Where it is shown: elsewhere than it lies, while it is dragged. */
   frame: LayerFrame;
-  /** Of the sharp picture, in pixels. Without it a small one is sharp enough. */
-  maxEdge?: number;
+  /** Of a sharp picture, in pixels. */
+  maxEdge: number;
+  /** It is shown so small that a small version will do. */
+  isSmall?: boolean;
   onSettle(layerId: string, hasFailed: boolean): void;
 }
 
 export const LayerImage = memo(function LayerImage(props: LayerImageProps) {
-  const { nodeId, layer, frame, maxEdge, onSettle } = props;
+  const { layer, frame, onSettle } = props;
   const { id, opacity, rotation, adjustments } = layer;
-  const src = useShownPicture(nodeId, layer, maxEdge);
+  const src = useShownPicture(props);
   if (!src) return null;
   const filter = adjustments && hasAdjustments(adjustments) ? gradingToCssFilter(adjustments) : undefined;
   return (

@@ -16,6 +16,7 @@ import { boxStyle } from '../canvas/boxes';
 import canvasStyles from '../canvas/layerCanvas.module.css';
 import { type LayerHolder, layersOfNode } from '../holder';
 import { requestRepaint, splitBox } from '../requests';
+import { SplitPrice } from '../SplitPrice';
 import { layerSelectionStore, openLayerTool, setPendingBox } from '../selection';
 import { LayerHistoryPanel } from './LayerHistoryPanel';
 import { LayerPromptBar } from './LayerPromptBar';
@@ -156,6 +157,7 @@ function BoxSelection({ nodeId, stack, box }: BoxSelectionProps) {
                   if (event.key === 'Escape') setPendingBox(undefined);
                 }}
               />
+              <SplitPrice />
               <Button size="sm" onClick={submit}>
                 拆出
               </Button>

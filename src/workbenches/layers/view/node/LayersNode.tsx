@@ -2,6 +2,7 @@ import { useViewportStore } from '@xyflow/react';
 import { Layers } from 'lucide-react';
 import { useCallback, useMemo, useState, useSyncExternalStore } from 'react';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { Notice } from '@/canvas/nodes/body/placeholders';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
@@ -81,17 +82,7 @@ function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
 /** Stands for the layers of a node that nobody works on, and until they have loaded. */
 function Composite({ data, isFaint }: { data: NodeView['data']; isFaint: boolean }) {
   const src = useDisplayMediaUrl(data.thumbnail || data.image);
-  if (!src) return null;
-  return (
-    <img
-      alt=""
-      src={src}
-      draggable={false}
-      decoding="async"
-      className={styles.composite}
-      data-faint={isFaint || undefined}
-    />
-  );
+  return src && <GatedImage src={src} className={styles.composite} data-faint={isFaint || undefined} />;
 }
 
 interface LiveLayersProps {
@@ -115,7 +106,8 @@ function LiveLayers({ node: { id, selected, size }, stack, onPictureError, onRea
       selectedId={useSelectedLayer(id)}
       isInteractive={selected && stack.status !== 'splitting' && !isReadonly && !hasPendingBox}
       boxSelect={boxSelect}
-      maxEdge={edgeOnScreen > smallPictureSide ? sharpEdge : undefined}
+      maxEdge={sharpEdge}
+      isSmall={edgeOnScreen <= smallPictureSide}
       pixel={1 / zoom}
       onSelect={layerId => (layerId ? selectLayer(id, layerId) : clearLayerSelection())}
       onFrame={(layerId, frame) => setLayerRect(holder, layerId, frame)}

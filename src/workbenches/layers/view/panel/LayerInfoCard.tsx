@@ -22,12 +22,15 @@ export function layerInfoOf(layer: Layer, source: PixelSize) {
 export function LayerInfoCard({ layer, source }: { layer: Layer; source: PixelSize }) {
   const { description, size, bbox, failure } = layerInfoOf(layer, source);
   return (
-    <dl className={styles.info} aria-label="图层信息">
-      {description && <LayerInfoRow label="描述" value={description} />}
-      <LayerInfoRow label="尺寸" value={`${size.width} × ${size.height}`} />
-      <LayerInfoRow label="bbox" value={`[${bbox.join(', ')}]`} />
-      {failure && <LayerInfoRow label="失败原因" value={failure} isDanger />}
-    </dl>
+    <>
+      <strong>图层信息</strong>
+      <dl className={styles.info}>
+        {description && <LayerInfoRow label="描述" value={description} />}
+        <LayerInfoRow label="尺寸" value={`${size.width} × ${size.height}`} />
+        <LayerInfoRow label="bbox" value={`[${bbox.join(', ')}]`} />
+        {failure && <LayerInfoRow label="失败原因" value={failure} isDanger />}
+      </dl>
+    </>
   );
 }
 

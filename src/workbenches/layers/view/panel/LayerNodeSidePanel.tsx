@@ -2,9 +2,7 @@ import { BoxSelect, FileImage, ImagePlus, LayoutPanelLeft, Redo2, RefreshCw, Und
 import { useMemo, useSyncExternalStore } from 'react';
 import { useOpenDocument, useOpenNode } from '@/canvas/model/hooks';
 import { isContent } from '@/canvas/model/records';
-import { nodesNeighbours } from '@/canvas/nodes/neighbours';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { coversCanvas } from '@/kit/covers/covers';
@@ -21,6 +19,7 @@ import { layersOfNode, stepLayers } from '../holder';
 import { useIsReadonly } from '../node/LayersNode';
 import { savePsd } from '../psd/savePsd';
 import { exportLayer, requestSplit, splitDeeper } from '../requests';
+import { SplitPrice } from '../SplitPrice';
 import { selectLayer, setBoxSelect, useBoxSelect, useSelectedLayer } from '../selection';
 import { LayerList } from './LayerList';
 import { LayerToolButton } from './LayerToolButton';
@@ -150,7 +149,6 @@ function BoxSelectButton({ nodeId, disabled }: { nodeId: string; disabled: boole
 }
 
 function ResplitButton({ nodeId, disabled }: { nodeId: string; disabled: boolean }) {
-  const modelId = nodesNeighbours.layerSplit?.modelId() ?? '';
   async function resplit() {
     const isSure = await confirmDialog({
       title: '重新拆分整张图？',
@@ -168,7 +166,7 @@ function ResplitButton({ nodeId, disabled }: { nodeId: string; disabled: boolean
       disabled={disabled}
       onClick={() => void resplit()}
     >
-      <PriceTag modelId={modelId} taskType="IMG2IMG" />
+      <SplitPrice />
     </LayerToolButton>
   );
 }

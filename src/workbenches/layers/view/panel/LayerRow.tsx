@@ -11,6 +11,7 @@ import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import type { Layer } from '../../stack/records';
 import { changeLayer, deleteLayer, downloadLayer, shiftLayer } from '../actions/arrange';
 import type { LayerHolder } from '../holder';
+import { SplitPrice } from '../SplitPrice';
 import { LayerInfoCard, layerFailure } from './LayerInfoCard';
 import styles from './layerList.module.css';
 
@@ -108,6 +109,13 @@ function Thumb({ image }: { image: string }) {
   return <span className={styles.thumb}>{src && <img alt="" src={src} draggable={false} />}</span>;
 }
 
+const splitLabel = (
+  <span className={styles.priced}>
+    继续拆这一层
+    <SplitPrice />
+  </span>
+);
+
 function Buttons({
   holder,
   layer,
@@ -121,7 +129,7 @@ function Buttons({
   const [isOpen, setOpen] = useState(false);
   const { id, name, visible, locked } = layer;
   const items = [
-    ...(onSplitDeeper ? [{ key: 'split', label: '继续拆这一层', onSelect: onSplitDeeper }] : []),
+    ...(onSplitDeeper ? [{ key: 'split', label: splitLabel, onSelect: onSplitDeeper }] : []),
     { key: 'rename', label: '重命名', onSelect: onRename },
     { key: 'download', label: '单独下载', onSelect: () => void downloadLayer(holder.nodeId, layer) },
     ...(onExport ? [{ key: 'export', label: '导出到画布', onSelect: onExport }] : []),

@@ -1,12 +1,11 @@
 import { type CSSProperties, type SyntheticEvent, useState } from 'react';
-import { nodesNeighbours } from '@/canvas/nodes/neighbours';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { LayerBox } from '../../stack/records';
+import { SplitPrice } from '../SplitPrice';
 import styles from './region.module.css';
 import { exitRegionTool, layerSplitRegionStore } from './regions';
 
@@ -31,7 +30,6 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
   const regions = layerSplitRegionStore(state => state.regions);
   const [words, setWords] = useState('');
   const src = useDisplayMediaUrl(thumbnail || imageUrl);
-  const { layerSplit } = nodesNeighbours;
 
   function submit() {
     if (!imageUrl) return toast.error('该节点没有可分层的图片');
@@ -79,13 +77,7 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
         <Button size="sm" variant="ghost" onClick={exitRegionTool}>
           取消
         </Button>
-        {layerSplit && (
-          <PriceTag
-            modelId={layerSplit.modelId()}
-            taskType="IMG2IMG"
-            resolution={layerSplit.readResolution()}
-          />
-        )}
+        <SplitPrice />
         <Button size="sm" onClick={submit}>
           拆分
         </Button>
