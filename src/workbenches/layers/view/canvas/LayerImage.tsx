@@ -46,7 +46,13 @@ export const LayerImage = memo(function LayerImage(props: LayerImageProps) {
       className={styles.layer}
       style={{ ...frameStyle(frame, rotation), opacity, filter }}
       data-layer-id={id}
-      onLoad={() => onSettle(id, false)}
+      onLoad={({ currentTarget }) =>
+        // Loaded isn't yet painted: the layers would appear one by one.
+        void currentTarget.decode().then(
+          () => onSettle(id, false),
+          () => onSettle(id, false),
+        )
+      }
       onError={(event: SyntheticEvent<HTMLImageElement>) =>
         // A preview that has just been put away isn't the layer's picture.
         event.currentTarget.getAttribute('src') === src && onSettle(id, true)

@@ -5,6 +5,7 @@ import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox, floatingGaps } from '@/canvas/nodes/shell/FloatingBox';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
+import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { isComposingKey } from '@/kit/keys';
 import { zLayers } from '@/kit/zLayers';
 import type { Layer, LayerBox, LayerStack } from '../../stack/records';
@@ -107,6 +108,7 @@ function ToolPanel({ holder, layer }: { holder: LayerHolder; layer: Layer }) {
           layer={layer}
           onClose={close}
           onSubmit={words => {
+            dropDoubleClick();
             requestRepaint({
               nodeId,
               layerId,
@@ -132,7 +134,11 @@ interface BoxSelectionProps {
 function BoxSelection({ nodeId, stack, box }: BoxSelectionProps) {
   const [label, setLabel] = useState('');
   const zoom = useViewportStore(({ transform }) => transform[2]);
-  const submit = () => box && splitBox(nodeId, stack, box, label.trim());
+  function submit() {
+    if (!box) return;
+    dropDoubleClick();
+    splitBox(nodeId, stack, box, label.trim());
+  }
   return (
     <>
       {box && (

@@ -12,6 +12,7 @@ import {
   Type,
 } from 'lucide-react';
 import { BarSeparator, FloatingBar, NodeToolbarButton } from '@/canvas/nodes/toolbar/barPieces';
+import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { useHeard } from '@/kit/useHeard';
 import type { Layer } from '../../stack/records';
 import { isBackgroundLayer } from '../../stack/stack';
@@ -72,7 +73,11 @@ export function LayerToolbar({ holder, layer }: { holder: LayerHolder; layer: La
             icon={Copy}
             name="复制"
             tip="复制图层"
-            onClick={() => duplicateLayer(holder, layer.id)}
+            onClick={() => {
+              // The toolbar goes to the copy.
+              dropDoubleClick();
+              duplicateLayer(holder, layer.id);
+            }}
           />
         </>
       )}
@@ -93,7 +98,10 @@ export function LayerToolbar({ holder, layer }: { holder: LayerHolder; layer: La
         icon={Trash2}
         name="删除"
         tip="删除图层"
-        onClick={() => deleteLayer(holder, layer.id)}
+        onClick={() => {
+          dropDoubleClick();
+          deleteLayer(holder, layer.id);
+        }}
       />
       {pictures.overlays}
     </FloatingBar>

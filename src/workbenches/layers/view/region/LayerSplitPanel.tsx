@@ -3,6 +3,7 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
+import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { LayerBox } from '../../stack/records';
 import { SplitPrice } from '../SplitPrice';
@@ -34,6 +35,7 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
   function submit() {
     if (!imageUrl) return toast.error('该节点没有可分层的图片');
     const prompt = words.trim();
+    dropDoubleClick();
     sendWindowEvent('orvex_layer_split_request', {
       nodeId,
       imageUrl,
