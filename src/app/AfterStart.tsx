@@ -8,7 +8,14 @@ const UnaskedScreens = latePart(async () => (await import('./UnaskedScreens')).U
 export function AfterStart() {
   const [isIdle, setIdle] = useState(false);
   useEffect(() => {
-    const idle = requestIdleCallback(() => setIdle(true), { timeout: 1000 });
+    const idle = requestIdleCallback(
+      () => {
+        setIdle(true);
+        // From then on it stands between the page and the pictures of other sites, at every start.
+        navigator.serviceWorker?.register('/pictures.js').catch(() => {});
+      },
+      { timeout: 1000 },
+    );
     return () => cancelIdleCallback(idle);
   }, []);
   return <Suspense>{isIdle && <UnaskedScreens />}</Suspense>;

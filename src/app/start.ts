@@ -2,6 +2,7 @@ import { startAccount } from '@/account/start';
 import { startNodePatchEvents } from '@/canvas/model/commands/nodePatches';
 import { startSelectionRequests } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
+import { refuseVectorAddresses } from '@/common/vectorPictures/toBitmap';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { startTheme } from '@/kit/theme/startTheme';
 import { readAccountId } from '@/platform/identity';
@@ -22,6 +23,7 @@ const canvasCopies = () => import('@/projects/transfer/saveCanvasAsNewProject');
 
 /** Puts the rooms together. To be awaited before the first screen: from then on the login and its keys are known. */
 export async function startStudio(): Promise<void> {
+  refuseVectorAddresses();
   startReporting();
   startTheme();
   offerDeveloperTools();

@@ -119,6 +119,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
     installation,
     channels,
     answerAsset: registerAssetProtocol(paths, storage),
+    vectorPictures: storage.vectorPictures,
   });
   markBootMilestone('window-created');
   // In the same turn as the window: no page may ask before every family is there.

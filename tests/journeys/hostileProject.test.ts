@@ -17,7 +17,9 @@ import {
   nodeOnCanvas,
   openProject,
   openProjectWith,
+  patience,
   projectItem,
+  readDocument,
   sandboxRequests,
 } from './steps';
 import { newDevice, openStudio, openWindow } from './studio';
@@ -102,11 +104,18 @@ test.each([
   expect(heard).toEqual(Array(visits).fill({}));
 });
 
-test('a picture made to be drawn for hours and fields of the wrong type harm neither canvas nor home', async () => {
+const vector = (content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9">${content}</svg>`;
+
+/** Ten of ten of ten… rectangles: a browser that begins to draw them never ends. */
+function endlessPicture(): string {
   const uses = (from: number) => `<use href="#g${from}"/>`.repeat(10);
   const groups = Array.from({ length: 12 }, (_, at) => `<g id="g${at + 1}">${uses(at)}</g>`).join('');
-  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><defs><g id="g0"><rect width="9" height="9"/></g>${groups}</defs><use href="#g12"/></svg>`;
-  await writeFile(join(folder, 'endless.svg'), drawing);
+  return vector(`<defs><g id="g0"><rect width="9" height="9"/></g>${groups}</defs><use href="#g12"/>`);
+}
+
+test('a picture made to be drawn for hours and fields of the wrong type harm neither canvas nor home', async () => {
+  await writeFile(join(folder, 'endless.svg'), endlessPicture());
   const name = await openProjectWith(studio, {
     nodes: [
       node('wrong', { video: 5, prompt: 7, errorMessage: 404, status: 'error' } as never),
@@ -119,4 +128,49 @@ test('a picture made to be drawn for hours and fields of the wrong type harm nei
   await goHome(studio);
   await page.reload();
   await projectItem(studio, name).waitFor();
+});
+
+test('nor does one at a web address, whatever it calls itself, or one that is dropped; sound ones are shown', async () => {
+  const green = vector('<rect width="9" height="9" fill="#0f0"/><text y="5">字</text>');
+  const site = createServer(({ url = '' }, response) => {
+    response.writeHead(200, {
+      'Content-Type': 'image/svg+xml',
+      ...(url.includes('open') && { 'Access-Control-Allow-Origin': '*' }),
+    });
+    response.end(url.includes('endless') ? endlessPicture() : green);
+  });
+  const port = await freePort();
+  site.listen(port, '127.0.0.1');
+  onTestFinished(() => void site.close());
+  const at = (path: string) => `http://127.0.0.1:${port}/${path}`;
+  const paths = ['green-open', 'green', 'endless-open.png', 'endless.png'];
+  await openProjectWith(studio, {
+    nodes: paths.map((path, place) =>
+      node(path, { image: at(path) }, { at: [(place % 2) * 320, place < 2 ? 0 : 320] }),
+    ),
+  });
+  const width = (id: string) =>
+    nodeOnCanvas(studio, id)
+      .locator('img')
+      .first()
+      .evaluate((image: HTMLImageElement) => image.naturalWidth);
+  for (const path of paths.slice(0, 2)) await expect.poll(() => width(path), patience).toBeGreaterThan(9);
+  for (const path of paths.slice(2)) {
+    await nodeOnCanvas(studio, path).getByText('图片无法显示').waitFor({ timeout: 60_000 });
+  }
+
+  const drop = (text: string) =>
+    page.evaluate(text => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File([text], '图.svg', { type: 'image/svg+xml' }));
+      const init = { dataTransfer, clientX: 700, clientY: 600, bubbles: true, cancelable: true };
+      document.querySelector('.react-flow__pane')?.dispatchEvent(new DragEvent('drop', init));
+    }, text);
+  await drop(endlessPicture());
+  await page.getByText('「图.svg」已损坏或格式不受支持').waitFor({ timeout: 60_000 });
+  await drop(green);
+  const dropped = async () =>
+    (await readDocument(studio)).nodes.find(({ data }) => 'fileName' in data && data.status === 'success');
+  await expect.poll(dropped, patience).toBeTruthy();
+  await expect.poll(async () => width((await dropped())?.id ?? ''), patience).toBeGreaterThan(9);
 });

@@ -9,6 +9,11 @@ export const blockingRoadPath = '/~ask?';
 /** A POST has the browser forget everything that the page has stored: databases, settings and private files. */
 export const forgetStoragePath = '/~forget';
 
+/** A POST of a vector picture answers its bitmap. */
+export const vectorRoadPath = '/~vector';
+/** A picture of another site, whose address follows. */
+export const pictureRoadPath = '/~picture?';
+
 export interface GatewayPlaces {
   /** With its subdomains. Empty when the installation names none. */
   domain: string;

@@ -1,6 +1,7 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { errorMessage } from '@/common/errors';
+import { refuseVectorAddresses } from '@/common/vectorPictures/toBitmap';
 import { startTheme } from '@/kit/theme/startTheme';
 import { connectToHost } from '../bridge/connectToHost';
 import { sweepExportFiles } from '../export/engine/exportFile';
@@ -14,6 +15,7 @@ import { PageMessage } from './PageMessage';
 
 const mount = document.getElementById('lumaro-root');
 if (!mount) throw new Error('#lumaro-root 不存在');
+refuseVectorAddresses();
 startTheme();
 connectRenderNeighbours({ loadStickerImage });
 offerDeveloperTools();

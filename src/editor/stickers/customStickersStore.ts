@@ -1,7 +1,11 @@
 import { create } from 'zustand';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
+import { localUrlToBlob } from '@/common/localUrl';
+import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { editorLog } from '../log';
 import { editorStorage } from '../storage/editorStorage';
 import type { CustomSticker } from '../storage/records';
+import { BLANK_STICKER_IMAGE } from './records';
 
 interface CustomStickersState {
   ready: boolean;
@@ -14,13 +18,28 @@ interface CustomStickersState {
 
 let loading: Promise<void> | undefined;
 
+/** Stickers may have come with somebody else's cut. A vector picture that can't become a bitmap stays an empty sticker. */
+async function asBitmap(sticker: CustomSticker): Promise<CustomSticker> {
+  if (!/^\s*data:image\/svg/i.test(sticker.dataUrl)) return sticker;
+  const drawn = await localUrlToBlob(sticker.dataUrl)
+    .then(toBitmap)
+    .then(blobToDataUrl)
+    .catch(() => BLANK_STICKER_IMAGE);
+  return { ...sticker, dataUrl: drawn };
+}
+
+async function loadDrawable(): Promise<CustomSticker[]> {
+  const { stickers } = await editorStorage.loadCustomStickers();
+  return Promise.all(stickers.map(asBitmap));
+}
+
 /** The pictures that the user imported as stickers, for all projects. */
 export const useCustomStickersStore = create<CustomStickersState>((set, get) => ({
   ready: false,
   stickers: [],
   load() {
-    loading ??= editorStorage.loadCustomStickers().then(
-      ({ stickers }) => set({ ready: true, stickers }),
+    loading ??= loadDrawable().then(
+      stickers => set({ ready: true, stickers }),
       error => {
         editorLog.error('加载自定义贴纸失败', error);
         set({ ready: true });

@@ -3,6 +3,7 @@ import { EDITOR_STORE_NAMES, mediaDatabaseName, mediaDirectoryName } from '@/com
 import { createLog } from '@/common/log';
 import { ObjectStoreAdapter } from '@/common/ObjectStoreAdapter';
 import { PrivateFileAdapter } from '@/common/PrivateFileAdapter';
+import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import type { MediaAsset } from '../model/media';
 import { isQuotaExceededError, StorageQuotaError } from './quota';
 import type { MediaMetadataRecord } from './records';
@@ -25,11 +26,13 @@ function writeRecord({ projectId, mediaAsset: { file, url: _url, ...facts } }: A
   return recordsOf(projectId).set({ key: facts.id, value });
 }
 
-/** The store keeps no media types, and SVG is the one format that a browser doesn't know by its content. */
-async function withSvgType(file: File): Promise<File> {
+/** Earlier versions kept vector pictures as they were. The store keeps no media types: they are known by their content. */
+async function asDrawable(file: File): Promise<File> {
   const head = await file.slice(0, 256).text();
   if (!/^\s*<(svg|\?xml|!)/.test(head)) return file;
-  return new File([file], file.name, { type: 'image/svg+xml', lastModified: file.lastModified });
+  return toBitmapFile(
+    new File([file], file.name, { type: 'image/svg+xml', lastModified: file.lastModified }),
+  );
 }
 
 async function toAsset(projectId: string, record: MediaMetadataRecord): Promise<MediaAsset | null> {
@@ -37,7 +40,7 @@ async function toAsset(projectId: string, record: MediaMetadataRecord): Promise<
   const stored = await filesOf(projectId).get(record.id);
   if (!stored) return null;
   const file =
-    record.type === 'image' && !stored.type ? await withSvgType(stored).catch(() => stored) : stored;
+    record.type === 'image' && !stored.type ? await asDrawable(stored).catch(() => stored) : stored;
   return { ...facts, file, url: URL.createObjectURL(file) };
 }
 

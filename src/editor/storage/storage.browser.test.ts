@@ -134,7 +134,7 @@ test('a filmstrip that was begun during the import goes on with the stored copy'
   expect(opened.mock.contexts).toContain(media.getAssets()[0]?.file);
 });
 
-test('an import names what it refused or could not store, and an SVG still draws after a reload', async () => {
+test('an import names what it refused or could not store, and a vector picture becomes a bitmap that draws after a reload', async () => {
   const projectId = newId();
   const svg = (name: string) =>
     new File(['<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="8" height="6"/>'], name, {
@@ -143,7 +143,9 @@ test('an import names what it refused or could not store, and an SVG still draws
   const editor = await open(projectId);
   vi.spyOn(PrivateFileAdapter.prototype, 'set').mockRejectedValueOnce(new Error('disk'));
   const files = [svg('lost.svg'), new File(['x'], 'a.txt'), new File(['x'], 'bad.mp3'), svg('good.svg')];
-  expect(await addMediaFiles({ editor, files })).toMatchObject([{ name: 'good.svg', width: 8, height: 6 }]);
+  expect(await addMediaFiles({ editor, files })).toMatchObject([
+    { name: 'good.svg', width: 2048, height: 1536 },
+  ]);
   expect(toasts()).toEqual([
     'good.svg 上传成功|',
     '不支持的文件类型：a.txt|',

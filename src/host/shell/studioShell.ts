@@ -3,12 +3,14 @@ import type { Channels } from '../channels';
 import type { WatchedWindow } from '../diagnostics/records';
 import { type Installation, pageAddresses } from '../installation';
 import type { AssetRequestHandler } from '../storage/assetProtocol';
+import type { VectorPictures } from '../storage/vectorPictures';
 import type { Entrance } from './entrance';
 import { registerLastSave } from './lastSave';
 import { createBridgeSocket, type OpenPages } from './server/bridgeSocket';
 import { createGatewayRoad } from './server/gatewayRoad';
 import { createPageFiles, type PageSource } from './server/pageFiles';
 import { gatewayPlaces, pageScripts } from './server/pageScripts';
+import { createPictureRoads } from './server/pictureRoads';
 import { openStudioWindow, type StudioWindow } from './window/studioWindow';
 import { watchWindow } from './window/watchedWindow';
 
@@ -18,6 +20,7 @@ export interface ShellOptions {
   installation: Installation;
   channels: Channels;
   answerAsset: AssetRequestHandler;
+  vectorPictures: VectorPictures;
 }
 
 export interface StudioShell {
@@ -31,7 +34,7 @@ export interface StudioShell {
 /** Begins to serve the studio, and takes charge of its window. */
 export function openShell(entrance: Entrance, options: ShellOptions): StudioShell {
   const { access, server, browser, isFrameless } = entrance;
-  const { application, pages, installation, channels, answerAsset } = options;
+  const { application, pages, installation, channels, answerAsset, vectorPictures } = options;
   const bridge = createBridgeSocket(channels);
   application.onSignal(registerLastSave(channels, bridge));
   const gateway = gatewayPlaces(installation);
@@ -63,6 +66,7 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
     bridge,
     answerAsset,
     gatewayRoad,
+    answerPicture: createPictureRoads(vectorPictures),
     servePageFile: createPageFiles(pages, scripts),
     windowAdmitted: async () => window?.main.admitted,
   });

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { HostApi } from '@/common/bridge/api';
 import type { SavedMedia } from '@/common/bridge/mediaFileApi';
@@ -60,8 +60,12 @@ export function createMediaSaver({
       if (bytes?.length) return { path, ...(await writeFileAndHash(path, bytes)) };
       const inline = parseMediaDataUrl(dataUrl, 'image');
       if (inline) return { path, ...(await writeFileAndHash(path, inline.bytes)), mimeType: inline.mimeType };
-      if (isWebAddress(dataUrl)) return { path, ...(await httpDownloadToFile(dataUrl, path, { headers })) };
-      return refuseSource(dataUrl, 'Invalid data URL format');
+      if (!isWebAddress(dataUrl)) return refuseSource(dataUrl, 'Invalid data URL format');
+      const saved = await httpDownloadToFile(dataUrl, path, { headers });
+      const isVector = saved.mimeType?.startsWith('image/svg');
+      const bitmap = isVector && (await storage.vectorPictures.find(path));
+      if (!bitmap) return { path, ...saved };
+      return { path, ...(await writeFileAndHash(path, await readFile(bitmap))), mimeType: 'image/png' };
     },
 
     async saveVideo({

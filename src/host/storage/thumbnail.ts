@@ -1,5 +1,12 @@
+/** Markup, or packed markup. */
+const isVector = (bytes: Uint8Array) =>
+  (bytes[0] === 0x1f && bytes[1] === 0x8b) ||
+  /^(\xef\xbb\xbf)?\s*</.test(Buffer.from(bytes.slice(0, 256)).toString('latin1'));
+
 /** A data URL of the picture, scaled down to fit `maxSize`; a smaller one keeps its bytes. */
 export async function makeThumbnail(bytes: Uint8Array, maxSize = 800, mime = 'image/png'): Promise<string> {
+  // One picture that was made to be drawn for hours would hold the host. `toBitmap` is for them.
+  if (isVector(bytes)) throw new Error('unsupported-format');
   // Loaded with the first picture: its library would slow down the start.
   const { default: sharp } = await import('sharp');
   try {

@@ -12,7 +12,7 @@ const log = createLog('storage');
 
 /** The longest side in pixels. */
 const bitmapSide = 2048;
-const largestVector = 20 * 1024 * 1024;
+export const largestVector = 20 * 1024 * 1024;
 
 /** Reads a vector picture and writes a bitmap. It gets the bytes only, so no file of the user's can be drawn into it. */
 const drawing = `
@@ -58,29 +58,46 @@ function draw(vector: Uint8Array, timeoutMs: number): Promise<Buffer> {
   });
 }
 
+const hashOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
+
 /**
  * Vector pictures as bitmaps. A few lines of one can keep a browser busy for good, and whoever sends a project can put
  * them into it: so the pages never draw them. Each is drawn once, and one that can't be drawn in time is no picture.
  */
-export function createVectorPictures(folder: string, timeoutMs = 20_000) {
+export function createVectorPictures(folder: string, timeoutMs = 10_000) {
   const known = new Map<string, string | undefined>();
   const drawings = createSingleFlight<string, string | undefined>();
   const limit = createLimiter(1);
+  /** By their hashes: a page asks again and again. */
+  const undrawable = new Set<string>();
 
-  async function bitmapOf(path: string): Promise<string | undefined> {
-    const vector = await readFile(path);
-    const bitmap = join(folder, `${createHash('sha256').update(vector).digest('hex')}.png`);
+  /** Copies of one picture share a drawing. */
+  function bitmapOf(vector: Uint8Array): Promise<string | undefined> {
+    const hash = hashOf(vector);
+    return drawings.run(hash, () => drawOnce(hash, vector));
+  }
+
+  async function drawOnce(hash: string, vector: Uint8Array): Promise<string | undefined> {
+    if (undrawable.has(hash)) return undefined;
+    const bitmap = join(folder, `${hash}.png`);
     if (await isFile(bitmap)) return bitmap;
     try {
-      await writeWholeFile(bitmap, await limit(() => draw(vector, timeoutMs)));
+      const drawn = await limit(() => draw(vector, timeoutMs)).catch(error => {
+        undrawable.add(hash);
+        throw error;
+      });
+      await writeWholeFile(bitmap, drawn);
       return bitmap;
     } catch (error) {
-      log.warn('矢量图无法绘制:', path, error);
+      log.warn('矢量图无法绘制:', error);
       return undefined;
     }
   }
 
   return {
+    /** The file of the bitmap, for a picture that is no file. */
+    findForBytes: bitmapOf,
+
     /** The file of the bitmap; nothing when there can be none. */
     async find(path: string): Promise<string | undefined> {
       const { size, mtimeMs } = await stat(path);
@@ -88,7 +105,7 @@ export function createVectorPictures(folder: string, timeoutMs = 20_000) {
       const key = `${path}\n${size}\n${mtimeMs}`;
       const bitmap = known.get(key);
       if (known.has(key) && (!bitmap || (await isFile(bitmap)))) return bitmap;
-      const found = await drawings.run(key, () => bitmapOf(path));
+      const found = await bitmapOf(await readFile(path));
       known.set(key, found);
       return found;
     },

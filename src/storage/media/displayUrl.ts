@@ -1,6 +1,7 @@
 import { canonicalAssetUrl, decodeAssetText, isAssetReference, toAssetUrl } from '@/common/assetUrl';
 import { createSingleFlight } from '@/common/async';
 import { LruMap } from '@/common/lruMap';
+import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { platformHost } from '@/platform/platformHost';
 import { readAssetAsBlob } from './assetBytes';
 
@@ -24,7 +25,7 @@ export async function resolveAssetDisplayUrl(assetUrl: string): Promise<string> 
   return loading.run(canonicalAssetUrl(assetUrl), async () => {
     const { blob } = await readAssetAsBlob(assetUrl, 'application/octet-stream');
     if (!blob) return assetUrl;
-    const url = URL.createObjectURL(blob);
+    const url = URL.createObjectURL(await toBitmap(blob));
     objectUrls.set(canonicalAssetUrl(assetUrl), url);
     return url;
   });

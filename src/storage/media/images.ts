@@ -1,3 +1,4 @@
+import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { type LoanedUrl, lendObjectUrl, readAddressBlob, resolveAssetObjectUrl } from './assetBytes';
 
 export interface LoadedImage {
@@ -24,11 +25,12 @@ export function loadImageElement(url: string, crossOrigin?: 'anonymous' | 'use-c
 }
 
 export async function decodeImageBlob(blob: Blob, failureMessage = '图片解码失败'): Promise<DecodedImage> {
-  const bitmap = await createImageBitmap(blob).catch(() => undefined);
+  const bitmap = await toBitmap(blob)
+    .then(createImageBitmap)
+    .catch(() => undefined);
   if (bitmap) {
     return { source: bitmap, width: bitmap.width, height: bitmap.height, release: () => bitmap.close() };
   }
-  // Vector pictures are decoded by the image element only.
   const { img, revoke } = await loadLoanedImage(lendObjectUrl(blob)).catch(cause => {
     throw new Error(failureMessage, { cause });
   });
@@ -38,13 +40,6 @@ export async function decodeImageBlob(blob: Blob, failureMessage = '图片解码
     height: img.naturalHeight || img.height,
     release: revoke,
   };
-}
-
-/** What a worker can draw. It decodes pictures itself, but for vector ones. */
-export async function toWorkerPicture(blob: Blob): Promise<Blob | ImageBitmap> {
-  if (!blob.type.startsWith('image/svg')) return blob;
-  const { source, release } = await decodeImageBlob(blob);
-  return createImageBitmap(source).finally(release);
 }
 
 async function loadLoanedImage({ url, revoke }: LoanedUrl): Promise<LoadedImage> {
@@ -63,13 +58,15 @@ export async function loadCanvasSafeImage(url: string, fallbackMimeType = 'image
   try {
     return { img: await loadImageElement(resolved.url, 'anonymous'), revoke: resolved.revoke };
   } catch {
-    return loadLoanedImage(lendObjectUrl(await readAddressBlob(resolved.url, fallbackMimeType)));
+    return loadLoanedImage(
+      lendObjectUrl(await toBitmap(await readAddressBlob(resolved.url, fallbackMimeType))),
+    );
   }
 }
 
 /** An object URL over the image's bytes, wherever they are. */
 export async function canvasSafeObjectUrl(url: string, fallbackMimeType = 'image/png'): Promise<LoanedUrl> {
-  return lendObjectUrl(await readAddressBlob(url, fallbackMimeType));
+  return lendObjectUrl(await toBitmap(await readAddressBlob(url, fallbackMimeType)));
 }
 
 /** The image behind any address, decoded for drawing. */

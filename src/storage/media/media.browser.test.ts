@@ -67,7 +67,7 @@ test('an asset is read from its address; the host is only asked why it could not
 test('vector pictures are decoded too; bytes that are no picture say so', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"/>';
   const decoded = await decodeImageBlob(new Blob([svg], { type: 'image/svg+xml' }));
-  expect([decoded.width, decoded.height]).toEqual([30, 20]);
+  expect([decoded.width, decoded.height]).toEqual([2048, 1365]);
   decoded.release();
   await expect(decodeImageBlob(new Blob(['text']))).rejects.toThrow('图片解码失败');
 });

@@ -1,4 +1,5 @@
 import { LruMap } from '@/common/lruMap';
+import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { lendObjectUrl } from './assetBytes';
 import { mediaUrlKey, resolveAssetDisplayUrl, toDisplayMediaUrl } from './displayUrl';
 import { loadImageElement } from './images';
@@ -16,8 +17,8 @@ async function measure(url: string): Promise<PixelSize> {
   return { width, height };
 }
 
-export function readImageBlobSize(blob: Blob): Promise<PixelSize> {
-  const { url, revoke } = lendObjectUrl(blob);
+export async function readImageBlobSize(blob: Blob): Promise<PixelSize> {
+  const { url, revoke } = lendObjectUrl(await toBitmap(blob));
   return measure(url).finally(revoke);
 }
 

@@ -1,6 +1,7 @@
 import { TimeoutError } from '@/common/async';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { markOperation } from '@/common/recentOperations';
+import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { platformHost } from '@/platform/platformHost';
 import { CutOffImageError, lacksItsEnd } from './cutOffImage';
 import { drawJpeg, noCanvas, scaleToFit } from './drawing';
@@ -16,7 +17,8 @@ const queue = createThumbnailQueue(
  * A small JPEG of a large picture (a WebP of a transparent one), as a data URL; a picture that fits comes back as it is. Made in a worker, else by
  * the host, and on the page's own thread only when both fail. A cut-off file gets none.
  */
-export async function generateThumbnail(blob: Blob, maxSize = 800): Promise<string> {
+export async function generateThumbnail(picture: Blob, maxSize = 800): Promise<string> {
+  const blob = await toBitmap(picture);
   const made = await queue.thumbnailViaWorker(blob, maxSize).catch(error => {
     if (error instanceof TimeoutError) throw error;
     return null;

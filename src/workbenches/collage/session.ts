@@ -1,6 +1,7 @@
 import { createStore } from 'zustand';
 import { startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { getVisibleCanvasImages } from '@/canvas/nodes/canvasImages';
+import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { placeOnPaper } from './board/geometry';
 import { createPreviews } from './board/previews';
 import { cellToFill, moveCell, resizeCells } from './grid';
@@ -111,7 +112,7 @@ export function startCollage(nodeIds: readonly string[]) {
     },
     moveCell: (from: number, to: number) => change({ cells: moveCell(getState().collage.cells, from, to) }),
     async upload(file: File) {
-      const url = URL.createObjectURL(file);
+      const url = URL.createObjectURL(await toBitmapFile(file));
       const picture = {
         id: newId(),
         ...{ url, sourceUrl: url, displayName: file.name, sourceLabel: '本地图片' },

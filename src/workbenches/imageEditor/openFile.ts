@@ -1,7 +1,15 @@
+import { errorMessage } from '@/common/errors';
+import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
 
 /** Opens a picture of the user's own, which belongs to no node. */
-export function handleUploadForEdit(file: File): void {
+export async function handleUploadForEdit(file: File): Promise<void> {
   if (!file.type.startsWith('image/')) return;
-  sendWindowEvent('orvex_open_image_editor', { imageUrl: URL.createObjectURL(file), sourceName: file.name });
+  try {
+    const imageUrl = URL.createObjectURL(await toBitmapFile(file));
+    sendWindowEvent('orvex_open_image_editor', { imageUrl, sourceName: file.name });
+  } catch (error) {
+    toast.error(`「${file.name}」无法打开：${errorMessage(error)}`);
+  }
 }

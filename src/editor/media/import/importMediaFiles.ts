@@ -1,5 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
+import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { editorLog } from '../../log';
 import type { MediaAssetDraft, MediaType } from '../../model/media';
 import { editorStorage } from '../../storage/editorStorage';
@@ -49,13 +50,14 @@ const probes: Record<MediaType, (file: File) => Promise<MediaFacts>> = {
 };
 
 /** Tells the user why, when it answers nothing. */
-async function importFile(file: File): Promise<MediaImportItem | undefined> {
-  const { name } = file;
-  const type = detectMediaKind(file);
+async function importFile(chosen: File): Promise<MediaImportItem | undefined> {
+  const { name } = chosen;
+  const type = detectMediaKind(chosen);
   if (!type) return void toast.error(`不支持的文件类型：${name}`);
-  const shortage = await describeShortage(file.size);
+  const shortage = await describeShortage(chosen.size);
   if (shortage) return void toast.error(`浏览器存储空间不足，无法导入 ${name}`, { description: shortage });
   try {
+    const file = await toBitmapFile(chosen);
     const facts = await probes[type](file);
     return { name, type, file, url: URL.createObjectURL(file), ...facts };
   } catch (error) {

@@ -83,7 +83,7 @@ export function createPageFiles(source: PageSource, scripts: PageScripts | Promi
     const file = await source(request);
     if (file?.headers['Content-Type']?.startsWith('text/html')) {
       file.body = String(file.body).replace('<head>', `<head><script src="${startupPath}"></script>`);
-    } else if (file && /^(shared|service)?worker$/.test(String(request.headers['sec-fetch-dest']))) {
+    } else if (file && /^(shared)?worker$/.test(String(request.headers['sec-fetch-dest']))) {
       file.body = (await scripts).worker + file.body;
       file.headers['Cache-Control'] = 'no-store';
     }

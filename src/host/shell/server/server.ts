@@ -29,6 +29,7 @@ export interface ServerParts {
   bridge: BridgeSocket;
   answerAsset: AssetRequestHandler;
   gatewayRoad: GatewayRoad;
+  answerPicture(request: IncomingMessage, response: ServerResponse): Promise<boolean>;
   servePageFile(request: IncomingMessage, response: ServerResponse): Promise<void>;
 }
 
@@ -51,6 +52,7 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
     response.writeHead(status, headers);
     return sendBody ? sendBody(response) : void response.end();
   }
+  if (await parts.answerPicture(request, response)) return;
   const blockingChannel = blockingRequests.get(url);
   if (blockingChannel) {
     const value = await bridge.ask(blockingChannel);

@@ -1,8 +1,9 @@
 import { createLog } from '@/common/log';
+import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { runWorkerJob } from '@/common/workerJob';
 import { readAddressBlob } from '../assetBytes';
 import { toDisplayMediaUrl } from '../displayUrl';
-import { decodeImageBlob, toWorkerPicture } from '../images';
+import { decodeImageBlob } from '../images';
 import type { PixelSize } from '../naturalSize';
 import type { RgbaPixels } from '../pixels/masks';
 import { openPixelCanvas } from '../pixels/pixelCanvas';
@@ -50,7 +51,7 @@ export async function composeLayerCanvas(
   const stop = new AbortController();
   const sending = reading.map(async (layer, index) => {
     const { blob, op } = await layer;
-    const picture = await toWorkerPicture(blob);
+    const picture = await toBitmap(blob);
     const message: LayerCanvasLayer = { index, picture, op };
     port.postMessage(message, picture instanceof Blob ? [] : [picture]);
   });

@@ -24,7 +24,7 @@ test('pixels come in the size that is asked for, also of vector pictures, and ma
   const red = await square('red');
   expect(await readImagePixels(red, { width: 10.4, height: 0.2 })).toMatchObject({ width: 10, height: 1 });
   const drawn = await readImagePixels(svg('<circle cx="50" cy="50" r="40" fill="#00f"/>'));
-  expect([colourAt(drawn, 50, 50), colourAt(drawn, 1, 1)]).toEqual([
+  expect([colourAt(drawn, 1024, 1024), colourAt(drawn, 1, 1)]).toEqual([
     [0, 0, 255, 255],
     [0, 0, 0, 0],
   ]);

@@ -1,9 +1,10 @@
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
+import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { runWorkerJob } from '@/common/workerJob';
 import { readAddressBlob } from '../assetBytes';
 import { toDisplayMediaUrl } from '../displayUrl';
-import { decodeImageBlob, toWorkerPicture } from '../images';
+import { decodeImageBlob } from '../images';
 import type { PixelSize } from '../naturalSize';
 import { renderImagePlan } from '../output/renderImagePlan';
 import type { RgbaPixels } from './masks';
@@ -26,7 +27,7 @@ const startWorker = () => new Worker(new URL('./readPixels.worker.ts', import.me
 export async function readImagePixels(source: string | Blob, size?: PixelSize): Promise<RgbaPixels> {
   const blob = await readPicture(source);
   try {
-    const picture = await toWorkerPicture(blob);
+    const picture = await toBitmap(blob);
     const transfer = picture instanceof Blob ? [] : [picture];
     return await runWorkerJob<PixelRequest, RgbaPixels>(
       startWorker,

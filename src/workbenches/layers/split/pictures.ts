@@ -1,8 +1,8 @@
 import { wait, withTimeout } from '@/common/async';
+import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { RefusedMediaError, readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
-import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 
 const pausesMs = [500, 2000, 5000];
 /** A connection that has died without a word. */
@@ -34,11 +34,6 @@ export async function fetchResult(address: string): Promise<Blob> {
 export const storePicture = async (picture: Blob): Promise<string> =>
   (await persistMediaBytes(await picture.arrayBuffer(), 'image', picture.type || 'image/png')).url;
 
-/** A picture of the stack as a bitmap's bytes: a drawing is painted at its own size. */
-export async function readBitmap(address: string): Promise<Blob> {
-  const picture = await readAddressBlob(toDisplayMediaUrl(address), 'image/png');
-  if (!picture.type.startsWith('image/svg')) return picture;
-  return renderImagePlan(picture, {
-    plan: ({ width, height }) => ({ width, height, type: 'image/png' }),
-  });
-}
+/** A picture of the stack as a bitmap's bytes. */
+export const readBitmap = async (address: string): Promise<Blob> =>
+  toBitmap(await readAddressBlob(toDisplayMediaUrl(address), 'image/png'));

@@ -1,4 +1,5 @@
 import { blobToDataUrl } from '@/common/blobToDataUrl';
+import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { generateUUID } from '../../../model/ids';
 import { useCustomStickersStore } from '../../../stickers/customStickersStore';
 import { buildCustomStickerId } from '../../../stickers/stickerId';
@@ -43,9 +44,9 @@ async function importCustomSticker(file: File): Promise<string | undefined> {
   const refusal = validateCustomStickerFile({ file, currentCount: stickers.length, currentTotalBytes });
   if (refusal) return refusal;
 
-  const dataUrl = await blobToDataUrl(file).catch(cause =>
-    Promise.reject(new Error('读取文件失败', { cause })),
-  );
+  const dataUrl = await toBitmapFile(file)
+    .then(blobToDataUrl)
+    .catch(cause => Promise.reject(new Error('读取文件失败', { cause })));
   const size = await measurePicture(dataUrl);
   // On the timeline it would fail every frame that it is in, and with that the export.
   if (!size) return `「${file.name}」无法作为图片打开，文件可能已损坏。`;
