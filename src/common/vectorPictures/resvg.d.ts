@@ -1,0 +1,10 @@
+/** What is used of the library. */
+declare module '@resvg/resvg-wasm' {
+  export function initWasm(module: Promise<Response>): Promise<void>;
+  export class Resvg {
+    constructor(svg: string, options?: { fitTo: { mode: 'width' | 'height'; value: number } });
+    readonly width: number;
+    readonly height: number;
+    render(): { asPng(): Uint8Array };
+  }
+}
