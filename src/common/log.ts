@@ -85,6 +85,7 @@ export const logTags = [
   'canvasSafeMedia',
   'cloudMedia',
   'cloudSync',
+  'comicConfig',
   'copyImageToClipboard',
   'crossProject',
   'cutProjectStore',

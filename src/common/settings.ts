@@ -30,6 +30,7 @@ export const settingsKeys = {
   canvasQuality: 'orvex_canvas_quality',
   canvasShortcuts: 'orvex_canvas_shortcuts',
   canvasSnapToGrid: 'orvex_canvas_snap_to_grid',
+  comicConfig: 'orvex_comic_config',
   consoleDock: 'orvex_console_dock',
   consoleDockWidth: 'orvex_console_dock_width',
   consoleLastModels: 'orvex_console_last_models',

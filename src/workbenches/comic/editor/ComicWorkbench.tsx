@@ -1,9 +1,10 @@
 import { BookImage } from 'lucide-react';
-import { Suspense, useMemo, useState } from 'react';
+import { Suspense, useEffect, useMemo, useState } from 'react';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Spinner } from '@/kit/status/Loading';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
+import { fetchComicConfig } from '../story/config';
 import { ComicTitle } from './ComicTitle';
 import { type ComicStep, ComicWorkbenchContext } from './comicState';
 import styles from './editor.module.css';
@@ -49,6 +50,7 @@ function Step({ step }: { step: ComicStep }) {
 export function ComicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ nodeId: string }>) {
   const [step, goTo] = useState<ComicStep>(shownSteps[0]?.value ?? 'setup');
   const state = useMemo(() => ({ nodeId, step, goTo }), [nodeId, step]);
+  useEffect(() => void fetchComicConfig(), []);
   return (
     <ComicWorkbenchContext value={state}>
       <WorkbenchFrame

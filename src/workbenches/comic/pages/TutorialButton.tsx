@@ -6,13 +6,13 @@ import { useFeatureTutorials } from '@/account/tutorials/useFeatureTutorials';
 import { markTutorialWatched } from '@/account/tutorials/watched';
 import { Button } from '@/kit/controls/Button';
 import { openWebLink, webLinkOf } from '@/platform/openLink';
-import { readCachedComicConfig } from '../story/config';
+import { useComicConfig } from '../story/config';
 
 /** Leads to the comic's tutorials. Without any there is nothing to press. */
 export function ComicTutorialButton() {
   const entries = useFeatureTutorials('comic');
   const [isOpen, setOpen] = useState(false);
-  const link = webLinkOf(readCachedComicConfig()?.tutorial_url);
+  const link = webLinkOf(useComicConfig()?.tutorial_url);
   if (entries.length === 0 && !link) return null;
 
   function open() {
