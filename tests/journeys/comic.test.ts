@@ -42,7 +42,7 @@ const orders = async () => (await sandboxTasks(studio)).length;
 const card = nodeOnCanvas(studio, 'comic');
 
 test('pages are drawn in the workbench, and the node on the canvas shows them', async () => {
-  await logIn(studio);
+  await logIn(studio, { remember: true });
   await openProjectWith(studio, { name: '六页', nodes: [comicNode(planned(6))] });
   await button(studio, '打开').click();
   await screenshot(studio, 'comic-planned');
@@ -77,4 +77,16 @@ test('pages arrive in a project that was left, are paid once, and no undo takes 
   await page.keyboard.press('Control+z');
   expect(await drawnNow()).toBe(12);
   expect(await orders()).toBe(before + 12);
+});
+
+test('a page that was ordered before a crash is fetched, not ordered again', async () => {
+  await openProjectWith(studio, { name: '断电', nodes: [comicNode(planned(2))] });
+  const before = await orders();
+  await button(studio, '打开').click();
+  await button(studio, '批量生图').click();
+  await expect.poll(async () => (await comicNow())?.pages.every(({ task }) => task), patience).toBe(true);
+  await studio.restart('SIGKILL');
+  await openProject(studio, '断电');
+  await expect.poll(drawnNow, patience).toBe(2);
+  expect(await orders()).toBe(before + 2);
 });

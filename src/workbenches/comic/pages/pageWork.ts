@@ -60,6 +60,8 @@ async function resumePages(nodeId: string, pageIds: readonly string[]) {
   drawPages(nodeId, pageIds);
 }
 
+const isOnWeb = ({ image = '' }: ComicPage) => /^https?:/.test(image);
+
 /** Draws pages. A page that was deleted meanwhile takes no picture. */
 export const pageWork = comicWork<PageOutcome>({
   name: 'comic.page',
@@ -71,6 +73,11 @@ export const pageWork = comicWork<PageOutcome>({
     const left = pages.filter(({ id, status }) => status === 'generating' && !isRunning(comicParts.page(id)));
     const ordered = left.filter(({ task }) => task).map(({ id }) => id);
     if (ordered.length > 0) void resumePages(nodeId, ordered).catch(() => {});
+    if (pages.some(isOnWeb)) {
+      void import('./drawing/latePictures')
+        .then(({ fetchLatePictures }) => fetchLatePictures(nodeId))
+        .catch(() => {});
+    }
     return {
       pages: mapList(pages, page =>
         left.includes(page) && !page.task ? { ...page, status: 'aborted' } : page,

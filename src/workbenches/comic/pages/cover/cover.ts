@@ -56,7 +56,7 @@ export function drawCover(nodeId: string): void {
   startComicRun(coverWork, { nodeId, part: comicParts.cover }, async ({ projectId, land }) => {
     useCoverErrors.setState({ [nodeId]: undefined });
     try {
-      const image = await drawPicture(order);
+      const image = await drawPicture({ ...order, place: { projectId, nodeId } });
       await land({ cover: { image, prompt: fullPrompt }, logs: [createComicLog('success', '封面已生成。')] });
       if (!leftOriginProject(projectId)) comicToast('封面已生成');
     } catch (error) {

@@ -6,6 +6,7 @@ import { collectTask, isPollType } from '@/generation/families/collectTask';
 import { normalizeImageUrl } from '@/generation/families/image';
 import { buildImageProviderRequest } from '@/generation/families/imageRequests';
 import { saveToFileSystem } from '@/generation/results/mediaFiles';
+import { unstoredMedia } from '@/generation/results/unstoredMedia';
 import { downloadHeadersFor } from '@/generation/runner/modelAccess';
 import { apiService } from '@/models/apiService/apiService';
 import type { PollType } from '@/models/contract/generationParams';
@@ -21,6 +22,11 @@ export interface PictureTask extends StoredTask {
 export const isPictureTask = (value: unknown): value is PictureTask =>
   isStoredTask(value) && 'pollType' in value && isPollType(value.pollType) && 'model' in value;
 
+export interface ComicPlace {
+  projectId: string;
+  nodeId: string;
+}
+
 export interface PictureOrder {
   /** The gateway's name for the model. */
   model: string;
@@ -31,6 +37,8 @@ export interface PictureOrder {
   temperature?: number;
   /** What it is for: the gateway's request is remembered under it. */
   resultId: string;
+  /** The comic that it is for: a picture that can't be fetched now is fetched for it later. */
+  place?: ComicPlace;
   /** Models that work on tasks tell theirs before anybody waits for it. Store it at once. */
   onTask?(task: PictureTask): void;
 }
@@ -44,8 +52,11 @@ function gatewayAccess() {
   return { apiKey, apiEndpoint: getParloEndpoint() };
 }
 
-/** A paid picture mustn't be lost to a moment without a network. As a last resort its own address is kept. */
-async function storePicture(url: string, { model, resultId }: Pick<PictureOrder, 'model' | 'resultId'>) {
+/** A paid picture mustn't be lost to a moment without a network. Until it can be fetched its own address is kept. */
+async function storePicture(
+  url: string,
+  { model, resultId, place }: Pick<PictureOrder, 'model' | 'resultId' | 'place'>,
+): Promise<string> {
   // The host has stored it already.
   if (isAssetReference(url)) return url;
   const headers = downloadHeadersFor(url, model, getParloApiKey() ?? '');
@@ -54,6 +65,7 @@ async function storePicture(url: string, { model, resultId }: Pick<PictureOrder,
     const saved = await saveToFileSystem(resultId, url, 'image', headers);
     if (saved.success) return saved.assetUrl;
   }
+  if (place) unstoredMedia.note({ ...place, url, kind: 'image', apiModel: model, startedAt: 0 });
   return url;
 }
 
@@ -87,10 +99,13 @@ export async function drawPicture(order: PictureOrder): Promise<string> {
 }
 
 /** Waits for a picture that was ordered before, by this page or an earlier one. */
-export async function collectPicture(task: PictureTask, resultId: string): Promise<string> {
+export async function collectPicture(
+  task: PictureTask,
+  order: Pick<PictureOrder, 'resultId' | 'place'>,
+): Promise<string> {
   const { taskId, pollType, model } = task;
   const result = await collectTask(pollType, { ...gatewayAccess(), taskId, model, prompt: '' });
   const url = 'media' in result ? result.media.mediaUrl : 'images' in result ? result.images[0] : undefined;
   if (!url) throw new Error('图片生成结果格式错误，未返回可用图片地址');
-  return storePicture(url, { model, resultId });
+  return storePicture(url, { ...order, model });
 }

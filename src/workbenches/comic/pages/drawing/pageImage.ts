@@ -61,9 +61,13 @@ export async function generatePageImage(
   promptSet: ComicPromptSet,
   {
     onTask,
+    place,
     draw = drawPicture,
     usable = usableReferences,
-  }: Pick<PictureOrder, 'onTask'> & { draw?: typeof drawPicture; usable?: typeof usableReferences } = {},
+  }: Pick<PictureOrder, 'onTask' | 'place'> & {
+    draw?: typeof drawPicture;
+    usable?: typeof usableReferences;
+  } = {},
 ): Promise<PageImageResult> {
   const model = comicImageModel(comic);
   const order: PictureOrder = {
@@ -72,6 +76,7 @@ export async function generatePageImage(
     aspectRatio: pageRatio,
     resultId: page.id,
     onTask,
+    place,
   };
   const references = takesReferences(comic) ? await usable(choosePageReferences(page, comic)) : [];
   try {

@@ -1,7 +1,7 @@
 import { type ComicPlanKey, knownPlanKey } from '../../planKeys';
 import { defaultStyleId } from '../../project/comicProject';
 import type { ComicAsset, ComicAssetType, ComicProject, ComicPromptSet } from '../../records';
-import { drawPicture, type PictureTask } from './drawPicture';
+import { drawPicture, type PictureOrder } from './drawPicture';
 import { comicImageModel } from './imageModel';
 
 export const sheetRatios = [
@@ -57,7 +57,7 @@ export const generateReferenceSheet = (
   asset: ComicAsset,
   comic: ComicProject,
   promptSet: ComicPromptSet,
-  onTask?: (task: PictureTask) => void,
+  options: Pick<PictureOrder, 'onTask' | 'place'> = {},
 ): Promise<string> =>
   drawPicture({
     model: comicImageModel(comic),
@@ -65,5 +65,5 @@ export const generateReferenceSheet = (
     aspectRatio: sheetRatioOf(asset),
     temperature: 0.8,
     resultId: asset.id,
-    onTask,
+    ...options,
   });

@@ -5,9 +5,10 @@ import { currentProject } from '@/projects/open/openProject';
 import { type ComicScope, scopeComic } from '../../project/chapters';
 import { createComicLog } from '../../project/comicProject';
 import { currentComic } from '../../project/patch';
+import type { ComicPlace } from '../drawing/drawPicture';
 import { pageWork } from '../pageWork';
 import { comicImageConcurrency } from './concurrency';
-import { type ComicPlace, drawPage } from './drawPage';
+import { drawPage } from './drawPage';
 import { createPageQueue, type PageQueue, type PageQueueState } from './pageQueue';
 import { createBatchTelemetry } from './telemetry';
 

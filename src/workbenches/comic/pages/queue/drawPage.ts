@@ -2,24 +2,26 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { errorMessage } from '@/common/errors';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
+import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
 import { leftOriginProject } from '@/projects/open/openProject';
 import { scopeComic, scopeOfPage } from '../../project/chapters';
 import { createComicLog, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import { comicParts, startComicRun } from '../../project/runs';
-import type { ComicLogEntry, ComicLogLevel, ComicPage, ComicProject } from '../../records';
+import type { ComicLogLevel, ComicPage, ComicProject } from '../../records';
 import { comicPromptSet } from '../../story/promptSet';
-import { collectPicture, isPictureTask, type PictureTask } from '../drawing/drawPicture';
+import {
+  type ComicPlace,
+  collectPicture,
+  isPictureTask,
+  type PictureOrder,
+  type PictureTask,
+} from '../drawing/drawPicture';
 import { comicImageModel } from '../drawing/imageModel';
 import { generatePageImage, type PageImageResult } from '../drawing/pageImage';
-import { pageWork } from '../pageWork';
+import { type PageOutcome, pageWork } from '../pageWork';
 import { composePageImagePrompt } from '../prompt/pagePrompt';
-
-export interface ComicPlace {
-  projectId: string;
-  nodeId: string;
-}
 
 const findPage = ({ pages }: ComicProject, pageId: string) => pages.find(({ id }) => id === pageId);
 
@@ -30,13 +32,65 @@ const promptOf = (page: ComicPage, comic: ComicProject) =>
 async function pictureOf(
   page: ComicPage,
   comic: ComicProject,
-  onTask: (task: PictureTask) => void,
+  options: Pick<PictureOrder, 'onTask' | 'place'>,
 ): Promise<PageImageResult> {
   const { task } = page;
   if (isPictureTask(task) && !isOfOtherAccount(task)) {
-    return { image: await collectPicture(task, page.id), referenceCount: 0, downgraded: false };
+    return {
+      image: await collectPicture(task, { ...options, resultId: page.id }),
+      referenceCount: 0,
+      downgraded: false,
+    };
   }
-  return generatePageImage(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic), { onTask });
+  return generatePageImage(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic), options);
+}
+
+/** The comic as it is now, as far as that can be seen. */
+const latestComic = ({ projectId, nodeId }: ComicPlace, earlier: ComicProject): ComicProject =>
+  !leftOriginProject(projectId) && openDocument.node(nodeId) ? currentComic(nodeId) : earlier;
+
+type Land = (outcome: Omit<PageOutcome, 'pageId'>) => Promise<void>;
+
+async function drawTo(land: Land, place: ComicPlace, page: ComicPage, comic: ComicProject): Promise<boolean> {
+  const { pageNo } = page;
+  const log = (level: ComicLogLevel, message: string) =>
+    createComicLog(level, `第 ${pageNo} 页${message}`, pageNo);
+  let isOrdered = isPictureTask(page.task);
+  function onTask(task: PictureTask) {
+    isOrdered = true;
+    void land({ task });
+  }
+  try {
+    await land({ status: 'generating', logs: [log('info', '开始生成。')] });
+    const { image, downgraded } = await pictureOf(page, comic, { place, onTask });
+    const latest = latestComic(place, comic);
+    const now = findPage(latest, page.id);
+    if (!now) throw new Error('页面已删除，生成结果未写回项目');
+    await land({
+      status: 'done',
+      image,
+      task: null,
+      // Each is as long as a page of text.
+      promptSnapshot: now.image && now.image !== image ? promptOf(now, latest) : undefined,
+      logs: [
+        ...(downgraded ? [log('warn', '：接口拒绝参考图，已降级为纯文本强约束重试。')] : []),
+        log('success', '生成完成。'),
+      ],
+    });
+    return true;
+  } catch (failure) {
+    const hasFailed = hasTaskFailed(failure);
+    // What is known can be asked for again: the user needn't wonder whether it was paid for.
+    if (isOrdered && !hasFailed) unmarkOutcome(failure);
+    await land({
+      status: 'error',
+      error: errorMessage(failure),
+      // The upstream's own word: there is nothing left to ask for.
+      ...(hasFailed && { task: null }),
+      logs: [log('error', `生成失败：${maskErrorText(failure) || '未知错误'}`)],
+    });
+    return false;
+  }
 }
 
 /**
@@ -49,56 +103,15 @@ export async function drawPage(
   onStart: (modelId: string) => (isDrawn: boolean) => void,
 ): Promise<boolean> {
   let isDrawn = false;
-  const run = startComicRun(
-    pageWork,
-    { ...place, part: comicParts.page(pageId) },
-    async ({ land, whenPresent }) => {
-      const comic = readComic(await whenPresent());
-      const page = findPage(comic, pageId);
-      if (!page) return;
-      const { pageNo } = page;
-      const log = (level: ComicLogLevel, message: string): ComicLogEntry =>
-        createComicLog(level, message, pageNo);
-      const end = onStart(comicImageModel(comic));
-      /** The comic as it is now, as far as that can be seen. */
-      const latest = () =>
-        !leftOriginProject(place.projectId) && openDocument.node(place.nodeId)
-          ? currentComic(place.nodeId)
-          : comic;
-
-      try {
-        await land({ pageId, status: 'generating', logs: [log('info', `第 ${pageNo} 页开始生成。`)] });
-        const { image, downgraded } = await pictureOf(page, comic, task => void land({ pageId, task }));
-        const now = findPage(latest(), pageId);
-        if (!now) throw new Error('页面已删除，生成结果未写回项目');
-        await land({
-          pageId,
-          status: 'done',
-          image,
-          task: null,
-          // Each is as long as a page of text.
-          promptSnapshot: now.image && now.image !== image ? promptOf(now, latest()) : undefined,
-          logs: [
-            ...(downgraded
-              ? [log('warn', `第 ${pageNo} 页：接口拒绝参考图，已降级为纯文本强约束重试。`)]
-              : []),
-            log('success', `第 ${pageNo} 页生成完成。`),
-          ],
-        });
-        isDrawn = true;
-      } catch (failure) {
-        await land({
-          pageId,
-          status: 'error',
-          error: errorMessage(failure),
-          // The upstream's own word: there is nothing left to ask for.
-          ...(hasTaskFailed(failure) && { task: null }),
-          logs: [log('error', `第 ${pageNo} 页生成失败：${maskErrorText(failure) || '未知错误'}`)],
-        });
-      }
-      end(isDrawn);
-    },
-  );
+  const part = comicParts.page(pageId);
+  const run = startComicRun(pageWork, { ...place, part }, async ({ land, whenPresent }) => {
+    const comic = readComic(await whenPresent());
+    const page = findPage(comic, pageId);
+    if (!page) return;
+    const end = onStart(comicImageModel(comic));
+    isDrawn = await drawTo(outcome => land({ ...outcome, pageId }), place, page, comic);
+    end(isDrawn);
+  });
   await run?.ended;
   return isDrawn;
 }
