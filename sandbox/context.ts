@@ -40,6 +40,8 @@ export interface SandboxContext {
   media: MediaShelf;
   /** Video tasks, and whatever else takes a while and costs money. */
   tasks: TaskBook;
+  /** How long a video task takes. Other work is a share of it. */
+  taskSeconds: number;
   /** Registers a request that costs money: its key, body and references are checked, and it can be quoted. */
   addSubmission: AddSubmission;
   /** What tests have told the services to do wrong. */

@@ -83,6 +83,7 @@ export async function startSandbox({
   const context: SandboxContext = {
     ...services,
     address,
+    taskSeconds,
     sockets: new Map(),
     log: [],
     market: openMarket(openJournal(besideSite('market.jsonl'), address)),

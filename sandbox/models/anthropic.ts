@@ -53,7 +53,7 @@ export function addAnthropicRoutes({ router, site, texts }: SandboxContext): voi
     const body = checkBody(messagesRequest, request.json());
     const { model, messages, system = '', thinking, stream } = body;
     charge(site, key, textPrice, model);
-    const answer = texts.answer(request.path, {
+    const answer = await texts.answer(request.path, {
       ...lastQuestion(messages),
       model,
       system,

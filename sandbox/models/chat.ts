@@ -46,10 +46,10 @@ type ChatRequest = z.output<typeof chatRequest>;
 /** Chat completions, whole or streamed. */
 export function addChatRoutes({ router, media, site, texts }: SandboxContext): void {
   /** Some models of this route make pictures, and give their addresses in the text. */
-  function answerOf(
+  async function answerOf(
     { model, messages, thinking, max_tokens: maxTokens }: ChatRequest,
     { origin, path }: SandboxRequest,
-  ): TextAnswer {
+  ): Promise<TextAnswer> {
     const question = lastQuestion(messages);
     if (!/^grok-.*image/.test(model)) {
       return texts.answer(path, { ...question, model, thinking: thinking !== undefined, maxTokens });
@@ -68,7 +68,7 @@ export function addChatRoutes({ router, media, site, texts }: SandboxContext): v
     const body = checkBody(chatRequest, request.json());
     const { model, stream } = body;
     charge(site, key, textPrice, model);
-    const said = answerOf(body, request);
+    const said = await answerOf(body, request);
     const { reasoning, text: content, seconds } = said;
     const finish_reason = said.isCutOff ? 'length' : 'stop';
     if (!stream) {

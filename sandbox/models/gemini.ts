@@ -119,7 +119,7 @@ export function addGeminiRoutes(context: SandboxContext, addSubmission: AddSubmi
   async function answerWithText(body: TextRequest, request: SandboxRequest): Promise<SandboxReply> {
     const { model, operation } = callOf(request);
     const { thinkingConfig, maxOutputTokens } = body.generationConfig;
-    const answer = context.texts.answer(request.path, {
+    const answer = await context.texts.answer(request.path, {
       ...questionOf(body),
       model,
       system: body.systemInstruction?.parts.map(({ text }) => text).join('\n') ?? '',

@@ -38,7 +38,7 @@ export function addResponsesRoutes({ router, site, texts }: SandboxContext): voi
     const { model, input, instructions = '', reasoning: asked, stream } = body;
     charge(site, key, textPrice, model);
     const question = lastQuestion(input);
-    const answer = texts.answer(request.path, {
+    const answer = await texts.answer(request.path, {
       ...question,
       model,
       system: [instructions, question.system].filter(Boolean).join('\n'),

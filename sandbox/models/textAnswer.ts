@@ -21,11 +21,17 @@ export interface Question {
   maxTokens?: number;
 }
 
+/** A text, and how long the model takes over it. */
+export interface Said {
+  text: string;
+  seconds?: number;
+}
+
 /**
  * Answers the questions of one feature, in the form that its prompt asks for. It looks for words of that prompt, and
  * answers nothing to any other question.
  */
-export type TextRule = (question: Question) => string | undefined;
+export type TextRule = (question: Question) => string | undefined | Promise<Said | undefined>;
 
 export interface TextAnswer {
   reasoning: string;
@@ -51,22 +57,23 @@ export function createTextModels(takeFault: (path: string) => SpokenFault | unde
   return {
     on: (rule: TextRule) => void rules.push(rule),
     /** The first rule that knows the question answers it. `path` is where it was asked. */
-    answer(path: string, question: Question): TextAnswer {
+    async answer(path: string, question: Question): Promise<TextAnswer> {
       const given = takeFault(path);
-      const known = () => {
+      const known = async (): Promise<Said> => {
         for (const rule of rules) {
-          const text = rule(question);
-          if (text !== undefined) return text;
+          const said = await rule(question);
+          if (said !== undefined) return typeof said === 'string' ? { text: said } : said;
         }
-        return practiceAnswer(question);
+        return { text: practiceAnswer(question) };
       };
-      const tokens = (given?.text ?? known()).match(tokenPattern) ?? [];
+      const said = given ?? (await known());
+      const tokens = said.text.match(tokenPattern) ?? [];
       const { thinking, maxTokens = tokens.length } = question;
       return {
         reasoning: thinking ? '先想一想该怎么回答。' : '',
         text: tokens.slice(0, maxTokens).join(''),
         isCutOff: tokens.length > maxTokens,
-        seconds: given?.seconds,
+        seconds: said.seconds,
       };
     },
   };

@@ -5,7 +5,7 @@ import { Refusal } from '../refusal';
 import { json, SentFile } from '../router';
 
 /** A WAV file's first channel. */
-function readWav(bytes: Uint8Array) {
+export function readWav(bytes: Uint8Array) {
   const wav = Buffer.from(bytes);
   if (wav.toString('latin1', 0, 4) !== 'RIFF') throw new Refusal('file: is no WAV');
   const [channels, rate] = [wav.readUInt16LE(22), wav.readUInt32LE(24)];

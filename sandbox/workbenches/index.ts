@@ -7,3 +7,4 @@ export { addComicRoutes } from './comic';
 export { addImageToolRoutes } from './imageTools';
 export { addLayerRoutes } from './layers';
 export { addModelFileRoutes } from './modelFiles';
+export { addPromptReverseRoutes } from './promptReverse/routes';

@@ -109,6 +109,7 @@ export const settingsKeys = {
   promptPanelSizes: 'orvex_promptlib_panel_sizes',
   promptPanelTab: 'orvex_promptlib_tab_top',
   promptPanelWide: 'orvex_promptlib_panel_wide',
+  promptReverseOptions: 'orvex_prompt_reverse_options',
   recipeCategories: 'orvex_recipe_categories',
   recipeFolders: 'orvex_recipe_folders',
   recipes: 'orvex_asset_recipes',

@@ -52,8 +52,14 @@ export class EmptyAnswerError extends Error {
       'choices.0.finish_reason',
       'candidates.0.finishReason',
       'stop_reason',
+      'incomplete_details.reason',
     ]);
-    this.refusal = firstText(reply, ['choices.0.message.refusal']);
+    this.refusal = firstText(reply, [
+      'choices.0.message.refusal',
+      // A question that was blocked before any model saw it.
+      'promptFeedback.blockReasonMessage',
+      'promptFeedback.blockReason',
+    ]);
   }
 }
 

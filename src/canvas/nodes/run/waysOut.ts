@@ -25,7 +25,7 @@ export const canReconnect = ({
 
 /** Ark is paid at its own site. */
 export const isOutOfCredit = ({ errorMessage = '', keyProvider }: CanvasNodeData) =>
-  errorMessage.trim().startsWith('账户额度：') &&
+  (errorMessage.trim().startsWith('账户额度：') || errorMessage.includes('账户余额或调用额度不足')) &&
   errorMessage.includes('充值') &&
   keyProvider !== 'volcengine';
 

@@ -21,8 +21,8 @@ export const promptReverseVideoPrompts = {
   singleShotPurposeBackup: '当前分镜的另一帧，用于再次分析',
   singleShotRetryExhaustedSuffix: '（已换用另一帧重试，仍未成功）',
   fallbackPlaceholderPrompt: '按原片画面还原本分镜的主体、动作、景别、运镜、光线与色彩。',
-  referenceClauseTemplate: '@【{name}】用于锁定{role}',
-  defaultReferenceRole: '画面主体与风格',
+  referenceClauseTemplate: '@【{name}】作为{role}，用于锁定人物、商品与场景的外观',
+  defaultReferenceRole: '参考图',
   fallbackWarning: '模型适配未完成，提示词由本地规则生成，可稍后重新生成。',
   motionAnalysisUserPrefix:
     '附图是同一段视频的连续画面，motion_frame_manifest 给出每格的时间。请逐段核查镜头运动与主体运动。',
@@ -43,11 +43,11 @@ export const promptReverseVideoPrompts = {
   audioReviewRepairSuffix:
     '\n上一次的核查还不完整。请重新听一遍，补齐缺少的字段，消除其中的矛盾。上一次的结果：',
   bgmRecognitionUser:
-    '请听这段音频的背景音乐，写出曲风、情绪、速度、乐器与起止变化，不写歌名与歌手。输出 {"music_status":"present|absent|uncertain","music_prompt":"",' +
+    '请听这段音频的背景音乐，写出曲风、情绪、速度、乐器与起止变化，不写歌名与歌手。输出 {"music_status":"present|absent|uncertain","music_prompt":{"style":"","mood":"","tempo_or_speed":"","main_timbre_or_instruments":[],"obvious_change_points":[],"cn_generation_prompt":""},' +
     '"music_segments":[{"start_ms":0,"end_ms":0,"music_status":"present","description":""}],"speaker_profiles":[{"speaker":"","timbre":"","voice_gender":"","segment_indices":[]}]}。资料：',
   bgmMixingGuidance: '音乐不盖过人声，说话时自然压低，段落之间平滑过渡',
-  bgmOff: '不生成背景音乐',
-  audioModelUnsupportedWarning: '当前音频模型不能直接听音频，已跳过人声核查，可在反推设置中更换模型。',
+  bgmOff: 'BGM 已关闭，不生成背景音乐',
+  audioModelUnsupportedWarning: '当前音频模型不能直接听音频，已跳过语音识别与人声核查。',
   audioChainPendingWarning: '未能取出视频的音轨，语音与音效没有分析。',
 };
 

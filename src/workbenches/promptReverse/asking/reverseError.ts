@@ -1,0 +1,74 @@
+import { errorMessage } from '@/common/errors';
+import { maskSecrets } from '@/common/redact';
+import { humanizeErrorText } from '@/models/errors/errorText';
+
+export type ReverseErrorCode =
+  /** No key, no address or no model. */
+  | 'AI_CONFIG_INCOMPLETE'
+  | 'AI_QUOTA_EXHAUSTED'
+  /** The account has no channel for the model. */
+  | 'AI_MODEL_UNAVAILABLE'
+  | 'AI_REQUEST_REJECTED'
+  | 'AI_AUTH_FAILED'
+  | 'AI_PERMISSION_DENIED'
+  | 'AI_REQUEST_TOO_LARGE'
+  | 'AI_RATE_LIMITED'
+  | 'AI_SERVICE_UNAVAILABLE'
+  | 'AI_REQUEST_FAILED'
+  | 'AI_REQUEST_TIMEOUT'
+  | 'AI_CONTENT_BLOCKED'
+  /** No JSON object, or one that fails a check. */
+  | 'AI_RESPONSE_INVALID'
+  | 'TASK_CANCELLED'
+  | 'MEDIA_READ_FAILED'
+  | 'VIDEO_FRAME_EXTRACT_FAILED'
+  | 'AUDIO_REVIEW_FAILED'
+  /** A prompt cites a picture that it wasn't given. */
+  | 'REFERENCE_NOT_BOUND';
+
+/** Callers branch on the code; the user reads the message as it stands. */
+export class PromptReverseError extends Error {
+  override name = 'PromptReverseError';
+
+  constructor(
+    readonly code: ReverseErrorCode,
+    message: string,
+    /** Of the HTTP answer, where there was one. */
+    readonly status?: number,
+    cause?: unknown,
+  ) {
+    super(message, { cause });
+  }
+}
+
+/** The same failure, said with more context. */
+export const reworded = (error: PromptReverseError, message: string): PromptReverseError =>
+  new PromptReverseError(error.code, message, error.status, error);
+
+const fallbackCodes: ReadonlySet<ReverseErrorCode> = new Set<ReverseErrorCode>([
+  'AI_RESPONSE_INVALID',
+  'AI_CONTENT_BLOCKED',
+  'AI_REQUEST_TIMEOUT',
+  'AI_REQUEST_TOO_LARGE',
+  'AI_REQUEST_REJECTED',
+  'AI_SERVICE_UNAVAILABLE',
+]);
+
+/** A smaller request, or a text written here, may still succeed. */
+export const canFallBack = (error: unknown): error is PromptReverseError =>
+  error instanceof PromptReverseError && fallbackCodes.has(error.code);
+
+export const isReverseError = (error: unknown, code: ReverseErrorCode): error is PromptReverseError =>
+  error instanceof PromptReverseError && error.code === code;
+
+/** "已取消" when the run has been stopped. */
+export function checkCancelled(signal: AbortSignal | undefined, message = '已取消'): void {
+  if (signal?.aborted) throw new PromptReverseError('TASK_CANCELLED', message, undefined, signal.reason);
+}
+
+/** What the user reads of a failure, whoever threw it. */
+export function reverseFailureText(error: unknown): string {
+  if (error instanceof PromptReverseError) return error.message;
+  const said = maskSecrets(errorMessage(error)).trim();
+  return said ? `提示词反推失败：${humanizeErrorText(said)}` : '提示词反推失败，请重试';
+}

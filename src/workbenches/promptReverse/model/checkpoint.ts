@@ -1,0 +1,65 @@
+import { isRecord } from '@/common/isRecord';
+import { parseJson } from '@/models/tasks/readFields';
+import type {
+  Interval,
+  PromptReverseCheckpoint,
+  PromptReverseOptions,
+  PromptReverseResult,
+} from '../records';
+
+/** The same for the same stretch of a film. */
+export const intervalKey = ({ startMs, endMs }: Interval): string => `${startMs}-${endMs}`;
+
+export const emptyCheckpoint = (
+  videoUrl: string,
+  options: PromptReverseOptions,
+): PromptReverseCheckpoint => ({
+  videoUrl,
+  options,
+  keyframes: [],
+  windowsTotal: 0,
+  windows: {},
+  shots: {},
+  aux: {},
+});
+
+/** The checkpoint in a node's `promptReverseCheckpoint`; nothing when it can't be read. */
+export function readCheckpoint(text: unknown): PromptReverseCheckpoint | undefined {
+  const saved = typeof text === 'string' ? parseJson(text) : undefined;
+  if (!isRecord(saved) || !isRecord(saved.options)) return undefined;
+  const { keyframes, windows, shots, aux } = saved;
+  return {
+    ...(saved as unknown as PromptReverseCheckpoint),
+    keyframes: Array.isArray(keyframes) ? keyframes : [],
+    windows: isRecord(windows) ? (windows as PromptReverseCheckpoint['windows']) : {},
+    shots: isRecord(shots) ? (shots as PromptReverseCheckpoint['shots']) : {},
+    aux: isRecord(aux) ? aux : {},
+  };
+}
+
+/**
+ * What of a checkpoint still holds. Nothing does for another film; with other options the models would have been asked
+ * something else, except where they only checked movement.
+ */
+export function reusableCheckpoint(
+  saved: PromptReverseCheckpoint | undefined,
+  videoUrl: string,
+  options: PromptReverseOptions,
+): PromptReverseCheckpoint {
+  const fresh = emptyCheckpoint(videoUrl, options);
+  if (saved?.videoUrl !== videoUrl) return fresh;
+  const { sceneMode, subtitlesEnabled } = saved.options;
+  const isAskedAlike = sceneMode === options.sceneMode && subtitlesEnabled === options.subtitlesEnabled;
+  return isAskedAlike ? { ...saved, options } : { ...fresh, aux: saved.aux };
+}
+
+/** The result in a node's `promptReverse`; nothing when it can't be read. */
+export function readReverseResult(text: unknown): PromptReverseResult | undefined {
+  const saved = typeof text === 'string' ? parseJson(text) : undefined;
+  const isResult =
+    isRecord(saved) &&
+    (saved.mediaKind === 'image' || saved.mediaKind === 'video') &&
+    isRecord(saved.options) &&
+    isRecord(saved.analysis);
+  return isResult ? (saved as unknown as PromptReverseResult) : undefined;
+}

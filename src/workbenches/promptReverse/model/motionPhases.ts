@@ -1,0 +1,139 @@
+import type { Confidence, Fields, MotionPhase, Storyboard } from '../records';
+import { contentKey, recordsIn, spanText, textOf, timeValue } from './values';
+
+type MotionField = 'camera_movement' | 'subject_movement' | 'motion_evidence';
+
+const fields: MotionField[] = ['camera_movement', 'subject_movement', 'motion_evidence'];
+
+const unusable: Record<MotionField, string> = {
+  camera_movement: '无法可靠判定运镜',
+  subject_movement: '无法可靠判定主体运动',
+  motion_evidence: '本时段缺少连续帧运动证据',
+};
+
+const isUncertain = (text: string) => /无法|不能确认|未确认|未识别|不确定|证据不足/.test(text);
+/** A thin evidence is still a view of its own. */
+const hasNoView = (text: string) => text === '' || /无法|不能确认|未确认|未识别|不确定/.test(text);
+
+const confidences: Confidence[] = ['low', 'medium', 'high'];
+
+function confidenceOf(value: unknown): Confidence {
+  const given = textOf(value).toLowerCase();
+  return confidences.find(level => level === given) ?? 'low';
+}
+
+export const lowestConfidence = (phases: readonly MotionPhase[]): Confidence =>
+  confidences.find(level => phases.some(({ confidence }) => confidence === level)) ?? 'low';
+
+function phaseWithin(phase: Fields, start: number, end: number): MotionPhase | undefined {
+  const [from, to] = [timeValue(phase.start_ms), timeValue(phase.end_ms)];
+  if (from === undefined || to === undefined || to <= from || to <= start || from >= end) return undefined;
+  const texts = {
+    camera_movement: textOf(phase.camera_movement),
+    subject_movement: textOf(phase.subject_movement),
+    motion_evidence: textOf(phase.motion_evidence),
+  };
+  const said = Object.values(texts);
+  if (said.every(text => text === '')) return undefined;
+  const isSure = said.every(text => text !== '' && !isUncertain(text));
+  const confidence = isSure ? confidenceOf(phase.confidence) : 'low';
+  return {
+    ...texts,
+    start_ms: Math.max(start, from),
+    end_ms: Math.min(end, to),
+    confidence,
+    verified: phase.verified === true && confidence !== 'low',
+  };
+}
+
+/** A model's motion phases, cut to a stretch of the film. */
+export function normaliseMotionPhases(phases: unknown, start: number, end: number): MotionPhase[] {
+  const usable = recordsIn(phases).flatMap(phase => phaseWithin(phase, start, end) ?? []);
+  return [...new Map(usable.map(phase => [contentKey(phase), phase])).values()].sort(
+    (one, other) => one.start_ms - other.start_ms || one.end_ms - other.end_ms,
+  );
+}
+
+const valuesOf = (phases: readonly MotionPhase[], field: MotionField) => [
+  ...new Set(phases.map(phase => phase[field]).filter(text => text !== '')),
+];
+
+/** One account of what moves in a span, from all who looked at it. */
+function mergeSpan(primary: MotionPhase[], fallback: MotionPhase[]) {
+  const candidates = primary.length > 0 ? primary : fallback;
+  const notes: string[] = [];
+  let isUnsure = primary.length === 0;
+  let hasConflict = false;
+  const texts = { ...unusable };
+  for (const field of fields) {
+    let values = valuesOf(candidates, field);
+    if (field !== 'motion_evidence') {
+      const others = valuesOf(fallback, field);
+      if (primary.length > 0 && others.length > 0 && primary.every(phase => hasNoView(phase[field]))) {
+        values = others;
+        notes.push('独立校验不完整，保留主分析候选待核查');
+        isUnsure = true;
+      }
+      if (values.length > 1) {
+        const what = field === 'camera_movement' ? '运镜' : '主体运动';
+        notes.push(`${what}冲突候选（不可同时执行）：${values.join(' / ')}`);
+        hasConflict = true;
+        continue;
+      }
+    }
+    texts[field] = values.join('；') || unusable[field];
+  }
+  const evidence = (hasConflict ? '重叠时段存在不同运动描述，需核查；' : '') + texts.motion_evidence;
+  const isLow = hasConflict || isUnsure || candidates.length === 0;
+  return {
+    ...texts,
+    motion_evidence: [evidence, ...new Set(notes)].join('；'),
+    confidence: isLow ? ('low' as const) : lowestConfidence(candidates),
+    verified: !isLow && candidates.every(({ verified }) => verified),
+  };
+}
+
+const overlaps = (start: number, end: number) => (phase: MotionPhase) =>
+  phase.end_ms > start && phase.start_ms < end;
+
+/**
+ * Gapless phases from start to end. Where the first list says nothing, or nothing sure, the fallback's word holds, but
+ * isn't trusted; contradictions are marked and never settled here.
+ */
+export function mergeMotionPhases(
+  phases: unknown,
+  start: number,
+  end: number,
+  { fallback }: { fallback?: unknown } = {},
+): MotionPhase[] {
+  const primary = normaliseMotionPhases(phases, start, end);
+  const others = normaliseMotionPhases(fallback, start, end);
+  if (primary.length === 0 && others.length === 0) return [];
+  const times = [start, end, ...[...primary, ...others].flatMap(phase => [phase.start_ms, phase.end_ms])];
+  const boundaries = [...new Set(times)].sort((one, other) => one - other);
+  return boundaries.slice(1).map((to, index) => {
+    const from = boundaries[index] ?? start;
+    const isHere = overlaps(from, to);
+    return { ...mergeSpan(primary.filter(isHere), others.filter(isHere)), start_ms: from, end_ms: to };
+  });
+}
+
+/** `legacy`: a storyboard without phases counts as one. */
+export function storyboardMotionPhases(
+  storyboard: Storyboard,
+  { legacy = false }: { legacy?: boolean } = {},
+): MotionPhase[] {
+  const [start, end] = [timeValue(storyboard.start_ms), timeValue(storyboard.end_ms)];
+  if (start === undefined || end === undefined || end <= start) return [];
+  const phases = normaliseMotionPhases(storyboard.motion_phases, start, end);
+  const single = { ...storyboard, confidence: storyboard.motion_confidence };
+  return mergeMotionPhases(phases.length === 0 && legacy ? [single] : phases, start, end);
+}
+
+/** A field of all phases as one text, with their times where there are several. */
+export function phaseFieldText(phases: readonly MotionPhase[], field: MotionField): string {
+  if (phases.length === 1) return phases[0]?.[field] ?? '';
+  return phases
+    .map(phase => `${spanText(phase.start_ms, phase.end_ms)}秒：${phase[field] || '无法确认'}`)
+    .join('；');
+}

@@ -1,0 +1,96 @@
+import { isRecord } from '@/common/isRecord';
+import type { Fields } from '../records';
+
+/** How the fields that models write are read. Every reader goes by these rules. */
+
+function finiteNumber(value: unknown): number | undefined {
+  if (typeof value !== 'number' && typeof value !== 'string') return undefined;
+  if (typeof value === 'string' && value.trim() === '') return undefined;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : undefined;
+}
+
+/** A time in whole milliseconds; nothing when there is none. */
+export function timeValue(value: unknown): number | undefined {
+  const time = finiteNumber(value);
+  return time === undefined ? undefined : Math.round(time);
+}
+
+/** As `timeValue`, but what isn't a whole number from 0 on is no time. Subtitles are read so. */
+export function strictTimeValue(value: unknown): number | undefined {
+  const time = finiteNumber(value);
+  return time !== undefined && Number.isInteger(time) && time >= 0 ? time : undefined;
+}
+
+/** A number, or the fallback where there is none. */
+export const numberOr = (value: unknown, fallback: number): number => finiteNumber(value) ?? fallback;
+
+/** The trimmed text, or a number as text; the empty text for anything else. */
+export const textOf = (value: unknown): string =>
+  typeof value === 'string' ? value.trim() : typeof value === 'number' ? String(value) : '';
+
+export const recordsIn = (list: unknown): Fields[] => (Array.isArray(list) ? list.filter(isRecord) : []);
+
+/** A list's texts, trimmed, without the empty ones. */
+export const textsIn = (list: unknown): string[] =>
+  Array.isArray(list) ? list.map(textOf).filter(text => text !== '') : [];
+
+export const isEmptyValue = (value: unknown): boolean =>
+  value === undefined ||
+  value === null ||
+  value === '' ||
+  (Array.isArray(value) && value.length === 0) ||
+  (isRecord(value) && Object.keys(value).length === 0);
+
+/** Gives absent fields their defaults. A field that is there stays, whatever stands in it. */
+export function setDefaults(fields: Fields, defaults: Fields): void {
+  for (const [name, value] of Object.entries(defaults)) {
+    if (fields[name] === undefined) fields[name] = structuredClone(value);
+  }
+}
+
+/** A single value counts as a list of one. */
+export const listOf = (value: unknown): unknown[] =>
+  Array.isArray(value) ? value : isEmptyValue(value) ? [] : [value];
+
+/** The same for the same content, whatever the order of the fields. */
+export const contentKey = (value: unknown): string =>
+  JSON.stringify(value, (_, part) =>
+    isRecord(part)
+      ? Object.fromEntries(Object.entries(part).sort(([one], [other]) => (one < other ? -1 : 1)))
+      : part,
+  ) ?? '';
+
+/** Each value once, in the order of their first appearance. */
+export const withoutRepeats = <Value>(values: readonly Value[]): Value[] =>
+  [...new Map(values.map(value => [contentKey(value), value] as const).reverse()).values()].reverse();
+
+/** Adds a text to a list field, which it makes where there is none; once. */
+export function addText(fields: Fields, name: string, text: string): void {
+  const texts = Array.isArray(fields[name]) ? fields[name] : [];
+  if (!texts.includes(text)) fields[name] = [...texts, text];
+}
+
+export const addSubtitleUncertainty = (fields: Fields, text: string): void =>
+  addText(fields, 'subtitle_uncertainties', text);
+
+/** Six significant digits: every time in seconds that stands in a text is written so. */
+export function formatSignificant(value: number): string {
+  if (!Number.isFinite(value)) return String(value);
+  if (value === 0) return '0';
+  const exponent = Math.floor(Math.log10(Math.abs(value)));
+  const trimmed = (digits: string) => (digits.includes('.') ? digits.replace(/\.?0+$/, '') : digits);
+  if (exponent >= -4 && exponent < 6) return trimmed(value.toFixed(Math.max(0, 5 - exponent)));
+  const [mantissa = '', power = ''] = value.toExponential(5).split('e');
+  return `${trimmed(mantissa)}e${power.slice(0, 1)}${power.slice(1).padStart(2, '0')}`;
+}
+
+export const secondsText = (ms: number): string => formatSignificant(ms / 1000);
+
+/** "1.5-3" */
+export const spanText = (startMs: number, endMs: number): string =>
+  `${secondsText(startMs)}-${secondsText(endMs)}`;
+
+/** Of a span in milliseconds, to two decimals. */
+export const estimatedSeconds = (startMs: number, endMs: number): number =>
+  Math.round((endMs - startMs) / 10) / 100;

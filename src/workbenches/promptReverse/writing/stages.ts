@@ -1,0 +1,35 @@
+import type { PromptReverseConfig } from '../config/config';
+import type { Analysis, AudioRecord, PromptReference, PromptReverseOptions, VideoPrompts } from '../records';
+
+interface StageInput {
+  /** A stage of a film adds its warning to it when it had to write the prompts itself. */
+  analysis: Analysis;
+  options: PromptReverseOptions;
+  cfg: PromptReverseConfig;
+  signal?: AbortSignal;
+}
+
+export type ImageStageInput = StageInput;
+
+export interface ImageStageResult {
+  prompt: string;
+  /** The prompt as the node shows it. */
+  displayText: string;
+  ruleKey: string;
+  ruleVersion: string;
+  rawAdapter: string;
+}
+
+export interface VideoStageInput extends StageInput {
+  references: readonly PromptReference[];
+  audio: AudioRecord;
+  log?: (stage: string, detail: string) => void;
+}
+
+export interface VideoStageResult {
+  prompts: VideoPrompts;
+  ruleKey: string;
+  ruleVersion: string;
+  promptSource: 'adapter' | 'fallback';
+  rawAdapter: string;
+}
