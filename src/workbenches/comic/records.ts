@@ -1,4 +1,5 @@
 import type { FeedbackQr } from '@/canvas/model/records';
+import type { StoredTask } from '@/models/tasks/storedTask';
 import type { PictureTask } from './pages/drawing/drawPicture';
 
 /** What a comic node keeps in its `comic` field. Records are never changed in place: what stays keeps its identity. */
@@ -108,6 +109,15 @@ export interface ComicAsset {
   /** Of its reference sheet. */
   aspectRatio?: string;
   libraryAssetId?: string;
+  /** Its sheet was ordered and is awaited. */
+  task?: PictureTask;
+}
+
+/** A piece of a page's voice-over that was ordered. It is asked for before another one is ordered. */
+export interface ComicVoiceTask extends StoredTask {
+  modelId: string;
+  voiceId: string;
+  text: string;
 }
 
 export type ComicPageStatus = 'draft' | 'generating' | 'done' | 'error' | 'stale' | 'aborted';
@@ -142,6 +152,8 @@ export interface ComicPage {
   /** Earlier pictures, the newest first. */
   history: ComicPageHistoryEntry[];
   voiceoverAudio?: string;
+  /** Until the whole page is spoken. */
+  voiceTasks?: ComicVoiceTask[];
   feedbackSubmitted?: boolean;
   feedbackQr?: FeedbackQr;
   /** None in short mode. */

@@ -1,6 +1,7 @@
 import type { NodeWorkKind } from '@/projects/nodeWork';
+import { sheetWork } from './cast/sheets/sheetWork';
 import { coverWork } from './pages/cover/coverWork';
 import { pageWork } from './pages/pageWork';
 
 /** All work that lands its outcomes in comics. They are read with the editor: keep their modules small. */
-export const comicWorks: readonly NodeWorkKind<never>[] = [pageWork, coverWork];
+export const comicWorks: readonly NodeWorkKind<never>[] = [pageWork, coverWork, sheetWork];

@@ -1,0 +1,32 @@
+import type { ComicAsset, ComicProject } from '../../records';
+
+/** What a reference sheet is made from. */
+export interface SheetSource {
+  type: string;
+  name: string;
+  description: string;
+  image: string;
+  ratio: string;
+  plan: string;
+  styleId: string;
+  imageModelId: string;
+}
+
+export const sheetSourceOf = (
+  { type, name, description = '', image = '', aspectRatio = '' }: ComicAsset,
+  { meta, settings }: Pick<ComicProject, 'meta' | 'settings'>,
+): SheetSource => ({
+  type,
+  name,
+  description,
+  image: image.trim(),
+  ratio: aspectRatio.trim(),
+  plan: meta.plan,
+  styleId: meta.styleId,
+  imageModelId: settings.imageModelId ?? '',
+});
+
+/** Whether the asset still is what a sheet was ordered for, as far as that was noted. */
+export function isStillSource(noted: Partial<SheetSource>, now: SheetSource): boolean {
+  return Object.entries(noted).every(([field, value]) => now[field as keyof SheetSource] === value);
+}

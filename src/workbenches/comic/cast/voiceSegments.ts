@@ -1,0 +1,67 @@
+import type { ComicDialogueLine, ComicPage, ComicVoiceoverSettings } from '../records';
+
+export interface VoiceLine {
+  /** 旁白, 画面说明, or 台词 with who says it. */
+  label: string;
+  text: string;
+}
+
+export interface VoiceSegment extends VoiceLine {
+  voiceId: string;
+}
+
+interface SpokenLine extends VoiceLine {
+  speaker?: string;
+  isNarration?: boolean;
+}
+
+/** "小满：走吧。", also "小满（低声）：走吧。"; not "8:30 出发" and not a whole sentence before the colon. */
+const spokenLine =
+  /^(?!\d+[:：]\d)([^:：，。！？；…"“”「」()（）]{1,20})(?:[(（][^)）]*[)）])?\s*[:：]\s*(.+)$/u;
+
+function readDialogue(dialogue = ''): ComicDialogueLine[] {
+  const lines = dialogue.split('\n').map(line => line.trim());
+  return lines.filter(Boolean).map(line => {
+    const [, speaker, text] = spokenLine.exec(line) ?? [];
+    return speaker && text ? { speaker: speaker.trim(), line: text } : { line };
+  });
+}
+
+/** Who says what on a page. */
+export function dialogueOf({ storyboard: { dialogueLines, dialogue } }: Pick<ComicPage, 'storyboard'>) {
+  const planned = dialogueLines?.filter(({ line }) => line?.trim()) ?? [];
+  return planned.length > 0 ? planned : readDialogue(dialogue);
+}
+
+function linesOf(page: Pick<ComicPage, 'storyboard'>): SpokenLine[] {
+  const { narration = '', scene = '' } = page.storyboard;
+  const lines: SpokenLine[] = dialogueOf(page).map(({ speaker, line }) => ({
+    label: speaker?.trim() ? `台词·${speaker.trim()}` : '台词',
+    speaker: speaker?.trim(),
+    text: line.trim(),
+  }));
+  if (narration.trim()) lines.unshift({ label: '旁白', text: narration.trim(), isNarration: true });
+  return lines.length > 0 ? lines : [{ label: '画面说明', text: scene.trim() || '无' }];
+}
+
+/** What a page's voice-over says, for the user to read. */
+export const voiceLinesOf = (page: Pick<ComicPage, 'storyboard'>): VoiceLine[] =>
+  linesOf(page).map(({ label, text }) => ({ label, text }));
+
+/** What is to be spoken, in as few pieces as there are changes of voice: each is an order of its own. */
+export function buildVoiceSegments(
+  page: Pick<ComicPage, 'storyboard'>,
+  { voiceId, narrationVoiceId, characterVoices = {} }: ComicVoiceoverSettings & { voiceId: string },
+  isUsable: (voiceId: string) => boolean,
+): VoiceSegment[] {
+  const own = new Map(Object.entries(characterVoices));
+  const segments: VoiceSegment[] = [];
+  for (const { label, text, speaker, isNarration } of linesOf(page)) {
+    const wanted = isNarration ? narrationVoiceId : own.get(speaker ?? '');
+    const voice = wanted && isUsable(wanted) ? wanted : voiceId;
+    const last = segments.at(-1);
+    if (last?.voiceId === voice) last.text += `\n${text}`;
+    else segments.push({ label, text, voiceId: voice });
+  }
+  return segments;
+}

@@ -1,0 +1,29 @@
+import { getMiniMaxVoices } from '@/console/model/voices/providerVoices';
+import { getVoiceCatalog } from '@/console/model/voices/voiceCatalog';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { resolveModelRoute } from '@/models/definitions/modelRoutes';
+import type { ComicVoiceoverSettings } from '../../records';
+
+const modelIds = ['parlo-minimax-speech-hd', 'parlo-minimax-speech-turbo'] as const;
+const defaultVoiceId = 'Wise_Woman';
+
+/** The models that can speak a comic. They share their voices. */
+export const comicVoiceModels = modelIds.map(id => ({
+  id,
+  name: getModelConfig(id)?.name ?? id,
+  apiModelId: resolveModelRoute(id).apiModelId,
+}));
+
+/** Before the catalogue has been seen, a voice is taken at its word. */
+export function isComicVoice(voiceId: string): boolean {
+  const catalog = getVoiceCatalog();
+  return !catalog || getMiniMaxVoices(catalog).some(({ id }) => id === voiceId);
+}
+
+/** The model and the voice for whoever has none of their own. What isn't on offer any more gives way to the usual. */
+export function normalizeVoiceover({ modelId, voiceId }: ComicVoiceoverSettings = {}) {
+  return {
+    modelId: comicVoiceModels.find(({ id }) => id === modelId)?.id ?? modelIds[0],
+    voiceId: voiceId && isComicVoice(voiceId) ? voiceId : defaultVoiceId,
+  };
+}
