@@ -2,26 +2,27 @@ import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { startNodeWork } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../editor/projectEdits';
+import type { ComicPlace } from '../pages/drawing/drawPicture';
 import { comicImageConcurrency } from '../pages/queue/concurrency';
 import { createPageQueue, type PageQueue } from '../pages/queue/pageQueue';
 import { createComicLog } from '../project/comicProject';
 import { currentComic } from '../project/patch';
 import { comicParts, findComicRun } from '../project/runs';
 import type { ComicAssetType, ComicLogLevel } from '../records';
-import { drawSheet, isLostSheet, lacksSheet, type SheetPlace, useSheetErrors } from './sheets/drawSheet';
+import { drawSheet, isLostSheet, lacksSheet, useSheetErrors } from './sheets/drawSheet';
 import { sheetWork } from './sheets/sheetWork';
 
 /** One for each comic: a second batch only adds what the first one hasn't got. */
 const queues = new Map<string, PageQueue>();
 
-function log(place: SheetPlace, level: ComicLogLevel, text: string) {
+function log(place: ComicPlace, level: ComicLogLevel, text: string) {
   const logs = [createComicLog(level, text)];
   startNodeWork(sheetWork, { ...place, part: `log:${logs[0]?.id}` }, ({ land }) =>
     land({ assetId: '', logs }),
   );
 }
 
-function createSheetQueue(place: SheetPlace): PageQueue {
+function createSheetQueue(place: ComicPlace): PageQueue {
   return createPageQueue({
     draw: assetId =>
       drawSheet(place, assetId, { onlyMissing: true, words: { failed: '设定图自动生成失败' } }),
@@ -65,8 +66,11 @@ export async function startSheetBatch(
   const ids = missing.map(({ id }) => id);
   const { added } = queue.enqueue(ids);
   if (added > 0) {
-    const place = { projectId: currentProject()?.id, nodeId };
-    log(place, 'info', `参考设定图自动生成开始：共 ${added} 项（角色/场景/道具）。`);
+    log(
+      { projectId: currentProject()?.id ?? '', nodeId },
+      'info',
+      `参考设定图自动生成开始：共 ${added} 项（角色/场景/道具）。`,
+    );
   }
 
   await new Promise<void>(resolve => {

@@ -3,8 +3,14 @@ import { errorMessage } from '@/common/errors';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
-import { collectPicture, isPictureTask, type PictureTask } from '../../pages/drawing/drawPicture';
+import { isOutcomeUnknown, unmarkOutcome } from '@/models/transport/deliveryOutcome';
+import {
+  type ComicPlace,
+  collectPicture,
+  isPictureTask,
+  type PictureOrder,
+  type PictureTask,
+} from '../../pages/drawing/drawPicture';
 import { generateReferenceSheet } from '../../pages/drawing/referenceSheet';
 import { createComicLog, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
@@ -13,11 +19,6 @@ import type { ComicAsset, ComicProject } from '../../records';
 import { comicPromptSet } from '../../story/promptSet';
 import { sheetSourceOf } from './sheetSource';
 import { sheetWork } from './sheetWork';
-
-export interface SheetPlace {
-  nodeId: string;
-  projectId?: string;
-}
 
 export const lacksSheet = ({ image }: Pick<ComicAsset, 'image'>): boolean => !image?.trim();
 
@@ -29,10 +30,12 @@ const lostSheets = new Set<string>();
 export const isLostSheet = (assetId: string): boolean => lostSheets.has(assetId);
 
 /** What was ordered before comes first: it is paid for. */
-function sheetOf(asset: ComicAsset, comic: ComicProject, onTask: (task: PictureTask) => void) {
+function sheetOf(asset: ComicAsset, comic: ComicProject, options: Pick<PictureOrder, 'onTask' | 'place'>) {
   const { task, id } = asset;
-  if (isPictureTask(task) && !isOfOtherAccount(task)) return collectPicture(task, id);
-  return generateReferenceSheet(asset, comic, comicPromptSet(comic), onTask);
+  if (isPictureTask(task) && !isOfOtherAccount(task)) {
+    return collectPicture(task, { ...options, resultId: id });
+  }
+  return generateReferenceSheet(asset, comic, comicPromptSet(comic), options);
 }
 
 /** The work's outcome, unless nobody wants it any more by then. */
@@ -53,7 +56,7 @@ interface SheetRequest {
 
 /** Draws one reference sheet and answers whether that has worked. Nothing happens while it is being drawn already. */
 export async function drawSheet(
-  place: SheetPlace,
+  place: ComicPlace,
   assetId: string,
   { onlyMissing = false, words }: SheetRequest,
 ): Promise<boolean> {
@@ -66,22 +69,27 @@ export async function drawSheet(
     const source = onlyMissing ? { image: '' } : sheetSourceOf(asset, comic);
     useSheetErrors.setState({ [assetId]: undefined });
     lostSheets.delete(assetId);
-    const onTask = (task: PictureTask) => {
+    let isOrdered = isPictureTask(asset.task);
+    function onTask(task: PictureTask) {
+      isOrdered = true;
       if (!signal.aborted) void land({ assetId, source, task });
-    };
+    }
     try {
-      const image = await unlessStopped(sheetOf(asset, comic, onTask), signal);
+      const image = await unlessStopped(sheetOf(asset, comic, { place, onTask }), signal);
       const logs = words.done ? [createComicLog('success', `「${asset.name}」${words.done}`)] : [];
       await land({ assetId, source, image, marksPages: !onlyMissing, logs });
     } catch (error) {
       if (signal.aborted) return;
       isDrawn = false;
+      const hasFailed = hasTaskFailed(error);
+      // What is known can be asked for again: the user needn't wonder whether it was paid for.
+      if (isOrdered && !hasFailed) unmarkOutcome(error);
       if (isOutcomeUnknown(error)) lostSheets.add(assetId);
       useSheetErrors.setState({ [assetId]: humanizeErrorText(errorMessage(error)) });
       await land({
         assetId,
         // The upstream's own word: there is nothing left to ask for.
-        ...(hasTaskFailed(error) && { task: null }),
+        ...(hasFailed && { task: null }),
         logs: [createComicLog('warn', `「${asset.name}」${words.failed}：${maskErrorText(error)}`)],
       });
     }
