@@ -5,8 +5,11 @@
 const typeOf = response => response.headers.get('Content-Type') ?? '';
 const isVector = response => typeOf(response).startsWith('image/svg');
 
-/** The browser edition has no host, and its pages' server answers with a page or not at all. */
-const isFromHost = response => [415, 502].includes(response?.status) || /^image\//.test(typeOf(response));
+/**
+ * The host has drawn the picture or refuses to. It may also fail to reach a site that the page reaches, through a system
+ * proxy for one; and the browser edition has no host: its pages' server answers with a page or not at all.
+ */
+const isDecided = response => response?.status === 415 || /^image\//.test(typeOf(response));
 
 async function draw(response) {
   const drawn = await fetch('/~vector', { method: 'POST', body: await response.blob() });
@@ -26,7 +29,7 @@ async function answer(request) {
   if (open?.ok) return isVector(open) ? draw(open) : asBitmap(open);
   // The site lets nobody look into its answers, or wants to know who asks.
   const passed = await fetch(`/~picture?${request.url}`).catch(() => undefined);
-  if (passed && isFromHost(passed)) return passed.ok ? passed : Response.error();
+  if (passed && isDecided(passed)) return passed.ok ? passed : Response.error();
   return /\.svg$/i.test(new URL(request.url).pathname) ? Response.error() : fetch(request);
 }
 
