@@ -2,6 +2,7 @@ import { BookImage } from 'lucide-react';
 import { Suspense, useEffect, useMemo, useState } from 'react';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Spinner } from '@/kit/status/Loading';
+import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
 import { fetchComicConfig } from '../story/config';
@@ -49,6 +50,7 @@ function Step({ step }: { step: ComicStep }) {
 /** From a story to pages, in three steps. All that it shows it reads from its node, and writes there at once. */
 export function ComicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ nodeId: string }>) {
   const [step, goTo] = useState<ComicStep>(shownSteps[0]?.value ?? 'setup');
+  usePanelTracking('studio.comic');
   const state = useMemo(() => ({ nodeId, step, goTo }), [nodeId, step]);
   useEffect(() => void fetchComicConfig(), []);
   return (

@@ -7,7 +7,7 @@ import type {
   ComicPlanFields,
   ComicProject,
 } from '../records';
-import type { ComicChange, ComicPatch, PatchComic } from './patch';
+import type { ComicChange, ComicPatch } from './patch';
 
 /**
  * What of a comic is worked on: the id of a chapter, or the short story. Each sees only its own pages and characters and
@@ -87,10 +87,6 @@ function viewOf(comic: ComicProject, scope: ComicScope): ComicProject {
   };
 }
 
-/** A chapter's view of the comic. */
-export const scopeComicToChapter = (comic: ComicProject, chapter: Pick<ComicChapter, 'id'>): ComicProject =>
-  scopeComic(comic, chapter.id);
-
 /** The whole list with the scope's items replaced, each in the place of an earlier one as far as there are any. */
 function replaceItems<Item extends { chapterId?: string }>(
   items: Item[],
@@ -141,12 +137,6 @@ export function patchFromScope(
     ...(meta && { meta: isChapter ? chapterMeta(comic.meta, scope, meta) : meta }),
   };
 }
-
-/** A patch function for one scope: it is given the scope's view, and leaves the rest of the comic as it is. */
-export const createScopedPatch =
-  (patch: PatchComic, scope: ComicScope): PatchComic =>
-  change =>
-    patch(comic => patchFromScope(comic, scope, change));
 
 /** In the given order, numbered from 1. */
 export const renumberChapters = (chapters: ComicChapter[]): ComicChapter[] =>

@@ -124,21 +124,25 @@ export function summarizeComicProject({
   };
 }
 
+/** That the node's pictures were made here; nothing when it says so already, or has none. */
+export function missingOriginality(
+  { comicPages, originality: earlier }: CanvasNodeData,
+  nodeId: string,
+): Partial<CanvasNodeData> | undefined {
+  const images = Array.isArray(comicPages) ? (comicPages as string[]) : [];
+  const originality = makeOriginality('generated', 'generate', { images }, nodeId);
+  return originality && !isEqual(originality, earlier) ? { originality } : undefined;
+}
+
 /** The node's fields that go with this comic. Those that are as before keep their identity: each key that is typed comes by. */
 export function comicNodeData(
   comic: ComicProject,
-  { comicPages, originality: earlier }: CanvasNodeData = {},
-  nodeId = '',
+  { comicPages }: CanvasNodeData = {},
 ): Partial<CanvasNodeData> {
   readComics.set(comic, comic);
   const summary = summarizeComicProject(comic);
   if (Array.isArray(comicPages)) summary.comicPages = keepList(comicPages, summary.comicPages);
-  const originality = makeOriginality('generated', 'generate', { images: summary.comicPages }, nodeId);
-  return {
-    comic,
-    ...summary,
-    ...(originality && { originality: isEqual(originality, earlier) ? earlier : originality }),
-  };
+  return { comic, ...summary };
 }
 
 const isGenerated = ({ status, image }: ComicPage) => status === 'done' || Boolean(image);

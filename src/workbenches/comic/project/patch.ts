@@ -4,7 +4,7 @@ import { changeWorkbench, type NodeWorkKind } from '@/projects/nodeWork';
 import type { SettledNode } from '@/projects/work/records';
 import type { ComicProject } from '../records';
 import { type ComicScope, patchFromScope } from './chapters';
-import { comicNodeData, readComic } from './comicProject';
+import { comicNodeData, missingOriginality, readComic } from './comicProject';
 
 /** Top-level fields of a comic with their new values. */
 export type ComicPatch = Partial<ComicProject>;
@@ -12,31 +12,27 @@ export type ComicPatch = Partial<ComicProject>;
 /** A patch, or a function that makes one from the comic as it is now. Answering nothing changes nothing. */
 export type ComicChange = ComicPatch | ((comic: ComicProject) => ComicPatch | undefined);
 
-/** False when the comic is gone or read-only, which the user then reads. */
-export type PatchComic = (change: ComicChange) => boolean;
-
 /** The node's data after a change; nothing when it changes nothing. */
-function patchedData(
-  data: CanvasNodeData,
-  change: ComicChange,
-  nodeId?: string,
-): Partial<CanvasNodeData> | undefined {
+function patchedData(data: CanvasNodeData, change: ComicChange): Partial<CanvasNodeData> | undefined {
   const comic = readComic(data);
   const patch = typeof change === 'function' ? change(comic) : change;
   if (!patch) return undefined;
   const isSame = Object.entries(patch).every(([field, value]) =>
     Object.is(comic[field as keyof ComicProject], value),
   );
-  return isSame ? undefined : comicNodeData({ ...comic, ...patch }, data, nodeId);
+  return isSame ? undefined : comicNodeData({ ...comic, ...patch }, data);
 }
 
 /** The comic as it is now. */
 export const currentComic = (nodeId: string): ComicProject =>
   readComic(openDocument.node(nodeId)?.data as CanvasNodeData | undefined);
 
-/** What the user changes. Work that takes long lands its outcomes instead: see `comicWork`. */
+/**
+ * What the user changes. False when the comic is gone or read-only, which he then reads. Work that takes long lands its
+ * outcomes instead: see `comicWork`.
+ */
 export const patchComic = (nodeId: string, change: ComicChange): boolean =>
-  changeWorkbench(nodeId, data => patchedData(data, change, nodeId));
+  changeWorkbench(nodeId, data => patchedData(data, change));
 
 /** As `patchComic`, for one chapter or the short story: the change is given that view, and leaves the rest alone. */
 export const patchComicScope = (nodeId: string, scope: ComicScope, change: ComicChange): boolean =>
@@ -59,5 +55,11 @@ export const comicWork = <Outcome>({
 }: ComicWorkDescription<Outcome>): NodeWorkKind<Outcome> => ({
   ...kind,
   merge: (data, outcome) => patchedData(data, comic => merge(comic, outcome)),
-  settle: settle && ((data, node) => patchedData(data, comic => settle(comic, node), node.nodeId)),
+  settle:
+    settle &&
+    ((data, node) => {
+      const patch = patchedData(data, comic => settle(comic, node));
+      const origin = missingOriginality({ ...data, ...patch }, node.nodeId);
+      return patch || origin ? { ...patch, ...origin } : undefined;
+    }),
 });
