@@ -2,6 +2,7 @@ import type { NodeWorkKind } from '@/projects/nodeWork';
 import { sheetWork } from './cast/sheets/sheetWork';
 import { coverWork } from './pages/cover/coverWork';
 import { pageWork } from './pages/pageWork';
+import { planWork } from './story/plan/planWork';
 
 /** All work that lands its outcomes in comics. They are read with the editor: keep their modules small. */
-export const comicWorks: readonly NodeWorkKind<never>[] = [pageWork, coverWork, sheetWork];
+export const comicWorks: readonly NodeWorkKind<never>[] = [pageWork, coverWork, sheetWork, planWork];

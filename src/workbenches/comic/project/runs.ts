@@ -10,14 +10,15 @@ import { currentProject } from '@/projects/open/openProject';
 /** Something that is being made for a comic, whoever has asked for it. */
 export interface ComicRun {
   startedAt: number;
-  progress?: { done: number; total: number };
+  progress?: { done: number; total: number; label?: string };
   stop(): void;
   /** Never fails. */
   ended: Promise<void>;
 }
 
 export interface ComicRunTools<Outcome> extends NodeWorkTools<Outcome> {
-  showProgress(done: number, total: number): void;
+  /** The label says what is being done, where that changes. */
+  showProgress(done: number, total: number, label?: string): void;
 }
 
 /**
@@ -73,7 +74,8 @@ export function startComicRun<Outcome>(
   const work: RunningNodeWork = startNodeWork(kind, place, tools =>
     run({
       ...tools,
-      showProgress: (done, total) => change(key, now => ({ ...now, progress: { done, total } })),
+      showProgress: (done, total, label) =>
+        change(key, now => ({ ...now, progress: { done, total, label } })),
     }),
   );
   const started: ComicRun = { startedAt: Date.now(), stop: work.stop, ended: work.ended };

@@ -11,8 +11,8 @@ const text = z.string().nullish().catch(undefined);
 const number = z.number().optional().catch(undefined);
 const off: readonly unknown[] = [false, 0, '0', 'false'];
 /** The site's databases know no booleans. What isn't said counts as enabled. */
-const enabled = z.unknown().transform(value => !off.includes(value));
-const flag = z.unknown().transform(value => Boolean(value) && !off.includes(value));
+const enabled = z.unknown().optional().transform(value => !off.includes(value));
+const flag = z.unknown().optional().transform(value => Boolean(value) && !off.includes(value));
 const texts = z.array(z.string());
 
 const blockRow = z.object({
@@ -34,7 +34,7 @@ const styleRow = z.object({
   tags: texts.optional().catch(undefined),
   preview_url: text,
   is_default: flag,
-  is_builtin: flag.optional(),
+  is_builtin: z.union([z.undefined(), flag]).optional(),
   sort: number,
   enabled,
 });

@@ -1,0 +1,71 @@
+import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { announceBalanceChange } from '@/account/wallet/balance/credits';
+import { streamTextCompletion } from '@/models/text/streamTextCompletion';
+import { planToComicPages } from './comicPlan';
+import { type ParsedPlan, parsePlanReply } from './parsePlanReply';
+import type { ComicPlan } from './planAssets';
+import { type ComicPlanRequest, composePlanQuestion } from './planQuestion';
+
+/** About a dozen pages. Many models refuse a larger number. */
+const mostTokens = 8192;
+
+/** What the model is at, by the part of its answer that has begun. */
+export const planPhases = [
+  { begins: '', label: '云端生成故事大纲…' },
+  { begins: '"characters"', label: '生成角色设定…' },
+  { begins: '"storyboard"', label: '生成分镜脚本…' },
+  { begins: '"pagePrompts"', label: '拼装逐页生图提示词…' },
+];
+
+interface Options {
+  modelId: string | undefined;
+  signal: AbortSignal;
+  onPhase(phase: number): void;
+}
+
+/**
+ * The model's whole reply. It is streamed: a connection that stays silent for minutes is cut by proxies. What has come
+ * before a connection broke is paid for, and may hold pages.
+ */
+function streamReply(request: ComicPlanRequest, { modelId, signal, onPhase }: Options): Promise<string> {
+  const { system, user } = composePlanQuestion(request);
+  const options = {
+    apiKey: getParloApiKey() ?? '',
+    apiEndpoint: getParloEndpoint(),
+    model: modelId,
+    featureKey: 'studio.comic',
+    systemPrompt: system,
+    temperature: 0.7,
+    maxTokens: mostTokens,
+  };
+  return new Promise((resolve, reject) => {
+    let reply = '';
+    let phase = 0;
+    void streamTextCompletion(
+      [{ role: 'user', content: user }],
+      options,
+      signal,
+      piece => {
+        reply += piece;
+        const next = planPhases[phase + 1];
+        if (!next || !reply.slice(-piece.length - next.begins.length).includes(next.begins)) return;
+        phase += 1;
+        onPhase(phase);
+      },
+      resolve,
+      error => (reply.includes('"storyboard"') ? resolve(reply) : reject(error)),
+    );
+  });
+}
+
+/** Asks the text model, once, to turn a story into pages. */
+export async function requestComicPlan(
+  request: ComicPlanRequest,
+  options: Options,
+): Promise<{ plan: ComicPlan; missing: ParsedPlan['missing'] }> {
+  if (!request.sourceText.trim()) throw new Error('故事内容为空，请先粘贴或提取文案');
+  const reply = await streamReply(request, options).finally(announceBalanceChange);
+  options.signal.throwIfAborted();
+  const { plan, missing } = parsePlanReply(reply);
+  return { plan: planToComicPages(plan), missing };
+}

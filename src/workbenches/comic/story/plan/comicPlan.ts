@@ -1,0 +1,118 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { isRecord } from '@/common/isRecord';
+import { comicId, untitledComic } from '../../project/comicProject';
+import type {
+  ComicAppearance,
+  ComicCharacter,
+  ComicDialogueLine,
+  ComicPage,
+  ComicWorldAnchor,
+} from '../../records';
+import type { ComicPlan } from './planAssets';
+
+const textOf = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
+const textOrNone = (value: unknown): string | undefined => textOf(value) || undefined;
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const recordsOf = (value: unknown) => listOf(value).filter(isRecord);
+
+function pageNoOf({ page }: Record<string, unknown>): number | undefined {
+  const number = Number(page);
+  return Number.isFinite(number) && number >= 1 ? Math.trunc(number) : undefined;
+}
+
+function linesOf({ dialogues, dialogue, dialogueSpeaker }: Record<string, unknown>): ComicDialogueLine[] {
+  const lineOf = (speaker: unknown, line: unknown) =>
+    textOf(line) ? [withoutUndefined({ speaker: textOrNone(speaker), line: textOf(line) })] : [];
+  const lines = recordsOf(dialogues).flatMap(({ speaker, line }) => lineOf(speaker, line));
+  return lines.length > 0 ? lines : lineOf(dialogueSpeaker, dialogue);
+}
+
+function pageOf(entry: Record<string, unknown>, index: number, prompts: Map<number, string>): ComicPage {
+  const pageNo = pageNoOf(entry) ?? index + 1;
+  const lines = linesOf(entry);
+  return withoutUndefined({
+    id: comicId('page'),
+    pageNo,
+    storyboard: withoutUndefined({
+      scene: textOrNone(entry.scene),
+      focus: textOrNone(entry.focus),
+      composition: textOrNone(entry.composition) ?? textOrNone(entry.layout),
+      narration: textOrNone(entry.narration),
+      emotion: textOrNone(entry.emotion),
+      ...(lines.length > 0 && {
+        dialogue: lines.map(({ line }) => line).join('\n'),
+        dialogueLines: lines,
+      }),
+    }),
+    prompt: prompts.get(pageNo),
+    status: 'draft',
+    history: [],
+  });
+}
+
+const looks = ['face', 'eyes', 'hair', 'upperWear', 'lowerWear', 'body', 'temperament'] as const;
+
+export function planCharacterFromJson(entry: Record<string, unknown>): ComicCharacter | undefined {
+  const name = textOf(entry.name);
+  if (!name) return undefined;
+  const appearance: ComicAppearance = withoutUndefined(
+    Object.fromEntries(looks.map(look => [look, textOrNone(entry[look])])),
+  );
+  const described = looks.map(look => appearance[look]).filter(Boolean);
+  return withoutUndefined({
+    id: comicId('char'),
+    name,
+    role: textOrNone(entry.role),
+    appearance,
+    description: textOrNone(entry.description) ?? (described.join('，') || undefined),
+  });
+}
+
+function anchorOf(entry: unknown): ComicWorldAnchor | string | undefined {
+  if (!isRecord(entry)) return typeof entry === 'string' ? textOrNone(entry) : undefined;
+  const { type, name, description, variationRule } = entry;
+  if ((type !== 'scene' && type !== 'prop') || !textOf(name)) return undefined;
+  return withoutUndefined({
+    type,
+    name: textOf(name),
+    description: textOrNone(description),
+    variationRule: textOrNone(variationRule),
+  });
+}
+
+/** What comes twice stays once, with all that was said about it. */
+export function normalizeWorldAnchors(value: unknown): (ComicWorldAnchor | string)[] {
+  const anchors = new Map<string, ComicWorldAnchor | string>();
+  for (const anchor of listOf(value).flatMap(entry => anchorOf(entry) ?? [])) {
+    const key = typeof anchor === 'string' ? anchor : `${anchor.type}:${anchor.name}`;
+    const earlier = anchors.get(key);
+    const isAdded = typeof earlier === 'object' && typeof anchor === 'object';
+    anchors.set(key, isAdded ? { ...anchor, ...earlier } : (earlier ?? anchor));
+  }
+  return [...anchors.values()];
+}
+
+/** Makes a comic's parts of what a model has written. */
+export function planToComicPages(plan: Record<string, unknown>): ComicPlan {
+  const storyboard = recordsOf(plan.storyboard);
+  if (storyboard.length === 0) throw new Error('方案生成失败：模型未产出有效分镜（storyboard 为空）');
+  const prompts = new Map(
+    recordsOf(plan.pagePrompts).flatMap(entry => {
+      const [pageNo, prompt] = [pageNoOf(entry), textOf(entry.prompt)];
+      return pageNo && prompt ? [[pageNo, prompt] as const] : [];
+    }),
+  );
+  return {
+    title: textOf(plan.title) || untitledComic,
+    outline: textOf(plan.outline),
+    characters: recordsOf(plan.characters).flatMap(entry => planCharacterFromJson(entry) ?? []),
+    worldAnchors: normalizeWorldAnchors(plan.worldAnchors),
+    pages: storyboard
+      .map((entry, index) => pageOf(entry, index, prompts))
+      .toSorted((a, b) => a.pageNo - b.pageNo),
+    tags: listOf(plan.tags).map(textOf).filter(Boolean),
+    storyType: textOrNone(plan.storyType),
+    emotion: textOrNone(plan.emotion),
+  };
+}

@@ -1,0 +1,41 @@
+import { mapList } from '@/canvas/model/lists';
+import { type ComicScope, patchFromScope, setChapterStatus } from '../../project/chapters';
+import { addComicLogs } from '../../project/comicProject';
+import { comicWork } from '../../project/patch';
+import { comicParts } from '../../project/runs';
+import type { ComicChapterStatus, ComicLogEntry } from '../../records';
+import { type ComicPlan, mergePlanIntoAssets } from './planAssets';
+
+export interface PlanOutcome {
+  scope: ComicScope;
+  /** Of the chapter that is planned. */
+  status: ComicChapterStatus;
+  plan?: ComicPlan;
+  logs?: ComicLogEntry[];
+}
+
+/** Plans a chapter, or the short story. What the plan replaces goes when it arrives, not before. */
+export const planWork = comicWork<PlanOutcome>({
+  name: 'comic.plan',
+  merge(comic, { scope, status, plan, logs }) {
+    const planned =
+      plan &&
+      patchFromScope(comic, scope, ({ meta, assets }) => {
+        const { characters, pages, ...fields } = plan;
+        return { meta: { ...meta, ...fields }, characters, pages, assets: mergePlanIntoAssets(plan, assets) };
+      });
+    return {
+      ...planned,
+      ...setChapterStatus({ meta: planned?.meta ?? comic.meta }, scope, status),
+      logs: addComicLogs(comic.logs, logs),
+    };
+  },
+  settle({ meta }, { isRunning }) {
+    const chapters = mapList(meta.chapters, chapter =>
+      chapter.status === 'generating' && !isRunning(comicParts.plan(chapter.id))
+        ? { ...chapter, status: 'error' as const }
+        : chapter,
+    );
+    return { meta: chapters === meta.chapters ? meta : { ...meta, chapters } };
+  },
+});

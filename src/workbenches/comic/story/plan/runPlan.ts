@@ -1,0 +1,140 @@
+import { create } from 'zustand';
+import { getParloApiKey } from '@/account/apiConfig';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { errorMessage } from '@/common/errors';
+import { usableTextModel } from '@/generation/panels/textModelChoice';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
+import { leftOriginProject } from '@/projects/open/openProject';
+import { startSheetBatch } from '../../cast/sheetBatch';
+import { comicToast } from '../../editor/projectEdits';
+import { isDrawingPages } from '../../pages/queue/comicQueues';
+import { activeScope, type ComicScope, noChapter, scopeComic } from '../../project/chapters';
+import { createComicLog, hasGeneratedPages } from '../../project/comicProject';
+import { maskErrorText } from '../../project/maskErrorText';
+import { currentComic } from '../../project/patch';
+import { comicParts, findComicRun, startComicRun } from '../../project/runs';
+import type { ComicAssetType, ComicLogEntry } from '../../records';
+import { comicPromptSet } from '../promptSet';
+import { planPhases, requestComicPlan } from './askForPlan';
+import { ComicPlanParseError, type ParsedPlan } from './parsePlanReply';
+import { planRequestOf } from './planQuestion';
+import { planWork } from './planWork';
+
+/** A model that is asked for more than about a dozen pages forgets the end. */
+export const longStoryLength = 6000;
+
+const noKey = 'Parlo API Key 未配置：登录后会自动开通，也可在「设置 → 文本推理 API」手动配置';
+
+/** Why a comic's last plan has failed, by its node. */
+export const usePlanErrors = create<Record<string, string | undefined>>(() => ({}));
+
+const setError = (nodeId: string, error?: string) => usePlanErrors.setState({ [nodeId]: error });
+
+/** What the user has to do first. */
+function whyNoPlan(nodeId: string, scope: ComicScope, story: string): string | undefined {
+  if (scope === noChapter) return '请先添加并选择一个章节';
+  const isLong = currentComic(nodeId).meta.workMode === 'long';
+  if (!story.trim()) return isLong ? '请先填写当前章节正文' : '故事内容为空，先粘贴或提取文案';
+  return isDrawingPages(nodeId, scope) ? '本章正在生图，完成或停止排队后再生成方案' : undefined;
+}
+
+const mayReplacePages = () =>
+  confirmDialog({
+    title: '重新生成方案',
+    message: '重新生成方案会替换现有页面和成图，继续？',
+    confirmLabel: '继续',
+  });
+
+const mayBeLong = (length: number) =>
+  confirmDialog({
+    title: '文案较长',
+    message: `当前文案 ${length} 字，已超过建议的 ${longStoryLength} 字。文案过长时方案可能生成不完整，建议切换长篇模式分章生成，或改用自定义页数。仍要继续？`,
+    confirmLabel: '继续生成',
+    danger: false,
+  });
+
+/** The button: plans what is being edited, after asking about what the user may not want. */
+export async function runPlan(nodeId: string): Promise<void> {
+  const comic = currentComic(nodeId);
+  const scope = activeScope(comic);
+  if (findComicRun(nodeId, comicParts.plan(scope)) || isCanvasReadonly()) return;
+  if (!getParloApiKey()) return setError(nodeId, noKey);
+  const view = scopeComic(comic, scope);
+  const story = view.meta.sourceText ?? '';
+  const held = whyNoPlan(nodeId, scope, story);
+  if (held) return comicToast(held);
+  if (hasGeneratedPages(view) && !(await mayReplacePages())) return;
+  if (story.length > longStoryLength && !(await mayBeLong(story.length))) return;
+  startPlan(nodeId, scope);
+}
+
+/** What the user reads about a plan that isn't as asked for. */
+function shortcomingOf(count: number, wanted: number, missing: ParsedPlan['missing']) {
+  if (missing === 'pages') {
+    const text = `方案不完整：AI 的回复被截断，只得到前 ${count} 页`;
+    return { log: text, toast: text };
+  }
+  if (missing === 'prompts') {
+    const text = `方案不完整：AI 的回复被截断，${count} 页分镜齐全，部分页缺少单独的生图提示词`;
+    return { log: text, toast: text };
+  }
+  if (wanted === 0 || wanted === count) return undefined;
+  return {
+    log: `页数与设定不符：要求 ${wanted} 页，AI 实际产出 ${count} 页，可重新生成方案重试。`,
+    toast: `方案已生成：AI 实际产出 ${count} 页（要求 ${wanted} 页），可重新生成重试`,
+  };
+}
+
+function failureLogs(failure: unknown): ComicLogEntry[] {
+  const logs = [createComicLog('error', `方案生成失败：${maskErrorText(failure)}`)];
+  if (failure instanceof ComicPlanParseError && failure.rawSnippet) {
+    logs.push(createComicLog('error', `方案解析失败原始回复片段（供排查）：${failure.rawSnippet}`));
+  }
+  return logs;
+}
+
+const sheetTypes: readonly ComicAssetType[] = ['character', 'scene'];
+
+/** Sheets that failed have said why in the log. */
+function endOf(nodeId: string): string {
+  const isDrawn = currentComic(nodeId).assets.every(({ type, image }) => image || !sheetTypes.includes(type));
+  return isDrawn ? '方案与设定图已生成' : '方案已生成，部分设定图没有画成，可在「角色设定」重试';
+}
+
+/** Plans a chapter, or the short story. It goes on when the workbench or the project closes. */
+function startPlan(nodeId: string, scope: ComicScope): void {
+  setError(nodeId);
+  const comic = currentComic(nodeId);
+  const request = planRequestOf(scopeComic(comic, scope), comicPromptSet(comic));
+  const modelId = usableTextModel(getCurrentTextModelCatalog(), comic.settings.textModelId);
+  startComicRun(planWork, { nodeId, part: comicParts.plan(scope) }, async tools => {
+    const { projectId, land, whenPresent, signal, showProgress } = tools;
+    const showPhase = (phase: number) => showProgress(phase, planPhases.length, planPhases[phase]?.label);
+    try {
+      await land({ scope, status: 'generating' });
+      showPhase(0);
+      const { plan, missing } = await requestComicPlan(request, { modelId, signal, onPhase: showPhase });
+      const count = plan.pages.length;
+      const shortcoming = shortcomingOf(count, request.pageCount, missing);
+      await land({
+        scope,
+        status: 'done',
+        plan,
+        logs: [
+          createComicLog('success', `漫画方案生成成功（${count} 页）`),
+          ...(shortcoming ? [createComicLog('warn', shortcoming.log)] : []),
+        ],
+      });
+      if (shortcoming && !leftOriginProject(projectId)) toast.warning(shortcoming.toast, 6000);
+      await whenPresent();
+      await startSheetBatch(nodeId, sheetTypes, (done, total) => showProgress(done, total, '绘制设定图…'));
+      if (!shortcoming && !leftOriginProject(projectId)) comicToast(endOf(nodeId));
+    } catch (failure) {
+      setError(nodeId, humanizeErrorText(errorMessage(failure)));
+      await land({ scope, status: 'error', logs: failureLogs(failure) });
+    }
+  });
+}

@@ -1,0 +1,237 @@
+import { describe, expect, test } from 'vitest';
+import { createComicProject } from '../project/comicProject';
+import { planToComicPages } from './plan/comicPlan';
+import { type ComicPlanParseError, parsePlanReply } from './plan/parsePlanReply';
+import { mergePlanIntoAssets } from './plan/planAssets';
+import { composePlanQuestion, planRequestOf } from './plan/planQuestion';
+import { planWork } from './plan/planWork';
+import { resolveComicPromptSet } from './resolvePromptSet';
+
+const entry = (page: number, line = '走吧') => ({
+  page,
+  scene: `第${page}幕`,
+  dialogues: [{ speaker: '小满', line }],
+});
+const planOf = (count: number) => ({
+  title: '灯塔',
+  outline: '海边',
+  characters: [{ name: '小满' }],
+  storyboard: Array.from({ length: count }, (_, index) => entry(index + 1)),
+  pagePrompts: Array.from({ length: count }, (_, index) => ({ page: index + 1, prompt: `海边 ${index}` })),
+});
+const whole = JSON.stringify(planOf(4), null, 1);
+const until = (end: string) => whole.slice(0, whole.indexOf(end) + end.length);
+
+/** How many pages come out, and what is missing. */
+function read(reply: string) {
+  const { plan, missing } = parsePlanReply(reply);
+  const { pages } = planToComicPages(plan);
+  return [pages.length, missing, pages.at(-1)?.storyboard.dialogue];
+}
+
+describe('a reply becomes pages', () => {
+  test.each([
+    ['as asked for', whole, [4, undefined, '走吧']],
+    ['with reasoning in pieces', `<think>用 {"a":</think><think>1}</think>${whole}`, [4, undefined, '走吧']],
+    ['with open reasoning', `先写 {"title": "草稿"} 再写：\n${whole}\n以上。`, [4, undefined, '走吧']],
+    ['in a fence', `好的：\n\`\`\`JSON\n${whole}\n\`\`\`\n请查收 {}`, [4, undefined, '走吧']],
+    ['with unescaped quotes', whole.replaceAll('走吧', '他喊"走吧"，就'), [4, undefined, '他喊"走吧"，就']],
+    ['with one quote too many', whole.replaceAll('走吧', '走"吧'), [4, undefined, '走"吧']],
+    ['with missing commas', whole.replaceAll('},\n  {', '}\n  {'), [4, undefined, '走吧']],
+    ['cut off in page 3', until('"第3幕'), [2, 'pages', '走吧']],
+    [
+      'cut off in a line of page 3',
+      `${until('"第3幕"')},"dialogues":[{"speaker":"小满","line":"`,
+      [2, 'pages', '走吧'],
+    ],
+    ['cut off behind page 3', `${until('"第3幕"')}}`, [3, 'pages', undefined]],
+    [
+      'cut off in a fence, with bare quotes',
+      `\`\`\`json\n${until('"第3幕')}`.replaceAll('走吧', '喊"走"'),
+      [2, 'pages', '喊"走"'],
+    ],
+    ['cut off in the prompts', until('"海边 1'), [4, 'prompts', '走吧']],
+  ])('%s', (_, reply, expected) => expect(read(reply)).toEqual(expected));
+
+  test.each([
+    ['', '未收到生成结果'],
+    ['<think>想不出来', '未收到生成结果'],
+    ['抱歉，我不能回答。', '未包含方案数据'],
+    [until('"storyboard"'), '方案数据不完整'],
+    ['{"title":"灯塔","storyboard":[]}', 'storyboard 为空'],
+  ])('not %j', (reply, message) => expect(() => read(reply)).toThrow(message));
+
+  test('and a failure shows a piece of it, without keys', () => {
+    try {
+      parsePlanReply('没有 sk-abcdefghijklmnop');
+    } catch (error) {
+      expect((error as ComicPlanParseError).rawSnippet).toBe('没有 sk-***');
+    }
+    expect.assertions(1);
+  });
+});
+
+test('a plan keeps what it says in the form that pages have', () => {
+  const plan = planToComicPages({
+    characters: [{ name: ' 小满 ', face: '圆脸', hair: '短发' }, { role: '无名' }],
+    worldAnchors: [
+      '港口',
+      { type: 'scene', name: '灯塔' },
+      { type: 'scene', name: '灯塔', description: '白色' },
+      { type: 'city', name: '城' },
+    ],
+    storyboard: [
+      { page: '2.7', dialogue: '走', dialogueSpeaker: '小满', layout: '远景' },
+      { dialogue: ' ', scene: 3 },
+    ],
+    pagePrompts: [{ page: 2, prompt: '海' }],
+  });
+  expect(plan.characters).toMatchObject([{ name: '小满', description: '圆脸，短发' }]);
+  expect(plan.worldAnchors).toEqual(['港口', { type: 'scene', name: '灯塔', description: '白色' }]);
+  expect(plan.pages).toMatchObject([
+    {
+      pageNo: 2,
+      prompt: '海',
+      storyboard: { composition: '远景', dialogueLines: [{ speaker: '小满', line: '走' }] },
+    },
+    { pageNo: 2, storyboard: { scene: '3' } },
+  ]);
+});
+
+test('what the user has written about an asset wins over a new plan', () => {
+  const assets = [
+    { id: 'a', type: 'character' as const, name: '小满', description: '我写的' },
+    { id: 'b', type: 'scene' as const, name: '灯塔', image: 'asset://x', description: ' ' },
+  ];
+  const merged = mergePlanIntoAssets(
+    {
+      characters: [{ id: 'c', name: '小满', appearance: {}, description: '新的' }],
+      worldAnchors: [
+        '港口',
+        { type: 'scene', name: '灯塔', description: '白色' },
+        { type: 'prop', name: '灯塔' },
+      ],
+    },
+    assets,
+  );
+  expect(merged).toMatchObject([
+    assets[0] ?? {},
+    { id: 'b', image: 'asset://x', description: '白色' },
+    { type: 'prop', name: '灯塔' },
+  ]);
+  expect(merged).toHaveLength(3);
+});
+
+test('a chapter’s plan leaves the other chapters and the title alone; an interrupted one ends as failed', () => {
+  const comic = createComicProject();
+  const chapters = ['a', 'b'].map((id, index) => ({
+    id,
+    chapterNo: index + 1,
+    title: id,
+    content: id,
+    status: 'generating' as const,
+  }));
+  const page = { id: 'p', pageNo: 1, storyboard: {}, status: 'done' as const, history: [], chapterId: 'a' };
+  const data = {
+    comic: {
+      ...comic,
+      meta: { ...comic.meta, title: '长夜', workMode: 'long' as const, chapters },
+      pages: [page],
+    },
+  };
+  const plan = planToComicPages(planOf(2));
+  const planned = planWork.merge(data, { scope: 'b', status: 'done', plan });
+  expect(planned?.comic).toMatchObject({
+    meta: { title: '长夜', chapters: [{ status: 'generating' }, { status: 'done', outline: '海边' }] },
+    pages: [page, { chapterId: 'b' }, { chapterId: 'b' }],
+    assets: [{ name: '小满' }],
+  });
+  const settled = planWork.settle?.(data, { nodeId: '', isRunning: part => part === 'plan:b' });
+  expect(settled?.comic).toMatchObject({
+    meta: { chapters: [{ status: 'error' }, { status: 'generating' }] },
+  });
+});
+
+describe('prompt texts and styles', () => {
+  const block = (block_key: string, fields: object) => ({ category: 'preset', block_key, ...fields });
+  const style = (style_id: string, fields: object) => ({ style_id, ...fields });
+
+  test('come from the studio, the site and the project, in this order', () => {
+    const cached = {
+      prompt_set: {
+        version: 1,
+        blocks: [block('silent', { content: '旧的' }), block('old', { content: '旧的' })],
+      },
+      models: [{ model_id: 'a' }],
+    };
+    const server = {
+      prompt_set: {
+        blocks: [
+          null,
+          block('silent', { enabled: 0 }),
+          block('narration', { content: '新的', sort: 0, title: null }),
+          { category: 'other', block_key: 'x', content: '' },
+        ],
+      },
+      styles: [
+        style('style_ink', { enabled: false }),
+        style('style_dark', { name: '深色', preview_url: null }),
+        style('mine', { sort: -1, content: '我的', preview_url: 'https://a.test/x.png' }),
+      ],
+      models: [],
+    };
+    const set = resolveComicPromptSet(server, cached, {
+      'preset::old': '旧的',
+      'preset::narration': '自己的',
+    });
+    expect(set.blocks.map(({ blockKey, source }) => `${blockKey}:${source}`)).toEqual([
+      'narration:override',
+      'old:cache',
+      'single_dialogue:default',
+      'x:server',
+    ]);
+    expect(set.blocksByKey['preset::narration']).toMatchObject({ title: '旁白解说', content: '自己的' });
+    expect(set).toMatchObject({ version: 1, models: [] });
+    expect(set.styles).toHaveLength(21);
+    expect(set.styles.slice(0, 2)).toMatchObject([
+      { styleId: 'mine', previewImage: 'https://a.test/x.png', isBuiltin: false },
+      {
+        name: '深色',
+        isDefault: false,
+        isBuiltin: true,
+        previewImage: '/comic/style-previews/style_dark.png',
+      },
+    ]);
+  });
+
+  test('reach the question, with the project’s own templates and the exact count', () => {
+    const comic = createComicProject();
+    const request = planRequestOf(
+      {
+        ...comic,
+        meta: { ...comic.meta, sourceText: '从前', pagesMode: 'custom', pageCount: 8, plan: 'silent' },
+        promptTemplates: [
+          {
+            id: '',
+            type: 'novel_user',
+            name: '',
+            content: ' 前言 ',
+            enabled: true,
+            createdAt: 0,
+            updatedAt: 0,
+          },
+        ],
+      },
+      resolveComicPromptSet(undefined, undefined),
+    );
+    const { system, user } = composePlanQuestion(request);
+    expect(system).toContain('当前系统提示词方案：无字分镜');
+    expect(JSON.parse(user)).toMatchObject({
+      prompt_preset: 'silent',
+      visual_style: '暗黑系青年漫画风格',
+      page_count: '8',
+      source_text: '前言\n\n从前',
+    });
+    expect(user).toContain('必须恰好 8 页');
+  });
+});
