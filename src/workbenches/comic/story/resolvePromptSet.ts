@@ -11,8 +11,14 @@ const text = z.string().nullish().catch(undefined);
 const number = z.number().optional().catch(undefined);
 const off: readonly unknown[] = [false, 0, '0', 'false'];
 /** The site's databases know no booleans. What isn't said counts as enabled. */
-const enabled = z.unknown().optional().transform(value => !off.includes(value));
-const flag = z.unknown().optional().transform(value => Boolean(value) && !off.includes(value));
+const enabled = z
+  .unknown()
+  .optional()
+  .transform(value => !off.includes(value));
+const flag = z
+  .unknown()
+  .optional()
+  .transform(value => Boolean(value) && !off.includes(value));
 const texts = z.array(z.string());
 
 const blockRow = z.object({
