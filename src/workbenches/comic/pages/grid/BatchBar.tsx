@@ -5,6 +5,7 @@ import { ProgressBar } from '@/kit/status/ProgressBar';
 import { useComicWorkbench } from '../../editor/comicState';
 import { comicPlaces } from '../../editor/places';
 import type { ComicPage } from '../../records';
+import { AllPromptsButton } from '../dialogs/AllPrompts';
 import { toggleBatch } from '../pageActions';
 import { usePageQueue } from '../queue/comicQueues';
 import styles from './grid.module.css';
@@ -33,6 +34,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
         </span>
         <ProgressBar size="sm" value={(100 * done) / pages.length} />
       </span>
+      <AllPromptsButton pages={pages} />
       <Suspense>
         {comicPlaces.pagesTools.map((Tool, index) => (
           <Tool key={index} />
