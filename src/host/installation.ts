@@ -20,6 +20,11 @@ export interface Installation extends InstallationAddresses {
    * Where the cloud store's buckets answer in place of their public addresses: "https://store.example/{Bucket}".
    */
   objectStorage?: string;
+  /**
+   * Where the share pages of video platforms answer in place of their public addresses:
+   * "https://pages.example/{Host}", before their path.
+   */
+  sharePages?: string;
   /** Where the Ark platform's asset library answers: "https://ark.{Region}.example". */
   arkAssets: string;
   /** The domain of the TOS endpoints overseas, "tos-<region>.<domain>". Users who mistype theirs are told. */
@@ -44,6 +49,7 @@ const configuration = z.strictObject({
   adminSigningSecret: z.string().min(1),
   serviceDomain: z.string().default(''),
   objectStorage: z.string().optional(),
+  sharePages: z.string().optional(),
   arkAssets: z.string().min(1),
   overseasTosDomain: z.string().min(1),
   sandboxPage: address.optional(),
