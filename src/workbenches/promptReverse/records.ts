@@ -96,7 +96,7 @@ export interface SourceGeometry {
   height: number;
   /** "16:9" */
   aspect_ratio: string;
-  /** "横屏" */
+  /** "横向" */
   orientation: string;
 }
 

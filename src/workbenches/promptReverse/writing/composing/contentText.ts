@@ -1,0 +1,83 @@
+import { isRecord } from '@/common/isRecord';
+import { performanceTexts } from '../../model/performance';
+import { numberOr, recordsIn, spanText, textOf } from '../../model/values';
+import type { Fields, PromptStoryboard, Storyboard } from '../../records';
+import { isCaptionText } from '../captions/captionTexts';
+import { normalisePhrases } from '../phrases';
+
+function phaseTimes({ start_ms, end_ms }: Fields): [number, number] {
+  const start = Math.max(0, Math.round(numberOr(start_ms, 0)));
+  return [start, Math.max(start, Math.round(numberOr(end_ms, start)))];
+}
+
+/** "0-1.5 秒，表情：…，动作：…" */
+export function actionPhaseText(phase: Fields): string {
+  const said = performanceTexts(phase).map(({ label, text }) => `，${label}：${text}`);
+  return `${spanText(...phaseTimes(phase))} 秒${said.join('')}`;
+}
+
+const usablePhases = (phases: unknown): Fields[] =>
+  recordsIn(phases)
+    .filter(phase => performanceTexts(phase).length > 0)
+    .sort((one, other) => phaseTimes(one)[0] - phaseTimes(other)[0]);
+
+/** The phases tell the whole shot, so that its summary would only repeat them. */
+function coverShot(phases: readonly Fields[], shot: Storyboard): boolean {
+  const [start, end] = phaseTimes(shot);
+  let covered = start;
+  for (const phase of phases) {
+    const [from, to] = phaseTimes(phase);
+    if (from > covered) return false;
+    covered = Math.max(covered, to);
+  }
+  return phases.length > 0 && covered === end;
+}
+
+const sentence = (text: string) => (text ? `${text}。` : '');
+
+/** What the model said of the pictures that the prompt may cite. */
+function bindingText({ prompt }: PromptStoryboard): string {
+  const pieces = textOf(prompt)
+    .split(/[。；;\n]/)
+    .filter(piece => piece.includes('@【'))
+    .map(piece => piece.replace(/^[\s，,；;。]+|[\s，,；;。]+$/g, ''));
+  return sentence([...new Set(pieces)].join('；'));
+}
+
+function subjectsText({ subjects }: Storyboard, hasPhases: boolean): string {
+  const people = (Array.isArray(subjects) ? subjects : [subjects]).flatMap(subject => {
+    if (!isRecord(subject)) return textOf(subject) || [];
+    const { appearance, clothing, hair, expression_and_gaze: expression } = subject;
+    const looks = [appearance, clothing, hair, ...(hasPhases ? [] : [expression])].map(normalisePhrases);
+    return [...new Set(looks.filter(Boolean))].join('，') || [];
+  });
+  return people.length > 0 ? `画面主体为${people.join('；')}。` : '';
+}
+
+function visibleText(shot: Storyboard): string {
+  const texts = Array.isArray(shot.visible_texts) ? shot.visible_texts : [];
+  const entries = texts
+    .filter(text => !isCaptionText(text, shot))
+    .flatMap(visible => {
+      if (!isRecord(visible)) return textOf(visible) || [];
+      const text = textOf(visible.text);
+      const place = [visible.location, visible.purpose].map(textOf).filter(Boolean).join('、');
+      return text ? `“${text}”${place && `（${place}）`}` : [];
+    });
+  return entries.length > 0 ? `画面文字：${entries.join('；')}。` : '';
+}
+
+/** Who and what is in a shot. Only the words that bind pictures are the model's own. */
+export function contentText(prompt: PromptStoryboard, shot: Storyboard): string {
+  const phases = usablePhases(shot.action_phases);
+  const scene = textOf(shot.scene).replace(/。+$/, '');
+  const text = [
+    bindingText(prompt),
+    subjectsText(shot, phases.length > 0),
+    coverShot(phases, shot) ? '' : sentence(normalisePhrases(shot.action)),
+    phases.length > 0 ? `人物表情与动作时序：${phases.map(actionPhaseText).join('；')}。` : '',
+    scene && `场景为${scene}。`,
+    visibleText(shot),
+  ].join('');
+  return text || textOf(prompt.prompt) || '按素材事实复刻该分镜。';
+}

@@ -1,0 +1,142 @@
+import { isRecord } from '@/common/isRecord';
+import { promptReverseVideoTarget } from '@/platform/features/promptReverse/ruleLibrary';
+import { type AnalysisDeps, requestAnalysisJson } from '../asking/requestAnalysisJson';
+import { canFallBack, isReverseError } from '../asking/reverseError';
+import { ruleIdentity } from '../config/ruleLibrary';
+import { fillTemplate } from '../config/templates';
+import { addText, isEmptyValue, numberOr } from '../model/values';
+import type { PromptStoryboard, PromptVariant, PromptVersion } from '../records';
+import { buildAdapterUserText } from './adapterRequest';
+import { assembleSeedanceText } from './assembleSeedanceText';
+import { composeStoryboardPrompts } from './composing/composeStoryboardPrompts';
+import {
+  checkAgainstAnalysis,
+  checkPromptQuality,
+  readBothVersions,
+  validateSeedanceText,
+} from './promptChecks';
+import type { VideoStageInput, VideoStageResult } from './stages';
+
+type BothVersions = Record<PromptVariant, PromptStoryboard[]>;
+
+interface WrittenPrompts {
+  versions: BothVersions;
+  promptSource: VideoStageResult['promptSource'];
+  rawAdapter: string;
+}
+
+function checkBoth({ pure, referenced }: BothVersions, { analysis }: VideoStageInput): void {
+  checkAgainstAnalysis(pure, analysis);
+  checkAgainstAnalysis(referenced, analysis);
+  checkPromptQuality(pure, 'pure');
+  checkPromptQuality(referenced, 'referenced');
+}
+
+async function askAdapter(input: VideoStageInput, deps?: AnalysisDeps): Promise<WrittenPrompts> {
+  const { analysis, references, audio, options, cfg, signal } = input;
+  const { prompts, ruleLibrary, models, tuning, videoPrompts } = cfg;
+  const { json, raw } = await requestAnalysisJson(
+    {
+      model: models.text,
+      system: prompts.adapterSystem,
+      user: buildAdapterUserText({
+        analysis,
+        sceneMode: options.sceneMode,
+        targetModel: promptReverseVideoTarget,
+        references,
+        audio,
+        prompts,
+        ruleLibrary,
+      }),
+      temperature: tuning.temperature.adapter,
+      timeoutMs: tuning.timeoutMs.prompt,
+      signal,
+    },
+    deps,
+  );
+  const versions = readBothVersions(
+    json,
+    references.map(({ name }) => name),
+  );
+  checkAgainstAnalysis(versions.pure, analysis);
+  checkAgainstAnalysis(versions.referenced, analysis);
+  composeStoryboardPrompts(versions.pure, analysis, videoPrompts);
+  composeStoryboardPrompts(versions.referenced, analysis, videoPrompts);
+  checkBoth(versions, input);
+  return { versions, promptSource: 'adapter', rawAdapter: raw };
+}
+
+/** Prompts from the analysis alone; nothing when it doesn't tell every shot. */
+function writeLocally(input: VideoStageInput, reason: string): WrittenPrompts | undefined {
+  const { analysis, references, cfg } = input;
+  const { videoPrompts } = cfg;
+  const shots = analysis.storyboards;
+  if (!Array.isArray(shots) || shots.length === 0 || !shots.every(isRecord)) return undefined;
+  const pure = shots.map(
+    (shot, index): PromptStoryboard => ({
+      number: isEmptyValue(shot.number) ? index + 1 : Math.trunc(numberOr(shot.number, index + 1)),
+      start_ms: Math.trunc(numberOr(shot.start_ms, 0)),
+      end_ms: Math.trunc(numberOr(shot.end_ms, 0)),
+      estimated_seconds: Math.round(numberOr(shot.estimated_seconds, 0) * 100) / 100,
+      prompt: videoPrompts.fallbackPlaceholderPrompt,
+    }),
+  );
+  composeStoryboardPrompts(pure, analysis, videoPrompts);
+  const clauses = references.map(({ name, role }) =>
+    fillTemplate(videoPrompts.referenceClauseTemplate, {
+      name,
+      role: role || videoPrompts.defaultReferenceRole,
+    }),
+  );
+  const binding = clauses.length > 0 ? `参考${clauses.join('；')}。\n` : '';
+  const referenced = structuredClone(pure).map(shot => ({ ...shot, prompt: `${binding}${shot.prompt}` }));
+  const versions = { pure, referenced };
+  checkBoth(versions, input);
+  addText(analysis, 'warnings', videoPrompts.fallbackWarning);
+  const rawAdapter = JSON.stringify({ recovery: 'structured_analysis_fallback', reason });
+  return { versions, promptSource: 'fallback', rawAdapter };
+}
+
+async function writeVersions(input: VideoStageInput, deps?: AnalysisDeps): Promise<WrittenPrompts> {
+  try {
+    return await askAdapter(input, deps);
+  } catch (error) {
+    if (!canFallBack(error) && !isReverseError(error, 'AI_MODEL_UNAVAILABLE')) throw error;
+    input.log?.('adapter-fallback', error.code);
+    const local = writeLocally(input, error.code);
+    if (!local) throw error;
+    return local;
+  }
+}
+
+/**
+ * Writes a film's prompts in both versions from its analysis. Costs one request. When the model's answer can't be used,
+ * the prompts are written here, and the analysis gets a warning.
+ */
+export async function buildSeedancePrompt(
+  input: VideoStageInput,
+  deps?: AnalysisDeps,
+): Promise<VideoStageResult> {
+  const { analysis, references, options, cfg } = input;
+  const { versions, promptSource, rawAdapter } = await writeVersions(input, deps);
+  const texts = { ...cfg.prompts, bgmOff: cfg.videoPrompts.bgmOff };
+  const finish = (variant: PromptVariant): PromptVersion => {
+    const storyboards = versions[variant];
+    const displayText = assembleSeedanceText(storyboards, analysis, texts);
+    validateSeedanceText({
+      text: displayText,
+      variant,
+      allowedReferenceNames: references.map(({ name }) => name),
+    });
+    return { storyboards, displayText };
+  };
+  return {
+    prompts: { pure: finish('pure'), referenced: finish('referenced') },
+    ...ruleIdentity(cfg.ruleLibrary, {
+      sceneMode: options.sceneMode,
+      targetModel: promptReverseVideoTarget,
+    }),
+    promptSource,
+    rawAdapter,
+  };
+}
