@@ -62,8 +62,10 @@ export const contentKey = (value: unknown): string =>
   ) ?? '';
 
 /** Each value once, in the order of their first appearance. */
-export const withoutRepeats = <Value>(values: readonly Value[]): Value[] =>
-  [...new Map(values.map(value => [contentKey(value), value] as const).reverse()).values()].reverse();
+export function withoutRepeats<Value>(values: readonly Value[]): Value[] {
+  const seen = new Set<string>();
+  return values.filter(value => seen.size < seen.add(contentKey(value)).size);
+}
 
 /** Adds a text to a list field, which it makes where there is none; once. */
 export function addText(fields: Fields, name: string, text: string): void {

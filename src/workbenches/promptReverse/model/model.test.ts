@@ -1,0 +1,114 @@
+import { expect, it } from 'vitest';
+import { normaliseCameraMovement } from './camera';
+import { emptyCheckpoint, readCheckpoint, reusableCheckpoint } from './checkpoint';
+import { shotPerformanceConflict } from './framing';
+import {
+  mergeMotionPhases,
+  normaliseMotionPhases,
+  phaseFieldText,
+  storyboardMotionPhases,
+} from './motionPhases';
+import { formatSignificant, strictTimeValue, timeValue, withoutRepeats } from './values';
+
+it.each([
+  [1.5, '1.5'],
+  [12, '12'],
+  [100, '100'],
+  [0.123456789, '0.123457'],
+  [1_234_567, '1.23457e+06'],
+  [0.00001234, '1.234e-05'],
+  [-2.5, '-2.5'],
+])('%d is written %s', (number, text) => expect(formatSignificant(number)).toBe(text));
+
+it.each([
+  ['1500.6', 1501, undefined],
+  [-1, -1, undefined],
+  [1500, 1500, 1500],
+  [true, undefined, undefined],
+  [null, undefined, undefined],
+  ['', undefined, undefined],
+  ['一', undefined, undefined],
+])('%j as a time is %j, and strictly %j', (value, time, strict) => {
+  expect(timeValue(value)).toBe(time);
+  expect(strictTimeValue(value)).toBe(strict);
+});
+
+it('keeps the first of equal values, whatever the order of their fields', () => {
+  expect(withoutRepeats(['b', { x: 1, y: 2 }, 'a', { y: 2, x: 1 }, 'b'])).toEqual(['b', { x: 1, y: 2 }, 'a']);
+});
+
+it.each([
+  ['镜头缓慢推近，人物转身', '镜头缓慢推近'],
+  ['镜头保持固定', '固定镜头'],
+  ['镜头固定3秒后推近', '镜头固定3秒后推近'],
+  ['并非固定镜头，手持跟拍', '手持跟拍'],
+  ['', '未识别明确运镜'],
+  ['人物走动', '未识别明确运镜'],
+])('the camera of %j does %j', (said, movement) => expect(normaliseCameraMovement(said)).toBe(movement));
+
+const phase = (camera: string, fields: object = {}) => ({
+  camera_movement: camera,
+  subject_movement: '向前走',
+  motion_evidence: '逐帧变大',
+  start_ms: 0,
+  end_ms: 2000,
+  confidence: 'HIGH',
+  verified: true,
+  ...fields,
+});
+
+it('cuts phases to their span, and trusts only whole ones', () => {
+  expect(normaliseMotionPhases([phase('推近'), phase('推近'), 3], 500, 1500)).toEqual([
+    { ...phase('推近'), start_ms: 500, end_ms: 1500, confidence: 'high' },
+  ]);
+  expect(normaliseMotionPhases([phase('推近', { motion_evidence: '' })], 0, 2000)).toMatchObject([
+    { confidence: 'low', verified: false },
+  ]);
+});
+
+it('marks what two observers say differently, and takes the other word where one is unsure', () => {
+  const [conflict] = mergeMotionPhases([phase('推近'), phase('拉远')], 0, 2000);
+  expect(conflict).toMatchObject({ camera_movement: '无法可靠判定运镜', confidence: 'low', verified: false });
+  expect(conflict?.motion_evidence).toContain('运镜冲突候选（不可同时执行）：推近 / 拉远');
+
+  const [unsure] = mergeMotionPhases([phase('无法确认')], 0, 2000, { fallback: [phase('推近')] });
+  expect(unsure).toMatchObject({ camera_movement: '推近', confidence: 'low' });
+  expect(unsure?.motion_evidence).toContain('独立校验不完整，保留主分析候选待核查');
+});
+
+it('fills the gaps between phases, and reads a shot without any as one', () => {
+  const shot = { start_ms: 0, end_ms: 3000, motion_phases: [phase('推近')] };
+  const phases = storyboardMotionPhases(shot);
+  expect(phases.map(({ start_ms, end_ms, confidence }) => [start_ms, end_ms, confidence])).toEqual([
+    [0, 2000, 'high'],
+    [2000, 3000, 'low'],
+  ]);
+  expect(phaseFieldText(phases, 'camera_movement')).toBe('0-2秒：推近；2-3秒：无法可靠判定运镜');
+  const old = { ...phase('推近'), motion_confidence: 'medium' };
+  expect(storyboardMotionPhases(old)).toEqual([]);
+  expect(storyboardMotionPhases(old, { legacy: true })).toMatchObject([{ confidence: 'medium' }]);
+});
+
+it.each([
+  ['头胸部特写', { body_pose_and_action: '画面切换到双脚特写' }, '镜头描述为头胸部'],
+  ['双脚局部', { action_transition: '随后切到面部特写' }, '镜头描述为脚部'],
+  ['全景', { body_pose_and_action: '双脚特写' }, ''],
+  ['头胸部', { body_pose_and_action: '抬脚' }, ''],
+])('a shot of %s against %j: %j', (shot_type, acting, conflict) =>
+  expect(shotPerformanceConflict({ shot_type }, acting).startsWith(conflict)).toBe(true),
+);
+
+it('reuses of a checkpoint only what was asked in the same way of the same film', () => {
+  const options = { sceneMode: 'general', targetModel: 'seedance-2.0', subtitlesEnabled: false } as const;
+  const answer = { json: {}, raw: '{}' };
+  const saved = { ...emptyCheckpoint('a', options), windows: { '0-8': answer }, aux: { motion: answer } };
+  expect(readCheckpoint(JSON.stringify(saved))).toEqual(saved);
+  expect(readCheckpoint('{"options":')).toBeUndefined();
+  expect(reusableCheckpoint(saved, 'a', options)).toEqual(saved);
+  expect(reusableCheckpoint(saved, 'b', options)).toEqual(emptyCheckpoint('b', options));
+  const withSubtitles = { ...options, subtitlesEnabled: true };
+  expect(reusableCheckpoint(saved, 'a', withSubtitles)).toEqual({
+    ...emptyCheckpoint('a', withSubtitles),
+    aux: saved.aux,
+  });
+});
