@@ -1,9 +1,10 @@
+import { startsAs } from './startsAs';
+
 export interface ImageType {
   extension: string;
   mimeType: string;
 }
 
-/** What stands at the beginning of a picture, byte for byte, where "?" may be anything. */
 const signatures: readonly [start: string, extension: string, mimeType: string][] = [
   ['\x89PNG\r\n\x1a\n', 'png', 'image/png'],
   ['\xff\xd8\xff', 'jpg', 'image/jpeg'],
@@ -15,15 +16,12 @@ const signatures: readonly [start: string, extension: string, mimeType: string][
   ['????ftypavis', 'avif', 'image/avif'],
 ];
 
-const startsWith = (bytes: Uint8Array, start: string) =>
-  [...start].every((mark, at) => mark === '?' || bytes[at] === mark.charCodeAt(0));
-
 /** The type that a picture's bytes say, whatever its address claims. Fails with a text for the user. */
 export function sniffImageType(source: string, bytes: Uint8Array): ImageType {
   const declared = /^\s*data:([^;,]*)/i.exec(source)?.[1]?.trim().toLowerCase();
   if (declared !== undefined && !declared.startsWith('image/'))
     throw new Error('data URL 不是受支持的图片类型');
-  const found = signatures.find(([start]) => startsWith(bytes, start));
+  const found = signatures.find(([start]) => startsAs(bytes, start));
   if (!found) throw new Error('来源不是受支持的图片格式');
   const [, extension, mimeType] = found;
   return { extension, mimeType };

@@ -16,6 +16,8 @@ export const logTags = [
   'Clipboard',
   'CloudProjectsModal',
   'CollageEditor',
+  'ComicExport',
+  'ComicImagesExport',
   'ComicMediaInsert',
   'Conversation',
   'CosyVoice WebSocket',

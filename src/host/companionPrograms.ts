@@ -16,8 +16,8 @@ export function getFfmpegPath(): string {
   throw new Error(`FFmpeg binary not found for ${process.platform}-${process.arch}`);
 }
 
-/** Only the editions for Windows and macOS have it. */
+/** The editions for Windows and macOS bring it along. */
 export function getYtDlpPath(): string | undefined {
-  if (!['win32', 'darwin'].includes(process.platform)) return undefined;
+  if (!['win32', 'darwin'].includes(process.platform)) return findOnPath('yt-dlp');
   return firstExisting(external('yt-dlp'), join(installFolder, 'build', 'externals', fileOf('yt-dlp')));
 }

@@ -1,5 +1,7 @@
 import type { ChannelRegistry } from './channels';
 import { registerCloudStorageHandlers } from './cloud/family';
+import { registerComicExportHandlers } from './comic/exports/exports';
+import { registerShareLinkHandlers } from './comic/shareLink/extractCopy';
 import { registerDraftExportHandlers } from './drafts/draftHandlers';
 import { registerGatewayFamily } from './gateway/family';
 import { registerDepthVideoHandlers } from './media/depth/family';
@@ -31,6 +33,8 @@ export const families: readonly Family[] = [
   registerMediaOpsHandlers,
   registerDepthVideoHandlers,
   registerDraftExportHandlers,
+  registerComicExportHandlers,
+  registerShareLinkHandlers,
   registerGatewayFamily,
   registerCloudStorageHandlers,
   registerCosUploadHandler,

@@ -1,5 +1,14 @@
 import http, { type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
 import https from 'node:https';
+import type { LookupFunction } from 'node:net';
+
+/** How an address is reached. */
+export interface AddressRoad {
+  /** What answers in its place. */
+  through?: URL;
+  /** Resolves its name, so that only what it answers is connected. */
+  lookup?: LookupFunction;
+}
 
 export interface RedirectingRequest {
   method?: 'GET' | 'DELETE';
@@ -9,6 +18,8 @@ export interface RedirectingRequest {
   isRedirect?: (status: number) => boolean;
   /** Sees every address before it is asked, and throws to refuse it. */
   checkAddress?: (url: URL) => void;
+  /** The same, for whoever has a say in how it is reached. */
+  roadTo?: (url: URL) => AddressRoad;
   /** Fails with this text once the connection has been silent for so long. */
   idleTimeout?: { ms: number; message: string };
   signal?: AbortSignal;
@@ -36,13 +47,15 @@ export async function requestWithRedirects(
     isRedirect = status => followed.has(status),
     headers = {},
     checkAddress,
+    roadTo = () => ({}),
     ...options
   }: RedirectingRequest = {},
 ): Promise<FinalResponse> {
   let url = new URL(address);
   for (let redirects = 0; ; redirects++) {
     checkAddress?.(url);
-    const response = await send(url, headers, options);
+    const { through = url, lookup } = roadTo(url);
+    const response = await send(through, headers, { ...options, lookup });
     const { location } = response.headers;
     const redirected = location !== undefined && isRedirect(response.statusCode ?? 0);
     if (!redirected || redirects === maxRedirects) {
@@ -64,15 +77,26 @@ function withoutCredentials(headers: Record<string, string>): Record<string, str
 function send(
   url: URL,
   headers: OutgoingHttpHeaders,
-  { method = 'GET', idleTimeout, signal }: Pick<RedirectingRequest, 'method' | 'idleTimeout' | 'signal'>,
+  {
+    method = 'GET',
+    idleTimeout,
+    signal,
+    lookup,
+  }: Pick<RedirectingRequest, 'method' | 'idleTimeout' | 'signal'> & Pick<AddressRoad, 'lookup'>,
 ): Promise<IncomingMessage> {
   return new Promise((resolve, reject) => {
     const { request } = url.protocol === 'https:' ? https : http;
     let response: IncomingMessage | undefined;
-    const sent = request(url, { method, headers, signal, timeout: idleTimeout?.ms }, answer => {
-      response = answer;
-      resolve(answer);
-    });
+    // A connection that another request has left open was made without this look-up.
+    const connection = lookup && { lookup, agent: false as const };
+    const sent = request(
+      url,
+      { method, headers, signal, timeout: idleTimeout?.ms, ...connection },
+      answer => {
+        response = answer;
+        resolve(answer);
+      },
+    );
     // Once there is an answer, its reader is the one to hear of the silence.
     sent.on('timeout', () => (response ?? sent).destroy(new Error(idleTimeout?.message)));
     sent.on('error', reject);

@@ -26,7 +26,9 @@ export class JobFailure extends Error {
   }
 }
 
-export async function makeWorkFolder({ jobsFolder }: MediaTools, name = 'media'): Promise<string> {
+type WorkPlace = Pick<MediaTools, 'jobsFolder'>;
+
+export async function makeWorkFolder({ jobsFolder }: WorkPlace, name = 'media'): Promise<string> {
   await mkdir(jobsFolder, { recursive: true });
   return mkdtemp(join(jobsFolder, `${name}-`));
 }
@@ -36,10 +38,10 @@ export const removeWorkFolder = (folder: string) =>
 
 /** Gives a job a folder of its own, which is gone afterwards whatever happened. */
 export async function inWorkFolder<Result>(
-  tools: MediaTools,
+  place: WorkPlace,
   work: (folder: string) => Promise<Result>,
 ): Promise<Result> {
-  const folder = await makeWorkFolder(tools);
+  const folder = await makeWorkFolder(place);
   try {
     return await work(folder);
   } finally {

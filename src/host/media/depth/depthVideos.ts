@@ -118,7 +118,7 @@ export function createDepthVideos({ storage, paths, getFfmpegPath }: MediaServic
       current = job;
       try {
         const path = videoData ? undefined : await storage.resolveLocalMediaPath(sourcePath);
-        job.folder = await makeWorkFolder({ ffmpeg: job.ffmpeg, storage, jobsFolder: paths.jobs }, 'depth');
+        job.folder = await makeWorkFolder({ jobsFolder: paths.jobs }, 'depth');
         if (!videoData && !path) {
           await close(job);
           return { success: false as const, needsBytes: true, error: '无法读取源视频' };

@@ -1,0 +1,27 @@
+import { createWriteStream } from 'node:fs';
+import { Writable } from 'node:stream';
+import { TextReader, Uint8ArrayReader, ZipWriter } from '@zip.js/zip.js';
+import { replaceFile } from '../../storage/replaceFile';
+
+export interface ZipEntry {
+  zipPath: string;
+  content: string | Uint8Array;
+}
+
+/**
+ * Writes an archive entry by entry, so that only one is in memory. The file appears when all are in it; what fails
+ * before leaves nothing behind.
+ */
+export function writeZip(path: string, entries: AsyncIterable<ZipEntry>): Promise<void> {
+  return replaceFile(path, async part => {
+    const zip = new ZipWriter(Writable.toWeb(createWriteStream(part)) as WritableStream<Uint8Array>, {
+      useWebWorkers: false,
+    });
+    for await (const { zipPath, content } of entries) {
+      // Pictures and sounds are packed already.
+      if (typeof content === 'string') await zip.add(zipPath, new TextReader(content));
+      else await zip.add(zipPath, new Uint8ArrayReader(content), { level: 0 });
+    }
+    await zip.close();
+  });
+}
