@@ -48,7 +48,7 @@ export function splitSamples(samples: Float32Array, rate: number): AudioPart[] {
   return parts;
 }
 
-function monoOf(sound: AudioBuffer): Float32Array {
+export function monoOf(sound: AudioBuffer): Float32Array {
   const left = sound.getChannelData(0);
   if (sound.numberOfChannels === 1) return left;
   const right = sound.getChannelData(1);

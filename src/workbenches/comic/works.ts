@@ -1,8 +1,15 @@
 import type { NodeWorkKind } from '@/projects/nodeWork';
 import { sheetWork } from './cast/sheets/sheetWork';
+import { voiceWork } from './cast/voices/voiceWork';
 import { coverWork } from './pages/cover/coverWork';
 import { pageWork } from './pages/pageWork';
 import { planWork } from './story/plan/planWork';
 
 /** All work that lands its outcomes in comics. They are read with the editor: keep their modules small. */
-export const comicWorks: readonly NodeWorkKind<never>[] = [pageWork, coverWork, sheetWork, planWork];
+export const comicWorks: readonly NodeWorkKind<never>[] = [
+  pageWork,
+  coverWork,
+  sheetWork,
+  voiceWork,
+  planWork,
+];

@@ -1,0 +1,100 @@
+import { createStore, useStore } from 'zustand';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { wait } from '@/common/async';
+import { currentProject } from '@/projects/open/openProject';
+import type { ComicPlace } from '../../pages/drawing/drawPicture';
+import { activeScope, scopeComic } from '../../project/chapters';
+import { appendComicLog, createComicLog, inPageOrder } from '../../project/comicProject';
+import { currentComic, patchComic } from '../../project/patch';
+import { comicParts, startComicRun } from '../../project/runs';
+import type { ComicLogLevel, ComicPage } from '../../records';
+import { voicePage } from './voicePage';
+import { voiceWork } from './voiceWork';
+
+export interface VoiceBatch {
+  total: number;
+  /** Pages that are done, or have failed. */
+  finished: number;
+  isSpeaking: boolean;
+  isStopping: boolean;
+}
+
+const mostPages = 120;
+/** The speech service counts the requests of a minute. */
+const pauseMs = 2000;
+
+/** The batches that run, by project and node. */
+const batches = createStore<Readonly<Record<string, VoiceBatch>>>(() => ({}));
+
+const keyOf = ({ projectId, nodeId }: ComicPlace) => `${projectId}/${nodeId}`;
+const placeOf = (nodeId: string): ComicPlace => ({ projectId: currentProject()?.id ?? '', nodeId });
+
+export const useVoiceBatch = (nodeId: string): VoiceBatch | undefined =>
+  useStore(batches, state => state[keyOf(placeOf(nodeId))]);
+
+export const isMute = ({ voiceoverAudio }: Pick<ComicPage, 'voiceoverAudio'>): boolean =>
+  !voiceoverAudio?.trim();
+
+function change(key: string, fields: Partial<VoiceBatch>) {
+  const batch = batches.getState()[key];
+  if (batch) batches.setState({ [key]: { ...batch, ...fields } });
+}
+
+function speakPages(place: ComicPlace, pages: readonly ComicPage[]) {
+  const key = keyOf(place);
+  const isStopped = () => batches.getState()[key]?.isStopping ?? true;
+  const run = startComicRun(
+    voiceWork,
+    { ...place, part: comicParts.voices },
+    async ({ land, whenPresent }) => {
+      const log = (level: ComicLogLevel, text: string, pageNo?: number) =>
+        land({ logs: [createComicLog(level, text, pageNo)] });
+      let done = 0;
+      await log('info', `批量配音开始：共 ${pages.length} 页待生成。`);
+      for (const [index, { id, pageNo }] of pages.entries()) {
+        if (index > 0 && !isStopped()) await wait(pauseMs);
+        // Nothing is ordered while the project is closed or read-only.
+        await whenPresent();
+        if (isStopped()) {
+          await log(
+            'warn',
+            `配音：用户手动停止排队，本轮完成 ${done} 页；第 ${pageNo} 页配音尚未启动，批量配音已停止。`,
+            pageNo,
+          );
+          break;
+        }
+        change(key, { isSpeaking: true });
+        if (await voicePage(place, id)) done += 1;
+        change(key, { isSpeaking: false, finished: index + 1 });
+      }
+      const { finished = 0, isStopping } = batches.getState()[key] ?? {};
+      const failed = finished - done;
+      if (isStopping) await log('warn', `批量配音已停止：成功 ${done} 页，失败 ${failed} 页。`);
+      else if (failed > 0) await log('error', `批量配音结束：成功 ${done} 页，失败 ${failed} 页。`);
+      else await log('success', `批量配音结束：${done} 页全部成功。`);
+    },
+  );
+  if (!run) return;
+  batches.setState({ [key]: { total: pages.length, finished: 0, isSpeaking: false, isStopping: false } });
+  void run.ended.then(() => batches.setState(({ [key]: _ended, ...others }) => others, true));
+}
+
+/** Speaks all pages that have no sound yet, one after the other; or lets the page that is being spoken be the last one. */
+export function toggleVoiceBatch(nodeId: string): void {
+  const place = placeOf(nodeId);
+  const key = keyOf(place);
+  const say = (level: ComicLogLevel, text: string) =>
+    patchComic(nodeId, ({ logs }) => ({ logs: appendComicLog(logs, level, text) }));
+  const batch = batches.getState()[key];
+  if (batch) {
+    if (batch.isStopping) return;
+    change(key, { isStopping: true });
+    say('warn', '配音：已停止排队，剩余页保持待生成；正在配音的当前页会跑完并保留结果。');
+    return;
+  }
+  if (isCanvasReadonly()) return;
+  const comic = currentComic(nodeId);
+  const mute = inPageOrder(scopeComic(comic, activeScope(comic)).pages).filter(isMute);
+  if (mute.length > 0) speakPages(place, mute.slice(0, mostPages));
+  else say('info', '配音：全部页面已有音频，无需生成。');
+}

@@ -1,0 +1,60 @@
+import { create } from 'zustand';
+import { openDocument } from '@/canvas/model/openDocument';
+import { leftOriginProject } from '@/projects/open/openProject';
+import { comicToast } from '../../editor/projectEdits';
+import type { ComicPlace } from '../../pages/drawing/drawPicture';
+import { createComicLog, readComic } from '../../project/comicProject';
+import { maskErrorText } from '../../project/maskErrorText';
+import { currentComic } from '../../project/patch';
+import { comicParts, findComicRun, startComicRun } from '../../project/runs';
+import type { ComicLogLevel, ComicProject } from '../../records';
+import { speakPage } from './speakPage';
+import { voiceInputsOf, voiceWork, whyRefused } from './voiceWork';
+
+/** Why pages couldn't be spoken last, by their ids. */
+export const useVoiceErrors = create<Record<string, string | undefined>>(() => ({}));
+
+const findPage = ({ pages }: ComicProject, pageId: string) => pages.find(({ id }) => id === pageId);
+
+/** Speaks one page and answers whether it has its sound now. It goes on when the workbench closes. */
+export async function voicePage(place: ComicPlace, pageId: string): Promise<boolean> {
+  let isSpoken = false;
+  const part = comicParts.voice(pageId);
+  const run = startComicRun(voiceWork, { ...place, part }, async ({ land, whenPresent, showProgress }) => {
+    const comic = readComic(await whenPresent());
+    const page = findPage(comic, pageId);
+    if (!page) return;
+    const { pageNo } = page;
+    const log = (level: ComicLogLevel, text: string) =>
+      createComicLog(level, `配音：第 ${pageNo} 页${text}`, pageNo);
+    const inputs = voiceInputsOf(page);
+    useVoiceErrors.setState({ [pageId]: undefined });
+    await land({ logs: [log('info', '开始生成。')] });
+    try {
+      const audio = await speakPage(page, comic.settings.voiceover, {
+        onTasks: tasks => void land({ pageId, tasks }),
+        onProgress: percent => showProgress(percent, 100),
+      });
+      const isOpen = !leftOriginProject(place.projectId) && openDocument.node(place.nodeId);
+      // While the project is closed nobody changes the page; where somebody has, the sound is refused when it arrives.
+      isSpoken = !isOpen || !whyRefused(findPage(currentComic(place.nodeId), pageId), inputs);
+      await land({ pageId, pageNo, inputs, audio, logs: [log('success', '生成完成。')] });
+    } catch (error) {
+      const text = maskErrorText(error) || '未知错误';
+      useVoiceErrors.setState({ [pageId]: text });
+      await land({ logs: [log('error', `生成失败：${text}`)] });
+    }
+  });
+  // Somebody else has asked for it: that is as good.
+  await (run ?? findComicRun(place.nodeId, part))?.ended;
+  return run ? isSpoken : true;
+}
+
+/** For the button of a page: the user hears how it went. */
+export async function voiceOnePage(place: ComicPlace, pageId: string, pageNo: number): Promise<void> {
+  const isSpoken = await voicePage(place, pageId);
+  if (leftOriginProject(place.projectId) || useVoiceErrors.getState()[pageId]) return;
+  const isThere = findPage(currentComic(place.nodeId), pageId) !== undefined;
+  if (isSpoken) comicToast(`第 ${pageNo} 页配音已生成，可直接试听`);
+  else comicToast(`第 ${pageNo} 页${isThere ? '已更新，旧配音结果未写入项目' : '已删除，配音未写入项目'}`);
+}

@@ -1,0 +1,54 @@
+import { mapList } from '@/canvas/model/lists';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { addComicLogs, createComicLog } from '../../project/comicProject';
+import { comicWork } from '../../project/patch';
+import type { ComicLogEntry, ComicPage, ComicVoiceTask } from '../../records';
+import { voiceLinesOf } from '../voiceSegments';
+
+/** What a voice-over is made for: it changes with the page's words, and with its sound. */
+export const voiceInputsOf = (page: ComicPage): string =>
+  JSON.stringify([voiceLinesOf(page), page.voiceoverAudio ?? '']);
+
+/** Why a page no longer takes the sound that was made for it. */
+export function whyRefused(page: ComicPage | undefined, inputs: string | undefined): string | undefined {
+  if (!page) return '页面已删除，配音结果未写回项目';
+  return voiceInputsOf(page) === inputs ? undefined : '页面内容或已有配音已更新，旧配音结果未写回项目';
+}
+
+export interface VoiceOutcome {
+  pageId?: string;
+  pageNo?: number;
+  /** What the sound was made for. */
+  inputs?: string;
+  audio?: string;
+  tasks?: ComicVoiceTask[];
+  logs?: ComicLogEntry[];
+}
+
+function withOutcome(page: ComicPage, { audio, tasks = page.voiceTasks }: VoiceOutcome): ComicPage {
+  if (audio) return withoutUndefined({ ...page, voiceoverAudio: audio, voiceTasks: undefined });
+  if (tasks === page.voiceTasks) return page;
+  return withoutUndefined({ ...page, voiceTasks: tasks?.length ? tasks : undefined });
+}
+
+/** Speaks pages. Their status stays as it is. */
+export const voiceWork = comicWork<VoiceOutcome>({
+  name: 'comic.voice',
+  merge({ pages, logs }, outcome) {
+    const { pageId, pageNo, audio, inputs } = outcome;
+    const refusal =
+      audio &&
+      whyRefused(
+        pages.find(({ id }) => id === pageId),
+        inputs,
+      );
+    if (refusal) {
+      const entry = createComicLog('error', `配音：第 ${pageNo} 页生成失败：${refusal}`, pageNo);
+      return { logs: addComicLogs(logs, [entry]) };
+    }
+    return {
+      pages: mapList(pages, page => (page.id === pageId ? withOutcome(page, outcome) : page)),
+      logs: addComicLogs(logs, outcome.logs),
+    };
+  },
+});
