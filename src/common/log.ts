@@ -19,6 +19,7 @@ export const logTags = [
   'ComicExport',
   'ComicImagesExport',
   'ComicMediaInsert',
+  'ComicReference',
   'Conversation',
   'CosyVoice WebSocket',
   'DatabaseManager',

@@ -27,7 +27,9 @@ export const comicPlaces: {
     latePart(async () => (await import('../pages/cover/CoverButton')).CoverButton),
   ],
   pages: latePart(async () => (await import('../pages/grid/PageGrid')).PageGrid),
+  cast: latePart(async () => (await import('../cast/references/CastPanel')).CastPanel),
   pagesTools: [],
   pageTools: [],
-  output: [],
+  pageVoice: latePart(async () => (await import('../cast/voices/VoiceStrip')).VoiceStrip),
+  output: [latePart(async () => (await import('../cast/voices/VoicesPanel')).VoicesPanel)],
 };

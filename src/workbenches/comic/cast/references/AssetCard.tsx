@@ -1,0 +1,98 @@
+import { ImageOff, ImagePlus, Pencil, Sparkles, Trash2, X } from 'lucide-react';
+import { useStore } from 'zustand';
+import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import { Spinner } from '@/kit/status/Loading';
+import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import { useComicWorkbench } from '../../editor/comicState';
+import { comicParts, useComicRun } from '../../project/runs';
+import type { ComicAsset } from '../../records';
+import { sheetQueue } from '../sheetBatch';
+import { useSheetErrors } from '../sheets/drawSheet';
+import { VoiceField } from '../voices/VoiceField';
+import { deleteAsset, orderSheet, removeReference } from './actions';
+import styles from './references.module.css';
+
+interface CardProps {
+  asset: ComicAsset;
+  onChoose(anchor: Element, assetId: string): void;
+  onEdit(assetId: string): void;
+  onLook(assetId: string): void;
+}
+
+function Sheet({ asset, isBusy, onLook }: Pick<CardProps, 'asset' | 'onLook'> & { isBusy: boolean }) {
+  const shown = useSmallPicture(asset.image);
+  return (
+    <span className={styles.thumb}>
+      {asset.image && (
+        <button type="button" aria-label={`放大「${asset.name}」`} onClick={() => onLook(asset.id)}>
+          {shown && <GatedImage src={shown} alt={asset.name} />}
+        </button>
+      )}
+      {isBusy ? <Spinner size={18} /> : !asset.image && '暂无设定图'}
+    </span>
+  );
+}
+
+/** One character, place or thing: how it looks, and for a character how it sounds. */
+export function AssetCard({ asset, onChoose, onEdit, onLook }: CardProps) {
+  const { nodeId } = useComicWorkbench();
+  const { id, type, name, description, image } = asset;
+  const isDrawing = useComicRun(nodeId, comicParts.sheet(id)) !== undefined;
+  const isQueued = useStore(sheetQueue(nodeId).state, ({ queued }) => queued.includes(id));
+  const error = useSheetErrors(errors => errors[id]);
+  const isBusy = isDrawing || isQueued;
+  const tools = [
+    { label: '更换参考图', Icon: ImagePlus, run: (anchor: Element) => onChoose(anchor, id) },
+    { label: '编辑', Icon: Pencil, run: () => onEdit(id) },
+    ...(image
+      ? [{ label: '删除参考图', Icon: ImageOff, run: () => void removeReference(nodeId, asset, 'image') }]
+      : []),
+    { label: '删除', Icon: Trash2, run: () => void deleteAsset(nodeId, asset) },
+  ];
+  return (
+    <article className={styles.card} aria-label={name}>
+      <Sheet asset={asset} isBusy={isBusy} onLook={onLook} />
+      <div className={styles.facts}>
+        <strong title={name}>{name}</strong>
+        <p className={styles.description} title={description}>
+          {description || '还没有设定描述'}
+        </p>
+      </div>
+      <div className={styles.actions}>
+        <Button
+          variant="secondary"
+          size="sm"
+          iconLeft={<Sparkles />}
+          disabled={isBusy}
+          onClick={() => orderSheet(nodeId, id)}
+        >
+          {isDrawing ? '生成中…' : isQueued ? '排队中' : image ? '重新生成' : '生成设定图'}
+        </Button>
+        {tools.map(({ label, Icon, run }) => (
+          <Tooltip key={label} content={label}>
+            <IconButton size="sm" label={label} onClick={({ currentTarget }) => run(currentTarget)}>
+              <Icon />
+            </IconButton>
+          </Tooltip>
+        ))}
+      </div>
+      {type === 'character' && (
+        <div className={styles.voice}>
+          <span>音色</span>
+          <VoiceField speaker={name} />
+        </div>
+      )}
+      {error && !isBusy && (
+        <p role="alert" className={styles.error}>
+          <span>{error}</span>
+          <IconButton size="sm" label="知道了" onClick={() => useSheetErrors.setState({ [id]: undefined })}>
+            <X />
+          </IconButton>
+        </p>
+      )}
+    </article>
+  );
+}

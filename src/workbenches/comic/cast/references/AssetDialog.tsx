@@ -1,0 +1,166 @@
+import { Palette, X } from 'lucide-react';
+import { useId, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { TextArea } from '@/kit/controls/TextArea';
+import { TextField } from '@/kit/controls/TextField';
+import { Modal } from '@/kit/overlays/Modal';
+import { Select } from '@/kit/overlays/Select';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import { useComicWorkbench } from '../../editor/comicState';
+import { comicToast } from '../../editor/projectEdits';
+import { sheetRatios } from '../../pages/drawing/referenceSheet';
+import { currentComic, patchComic } from '../../project/patch';
+import type { ComicAsset } from '../../records';
+import { addAsset, removeReference, saveAsset } from './actions';
+import { type AssetDraft, assetDraftOf, withReference } from './assetEdits';
+import styles from './references.module.css';
+import { analyzeStyleImage } from './styleAnalysis';
+
+export const assetTypes = [
+  { value: 'character', label: '角色' },
+  { value: 'scene', label: '场景' },
+  { value: 'prop', label: '道具' },
+] as const;
+
+type OpenMenu = (anchor: Element) => void;
+
+/** A picture whose look the comic follows, and what a model sees in it. */
+function StyleReference({ asset, openMenu }: { asset: ComicAsset; openMenu: OpenMenu }) {
+  const { nodeId } = useComicWorkbench();
+  const { id, styleImage, styleDescription } = asset;
+  const shown = useSmallPicture(styleImage);
+  const [isAnalyzing, setAnalyzing] = useState(false);
+
+  async function analyze(url: string) {
+    const projectId = currentProject()?.id;
+    setAnalyzing(true);
+    try {
+      const seen = await analyzeStyleImage(url, currentComic(nodeId));
+      if (leftOriginProject(projectId)) return;
+      patchComic(nodeId, comic => {
+        const isCurrent = comic.assets.some(other => other.id === id && other.styleImage === url);
+        return isCurrent ? withReference(comic, id, { styleDescription: seen }) : undefined;
+      });
+    } catch (error) {
+      comicToast(`画风分析失败：${humanizeErrorText(errorMessage(error))}`);
+    } finally {
+      setAnalyzing(false);
+    }
+  }
+
+  return (
+    <div className={styles.style}>
+      {styleImage && <span className={styles.thumb}>{shown && <img src={shown} alt="画风参考图" />}</span>}
+      <div>
+        <span className={styles.actions}>
+          <Button variant="secondary" size="sm" onClick={({ currentTarget }) => openMenu(currentTarget)}>
+            {styleImage ? '更换画风图' : '选择画风图'}
+          </Button>
+          {styleImage && (
+            <>
+              <Button
+                variant="secondary"
+                size="sm"
+                iconLeft={<Palette />}
+                loading={isAnalyzing}
+                onClick={() => void analyze(styleImage)}
+              >
+                {isAnalyzing ? '分析中…' : '分析画风'}
+              </Button>
+              <IconButton
+                size="sm"
+                label="删除画风参考图"
+                onClick={() => void removeReference(nodeId, asset, 'styleImage')}
+              >
+                <X />
+              </IconButton>
+            </>
+          )}
+        </span>
+        <p className={styles.seen}>{styleDescription || '分析得到的文字会写进各页的提示词'}</p>
+      </div>
+    </div>
+  );
+}
+
+/** What the user says of an asset. Without one, a new one is made. */
+export function AssetDialog({
+  asset,
+  openStyleMenu,
+  onClose,
+}: {
+  asset?: ComicAsset;
+  openStyleMenu: OpenMenu;
+  onClose(): void;
+}) {
+  const { nodeId } = useComicWorkbench();
+  const [draft, setDraft] = useState(() => assetDraftOf(asset));
+  const change = (fields: Partial<AssetDraft>) => setDraft(now => ({ ...now, ...fields }));
+  const id = useId();
+
+  function save() {
+    if (asset) saveAsset(nodeId, asset, draft);
+    else addAsset(nodeId, draft);
+    onClose();
+  }
+
+  return (
+    <Modal
+      open
+      width={520}
+      title={asset ? `编辑「${asset.name}」` : '添加素材'}
+      initialFocus="input"
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="secondary" onClick={onClose}>
+            取消
+          </Button>
+          <Button disabled={!draft.name.trim()} onClick={save}>
+            {asset ? '保存' : '添加并生成设定图'}
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.fields}>
+        {!asset && (
+          <SegmentedControl
+            aria-label="素材类型"
+            value={draft.type}
+            options={assetTypes}
+            onChange={type => change({ type })}
+          />
+        )}
+        <label htmlFor={`${id}-name`}>名称</label>
+        <TextField id={`${id}-name`} maxLength={40} value={draft.name} onChange={name => change({ name })} />
+        <label htmlFor={`${id}-description`}>设定描述</label>
+        <TextArea
+          id={`${id}-description`}
+          rows={4}
+          placeholder="外貌、服装、颜色等每一页都要一致的特征"
+          value={draft.description}
+          onChange={description => change({ description })}
+        />
+        <label htmlFor={`${id}-ratio`}>设定图比例</label>
+        <Select
+          id={`${id}-ratio`}
+          aria-label="设定图比例"
+          value={draft.aspectRatio}
+          options={sheetRatios}
+          onChange={aspectRatio => change({ aspectRatio })}
+        />
+        {asset && (
+          <>
+            <span>画风参考图</span>
+            <StyleReference asset={asset} openMenu={openStyleMenu} />
+          </>
+        )}
+      </div>
+    </Modal>
+  );
+}

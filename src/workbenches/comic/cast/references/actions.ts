@@ -1,0 +1,122 @@
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { createLog } from '@/common/log';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import type { ReferencePick } from '@/library/picking/useReferenceImageSourcePicker';
+import { currentProject } from '@/projects/open/openProject';
+import { persistMediaBytes } from '@/storage/assets/persistMedia';
+import { readImageBlobSize } from '@/storage/media/naturalSize';
+import { comicToast } from '../../editor/projectEdits';
+import { activeScope } from '../../project/chapters';
+import { hasGeneratedPages } from '../../project/comicProject';
+import { currentComic, patchComic } from '../../project/patch';
+import { comicParts, findComicRun } from '../../project/runs';
+import type { ComicAsset } from '../../records';
+import { drawAddedAsset } from '../sheetBatch';
+import { drawSheet } from '../sheets/drawSheet';
+import { type AssetDraft, withAssetEdit, withNewAsset, withoutAsset, withReference } from './assetEdits';
+
+const log = createLog('ComicReference');
+
+export type ReferenceField = 'image' | 'styleImage';
+
+const staleNote = '全部已出图页面将标记为「待重新生成」。';
+
+/** Runs the change of a reference once the user knows what it does to the pages; at once while none is drawn. */
+export function confirmReferenceChange(nodeId: string, action: () => void): void {
+  if (isCanvasReadonly()) return;
+  const isAgreed = hasGeneratedPages(currentComic(nodeId))
+    ? confirmDialog({
+        title: '确认修改参考图',
+        message: '修改参考图将导致全部已出图页面标记为「待重新生成」，继续？',
+        confirmLabel: '继续',
+        danger: false,
+      })
+    : Promise.resolve(true);
+  void isAgreed.then(isConfirmed => isConfirmed && action());
+}
+
+const stopSheet = (nodeId: string, assetId: string) =>
+  findComicRun(nodeId, comicParts.sheet(assetId))?.stop();
+
+export function setReference(
+  nodeId: string,
+  assetId: string,
+  field: ReferenceField,
+  { url, libraryAssetId }: ReferencePick,
+): void {
+  // The sheet that is being drawn mustn't replace what the user has chosen.
+  if (field === 'image') stopSheet(nodeId, assetId);
+  const fields = field === 'image' ? { image: url, libraryAssetId, task: undefined } : { styleImage: url };
+  patchComic(nodeId, comic => withReference(comic, assetId, fields));
+}
+
+export async function uploadReference(
+  nodeId: string,
+  assetId: string,
+  field: ReferenceField,
+  file: File,
+): Promise<void> {
+  const projectId = currentProject()?.id;
+  try {
+    // One that can't be decoded would only fail once a page is drawn after it.
+    await readImageBlobSize(file);
+    const { url } = await persistMediaBytes(await file.arrayBuffer(), 'image', file.type, file.name);
+    if (projectId === currentProject()?.id) setReference(nodeId, assetId, field, { url });
+  } catch (error) {
+    log.error('读取参考图失败', error);
+    comicToast(field === 'image' ? '读取参考图失败' : '读取画风参考图失败');
+  }
+}
+
+export async function removeReference(nodeId: string, { id, name }: ComicAsset, field: ReferenceField) {
+  if (isCanvasReadonly()) return;
+  const what = field === 'image' ? '参考图' : '画风参考图';
+  const note = hasGeneratedPages(currentComic(nodeId)) ? staleNote : '';
+  const isConfirmed = await confirmDialog({
+    title: `删除${what}`,
+    message: `删除「${name}」的${what}？${note}`,
+    confirmLabel: '删除',
+  });
+  if (!isConfirmed) return;
+  const fields =
+    field === 'image'
+      ? { image: undefined, libraryAssetId: undefined }
+      : { styleImage: undefined, styleDescription: undefined };
+  patchComic(nodeId, comic => withReference(comic, id, fields));
+}
+
+export const orderSheet = (nodeId: string, assetId: string) =>
+  confirmReferenceChange(nodeId, () => {
+    const place = { projectId: currentProject()?.id ?? '', nodeId };
+    void drawSheet(place, assetId, { words: { done: '设定图已生成。', failed: '设定图生成失败' } });
+  });
+
+export function saveAsset(nodeId: string, asset: ComicAsset, draft: AssetDraft): void {
+  const isSame = draft.description === (asset.description ?? '') && draft.name.trim() === asset.name;
+  if (!isSame) stopSheet(nodeId, asset.id);
+  patchComic(nodeId, comic => withAssetEdit(comic, asset.id, draft));
+}
+
+/** Its picture is drawn at once. */
+export function addAsset(nodeId: string, draft: AssetDraft): void {
+  let added: ComicAsset | undefined;
+  const isTaken = patchComic(nodeId, comic => {
+    const { asset, patch } = withNewAsset(comic, activeScope(comic), draft);
+    added = asset;
+    return patch;
+  });
+  if (isTaken && added) void drawAddedAsset(nodeId, added);
+}
+
+export async function deleteAsset(nodeId: string, { id, name, image }: ComicAsset): Promise<void> {
+  if (isCanvasReadonly()) return;
+  const note = image && hasGeneratedPages(currentComic(nodeId)) ? staleNote : '';
+  const isConfirmed = await confirmDialog({
+    title: '删除素材',
+    message: `删除「${name}」和它的设定？${note}`,
+    confirmLabel: '删除',
+  });
+  if (!isConfirmed) return;
+  stopSheet(nodeId, id);
+  patchComic(nodeId, comic => withoutAsset(comic, id));
+}

@@ -1,0 +1,30 @@
+import { askTextModel } from '@/generation/panels/askTextModel';
+import { usableTextModel } from '@/generation/panels/textModelChoice';
+import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
+import type { ComicProject } from '../../records';
+
+const instruction = [
+  '你是漫画画风分析师。请观察附件图片，输出一段中文画风描述，用作漫画生图提示词的前缀。',
+  '只描述画面中看得见的内容，不臆测、不编造。依次观察以下维度，再合并成一段话：',
+  '1. 线条：粗细、轮廓的强弱、有无速度线或排线',
+  '2. 上色方式：赛璐璐平涂、厚涂、水彩、黑白网点等，指明是哪一种',
+  '3. 色调：主要倾向与代表性的颜色，不要只说鲜艳或淡雅',
+  '4. 光影：硬朗投影、柔和渐变、强逆光等',
+  '5. 人物：头身比，五官画法偏写实、日系、韩系还是美系',
+  '6. 背景与氛围：背景的疏密、材质质感、整体的题材印象',
+  '要求：80 到 150 字，写成一段，不分点，不解释，不要用「这张图」之类的开场白。',
+  '禁止使用「富有动态」「对比强烈」「细腻真实」等放在任何画上都成立的词，除非落到画面的具体细节。',
+].join('\n');
+
+/** Answers how a picture is drawn, in words that go into the prompts of pages. */
+export const analyzeStyleImage = (
+  url: string,
+  { settings }: Pick<ComicProject, 'settings'>,
+): Promise<string> =>
+  askTextModel({
+    modelId: usableTextModel(getCurrentTextModelCatalog(), settings.textModelId),
+    user: instruction,
+    attachments: [{ type: 'image', url, name: '画风参考图', fileType: 'image' }],
+    featureKey: 'studio.comic',
+    temperature: 0.2,
+  });

@@ -1,0 +1,36 @@
+import { CatalogVoiceSelect } from '@/console/model/voices/CatalogVoiceSelect';
+import { useComic, useComicWorkbench } from '../../editor/comicState';
+import { changeVoiceover } from '../../editor/projectEdits';
+import { currentComic } from '../../project/patch';
+import type { ComicVoiceoverSettings } from '../../records';
+
+/** By name, whatever a stranger's character is called. */
+const voicesOf = ({ characterVoices = {} }: ComicVoiceoverSettings = {}) =>
+  new Map(Object.entries(characterVoices));
+
+function setVoice(nodeId: string, speaker: string, voiceId: string) {
+  const voices = voicesOf(currentComic(nodeId).settings.voiceover);
+  if (voiceId) voices.set(speaker, voiceId);
+  else voices.delete(speaker);
+  changeVoiceover(nodeId, { characterVoices: Object.fromEntries(voices) });
+}
+
+/** The voice of a character; without a name, the narrator's. */
+export function VoiceField({ speaker }: { speaker?: string }) {
+  const { nodeId } = useComicWorkbench();
+  const voiceId = useComic(({ settings: { voiceover } }) =>
+    speaker === undefined ? voiceover?.narrationVoiceId : voicesOf(voiceover).get(speaker),
+  );
+  return (
+    <CatalogVoiceSelect
+      ariaLabel={`${speaker ?? '旁白'}的音色`}
+      value={voiceId ?? ''}
+      emptyOption="默认音色"
+      onChange={chosen =>
+        speaker === undefined
+          ? void changeVoiceover(nodeId, { narrationVoiceId: chosen || undefined })
+          : setVoice(nodeId, speaker, chosen)
+      }
+    />
+  );
+}

@@ -1,0 +1,73 @@
+import { Mic, RefreshCw } from 'lucide-react';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { AudioPlayer } from '@/canvas/nodes/players/AudioPlayer';
+import { Button } from '@/kit/controls/Button';
+import { currentProject } from '@/projects/open/openProject';
+import { useComic, useComicWorkbench } from '../../editor/comicState';
+import { ComicMediaActions, pageMediaName } from '../../pages/MediaActions';
+import { comicParts, useComicRun } from '../../project/runs';
+import type { ComicPage } from '../../records';
+import { voiceLinesOf } from '../voiceSegments';
+import { useVoiceErrors, voiceOnePage } from './voicePage';
+import styles from './voices.module.css';
+
+/** What a page's voice-over says, the button that makes it, and its sound. */
+export function VoiceStrip({ page }: { page: ComicPage }) {
+  const { nodeId } = useComicWorkbench();
+  const title = useComic(({ meta }) => meta.title);
+  const { id, pageNo, voiceoverAudio } = page;
+  const run = useComicRun(nodeId, comicParts.voice(id));
+  const error = useVoiceErrors(errors => errors[id]);
+  const words = voiceLinesOf(page)
+    .map(({ label, text }) => `${label}：${text}`)
+    .join(' / ');
+  const percent = Math.round(run?.progress?.done ?? 0);
+
+  function speak() {
+    if (isCanvasReadonly()) return;
+    void voiceOnePage({ projectId: currentProject()?.id ?? '', nodeId }, id, pageNo);
+  }
+
+  return (
+    <section className={styles.strip} aria-label={`第 ${pageNo} 页配音`}>
+      <div className={styles.line}>
+        {run ? (
+          <span className={styles.speaking}>配音生成中…</span>
+        ) : (
+          <span className={styles.words} title={words}>
+            <Mic size={12} aria-hidden />
+            <strong>配音</strong> · {words}
+          </span>
+        )}
+        <Button
+          variant="ghost"
+          size="sm"
+          iconLeft={voiceoverAudio && !run ? <RefreshCw /> : undefined}
+          disabled={run !== undefined}
+          onClick={speak}
+        >
+          {run ? `生成中${percent > 0 ? ` ${percent}%` : '…'}` : voiceoverAudio ? '重生成' : '生成配音'}
+        </Button>
+      </div>
+      {error && !run && (
+        <p role="alert" className={styles.error}>
+          {error}
+        </p>
+      )}
+      {voiceoverAudio && (
+        <>
+          <div className={styles.player}>
+            <AudioPlayer src={voiceoverAudio} title={`第 ${pageNo} 页配音试听`} />
+          </div>
+          <div className={styles.media}>
+            <ComicMediaActions
+              kind="audio"
+              url={voiceoverAudio}
+              name={pageMediaName(title, pageNo, 'audio')}
+            />
+          </div>
+        </>
+      )}
+    </section>
+  );
+}

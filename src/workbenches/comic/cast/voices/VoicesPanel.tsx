@@ -1,0 +1,93 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { AudioLines } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { ProgressBar } from '@/kit/status/ProgressBar';
+import { useScopedComic } from '../../editor/comicState';
+import { inPageOrder } from '../../project/comicProject';
+import type { ComicPage } from '../../records';
+import { dialogueOf } from '../voiceSegments';
+import { VoiceBatchButton } from './VoiceBatchButton';
+import { VoiceField } from './VoiceField';
+import { VoiceStrip } from './VoiceStrip';
+import { isMute } from './voiceBatch';
+import styles from './voices.module.css';
+
+/** Who speaks on these pages, the one with the most lines first. */
+function speakersOf(pages: readonly ComicPage[]): string[] {
+  const lines = new Map<string, number>();
+  for (const { speaker } of pages.flatMap(dialogueOf)) {
+    const name = speaker?.trim();
+    if (name) lines.set(name, (lines.get(name) ?? 0) + 1);
+  }
+  return [...lines].sort(([, a], [, b]) => b - a).map(([name]) => name);
+}
+
+/** 配音: who speaks with which voice, and the sound of each page. */
+export function VoicesPanel() {
+  const pages = useScopedComic(comic => comic.pages);
+  const ordered = useMemo(() => inPageOrder(pages), [pages]);
+  const speakers = useMemo(() => speakersOf(pages), [pages]);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  const [list, setList] = useState<HTMLElement | null>(null);
+  const scrollMargin = list?.offsetTop ?? 0;
+  const rows = useVirtualizer({
+    scrollMargin,
+    count: ordered.length,
+    getScrollElement: () => scroller,
+    estimateSize: index => (ordered[index]?.voiceoverAudio ? 230 : 76),
+    getItemKey: index => ordered[index]?.id ?? index,
+    gap: 8,
+    overscan: 2,
+  });
+  if (ordered.length === 0) {
+    return (
+      <div className={styles.empty}>
+        <EmptyState icon={<AudioLines />} title="还没有可以配音的页面" hint="先在「创作设置」生成方案" />
+      </div>
+    );
+  }
+  const spoken = ordered.filter(page => !isMute(page)).length;
+  return (
+    <div className={styles.panel}>
+      <header className={styles.head}>
+        <VoiceBatchButton />
+        <span className={styles.progress}>
+          <span>
+            已配音 {spoken} / {ordered.length} 页
+          </span>
+          <ProgressBar size="sm" value={(100 * spoken) / ordered.length} />
+        </span>
+      </header>
+      <div ref={setScroller} className={styles.scroller}>
+        <div className={styles.cast}>
+          {[undefined, ...speakers].map(speaker => (
+            <div key={speaker ?? ''} className={styles.role}>
+              <span title={speaker}>{speaker ?? '旁白'}</span>
+              <VoiceField speaker={speaker} />
+            </div>
+          ))}
+        </div>
+        <div ref={setList} className={styles.rows} style={{ height: rows.getTotalSize() }}>
+          {rows.getVirtualItems().map(({ key, index, start }) => {
+            const page = ordered[index];
+            return (
+              page && (
+                <div
+                  key={key}
+                  ref={rows.measureElement}
+                  data-index={index}
+                  className={styles.row}
+                  style={{ transform: `translateY(${start - scrollMargin}px)` }}
+                >
+                  <strong>第 {page.pageNo} 页</strong>
+                  <VoiceStrip page={page} />
+                </div>
+              )
+            );
+          })}
+        </div>
+      </div>
+    </div>
+  );
+}
