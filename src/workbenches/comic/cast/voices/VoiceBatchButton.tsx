@@ -34,7 +34,7 @@ export function VoiceBatchButton() {
   return (
     <Tooltip content={hint}>
       <Button
-        variant={batch ? 'rec' : 'primary'}
+        variant={batch ? 'rec' : mute > 0 ? 'primary' : 'secondary'}
         iconLeft={batch && !isHeld ? <Square /> : <AudioLines />}
         disabled={isHeld}
         onClick={() => toggleVoiceBatch(nodeId)}
