@@ -1,5 +1,7 @@
+import { node } from '@tests/builders/canvas';
 import { describe, expect, test } from 'vitest';
 import type { ComicMeta, ComicPage, ComicProject } from '../records';
+import { allComicLogs } from './allComicLogs';
 import {
   addChapter,
   deleteChapter,
@@ -85,6 +87,25 @@ test('only what was drawn becomes stale; logs keep their last 500 without keys',
   for (let count = 0; count < 500; count += 1) logs = appendComicLog(logs, 'error', 'sk-abcdefghijklmnop', 0);
   expect(logs).toHaveLength(500);
   expect(logs[0]).toMatchObject({ pageNo: 0, message: 'sk-***' });
+});
+
+test('the logs of all comics on the canvas are told in the order of time', () => {
+  const log = (ts: number) => ({ id: `${ts}`, ts, level: 'info' as const, message: '' });
+  const comic = (id: string, title: string, ...times: number[]) =>
+    node(id, {
+      nodeKind: 'comic',
+      comic: { ...createComicProject(), meta: { ...createComicProject().meta, title }, logs: times.map(log) },
+    });
+  const logs = allComicLogs([
+    comic('a', '甲', 1, 3),
+    node('x', { comic: { logs: [log(0)] } }),
+    comic('b', '', 2),
+  ]);
+  expect(logs.map(({ ts, sourceTitle }) => [ts, sourceTitle])).toEqual([
+    [1, '甲'],
+    [2, 'b'],
+    [3, '甲'],
+  ]);
 });
 
 test('edited bubbles win over the lines of the plan, and a drawn page becomes stale', () => {
