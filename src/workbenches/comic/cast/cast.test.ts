@@ -1,0 +1,134 @@
+import { describe, expect, test, vi } from 'vitest';
+import { createComicProject } from '../project/comicProject';
+import type { ComicAsset, ComicPage, ComicProject, ComicStoryboard, ComicVoiceTask } from '../records';
+import {
+  assetDraftOf,
+  withAssetEdit,
+  withNewAsset,
+  withoutAsset,
+  withReference,
+} from './references/assetEdits';
+import { buildVoiceSegments, voiceLinesOf } from './voiceSegments';
+import { speakPage, type VoiceServices } from './voices/speakPage';
+
+const newPage = (storyboard: ComicStoryboard, fields: Partial<ComicPage> = {}): ComicPage => ({
+  id: 'page_1',
+  pageNo: 1,
+  storyboard,
+  status: 'draft',
+  history: [],
+  ...fields,
+});
+
+describe('what is spoken', () => {
+  const linesOf = (storyboard: ComicStoryboard) =>
+    voiceLinesOf(newPage(storyboard)).map(({ label, text }) => `${label}：${text}`);
+
+  test.each<[ComicStoryboard, string[]]>([
+    [
+      { narration: '夜深了。', dialogueLines: [{ speaker: '小满', line: '走吧。' }, { line: '嗯。' }] },
+      ['旁白：夜深了。', '台词·小满：走吧。', '台词：嗯。'],
+    ],
+    [{ dialogue: '小满：走吧。\n\n老船长（低声）:等等' }, ['台词·小满：走吧。', '台词·老船长：等等']],
+    [{ dialogue: '8:30 出发\n他说，听：风声' }, ['台词：8:30 出发', '台词：他说，听：风声']],
+    [{ scene: '海边' }, ['画面说明：海边']],
+    [{}, ['画面说明：无']],
+  ])('%j', (storyboard, lines) => expect(linesOf(storyboard)).toEqual(lines));
+
+  test('neighbours with the same voice are one piece, and a voice that is gone gives way to the usual one', () => {
+    const page = newPage({
+      narration: '夜深了。',
+      dialogueLines: ['甲', '乙', 'constructor'].map(speaker => ({ speaker, line: speaker })),
+    });
+    const voices = { voiceId: 'usual', characterVoices: { 甲: 'gone', 乙: 'own' } };
+    const segments = buildVoiceSegments(page, voices, id => id !== 'gone');
+    expect(segments.map(({ voiceId, text }) => [voiceId, text])).toEqual([
+      ['usual', '夜深了。\n甲'],
+      ['own', '乙'],
+      ['usual', 'constructor'],
+    ]);
+  });
+});
+
+test('a piece that fails costs only itself: the next attempt finds the others', async () => {
+  const page = newPage({ dialogueLines: ['甲', '乙'].map(speaker => ({ speaker, line: speaker })) });
+  const voiceover = { characterVoices: { 乙: 'Calm_Woman' } };
+  const order = vi.fn(async ({ text }: { text: string }) => `task:${text}`);
+  const services: VoiceServices = {
+    order,
+    collect: async taskId => `https://sounds/${taskId}`,
+    read: async url => new Blob([url]),
+    join: async sounds => new Blob(sounds),
+    store: async sound => `asset://${await sound.text()}`,
+  };
+  let voiceTasks: ComicVoiceTask[] = [];
+  const onTasks = (tasks: ComicVoiceTask[]) => {
+    voiceTasks = tasks;
+  };
+  order
+    .mockImplementationOnce(order.getMockImplementation() ?? (async () => ''))
+    .mockRejectedValueOnce(new Error('忙'));
+  await expect(speakPage(page, voiceover, { onTasks, services })).rejects.toThrow(
+    '第 1 页配音生成失败（台词·乙）：忙',
+  );
+  const sound = await speakPage({ ...page, voiceTasks }, voiceover, { onTasks, services });
+  expect(sound).toBe('asset://https://sounds/task:甲https://sounds/task:乙');
+  expect(order.mock.calls.map(([{ text }]) => text)).toEqual(['甲', '乙', '乙']);
+});
+
+describe('the cast', () => {
+  const asset: ComicAsset = {
+    id: 'a',
+    type: 'character',
+    name: '小满(1)',
+    description: '红雨衣',
+    image: 'old',
+  };
+  const comic: ComicProject = {
+    ...createComicProject(),
+    assets: [asset],
+    characters: [{ id: 'c', name: asset.name, appearance: {}, description: '红雨衣' }],
+    pages: [
+      newPage(
+        { dialogueLines: [{ speaker: asset.name, line: '走' }] },
+        { status: 'done', image: 'drawn', prompt: '角色 小满(1): 红雨衣\n角色 小满(1)：红雨衣' },
+      ),
+    ],
+    settings: { voiceover: { characterVoices: { [asset.name]: 'Calm_Woman' } } },
+  };
+
+  test('another picture makes drawn pages stale, the same one nothing', () => {
+    expect(withReference(comic, 'a', { image: 'new' })?.pages?.[0]?.status).toBe('stale');
+    expect(withReference(comic, 'a', { image: 'old' })).toBeUndefined();
+  });
+
+  test('other words reach the character and the prompts, and leave the pages as they are', () => {
+    const patch = withAssetEdit(comic, 'a', { ...assetDraftOf(asset), description: ' $& 蓝雨衣 ' });
+    expect(patch?.assets?.[0]?.description).toBe(' $& 蓝雨衣 ');
+    expect(patch?.characters?.[0]?.description).toBe(' $& 蓝雨衣 ');
+    expect(patch?.pages?.[0]).toMatchObject({
+      status: 'done',
+      prompt: '角色 小满(1): $& 蓝雨衣\n角色 小满(1)：红雨衣',
+    });
+  });
+
+  test('a character keeps its lines and its voice under another name', () => {
+    const patch = withAssetEdit(comic, 'a', { ...assetDraftOf(asset), name: '小雪' });
+    expect(patch?.characters?.[0]?.name).toBe('小雪');
+    expect(patch?.pages?.[0]?.storyboard.dialogueLines?.[0]?.speaker).toBe('小雪');
+    expect(patch?.settings?.voiceover?.characterVoices).toEqual({ 小雪: 'Calm_Woman' });
+  });
+
+  test('characters come and go with their part in the plan', () => {
+    const draft = { ...assetDraftOf(), name: '猫' };
+    expect(withNewAsset(comic, 'chapter', draft).patch.characters?.[1]).toMatchObject({
+      name: '猫',
+      chapterId: 'chapter',
+    });
+    expect(withoutAsset(comic, 'a')).toMatchObject({
+      assets: [],
+      characters: [],
+      pages: [{ status: 'stale' }],
+    });
+  });
+});
