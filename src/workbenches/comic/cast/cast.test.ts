@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { createComicProject } from '../project/comicProject';
 import type { ComicAsset, ComicPage, ComicProject, ComicStoryboard, ComicVoiceTask } from '../records';
 import {
@@ -53,9 +53,14 @@ describe('what is spoken', () => {
 test('a piece that fails costs only itself: the next attempt finds the others', async () => {
   const page = newPage({ dialogueLines: ['甲', '乙'].map(speaker => ({ speaker, line: speaker })) });
   const voiceover = { characterVoices: { 乙: 'Calm_Woman' } };
-  const order = vi.fn(async ({ text }: { text: string }) => `task:${text}`);
+  const ordered: string[] = [];
+  let isBusy = true;
   const services: VoiceServices = {
-    order,
+    async order({ text }) {
+      ordered.push(text);
+      if (isBusy && text === '乙') throw new Error('忙');
+      return `task:${text}`;
+    },
     collect: async taskId => `https://sounds/${taskId}`,
     read: async url => new Blob([url]),
     join: async sounds => new Blob(sounds),
@@ -65,15 +70,13 @@ test('a piece that fails costs only itself: the next attempt finds the others', 
   const onTasks = (tasks: ComicVoiceTask[]) => {
     voiceTasks = tasks;
   };
-  order
-    .mockImplementationOnce(order.getMockImplementation() ?? (async () => ''))
-    .mockRejectedValueOnce(new Error('忙'));
   await expect(speakPage(page, voiceover, { onTasks, services })).rejects.toThrow(
     '第 1 页配音生成失败（台词·乙）：忙',
   );
+  isBusy = false;
   const sound = await speakPage({ ...page, voiceTasks }, voiceover, { onTasks, services });
   expect(sound).toBe('asset://https://sounds/task:甲https://sounds/task:乙');
-  expect(order.mock.calls.map(([{ text }]) => text)).toEqual(['甲', '乙', '乙']);
+  expect(ordered).toEqual(['甲', '乙', '乙']);
 });
 
 describe('the cast', () => {
