@@ -6,6 +6,7 @@ import { registerDraftExportHandlers } from './drafts/draftHandlers';
 import { registerGatewayFamily } from './gateway/family';
 import { registerDepthVideoHandlers } from './media/depth/family';
 import { registerMediaOpsHandlers } from './media/mediaOpsHandlers';
+import { registerPromptReverseHandlers } from './media/promptReverse/family';
 import { registerArkAssetHandler } from './objectStorage/arkAssets';
 import { registerCosUploadHandler } from './objectStorage/cosUpload';
 import { registerTosUploadHandler } from './objectStorage/tosUpload';
@@ -32,6 +33,7 @@ export const families: readonly Family[] = [
   registerProjectFileHandlers,
   registerMediaOpsHandlers,
   registerDepthVideoHandlers,
+  registerPromptReverseHandlers,
   registerDraftExportHandlers,
   registerComicExportHandlers,
   registerShareLinkHandlers,

@@ -59,8 +59,8 @@ export class RunTimeout extends Error {
 export interface Ffmpeg {
   /** Fails with the cause on the first line, and all that ffmpeg complained of below it. */
   run(args: readonly string[], options?: RunOptions): Promise<void>;
-  /** What ffmpeg says about a file when it opens it. */
-  describe(path: string): Promise<string>;
+  /** What ffmpeg says about a file when it opens it. It fails only when a limit is given, and that passes. */
+  describe(path: string, timeoutMs?: number): Promise<string>;
 }
 
 const running = new Set<ChildProcess>();
@@ -126,6 +126,10 @@ export function createFfmpeg(getFfmpegPath: () => string, owner?: AbortSignal): 
       if (code !== 0)
         throw new Error(stderr.trim().replace(/^\[[^\]]+\] /, '') || `ffmpeg 意外退出（${code}）`);
     },
-    describe: async path => (await start(localInput(path), { timeoutMs: 10_000 })).stderr,
+    async describe(path, timeoutMs) {
+      const { stderr, stop } = await start(localInput(path), { timeoutMs: timeoutMs ?? 10_000 });
+      if (timeoutMs) stop.throwIfAborted();
+      return stderr;
+    },
   };
 }

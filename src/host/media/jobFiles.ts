@@ -20,7 +20,13 @@ export interface MediaTools {
 export class JobFailure extends Error {
   constructor(
     message: string,
-    readonly marks: { needsBytes?: true; missing?: string[]; cancelled?: true; code?: string },
+    readonly marks: {
+      needsBytes?: true;
+      missing?: string[];
+      cancelled?: true;
+      code?: string;
+      noAudio?: true;
+    },
   ) {
     super(message);
   }

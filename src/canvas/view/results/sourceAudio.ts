@@ -4,25 +4,17 @@ import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { ContentNode } from '@/canvas/model/records';
 import { toAssetUrl } from '@/common/assetUrl';
-import type { MediaOutput } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
 import type { HostResult } from '@/common/results';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
+import { askMediaJob, MediaJobError } from '@/storage/media/hostJobs';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import { addBesideSource, contentNode } from './besideSource';
 import { madeFrom } from './derivedImages';
 
 type MuxAnswer = Omit<HostResult, 'success'> & { path?: string };
-
-interface Muxer {
-  promptReverseMuxSourceAudio?(request: {
-    videoUrl: string;
-    sourceUrl: string;
-    output: MediaOutput;
-  }): Promise<MuxAnswer>;
-}
 
 const inFlight = new Set<string>();
 
@@ -37,16 +29,16 @@ export function findReverseSourceVideo({ data }: ContentNode): ContentNode | und
 }
 
 async function mux(generated: ContentNode, source: ContentNode): Promise<MuxAnswer> {
-  const { promptReverseMuxSourceAudio }: Muxer = platformHost.capabilities.ffmpeg
-    ? (platformHost.process as object)
-    : {};
-  if (!promptReverseMuxSourceAudio) return { error: '保留原音轨需要桌面版', code: 'NO_API' };
-  const rootPath = await resolveStorageRoot({ ensureDefault: true });
-  if (!rootPath) return { error: '未找到可用的存储路径，请先在设置中配置存储目录', code: 'NO_ROOT' };
-  return promptReverseMuxSourceAudio({
+  if (!platformHost.capabilities.ffmpeg) return { error: '保留原音轨需要桌面版', code: 'NO_API' };
+  if (!(await resolveStorageRoot({ ensureDefault: true })))
+    return { error: '未找到可用的存储路径，请先在设置中配置存储目录', code: 'NO_ROOT' };
+  return askMediaJob('promptReverseMuxSourceAudio', rootPath => ({
     videoUrl: generated.data.video ?? '',
     sourceUrl: source.data.video ?? '',
     output: { rootPath, filename: `source-audio-${generated.id}-${Date.now()}.mp4` },
+  })).catch(error => {
+    if (error instanceof MediaJobError) return { error: error.message, code: error.answer.code };
+    throw error;
   });
 }
 

@@ -1,6 +1,8 @@
-import { PromptReverseError } from '../asking/reverseError';
+import { platformHost } from '@/platform/platformHost';
 import type { CreateMediaBridge } from './bridge';
+import { createHostBridge } from './hostBridge';
+import { createPlayerBridge } from './playerBridge';
 
-export const createMediaBridge: CreateMediaBridge = () => {
-  throw new PromptReverseError('MEDIA_READ_FAILED', '暂时不能反推视频');
-};
+/** The desktop edition's media program sees scene cuts and hears the sound; a player only shows pictures. */
+export const createMediaBridge: CreateMediaBridge = source =>
+  platformHost.capabilities.ffmpeg ? createHostBridge(source) : createPlayerBridge(source);

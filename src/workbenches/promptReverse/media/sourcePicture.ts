@@ -1,3 +1,8 @@
+import { errorMessage } from '@/common/errors';
+import { scaleToFit } from '@/storage/media/drawing';
+import { canvasSafeImageSource } from '@/storage/media/images';
+import { encodeCanvas } from '@/storage/media/pixels/encodeCanvas';
+import { openPixelCanvas } from '@/storage/media/pixels/pixelCanvas';
 import { PromptReverseError } from '../asking/reverseError';
 
 export interface SourcePicture {
@@ -8,7 +13,30 @@ export interface SourcePicture {
   height: number;
 }
 
+/** The models see no more of a larger picture, and some refuse it. */
+const longestEdge = 2048;
+
 /** The picture at an address, as the models may see it. */
-export async function readSourcePicture(_address: string): Promise<SourcePicture> {
-  throw new PromptReverseError('MEDIA_READ_FAILED', '暂时不能反推图片');
+export async function readSourcePicture(address: string): Promise<SourcePicture> {
+  const picture = await canvasSafeImageSource(address).catch(error => {
+    throw new PromptReverseError(
+      'MEDIA_READ_FAILED',
+      `图片读取失败：${errorMessage(error)}`,
+      undefined,
+      error,
+    );
+  });
+  const { source, width, height, release } = picture;
+  try {
+    const scale = scaleToFit(width, height, longestEdge);
+    const context = openPixelCanvas({ width: width * scale, height: height * scale });
+    const { canvas } = context;
+    // What is transparent would otherwise turn black.
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, canvas.width, canvas.height);
+    context.drawImage(source, 0, 0, canvas.width, canvas.height);
+    return { dataUrl: await encodeCanvas(canvas, 'image/jpeg', 0.9), width, height };
+  } finally {
+    release();
+  }
 }

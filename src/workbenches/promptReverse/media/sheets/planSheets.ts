@@ -1,0 +1,153 @@
+import { clamp } from '@/storage/media/pixels/geometry';
+import { PromptReverseError } from '../../asking/reverseError';
+import type { ExtractedFrame } from '../bridge';
+
+/** How a family of sheets looks. All lengths are in pixels. */
+export interface SheetLayout {
+  cellWidth: number;
+  minImageHeight: number;
+  maxImageHeight: number;
+  /** Of the strip under each picture. */
+  labelHeight: number;
+  columns: number;
+  rowsPerSheet: number;
+  jpegQuality: number;
+  /** Tells the model on which of the attached pictures a frame is. */
+  attachImageNumber?: boolean;
+  /** Of the label in its strip. */
+  labelOffset?: { x: number; y: number };
+}
+
+/** Tells the model which cell of which sheet shows which moment. */
+export interface FrameManifestEntry {
+  sheet_number: number;
+  /** From 1. */
+  cell: number;
+  frame_number: number;
+  timestamp_ms: number;
+  sequence_order?: number;
+  attached_image_number?: number;
+}
+
+export interface SheetPlan {
+  width: number;
+  height: number;
+  cellWidth: number;
+  imageHeight: number;
+  labelHeight: number;
+  columns: number;
+  rows: number;
+  background: string;
+  labelOffset?: { x: number; y: number };
+  cells: { x: number; y: number; frame: ExtractedFrame; label: string }[];
+  manifest: FrameManifestEntry[];
+}
+
+/** Many small frames in their order: movement shows between neighbours. */
+export const motionLayout: SheetLayout = {
+  cellWidth: 320,
+  minImageHeight: 180,
+  maxImageHeight: 426,
+  labelHeight: 26,
+  columns: 4,
+  rowsPerSheet: 4,
+  jpegQuality: 0.8,
+  attachImageNumber: true,
+};
+
+/** Fewer and larger ones: faces and hands must be seen. */
+export const performanceLayout: SheetLayout = {
+  cellWidth: 480,
+  minImageHeight: 270,
+  maxImageHeight: 640,
+  labelHeight: 26,
+  columns: 3,
+  rowsPerSheet: 3,
+  jpegQuality: 0.85,
+};
+
+const frameLabel = (number: number, ms: number) =>
+  `F${String(number).padStart(2, '0')}  ${(ms / 1000).toFixed(2)}s`;
+
+interface Grid {
+  columns: number;
+  cellWidth: number;
+  rowHeight: number;
+}
+
+const cellAt = (position: number, { columns, cellWidth, rowHeight }: Grid) => ({
+  x: (position % columns) * cellWidth,
+  y: Math.floor(position / columns) * rowHeight,
+});
+
+/** All frames, in the order of their time, on as many sheets as they need. */
+export function planSheets(frames: readonly ExtractedFrame[], layout: SheetLayout) {
+  const { cellWidth, labelHeight, columns, rowsPerSheet, jpegQuality, labelOffset } = layout;
+  const [first] = frames;
+  const shape = first ? first.height / Math.max(first.width, 1) : 1;
+  const imageHeight = clamp(Math.round(cellWidth * shape), layout.minImageHeight, layout.maxImageHeight);
+  const grid = { columns, cellWidth, rowHeight: imageHeight + labelHeight };
+  const perSheet = columns * rowsPerSheet;
+
+  const sheets = Array.from({ length: Math.ceil(frames.length / perSheet) }, (_, sheet): SheetPlan => {
+    const shown = frames
+      .slice(sheet * perSheet, (sheet + 1) * perSheet)
+      .map((frame, position) => ({ frame, position, number: sheet * perSheet + position + 1 }));
+    const rows = Math.ceil(shown.length / columns);
+    return {
+      ...{ cellWidth, imageHeight, labelHeight, columns, rows, labelOffset },
+      width: columns * cellWidth,
+      height: rows * grid.rowHeight,
+      background: '#090b10',
+      cells: shown.map(({ frame, position, number }) => ({
+        ...cellAt(position, grid),
+        frame,
+        label: frameLabel(number, frame.tsMs),
+      })),
+      manifest: shown.map(({ frame, position, number }) => ({
+        sheet_number: sheet + 1,
+        cell: position + 1,
+        frame_number: number,
+        timestamp_ms: frame.tsMs,
+        sequence_order: number,
+        ...(layout.attachImageNumber && { attached_image_number: sheet + 1 }),
+      })),
+    };
+  });
+  return { sheets, manifest: sheets.flatMap(({ manifest }) => manifest), jpegQuality };
+}
+
+function windowCell({ width, height }: ExtractedFrame) {
+  const shape = width / Math.max(height, 1);
+  if (shape < 0.85) return { cellWidth: 180, imageHeight: 320 };
+  return shape > 1.3 ? { cellWidth: 320, imageHeight: 180 } : { cellWidth: 240, imageHeight: 240 };
+}
+
+/** At most `count` frames of one stretch of the film, numbered as in the whole run. */
+export function planWindowSheet(frames: readonly ExtractedFrame[], count: number): SheetPlan {
+  const [first] = frames;
+  if (!first) throw new PromptReverseError('VIDEO_FRAME_EXTRACT_FAILED', '分析时间段没有可用关键帧。');
+  const shown = frames.slice(0, Math.max(1, count));
+  const { cellWidth, imageHeight } = windowCell(first);
+  const labelHeight = 28;
+  const columns = shown.length === 1 ? 1 : 2;
+  const rows = Math.ceil(shown.length / columns);
+  const grid = { columns, cellWidth, rowHeight: imageHeight + labelHeight };
+  return {
+    ...{ cellWidth, imageHeight, labelHeight, columns, rows },
+    width: columns * cellWidth,
+    height: rows * grid.rowHeight,
+    background: '#111318',
+    cells: shown.map((frame, position) => ({
+      ...cellAt(position, grid),
+      frame,
+      label: frameLabel(frame.index + 1, frame.tsMs),
+    })),
+    manifest: shown.map((frame, position) => ({
+      sheet_number: 1,
+      cell: position + 1,
+      frame_number: frame.index + 1,
+      timestamp_ms: frame.tsMs,
+    })),
+  };
+}
