@@ -7,6 +7,7 @@ import { channelOf } from '@/common/bridge/members';
 import { type Caller, createChannels } from '@/host/channels';
 import { getFfmpegPath } from '@/host/companionPrograms';
 import { registerMediaOpsHandlers } from '@/host/media/mediaOpsHandlers';
+import { registerPromptReverseHandlers } from '@/host/media/promptReverse/family';
 import { createHostStorage } from '@/host/storage/hostStorage';
 
 const ffmpeg = (args: readonly string[]) =>
@@ -18,7 +19,8 @@ export function openMediaHost(push: Caller['push'] = () => {}) {
   const paths = { jobs: join(folder, 'jobs') };
   const storage = createHostStorage({ userData: folder, install: '/opt/tavrel' });
   const channels = createChannels();
-  registerMediaOpsHandlers(channels, { storage, paths, getFfmpegPath });
+  for (const register of [registerMediaOpsHandlers, registerPromptReverseHandlers])
+    register(channels, { storage, paths, getFfmpegPath });
   const gone = new Set<() => void>();
   const page: Caller = {
     id: 'page',
