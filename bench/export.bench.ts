@@ -1,13 +1,14 @@
 import { execFile } from 'node:child_process';
-import { copyFile, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { type BrowserContext, chromium } from 'playwright';
+import { chromium } from 'playwright';
 import { createServer } from 'vite';
 import { findChromium } from '../scripts/system-programs.mjs';
 import type { PlannedCut } from './export.page';
 import { compareTimes, printVerdict } from './measure';
+import { memoryOf, peakDuring } from './memory';
 
 const CLIPS = 10;
 const CLIP_SECONDS = 0.5;
@@ -85,29 +86,6 @@ async function timeFfmpeg(cut: PlannedCut, bitRate: number): Promise<number> {
   return performance.now() - start;
 }
 
-/** Of all the browser's processes, in bytes; what they share counts once. */
-async function memoryOf(context: BrowserContext): Promise<() => Promise<number>> {
-  const session = await context.browser()?.newBrowserCDPSession();
-  if (!session) throw new Error('The browser tells nothing of its processes');
-  return async () => {
-    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
-    const accounts = await Promise.all(
-      processInfo.map(({ id }) => readFile(`/proc/${id}/smaps_rollup`, 'utf8').catch(() => '')),
-    );
-    return accounts.reduce(
-      (sum, account) => sum + Number(/^Pss:\s+(\d+)/m.exec(account)?.[1] ?? 0) * 1024,
-      0,
-    );
-  };
-}
-
-async function peakDuring(memory: () => Promise<number>, work: () => Promise<unknown>): Promise<number> {
-  const readings: Promise<number>[] = [];
-  const timer = setInterval(() => readings.push(memory()), 250);
-  await work().finally(() => clearInterval(timer));
-  return Math.max(...(await Promise.all(readings)));
-}
-
 const server = await createServer({
   root: join(import.meta.dirname, '..'),
   // Nothing may load the page anew while it is measured: no changed file, and no package found late.
@@ -152,7 +130,7 @@ try {
   }
 
   if (process.platform === 'linux') {
-    const memory = await memoryOf(context);
+    const memory = await memoryOf(context.browser());
     const short = await peakDuring(memory, () => exportCut(plan(CLIPS)));
     const long = await peakDuring(memory, () => exportCut(plan(CLIPS * 10)));
     const [shortMb, longMb] = [short, long].map(bytes => Math.round(bytes / 2 ** 20));

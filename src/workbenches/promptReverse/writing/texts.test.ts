@@ -22,7 +22,7 @@ it.each([
 it.each([
   ['原片字幕：白色底部居中；人物说“看字幕”', '；人物说“看字幕”'],
   ['中景，不要生成字幕，暖光', '中景，暖光'],
-  ['海边（无字幕）。', '海边。'],
+  ['海边（无字幕）。\n字幕位置\n街道', '海边。\n\n街道'],
   ['不得只显示字幕或仅用 BGM 替代人物语音。', '必须生成清晰可听的人物语音并与口型同步；'],
 ])('without subtitles, %j is %j', (text, stripped) => {
   expect(stripSubtitleWording(text, { subtitlesEnabled: false })).toBe(stripped);
