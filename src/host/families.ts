@@ -2,6 +2,8 @@ import type { ChannelRegistry } from './channels';
 import { registerCloudStorageHandlers } from './cloud/family';
 import { registerComicExportHandlers } from './comic/exports/exports';
 import { registerShareLinkHandlers } from './comic/shareLink/extractCopy';
+import { getWatermarkToolPath } from './comic/watermark/locateTool';
+import { registerComicWatermarkHandler } from './comic/watermark/removeWatermarks';
 import { registerDraftExportHandlers } from './drafts/draftHandlers';
 import { registerGatewayFamily } from './gateway/family';
 import { registerDepthVideoHandlers } from './media/depth/family';
@@ -37,6 +39,8 @@ export const families: readonly Family[] = [
   registerDraftExportHandlers,
   registerComicExportHandlers,
   registerShareLinkHandlers,
+  (channels, services) =>
+    registerComicWatermarkHandler(channels, services, () => getWatermarkToolPath(services.paths.userData)),
   registerGatewayFamily,
   registerCloudStorageHandlers,
   registerCosUploadHandler,

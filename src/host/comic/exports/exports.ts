@@ -1,4 +1,5 @@
 import { join, resolve } from 'node:path';
+import { mapWithLimit } from '@/common/async';
 import type { ExportedComic } from '@/common/bridge/comicApi';
 import { errorMessage } from '@/common/errors';
 import { sniffImageType } from '@/common/imageType';
@@ -11,8 +12,16 @@ import type { HostServices } from '../../services';
 import { writeWholeFile } from '../../storage/replaceFile';
 import { audioExtension } from './audioExtension';
 import { describeSource } from './describeSource';
+import { atOnce, makeAhead } from './makeAhead';
 import { createExportMedia, voiceoverLimits } from './media';
-import { archiveName, collectVoiceoverEntries, planPageImages, planProjectZip, safeFileName } from './plan';
+import {
+  archiveName,
+  collectVoiceoverEntries,
+  type ProjectEntry,
+  planPageImages,
+  planProjectZip,
+  safeFileName,
+} from './plan';
 import { transcodeToPng } from './toPng';
 import { writeZip, type ZipEntry } from './writeZip';
 
@@ -45,21 +54,16 @@ export function registerComicExportHandlers(
     const filePath = await chooseFile(caller, '导出漫画项目', `project_${name}.zip`);
     if (!filePath) return cancelled;
     let imageCount = 0;
-    async function* entries(): AsyncGenerator<ZipEntry> {
-      for (const entry of planProjectZip(comic)) {
-        if ('content' in entry) {
-          yield entry;
-          continue;
-        }
-        const { zipPath, pageNo, source } = entry;
-        const content = await loadPng(source).catch(error => {
-          throw new Error(`第 ${pageNo} 页图片 ${describeSource(source)} 导出失败：${causeOf(error)}`);
-        });
-        imageCount += 1;
-        yield { zipPath, content };
-      }
+    async function entryOf(planned: ProjectEntry): Promise<ZipEntry> {
+      if ('content' in planned) return planned;
+      const { zipPath, pageNo, source } = planned;
+      const content = await loadPng(source).catch(error => {
+        throw new Error(`第 ${pageNo} 页图片 ${describeSource(source)} 导出失败：${causeOf(error)}`);
+      });
+      imageCount += 1;
+      return { zipPath, content };
     }
-    await writeZip(filePath, entries());
+    await writeZip(filePath, makeAhead(planProjectZip(comic), entryOf));
     const pageCount = comic.pages.length;
     log.info(`Exported ${pageCount} pages, ${imageCount} images to ${filePath}`);
     return { success: true, filePath, pageCount, imageCount };
@@ -91,14 +95,14 @@ export function registerComicExportHandlers(
     const dirPath = await desktop.chooseFolder(caller, { title: '选择多图导出目录' });
     if (!dirPath) return cancelled;
     let failed = 0;
-    for (const { pageNo, fileName, source } of plan) {
+    await mapWithLimit(plan, atOnce, async ({ pageNo, fileName, source }) => {
       try {
         await writeWholeFile(join(dirPath, fileName), await loadPng(source));
       } catch (error) {
         failed += 1;
         imagesLog.error(`第 ${pageNo} 页导出失败（${describeSource(source)}）：${causeOf(error)}`);
       }
-    }
+    });
     const imageCount = plan.length - failed;
     imagesLog.info(`Exported ${imageCount} images (${failed} failed) to ${dirPath}`);
     return { success: true, dirPath, imageCount, failed };

@@ -14,14 +14,21 @@ export interface ZipEntry {
  */
 export function writeZip(path: string, entries: AsyncIterable<ZipEntry>): Promise<void> {
   return replaceFile(path, async part => {
-    const zip = new ZipWriter(Writable.toWeb(createWriteStream(part)) as WritableStream<Uint8Array>, {
-      useWebWorkers: false,
-    });
-    for await (const { zipPath, content } of entries) {
-      // Pictures and sounds are packed already.
-      if (typeof content === 'string') await zip.add(zipPath, new TextReader(content));
-      else await zip.add(zipPath, new Uint8ArrayReader(content), { level: 0 });
+    const file = createWriteStream(part);
+    const closed = new Promise(resolve => file.once('close', resolve));
+    const output = Writable.toWeb(file) as WritableStream<Uint8Array>;
+    // Some programs want to know an entry's size before they read it.
+    const zip = new ZipWriter(output, { useWebWorkers: false, dataDescriptor: false });
+    try {
+      for await (const { zipPath, content } of entries) {
+        // Pictures and sounds are packed already.
+        if (typeof content === 'string') await zip.add(zipPath, new TextReader(content));
+        else await zip.add(zipPath, new Uint8ArrayReader(content), { level: 0 });
+      }
+      await zip.close();
+    } finally {
+      file.destroy();
+      await closed;
     }
-    await zip.close();
   });
 }
