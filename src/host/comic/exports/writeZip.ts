@@ -15,7 +15,7 @@ export interface ZipEntry {
 export function writeZip(path: string, entries: AsyncIterable<ZipEntry>): Promise<void> {
   return replaceFile(path, async part => {
     const file = createWriteStream(part);
-    const closed = new Promise(resolve => file.once('close', resolve));
+    const closed = new Promise<void>(resolve => file.once('close', () => resolve()));
     const output = Writable.toWeb(file) as WritableStream<Uint8Array>;
     // Some programs want to know an entry's size before they read it.
     const zip = new ZipWriter(output, { useWebWorkers: false, dataDescriptor: false });
