@@ -4,6 +4,7 @@ import { voiceWork } from './cast/voices/voiceWork';
 import { coverWork } from './pages/cover/coverWork';
 import { pageWork } from './pages/pageWork';
 import { planWork } from './story/plan/planWork';
+import { rewriteWork } from './story/rewrite/rewriteWork';
 
 /** All work that lands its outcomes in comics. They are read with the editor: keep their modules small. */
 export const comicWorks: readonly NodeWorkKind<never>[] = [
@@ -12,4 +13,5 @@ export const comicWorks: readonly NodeWorkKind<never>[] = [
   sheetWork,
   voiceWork,
   planWork,
+  rewriteWork,
 ];

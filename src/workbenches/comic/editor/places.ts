@@ -23,9 +23,11 @@ export const comicPlaces: {
   output: readonly ComponentType[];
 } = {
   barTools: [
+    latePart(async () => (await import('../story/settings/SettingsButton')).SettingsButton),
     latePart(async () => (await import('../pages/TutorialButton')).ComicTutorialButton),
     latePart(async () => (await import('../pages/cover/CoverButton')).CoverButton),
   ],
+  setup: latePart(async () => (await import('../story/setup/SetupStep')).SetupStep),
   pages: latePart(async () => (await import('../pages/grid/PageGrid')).PageGrid),
   cast: latePart(async () => (await import('../cast/references/CastPanel')).CastPanel),
   pagesTools: [],

@@ -1,5 +1,5 @@
 import { toast } from '@/kit/dialogs/toast';
-import { activeScope } from '../project/chapters';
+import type { ComicScope } from '../project/chapters';
 import { defaultStyleId, hasGeneratedPages, markGeneratedPagesStale } from '../project/comicProject';
 import { currentComic, patchComic, patchComicScope } from '../project/patch';
 import type { ComicMeta, ComicVoiceoverSettings } from '../records';
@@ -18,11 +18,9 @@ export function renameComic(nodeId: string, typed: string): void {
   if (title && title !== currentComic(nodeId).meta.title) changeComicMeta(nodeId, { title });
 }
 
-/** The story of the chapter that is edited, or of the short mode. */
-export const setStoryText = (nodeId: string, sourceText: string): boolean =>
-  patchComicScope(nodeId, activeScope(currentComic(nodeId)), ({ meta }) => ({
-    meta: { ...meta, sourceText },
-  }));
+/** The text of a chapter, or of the short story. */
+export const setStoryText = (nodeId: string, scope: ComicScope, sourceText: string): boolean =>
+  patchComicScope(nodeId, scope, ({ meta }) => ({ meta: { ...meta, sourceText } }));
 
 export const maxPageCount = 120;
 

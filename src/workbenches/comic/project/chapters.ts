@@ -138,11 +138,16 @@ export function patchFromScope(
   };
 }
 
-/** In the given order, numbered from 1. */
+const numberedTitle = (chapterNo: number) => `第 ${chapterNo} 章`;
+
+/** In the given order, numbered from 1. A title that is only the number follows it. */
 export const renumberChapters = (chapters: ComicChapter[]): ComicChapter[] =>
-  mapList(chapters, (chapter, index) =>
-    chapter.chapterNo === index + 1 ? chapter : { ...chapter, chapterNo: index + 1 },
-  );
+  mapList(chapters, (chapter, index) => {
+    const chapterNo = index + 1;
+    if (chapter.chapterNo === chapterNo) return chapter;
+    const isNumber = chapter.title === numberedTitle(chapter.chapterNo);
+    return { ...chapter, chapterNo, title: isNumber ? numberedTitle(chapterNo) : chapter.title };
+  });
 
 export function setChapterStatus(
   { meta }: Pick<ComicProject, 'meta'>,
@@ -170,7 +175,7 @@ export function addChapter({ meta }: Pick<ComicProject, 'meta'>): { meta: ComicM
   const chapter: ComicChapter = {
     id: `chapter_${Date.now().toString(36)}_${chapterNo}`,
     chapterNo,
-    title: `第 ${chapterNo} 章`,
+    title: numberedTitle(chapterNo),
     content: '',
     status: 'draft',
   };

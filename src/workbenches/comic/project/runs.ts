@@ -30,6 +30,7 @@ const runs = createStore<Readonly<Record<string, ComicRun>>>(() => ({}));
 /** What a run makes. Nobody starts a part that is being made already. */
 export const comicParts = {
   plan: (scope: string) => `plan:${scope}`,
+  rewrite: (scope: string) => `rewrite:${scope}`,
   page: (pageId: string) => `page:${pageId}`,
   sheet: (assetId: string) => `sheet:${assetId}`,
   voice: (pageId: string) => `voice:${pageId}`,

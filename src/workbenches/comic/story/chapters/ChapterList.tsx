@@ -1,0 +1,82 @@
+import {
+  closestCenter,
+  DndContext,
+  type DragEndEvent,
+  KeyboardSensor,
+  PointerSensor,
+  useSensor,
+  useSensors,
+} from '@dnd-kit/core';
+import { SortableContext, sortableKeyboardCoordinates, verticalListSortingStrategy } from '@dnd-kit/sortable';
+import { Plus } from 'lucide-react';
+import { useMemo } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { useComic, useComicScope, useComicWorkbench } from '../../editor/comicState';
+import { comicToast } from '../../editor/projectEdits';
+import { addChapter, inChapterOrder, moveChapter } from '../../project/chapters';
+import { patchComic } from '../../project/patch';
+import { useIsComicBusy } from '../../project/runs';
+import { ChapterRow } from './ChapterRow';
+import styles from './chapters.module.css';
+
+const pointerOptions = { activationConstraint: { distance: 5 } };
+const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
+
+function appendChapter(nodeId: string) {
+  let title = '';
+  const isAdded = patchComic(nodeId, comic => {
+    const { meta, chapter } = addChapter(comic);
+    title = chapter.title;
+    return { meta };
+  });
+  if (isAdded) comicToast(`已添加「${title}」，在下方编辑本章正文`);
+}
+
+export function ChapterList() {
+  const { nodeId } = useComicWorkbench();
+  const chapters = useComic(({ meta }) => meta.chapters);
+  const ordered = useMemo(() => inChapterOrder(chapters), [chapters]);
+  const activeId = useComicScope();
+  const isPlanning = useIsComicBusy(nodeId, 'plan:');
+  const sensors = useSensors(
+    useSensor(PointerSensor, pointerOptions),
+    useSensor(KeyboardSensor, keyboardOptions),
+  );
+  const move = ({ active, over }: DragEndEvent) =>
+    over && patchComic(nodeId, comic => moveChapter(comic, String(active.id), String(over.id)));
+  return (
+    <section className={styles.chapters} aria-label="章节管理">
+      <header>
+        <h3>章节管理</h3>
+        <p>点击章节可编辑内容、生成漫画或查看结果</p>
+        <Button
+          size="sm"
+          variant="secondary"
+          iconLeft={<Plus />}
+          disabled={isPlanning}
+          onClick={() => appendChapter(nodeId)}
+        >
+          添加章节
+        </Button>
+      </header>
+      {ordered.length === 0 ? (
+        <p className={styles.none}>还没有章节，点击上方按钮创建</p>
+      ) : (
+        <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={move}>
+          <SortableContext items={ordered} strategy={verticalListSortingStrategy}>
+            <ul>
+              {ordered.map(chapter => (
+                <ChapterRow
+                  key={chapter.id}
+                  chapter={chapter}
+                  isActive={chapter.id === activeId}
+                  isHeld={isPlanning}
+                />
+              ))}
+            </ul>
+          </SortableContext>
+        </DndContext>
+      )}
+    </section>
+  );
+}

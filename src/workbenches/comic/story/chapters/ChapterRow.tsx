@@ -1,0 +1,86 @@
+import { useSortable } from '@dnd-kit/sortable';
+import { GripVertical, X } from 'lucide-react';
+import { IconButton } from '@/kit/controls/IconButton';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { useComic, useComicWorkbench } from '../../editor/comicState';
+import { changeComicMeta, comicToast } from '../../editor/projectEdits';
+import { countChapterPages, deleteChapter } from '../../project/chapters';
+import { patchComic } from '../../project/patch';
+import type { ComicChapter } from '../../records';
+import styles from './chapters.module.css';
+
+const statusLabels: Record<string, string> = { draft: '草稿', generating: '生成中', done: '已完成' };
+
+async function askToDelete(nodeId: string, { id, title }: ComicChapter) {
+  const isSure = await confirmDialog({
+    title: '删除章节',
+    message: `删除「${title}」将同时清除本章分镜与角色，且不可恢复。继续？`,
+    confirmLabel: '删除',
+  });
+  if (isSure && patchComic(nodeId, comic => deleteChapter(comic, id))) comicToast(`已删除「${title}」`);
+}
+
+interface ChapterRowProps {
+  chapter: ComicChapter;
+  isActive: boolean;
+  /** A plan runs: chapters stay where they are. */
+  isHeld: boolean;
+}
+
+export function ChapterRow({ chapter, isActive, isHeld }: ChapterRowProps) {
+  const { id, title, status } = chapter;
+  const { nodeId } = useComicWorkbench();
+  const counts = useComic(comic => {
+    const { pageCount, generatedCount } = countChapterPages(comic, id);
+    return `${pageCount} 页 · 已生成 ${generatedCount}`;
+  });
+  const { attributes, listeners, setNodeRef, setActivatorNodeRef, transform, transition, isDragging } =
+    useSortable({ id, disabled: isHeld });
+  const style = {
+    transform: transform ? `translateY(${transform.y}px)` : undefined,
+    transition: isDragging ? undefined : transition,
+  };
+  return (
+    <li
+      ref={setNodeRef}
+      className={styles.chapter}
+      style={style}
+      data-active={isActive || undefined}
+      data-dragging={isDragging || undefined}
+    >
+      <IconButton
+        {...attributes}
+        {...listeners}
+        ref={setActivatorNodeRef}
+        size="sm"
+        label={`拖动排序${title}`}
+        title="拖动调整章节顺序"
+        className={styles.handle}
+        disabled={isHeld}
+      >
+        <GripVertical size={14} />
+      </IconButton>
+      <button
+        type="button"
+        className={styles.choose}
+        aria-pressed={isActive}
+        onClick={() => isActive || changeComicMeta(nodeId, { activeChapterId: id })}
+      >
+        <strong>{title}</strong>
+        <small>{counts}</small>
+      </button>
+      <span className={styles.status} data-status={status}>
+        {statusLabels[status] ?? '失败'}
+      </span>
+      <IconButton
+        size="sm"
+        label={`删除${title}`}
+        title="删除章节"
+        disabled={isHeld}
+        onClick={() => void askToDelete(nodeId, chapter)}
+      >
+        <X size={14} />
+      </IconButton>
+    </li>
+  );
+}

@@ -1,0 +1,116 @@
+import { ChevronRight, Sparkles } from 'lucide-react';
+import { create } from 'zustand';
+import { formatBytes } from '@/common/formatBytes';
+import { Button } from '@/kit/controls/Button';
+import { FileButton } from '@/kit/controls/FileButton';
+import { TextArea } from '@/kit/controls/TextArea';
+import { useComicScope, useComicWorkbench } from '../../editor/comicState';
+import { comicToast } from '../../editor/projectEdits';
+import { activeScope, type ComicScope } from '../../project/chapters';
+import { currentComic, patchComicScope } from '../../project/patch';
+import { comicParts, useComicRun } from '../../project/runs';
+import { withoutVideoMarker, withVideoMarker } from './localVideo';
+import styles from './rewrite.module.css';
+import { rewriteStory } from './rewriteStory';
+
+interface Tools {
+  nodeId: string;
+  isOpen: boolean;
+  copy: string;
+  /** The scope is the one whose story names it. */
+  video?: { name: string; type: string; size: number; scope: ComicScope };
+}
+
+const closed = (nodeId: string): Tools => ({ nodeId, isOpen: false, copy: '' });
+
+/** Of the comic that is open: the user may look at the pages meanwhile. */
+const useTools = create<Tools>(() => closed(''));
+const change = (fields: Partial<Tools>) => useTools.setState(fields);
+
+const changeStory = (nodeId: string, scope: ComicScope, edit: (story: string) => string) =>
+  patchComicScope(nodeId, scope, ({ meta }) => ({
+    meta: { ...meta, sourceText: edit(meta.sourceText ?? '') },
+  }));
+
+function addVideo(nodeId: string, { name, type, size }: File) {
+  if (type && !type.startsWith('video/')) return comicToast('请选择视频文件（video/*）');
+  const scope = activeScope(currentComic(nodeId));
+  if (!changeStory(nodeId, scope, story => withVideoMarker(story, name))) return undefined;
+  change({ video: { name, type: type || '未知类型', size, scope } });
+  return comicToast('已选择本地视频 · 请手动粘贴字幕 / 口播文案');
+}
+
+function removeVideo(nodeId: string, { name, scope }: NonNullable<Tools['video']>) {
+  changeStory(nodeId, scope, story => withoutVideoMarker(story, name));
+  change({ video: undefined });
+  comicToast('已移除本地视频');
+}
+
+/** Makes a story that suits a comic of what a novel or a film says. */
+export function RewritePanel() {
+  const { nodeId } = useComicWorkbench();
+  const scope = useComicScope();
+  const stored = useTools();
+  const tools = stored.nodeId === nodeId ? stored : closed(nodeId);
+  const { isOpen, copy, video } = tools;
+  const isPlanning = useComicRun(nodeId, comicParts.plan(scope)) !== undefined;
+  const isRewriting = useComicRun(nodeId, comicParts.rewrite(scope)) !== undefined;
+  return (
+    <section className={styles.panel}>
+      <button
+        type="button"
+        className={styles.toggle}
+        aria-expanded={isOpen}
+        onClick={() => change({ ...tools, isOpen: !isOpen })}
+      >
+        <ChevronRight size={14} aria-hidden />
+        <strong>AI改文</strong>
+        <span>（将小说原文改写为短视频爆款文案，自动接续前章）</span>
+      </button>
+      {isOpen && (
+        <div className={styles.tools}>
+          <div className={styles.row}>
+            <FileButton
+              size="sm"
+              accept="video/*"
+              disabled={isPlanning}
+              onChoose={file => addVideo(nodeId, file)}
+            >
+              添加手动文案提示
+            </FileButton>
+          </div>
+          {video && (
+            <div className={styles.row}>
+              <span>
+                已选 {video.name} · {video.type} · {formatBytes(video.size)} · 不上传、不解析
+              </span>
+              <Button size="sm" variant="ghost" onClick={() => removeVideo(nodeId, video)}>
+                移除视频
+              </Button>
+            </div>
+          )}
+          {copy && (
+            <TextArea
+              rows={5}
+              aria-label="提取到的文案"
+              placeholder="提取到的文案会显示在这里，可手动修改后再改写……"
+              value={copy}
+              onChange={typed => change({ copy: typed })}
+            />
+          )}
+          <div className={styles.row}>
+            <Button
+              iconLeft={<Sparkles />}
+              loading={isRewriting}
+              disabled={isPlanning}
+              onClick={() => rewriteStory(nodeId, copy)}
+            >
+              {isRewriting ? '改写中…' : '开始改写'}
+            </Button>
+            <small>改写完成后自动填入下方故事内容，你可以手动修改后再生成漫画。</small>
+          </div>
+        </div>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,76 @@
+import { getParloApiKey } from '@/account/apiConfig';
+import { announceBalanceChange } from '@/account/wallet/balance/credits';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { errorMessage } from '@/common/errors';
+import { askTextModel } from '@/generation/panels/askTextModel';
+import { usableTextModel } from '@/generation/panels/textModelChoice';
+import { toast } from '@/kit/dialogs/toast';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
+import { leftOriginProject } from '@/projects/open/openProject';
+import { comicToast } from '../../editor/projectEdits';
+import { activeScope, type ComicScope, inChapterOrder, noChapter, scopeComic } from '../../project/chapters';
+import { currentComic } from '../../project/patch';
+import { comicParts, startComicRun } from '../../project/runs';
+import type { ComicProject } from '../../records';
+import { typeStory } from '../setup/storyField';
+import { rewriteWork } from './rewriteWork';
+
+const system =
+  '你是静态漫画故事创作助手。把用户提供的小说原文、字幕或短视频口播文案，改写成适合继续生成静态漫画分镜的爆款故事文案。保留核心人物、冲突和因果，强化开场钩子、悬念、情绪推进。只输出改写后的正文，不要解释。';
+
+/** The last three chapters before this one that have a text. The short story has none. */
+export function chaptersBefore({ meta }: Pick<ComicProject, 'meta'>, scope: ComicScope): string {
+  const chapters = inChapterOrder(meta.chapters);
+  const place = chapters.findIndex(({ id }) => id === scope);
+  return chapters
+    .slice(0, Math.max(place, 0))
+    .filter(({ content }) => content.trim())
+    .slice(-3)
+    .map(({ title, content }) => `${title}：${content.trim()}`)
+    .join('\n\n');
+}
+
+export function composeRewriteQuestion(source: string, before: string): string {
+  const earlier =
+    before && `以下是前面章节的内容，改写时请保持人物设定与剧情连贯，自然接续前章：\n${before}\n\n`;
+  return `${earlier}请改写下面内容。要求：中文；不超过900字；不要使用列表；不要输出标题；保持适合作为"故事内容"继续生成漫画。\n\n${source}`;
+}
+
+function whyNot(source: string, scope: ComicScope): string | undefined {
+  if (!source) return '故事内容为空，先粘贴或提取文案';
+  if (!getParloApiKey()) return 'Parlo API Key 未配置，登录后自动开通或在设置中配置';
+  return scope === noChapter ? '请先添加并选择一个章节' : undefined;
+}
+
+/** Rewrites the copy, or else the story itself. The result takes the story's place wherever the user is by then. */
+export function rewriteStory(nodeId: string, copy: string): void {
+  if (isCanvasReadonly()) return;
+  const comic = currentComic(nodeId);
+  const scope = activeScope(comic);
+  const source = copy.trim() || (scopeComic(comic, scope).meta.sourceText ?? '').trim();
+  const held = whyNot(source, scope);
+  if (held) {
+    comicToast(held);
+    return;
+  }
+  const question = {
+    modelId: usableTextModel(getCurrentTextModelCatalog(), comic.settings.textModelId),
+    system,
+    user: composeRewriteQuestion(source, chaptersBefore(comic, scope)),
+    featureKey: 'studio.comic' as const,
+    temperature: 0.72,
+  };
+  const place = { nodeId, part: comicParts.rewrite(scope) };
+  startComicRun(rewriteWork, place, async ({ projectId, land, signal }) => {
+    const isHere = () => !leftOriginProject(projectId);
+    try {
+      const text = await askTextModel(question, signal).finally(announceBalanceChange);
+      if (!text) throw new Error('改写失败');
+      if (!isHere() || !typeStory(nodeId, scope, text)) await land({ scope, text });
+      if (isHere()) comicToast('改写完成');
+    } catch (failure) {
+      if (isHere()) toast.error(humanizeErrorText(errorMessage(failure)) || '改写失败');
+    }
+  });
+}

@@ -1,0 +1,53 @@
+import { hasGeneratedPages, markGeneratedPagesStale } from '../../project/comicProject';
+import type { ComicPatch } from '../../project/patch';
+import type { ComicProject, ComicPromptTemplate, ComicTemplateType } from '../../records';
+
+export const templateTypes: readonly { value: ComicTemplateType; label: string }[] = [
+  { value: 'novel_system_short', label: '短篇推理系统' },
+  { value: 'novel_system_long', label: '长篇推理系统' },
+  { value: 'novel_user', label: '故事输入前缀' },
+  { value: 'image_system', label: '生图系统规则' },
+  { value: 'image_prefix', label: '生图画风前缀' },
+  { value: 'image_suffix', label: '生图质量后缀' },
+];
+
+export const templateTypeLabel = (type: ComicTemplateType): string =>
+  templateTypes.find(({ value }) => value === type)?.label ?? type;
+
+export function newTemplate(): ComicPromptTemplate {
+  const now = Date.now();
+  return {
+    id: `tpl_${now.toString(36)}`,
+    type: 'image_prefix',
+    name: '新模板',
+    content: '',
+    enabled: false,
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+/** Pages that were drawn with other templates are to be drawn again. */
+const withTemplates = (comic: ComicProject, promptTemplates: ComicPromptTemplate[]): ComicPatch => ({
+  promptTemplates,
+  ...(hasGeneratedPages(comic) && { pages: markGeneratedPagesStale(comic) }),
+});
+
+/** One of a type is enabled at most. */
+export const toggleTemplate = (comic: ComicProject, { id, type, enabled }: ComicPromptTemplate): ComicPatch =>
+  withTemplates(
+    comic,
+    comic.promptTemplates.map(template =>
+      template.type === type ? { ...template, enabled: template.id === id && !enabled } : template,
+    ),
+  );
+
+/** An enabled one that changes its type takes the place of that type's own. */
+export function saveTemplate(comic: ComicProject, template: ComicPromptTemplate): ComicPatch {
+  const others = comic.promptTemplates.filter(({ id }) => id !== template.id);
+  const isReplaced = ({ type }: ComicPromptTemplate) => template.enabled && type === template.type;
+  return withTemplates(comic, [
+    ...others.map(other => (isReplaced(other) ? { ...other, enabled: false } : other)),
+    { ...template, updatedAt: Date.now() },
+  ]);
+}

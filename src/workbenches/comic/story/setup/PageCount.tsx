@@ -1,0 +1,57 @@
+import { useState } from 'react';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { TextField } from '@/kit/controls/TextField';
+import { useComic, useComicWorkbench } from '../../editor/comicState';
+import { changeComicMeta, maxPageCount, setPageCount } from '../../editor/projectEdits';
+import styles from './setup.module.css';
+
+const modes = [
+  { value: 'auto', label: '自动' },
+  { value: 'custom', label: '自定义' },
+] as const;
+const usualCount = 6;
+/** More than these seldom fit into one answer. */
+const safeCount = 12;
+
+export function PageCount() {
+  const { nodeId } = useComicWorkbench();
+  const mode = useComic(({ meta }) => meta.pagesMode);
+  const count = useComic(({ meta }) => meta.pageCount ?? usualCount);
+  const [typed, setTyped] = useState<string>();
+
+  function commit() {
+    if (typed !== undefined) setPageCount(nodeId, typed);
+    setTyped(undefined);
+  }
+
+  return (
+    <section>
+      <h3>页数</h3>
+      <div className={styles.count}>
+        <SegmentedControl
+          aria-label="页数"
+          size="sm"
+          value={mode}
+          options={modes}
+          onChange={pagesMode => changeComicMeta(nodeId, { pagesMode, pageCount: count })}
+        />
+        {mode === 'custom' && (
+          <TextField
+            type="number"
+            aria-label="自定义页数"
+            min={1}
+            max={maxPageCount}
+            suffix="页"
+            value={typed ?? String(count)}
+            onChange={setTyped}
+            onBlur={commit}
+            onKeyDown={({ key }) => key === 'Enter' && commit()}
+          />
+        )}
+      </div>
+      {mode === 'custom' && count > safeCount && (
+        <p className={styles.note}>一次约能得到 {safeCount} 页。页数更多时，建议切换长篇模式，分章生成。</p>
+      )}
+    </section>
+  );
+}

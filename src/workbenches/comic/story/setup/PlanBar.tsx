@@ -1,0 +1,78 @@
+import { ArrowRight, Sparkles } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { Modal } from '@/kit/overlays/Modal';
+import { ProgressBar } from '@/kit/status/ProgressBar';
+import { useComicScope, useComicWorkbench, useScopedComic } from '../../editor/comicState';
+import { comicParts, useComicRun } from '../../project/runs';
+import { runPlan, usePlanErrors } from '../plan/runPlan';
+import styles from './setup.module.css';
+
+function useSecondsSince(startedAt: number): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  return Math.max(0, Math.floor((now - startedAt) / 1000));
+}
+
+function PlanProgress({
+  startedAt,
+  progress,
+}: Pick<NonNullable<ReturnType<typeof useComicRun>>, 'startedAt' | 'progress'>) {
+  const seconds = useSecondsSince(startedAt);
+  const { done = 0, total = 0, label = '准备中…' } = progress ?? {};
+  return (
+    <div className={styles.progress} role="status">
+      <span>
+        {label} {total > 0 && `${done}/${total}`}
+      </span>
+      <small>{seconds} 秒</small>
+      <ProgressBar size="sm" value={total > 0 ? (100 * done) / total : undefined} />
+    </div>
+  );
+}
+
+function PlanErrorDialog({ error, onClose }: { error: string; onClose(): void }) {
+  return (
+    <Modal open scrimClosable width={440} title="方案生成失败" onClose={onClose}>
+      <p className={styles.error}>{error}</p>
+      <p className={styles.note}>
+        请检查故事内容、页数设置，或稍后重试。若提示未配置 API Key，请先在系统设置中配置。
+      </p>
+    </Modal>
+  );
+}
+
+/** Makes the plan, and tells how far it is. */
+export function PlanBar() {
+  const { nodeId, goTo } = useComicWorkbench();
+  const run = useComicRun(nodeId, comicParts.plan(useComicScope()));
+  const pageCount = useScopedComic(({ pages }) => pages.length);
+  const error = usePlanErrors(errors => errors[nodeId]);
+  return (
+    <footer className={styles.planBar}>
+      {run && <PlanProgress {...run} />}
+      <div>
+        <Button
+          size="lg"
+          variant={pageCount > 0 ? 'secondary' : 'primary'}
+          iconLeft={<Sparkles />}
+          loading={run !== undefined}
+          onClick={() => void runPlan(nodeId)}
+        >
+          {run ? '生成中…' : pageCount > 0 ? '重新生成方案' : '生成方案'}
+        </Button>
+        {pageCount > 0 && (
+          <Button size="lg" iconRight={<ArrowRight />} onClick={() => goTo('pages')}>
+            去分镜生图（{pageCount} 页）
+          </Button>
+        )}
+      </div>
+      {error && (
+        <PlanErrorDialog error={error} onClose={() => usePlanErrors.setState({ [nodeId]: undefined })} />
+      )}
+    </footer>
+  );
+}

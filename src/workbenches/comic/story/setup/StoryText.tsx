@@ -1,0 +1,62 @@
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { TextArea } from '@/kit/controls/TextArea';
+import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
+import { useComic, useComicWorkbench } from '../../editor/comicState';
+import { setStoryText } from '../../editor/projectEdits';
+import { type ComicScope, scopeComic } from '../../project/chapters';
+import styles from './setup.module.css';
+import { addStoryField } from './storyField';
+
+const pauseMs = 500;
+
+/** What is typed reaches the comic in the pauses: all that it holds is summed up and saved with each change. */
+function useStoryDraft(scope: ComicScope) {
+  const { nodeId } = useComicWorkbench();
+  const stored = useComic(comic => scopeComic(comic, scope).meta.sourceText ?? '');
+  const [typed, setTyped] = useState<string>();
+  const commit = useEffectEvent(() => {
+    if (typed === undefined) return;
+    setTyped(undefined);
+    if (typed !== stored) setStoryText(nodeId, scope, typed);
+  });
+  useEffect(() => {
+    if (typed === undefined) return;
+    const timer = setTimeout(() => commit(), pauseMs);
+    return () => clearTimeout(timer);
+  }, [typed]);
+  useEffect(() => {
+    const withdraw = addLeaveGuard({
+      save: async () => commit(),
+      async leave() {
+        commit();
+        return true;
+      },
+    });
+    return () => {
+      withdraw();
+      commit();
+    };
+  }, []);
+  return { text: typed ?? stored, setTyped };
+}
+
+interface StoryTextProps {
+  scope: ComicScope;
+  placeholder: string;
+}
+
+/** The text of a chapter, or of the short story. Another scope needs another one: give it the scope as its key. */
+export function StoryText({ scope, placeholder }: StoryTextProps) {
+  const { nodeId } = useComicWorkbench();
+  const { text, setTyped } = useStoryDraft(scope);
+  const hold = useCallback(
+    (field: HTMLTextAreaElement) => addStoryField(nodeId, scope, field),
+    [nodeId, scope],
+  );
+  return (
+    <div className={styles.story}>
+      <TextArea ref={hold} aria-label="故事内容" placeholder={placeholder} value={text} onChange={setTyped} />
+      <small>{text.length} 字</small>
+    </div>
+  );
+}
