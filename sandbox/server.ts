@@ -163,6 +163,7 @@ export async function startSandbox({
       adminSigningSecret: sandboxSigningSecret,
       serviceDomain: '',
       objectStorage: `${address}/storage/{Bucket}`,
+      sharePages: `${address}/share-pages/{Host}`,
       arkAssets: address,
       overseasTosDomain: 'practice.localhost',
       modelRuntime: `${address}/model-files/runtime.wasm`,

@@ -8,6 +8,7 @@ import { button, done, escapeHtml, page, section } from '../site/pageParts';
 import { listReports, type ReportLine } from '../site/reports';
 import { addRebate, redeemCodes, secretCodes } from '../site/rewards';
 import { createSiteState, type OfferedRelease, practiceKey, releaseKinds } from '../site/state';
+import { sharePageLines } from '../workbenches/comic/sharePages';
 import { settleOrder } from './payments';
 
 function reportRow({ title, summary, occurredAt, record }: ReportLine): string {
@@ -81,6 +82,7 @@ function overview(context: SandboxContext): string {
       ),
       '',
     ),
+    section('短视频分享链接（在漫画的「AI改文」里提取文案）', [...sharePageLines], ''),
     section('公告', [`下次打开工作室时弹出 ${button('announcements', '发布一条公告', true)}`], ''),
     section('分享返佣', [`假装有人用了你分享的模板 ${button('rebates', '产生一笔返佣')}`], ''),
     section('收到的异常报告', incidents.slice(0, 20).map(reportRow), '崩溃、卡顿和脚本错误会列在这里'),

@@ -2,10 +2,11 @@
 export const comicPlanKeys = ['single_dialogue', 'narration', 'silent'] as const;
 export type ComicPlanKey = (typeof comicPlanKeys)[number];
 
-const isKnown = (key: string): key is ComicPlanKey => (comicPlanKeys as readonly string[]).includes(key);
+export const isComicPlanKey = (key: string): key is ComicPlanKey =>
+  (comicPlanKeys as readonly string[]).includes(key);
 
 /** Projects may hold keys of other versions, or of the site. */
 export function knownPlanKey(key: string | undefined): ComicPlanKey {
   const trimmed = key?.trim() ?? '';
-  return isKnown(trimmed) ? trimmed : 'single_dialogue';
+  return isComicPlanKey(trimmed) ? trimmed : 'single_dialogue';
 }

@@ -24,7 +24,7 @@ function whyHeld(nodeId: string): string | undefined {
   if (isHeld) return '配音/去水印任务运行中，请稍后';
   // It replaces the pages of its scope.
   const isPlanning = findComicRun(nodeId, comicParts.plan(activeScope(currentComic(nodeId))));
-  return isPlanning && '方案生成中，完成后再生图';
+  return isPlanning && '方案与设定图生成中，完成后再生图';
 }
 
 /** Draws all pages that aren't done. Answers what the user has to know. */

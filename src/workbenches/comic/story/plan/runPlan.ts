@@ -130,7 +130,9 @@ function startPlan(nodeId: string, scope: ComicScope): void {
       });
       if (shortcoming && !leftOriginProject(projectId)) toast.warning(shortcoming.toast, 6000);
       await whenPresent();
-      await startSheetBatch(nodeId, sheetTypes, (done, total) => showProgress(done, total, '绘制设定图…'));
+      await startSheetBatch(nodeId, sheetTypes, (done, total) =>
+        showProgress(done, total, `绘制设定图 ${done}/${total}…`),
+      );
       if (!shortcoming && !leftOriginProject(projectId)) comicToast(endOf(nodeId));
     } catch (failure) {
       setError(nodeId, humanizeErrorText(errorMessage(failure)));

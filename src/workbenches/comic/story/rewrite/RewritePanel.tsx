@@ -1,14 +1,17 @@
 import { ChevronRight, Sparkles } from 'lucide-react';
+import { useId } from 'react';
 import { create } from 'zustand';
 import { formatBytes } from '@/common/formatBytes';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { TextArea } from '@/kit/controls/TextArea';
+import { TextField } from '@/kit/controls/TextField';
 import { useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
 import { activeScope, type ComicScope } from '../../project/chapters';
 import { currentComic, patchComicScope } from '../../project/patch';
 import { comicParts, useComicRun } from '../../project/runs';
+import { extractShareCopy } from './extractCopy';
 import { withoutVideoMarker, withVideoMarker } from './localVideo';
 import styles from './rewrite.module.css';
 import { rewriteStory } from './rewriteStory';
@@ -16,16 +19,30 @@ import { rewriteStory } from './rewriteStory';
 interface Tools {
   nodeId: string;
   isOpen: boolean;
+  link: string;
   copy: string;
+  isExtracting: boolean;
   /** The scope is the one whose story names it. */
   video?: { name: string; type: string; size: number; scope: ComicScope };
 }
 
-const closed = (nodeId: string): Tools => ({ nodeId, isOpen: false, copy: '' });
+const closed = (nodeId: string): Tools => ({
+  nodeId,
+  isOpen: false,
+  link: '',
+  copy: '',
+  isExtracting: false,
+});
 
 /** Of the comic that is open: the user may look at the pages meanwhile. */
 const useTools = create<Tools>(() => closed(''));
 const change = (fields: Partial<Tools>) => useTools.setState(fields);
+
+async function extract(nodeId: string, link: string) {
+  change({ isExtracting: true });
+  const copy = await extractShareCopy(nodeId, link);
+  if (useTools.getState().nodeId === nodeId) change({ isExtracting: false, ...(copy && { copy }) });
+}
 
 const changeStory = (nodeId: string, scope: ComicScope, edit: (story: string) => string) =>
   patchComicScope(nodeId, scope, ({ meta }) => ({
@@ -52,9 +69,10 @@ export function RewritePanel() {
   const scope = useComicScope();
   const stored = useTools();
   const tools = stored.nodeId === nodeId ? stored : closed(nodeId);
-  const { isOpen, copy, video } = tools;
+  const { isOpen, link, copy, isExtracting, video } = tools;
   const isPlanning = useComicRun(nodeId, comicParts.plan(scope)) !== undefined;
   const isRewriting = useComicRun(nodeId, comicParts.rewrite(scope)) !== undefined;
+  const linkId = useId();
   return (
     <section className={styles.panel}>
       <button
@@ -69,13 +87,23 @@ export function RewritePanel() {
       </button>
       {isOpen && (
         <div className={styles.tools}>
+          <label htmlFor={linkId}>提取公开短视频文案（抖音/快手/小红书，受平台限制）</label>
           <div className={styles.row}>
-            <FileButton
-              size="sm"
-              accept="video/*"
+            <TextField
+              id={linkId}
+              placeholder="粘贴短视频分享链接…"
+              value={link}
+              onChange={typed => change({ link: typed })}
+            />
+            <Button
+              variant="secondary"
+              loading={isExtracting}
               disabled={isPlanning}
-              onChoose={file => addVideo(nodeId, file)}
+              onClick={() => void extract(nodeId, link)}
             >
+              {isExtracting ? '提取中…' : '提取'}
+            </Button>
+            <FileButton accept="video/*" disabled={isPlanning} onChoose={file => addVideo(nodeId, file)}>
               添加手动文案提示
             </FileButton>
           </div>

@@ -25,9 +25,7 @@ function PlanProgress({
   const { done = 0, total = 0, label = '准备中…' } = progress ?? {};
   return (
     <div className={styles.progress} role="status">
-      <span>
-        {label} {total > 0 && `${done}/${total}`}
-      </span>
+      <span>{label}</span>
       <small>{seconds} 秒</small>
       <ProgressBar size="sm" value={total > 0 ? (100 * done) / total : undefined} />
     </div>
@@ -51,12 +49,13 @@ export function PlanBar() {
   const run = useComicRun(nodeId, comicParts.plan(useComicScope()));
   const pageCount = useScopedComic(({ pages }) => pages.length);
   const error = usePlanErrors(errors => errors[nodeId]);
+  const size = pageCount > 0 ? 'md' : 'lg';
   return (
     <footer className={styles.planBar}>
       {run && <PlanProgress {...run} />}
       <div>
         <Button
-          size="lg"
+          size={size}
           variant={pageCount > 0 ? 'secondary' : 'primary'}
           iconLeft={<Sparkles />}
           loading={run !== undefined}
@@ -65,7 +64,7 @@ export function PlanBar() {
           {run ? '生成中…' : pageCount > 0 ? '重新生成方案' : '生成方案'}
         </Button>
         {pageCount > 0 && (
-          <Button size="lg" iconRight={<ArrowRight />} onClick={() => goTo('pages')}>
+          <Button size={size} iconRight={<ArrowRight />} onClick={() => goTo('pages')}>
             去分镜生图（{pageCount} 页）
           </Button>
         )}

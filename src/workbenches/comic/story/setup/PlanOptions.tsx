@@ -1,13 +1,41 @@
 import { FileText } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { changeComicMeta } from '../../editor/projectEdits';
+import { isComicPlanKey } from '../../planKeys';
+import { planPresets } from '../builtIn/planPresets';
 import { useComicPromptSet } from '../promptSet';
 import { TemplateDialog } from '../settings/TemplateDialog';
 import { StyleChoice } from '../styles/StyleChoice';
 import { PageCount } from './PageCount';
 import styles from './setup.module.css';
+
+const modes = [
+  { value: 'short', label: '短篇' },
+  { value: 'long', label: '长篇 · 分章' },
+] as const;
+
+function ModeChoice() {
+  const { nodeId } = useComicWorkbench();
+  const mode = useComic(({ meta }) => (meta.workMode === 'long' ? 'long' : 'short'));
+  return (
+    <section>
+      <h3>创作模式</h3>
+      <SegmentedControl
+        aria-label="创作模式"
+        size="sm"
+        value={mode}
+        options={modes}
+        onChange={workMode => changeComicMeta(nodeId, { workMode })}
+      />
+    </section>
+  );
+}
+
+/** The site's own presets say only what the model is told. */
+const hintOf = (key: string) => (isComicPlanKey(key) ? planPresets[key].hint : undefined);
 
 function PresetChoice() {
   const { nodeId } = useComicWorkbench();
@@ -26,7 +54,7 @@ function PresetChoice() {
             onClick={() => changeComicMeta(nodeId, { plan: blockKey })}
           >
             <strong>{title || blockKey}</strong>
-            <small>{content}</small>
+            {hintOf(blockKey) && <small>{hintOf(blockKey)}</small>}
           </button>
         ))}
       </fieldset>
@@ -39,6 +67,7 @@ export function PlanOptions() {
   const [isOpen, setOpen] = useState(false);
   return (
     <>
+      <ModeChoice />
       <PresetChoice />
       <PageCount />
       <StyleChoice />

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { isRecord } from '@/common/isRecord';
-import type { SandboxContext } from '../context';
+import type { SandboxContext } from '../../context';
 
 const planQuestion = z.object({
   page_count: z.union([z.string(), z.number()]).optional(),
@@ -96,9 +96,14 @@ function planOf({ page_count, source_text: story }: z.output<typeof planQuestion
   };
 }
 
-/** Text models turn a story into a comic's plan. */
-export function addComicRoutes({ texts }: SandboxContext): void {
-  texts.on(({ text }) => {
+/** The story behind what it has to be like. */
+const rewritten = (question: string) =>
+  `那天夜里，谁也没想到会发生这样的事。${question.split('继续生成漫画。\n\n').at(-1)}可是，事情还没有结束……`;
+
+/** Text models turn a story into a comic's plan, or into one that suits a comic. */
+export function addComicTexts({ texts }: SandboxContext): void {
+  texts.on(({ system, text }) => {
+    if (system.includes('静态漫画故事创作助手')) return rewritten(text);
     const asked = questionIn(text);
     return asked && JSON.stringify(planOf(asked));
   });
