@@ -13,8 +13,10 @@ import {
   openProjectWith,
   patience,
   readDocument,
+  sandboxRequests,
   sandboxTasks,
   screenshot,
+  setFault,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -38,14 +40,25 @@ const comicNode = (pages: ComicPage[]) =>
 const comicNow = async () =>
   (await readDocument(studio)).nodes.find(({ id }) => id === 'comic')?.data.comic as ComicProject | undefined;
 const drawnNow = async () => (await comicNow())?.pages.filter(({ status }) => status === 'done').length;
+const sheetsNow = async () => (await comicNow())?.assets.filter(({ image }) => image).length;
 const orders = async () => (await sandboxTasks(studio)).length;
 const card = nodeOnCanvas(studio, 'comic');
 
-test('pages are drawn in the workbench, and the node on the canvas shows them', async () => {
+const story =
+  '小满在海边的灯塔下捡到一只旧罗盘。罗盘的指针总是指向大海。老船长说：“它指的不是北，是你最想见的人。”那天夜里，灯塔的灯突然灭了。小满提着灯跑上塔顶，看见海面上有一艘没有人的船。她把罗盘举起来，船慢慢靠了岸。';
+
+test('a story becomes six pages, and the node on the canvas shows them', async () => {
   await logIn(studio, { remember: true });
-  await openProjectWith(studio, { name: '六页', nodes: [comicNode(planned(6))] });
+  await openProjectWith(studio, { name: '六页', nodes: [comicNode([])] });
   await button(studio, '打开').click();
+  await page.getByLabel('故事内容').fill(story);
+  await button(studio, '自定义').click();
+  await page.getByLabel('自定义页数').fill('6');
+  await button(studio, '生成方案').click();
+  await button(studio, '去分镜生图（6 页）').click(patience);
   await screenshot(studio, 'comic-planned');
+  // The sheets of characters and places come first: the pages are drawn after them.
+  await expect.poll(sheetsNow, patience).toBe(4);
   await button(studio, '批量生图').click();
   await expect.poll(drawnNow, patience).toBe(6);
   await screenshot(studio, 'comic-drawn');
@@ -53,13 +66,31 @@ test('pages are drawn in the workbench, and the node on the canvas shows them', 
   await card.getByText('已完成 · 6/6 页').waitFor();
   await expect.poll(() => card.locator('img').count(), patience).toBe(3);
   await screenshot(studio, 'comic-card');
-  expect(await orders()).toBe(6);
+  expect(await orders()).toBe(4 + 6);
+});
+
+test('a reply that was cut off keeps its pages, says so, and is paid once', async () => {
+  await button(studio, '打开').click();
+  const asked = async () => (await sandboxRequests(studio, '/v1/chat/completions')).length;
+  const before = await asked();
+  const entry = (no: number) => `{"page":${no},"scene":"第${no}幕，他喊"快走"","dialogue":"走"}`;
+  const text = `\`\`\`json\n{"title":"灯塔","storyboard":[${entry(1)},${entry(2)},{"page":3,"scene":"第`;
+  await setFault(studio, { kind: 'says', path: '/', times: 1, text, seconds: 1 });
+  await button(studio, '重新生成方案').click();
+  await page.getByText('重新生成方案会替换现有页面和成图，继续？').waitFor();
+  await button(studio, '继续').click();
+  await page.getByText('方案不完整：AI 的回复被截断，只得到前 2 页').waitFor();
+  const scenes = (await comicNow())?.pages.map(({ storyboard }) => storyboard.scene);
+  expect(scenes).toEqual(['第1幕，他喊"快走"', '第2幕，他喊"快走"']);
+  expect(await asked()).toBe(before + 1);
+  await button(studio, '关闭一键漫画').click();
 });
 
 test('pages arrive in a project that was left, are paid once, and no undo takes them away', async () => {
   await openProjectWith(studio, { name: '十二页', nodes: [comicNode(planned(12))] });
   const before = await orders();
   await button(studio, '打开').click();
+  await button(studio, '分镜生图').click();
   await button(studio, '批量生图').click();
   await expect.poll(drawnNow, patience).toBeGreaterThan(0);
   await button(studio, '关闭一键漫画').click();
@@ -83,6 +114,7 @@ test('a page that was ordered before a crash is fetched, not ordered again', asy
   await openProjectWith(studio, { name: '断电', nodes: [comicNode(planned(2))] });
   const before = await orders();
   await button(studio, '打开').click();
+  await button(studio, '分镜生图').click();
   await button(studio, '批量生图').click();
   await expect.poll(async () => (await comicNow())?.pages.every(({ task }) => task), patience).toBe(true);
   await studio.restart('SIGKILL');

@@ -14,30 +14,31 @@ function useStoryDraft(scope: ComicScope) {
   const { nodeId } = useComicWorkbench();
   const stored = useComic(comic => scopeComic(comic, scope).meta.sourceText ?? '');
   const [typed, setTyped] = useState<string>();
-  const commit = useEffectEvent(() => {
+  function commit() {
     if (typed === undefined) return;
     setTyped(undefined);
     if (typed !== stored) setStoryText(nodeId, scope, typed);
-  });
+  }
+  const commitNow = useEffectEvent(commit);
   useEffect(() => {
     if (typed === undefined) return;
-    const timer = setTimeout(() => commit(), pauseMs);
+    const timer = setTimeout(() => commitNow(), pauseMs);
     return () => clearTimeout(timer);
   }, [typed]);
   useEffect(() => {
     const withdraw = addLeaveGuard({
-      save: async () => commit(),
+      save: async () => commitNow(),
       async leave() {
-        commit();
+        commitNow();
         return true;
       },
     });
     return () => {
       withdraw();
-      commit();
+      commitNow();
     };
   }, []);
-  return { text: typed ?? stored, setTyped };
+  return { text: typed ?? stored, setTyped, commit };
 }
 
 interface StoryTextProps {
@@ -48,14 +49,21 @@ interface StoryTextProps {
 /** The text of a chapter, or of the short story. Another scope needs another one: give it the scope as its key. */
 export function StoryText({ scope, placeholder }: StoryTextProps) {
   const { nodeId } = useComicWorkbench();
-  const { text, setTyped } = useStoryDraft(scope);
+  const { text, setTyped, commit } = useStoryDraft(scope);
   const hold = useCallback(
     (field: HTMLTextAreaElement) => addStoryField(nodeId, scope, field),
     [nodeId, scope],
   );
   return (
     <div className={styles.story}>
-      <TextArea ref={hold} aria-label="故事内容" placeholder={placeholder} value={text} onChange={setTyped} />
+      <TextArea
+        ref={hold}
+        aria-label="故事内容"
+        placeholder={placeholder}
+        value={text}
+        onChange={setTyped}
+        onBlur={commit}
+      />
       <small>{text.length} 字</small>
     </div>
   );
