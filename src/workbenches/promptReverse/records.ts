@@ -295,8 +295,8 @@ export interface PromptReverseCheckpoint {
   windows: Record<string, ModelAnswer>;
   shots: Record<string, ModelAnswer>;
   aux: {
-    /** The answers to single windows of the motion check, by `intervalKey`. */
-    motionWindows?: Record<string, ModelAnswer>;
+    /** Of the single questions on movement and sound, by the question's name. */
+    answers?: Record<string, ModelAnswer>;
     motion?: ModelAnswer;
     performance?: ModelAnswer;
   };

@@ -13,6 +13,7 @@ import type {
   VideoPrompts,
   VoiceSegment,
 } from '../records';
+import type { RunDeps } from './filmRun';
 
 export interface ReverseProgress {
   stage: 'preparing' | 'frames' | 'visual' | 'audio' | 'prompts';
@@ -80,4 +81,4 @@ export interface VideoRunResult {
 }
 
 export type RunImage = (run: ImageRun, deps?: AnalysisDeps) => Promise<ImageRunResult>;
-export type RunVideo = (run: VideoRun, deps?: AnalysisDeps) => Promise<VideoRunResult>;
+export type RunVideo = (run: VideoRun, deps?: RunDeps) => Promise<VideoRunResult>;

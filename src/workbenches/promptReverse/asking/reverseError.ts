@@ -58,8 +58,10 @@ const fallbackCodes: ReadonlySet<ReverseErrorCode> = new Set<ReverseErrorCode>([
 export const canFallBack = (error: unknown): error is PromptReverseError =>
   error instanceof PromptReverseError && fallbackCodes.has(error.code);
 
-export const isReverseError = (error: unknown, code: ReverseErrorCode): error is PromptReverseError =>
-  error instanceof PromptReverseError && error.code === code;
+export const isReverseError = <Code extends ReverseErrorCode>(
+  error: unknown,
+  code: Code,
+): error is PromptReverseError & { code: Code } => error instanceof PromptReverseError && error.code === code;
 
 /** "已取消" when the run has been stopped. */
 export function checkCancelled(signal: AbortSignal | undefined, message = '已取消'): void {

@@ -1,0 +1,83 @@
+import { checkCancelled, type PromptReverseError } from '../asking/reverseError';
+import { textsIn } from '../model/values';
+import type { FinishedAnalysis, Interval } from '../records';
+import { sourceGeometry } from '../writing/geometry';
+import { fitStoryboardsToShots } from '../writing/timeline/fitStoryboardsToShots';
+import { applySubtitlePolicy } from '../writing/timeline/subtitlePolicy';
+import { launchChecks } from './checks/launchChecks';
+import { mergeChecks } from './checks/mergeChecks';
+import type { FilmRun } from './filmRun';
+import { runAudioStage } from './sound/runAudioStage';
+import type { SeenFilm } from './windows/analyseShots';
+import { analyseWindows } from './windows/analyseWindows';
+import { mergeWindowAnswers } from './windows/mergeWindowAnswers';
+
+/** The checks stop then; what remains is done without them. */
+const checksMs = 45 * 60_000;
+
+export interface FilmToAnalyse extends SeenFilm {
+  windows: readonly Interval[];
+  /** Whether somebody looked for cuts: a film without any is one shot then. */
+  isSceneDetected: boolean;
+}
+
+export interface AnalysedFilm extends FinishedAnalysis {
+  /** The account ran empty, or the network went, when the analysis was nearly done: the run ends after it is shown. */
+  deferred?: PromptReverseError;
+}
+
+/** Looks at a film and listens to it. Everything that was paid for is in the checkpoint at once. */
+export async function analyseFilm(run: FilmRun, film: FilmToAnalyse): Promise<AnalysedFilm> {
+  const { options, probe, checkpoint, signal } = run;
+  const { frames, cuts, windows } = film;
+  const { durationMs } = probe;
+  const analysing = analyseWindows(run, film, windows);
+  const checks = launchChecks({ run, frames, cuts, deadlineAt: Date.now() + checksMs }, analysing);
+  try {
+    const answers = await analysing;
+    run.progress({
+      stage: 'visual',
+      label: '正在校验画面细节',
+      detail: '分镜内容已完成，正在合并运镜与人物表情、动作的校验结果。',
+      completed: windows.length,
+      total: windows.length,
+    });
+    const merged = mergeWindowAnswers(
+      answers.map(({ json }) => json),
+      durationMs,
+    );
+    Object.assign(merged, {
+      source_geometry: sourceGeometry(probe.width, probe.height),
+      has_audio: probe.hasAudio,
+      subtitles_enabled: options.subtitlesEnabled,
+    });
+    const analysis = fitStoryboardsToShots(merged, durationMs, cuts, {
+      forceDetectedIntervals: film.isSceneDetected || cuts.length > 0,
+    });
+    analysis.warnings = textsIn(analysis.warnings);
+
+    const checked = mergeChecks(analysis, await checks.results);
+    const skipWarning = checked.deferred && '上游额度不足，已跳过语音识别与人声核查。';
+    const sound = await runAudioStage(run, analysis, { skipWarning });
+    applySubtitlePolicy(analysis, options.subtitlesEnabled);
+
+    const deferred = checked.deferred ?? sound.deferred;
+    const finished: FinishedAnalysis = {
+      bgmEnabled: options.bgmEnabled === true,
+      analysis,
+      audio: sound.audio,
+      segments: sound.segments,
+      transcriptionModel: sound.transcriptionModel,
+      rawAnalysis: JSON.stringify({ windows: answers.map(({ raw }) => raw), ...checked.raw }),
+    };
+    if (!deferred) {
+      checkpoint.analysis = structuredClone(finished);
+      run.saveCheckpoint();
+    }
+    checkCancelled(signal);
+    return { ...finished, deferred };
+  } catch (error) {
+    checks.stop();
+    throw error;
+  }
+}

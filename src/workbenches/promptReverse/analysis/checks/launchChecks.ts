@@ -1,0 +1,75 @@
+import { PromptReverseError, reverseFailureText } from '../../asking/reverseError';
+import type { ModelAnswer } from '../../records';
+import { stopsAllQuestions } from './stopping';
+import { type Check, verifyMotion } from './verifyMotion';
+import { verifyPerformance } from './verifyPerformance';
+
+/** An answer, why there is none, or null when nothing was asked. */
+export type CheckResult = ModelAnswer | PromptReverseError | null;
+
+export interface CheckResults {
+  motion: CheckResult;
+  performance: CheckResult;
+}
+
+export interface RunningChecks {
+  results: Promise<CheckResults>;
+  stop(): void;
+}
+
+const isFailure = (result: CheckResult): result is PromptReverseError => result instanceof PromptReverseError;
+
+const asReverseError = (error: unknown) =>
+  error instanceof PromptReverseError
+    ? error
+    : new PromptReverseError('AI_REQUEST_FAILED', reverseFailureText(error), undefined, error);
+
+/**
+ * Checks movement and acting while the windows are analysed. The acting's turn comes when either of them is done. A
+ * check never throws: what it couldn't find out is part of the results.
+ */
+export function launchChecks({ run, ...film }: Check, windowsDone: Promise<unknown>): RunningChecks {
+  const stopping = new AbortController();
+  const signal = AbortSignal.any([run.signal, stopping.signal]);
+  const check: Check = { ...film, run: { ...run, signal } };
+  const { aux } = run.checkpoint;
+
+  async function once(
+    name: 'motion' | 'performance',
+    verify: (check: Check) => Promise<ModelAnswer>,
+  ): Promise<CheckResult> {
+    const kept = aux[name];
+    if (kept) return structuredClone(kept);
+    if (film.frames.length === 0) return null;
+    try {
+      const answer = await verify(check);
+      aux[name] = structuredClone(answer);
+      run.saveCheckpoint();
+      return answer;
+    } catch (error) {
+      return asReverseError(error);
+    }
+  }
+
+  const motion = once('motion', verifyMotion);
+  async function checkActing(): Promise<CheckResult> {
+    const first = await Promise.race([
+      motion,
+      windowsDone.then(
+        () => null,
+        () => null,
+      ),
+    ]);
+    return signal.aborted || stopsAllQuestions(first) ? null : once('performance', verifyPerformance);
+  }
+  const acting = checkActing();
+
+  return {
+    results: Promise.all([motion, acting]).then(([motion, performance]) =>
+      signal.aborted
+        ? { motion: isFailure(motion) ? motion : null, performance: null }
+        : { motion, performance },
+    ),
+    stop: () => stopping.abort(),
+  };
+}

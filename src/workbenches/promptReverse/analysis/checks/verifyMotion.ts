@@ -1,0 +1,200 @@
+import {
+  checkCancelled,
+  isReverseError,
+  PromptReverseError,
+  type ReverseErrorCode,
+} from '../../asking/reverseError';
+import type { ExtractedFrame } from '../../media/bridge';
+import { motionLayout, planSheets } from '../../media/sheets/planSheets';
+import { intervalKey } from '../../model/checkpoint';
+import { normaliseMotionPhases } from '../../model/motionPhases';
+import { spanText, textOf } from '../../model/values';
+import type { Interval, ModelAnswer, MotionPhase } from '../../records';
+import { askModel, askOnce, type FilmRun } from '../filmRun';
+import { motionTimes, motionWindows } from './motionWindows';
+import { parseMotionSegments } from './parseMotionSegments';
+import { stopsAllQuestions } from './stopping';
+
+export interface Check {
+  run: FilmRun;
+  frames: readonly ExtractedFrame[];
+  cuts: readonly number[];
+  /** When no further question may begin. */
+  deadlineAt: number;
+}
+
+const outputSchema = {
+  segments: [
+    {
+      start_ms: 0,
+      end_ms: 0,
+      camera_movement: '机位或镜头的运动',
+      subject_movement: '主体自身的运动',
+      motion_evidence: '连续画面中看得见的依据',
+      confidence: 'high|medium|low',
+    },
+  ],
+  global_motion_summary: '',
+};
+
+/** The model would say the same of every window. */
+const hopelessCodes: ReadonlySet<ReverseErrorCode> = new Set<ReverseErrorCode>([
+  'AI_CONFIG_INCOMPLETE',
+  'AI_AUTH_FAILED',
+  'AI_PERMISSION_DENIED',
+  'AI_MODEL_UNAVAILABLE',
+]);
+
+/** A window's frames couldn't be made. */
+class FramesMissing extends Error {}
+
+async function askAboutMotion(
+  { run, cuts }: Check,
+  frames: readonly ExtractedFrame[],
+  window: Interval,
+): Promise<ModelAnswer> {
+  const { cfg, probe, tools, signal } = run;
+  const { videoPrompts, tuning } = cfg;
+  const { sheets, manifest, jpegQuality } = planSheets(frames, motionLayout);
+  const images: string[] = [];
+  for (const sheet of sheets) {
+    images.push(
+      await tools.renderSheet(sheet, { jpegQuality }).catch(error => {
+        throw new FramesMissing(error instanceof Error ? error.message : String(error), { cause: error });
+      }),
+    );
+    checkCancelled(signal);
+  }
+  const question = {
+    duration_ms: probe.durationMs,
+    core_window_ms: [window.startMs, window.endMs],
+    shot_boundaries_ms: cuts,
+    motion_frame_manifest: manifest,
+    output_schema: outputSchema,
+  };
+  return askModel(run, {
+    model: cfg.models.vision,
+    system: cfg.prompts.analysisSystem,
+    user: [
+      videoPrompts.motionAnalysisUserPrefix,
+      videoPrompts.motionPhaseRule.replaceAll('motion_phases', 'segments'),
+      videoPrompts.motionAnalysisUserSuffix,
+      JSON.stringify(question),
+    ].join(''),
+    images,
+    temperature: tuning.temperature.aux,
+    timeoutMs: tuning.timeoutMs.aux,
+  });
+}
+
+/** The window's frames: those that the run has, and as many more as it takes to see movement. */
+async function framesOf({ run, frames }: Check, window: Interval): Promise<ExtractedFrame[]> {
+  const times = motionTimes(window, run.probe.durationMs);
+  const [first = 0, last = 0] = [times[0], times.at(-1)];
+  const known = frames.filter(({ tsMs }) => tsMs >= first && tsMs <= last);
+  const missing = times.filter(time => known.every(({ tsMs }) => tsMs !== time));
+  if (missing.length === 0) return known;
+  const { scaleMax } = run.cfg.tuning.frames;
+  const added = await run.media.extractFrames(missing, { scaleMax }).catch(error => {
+    checkCancelled(run.signal);
+    throw new FramesMissing(error instanceof Error ? error.message : String(error), { cause: error });
+  });
+  checkCancelled(run.signal);
+  if (added.length === 0) throw new FramesMissing('补帧未返回任何帧');
+  return [...known, ...added].sort((one, other) => one.tsMs - other.tsMs);
+}
+
+const summaryOf = ({ json }: ModelAnswer) => textOf(json.global_motion_summary);
+
+/** Looks at the film's movement in closely spaced frames. What can't be looked at leaves a warning. */
+export async function verifyMotion(check: Check): Promise<ModelAnswer> {
+  const { run, frames, deadlineAt } = check;
+  const { signal, probe } = run;
+  const { durationMs } = probe;
+  const whole = { startMs: 0, endMs: durationMs };
+  const windows = motionWindows(durationMs);
+  const stopText = '主分析已结束，停止剩余运镜请求。';
+  checkCancelled(signal, stopText);
+  if (windows.length === 1) {
+    const { json, raw } = await askAboutMotion(check, frames, whole);
+    const segments = Array.isArray(json.segments) ? json.segments : [];
+    const global_motion_summary = textOf(json.global_motion_summary);
+    return { json: { segments, global_motion_summary, warnings: [] }, raw };
+  }
+
+  const segments: MotionPhase[] = [];
+  const summaries: string[] = [];
+  const warnings: string[] = [];
+  const raw: Record<string, string> = {};
+  const withoutFrames: Interval[] = [];
+
+  const askAboutWindow = (window: Interval) =>
+    askOnce(run, `motion ${intervalKey(window)}`, async () => {
+      const answer = await askAboutMotion(check, await framesOf(check, window), window);
+      return { ...answer, json: { ...answer.json, segments: parseMotionSegments(answer.json, window) } };
+    });
+
+  /** Whether the remaining windows may be asked about. */
+  function noteFailure(error: unknown, window: Interval): boolean {
+    const span = spanText(window.startMs, window.endMs);
+    if (error instanceof FramesMissing) {
+      warnings.push(`${span}秒运镜补帧未完成，保留主分析且标记待核查：${error.message}`);
+      withoutFrames.push(window);
+      return true;
+    }
+    const isLocal = error instanceof PromptReverseError && !isReverseError(error, 'TASK_CANCELLED');
+    if (!isLocal || stopsAllQuestions(error)) throw error;
+    warnings.push(`${span}秒运镜校验未完成，保留主分析且标记待核查：${error.message}`);
+    if (!hopelessCodes.has(error.code)) return true;
+    const rest = spanText(window.startMs, durationMs);
+    warnings.push(`上游配置或权限异常，停止剩余 ${rest} 秒的运镜请求。`);
+    return false;
+  }
+
+  let mayAsk = true;
+  for (const [at, window] of windows.entries()) {
+    checkCancelled(signal, stopText);
+    if (Date.now() > deadlineAt) {
+      const rest = spanText(window.startMs, durationMs);
+      warnings.push(`运镜校验超出时间预算，停止剩余 ${rest} 秒的运镜请求。`);
+      mayAsk = false;
+    }
+    if (!mayAsk) break;
+    run.log('motion', `window ${at + 1}/${windows.length} ${window.startMs}-${window.endMs}`);
+    try {
+      const answer = await askAboutWindow(window);
+      segments.push(...normaliseMotionPhases(answer.json.segments, window.startMs, window.endMs));
+      const summary = summaryOf(answer);
+      if (summary) summaries.push(`${spanText(window.startMs, window.endMs)}秒：${summary}`);
+      raw[`window_${at + 1}`] = answer.raw;
+    } catch (error) {
+      mayAsk = noteFailure(error, window);
+    }
+  }
+
+  if (mayAsk && withoutFrames.length > 0 && frames.length > 0) {
+    checkCancelled(signal, stopText);
+    try {
+      const sparse = await askOnce(run, 'motion sparse', () => askAboutMotion(check, frames, whole));
+      raw.sparse_motion_fallback = sparse.raw;
+      for (const { startMs, endMs } of withoutFrames) {
+        const seen = normaliseMotionPhases(sparse.json.segments, startMs, endMs);
+        segments.push(
+          ...seen.map(phase => ({
+            ...phase,
+            confidence: 'low' as const,
+            motion_evidence: `${phase.motion_evidence}；补帧失败，仅有原采样证据，细节仍待核查`,
+          })),
+        );
+      }
+    } catch (error) {
+      const isLocal = error instanceof FramesMissing || error instanceof PromptReverseError;
+      if (!isLocal || isReverseError(error, 'TASK_CANCELLED') || stopsAllQuestions(error)) throw error;
+      warnings.push(`原采样运镜后备校验未完成：${error.message}`);
+    }
+  }
+  return {
+    json: { segments, global_motion_summary: summaries.join('；'), warnings },
+    raw: JSON.stringify(raw),
+  };
+}

@@ -1,0 +1,42 @@
+import { checkCancelled, PromptReverseError } from '../../asking/reverseError';
+import { performanceLayout, planSheets } from '../../media/sheets/planSheets';
+import { performanceFields } from '../../model/performance';
+import type { ModelAnswer } from '../../records';
+import { askModel } from '../filmRun';
+import type { Check } from './verifyMotion';
+
+const outputSchema = {
+  segments: [{ start_ms: 0, end_ms: 0, ...Object.fromEntries(performanceFields) }],
+  global_performance_summary: '',
+};
+
+/** Looks at the faces and bodies of a film's people. Costs one request. */
+export async function verifyPerformance({ run, frames, cuts, deadlineAt }: Check): Promise<ModelAnswer> {
+  const { cfg, probe, tools, signal } = run;
+  const { videoPrompts, tuning } = cfg;
+  const stopText = '主分析已结束，停止表演校验请求。';
+  checkCancelled(signal, stopText);
+  if (Date.now() > deadlineAt) {
+    throw new PromptReverseError('AI_REQUEST_TIMEOUT', '人物表情与动作时序校验超出时间预算，未发起请求。');
+  }
+  const { sheets, manifest, jpegQuality } = planSheets(frames, performanceLayout);
+  const images: string[] = [];
+  for (const sheet of sheets) {
+    images.push(await tools.renderSheet(sheet, { jpegQuality }));
+    checkCancelled(signal, stopText);
+  }
+  const question = {
+    duration_ms: probe.durationMs,
+    shot_boundaries_ms: cuts,
+    performance_frame_manifest: manifest,
+    output_schema: outputSchema,
+  };
+  return askModel(run, {
+    model: cfg.models.vision,
+    system: cfg.prompts.analysisSystem,
+    user: videoPrompts.performanceAnalysisUser + JSON.stringify(question),
+    images,
+    temperature: tuning.temperature.aux,
+    timeoutMs: tuning.timeoutMs.aux,
+  });
+}

@@ -1,0 +1,46 @@
+import { clamp } from '@/common/numbers';
+import type { PromptReverseTuning } from '@/platform/features/promptReverse/tuning';
+import { pickSpread } from './spread';
+
+const besideCutMs = 100;
+
+/** The times of the frames that the models will see: spread over the film, and on both sides of its cuts. */
+export function planFrames(
+  durationMs: number,
+  cuts: readonly number[],
+  frames: Pick<PromptReverseTuning['frames'], 'max' | 'min' | 'intervalSeconds'>,
+): number[] {
+  const most = Math.max(1, Math.trunc(frames.max));
+  const seconds = Math.max(durationMs / 1000, 0.001);
+  const wanted = Math.ceil(seconds / Math.max(frames.intervalSeconds, 0.25)) + 1;
+  const count = Math.min(most, Math.max(Math.trunc(frames.min), wanted));
+  // The very last moment often has no picture.
+  const last = Math.max(durationMs - clamp(Math.floor(durationMs / 10), 1, 100), 0);
+  if (count <= 1 || last <= 0) return [0];
+
+  const inFilm = (time: number) => clamp(time, 0, last);
+  const cutTimes = [
+    ...new Set(
+      cuts
+        .map(Math.trunc)
+        .filter(cut => cut >= 0 && cut <= durationMs)
+        .map(inFilm),
+    ),
+  ].sort((one, other) => one - other);
+  const chosen = new Set([0, last, ...pickSpread(cutTimes, most - 2)]);
+  const grid = Array.from({ length: count }, (_, at) => Math.round((last * at) / (count - 1)));
+  const besides = cutTimes.flatMap(cut => [inFilm(cut - besideCutMs), inFilm(cut + besideCutMs)]);
+  const candidates = new Set([...grid, ...besides].sort((one, other) => one - other));
+  for (const time of chosen) candidates.delete(time);
+
+  while (candidates.size > 0 && chosen.size < most) {
+    let farthest = { time: 0, distance: -1 };
+    for (const time of candidates) {
+      const distance = Math.min(...[...chosen].map(other => Math.abs(other - time)));
+      if (distance > farthest.distance) farthest = { time, distance };
+    }
+    chosen.add(farthest.time);
+    candidates.delete(farthest.time);
+  }
+  return [...chosen].sort((one, other) => one - other);
+}

@@ -1,0 +1,104 @@
+import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { errorCode, errorMessage } from '@/common/errors';
+import { emptyTranscriptCode } from '@/models/transcription/transcript';
+import { checkCancelled, isReverseError } from '../../asking/reverseError';
+import { recordsIn, textOf } from '../../model/values';
+import type { VoiceSegment } from '../../records';
+import { stopsAllQuestions } from '../checks/stopping';
+import { askModel, askOnce, type FilmRun } from '../filmRun';
+import { isKnownType, normalizeVoiceSegments } from './voiceSegments';
+
+export interface FilmSound {
+  /** WAV */
+  dataUrl: string;
+  file: Blob;
+}
+
+export interface Transcription {
+  segments: VoiceSegment[];
+  /** Null when nobody could transcribe it. */
+  model: string | null;
+  warnings: string[];
+}
+
+const cancelledText = '任务已取消。';
+
+/** Speech recognition's sentences. They tell neither who speaks nor how. */
+async function recognise(
+  { cfg, deps, tools }: FilmRun,
+  { file }: FilmSound,
+  signal: AbortSignal,
+): Promise<VoiceSegment[]> {
+  const { segments } = await tools
+    .transcribe({
+      baseUrl: deps.apiEndpoint ?? getParloEndpoint() ?? '',
+      apiKey: deps.apiKey ?? getParloApiKey() ?? '',
+      audio: file,
+      name: 'prompt-reverse',
+      model: cfg.models.asr,
+      language: cfg.tuning.asrLanguage,
+      signal,
+    })
+    .catch(error => {
+      if (errorCode(error) === emptyTranscriptCode) return { segments: [] };
+      throw error;
+    });
+  return segments
+    .map(({ text, start, end }) => {
+      const startMs = Math.max(0, Math.trunc(start * 1000));
+      return {
+        type: 'dialogue',
+        source_role: 'foreground',
+        text: text.trim(),
+        start_ms: startMs,
+        end_ms: Math.max(startMs, Math.trunc(end * 1000)),
+        speaker: '',
+        voice_gender: '',
+        tone: '',
+        speech_rate: '',
+      };
+    })
+    .filter(({ text }) => text);
+}
+
+/** The words of a film: from speech recognition, or from the model that listens, where that heard none. */
+export async function transcribeForReverse(run: FilmRun, sound: FilmSound): Promise<Transcription> {
+  const { cfg, probe, signal } = run;
+  const { models, tuning, videoPrompts } = cfg;
+  const warnings: string[] = [];
+  const limit = AbortSignal.timeout(tuning.timeoutMs.asr);
+  try {
+    const heard = await askOnce(run, 'transcription', async () => {
+      const segments = await recognise(run, sound, AbortSignal.any([signal, limit]));
+      return { json: { segments }, raw: '' };
+    });
+    const segments = recordsIn(heard.json.segments) as unknown as VoiceSegment[];
+    if (segments.length > 0) return { segments, model: models.asr, warnings };
+    warnings.push('语音转写①未识别到语句');
+  } catch (error) {
+    checkCancelled(signal, cancelledText);
+    const seconds = Math.round(tuning.timeoutMs.asr / 1000);
+    warnings.push(limit.aborted ? `语音转写①超时（${seconds} 秒）` : `语音转写①失败：${errorMessage(error)}`);
+  }
+  try {
+    const { json } = await askOnce(run, 'transcription by ear', () =>
+      askModel(run, {
+        model: models.audio,
+        system: videoPrompts.transcribeSystem,
+        user: videoPrompts.transcribeUser,
+        audio: sound.dataUrl,
+        temperature: tuning.temperature.aux,
+        timeoutMs: tuning.timeoutMs.asr,
+      }),
+    );
+    const given = recordsIn(json.segments).map(segment => ({
+      ...segment,
+      type: isKnownType(segment.type) ? textOf(segment.type) : 'dialogue',
+    }));
+    return { segments: normalizeVoiceSegments(given, probe.durationMs), model: models.audio, warnings };
+  } catch (error) {
+    checkCancelled(signal, cancelledText);
+    if (isReverseError(error, 'TASK_CANCELLED') || stopsAllQuestions(error)) throw error;
+    return { segments: [], model: null, warnings: [...warnings, `语音转写②失败：${errorMessage(error)}`] };
+  }
+}
