@@ -11,7 +11,8 @@ export function dropDoubleClick(): void {
     window.addEventListener(
       type,
       event => {
-        if (event.detail < 2) return;
+        // A first press begins something new, wherever it is.
+        if (event.detail < 2) return event.type === 'mousedown' ? listening.abort() : undefined;
         event.preventDefault();
         event.stopImmediatePropagation();
       },

@@ -17,6 +17,8 @@ export interface SliderProps extends Range {
   format?: (value: number) => string;
   disabled?: boolean;
   label?: string;
+  /** Names the number where the slider's own label isn't enough. */
+  numberLabel?: string;
   help?: string;
   className?: string;
 }
@@ -35,6 +37,7 @@ export function Slider({
   format = String,
   disabled = false,
   label,
+  numberLabel,
   help,
   className,
 }: SliderProps) {
@@ -90,7 +93,7 @@ export function Slider({
           text={format(value)}
           isLive={isLive}
           disabled={disabled}
-          labelId={label && labelId}
+          name={numberLabel ? { 'aria-label': numberLabel } : { 'aria-labelledby': label && labelId }}
           onDrag={changeLive}
           onChange={onChange}
           onCommit={onCommit}

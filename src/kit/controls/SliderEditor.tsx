@@ -1,10 +1,12 @@
-import { type KeyboardEvent, useState } from 'react';
+import { type AriaAttributes, type KeyboardEvent, useState } from 'react';
 import { decimalsOf, fitToRange, type Range, stepBy } from './range';
+
+export type NumberName = Pick<AriaAttributes, 'aria-label' | 'aria-labelledby'>;
 
 interface SliderEditorProps {
   value: number;
   range: Range;
-  labelId: string | undefined;
+  name: NumberName;
   onChange: (value: number) => void;
   onCommit: ((value: number) => void) | undefined;
   /** `byKey` when the focus has nowhere else to go. */
@@ -12,7 +14,7 @@ interface SliderEditorProps {
 }
 
 /** The box in which a slider's number is typed. */
-export function SliderEditor({ value, range, labelId, onChange, onCommit, onEnd }: SliderEditorProps) {
+export function SliderEditor({ value, range, name, onChange, onCommit, onEnd }: SliderEditorProps) {
   const show = (number: number) => {
     const decimals = decimalsOf(range.step);
     return decimals > 0 ? number.toFixed(decimals) : String(number);
@@ -42,7 +44,7 @@ export function SliderEditor({ value, range, labelId, onChange, onCommit, onEnd 
     <input
       className="prm-slider-value editing"
       inputMode="decimal"
-      aria-labelledby={labelId}
+      {...name}
       value={text}
       // biome-ignore lint/a11y/noAutofocus: the user has just asked to type here.
       autoFocus

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { dragValue, type Range, stepBy } from './range';
-import { SliderEditor } from './SliderEditor';
+import { type NumberName, SliderEditor } from './SliderEditor';
 
 interface SliderNumberProps {
   value: number;
@@ -9,7 +9,7 @@ interface SliderNumberProps {
   text: string;
   isLive: boolean;
   disabled: boolean;
-  labelId: string | undefined;
+  name: NumberName;
   onDrag: (value: number) => void;
   onChange: (value: number) => void;
   onCommit: ((value: number) => void) | undefined;
@@ -25,7 +25,7 @@ export function SliderNumber({
   text,
   isLive,
   disabled,
-  labelId,
+  name,
   onDrag,
   onChange,
   onCommit,
@@ -40,7 +40,7 @@ export function SliderNumber({
       flushSync(() => setEditing(false));
       if (byKey) numberRef.current?.focus();
     };
-    return <SliderEditor {...{ value, range, labelId, onChange, onCommit }} onEnd={endEditing} />;
+    return <SliderEditor {...{ value, range, name, onChange, onCommit }} onEnd={endEditing} />;
   }
 
   const startDrag = (event: PointerEvent<HTMLElement>) => {
@@ -80,7 +80,7 @@ export function SliderNumber({
       ref={numberRef}
       role="spinbutton"
       tabIndex={disabled ? -1 : 0}
-      aria-labelledby={labelId}
+      {...name}
       aria-valuemin={range.min}
       aria-valuemax={range.max}
       aria-valuenow={value}

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { dropDoubleClick } from '../dropDoubleClick';
 import { zLayers } from '../zLayers';
 import { MenuRow } from './MenuRow';
 import { Popover } from './Popover';
@@ -82,6 +83,7 @@ export function MenuList({
   };
   const choose = (item: MenuItem) => {
     if (item.children) return submenu.open(item.key, { focusFirst: true });
+    if (!item.keepOpen) dropDoubleClick();
     item.onSelect?.();
     if (!item.keepOpen) closeAll();
   };

@@ -231,6 +231,27 @@ describe('menus', () => {
     expect(focused()).toBe('menu');
   });
 
+  test('take a double click on a row, and nothing that lies under them does', async () => {
+    const pressed = vi.fn();
+    await render(
+      <button
+        type="button"
+        style={{ position: 'fixed', inset: '60px 0 0' }}
+        onMouseDown={pressed}
+        onClick={pressed}
+      >
+        below
+      </button>,
+    );
+    await render(<Menu />);
+    await page.getByText('menu').click();
+    await page.getByText('rename').dblClick();
+    expect([onSelect.mock.calls.flat(), pressed.mock.calls.length]).toEqual([['rename'], 0]);
+    onSelect.mockClear();
+    await page.getByText('below').click({ position: { x: 300, y: 300 } });
+    expect(pressed).toHaveBeenCalledTimes(2);
+  });
+
   test('of a select start at the chosen option, however far down it stands', async () => {
     const onChange = vi.fn();
     const options = Array.from({ length: 30 }, (_, index) => ({ value: `v${index}`, label: `row ${index}` }));

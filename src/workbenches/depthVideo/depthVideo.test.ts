@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { smoothRange, toGreyPixels } from './job/greyFrame';
 import { makeDepthVideo } from './job/makeDepthVideo';
+import { ensureDepthModels } from './model/ensureModels';
 import { describeDepthProgress } from './records';
 
 test('progress is told in words', () => {
@@ -11,6 +12,20 @@ test('progress is told in words', () => {
     { ...depth, frame: 0, frameCount: 0 },
   ].map(describeDepthProgress);
   expect(texts).toEqual(['第 12 / 240 帧 · 预计剩余 1 分 15 秒', '预计剩余 0 秒', '正在生成深度画面']);
+});
+
+test.each([
+  ['HTTP 500: Internal Server Error', '识别运行库下载失败，下载服务器暂时出错，请稍后点「重试」'],
+  ['connect ECONNREFUSED 127.0.0.1:9', '识别运行库下载失败，请检查网络后点「重试」'],
+  ['ENOSPC: no space left on device, write', '磁盘空间不足，请清理后重试'],
+  ['此安装没有提供这个组件', '此安装没有提供这个组件'],
+])('a download that ends with "%s" tells the user what to do', async (error, text) => {
+  const source = {
+    ensure: async () => ({ state: 'failed' as const, percent: 0, error }),
+    subscribe: () => () => {},
+  };
+  const ensured = ensureDepthModels(() => {}, new AbortController().signal, [source, source]);
+  await expect(ensured).rejects.toThrow(text);
 });
 
 test('a frame keeps to the range of the one before, and one without any depth is black', () => {

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
-import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { MenuList } from '@/kit/overlays/MenuList';
 import { Popover } from '@/kit/overlays/Popover';
 import { nodesNeighbours } from '../neighbours';
@@ -16,10 +15,7 @@ export function LayerSplitMenu({ node, anchor, takesFocus, onClose }: ToolbarMen
 
   const priced = (key: string, onSelect: () => void) => ({
     key,
-    onSelect() {
-      dropDoubleClick();
-      onSelect();
-    },
+    onSelect,
     label: (
       <span className={styles.menuRow}>
         {key}

@@ -77,11 +77,15 @@ export interface DerivedImage {
   /** Of the shape of the source's medium when left out. */
   size?: Size;
   data?: CanvasNodeData;
+  /** What the node says when the picture couldn't be saved. */
+  failedText?: string;
+  /** How saving a picture that was given as bytes has ended. */
+  onSaved?(isSaved: boolean): void;
 }
 
 /** Adds a node for a picture that a tool has made, as one undo step. Answers its id at once: it is saved meanwhile. */
 export function addDerivedImageResult(result: DerivedImage): string | undefined {
-  const { sourceNodeId, image, suffix, feature, lineageSourceIds = [] } = result;
+  const { sourceNodeId, image, suffix, feature, lineageSourceIds = [], onSaved } = result;
   const source = contentNode(sourceNodeId);
   if (!source || !isUsable(image)) return undefined;
   const lineage = [...new Set(lineageSourceIds)].flatMap(id => contentNode(id) ?? []);
@@ -99,10 +103,14 @@ export function addDerivedImageResult(result: DerivedImage): string | undefined 
   if (typeof image === 'string') void moveIntoFile(id, image, baseName, `保存派生图片失败 ${suffix}`);
   else {
     persistImageBlob(image, { projectId: projectId(), baseName }).then(
-      saved => settleNode(id, madeFrom(sources, { ...saved }, id)),
+      saved => {
+        settleNode(id, madeFrom(sources, { ...saved }, id));
+        onSaved?.(true);
+      },
       error => {
         log.error('保存派生图片失败', suffix, error);
-        failNode(id, saveFailedText);
+        failNode(id, result.failedText ?? saveFailedText);
+        onSaved?.(false);
       },
     );
   }

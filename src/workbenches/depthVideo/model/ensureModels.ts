@@ -1,6 +1,7 @@
 import type { ModelFileStatus } from '@/common/bridge/depthVideoApi';
 import { errorMessage } from '@/common/errors';
 import { platformHost } from '@/platform/platformHost';
+import { explainMediaFailure } from '@/storage/media/hostJobs';
 import { combineModelStatus, type ModelReadinessView } from '../records';
 
 interface Source {
@@ -16,6 +17,21 @@ const sourcesOfHost = (): [Source, Source] => {
     { ensure: depthVideo.ensureModel, subscribe: depthVideo.onModelStatus },
   ];
 };
+
+/** What the downloader of the host complains of, and what the user can do about it. */
+const downloadFailures: readonly [RegExp, string][] = [
+  [/^HTTP 5/, '下载服务器暂时出错，请稍后点「重试」'],
+  [/^HTTP \d/, '下载服务器没有提供这个文件，请更新应用后再试'],
+  [/校验不符/, '文件在传输中损坏，请点「重试」重新下载'],
+  [/ECONN|ENOTFOUND|EAI_AGAIN|ENETUNREACH|socket hang up|空闲超时|Content-Range/, '请检查网络后点「重试」'],
+];
+
+function explainDownload({ label, error = '' }: ModelReadinessView): string {
+  const advice = downloadFailures.find(([pattern]) => pattern.test(error))?.[1];
+  if (advice) return `${label}，${advice}`;
+  const known = explainMediaFailure(error) ?? (/\p{Script=Han}/u.test(error) && error);
+  return known || `${label}，请稍后点「重试」`;
+}
 
 /** Has the runtime and the model downloaded, where they aren't there yet. Fails with what the user can read. */
 export function ensureDepthModels(
@@ -40,7 +56,7 @@ export function ensureDepthModels(
       const view = combineModelStatus(...statuses);
       onView(view);
       if (view.state === 'ready') end(resolve);
-      if (view.state === 'failed') end(() => reject(new Error(view.error ?? '组件下载失败')));
+      if (view.state === 'failed') end(() => reject(new Error(explainDownload(view))));
     }
     for (const at of [0, 1] as const) {
       const { ensure, subscribe } = sources[at];

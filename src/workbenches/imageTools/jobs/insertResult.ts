@@ -15,6 +15,7 @@ import './events';
 import { imageTools } from './records';
 
 const insertedText = '已插入画布';
+const failedText = '插入画布失败，请重试';
 
 /** Shows a draft beside its photo, as one undo step. */
 export function insertDraft({ nodeId, sourceNodeId }: WindowEvents['orvex_retouch_insert_draft']): void {
@@ -51,8 +52,18 @@ export function insertImage({ sourceNodeId, image }: WindowEvents['orvex_retouch
     return;
   }
   const feature = imageTools.retouch.label;
-  const nodeId = addDerivedImageResult({ sourceNodeId, image, feature, suffix: '修图', baseName: 'retouch' });
+  const tellEnd = (isSaved: boolean) => (isSaved ? toast.success(insertedText) : toast.error(failedText));
+  const nodeId = addDerivedImageResult({
+    sourceNodeId,
+    image,
+    feature,
+    suffix: '修图',
+    baseName: 'retouch',
+    failedText,
+    onSaved: tellEnd,
+  });
   if (!nodeId) return;
   requestNodeFocus(nodeId, { select: true });
-  toast.success(insertedText);
+  // An address shows at once.
+  if (typeof image === 'string') tellEnd(true);
 }

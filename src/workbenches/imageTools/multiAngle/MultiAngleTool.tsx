@@ -58,6 +58,7 @@ export function MultiAngleTool({ nodeId, preview }: ToolProps) {
           <Slider
             key={name}
             label={label}
+            numberLabel={`${label} 数值`}
             value={params[name]}
             {...angleRanges[name]}
             step={1}

@@ -1,6 +1,7 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { settleGenerationSuccess } from '@/generation/results/settlement';
 import { beginRunTelemetry } from '@/generation/runner/runTelemetry';
+import { peekRequestId } from '@/models/transport/requestIds';
 import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { updateNodeData } from '@/projects/services';
 import type { LayerSplitChannel } from './channel';
@@ -18,15 +19,20 @@ export function beginLayerTelemetry(nodeId: string, { modelId, apiModelId, apiPr
     },
     updateNodeData,
   );
+  const settle = (settleExtra?: { errorCode: string; partialN: number }) =>
+    settleGenerationSuccess({
+      resultNodeId: nodeId,
+      getNodes: () => openDocument.nodes,
+      data: { apiModel: modelId, mode: 'IMAGE' },
+      settleExtra,
+    });
   return {
-    fail: (errorText: string) => settleNodeTaskTelemetry(nodeId, { status: 'failed', errorText }),
-    succeed: (settleExtra?: { errorCode: string; partialN: number }) =>
-      settleGenerationSuccess({
-        resultNodeId: nodeId,
-        getNodes: () => openDocument.nodes,
-        data: { apiModel: modelId, mode: 'IMAGE' },
-        settleExtra,
-      }),
+    fail(errorText: string) {
+      // The first end of a task counts: what follows only notes the costs.
+      settleNodeTaskTelemetry(nodeId, { status: 'failed', errorText });
+      if (peekRequestId(nodeId)) settle();
+    },
+    succeed: settle,
     end: telemetry.end,
   };
 }

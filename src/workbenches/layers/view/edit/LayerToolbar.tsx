@@ -1,8 +1,8 @@
 import {
+  CaretsToAxisDashedHorizontal,
+  CaretsToAxisDashedVertical,
   Copy,
   Download,
-  FlipHorizontal2,
-  FlipVertical2,
   History,
   Paintbrush,
   Palette,
@@ -60,12 +60,12 @@ export function LayerToolbar({ holder, layer }: { holder: LayerHolder; layer: La
             onClick={() => void rotateLayer90(holder, layer.id)}
           />
           <NodeToolbarButton
-            icon={FlipHorizontal2}
+            icon={CaretsToAxisDashedVertical}
             name="水平镜像"
             onClick={() => void flipLayer(holder, layer.id, 'horizontal')}
           />
           <NodeToolbarButton
-            icon={FlipVertical2}
+            icon={CaretsToAxisDashedHorizontal}
             name="垂直镜像"
             onClick={() => void flipLayer(holder, layer.id, 'vertical')}
           />
