@@ -21,6 +21,7 @@ export interface ReferencePick {
 interface SourcePickerOptions<Target> {
   /** Without it nothing can be picked from the canvas. */
   getCanvasNodes?(): readonly CanvasNode[];
+  canvasLabel?: string;
   onToast?(message: string): void;
   /** Opens the caller's own upload. */
   onLocal(target: Target): void;
@@ -51,7 +52,15 @@ export function useReferenceImageSourcePicker<Target>(options: SourcePickerOptio
   openMenu(anchor: Element, target: Target): void;
   overlays: ReactNode;
 } {
-  const { getCanvasNodes, onToast = toast.info, onLocal, confirm, onPicked, multiple } = options;
+  const {
+    getCanvasNodes,
+    canvasLabel = '从当前画布选',
+    onToast = toast.info,
+    onLocal,
+    confirm,
+    onPicked,
+    multiple,
+  } = options;
   const [menu, setMenu] = useState<{ anchor: Element; target: Target; isOpen: boolean }>();
   const [dialog, setDialog] = useState<OpenDialog<Target>>();
   /** The dialog that the user sees. A library that answers late must not fill the next one. */
@@ -106,7 +115,7 @@ export function useReferenceImageSourcePicker<Target>(options: SourcePickerOptio
     { key: 'local', label: '本地上传', icon: <Upload />, onSelect: () => onLocal(target) },
     {
       key: 'canvas',
-      label: '从当前画布选',
+      label: canvasLabel,
       icon: <Images />,
       disabled: !getCanvasNodes,
       onSelect: () => pickFromCanvas(target),

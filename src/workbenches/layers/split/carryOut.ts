@@ -19,10 +19,10 @@ const storeEmbedded = (layers: readonly NativeLayer[]) =>
     ),
   );
 
-function promptFor({ boxes = [], prompt = '' }: SplitWish): string | undefined {
+export function promptFor({ boxes, bbox, prompt = '' }: SplitWish): string | undefined {
+  if (bbox) return perMilleTag(bbox);
+  if (!boxes?.length) return prompt.trim() || undefined;
   const tags = boxes.map(perMilleTag).join(' ');
-  if (!tags) return prompt.trim() || undefined;
-  if (boxes.length === 1 && !prompt.trim()) return tags;
   const more = prompt.trim() && ` 补充描述：${prompt.trim()}`;
   return `${tags} 只拆分以上框内的元素，把框内的每个元素各自提取为独立图层；框外的内容不要拆分，完整保留在底图里${more}`;
 }
@@ -56,7 +56,7 @@ async function splitWhole(run: LayerRun, wish: SplitWish, { splitNatively }: Lay
 }
 
 async function splitOneLayer(run: LayerRun, wish: SplitWish, toolkit: LayerSplitToolkit) {
-  const { name, prompt, boxes } = wish;
+  const { name, prompt, bbox = wish.boxes?.[0] } = wish;
   const label = prompt || name;
   const source = splitParentOf(run.stack, wish)?.image || run.stack.source.image;
   const picture = await readBitmap(source);
@@ -71,7 +71,6 @@ async function splitOneLayer(run: LayerRun, wish: SplitWish, toolkit: LayerSplit
     return receiveAnswer(run, toolkit);
   }
   logRoute('diff', `按需拆层「${label}」——通道不支持原生分层`);
-  const bbox = boxes?.[0];
   const { cutout, repaired } = await splitByPainting(picture, { name, prompt, bbox }, toolkit);
   const piece = { bbox: cutout.bbox, image: await storePicture(cutout.picture) };
   await run.land({
@@ -91,5 +90,5 @@ export async function carryOutSplit(
   const boxes = wish.boxes ?? [];
   if (toolkit.splitNatively || boxes.length < 2) return splitOneLayer(run, wish, toolkit);
   // A model that can only paint takes one box at a time.
-  for (const box of boxes) await splitOneLayer(run, { ...wish, boxes: [box] }, toolkit);
+  for (const box of boxes) await splitOneLayer(run, { ...wish, boxes: undefined, bbox: box }, toolkit);
 }

@@ -5,6 +5,7 @@ import { createLayerRecord, type LayerStack } from '../stack/records';
 import { awaitsPictures } from '../stack/stack';
 import { landOutcome } from '../work/outcomes';
 import { readAnswerBox } from './boxes';
+import { promptFor } from './carryOut';
 import { readElementList } from './detectElements';
 import { readNativeAnswer } from './nativeSplit';
 import { addPieces, placePiece } from './pieces';
@@ -49,6 +50,16 @@ it('requests keep what can be used, and are refused without it', () => {
   expect(parseLayerSplitRequest(asked)).toEqual({ nodeId: 'a', imageUrl: 'b' });
   expect(parseLayerResplitRequest({ nodeId: 'a', mode: 'one', sourceLayerId: 'b' })).toBeUndefined();
   expect(parseLayerResplitRequest({ nodeId: 'a', mode: 'one', name: ' 猫 ' })?.name).toBe('猫');
+});
+
+it('boxes that the user has marked come with what to do about the rest; a single one speaks for itself', () => {
+  const [wish, box] = [{ mode: 'one', name: '猫' } as const, [0.1, 0, 0.5, 1] as const];
+  const tag = '<bbox>100 0 500 1000</bbox>';
+  expect(promptFor({ ...wish, bbox: box, prompt: '猫' })).toBe(tag);
+  expect(promptFor({ ...wish, boxes: [box], prompt: '猫' })).toMatch(
+    RegExp(`^${tag} 只拆分以上框内的元素.*补充描述：猫$`),
+  );
+  expect(promptFor({ ...wish, prompt: ' 猫 ' })).toBe('猫');
 });
 
 describe('where pieces lie', () => {

@@ -169,7 +169,7 @@ export function resplitLayers(request: LayerResplitRequest): void {
           mode,
           name: name ?? prompt ?? '新图层',
           prompt,
-          boxes: bbox && [bbox],
+          bbox,
           sourceLayerId,
         }),
     entry: `${isWhole ? '整版重拆' : target} · ${label}`,

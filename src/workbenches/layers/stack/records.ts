@@ -81,8 +81,10 @@ export interface SplitWish {
   /** Of the new layer. */
   name: string;
   prompt?: string;
-  /** In fractions of the picture that is split. */
+  /** All that the user has marked, in fractions of the picture that is split. */
   boxes?: LayerBox[];
+  /** One box instead, which says all. */
+  bbox?: LayerBox;
   /** The layer to split further. Without it the background is split. */
   sourceLayerId?: string;
 }

@@ -11,14 +11,14 @@ export type LayerChange = (stack: LayerStack) => LayerStack;
 export interface LayerHolder {
   nodeId: string;
   read(): LayerStack | undefined;
-  /** One step of undo. It is applied to the layers as they are by then; answering the same ones changes nothing. */
-  change(change: LayerChange): void;
+  /** One step of undo. It is applied to the layers as they are by then; answering the same ones changes nothing. False when nothing can be changed now. */
+  change(change: LayerChange): boolean;
 }
 
 export const layersOfNode = (nodeId: string): LayerHolder => ({
   nodeId,
   read: () => layerStackOf(nodeId),
-  change: change => void changeLayers(nodeId, change),
+  change: change => changeLayers(nodeId, change),
 });
 
 /** What Ctrl+Z does in a layers node, also when the user did something else last. */

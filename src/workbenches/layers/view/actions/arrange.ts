@@ -5,10 +5,10 @@ import { findLayer, insertLayerAfter, isBackgroundLayer, patchLayer, removeLayer
 import type { LayerHolder } from '../holder';
 import { clearLayerSelection, selectedLayerOf, selectLayer } from '../selection';
 
-export const changeLayer = (holder: LayerHolder, layerId: string, fields: Partial<Layer>): void =>
+export const changeLayer = (holder: LayerHolder, layerId: string, fields: Partial<Layer>) =>
   holder.change(stack => patchLayer(stack, layerId, fields));
 
-export const setLayerRect = (holder: LayerHolder, layerId: string, { x, y, w, h }: LayerFrame): void =>
+export const setLayerRect = (holder: LayerHolder, layerId: string, { x, y, w, h }: LayerFrame) =>
   changeLayer(holder, layerId, { x, y, w, h });
 
 export function deleteLayer(holder: LayerHolder, layerId: string): void {
@@ -34,7 +34,7 @@ export function duplicateLayer(holder: LayerHolder, layerId: string): void {
 }
 
 /** Puts a layer where another one is. */
-export const placeLayer = (holder: LayerHolder, layerId: string, atLayerId: string): void =>
+export const placeLayer = (holder: LayerHolder, layerId: string, atLayerId: string) =>
   holder.change(stack => {
     const layer = findLayer(stack, layerId);
     const place = stack.layers.findIndex(({ id }) => id === atLayerId);

@@ -6,7 +6,7 @@ import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import { createLayerRecord } from '../../stack/records';
 import { addLayer, findLayer, patchLayer } from '../../stack/stack';
 import { frameOfAdded, reshapeFrame } from '../frames';
-import type { LayerHolder } from '../holder';
+import type { LayerChange, LayerHolder } from '../holder';
 import { selectLayer } from '../selection';
 import { reporting, writeLayerAsset } from './bitmaps';
 
@@ -31,12 +31,19 @@ async function takePicture(source: PictureSource): Promise<{ image: string; size
   return { image: await writeLayerAsset(picture), size };
 }
 
+/** A picture takes its time to load, and the node may be at work by then. */
+function land(holder: LayerHolder, change: LayerChange) {
+  if (!holder.change(change)) throw new Error('该节点正在处理，请等当前任务结束');
+}
+
 /** It stays where the old one was, in the new one's shape. */
 export const replaceLayerImage = (holder: LayerHolder, layerId: string, source: PictureSource) =>
   reporting('替换失败', async () => {
     const taken = await takePicture(source);
     if (!taken) return;
-    holder.change(stack => {
+    const stackNow = holder.read();
+    if (!stackNow || !findLayer(stackNow, layerId)) throw new Error('图层已不存在，请刷新后重试');
+    land(holder, stack => {
       const layer = findLayer(stack, layerId);
       if (!layer) return stack;
       const { x, y, w, h } = reshapeFrame(layer, taken.size, stack.source);
@@ -59,7 +66,7 @@ export const addPictureLayer = (holder: LayerHolder, source: PictureSource) =>
       origin: 'upload',
       ...frameOfAdded(taken.size, stack.source),
     });
-    holder.change(current => addLayer(current, layer));
+    land(holder, current => addLayer(current, layer));
     selectLayer(holder.nodeId, layer.id);
   });
 
@@ -70,7 +77,7 @@ export const restoreRepaintVersion = (holder: LayerHolder, layerId: string, inde
     const version = stack && findLayer(stack, layerId)?.repaintHistory?.[index];
     if (!version) return;
     const size = await readImageBlobSize(await readPicture(version.image));
-    holder.change(current => {
+    land(holder, current => {
       const layer = findLayer(current, layerId);
       if (!layer) return current;
       const { x, y, w, h } = reshapeFrame(layer, size, current.source);

@@ -12,6 +12,7 @@ export function usePictureMenu(
 ): { openMenu(anchor: Element): void; overlays: ReactNode } {
   const { openMenu, overlays } = useReferenceImageSourcePicker<null>({
     getCanvasNodes: () => openDocument.nodes.filter(({ id }) => id !== nodeId),
+    canvasLabel: '从画布选',
     onToast: toast.error,
     onLocal: () => chooseFile('image/*', onPicture),
     confirm: action => action(),

@@ -36,13 +36,14 @@ export function createLayerDraft(nodeId: string) {
     change: apply => add({ apply }),
   };
 
-  function add(change: DraftChange) {
+  function add(change: DraftChange): boolean {
     const shown = holder.read();
-    if (!shown || change.apply(shown) === shown) return;
+    if (!shown || change.apply(shown) === shown) return shown !== undefined;
     const { changes } = store.getState();
     const last = changes.at(-1);
     const joinsLast = change.gesture !== undefined && change.gesture === last?.gesture;
     store.setState({ changes: [...(joinsLast ? changes.slice(0, -1) : changes), change], undone: [] });
+    return true;
   }
 
   return {
