@@ -1,11 +1,17 @@
 import { answerWorkerJobs } from '@/common/workerJob';
+import { decodeReduced } from './decodeReduced';
 import { drawImagePlan, type ImageOutputRequest, type PlanImage, shrinkExtra } from './imagePlan';
 
 // The worker ends with its one job, and its bitmaps with it.
-answerWorkerJobs<ImageOutputRequest, Blob | ImageBitmap>(async ({ sources, job, overlay }) => {
+answerWorkerJobs<ImageOutputRequest, Blob | ImageBitmap>(async ({ sources, size, job, overlay }) => {
   const images: PlanImage[] = [];
   // One after the other: decoded in full, many large pictures would fill the memory.
   for (const [index, given] of sources.entries()) {
+    const reduced = index === 0 && given instanceof Blob && (await decodeReduced(given, size, job));
+    if (reduced) {
+      images.push(reduced);
+      continue;
+    }
     const source = given instanceof Blob ? await createImageBitmap(given) : given;
     const image = { source, width: source.width, height: source.height };
     const small = index > 0 && shrinkExtra(image, index, job);

@@ -1,3 +1,4 @@
+import type { PixelSize } from '../naturalSize';
 import { type AdjustParams, gradingToCssFilter, paintVignetteAndSoftLight } from './grading';
 
 /** How one picture is made of others, as data: the same job draws the same pixels in a worker and on the page. */
@@ -47,6 +48,7 @@ export interface ImagePlanInfo {
 
 export interface PlanImage {
   source: CanvasImageSource;
+  /** Of the picture itself: what is drawn may have fewer pixels. */
   width: number;
   height: number;
 }
@@ -123,7 +125,7 @@ export async function drawImagePlan(
   context.setTransform(job.matrix ?? {});
   if (job.adjust) context.filter = gradingToCssFilter(job.adjust);
   const [main] = images;
-  if (!job.pieces && main) context.drawImage(main.source, 0, 0);
+  if (!job.pieces && main) context.drawImage(main.source, 0, 0, main.width, main.height);
   for (const piece of job.pieces ?? []) {
     const image = images[piece.source];
     if (!image) throw new Error('图片加载失败');
@@ -148,6 +150,8 @@ export async function drawImagePlan(
 export interface ImageOutputRequest {
   /** The main picture and the extra ones. */
   sources: (Blob | ImageBitmap)[];
+  /** Of the main picture. */
+  size: PixelSize;
   job: ImageOutputJob | BitmapOutputJob;
   overlay?: ImageOverlay;
 }

@@ -73,6 +73,19 @@ test('a graded picture has the colours that its preview shows, with darker edges
   expect(light(20, 19)).toEqual([255, expect.closeTo(89, -0.5), expect.closeTo(89, -0.5), 255]);
 });
 
+test('a photo that is made much smaller keeps its edges and its proportions', async () => {
+  const photo = await drawFlag(1601, 801).convertToBlob({ type: 'image/jpeg', quality: 1 });
+  for (const type of ['image/jpeg', 'image/png']) {
+    const small = await rasterizeImage(new Blob([photo], { type }), { maxEdge: 200 });
+    expect([small.width, small.height]).toEqual([200, 100]);
+    const colour = await pixelsOf(small);
+    expect([colour(0, 0), colour(199, 48), colour(0, 51), colour(199, 99)].map(([r = 0]) => r > 200)).toEqual(
+      [true, true, false, false],
+    );
+    expect([colour(199, 0)[3], colour(0, 99)[3], colour(199, 99)[3]]).toEqual([255, 255, 255]);
+  }
+});
+
 test('a bitmap is bounded by edge and area, never enlarged, and turned upside down on request', async () => {
   const source = await flag(400, 200);
   const upright = await rasterizeImage(source, { maxEdge: 100 });

@@ -52,7 +52,7 @@ const closeOverlay = (overlay: ImageOverlay = []) => {
   for (const bitmap of [overlay].flat()) bitmap.close();
 };
 
-async function renderOnPage({ sources, job, overlay }: ImageOutputRequest) {
+async function renderOnPage({ sources, job, overlay }: Omit<ImageOutputRequest, 'size'>) {
   const images: DecodedImage[] = [];
   try {
     for (const source of sources) images.push(await decode(source));
@@ -78,11 +78,12 @@ export async function renderImagePlan<
 >(given: Source, { plan, overlay, extraSources = [] }: RenderOptions<Job>): Promise<Rendered<Source, Job>> {
   type Result = Rendered<Source, Job>;
   const source = given instanceof ImageBitmap ? given : await toBlob(given);
-  const job = plan(await measure(source));
+  const info = await measure(source);
+  const job = plan(info);
   if (!job) return source as Result;
   const sources = [source, ...(await Promise.all(extraSources.map(toBlob)))];
   return inTurn(async () => {
-    const request: ImageOutputRequest = { sources, job, overlay: await overlay?.(job) };
+    const request: ImageOutputRequest = { sources, size: info, job, overlay: await overlay?.(job) };
     const transfer = [request.overlay ?? [], source instanceof Blob ? [] : source].flat();
     try {
       return await runWorkerJob<ImageOutputRequest, Result>(startWorker, request, { transfer });
