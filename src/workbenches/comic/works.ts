@@ -1,6 +1,8 @@
 import type { NodeWorkKind } from '@/projects/nodeWork';
 import { sheetWork } from './cast/sheets/sheetWork';
 import { voiceWork } from './cast/voices/voiceWork';
+import { exportWork } from './exports/exportWork';
+import { watermarkWork } from './exports/watermark/watermarkWork';
 import { coverWork } from './pages/cover/coverWork';
 import { pageWork } from './pages/pageWork';
 import { planWork } from './story/plan/planWork';
@@ -14,4 +16,6 @@ export const comicWorks: readonly NodeWorkKind<never>[] = [
   voiceWork,
   planWork,
   rewriteWork,
+  exportWork,
+  watermarkWork,
 ];

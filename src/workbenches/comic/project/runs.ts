@@ -37,6 +37,8 @@ export const comicParts = {
   cover: 'cover',
   voices: 'voices',
   watermark: 'watermark',
+  exports: 'exports',
+  exportedPage: (pageId: string) => `export:${pageId}`,
 };
 
 // Copies of a project share their node ids.

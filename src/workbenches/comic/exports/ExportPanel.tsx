@@ -1,0 +1,105 @@
+import { AudioLines, Images } from 'lucide-react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { useComic, useComicWorkbench } from '../editor/comicState';
+import { comicParts, useComicRun } from '../project/runs';
+import { ComicExportDialog } from './dialogs/ComicExportDialog';
+import { VoiceoverExportDialog } from './dialogs/VoiceoverExportDialog';
+import { exportPageImages, exportProject, exportVoiceoverAudio, exportVoiceoverText } from './exportActions';
+import { exportedPages } from './exportedComic';
+import styles from './exports.module.css';
+
+function Export({
+  icon,
+  title,
+  facts,
+  children,
+}: {
+  icon: ReactNode;
+  title: string;
+  facts: string;
+  children: ReactNode;
+}) {
+  return (
+    <section className={styles.export}>
+      {icon}
+      <span>
+        <strong>{title}</strong>
+        <small>{facts}</small>
+      </span>
+      {children}
+    </section>
+  );
+}
+
+/** 导出: the comic's pictures and voices as files. A novel is exported with all of its chapters. */
+export function ExportPanel() {
+  const { nodeId } = useComicWorkbench();
+  const meta = useComic(comic => comic.meta);
+  const all = useComic(comic => comic.pages);
+  const pages = useMemo(() => exportedPages({ meta, pages: all }), [meta, all]);
+  const isExporting = useComicRun(nodeId, comicParts.exports) !== undefined;
+  const [dialog, setDialog] = useState<'pages' | 'voices'>();
+  const drawn = pages.flatMap(({ pageNo, image }) => (image ? [{ pageNo, image }] : []));
+  const audioCount = pages.filter(({ voiceoverAudio }) => voiceoverAudio).length;
+  const close = () => setDialog(undefined);
+  const closing =
+    <Args extends unknown[]>(action: (...args: Args) => void) =>
+    (...args: Args) => {
+      close();
+      action(...args);
+    };
+
+  return (
+    <div className={styles.panel}>
+      <h3>导出</h3>
+      <Export
+        icon={<Images aria-hidden />}
+        title="漫画"
+        facts={`${pages.length} 页 · ${drawn.length} 张成图`}
+      >
+        <Button
+          variant="secondary"
+          size="sm"
+          disabled={pages.length === 0 || isExporting}
+          onClick={() => setDialog('pages')}
+        >
+          导出漫画
+        </Button>
+      </Export>
+      <Export
+        icon={<AudioLines aria-hidden />}
+        title="配音"
+        facts={audioCount > 0 ? `${audioCount} 页有配音` : '可先导出文案'}
+      >
+        <Button
+          variant="secondary"
+          size="sm"
+          disabled={pages.length === 0 || isExporting}
+          onClick={() => setDialog('voices')}
+        >
+          导出配音
+        </Button>
+      </Export>
+      <p role="status" className={styles.status}>
+        {isExporting && '正在导出，页数多时需要一会儿…'}
+      </p>
+      {dialog === 'pages' && (
+        <ComicExportDialog
+          imageOptions={drawn}
+          onExportImages={closing((pageNos: number[]) => exportPageImages(nodeId, pageNos))}
+          onExportProject={closing(() => exportProject(nodeId))}
+          onClose={close}
+        />
+      )}
+      {dialog === 'voices' && (
+        <VoiceoverExportDialog
+          audioCount={audioCount}
+          onExportText={closing(() => exportVoiceoverText(nodeId))}
+          onExportAudio={closing(() => exportVoiceoverAudio(nodeId))}
+          onClose={close}
+        />
+      )}
+    </div>
+  );
+}

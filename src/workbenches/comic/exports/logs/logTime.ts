@@ -1,0 +1,10 @@
+const two = (value: number) => String(value).padStart(2, '0');
+
+/** Today's entries by the clock, older ones with their day. */
+export function logTime(ts: number, now: Date): string {
+  const at = new Date(ts);
+  const clock = `${two(at.getHours())}:${two(at.getMinutes())}`;
+  return at.toDateString() === now.toDateString()
+    ? `${clock}:${two(at.getSeconds())}`
+    : `${at.getMonth() + 1}-${two(at.getDate())} ${clock}`;
+}

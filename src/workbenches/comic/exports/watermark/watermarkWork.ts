@@ -1,0 +1,22 @@
+import { mapList } from '@/canvas/model/lists';
+import { addComicLogs } from '../../project/comicProject';
+import { comicWork } from '../../project/patch';
+import type { ComicLogEntry, ComicPageHistoryEntry } from '../../records';
+
+export interface CleanedOutcome {
+  page?: { id: string; image: string; replaced: ComicPageHistoryEntry };
+  logs: ComicLogEntry[];
+}
+
+/** Pictures without their watermark. A page that shows another picture by then keeps that. */
+export const watermarkWork = comicWork<CleanedOutcome>({
+  name: 'comic.watermark',
+  merge: ({ pages, logs }, { page: cleaned, logs: news }) => ({
+    logs: addComicLogs(logs, news),
+    pages: mapList(pages, page =>
+      page.id === cleaned?.id && page.image === cleaned.replaced.image
+        ? { ...page, image: cleaned.image, history: [cleaned.replaced, ...page.history] }
+        : page,
+    ),
+  }),
+});
