@@ -42,6 +42,8 @@ export function ExportPanel() {
   const [dialog, setDialog] = useState<'pages' | 'voices'>();
   const drawn = pages.flatMap(({ pageNo, image }) => (image ? [{ pageNo, image }] : []));
   const audioCount = pages.filter(({ voiceoverAudio }) => voiceoverAudio).length;
+  // What stands beside this shows one chapter.
+  const whole = meta.workMode === 'long' ? '全部章节 ' : '';
   const close = () => setDialog(undefined);
   const closing =
     <Args extends unknown[]>(action: (...args: Args) => void) =>
@@ -70,7 +72,7 @@ export function ExportPanel() {
       <Export
         icon={<AudioLines aria-hidden />}
         title="配音"
-        facts={audioCount > 0 ? `${audioCount} 页有配音` : '可先导出文案'}
+        facts={audioCount > 0 ? `${whole}${audioCount} 页有配音` : '可先导出文案'}
       >
         <Button
           variant="secondary"
