@@ -1,6 +1,9 @@
 /** Fails when a file of so many bytes is too large. */
 export type CheckSize = (bytes: number) => void;
 
+/** Whether the part before the content says so. */
+export const isBase64 = (source: string): boolean => /;\s*base64\s*$/i.test(source.split(',', 1)[0] ?? '');
+
 /** Strict, since a damaged text would become a damaged file. */
 function decodeBase64(payload: string, checkSize: CheckSize): Buffer {
   const text = payload.replace(/\s+/g, '');
@@ -8,7 +11,7 @@ function decodeBase64(payload: string, checkSize: CheckSize): Buffer {
   checkSize(Math.floor((digits.length * 3) / 4));
   const isPadded = digits.length === text.length || text.length % 4 === 0;
   if (digits.length % 4 === 1 || !isPadded || /[^A-Za-z0-9+/]/.test(digits))
-    throw new Error('data URL 的 Base64 内容无效');
+    throw new Error('data URL 包含无效的 base64 内容');
   return Buffer.from(digits, 'base64');
 }
 
@@ -22,12 +25,11 @@ function decodePercent(payload: string, checkSize: CheckSize): Buffer {
 }
 
 /** The bytes of a data URL. Whether they are too many is asked before they take any memory. */
-export function decodeDataUrl(source: string, checkSize: CheckSize, { needsBase64 = false } = {}): Buffer {
+export function decodeDataUrl(source: string, checkSize: CheckSize): Buffer {
   const comma = source.indexOf(',');
   if (comma < 0) throw new Error('data URL 缺少内容分隔符');
-  const isBase64 = /;\s*base64\s*$/i.test(source.slice(0, comma));
-  if (needsBase64 && !isBase64) throw new Error('data URL 图片不是 Base64 编码');
-  const bytes = (isBase64 ? decodeBase64 : decodePercent)(source.slice(comma + 1), checkSize);
+  const decode = isBase64(source) ? decodeBase64 : decodePercent;
+  const bytes = decode(source.slice(comma + 1), checkSize);
   checkSize(bytes.length);
   return bytes;
 }

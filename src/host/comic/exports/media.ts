@@ -4,7 +4,7 @@ import { downloadPublic, OversizeDownload } from '../../http/downloadPublic';
 import { createPublicRoad } from '../../http/publicRoad';
 import type { HostServices } from '../../services';
 import { hashOfAddress, mapMediaReferenceToPath } from '../../storage/mediaReferences';
-import { type CheckSize, decodeDataUrl } from './dataUrl';
+import { type CheckSize, decodeDataUrl, isBase64 } from './dataUrl';
 
 const mebibyte = 1024 * 1024;
 
@@ -45,11 +45,15 @@ async function readFileWithin(path: string, checkSize: CheckSize): Promise<Buffe
  * network.
  */
 export function createExportMedia({ storage, installation }: Pick<HostServices, 'storage' | 'installation'>) {
-  async function readLocalFile(source: string, what: string, checkSize: CheckSize): Promise<Buffer> {
+  async function readLocalFile(
+    source: string,
+    checkSize: CheckSize,
+    failures: { foreign: string; missing: string },
+  ): Promise<Buffer> {
     const path = await storage.resolveLocalMediaPath(source);
     if (path) return readFileWithin(path, checkSize);
     const isReference = hashOfAddress(source) ?? mapMediaReferenceToPath(source, storage.places());
-    throw new Error(isReference ? `未找到${what}文件` : `不支持的${what}引用`);
+    throw new Error(isReference ? failures.missing : failures.foreign);
   }
 
   const checkImageSize: CheckSize = size => {
@@ -65,8 +69,14 @@ export function createExportMedia({ storage, installation }: Pick<HostServices, 
         accept: 'image/*,*/*;q=0.8',
       });
     }
-    if (isDataUrl(source)) return decodeDataUrl(source, checkImageSize, { needsBase64: true });
-    return readLocalFile(source, '图片', checkImageSize);
+    if (isDataUrl(source)) {
+      if (source.includes(',') && !isBase64(source)) throw new Error('项目图片 data URL 仅支持 base64 编码');
+      return decodeDataUrl(source, checkImageSize);
+    }
+    return readLocalFile(source, checkImageSize, {
+      foreign: '不是可读取的本地图片引用',
+      missing: '本地图片不存在',
+    });
   }
 
   return {
@@ -88,7 +98,12 @@ export function createExportMedia({ storage, installation }: Pick<HostServices, 
       };
       if (isDataUrl(source)) return decodeDataUrl(source, checkSize);
       if (/^blob:/i.test(source)) throw new Error('blob 音频只在当前渲染会话有效，无法由主进程导出');
-      if (!isWebAddress(source)) return readLocalFile(source, '音频', checkSize);
+      if (!isWebAddress(source)) {
+        return readLocalFile(source, checkSize, {
+          foreign: '不支持的音频引用',
+          missing: '未找到音频文件',
+        });
+      }
       return downloadPublic(source, {
         what: '远程音频',
         roadTo: createPublicRoad(installation, '远程音频'),
