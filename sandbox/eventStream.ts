@@ -1,6 +1,9 @@
 import { wait } from '@/common/async';
 import type { SandboxReply } from './router';
 
+/** Unless a test wants it longer. */
+const longestMs = 4000;
+
 /**
  * A stream of server-sent events. It is cut without regard to lines and characters, as networks do: whoever reads it
  * has to put the pieces together. `seconds` is how long it takes in all.
@@ -9,7 +12,8 @@ export function eventStream(events: Iterable<string>, { seconds }: { seconds?: n
   const pieceBytes = 97;
   async function* pieces() {
     const bytes = new TextEncoder().encode([...events].join(''));
-    const pieceMs = seconds === undefined ? 15 : (seconds * 1000 * pieceBytes) / bytes.length;
+    const shareOf = (ms: number) => (ms * pieceBytes) / bytes.length;
+    const pieceMs = seconds === undefined ? Math.min(15, shareOf(longestMs)) : shareOf(seconds * 1000);
     for (let start = 0; start < bytes.length; start += pieceBytes) {
       await wait(pieceMs);
       yield bytes.subarray(start, start + pieceBytes);
