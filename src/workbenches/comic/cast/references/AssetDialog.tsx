@@ -1,5 +1,6 @@
 import { Palette, X } from 'lucide-react';
 import { useId, useState } from 'react';
+import { mapList } from '@/canvas/model/lists';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -17,7 +18,7 @@ import { sheetRatios } from '../../pages/drawing/referenceSheet';
 import { currentComic, patchComic } from '../../project/patch';
 import type { ComicAsset } from '../../records';
 import { addAsset, removeReference, saveAsset } from './actions';
-import { type AssetDraft, assetDraftOf, withReference } from './assetEdits';
+import { type AssetDraft, assetDraftOf } from './assetEdits';
 import styles from './references.module.css';
 import { analyzeStyleImage } from './styleAnalysis';
 
@@ -42,10 +43,11 @@ function StyleReference({ asset, openMenu }: { asset: ComicAsset; openMenu: Open
     try {
       const seen = await analyzeStyleImage(url, currentComic(nodeId));
       if (leftOriginProject(projectId)) return;
-      patchComic(nodeId, comic => {
-        const isCurrent = comic.assets.some(other => other.id === id && other.styleImage === url);
-        return isCurrent ? withReference(comic, id, { styleDescription: seen }) : undefined;
-      });
+      patchComic(nodeId, ({ assets }) => ({
+        assets: mapList(assets, other =>
+          other.id === id && other.styleImage === url ? { ...other, styleDescription: seen } : other,
+        ),
+      }));
     } catch (error) {
       comicToast(`画风分析失败：${humanizeErrorText(errorMessage(error))}`);
     } finally {
