@@ -138,7 +138,7 @@ test('a comic is spoken while its workbench is closed, each role in its own voic
     },
   }));
   const comic: Partial<ComicProject> = {
-    settings: { voiceover: { characterVoices: { 老船长: 'Elegant_Man' } } },
+    settings: { voiceover: { characterVoices: { 老船长: 'Deep_Voice_Man' } } },
     assets: [{ id: 'asset', type: 'character', name: '小满', image: (await newPicture(studio, '小满')).url }],
   };
   await openProjectWith(studio, { name: '配音', nodes: [comicNode(pages, comic)] });
@@ -155,7 +155,9 @@ test('a comic is spoken while its workbench is closed, each role in its own voic
   await expect.poll(spokenNow, patience).toBe(2);
   const said = (await sandboxTasks(studio)).filter(({ path }) => path.endsWith('/text-to-audio'));
   expect(said.map(({ body }) => body)).toMatchObject(
-    ['Lively_Girl', 'Elegant_Man', 'Lively_Girl', 'Elegant_Man'].map(voice_id => ({ extra: { voice_id } })),
+    ['Lively_Girl', 'Deep_Voice_Man', 'Lively_Girl', 'Deep_Voice_Man'].map(voice_id => ({
+      extra: { voice_id },
+    })),
   );
 });
 

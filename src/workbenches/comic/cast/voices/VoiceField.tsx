@@ -1,8 +1,10 @@
 import { CatalogVoiceSelect } from '@/console/model/voices/CatalogVoiceSelect';
+import { useVoiceCatalog } from '@/console/model/voices/useVoicePreview';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { changeVoiceover } from '../../editor/projectEdits';
 import { currentComic } from '../../project/patch';
 import type { ComicVoiceoverSettings } from '../../records';
+import { isComicVoice } from './voiceModels';
 
 /** By name, whatever a stranger's character is called. */
 const voicesOf = ({ characterVoices = {} }: ComicVoiceoverSettings = {}) =>
@@ -21,10 +23,13 @@ export function VoiceField({ speaker }: { speaker?: string }) {
   const voiceId = useComic(({ settings: { voiceover } }) =>
     speaker === undefined ? voiceover?.narrationVoiceId : voicesOf(voiceover).get(speaker),
   );
+  // One that is no longer on offer isn't heard either.
+  useVoiceCatalog();
+  const isHeard = voiceId !== undefined && isComicVoice(voiceId);
   return (
     <CatalogVoiceSelect
       ariaLabel={`${speaker ?? '旁白'}的音色`}
-      value={voiceId ?? ''}
+      value={isHeard ? voiceId : ''}
       emptyOption="默认音色"
       onChange={chosen =>
         speaker === undefined

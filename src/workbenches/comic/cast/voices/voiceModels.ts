@@ -5,7 +5,6 @@ import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import type { ComicVoiceoverSettings } from '../../records';
 
 const modelIds = ['parlo-minimax-speech-hd', 'parlo-minimax-speech-turbo'] as const;
-const defaultVoiceId = 'Wise_Woman';
 
 /** The models that can speak a comic. They share their voices. */
 export const comicVoiceModels = modelIds.map(id => ({
@@ -20,10 +19,15 @@ export function isComicVoice(voiceId: string): boolean {
   return !catalog || getMiniMaxVoices(catalog).some(({ id }) => id === voiceId);
 }
 
+function usualVoice(): string {
+  const offered = getMiniMaxVoices(getVoiceCatalog()).map(({ id }) => id);
+  return offered.find(id => id === 'Wise_Woman') ?? offered[0] ?? 'Wise_Woman';
+}
+
 /** The model and the voice for whoever has none of their own. What isn't on offer any more gives way to the usual. */
 export function normalizeVoiceover({ modelId, voiceId }: ComicVoiceoverSettings = {}) {
   return {
     modelId: comicVoiceModels.find(({ id }) => id === modelId)?.id ?? modelIds[0],
-    voiceId: voiceId && isComicVoice(voiceId) ? voiceId : defaultVoiceId,
+    voiceId: voiceId && isComicVoice(voiceId) ? voiceId : usualVoice(),
   };
 }
