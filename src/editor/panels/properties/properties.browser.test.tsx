@@ -199,9 +199,11 @@ test('the frame and the background; undoing a drag in the picker brings back the
   await oneStep(() => button('自定义').click());
   await oneStep(() => type('画布宽度', '1920/2'));
   await type('画布高度', '-20');
-  await field('画布高度').click();
-  await userEvent.keyboard('20000{Enter}');
   expect(editor.project.getActive().settings.canvasSize).toEqual({ width: 960, height: 1080 });
+  // No MP4 holds more. The side that is typed goes first.
+  await oneStep(() => type('画布高度', '20000'));
+  await oneStep(() => type('画布宽度', '3840'));
+  expect(editor.project.getActive().settings.canvasSize).toEqual({ width: 3840, height: 2456 });
 
   await page.getByRole('tab', { name: '背景' }).click();
   await oneStep(() => button('选择中度模糊').click());

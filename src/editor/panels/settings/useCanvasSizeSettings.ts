@@ -1,16 +1,15 @@
 import { useRef } from 'react';
 import { type EditableValue, useEditableValue } from '@/kit/number/useEditableValue';
 import { useEditor } from '../../core/hooks/useEditor';
+import { fitTypedSide } from '../../model/encodableSize';
 import type { CanvasSize } from '../../model/project';
 import { formatNumber } from '../../params/formatNumber';
+import { toast } from '../../ui/toast';
 import { sameCanvasSize } from './canvasPresets';
-
-/** The browser makes no square canvas with a longer side. */
-const MAX_CANVAS_DIMENSION = 16_384;
 
 export function parseCanvasDimension(text: string): number | undefined {
   const pixels = Math.round(Number(text));
-  return pixels > 0 && pixels <= MAX_CANVAS_DIMENSION ? pixels : undefined;
+  return pixels > 0 && Number.isFinite(pixels) ? pixels : undefined;
 }
 
 /** Unlike other numbers it isn't shown while it is typed: the picture would pass through 1, 12 and 128 pixels. */
@@ -52,13 +51,33 @@ export function useCanvasSizeSettings() {
     if (Object.keys(settings).length > 0) project.updateSettings({ settings });
   }
 
+  /** What no MP4 can hold is told now, and not when the finished cut is exported. */
+  function chooseTyped(typed: CanvasSize, fitted: CanvasSize) {
+    choose('custom', fitted);
+    if (!sameCanvasSize(typed, fitted))
+      toast.info(`画布已调整为 ${fitted.width} × ${fitted.height}`, {
+        description: `MP4 装不下 ${typed.width} × ${typed.height} 的画面`,
+        id: 'canvas-size',
+      });
+  }
+
+  function chooseWidth(typed: number) {
+    const [width, height] = fitTypedSide(typed, current.height);
+    chooseTyped({ ...current, width: typed }, { width, height });
+  }
+
+  function chooseHeight(typed: number) {
+    const [height, width] = fitTypedSide(typed, current.width);
+    chooseTyped({ ...current, height: typed }, { width, height });
+  }
+
   return {
     currentCanvasSize: current,
     canvasSizeMode,
     originalCanvasSize,
     selectPreset: ({ canvasSize }: { canvasSize: CanvasSize }) => choose('preset', canvasSize),
     selectCustom: () => choose('custom', lastCustomCanvasSize ?? current),
-    widthDraft: useCanvasDimensionDraft(current.width, width => choose('custom', { ...current, width })),
-    heightDraft: useCanvasDimensionDraft(current.height, height => choose('custom', { ...current, height })),
+    widthDraft: useCanvasDimensionDraft(current.width, chooseWidth),
+    heightDraft: useCanvasDimensionDraft(current.height, chooseHeight),
   };
 }
