@@ -1,5 +1,7 @@
-import { audioClip, mediaAsset, sceneTracks, seconds, track, videoClip } from '@tests/builders/cut';
+import { audioClip, mediaAsset, sceneTracks, seconds, spans, track, videoClip } from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
+import { addMedia } from './media/addMedia';
 import { listMedia } from './media/listMedia';
 import { validateCustomStickerFile } from './stickers/customStickerFiles';
 import { findTransitionTarget } from './transitions/findTransitionTarget';
@@ -15,6 +17,15 @@ test('media without a length sort first, and equal ones keep their order in both
       .map(({ id }) => id)
       .join('');
   expect([sorted('asc'), sorted('desc')]).toEqual(['bac', 'acb']);
+});
+
+test('shots that are added at one playhead keep their order', () => {
+  const editor = openCut();
+  const add = (id: string, playhead: number) => addMedia(editor, mediaAsset(id), seconds(playhead));
+  for (const id of ['a', 'b', 'c']) add(id, 0);
+  add('d', 10);
+  add('e', 10);
+  expect(spans(tracksOf(editor).main)).toEqual(['a 0-5', 'b 5-10', 'd 10-15', 'e 15-20', 'c 20-25']);
 });
 
 const tracks = sceneTracks({

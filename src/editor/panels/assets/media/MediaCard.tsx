@@ -1,16 +1,16 @@
 import { memo } from 'react';
 import { useEditor } from '../../../core/hooks/useEditor';
-import { buildAssetElement } from '../../../model/buildElements';
 import { VISUAL_ELEMENT_TYPES } from '../../../model/elements';
 import type { MediaAsset } from '../../../model/media';
 import type { MediaViewMode } from '../../assetPanelStore';
 import { AssetCard } from '../card/AssetCard';
+import { addMedia } from './addMedia';
 import { MediaGridPreview } from './MediaGridPreview';
 import { MediaStripPreview } from './MediaStripPreview';
 
 /** Of hundreds of cards, none is drawn again when the selection changes or another file comes in. */
 export const MediaCard = memo(function MediaCard({ item, mode }: { item: MediaAsset; mode: MediaViewMode }) {
-  const { timeline } = useEditor();
+  const editor = useEditor();
   const { id, name, type: mediaType } = item;
   const isGrid = mode === 'grid';
   const targets = mediaType !== 'audio' && { targetElementTypes: VISUAL_ELEMENT_TYPES };
@@ -22,9 +22,7 @@ export const MediaCard = memo(function MediaCard({ item, mode }: { item: MediaAs
       preview={isGrid ? <MediaGridPreview item={item} /> : <MediaStripPreview item={item} />}
       dragData={{ type: 'media', id, name, mediaType, ...targets }}
       shouldShowPlusOnDrag={false}
-      onAddToTimeline={({ currentTime }) =>
-        timeline.insertElement({ element: buildAssetElement(item, currentTime), placement: { mode: 'auto' } })
-      }
+      onAddToTimeline={({ currentTime }) => addMedia(editor, item, currentTime)}
     />
   );
 });
