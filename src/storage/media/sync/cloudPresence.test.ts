@@ -9,14 +9,16 @@ function setUp() {
   const cloud = new Set<string>();
   const inCloud = vi.fn(async (hashes: string[]) => hashes.filter(hash => cloud.has(hash)));
   const library = { apply() {} };
+  const givenUp = new Set<string>();
   const presence = createCloudPresence({
     inCloud,
+    givenUp: async () => givenUp,
     onLibraryApplied: apply => Object.assign(library, { apply }),
   });
   const onPresent = vi.fn();
   const watch = (hash: string, slow = false) =>
     presence.watchCloudPresence({ hash, slow, retryMs: 30_000, onPresent });
-  return { cloud, inCloud, library, presence, onPresent, watch };
+  return { cloud, givenUp, inCloud, library, presence, onPresent, watch };
 }
 
 test('views that wait for one medium share a query, and hear of it less and less often', async () => {
@@ -68,6 +70,19 @@ test('what doesn’t come in four sweeps was left behind, until it comes; withou
   cloud.add('a');
   await vi.advanceTimersByTimeAsync(30_000);
   expect(presence.isLeftBehind('a')).toBe(false);
+});
+
+test('what its device couldn’t upload is said to be so at the first sweep, until it comes', async () => {
+  const { cloud, givenUp, presence } = setUp();
+  const onLeftBehind = vi.fn();
+  const probe = { hash: 'a', slow: false, retryMs: 30_000, onPresent: () => {}, onLeftBehind };
+  presence.watchCloudPresence(probe);
+  givenUp.add('a');
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([onLeftBehind.mock.calls.length, presence.hasFailedUpload('a')]).toEqual([1, true]);
+  cloud.add('a');
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(presence.hasFailedUpload('a')).toBe(false);
 });
 
 test('a file that the cloud’s copy of a project names by its path stays on its device', () => {

@@ -1,6 +1,8 @@
+import { assetHashOf } from '@/common/assetUrl';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { cloudSync } from '../../cloudSync';
+import { libraryManager } from '../../services';
 
 const log = createLog('assetLibrary');
 
@@ -14,7 +16,7 @@ interface PresenceProbe {
   /** Asked for in every fifth sweep only. */
   slow: boolean;
   onPresent(): void;
-  /** It hasn't come for so long that its device must be off, or has given it up. */
+  /** Its device has given it up, or it hasn't come for so long that the device must be off. */
   onLeftBehind?(): void;
 }
 
@@ -27,15 +29,18 @@ interface PresenceProbeGroup {
 
 interface Collaborators {
   inCloud(hashes: string[]): Promise<string[]>;
+  /** The media whose device has told that it can't upload them. */
+  givenUp(): Promise<ReadonlySet<string>>;
   /** New library items are a sign that their media have arrived too. */
   onLibraryApplied(listener: () => void): unknown;
 }
 
 /** Asks the cloud, in batches, whether the media that views wait for have arrived. */
-export function createCloudPresence({ inCloud, onLibraryApplied }: Collaborators) {
+export function createCloudPresence({ inCloud, givenUp, onLibraryApplied }: Collaborators) {
   const groups = new Map<number, PresenceProbeGroup>();
   const backOff = new Map<string, { hits: number; nextAt: number }>();
   let absent = new Set<string>();
+  let failed: ReadonlySet<string> = new Set();
   /** In how many sweeps in a row each medium wasn't there. */
   const misses = new Map<string, number>();
   let followsLibrary = false;
@@ -62,6 +67,7 @@ export function createCloudPresence({ inCloud, onLibraryApplied }: Collaborators
   }
 
   const isLeftBehind = (hash: string) => (misses.get(hash) ?? 0) >= patience;
+  const hasFailedUpload = (hash: string) => absent.has(hash) && failed.has(hash);
 
   /** A medium that is in the cloud and still can't be shown must not be fetched again and again. */
   function passesBackOff(hash: string, seen?: Set<string>): boolean {
@@ -82,11 +88,12 @@ export function createCloudPresence({ inCloud, onLibraryApplied }: Collaborators
     if (hashes.length === 0) return;
     const present = await findPresent(hashes);
     absent = new Set(hashes.filter(hash => !present.has(hash)));
+    if (absent.size > 0) failed = await givenUp().catch(() => failed);
     const passed = new Set(hashes.filter(hash => present.has(hash) && passesBackOff(hash, seen)));
     for (const probe of due) {
       if (!group.probes.has(probe)) continue;
       if (passed.has(probe.hash)) probe.onPresent();
-      else if (isLeftBehind(probe.hash)) probe.onLeftBehind?.();
+      else if (isLeftBehind(probe.hash) || hasFailedUpload(probe.hash)) probe.onLeftBehind?.();
     }
   }
 
@@ -115,6 +122,9 @@ export function createCloudPresence({ inCloud, onLibraryApplied }: Collaborators
     /** Whether it lies on another device only, as far as one can tell. */
     isLeftBehind,
 
+    /** Whether its device has given up sending it. */
+    hasFailedUpload,
+
     /** Answers how to stop watching. */
     watchCloudPresence({ retryMs, ...probe }: PresenceProbe & { retryMs: number }): () => void {
       if (!followsLibrary) onLibraryApplied(sweepAll);
@@ -132,7 +142,16 @@ export function createCloudPresence({ inCloud, onLibraryApplied }: Collaborators
   };
 }
 
-export const { watchCloudPresence, isAbsentFromCloud, isLeftBehind } = createCloudPresence({
+/** A device tells it with the library's record of the medium. */
+async function uploadsGivenUp(): Promise<ReadonlySet<string>> {
+  const items = await libraryManager.listRaw();
+  return new Set(
+    items.flatMap(({ url, mediaState }) => (mediaState === 'upload-failed' && assetHashOf(url)) || []),
+  );
+}
+
+export const { watchCloudPresence, isAbsentFromCloud, isLeftBehind, hasFailedUpload } = createCloudPresence({
   inCloud: async hashes => [...(await platformHost.cloudMedia.inCloud(hashes))],
+  givenUp: uploadsGivenUp,
   onLibraryApplied: listener => cloudSync.onApplied(store => store === 'library' && listener()),
 });

@@ -1,7 +1,7 @@
 import { assetHashOf, isAssetReference } from '@/common/assetUrl';
 import { platformHost } from '@/platform/platformHost';
 import { isMissingFromCloud } from '../../sync/media/downloadQueue';
-import { isLeftBehind } from './cloudPresence';
+import { hasFailedUpload, isLeftBehind } from './cloudPresence';
 
 /** Why a medium of a synced project can't be shown here. */
 export type MediaSyncState = 'pending' | 'local-only' | 'upload-failed';
@@ -21,6 +21,7 @@ export function needsResolving(address: string): boolean {
 export function mediaSyncStateOf(url: string | null | undefined): MediaSyncState | undefined {
   if (!url || !needsResolving(url)) return undefined;
   const hash = assetHashOf(url);
+  if (hash && hasFailedUpload(hash)) return 'upload-failed';
   // What the cloud has or will have is named by its hash. The path of a file stayed because the file does.
   return !hash || isLeftBehind(hash) ? 'local-only' : (localOnlyStateOf(url) ?? 'pending');
 }

@@ -70,6 +70,6 @@ export function useNodeMediaSyncState({
   }, [downloadable]);
 
   if (isPending) return { mediaState: 'pending', mediaEpoch };
-  const isLocalOnly = awaited !== '' || resolved.some(localOnlyStateOf);
+  const isLocalOnly = resolved.some(url => mediaSyncStateOf(url) === 'local-only' || localOnlyStateOf(url));
   return { mediaState: isLocalOnly ? 'local-only' : 'ready', mediaEpoch };
 }
