@@ -79,6 +79,12 @@ test('projects, their pictures and cuts outlive a database that the browser can 
     await expect
       .poll(() => readFile(join(root, 'projects', project), 'utf8'), { timeout: 20_000 })
       .toContain('"cut":');
+    // From now on everything is kept elsewhere, the cut too.
+    for (const name of ['系统设置', '存储路径']) await button({ page }, name).click();
+    await page.getByLabel('存储路径').fill(`${root}-new`);
+    await button({ page }, '应用路径').click();
+    await page.getByText('存储路径已应用，项目已复制过去').waitFor();
+    expect(await readFile(join(`${root}-new`, 'projects', project), 'utf8')).toContain('"cut":');
   });
 
   const databases = join(profile, 'Default/IndexedDB');

@@ -1,5 +1,5 @@
 import { existsSync, statSync } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, rmdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
@@ -9,6 +9,15 @@ import type { HostServices } from '../services';
 import { measureFolder, measureFolders } from './folderSize';
 import { mediaFolders } from './mediaFolders';
 import { usableRoot } from './usableRoot';
+
+/** Only a try tells: permissions say nothing about a read-only disk. */
+async function assertWritable(folder: string): Promise<void> {
+  try {
+    await rmdir(await mkdtemp(join(folder, '.tavrel-')));
+  } catch (cause) {
+    throw new Error(`存储路径无法写入: ${folder}`, { cause });
+  }
+}
 
 /** The storage root and the folders of the page's own data. */
 export function registerStorageHandlers(
@@ -51,6 +60,7 @@ export function registerStorageHandlers(
           const places = `当前路径: ${rootPath}\n安装目录: ${storage.getInstallDir()}`;
           throw new Error(`不能将存储路径设置为应用安装目录！\n\n${places}`);
         }
+        await assertWritable(rootPath);
         await storage.setRoot(rootPath);
         return { rootPath };
       },
