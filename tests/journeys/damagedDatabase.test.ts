@@ -80,6 +80,7 @@ test('projects, their pictures and cuts outlive a database that the browser can 
       .poll(() => readFile(join(root, 'projects', project), 'utf8'), { timeout: 20_000 })
       .toContain('"cut":');
     // From now on everything is kept elsewhere, the cut too.
+    await mkdir(`${root}-new`);
     for (const name of ['系统设置', '存储路径']) await button({ page }, name).click();
     await page.getByLabel('存储路径').fill(`${root}-new`);
     await button({ page }, '应用路径').click();

@@ -19,6 +19,8 @@ import { createVectorPictures, type VectorPictures } from './vectorPictures';
 /** The user's choice of storage root, as its file holds it. */
 interface StorageConfig {
   rootPath?: string;
+  /** The latest first. */
+  formerRoots?: string[];
   /** Milliseconds since the epoch. */
   lastUpdated?: number;
   [other: string]: unknown;
@@ -51,7 +53,7 @@ export interface HostStorage {
   readonly assetCacheDir: string;
   /** Where `mapMediaReferenceToPath` finds things now. */
   places(): MediaPlaces;
-  /** The file of a content hash, in the storage root or the cache. */
+  /** The file of a content hash, in the storage root, the cache or a former root. */
   findAssetFileByHash(hash: string): Promise<string | undefined>;
   /** The file behind an `asset:` or `file:` address or a path; nothing when it isn't on this machine. */
   findLocalFile(address: unknown): Promise<string | undefined>;
@@ -63,6 +65,8 @@ export interface HostStorage {
 }
 
 const log = createLog('storage');
+/** Each is searched for every file that is missing. */
+const mostFormerRoots = 8;
 
 export function createHostStorage(
   { userData, install }: Pick<HostPaths, 'userData' | 'install'>,
@@ -78,10 +82,14 @@ export function createHostStorage(
 
   const getStorageRoot = () => (typeof config.rootPath === 'string' ? config.rootPath : '');
 
+  const getFormerRoots = () =>
+    Array.isArray(config.formerRoots) ? config.formerRoots.filter(root => typeof root === 'string') : [];
+
   const places = () => ({
     platform: process.platform,
     rootPath: getStorageRoot(),
     cacheDir: assetCacheDir,
+    formerRoots: getFormerRoots(),
   });
 
   async function findAssetFileByHash(hash: string) {
@@ -114,7 +122,9 @@ export function createHostStorage(
     },
     readConfig,
     async setRoot(rootPath) {
-      const next = { ...config, rootPath, lastUpdated: Date.now() };
+      const known = new Set([getStorageRoot(), ...getFormerRoots()]);
+      const formerRoots = [...known].filter(root => root && root !== rootPath).slice(0, mostFormerRoots);
+      const next = { ...config, rootPath, formerRoots, lastUpdated: Date.now() };
       await writeTextFile(configFile, JSON.stringify(next, null, 2));
       config = next;
       log.info('✅ 存储配置已保存:', rootPath);

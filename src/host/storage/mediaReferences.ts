@@ -10,11 +10,14 @@ export interface MediaPlaces {
   /** Empty while no storage root is set. */
   rootPath: string;
   cacheDir: string;
+  /** Those that the user left: what was stored there stays there. */
+  formerRoots?: readonly string[];
 }
 
 /** The folders of files that are named after their hash, in the order in which they are searched. */
-export function assetFolders({ rootPath, cacheDir }: MediaPlaces): string[] {
-  return rootPath ? [join(rootPath, 'assets'), cacheDir] : [cacheDir];
+export function assetFolders({ rootPath, cacheDir, formerRoots = [] }: MediaPlaces): string[] {
+  const inRoot = (root: string) => join(root, 'assets');
+  return [...(rootPath ? [inRoot(rootPath)] : []), cacheDir, ...formerRoots.map(inRoot)];
 }
 
 /** A file of the asset cache: its hash and an extension. */

@@ -22,11 +22,15 @@ const realPathOf = (path: string) => realpath(path).catch(() => undefined);
  * shown, packed and uploaded: so media are read wherever they lie, and other files only where the studio keeps what was
  * imported. Links are followed first, since a link can have any name and lie anywhere.
  */
-export async function isReadableMedium(path: string, { rootPath, cacheDir }: MediaPlaces): Promise<boolean> {
+export async function isReadableMedium(
+  path: string,
+  { rootPath, cacheDir, formerRoots = [] }: MediaPlaces,
+): Promise<boolean> {
   const real = await realPathOf(path);
   if (!real) return false;
   if (isMediumName(real)) return true;
-  const stores = [cacheDir, ...(rootPath ? mediaFolders.map(name => join(rootPath, name)) : [])];
+  const roots = [rootPath, ...formerRoots].filter(Boolean);
+  const stores = [cacheDir, ...roots.flatMap(root => mediaFolders.map(name => join(root, name)))];
   return (await Promise.all(stores.map(realPathOf))).includes(dirname(real));
 }
 

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { callHost } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
@@ -41,11 +41,17 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
   }
   expect(await call('getStorageConfig')).toEqual({ success: true, rootPath: root });
 
+  const stored = join(root, 'assets', `${'c'.repeat(64)}.json`);
+  await mkdir(join(root, 'assets'), { recursive: true });
+  await writeFile(stored, '{}');
   expect(await call('setStorageConfig', { rootPath: chosen })).toEqual({ success: true, rootPath: chosen });
   const restarted = createHostStorage(paths);
   expect(restarted.getStorageRoot()).toBe('');
   restarted.load();
   expect(restarted.getStorageRoot()).toBe(chosen);
+  // What lies in the folder that was left is found by its hash and by its path.
+  for (const address of [`asset://${'c'.repeat(64)}`, `asset://${stored}`])
+    expect(await restarted.resolveLocalMediaPath(address)).toBe(stored);
 });
 
 test('a torn configuration file is reported, and is no reason not to start', async () => {

@@ -95,4 +95,6 @@ test('a node is copied even after the whole interface was selected, and selected
     return !element.dispatchEvent(new KeyboardEvent('keydown', key));
   });
   expect(isTaken).toEqual([true, false]);
+  const selectAll = { code: 'KeyA', ctrlKey: true, bubbles: true, cancelable: true };
+  expect(element.dispatchEvent(new KeyboardEvent('keydown', selectAll))).toBe(false);
 });

@@ -40,8 +40,15 @@ function runAction(action: ShortcutActionId) {
   runCommand(command);
 }
 
+/** On the canvas it would light up every word of the interface. */
+function isSelectAll({ code, ctrlKey, metaKey, target }: KeyboardEvent): boolean {
+  if (code !== 'KeyA' || !(ctrlKey || metaKey) || !(target instanceof Element)) return false;
+  return target === document.body || canvasViewport.element()?.contains(target) === true;
+}
+
 function handleKey(event: KeyboardEvent) {
   if (event.defaultPrevented || isComposingKey(event) || isCanvasInputSuspended()) return;
+  if (isSelectAll(event) && !ownsKeys(event.target)) event.preventDefault();
   const action = shortcutKeymapStore.actionOf(chordOf(event));
   if (!action || !isForCanvas(action, event)) return;
   event.preventDefault();

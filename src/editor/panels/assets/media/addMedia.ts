@@ -1,0 +1,28 @@
+import type { EditorCore } from '../../../core/EditorCore';
+import { buildAssetElement } from '../../../model/buildElements';
+import { elementEnd } from '../../../model/elements';
+import type { MediaAsset } from '../../../model/media';
+import type { MediaTime } from '../../../model/time';
+
+let lastAdded: { playhead: MediaTime; elementId?: string } | undefined;
+
+/**
+ * Adds a medium at the playhead. Shots that are added one after the other keep their order: while the playhead stays,
+ * each goes behind the last, since the magnet would put it before the one that begins there.
+ */
+export function addMedia(
+  { timeline, command, selection }: Pick<EditorCore, 'timeline' | 'command' | 'selection'>,
+  asset: MediaAsset,
+  playhead: MediaTime,
+): void {
+  const isShot = asset.type !== 'audio' && command.magnetOptions.mainTrackMagnetEnabled;
+  const last =
+    isShot && lastAdded?.playhead === playhead
+      ? timeline.getTracks()?.main.elements.find(({ id }) => id === lastAdded?.elementId)
+      : undefined;
+  timeline.insertElement({
+    element: buildAssetElement(asset, last ? elementEnd(last) : playhead),
+    placement: { mode: 'auto' },
+  });
+  if (isShot) lastAdded = { playhead, elementId: selection.getSelectedElements()[0]?.elementId };
+}
