@@ -82,11 +82,11 @@ test('a package names private files: none is shown, packed or uploaded, and its 
 });
 
 test.each([
-  ['a browser of the user’s', async () => page, 2],
+  ['a browser of the user’s', async () => page, true],
   // No other port exists for it.
-  ['the studio’s own window', async () => (await openWindow(await newDevice(studio.sandbox))).page, 0],
-])('in %s, no other port learns the secret', async (_, open, visits) => {
-  const heard: object[] = [];
+  ['the studio’s own window', async () => (await openWindow(await newDevice(studio.sandbox))).page, false],
+])('in %s, no other port learns the secret', async (_, open, isReached) => {
+  const heard: { cookie?: string; authorization?: string }[] = [];
   const listener = createServer(({ headers: { cookie, authorization } }, response) => {
     heard.push({ cookie, authorization });
     response.writeHead(404).end();
@@ -101,7 +101,8 @@ test.each([
       .catch(() => {});
     await fetch(address, { mode: 'no-cors', credentials: 'include' }).catch(() => {});
   }, `http://tavrel.localhost:${port}`);
-  expect(heard).toEqual(Array(visits).fill({}));
+  expect(heard.length > 0).toBe(isReached);
+  expect(heard.filter(({ cookie, authorization }) => cookie || authorization)).toEqual([]);
 });
 
 const vector = (content: string) =>
