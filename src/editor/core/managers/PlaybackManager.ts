@@ -10,8 +10,8 @@ import {
 import type { EditorCore } from '../EditorCore';
 import { Listeners, Notifier } from '../notifier';
 
-/** Of the way between picture and sound, with each display frame. */
-const LEAD_CORRECTION = 0.05;
+/** The picture comes back to the sound in about this time, however few frames a busy page draws. */
+const LEAD_CORRECTION_MS = 330;
 const MAX_LEAD_MS = 100;
 
 /** The playhead, its clock and the master volume. Subscribers don't hear of the clock's ticks. */
@@ -25,6 +25,7 @@ export class PlaybackManager extends Notifier {
   private frameRequest: number | null = null;
   private playbackStartWallTime = 0;
   private playbackStartTime = ZERO_TIME;
+  private followedSoundAt = 0;
   private readonly updateListeners = new Listeners<[time: MediaTime]>();
   private readonly seekListeners = new Listeners<[time: MediaTime]>();
 
@@ -130,6 +131,7 @@ export class PlaybackManager extends Notifier {
 
   private restartClock(): void {
     this.playbackStartWallTime = performance.now();
+    this.followedSoundAt = this.playbackStartWallTime;
     this.playbackStartTime = this.currentTime;
   }
 
@@ -139,9 +141,12 @@ export class PlaybackManager extends Notifier {
    */
   private followSound(): void {
     const heard = this.editor.audio.getHeardSeconds();
+    const now = performance.now();
+    const share = Math.min(1, (now - this.followedSoundAt) / LEAD_CORRECTION_MS);
+    this.followedSoundAt = now;
     if (heard === null) return;
     const leadMs = (mediaTimeToSeconds({ time: this.getClockTime() }) - heard) * 1000;
-    this.playbackStartWallTime += Math.abs(leadMs) > MAX_LEAD_MS ? leadMs : leadMs * LEAD_CORRECTION;
+    this.playbackStartWallTime += Math.abs(leadMs) > MAX_LEAD_MS ? leadMs : leadMs * share;
   }
 
   private cancelFrame(): void {
