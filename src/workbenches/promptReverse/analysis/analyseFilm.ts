@@ -1,4 +1,4 @@
-import { checkCancelled, type PromptReverseError } from '../asking/reverseError';
+import { checkCancelled } from '../asking/reverseError';
 import { textsIn } from '../model/values';
 import type { FinishedAnalysis, Interval } from '../records';
 import { sourceGeometry } from '../writing/geometry';
@@ -6,6 +6,7 @@ import { fitStoryboardsToShots } from '../writing/timeline/fitStoryboardsToShots
 import { applySubtitlePolicy } from '../writing/timeline/subtitlePolicy';
 import { launchChecks } from './checks/launchChecks';
 import { mergeChecks } from './checks/mergeChecks';
+import type { StoppingError } from './checks/stopping';
 import type { FilmRun } from './filmRun';
 import { runAudioStage } from './sound/runAudioStage';
 import type { SeenFilm } from './windows/analyseShots';
@@ -15,6 +16,11 @@ import { mergeWindowAnswers } from './windows/mergeWindowAnswers';
 /** The checks stop then; what remains is done without them. */
 const checksMs = 45 * 60_000;
 
+const skipTexts: Record<StoppingError['code'], string> = {
+  AI_QUOTA_EXHAUSTED: '上游额度不足，已跳过语音识别与人声核查。',
+  AI_REQUEST_FAILED: '网络连接中断，已跳过语音识别与人声核查。',
+};
+
 export interface FilmToAnalyse extends SeenFilm {
   windows: readonly Interval[];
   /** Whether somebody looked for cuts: a film without any is one shot then. */
@@ -23,7 +29,7 @@ export interface FilmToAnalyse extends SeenFilm {
 
 export interface AnalysedFilm extends FinishedAnalysis {
   /** The account ran empty, or the network went, when the analysis was nearly done: the run ends after it is shown. */
-  deferred?: PromptReverseError;
+  deferred?: StoppingError;
 }
 
 /** Looks at a film and listens to it. Everything that was paid for is in the checkpoint at once. */
@@ -57,7 +63,7 @@ export async function analyseFilm(run: FilmRun, film: FilmToAnalyse): Promise<An
     analysis.warnings = textsIn(analysis.warnings);
 
     const checked = mergeChecks(analysis, await checks.results);
-    const skipWarning = checked.deferred && '上游额度不足，已跳过语音识别与人声核查。';
+    const skipWarning = checked.deferred && skipTexts[checked.deferred.code];
     const sound = await runAudioStage(run, analysis, { skipWarning });
     applySubtitlePolicy(analysis, options.subtitlesEnabled);
 

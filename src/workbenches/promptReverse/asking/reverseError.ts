@@ -68,9 +68,25 @@ export function checkCancelled(signal: AbortSignal | undefined, message = '已�
   if (signal?.aborted) throw new PromptReverseError('TASK_CANCELLED', message, undefined, signal.reason);
 }
 
+/** For failures whose own words may leave the user without a next step. */
+const nextSteps: Partial<Record<ReverseErrorCode, string>> = {
+  AI_RESPONSE_INVALID: '请点「重试」，或更换分析模型。',
+  AI_MODEL_UNAVAILABLE: '请更换分析模型后重试。',
+  AI_REQUEST_REJECTED: '请更换素材或分析模型后重试。',
+  AI_REQUEST_FAILED: '请点「重试」。',
+  MEDIA_READ_FAILED: '请确认文件能正常打开后重试。',
+  VIDEO_FRAME_EXTRACT_FAILED: '请确认视频能正常播放后重试。',
+  REFERENCE_NOT_BOUND: '请点「重试」。',
+};
+
+const asksForSomething = /请(?!求)/;
+
 /** What the user reads of a failure, whoever threw it. */
 export function reverseFailureText(error: unknown): string {
-  if (error instanceof PromptReverseError) return error.message;
+  if (error instanceof PromptReverseError) {
+    const { code, message } = error;
+    return asksForSomething.test(message) ? message : `${message}${nextSteps[code] ?? ''}`;
+  }
   const said = maskSecrets(errorMessage(error)).trim();
   return said ? `提示词反推失败：${humanizeErrorText(said)}` : '提示词反推失败，请重试';
 }

@@ -1,7 +1,9 @@
-import { PromptReverseError, reverseFailureText } from '../../asking/reverseError';
+import { errorMessage } from '@/common/errors';
+import { PromptReverseError } from '../../asking/reverseError';
 import type { ModelAnswer } from '../../records';
+import type { Check } from './askAboutMotion';
 import { stopsAllQuestions } from './stopping';
-import { type Check, verifyMotion } from './verifyMotion';
+import { verifyMotion } from './verifyMotion';
 import { verifyPerformance } from './verifyPerformance';
 
 /** An answer, why there is none, or null when nothing was asked. */
@@ -22,7 +24,7 @@ const isFailure = (result: CheckResult): result is PromptReverseError => result 
 const asReverseError = (error: unknown) =>
   error instanceof PromptReverseError
     ? error
-    : new PromptReverseError('AI_REQUEST_FAILED', reverseFailureText(error), undefined, error);
+    : new PromptReverseError('AI_REQUEST_FAILED', errorMessage(error), undefined, error);
 
 /**
  * Checks movement and acting while the windows are analysed. The acting's turn comes when either of them is done. A

@@ -1,4 +1,4 @@
-import { isReverseError, type PromptReverseError } from '../../asking/reverseError';
+import { isReverseError } from '../../asking/reverseError';
 import { shotPerformanceConflict } from '../../model/framing';
 import {
   lowestConfidence,
@@ -12,7 +12,7 @@ import type { Analysis, Fields, ModelAnswer, Storyboard } from '../../records';
 import type { CheckResult, CheckResults } from './launchChecks';
 import { reconcileSubjectMotion } from './reconcileSubjectMotion';
 import { setMotionPhases } from './setMotionPhases';
-import { stopsAllQuestions } from './stopping';
+import { type StoppingError, stopsAllQuestions } from './stopping';
 
 const spanOf = ({ start_ms, end_ms }: Fields): [start: number, end: number] => {
   const start = Math.max(0, timeValue(start_ms) ?? 0);
@@ -99,7 +99,7 @@ function mergeActing(analysis: Analysis, { segments, global_performance_summary 
 
 interface MergedChecks {
   /** Ends the run as soon as its analysis is safe. */
-  deferred?: PromptReverseError;
+  deferred?: StoppingError;
   raw: { motion_analysis?: string; performance_analysis?: string };
 }
 

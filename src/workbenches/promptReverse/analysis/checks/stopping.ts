@@ -1,7 +1,7 @@
 import { isTransportError } from '@/models/transport/errors';
 import { isReverseError, type PromptReverseError } from '../../asking/reverseError';
 
-type StoppingError = PromptReverseError & { code: 'AI_QUOTA_EXHAUSTED' | 'AI_REQUEST_FAILED' };
+export type StoppingError = PromptReverseError & { code: 'AI_QUOTA_EXHAUSTED' | 'AI_REQUEST_FAILED' };
 
 /**
  * No further question would be answered: the account is empty, or there is no network. The run keeps what it has, ends

@@ -4,38 +4,15 @@ import {
   PromptReverseError,
   type ReverseErrorCode,
 } from '../../asking/reverseError';
-import type { ExtractedFrame } from '../../media/bridge';
-import { motionLayout, planSheets } from '../../media/sheets/planSheets';
 import { intervalKey } from '../../model/checkpoint';
 import { normaliseMotionPhases } from '../../model/motionPhases';
 import { spanText, textOf } from '../../model/values';
 import type { Interval, ModelAnswer, MotionPhase } from '../../records';
-import { askModel, askOnce, type FilmRun } from '../filmRun';
-import { motionTimes, motionWindows } from './motionWindows';
+import { askOnce } from '../filmRun';
+import { askAboutMotion, type Check, FramesMissing, framesOf } from './askAboutMotion';
+import { motionWindows } from './motionWindows';
 import { parseMotionSegments } from './parseMotionSegments';
 import { stopsAllQuestions } from './stopping';
-
-export interface Check {
-  run: FilmRun;
-  frames: readonly ExtractedFrame[];
-  cuts: readonly number[];
-  /** When no further question may begin. */
-  deadlineAt: number;
-}
-
-const outputSchema = {
-  segments: [
-    {
-      start_ms: 0,
-      end_ms: 0,
-      camera_movement: '机位或镜头的运动',
-      subject_movement: '主体自身的运动',
-      motion_evidence: '连续画面中看得见的依据',
-      confidence: 'high|medium|low',
-    },
-  ],
-  global_motion_summary: '',
-};
 
 /** The model would say the same of every window. */
 const hopelessCodes: ReadonlySet<ReverseErrorCode> = new Set<ReverseErrorCode>([
@@ -44,65 +21,6 @@ const hopelessCodes: ReadonlySet<ReverseErrorCode> = new Set<ReverseErrorCode>([
   'AI_PERMISSION_DENIED',
   'AI_MODEL_UNAVAILABLE',
 ]);
-
-/** A window's frames couldn't be made. */
-class FramesMissing extends Error {}
-
-async function askAboutMotion(
-  { run, cuts }: Check,
-  frames: readonly ExtractedFrame[],
-  window: Interval,
-): Promise<ModelAnswer> {
-  const { cfg, probe, tools, signal } = run;
-  const { videoPrompts, tuning } = cfg;
-  const { sheets, manifest, jpegQuality } = planSheets(frames, motionLayout);
-  const images: string[] = [];
-  for (const sheet of sheets) {
-    images.push(
-      await tools.renderSheet(sheet, { jpegQuality }).catch(error => {
-        throw new FramesMissing(error instanceof Error ? error.message : String(error), { cause: error });
-      }),
-    );
-    checkCancelled(signal);
-  }
-  const question = {
-    duration_ms: probe.durationMs,
-    core_window_ms: [window.startMs, window.endMs],
-    shot_boundaries_ms: cuts,
-    motion_frame_manifest: manifest,
-    output_schema: outputSchema,
-  };
-  return askModel(run, {
-    model: cfg.models.vision,
-    system: cfg.prompts.analysisSystem,
-    user: [
-      videoPrompts.motionAnalysisUserPrefix,
-      videoPrompts.motionPhaseRule.replaceAll('motion_phases', 'segments'),
-      videoPrompts.motionAnalysisUserSuffix,
-      JSON.stringify(question),
-    ].join(''),
-    images,
-    temperature: tuning.temperature.aux,
-    timeoutMs: tuning.timeoutMs.aux,
-  });
-}
-
-/** The window's frames: those that the run has, and as many more as it takes to see movement. */
-async function framesOf({ run, frames }: Check, window: Interval): Promise<ExtractedFrame[]> {
-  const times = motionTimes(window, run.probe.durationMs);
-  const [first = 0, last = 0] = [times[0], times.at(-1)];
-  const known = frames.filter(({ tsMs }) => tsMs >= first && tsMs <= last);
-  const missing = times.filter(time => known.every(({ tsMs }) => tsMs !== time));
-  if (missing.length === 0) return known;
-  const { scaleMax } = run.cfg.tuning.frames;
-  const added = await run.media.extractFrames(missing, { scaleMax }).catch(error => {
-    checkCancelled(run.signal);
-    throw new FramesMissing(error instanceof Error ? error.message : String(error), { cause: error });
-  });
-  checkCancelled(run.signal);
-  if (added.length === 0) throw new FramesMissing('补帧未返回任何帧');
-  return [...known, ...added].sort((one, other) => one.tsMs - other.tsMs);
-}
 
 const summaryOf = ({ json }: ModelAnswer) => textOf(json.global_motion_summary);
 

@@ -3,7 +3,7 @@ import { performanceLayout, planSheets } from '../../media/sheets/planSheets';
 import { performanceFields } from '../../model/performance';
 import type { ModelAnswer } from '../../records';
 import { askModel } from '../filmRun';
-import type { Check } from './verifyMotion';
+import type { Check } from './askAboutMotion';
 
 const outputSchema = {
   segments: [{ start_ms: 0, end_ms: 0, ...Object.fromEntries(performanceFields) }],

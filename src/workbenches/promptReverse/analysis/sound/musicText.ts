@@ -18,7 +18,7 @@ const labelled = (music: Fields) =>
     .map(({ label, text }) => `${label}：${text}`)
     .join('；');
 
-const request = /^\s*请?(?:生成|创作|制作)一段(?:贴合原视频|与原视频[^的]*的)?/;
+const request = /^\s*请?(?:生成|创作|制作)一段(?:(?:贴合原视频|与原视频[^的]*)的?)?/;
 
 /** A description of the music, where the model may have written an order for it. */
 function cleanMusicText(value: string): string {

@@ -4,7 +4,7 @@ import { checkCancelled, isReverseError, PromptReverseError } from '../../asking
 import { addText } from '../../model/values';
 import type { Analysis, AudioRecord, AudioReview, VoiceSegment } from '../../records';
 import { applyAudioReview } from '../../writing/sound/applyAudioReview';
-import { stopsAllQuestions } from '../checks/stopping';
+import { type StoppingError, stopsAllQuestions } from '../checks/stopping';
 import type { FilmRun } from '../filmRun';
 import { applyBgmToStoryboards } from './applyBgm';
 import { type BgmResult, bgmRecord, detectBgm, unknownBgm, withoutBgm } from './detectBgm';
@@ -20,7 +20,7 @@ export interface HeardSound {
   segments: VoiceSegment[];
   transcriptionModel: string | null;
   /** Ends the run as soon as its analysis is safe. */
-  deferred?: PromptReverseError;
+  deferred?: StoppingError;
 }
 
 const silentReview: AudioReview = {
