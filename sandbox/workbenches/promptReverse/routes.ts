@@ -14,7 +14,7 @@ export function addPromptReverseRoutes({ router, texts, media, taskSeconds }: Sa
   const questions: (Pick<Question, 'model' | 'text' | 'attachments'> & { kind: QuestionKind })[] = [];
   router.on('GET /_sandbox/questions', () => json(questions));
 
-  function answerTo(kind: QuestionKind, asked: Asked, { attachments }: Question): unknown {
+  function answerTo(kind: QuestionKind, asked: Asked, { text, attachments }: Question): unknown {
     const spoken = () => media.wishesOf('speech').map(({ text }) => text);
     const [sent] = attachments;
     switch (kind) {
@@ -36,7 +36,7 @@ export function addPromptReverseRoutes({ router, texts, media, taskSeconds }: Sa
       case 'transcription':
         return sent && transcribe(sent, spoken());
       case 'audio-review':
-        return sent && reviewSound(sent, spoken());
+        return sent && reviewSound(sent, spoken(), text);
     }
   }
 

@@ -26,16 +26,19 @@ export const transcribe = (sound: Attachment, spoken: readonly string[]) => ({
   segments: sentencesIn(sound, spoken).sentences,
 });
 
-export function reviewSound(sound: Attachment, spoken: readonly string[]) {
+/** `told` is the question, which says how long the film is: its sound may be a little longer. */
+export function reviewSound(sound: Attachment, spoken: readonly string[], told: string) {
   const { sentences, durationMs } = sentencesIn(sound, spoken);
+  const end = Math.min(durationMs, Number(/音轨总长 (\d+)ms/.exec(told)?.[1] ?? durationMs));
   return {
     segments: sentences.map(sentence => ({
       ...sentence,
+      end_ms: Math.min(sentence.end_ms, end),
       source_role: 'foreground',
       evidence: '人声清晰，与停顿一致',
     })),
     speech_status: sentences.length > 0 ? 'present' : 'absent',
-    sound_events: [{ kind: 'environment', start_ms: 0, end_ms: durationMs, description: '轻微的室内环境声' }],
+    sound_events: [{ kind: 'environment', start_ms: 0, end_ms: end, description: '轻微的室内环境声' }],
     audio_style: '近距离收音，干净',
     coverage_complete: true,
     uncertainties: [],

@@ -34,7 +34,11 @@ function sectionsOf(
   return `${sections.map(section => section.replace(/[。；;\s]+$/, '')).join('。\n')}。`;
 }
 
-const withoutDoubledMarks = (text: string) => text.replace(/[；;，,]+。/g, '。').replace(/。{2,}/g, '。');
+const withoutDoubledMarks = (text: string) =>
+  text
+    .replace(/[；;，,]+。/g, '。')
+    .replace(/。+([；，])/g, '$1')
+    .replace(/。{2,}/g, '。');
 
 /**
  * Writes each shot's prompt anew from what is known, in a fixed order: a model forgets, adds and contradicts. Changes

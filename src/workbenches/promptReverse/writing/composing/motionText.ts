@@ -21,9 +21,14 @@ export function motionText(shot: Storyboard): string {
     const subject = subjectText(shot.subject_movement) || subjectText(shot.action);
     return [cameraText(shot.camera_movement), subject].filter(Boolean).join('；');
   }
-  const spans = phases.map(phase => {
+  const spans: { start: number; end: number; text: string }[] = [];
+  for (const phase of phases) {
     const subject = subjectText(phase.subject_movement) || '不新增未经确认的主体动作';
-    return `${spanText(phase.start_ms, phase.end_ms)}秒：${cameraText(phase.camera_movement)}；${subject}`;
-  });
-  return `镜内连续运动（原片时间，阶段变化不是切镜）：${spans.join('；')}`;
+    const text = `${cameraText(phase.camera_movement)}；${subject}`;
+    const last = spans.at(-1);
+    if (last?.text === text) last.end = phase.end_ms;
+    else spans.push({ start: phase.start_ms, end: phase.end_ms, text });
+  }
+  const told = spans.map(({ start, end, text }) => `${spanText(start, end)}秒：${text}`);
+  return `镜内连续运动（原片时间，阶段变化不是切镜）：${told.join('；')}`;
 }
