@@ -3,7 +3,8 @@ import { AudioLines } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { ProgressBar } from '@/kit/status/ProgressBar';
-import { useScopedComic } from '../../editor/comicState';
+import { useComic, useScopedComic } from '../../editor/comicState';
+import { ReferenceAvatar } from '../../pages/drawing/ReferenceAvatar';
 import { inPageOrder } from '../../project/comicProject';
 import type { ComicPage } from '../../records';
 import { dialogueOf } from '../voiceSegments';
@@ -28,6 +29,10 @@ export function VoicesPanel() {
   const pages = useScopedComic(comic => comic.pages);
   const ordered = useMemo(() => inPageOrder(pages), [pages]);
   const speakers = useMemo(() => speakersOf(pages), [pages]);
+  const assets = useComic(comic => comic.assets);
+  const faces = new Map(
+    assets.flatMap(({ type, name, image }) => (type === 'character' ? [[name, image]] : [])),
+  );
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const [list, setList] = useState<HTMLElement | null>(null);
   const scrollMargin = list?.offsetTop ?? 0;
@@ -63,7 +68,10 @@ export function VoicesPanel() {
         <div className={styles.cast}>
           {[undefined, ...speakers].map(speaker => (
             <div key={speaker ?? ''} className={styles.role}>
-              <span title={speaker}>{speaker ?? '旁白'}</span>
+              {speaker && <ReferenceAvatar name={speaker} image={faces.get(speaker)} />}
+              <span className={styles.name} title={speaker}>
+                {speaker ?? '旁白'}
+              </span>
               <VoiceField speaker={speaker} />
             </div>
           ))}
