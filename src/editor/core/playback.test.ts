@@ -1,6 +1,7 @@
 import { sceneTracks, seconds, videoClip } from '@tests/builders/cut';
 import { openCut } from '@tests/builders/openCut';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { mediaTimeToSeconds } from '../model/time';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
@@ -36,6 +37,17 @@ test('the playhead steps by frames, follows a seek, ends at the end and starts a
 
   playback.play();
   expect([playback.getIsPlaying(), playback.getCurrentTime()]).toEqual([true, 0]);
+});
+
+test('with few frames the picture stays as close to sound that runs slower than the page', () => {
+  vi.stubGlobal('requestAnimationFrame', (tick: () => void) => setTimeout(tick, 100));
+  const { playback, audio } = openCut({ main: [videoClip('a', { length: 20 })] });
+  const start = performance.now();
+  const heard = () => ((performance.now() - start) / 1000) * 0.98;
+  vi.spyOn(audio, 'getHeardSeconds').mockImplementation(heard);
+  playback.play();
+  vi.advanceTimersByTime(10_000);
+  expect(Math.abs(mediaTimeToSeconds({ time: playback.getClockTime() }) - heard())).toBeLessThan(0.01);
 });
 
 test('a timeline that shrinks under the playhead stops it, and an empty one does not play', () => {
