@@ -8,6 +8,8 @@ import {
   withoutAsset,
   withReference,
 } from './references/assetEdits';
+import { sheetSourceOf } from './sheets/sheetSource';
+import { sheetWork } from './sheets/sheetWork';
 import { buildVoiceSegments, voiceLinesOf } from './voiceSegments';
 import { speakPage, type VoiceServices } from './voices/speakPage';
 
@@ -103,6 +105,23 @@ describe('the cast', () => {
   test('another picture makes drawn pages stale, the same one nothing', () => {
     expect(withReference(comic, 'a', { image: 'new' })?.pages?.[0]?.status).toBe('stale');
     expect(withReference(comic, 'a', { image: 'old' })).toBeUndefined();
+  });
+
+  test('a sheet that comes late replaces neither what the user chose meanwhile nor an asset that has changed', () => {
+    const data = (changed: Partial<ComicAsset>) => ({
+      comic: { ...comic, assets: [{ ...asset, ...changed }] },
+    });
+    const land = (changed: Partial<ComicAsset>) => {
+      const source = sheetSourceOf(asset, comic);
+      const patch = sheetWork.merge(data(changed), { assetId: 'a', image: 'late', source, marksPages: true });
+      return (patch?.comic as ComicProject | undefined)?.assets[0]?.image;
+    };
+    expect([{}, { aspectRatio: '16:9' }, { image: 'chosen' }, { description: '蓝雨衣' }].map(land)).toEqual([
+      'late',
+      'late',
+      undefined,
+      undefined,
+    ]);
   });
 
   test('other words reach the character and the prompts, and leave the pages as they are', () => {

@@ -106,7 +106,7 @@ export function AssetDialog({
   const id = useId();
 
   function save() {
-    if (asset) saveAsset(nodeId, asset, draft);
+    if (asset) saveAsset(nodeId, asset.id, draft);
     else addAsset(nodeId, draft);
     onClose();
   }

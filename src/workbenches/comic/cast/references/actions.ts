@@ -91,10 +91,13 @@ export const orderSheet = (nodeId: string, assetId: string) =>
     void drawSheet(place, assetId, { words: { done: '设定图已生成。', failed: '设定图生成失败' } });
   });
 
-export function saveAsset(nodeId: string, asset: ComicAsset, draft: AssetDraft): void {
-  const isSame = draft.description === (asset.description ?? '') && draft.name.trim() === asset.name;
-  if (!isSame) stopSheet(nodeId, asset.id);
-  patchComic(nodeId, comic => withAssetEdit(comic, asset.id, draft));
+export function saveAsset(nodeId: string, assetId: string, draft: AssetDraft): void {
+  patchComic(nodeId, comic => {
+    const patch = withAssetEdit(comic, assetId, draft);
+    // The sheet that is being drawn shows what the user has just changed.
+    if (patch) stopSheet(nodeId, assetId);
+    return patch;
+  });
 }
 
 /** Its picture is drawn at once. */

@@ -1,5 +1,6 @@
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
+import { isEqual } from '@/canvas/model/plainValues';
 import { type ComicScope, shortStory } from '../../project/chapters';
 import { comicId, hasGeneratedPages, markGeneratedPagesStale } from '../../project/comicProject';
 import type { ComicPatch } from '../../project/patch';
@@ -85,10 +86,11 @@ function withCharacterEdit(comic: ComicProject, before: ComicAsset, after: Comic
 export function withAssetEdit(
   comic: ComicProject,
   assetId: string,
-  { name, description, aspectRatio }: AssetDraft,
+  draft: AssetDraft,
 ): ComicPatch | undefined {
   const before = comic.assets.find(({ id }) => id === assetId);
-  if (!before) return undefined;
+  if (!before || isEqual(draft, assetDraftOf(before))) return undefined;
+  const { name, description, aspectRatio } = draft;
   const after: ComicAsset = { ...before, name: name.trim() || before.name, description, aspectRatio };
   // A sheet that was ordered for the old words isn't wanted any more.
   delete after.task;

@@ -20,7 +20,7 @@ export const sheetSourceOf = (
   name,
   description,
   image: image.trim(),
-  ratio: aspectRatio.trim(),
+  ratio: aspectRatio.trim() || '16:9',
   plan: meta.plan,
   styleId: meta.styleId,
   imageModelId: settings.imageModelId ?? '',
