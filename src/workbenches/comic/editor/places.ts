@@ -27,6 +27,7 @@ export const comicPlaces: {
     latePart(async () => (await import('../pages/TutorialButton')).ComicTutorialButton),
     latePart(async () => (await import('../pages/cover/CoverButton')).CoverButton),
     latePart(async () => (await import('../exports/logs/LogButton')).LogButton),
+    latePart(async () => (await import('../exports/library/AssetLibraryButton')).AssetLibraryButton),
     latePart(async () => (await import('../exports/HelpButton')).HelpButton),
   ],
   setup: latePart(async () => (await import('../story/setup/SetupStep')).SetupStep),

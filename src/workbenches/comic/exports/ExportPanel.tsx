@@ -58,7 +58,7 @@ export function ExportPanel() {
       <Export
         icon={<Images aria-hidden />}
         title="漫画"
-        facts={`${pages.length} 页 · ${drawn.length} 张成图`}
+        facts={`${whole}${pages.length} 页 · ${drawn.length} 张成图`}
       >
         <Button
           variant="secondary"

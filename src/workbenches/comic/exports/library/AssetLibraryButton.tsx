@@ -1,0 +1,75 @@
+import { LibraryBig } from 'lucide-react';
+import { useState } from 'react';
+import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
+import { IconButton } from '@/kit/controls/IconButton';
+import { Modal } from '@/kit/overlays/Modal';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import { useComic } from '../../editor/comicState';
+import type { ComicAsset, ComicAssetType } from '../../records';
+import styles from './library.module.css';
+
+const shelves: readonly { type: ComicAssetType; label: string }[] = [
+  { type: 'character', label: '角色' },
+  { type: 'scene', label: '场景' },
+  { type: 'prop', label: '道具' },
+];
+
+function Asset({ asset: { name, description, image } }: { asset: ComicAsset }) {
+  const shown = useSmallPicture(image);
+  return (
+    <li title={description}>
+      <span>{image ? shown && <GatedImage src={shown} alt="" /> : '暂无设定图'}</span>
+      <strong>{name}</strong>
+      <small>{description}</small>
+    </li>
+  );
+}
+
+/** Who and what comes back on the pages, at a glance from every step. 角色设定 is where it is changed. */
+function ComicAssetLibraryDialog({ onClose }: { onClose(): void }) {
+  const assets = useComic(comic => comic.assets);
+  const filled = shelves
+    .map(shelf => ({
+      ...shelf,
+      own: assets.filter(({ id, type }) => type === shelf.type && id !== 'cover_asset'),
+    }))
+    .filter(({ own }) => own.length > 0);
+  return (
+    <Modal open scrimClosable width={820} title="素材库" onClose={onClose}>
+      <div className={styles.library}>
+        <p>角色 · 场景 · 道具</p>
+        {filled.length === 0 && (
+          <EmptyState size="sm" icon={<LibraryBig />} title="暂无资产（生成方案后自动填充）" />
+        )}
+        {filled.map(({ type, label, own }) => (
+          <section key={type} aria-label={label}>
+            <h3>
+              {label} <small>{own.length}</small>
+            </h3>
+            <ul>
+              {own.map(asset => (
+                <Asset key={asset.id} asset={asset} />
+              ))}
+            </ul>
+          </section>
+        ))}
+      </div>
+    </Modal>
+  );
+}
+
+export function AssetLibraryButton() {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <Tooltip content="素材库" placement="bottom">
+        <IconButton label="素材库" onClick={() => setOpen(true)}>
+          <LibraryBig />
+        </IconButton>
+      </Tooltip>
+      {isOpen && <ComicAssetLibraryDialog onClose={() => setOpen(false)} />}
+    </>
+  );
+}
