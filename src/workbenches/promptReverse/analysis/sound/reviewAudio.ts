@@ -10,6 +10,17 @@ import { isKnownRole, isKnownType, normalizeVoiceSegments } from './voiceSegment
 const passes = 2;
 const unreadableText = '音频核查响应格式无效';
 
+/** So long a film's sound may run on after its last picture. */
+const overrunMs = 1000;
+
+/** The entries, of which those that end with the sound end with the film. */
+const cutToFilm = (entries: readonly unknown[], durationMs: number): unknown[] =>
+  entries.map(entry => {
+    const end = isRecord(entry) ? numberOr(entry.end_ms, 0) : 0;
+    const runsOn = end > durationMs && end <= durationMs + overrunMs;
+    return isRecord(entry) && runsOn ? { ...entry, end_ms: durationMs } : entry;
+  });
+
 const describedFields = ['speaker', 'tone', 'speech_rate', 'evidence'];
 
 /** What is missing or contradictory about the segments that a model heard. */
@@ -46,10 +57,12 @@ export function readReview(
   answer: Fields,
   { durationMs, expectsSpeech, model }: { durationMs: number; expectsSpeech: boolean; model: string },
 ): AudioReview {
-  const { segments: given, sound_events, speech_status: speech } = answer;
-  if (!Array.isArray(given)) throw new PromptReverseError('AI_RESPONSE_INVALID', unreadableText);
+  const { sound_events, speech_status: speech } = answer;
+  if (!Array.isArray(answer.segments)) throw new PromptReverseError('AI_RESPONSE_INVALID', unreadableText);
+  const given = cutToFilm(answer.segments, durationMs);
   const segments = normalizeVoiceSegments(given, durationMs);
-  const events = (Array.isArray(sound_events) ? sound_events : []).map(event => readEvent(event, durationMs));
+  const sounds = cutToFilm(Array.isArray(sound_events) ? sound_events : [], durationMs);
+  const events = sounds.map(event => readEvent(event, durationMs));
   const style = textOf(answer.audio_style);
   const isAbsent = speech === 'absent';
   const isDecided = isAbsent || speech === 'present';

@@ -48,6 +48,12 @@ const whole = {
 
 it.each<[string, Fields, expectsSpeech: boolean, warning: string | undefined]>([
   ['that is whole', {}, true, undefined],
+  [
+    'whose sounds run on after the last picture',
+    { sound_events: [{ kind: 'environment', start_ms: 0, end_ms: 10_040, description: '风声' }] },
+    true,
+    undefined,
+  ],
   ['without speech', { segments: [], speech_status: 'absent' }, false, undefined],
   ['that misses the candidates', { segments: [], speech_status: 'absent' }, true, '与转写候选冲突'],
   ['that contradicts itself', { speech_status: 'absent' }, true, '无人声结论与语音时间线冲突'],
