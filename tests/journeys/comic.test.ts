@@ -138,7 +138,7 @@ test('a comic is spoken while its workbench is closed, each role in its own voic
     },
   }));
   const comic: Partial<ComicProject> = {
-    settings: { voiceover: { characterVoices: { 老船长: 'Deep_Voice_Man' } } },
+    settings: { voiceover: { characterVoices: { 老船长: 'Deep_Voice_Man' }, voiceHintSeen: true } },
     assets: [{ id: 'asset', type: 'character', name: '小满', image: (await newPicture(studio, '小满')).url }],
   };
   await openProjectWith(studio, { name: '配音', nodes: [comicNode(pages, comic)] });
