@@ -45,6 +45,9 @@ test('a picture becomes layers, each in its place and in a file, for one payment
   await openPicture('海报');
   await splitAll();
   await expect.poll(statusNow, patience).toBe('ready');
+  // The node is never empty between its last layer and their common picture.
+  const id = (await layersNode())?.id ?? '';
+  expect(await nodeOnCanvas(studio, id).locator('img').count()).toBeGreaterThan(0);
   expect(await namesNow()).toEqual(['背景', '主体', '标题', '角标']);
   const layers = (await stackNow())?.layers ?? [];
   expect(layers[2]).toMatchObject({ x: 0.1, y: 0.06, w: 0.8 });

@@ -4,6 +4,7 @@ import { type FractionRect, rectIoU } from '@/storage/media/pixels/geometry';
 import type { Mask } from '@/storage/media/pixels/masks';
 import { findCutouts } from '../../recognition/cutouts/findCutouts';
 import type { Cutout } from '../../recognition/cutouts/records';
+import { guessCount } from '../../recognition/cutouts/windows';
 import type { DetectedObject } from '../../recognition/detection';
 import type { ElementEditInput } from '../items';
 import { inputBox, rectMask, resolveBrushSelection } from './inputBox';
@@ -30,10 +31,16 @@ export async function findOtherReadings(
   picture: ImageBitmap,
   known: readonly Cutout[],
 ): Promise<Cutout[]> {
-  const guesses = await findCutouts({ picture, prompt: { point } });
-  const isNew = ({ bbox }: Cutout) =>
-    known.every(other => rectIoU(pixelsOf(other.bbox), pixelsOf(bbox)) < sameBox);
-  return [...known, ...guesses.filter(isNew)];
+  const guesses: Cutout[] = [];
+  // Each on its own: what the user points at next doesn't have to wait for all of them.
+  for (let guess = 0; guess < guessCount; guess++)
+    guesses.push(...(await findCutouts({ picture, prompt: { point }, guess })));
+  const readings = [...known];
+  for (const found of guesses.sort((a, b) => b.score - a.score)) {
+    const box = pixelsOf(found.bbox);
+    if (readings.every(({ bbox }) => rectIoU(pixelsOf(bbox), box) < sameBox)) readings.push(found);
+  }
+  return readings;
 }
 
 async function findCandidates(

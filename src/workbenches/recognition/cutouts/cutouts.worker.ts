@@ -79,11 +79,12 @@ function drawThumb(picture: ImageBitmap, found: WindowMask, window: PixelBounds,
 }
 
 /** All ways to read a prompt that make sense, in the order of the windows. */
-async function findCutouts({ picture, prompt, objects }: CutoutRequest): Promise<Cutout[]> {
+async function findCutouts({ picture, prompt, objects, guess }: CutoutRequest): Promise<Cutout[]> {
   const { cv } = await library;
   const size = { width: picture.width, height: picture.height };
   const cutouts: Cutout[] = [];
-  for (const search of searchWindows(prompt, objects, size)) {
+  const windows = searchWindows(prompt, objects, size);
+  for (const search of guess === undefined ? windows : windows.slice(guess, guess + 1)) {
     const found = cutOut(cv, picture, search);
     if (!found || (!search.isKnown && found.spill > mostSpill)) continue;
     const mask = enlarge(found, search.window, size);

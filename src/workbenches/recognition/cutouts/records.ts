@@ -10,6 +10,8 @@ export interface CutoutRequest {
   prompt: CutoutPrompt;
   /** Where things are known to stand. Without this a point is looked at in windows of growing size. */
   objects?: FractionRect[];
+  /** Looks in this one of those windows only. */
+  guess?: number;
 }
 
 /** One way to read the prompt. */

@@ -22,6 +22,7 @@ export interface SearchWindow {
 }
 
 const guessedSides = [0.22, 0.4, 0.7];
+export const guessCount = guessedSides.length;
 
 const contains = ({ x, y, width, height }: PixelBounds, point: Point) =>
   point.x >= x && point.y >= y && point.x < x + width && point.y < y + height;

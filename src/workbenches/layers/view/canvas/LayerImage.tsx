@@ -11,7 +11,9 @@ import styles from './layerCanvas.module.css';
 /** A small version shows until a sharp one is there, and the last picture until the next can be shown. */
 function useShownPicture({ nodeId, layer: { id, image }, maxEdge, isSmall }: LayerImageProps) {
   const preview = useLayerPreview(nodeId, id);
-  const small = useFound(image, smallPictures.findKept);
+  // The layer list asks for the small version too, and a large picture takes long to decode.
+  const found = useFound(image, isSmall ? smallPictures.find : smallPictures.findKept);
+  const small = found === image ? null : found;
   const sharp = useDownscaledImage(image, isSmall && small !== null ? undefined : maxEdge)?.url;
   const wanted = preview ?? sharp ?? small ?? undefined;
   const [shown, setShown] = useState(wanted);

@@ -48,7 +48,8 @@ function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
   const [isReady, setIsReady] = useState(false);
   // Until the last change is in the node's picture, the layers stay.
   const isLive = (selected && !lodActive) || isSplitting || (isReady && undrawnLayers(data) !== undefined);
-  if (!isLive && isReady) setIsReady(false);
+  // Layers that a split has just brought aren't there to be seen yet.
+  if ((!isLive || isSplitting) && isReady) setIsReady(false);
   const setReady = useCallback(() => setIsReady(true), []);
   const [failed, setFailed] = useState<readonly string[]>([]);
   const onPictureError = useCallback(
@@ -62,7 +63,12 @@ function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
       {(!isLive || !isReady || isSplitting) && <Composite data={data} isFaint={isSplitting} />}
       {isLive && (
         <div className={styles.layers} data-ready={isReady || isSplitting || undefined}>
-          <LiveLayers node={node} stack={stack} onPictureError={onPictureError} onReady={setReady} />
+          <LiveLayers
+            node={node}
+            stack={stack}
+            onPictureError={onPictureError}
+            onReady={isSplitting ? undefined : setReady}
+          />
         </div>
       )}
       {isSplitting && <Progress stack={stack} />}
@@ -89,7 +95,7 @@ interface LiveLayersProps {
   node: NodeView;
   stack: LayerStack;
   onPictureError(layerId: string): void;
-  onReady(): void;
+  onReady: (() => void) | undefined;
 }
 
 function LiveLayers({ node: { id, selected, size }, stack, onPictureError, onReady }: LiveLayersProps) {
