@@ -147,6 +147,7 @@ test('a comic is spoken while its workbench is closed, each role in its own voic
   await button(studio, '小满的音色').click();
   await page.getByRole('button', { name: /^活泼女孩/ }).click();
   await page.getByText('配音导出').click();
+  await button(studio, '直接进入').click();
   await button(studio, '全部生成配音（2 页）').click();
   await button(studio, '停止配音排队（队列 1 页）').waitFor();
   await button(studio, '关闭一键漫画').click();

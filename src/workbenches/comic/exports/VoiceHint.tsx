@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import { useComic, useComicWorkbench } from '../editor/comicState';
@@ -10,7 +10,7 @@ export function VoiceHint() {
   const { nodeId, goTo } = useComicWorkbench();
   const isSeen = useComic(({ settings }) => settings.voiceover?.voiceHintSeen === true);
   const hasPages = useComic(({ pages }) => pages.length > 0);
-  const [isReadonly] = useState(isCanvasReadonly);
+  const [isReadonly] = useState(peekCanvasReadonly);
   if (isSeen || !hasPages || isReadonly) return null;
 
   const enter = () => changeVoiceover(nodeId, { voiceHintSeen: true });

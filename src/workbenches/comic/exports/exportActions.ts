@@ -1,4 +1,4 @@
-import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { errorMessage } from '@/common/errors';
 import type { HostResult } from '@/common/results';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
@@ -35,7 +35,7 @@ function startExport(
   const started = startComicRun(exportWork, { nodeId, part }, async ({ land }) => {
     try {
       const { text, log } = await run(exportedComic(currentComic(nodeId)));
-      if (log && !isCanvasReadonly()) await land({ logs: [createComicLog(...log)] });
+      if (log && !peekCanvasReadonly()) await land({ logs: [createComicLog(...log)] });
       comicToast(text);
     } catch (error) {
       toast.error(`${failure}：${errorMessage(error, '未知错误')}`);
