@@ -9,6 +9,7 @@ import { imageToolsEntry } from './imageTools/entry';
 import { layersEntry } from './layers/entry';
 import { nodeCardEntry } from './nodeCard/entry';
 import { panoramaEntry } from './panorama/entry';
+import { promptReverseEntry } from './promptReverse/entry';
 import { retouchEntry } from './retouch/entry';
 
 /** Every workbench of the studio. Their overlays are mounted in this order. */
@@ -24,4 +25,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   panoramaEntry,
   depthVideoEntry,
   comicEntry,
+  promptReverseEntry,
 ];

@@ -1,10 +1,11 @@
-import { type MouseEvent, Suspense, useState, type WheelEvent } from 'react';
+import { type MouseEvent, Suspense, useEffect, useState, type WheelEvent } from 'react';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Point } from '@/canvas/model/records';
 import { latePart } from '@/kit/late/latePart';
 import type { NodeView } from '../registry/records';
 import { isJustMade } from '../shell/isJustMade';
 import { paintOf } from './backgrounds';
+import { editedTextStore } from './editedText';
 import { StaticText } from './StaticText';
 import { TextEditorFailure } from './TextEditorFailure';
 import styles from './text.module.css';
@@ -31,8 +32,16 @@ export function TextBody({ node }: { node: NodeView }) {
   const [editing, setEditing] = useState<{ caretAt?: Point } | undefined>(() =>
     isNewText(node) ? {} : undefined,
   );
+  const isEdited = editing !== undefined;
+  useEffect(() => {
+    if (!isEdited) return;
+    editedTextStore.setState(node.id, true);
+    return () => {
+      if (editedTextStore.getState() === node.id) editedTextStore.setState(null, true);
+    };
+  }, [isEdited, node.id]);
   const markdown = data.prompt ?? '';
-  const scrolls = node.isOnlySelected || editing !== undefined;
+  const scrolls = node.isOnlySelected || isEdited;
 
   function open(event: MouseEvent) {
     event.stopPropagation();

@@ -1,0 +1,116 @@
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { promptReverseViewMode } from '@/canvas/model/promptReverse';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { addBesideSource, autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
+import { toast } from '@/kit/dialogs/toast';
+import type { PromptReverseSceneMode } from '@/platform/features/promptReverse/ruleLibrary';
+import { buildPromptReverseConfig } from '../../config/config';
+import { readReverseResult } from '../../model/checkpoint';
+import { textsIn } from '../../model/values';
+import type { PromptReverseOptions, PromptReverseResult, VideoReverseResult } from '../../records';
+import { citationOf, shownPrompt } from '../../writing/citations';
+import { writeImagePrompt } from '../../writing/imagePrompt';
+import { buildSeedancePrompt } from '../../writing/seedancePrompt';
+import type { ImageStageInput } from '../../writing/stages';
+import { runInNode } from './runInNode';
+import { localPromptsText, switchedOffText, waitingFields } from './startReverse';
+
+export interface RegenerateRequest {
+  nodeId: string;
+  sceneMode?: PromptReverseSceneMode;
+  /** Of pictures only. */
+  targetModel?: string;
+}
+
+type StageInput = Omit<ImageStageInput, 'analysis'>;
+
+async function writeFilmPrompts(record: VideoReverseResult, variant: unknown, input: StageInput) {
+  const { fallbackWarning } = input.cfg.videoPrompts;
+  const analysis = structuredClone(record.analysis);
+  analysis.warnings = textsIn(analysis.warnings).filter(text => text !== fallbackWarning);
+  const written = await buildSeedancePrompt({
+    ...input,
+    analysis,
+    references: record.references.map(({ name, role, source, timestampMs }) => ({
+      token: citationOf(name),
+      name,
+      role,
+      source,
+      timestamp_ms: timestampMs,
+    })),
+    audio: record.adapterAudio ?? {
+      has_audio: record.audio.hasAudio,
+      bgm_enabled: record.options.bgmEnabled === true,
+      segments: record.audio.segments,
+      ...(record.audio.review && { review: record.audio.review }),
+    },
+  });
+  if (written.promptSource === 'fallback') toast.warning(localPromptsText);
+  const { prompts, ruleKey, ruleVersion } = written;
+  const { displayText } = variant === 'pure' ? prompts.pure : prompts.referenced;
+  return { shown: shownPrompt(displayText), fields: { analysis, prompts, ruleKey, ruleVersion } };
+}
+
+async function writePicturePrompt({ analysis }: PromptReverseResult, input: StageInput) {
+  const { prompt, displayText, ruleKey, ruleVersion } = await writeImagePrompt({ ...input, analysis });
+  return {
+    shown: displayText,
+    fields: { prompts: { image: { prompt, displayText } }, ruleKey, ruleVersion },
+  };
+}
+
+/** Writes a result's prompts anew into a node beside it. Costs one request, and leaves the old node as it is. */
+export async function regeneratePromptReverse(request: RegenerateRequest): Promise<void> {
+  const old = contentNode(request.nodeId);
+  const record = old?.data.status === 'success' ? readReverseResult(old.data.promptReverse) : undefined;
+  if (!old || !record || (record.mediaKind === 'video' && !record.prompts)) {
+    return void toast.error('这个节点没有可重新生成的反推结果');
+  }
+  const options: PromptReverseOptions = {
+    ...record.options,
+    ...(request.sceneMode && { sceneMode: request.sceneMode }),
+    ...(record.mediaKind === 'image' && request.targetModel && { targetModel: request.targetModel }),
+  };
+  const cfg = buildPromptReverseConfig({ options });
+  if (!cfg.enabled) return void toast.error(switchedOffText);
+  if (isCanvasReadonly()) return;
+
+  const { promptReverseVariant: variant, autoName, refNodeIds = [] } = old.data;
+  const nodeId = createNewNodeId();
+  const sourceIds = refNodeIds.filter(Boolean);
+  const data = {
+    mode: 'TEXT' as const,
+    prompt: '',
+    ...waitingFields(cfg, '正在重新生成提示词'),
+    modelName: promptReverseViewMode,
+    viewModeName: promptReverseViewMode,
+    refNodeIds: sourceIds,
+    textOrigin: 'ai' as const,
+    promptReverseReadaptOf: old.id,
+    autoName: autoName?.trim() || autoNameFrom(promptReverseViewMode, contentNode(sourceIds[0])),
+    ...(record.mediaKind === 'video' && { promptReverseVariant: variant }),
+  };
+  const { width = 300, height = 300 } = old;
+  const size = { width, height };
+  const feature = promptReverseViewMode;
+  if (!addBesideSource(old.id, data, { id: nodeId, feature, size, fedBy: sourceIds, select: false })) return;
+  await runInNode({
+    nodeId,
+    // The source may be reversed meanwhile: this only writes.
+    sourceId: nodeId,
+    modelId: cfg.models.text,
+    entry: 'readapt',
+    describeFailure: text => `重新生成提示词失败：${text}`,
+    async work({ signal }) {
+      const input = { options, cfg, signal };
+      const { shown, fields } =
+        record.mediaKind === 'video'
+          ? await writeFilmPrompts(record, variant, input)
+          : await writePicturePrompt(record, input);
+      const models = { ...record.models, text: cfg.models.text };
+      const next = { ...record, options, ...fields, models, finishedAt: Date.now() };
+      toast.success('已生成新的反推结果');
+      return { prompt: shown, promptReverse: JSON.stringify(next) };
+    },
+  });
+}

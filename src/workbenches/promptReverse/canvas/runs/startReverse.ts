@@ -1,0 +1,206 @@
+import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { buildConnection } from '@/canvas/model/connections';
+import { shownImageOf } from '@/canvas/model/nodeContent';
+import { openDocument } from '@/canvas/model/openDocument';
+import { placeInView } from '@/canvas/model/placement/placeInView';
+import { promptReverseViewMode, resumeHintText } from '@/canvas/model/promptReverse';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData, ContentNode } from '@/canvas/model/records';
+import { autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
+import { clearedErrorFields } from '@/generation/results/errors';
+import { toast } from '@/kit/dialogs/toast';
+import { saveCurrentProject } from '@/projects/services';
+import { promptReverseRunner } from '../../analysis/runner';
+import { buildPromptReverseConfig, type PromptReverseConfig } from '../../config/config';
+import { readCheckpoint } from '../../model/checkpoint';
+import type { ImageReverseResult, PromptReverseRequest, VideoReverseResult } from '../../records';
+import { shownPrompt } from '../../writing/citations';
+import { sourceImageReference } from '../../writing/imagePrompt';
+import { keyframeNodeId, restoreKeyframes, showKeyframes } from './keyframeNodes';
+import { placeFilmResult } from './layoutKeyframes';
+import { isBeingReversed } from './liveRuns';
+import { runInNode, writeResult } from './runInNode';
+
+/** Text nodes are given up after some minutes. Here every request has a limit of its own. */
+export const reverseBudgetMs = 6 * 3_600_000;
+
+interface StartedRun {
+  request: PromptReverseRequest;
+  source: ContentNode;
+  cfg: PromptReverseConfig;
+  runner: typeof promptReverseRunner;
+}
+
+export const waitingFields = (cfg: PromptReverseConfig, loadingLabel: string): CanvasNodeData => ({
+  status: 'loading',
+  loadingStartedAt: Date.now(),
+  loadingLabel,
+  loadingBudgetMs: reverseBudgetMs,
+  apiModel: cfg.models.text,
+});
+
+/** Adds the node that waits for the text. Nothing on a read-only canvas, where the user has read why. */
+function addResultNode({ request, source, cfg }: StartedRun): string | undefined {
+  const id = createNewNodeId();
+  const { nodes } = openDocument;
+  const position =
+    request.mediaKind === 'video'
+      ? placeFilmResult(nodes, source)
+      : placeInView({ nodes, anchorId: source.id, block: newNodeSize });
+  const node = buildContentNode(
+    position,
+    {
+      mode: 'TEXT',
+      prompt: '',
+      ...waitingFields(cfg, '准备分析'),
+      modelName: promptReverseViewMode,
+      viewModeName: promptReverseViewMode,
+      refNodeIds: [source.id],
+      textOrigin: 'ai',
+      autoName: autoNameFrom(promptReverseViewMode, source),
+    },
+    { id },
+  );
+  const connections = [buildConnection(source.id, id, Date.now())];
+  return addToCanvas({ nodes: [node], connections }) ? id : undefined;
+}
+
+function reversePicture(run: StartedRun, image: string): Promise<void> | undefined {
+  const nodeId = addResultNode(run);
+  if (!nodeId) return undefined;
+  const { request, source, cfg, runner } = run;
+  const { options, entry = 'toolbar' } = request;
+  return runInNode({
+    nodeId,
+    sourceId: source.id,
+    modelId: cfg.models.text,
+    entry,
+    async work({ signal, showLabel }) {
+      const { dataUrl: imageDataUrl, ...size } = await runner.readSourcePicture(image);
+      const { analysis, prompt, displayText, ruleKey, ruleVersion, models } = await runner.runImage({
+        imageDataUrl,
+        ...size,
+        options,
+        cfg,
+        signal,
+        onProgress: ({ label }) => showLabel(label),
+      });
+      const record: ImageReverseResult = {
+        version: 1,
+        mediaKind: 'image',
+        options,
+        analysis,
+        prompts: { image: { prompt, displayText } },
+        references: [sourceImageReference],
+        ruleKey,
+        ruleVersion,
+        models,
+        sourceNodeId: source.id,
+        finishedAt: Date.now(),
+      };
+      return { prompt: displayText, promptReverse: JSON.stringify(record) };
+    },
+  });
+}
+
+function reverseFilm(run: StartedRun, videoUrl: string): Promise<void> | undefined {
+  const { request, source, cfg, runner } = run;
+  const { options, resumeNodeId, entry = 'toolbar' } = request;
+  const resumed = contentNode(resumeNodeId);
+  const nodeId = resumed ? resumed.id : addResultNode(run);
+  if (!nodeId) return undefined;
+  if (resumed) writeResult(nodeId, { ...clearedErrorFields, ...waitingFields(cfg, '准备分析') });
+  const place = { resultId: nodeId, sourceId: source.id };
+  const base = { version: 1, mediaKind: 'video', options } as const;
+  const checkpointNow = () => readCheckpoint(contentNode(nodeId)?.data.promptReverseCheckpoint);
+  const write = (data: CanvasNodeData) => {
+    writeResult(nodeId, data);
+    // It was paid for: a crash must not take it along.
+    void saveCurrentProject({ updateProjectListState: false });
+  };
+  return runInNode({
+    nodeId,
+    sourceId: source.id,
+    modelId: cfg.models.text,
+    entry,
+    describeFailure: text => [text, resumeHintText(checkpointNow())].filter(Boolean).join(' '),
+    async work({ signal, showLabel }) {
+      const result = await runner.runVideo({
+        videoUrl,
+        media: runner.createMediaBridge({ videoUrl, jobId: `reverse-${crypto.randomUUID()}`, signal }),
+        cfg,
+        options,
+        signal,
+        checkpoint: checkpointNow(),
+        onProgress: ({ label }) => showLabel(label),
+        onCheckpoint: saved => write({ promptReverseCheckpoint: JSON.stringify(saved) }),
+        onKeyframesReady: references => showKeyframes(references, place),
+        onAnalysisReady(analysis) {
+          const interim: VideoReverseResult = {
+            ...base,
+            analysis,
+            prompts: null,
+            references: [],
+            audio: { hasAudio: null, review: null, segments: [], transcriptionModel: null },
+            ruleKey: '',
+            ruleVersion: '',
+            models: cfg.models,
+            stageLog: [],
+          };
+          write({ promptReverse: JSON.stringify(interim) });
+        },
+      });
+      restoreKeyframes(checkpointNow()?.keyframes ?? [], place);
+      if (result.promptSource === 'fallback') toast.warning(localPromptsText);
+      const { analysis, prompts, ruleKey, ruleVersion, models, stageLog, audio, adapterAudio } = result;
+      const record: VideoReverseResult = {
+        ...base,
+        analysis,
+        prompts,
+        references: result.references.map(({ name, role, source: kind, timestamp_ms }, index) => ({
+          name,
+          role,
+          nodeId: keyframeNodeId(nodeId, index),
+          timestampMs: timestamp_ms,
+          source: kind,
+        })),
+        audio: { hasAudio: adapterAudio.has_audio, ...audio },
+        adapterAudio,
+        ruleKey,
+        ruleVersion,
+        models,
+        stageLog,
+        sourceNodeId: source.id,
+        finishedAt: Date.now(),
+      };
+      return {
+        prompt: shownPrompt(prompts.referenced.displayText),
+        promptReverse: JSON.stringify(record),
+        promptReverseVariant: 'referenced',
+        // Every save would carry it.
+        promptReverseCheckpoint: undefined,
+      };
+    },
+  });
+}
+
+export const localPromptsText = '模型适配未完成，提示词已由本地规则生成';
+export const switchedOffText = '提示词反推功能未开放';
+
+/** Reverses a node's picture or film into a text beside it. Ends with the run, and never rejects. */
+export async function startPromptReverse(
+  request: PromptReverseRequest,
+  runner = promptReverseRunner,
+): Promise<void> {
+  const source = contentNode(request.nodeId);
+  if (!source) return void toast.error('源节点不存在');
+  const medium = request.mediaKind === 'video' ? source.data.video : shownImageOf(source.data);
+  if (!medium) return void toast.error(request.mediaKind === 'video' ? '节点没有视频' : '节点没有图片');
+  const cfg = buildPromptReverseConfig(request);
+  if (!cfg.enabled) return void toast.error(switchedOffText);
+  if (isBeingReversed(source.id)) return void toast.info('该节点正在反推中');
+  if (isCanvasReadonly()) return;
+  const run = { request, source, cfg, runner };
+  await (request.mediaKind === 'video' ? reverseFilm(run, medium) : reversePicture(run, medium));
+}

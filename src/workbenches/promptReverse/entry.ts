@@ -1,0 +1,81 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { editedTextStore } from '@/canvas/nodes/text/editedText';
+import { connectCommandNeighbours as connectCanvasCommands } from '@/canvas/view/commands/neighbours';
+import { onWindowEvents } from '@/common/windowEvents';
+import { connectCommandNeighbours as connectAgentCommands } from '@/generation/commands/neighbours';
+import { toast } from '@/kit/dialogs/toast';
+import { latePart } from '@/kit/late/latePart';
+import type { WorkbenchEntry } from '../frame/records';
+import { readReversedVideo, sendReverseResultToVideo } from './canvas/result/handOver';
+import { findResumableReverseNode, isReverseResult, resolveRerunRequest } from './canvas/runs/rerun';
+import { validateReverseRequest } from './config/options';
+import type { PromptReverseRequest } from './records';
+
+const Menu = latePart(
+  async () => (await import('./canvas/panel/PromptReverseOptionsPanel')).PromptReverseOptionsPanel,
+);
+const Bar = latePart(
+  async () => (await import('./canvas/result/PromptReverseResultActions')).PromptReverseResultActions,
+);
+
+/** What analyses pictures and films comes when it is first needed. */
+const start = (request: PromptReverseRequest) =>
+  void import('./canvas/runs/startReverse')
+    .then(({ startPromptReverse }) => startPromptReverse(request))
+    .catch(() => toast.error('提示词反推未能启动，请重试'));
+
+function startAsked(detail: unknown): boolean {
+  const request = validateReverseRequest(detail);
+  if (!request || isCanvasReadonly()) return false;
+  const resumeNodeId =
+    request.mediaKind === 'video'
+      ? (request.resumeNodeId ?? findResumableReverseNode(openDocument.nodes, request.nodeId))
+      : undefined;
+  start({ ...request, ...(resumeNodeId && { resumeNodeId }) });
+  return true;
+}
+
+function runAgain(resultId: string): void {
+  if (isCanvasReadonly()) return;
+  const request = resolveRerunRequest(resultId, openDocument.nodes);
+  if (request) start(request);
+  else toast.error('找不到反推的源节点，请回到图片或视频节点上重新点「反推」');
+}
+
+const isFailedReadapt = ({ promptReverseReadaptOf, status }: CanvasNodeData) =>
+  Boolean(promptReverseReadaptOf) && status === 'error';
+
+function startCanvas(): () => void {
+  const stops = [
+    onWindowEvents({ 'prompt-reverse-start': startAsked }),
+    connectAgentCommands({ findResumableReverseNode }),
+    connectCanvasCommands({ promptReverse: { readVideo: readReversedVideo, sendReverseResultToVideo } }),
+    registerNodeParts({
+      toolbarActions: { promptReverse: { Menu } },
+      toolbars: {
+        promptReverse: {
+          Bar,
+          isOpen: ({ id, data }) =>
+            isReverseResult(data) &&
+            data.status === 'success' &&
+            typeof data.promptReverse === 'string' &&
+            editedTextStore.getState() !== id,
+          subscribe: editedTextStore.subscribe,
+        },
+      },
+      retries: {
+        // Its old result writes it again.
+        promptReverseReadapt: { appliesTo: isFailedReadapt },
+        promptReverse: { appliesTo: isReverseResult, retry: runAgain, alsoRegenerates: true },
+      },
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+export const promptReverseEntry: WorkbenchEntry = { startCanvas };
