@@ -9,7 +9,7 @@ import { mergeChecks } from './checks/mergeChecks';
 import type { StoppingError } from './checks/stopping';
 import type { FilmRun } from './filmRun';
 import { runAudioStage } from './sound/runAudioStage';
-import type { SeenFilm } from './windows/analyseShots';
+import type { FilmParts } from './takeApart';
 import { analyseWindows } from './windows/analyseWindows';
 import { mergeWindowAnswers } from './windows/mergeWindowAnswers';
 
@@ -21,10 +21,8 @@ const skipTexts: Record<StoppingError['code'], string> = {
   AI_REQUEST_FAILED: '网络连接中断，已跳过语音识别与人声核查。',
 };
 
-export interface FilmToAnalyse extends SeenFilm {
+interface FilmToAnalyse extends Omit<FilmParts, 'probe'> {
   windows: readonly Interval[];
-  /** Whether somebody looked for cuts: a film without any is one shot then. */
-  isSceneDetected: boolean;
 }
 
 export interface AnalysedFilm extends FinishedAnalysis {

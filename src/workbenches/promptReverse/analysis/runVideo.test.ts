@@ -246,6 +246,19 @@ it('looks at single frames when a sheet is refused, and pays for no shot twice',
   expect(countOf(practice, 'shot')).toBe(3);
 });
 
+it('keeps the models’ own shots where nobody can look for cuts, and says that it heard nothing', async () => {
+  const media: MediaBridge = {
+    ...openFilm({ durationMs: 10_000 }),
+    sceneScoresOutput: async () => null,
+    extractAudio: async () => null,
+  };
+  const probe = { ...(await media.probe()), hasAudio: null };
+  const run = start(talking, { answered: [] }, { media: { ...media, probe: async () => probe } });
+  const { analysis } = await run.result;
+  expect(analysis.storyboards).toHaveLength(2);
+  expect(analysis.warnings).toEqual(['未能取出视频的音轨，语音与音效没有分析。']);
+});
+
 it('ends at once when it is cancelled, and frees the film', async () => {
   const stopping = new AbortController();
   const practice: Practice = { answered: [] };

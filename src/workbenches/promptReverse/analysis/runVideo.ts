@@ -1,5 +1,4 @@
 import { checkCancelled, isReverseError, PromptReverseError } from '../asking/reverseError';
-import type { ExtractedFrame } from '../media/bridge';
 import { reusableCheckpoint } from '../model/checkpoint';
 import { recordsIn } from '../model/values';
 import type { CheckpointKeyframe, KeyframeReference, PromptReverseCheckpoint } from '../records';
@@ -7,11 +6,9 @@ import { citationOf } from '../writing/citations';
 import { buildSeedancePrompt } from '../writing/seedancePrompt';
 import { type AnalysedFilm, analyseFilm } from './analyseFilm';
 import { type FilmRun, type RunDeps, toolsOf } from './filmRun';
-import { chooseKeyframes } from './planning/chooseKeyframes';
-import { planFrames } from './planning/planFrames';
-import { parseSceneScores, selectSceneCuts } from './planning/sceneCuts';
 import { splitWindows } from './planning/splitWindows';
 import type { RunVideo, VideoRun, VideoRunResult } from './runs';
+import { makeReferences, takeApart } from './takeApart';
 
 const keptReference = ({ path: _, ...keyframe }: CheckpointKeyframe, at: number): KeyframeReference => ({
   ...keyframe,
@@ -29,36 +26,12 @@ interface Prepared {
   references: KeyframeReference[];
 }
 
-async function makeReferences(
-  frames: readonly ExtractedFrame[],
-  quality: (index: number) => number,
-  { tools, log }: Pick<FilmRun, 'tools' | 'log'>,
-): Promise<KeyframeReference[]> {
-  const references = await Promise.all(
-    chooseKeyframes(frames, quality).map(async (frame, at) => {
-      const name = `参考图${at + 1}`;
-      return {
-        token: citationOf(name),
-        name,
-        role: '候选参考图',
-        source: 'video_keyframe',
-        timestamp_ms: frame.tsMs,
-        frameIndex: frame.index,
-        ...(await tools.referenceImage(frame.dataUrl)),
-        qualityScore: Math.round(quality(frame.index) * 100) / 100,
-      };
-    }),
-  );
-  log('references', references.map(({ name, timestamp_ms }) => `${name}@${timestamp_ms}`).join(','));
-  return references;
-}
-
 /** Takes the film apart and analyses it, but for what the checkpoint still knows. */
 async function prepare(
   { media, cfg, options, signal, onProgress, onKeyframesReady }: VideoRun,
   kit: Pick<FilmRun, 'checkpoint' | 'saveCheckpoint' | 'log' | 'tools' | 'deps'>,
 ): Promise<Prepared> {
-  const { checkpoint, saveCheckpoint, log, tools } = kit;
+  const { checkpoint, saveCheckpoint, log } = kit;
   const { keyframes, analysis: kept } = checkpoint;
   const film = kept?.bgmEnabled === (options.bgmEnabled === true) ? structuredClone(kept) : undefined;
   checkCancelled(signal);
@@ -67,46 +40,17 @@ async function prepare(
     return { film, references: keyframes.map(keptReference) };
   }
 
-  onProgress({ stage: 'preparing', label: '准备分析', detail: '正在读取素材信息。' });
-  const probe = await media.probe();
-  const { durationMs, width, height, hasAudio } = probe;
-  log('probe', `${durationMs}ms ${width}x${height} audio=${hasAudio}`);
-  checkCancelled(signal);
-
-  const label = '正在准备关键帧';
-  onProgress({ stage: 'frames', label, detail: '正在检测镜头切换并提取关键帧。' });
-  const scores = await media.sceneScoresOutput();
-  const cuts = selectSceneCuts(parseSceneScores(scores ?? ''), durationMs, cfg.tuning);
-  log('cuts', cuts.join(','));
-  const limits = cfg.tuning.frames;
-  const frames = await media.extractFrames(planFrames(durationMs, cuts, limits), {
-    scaleMax: limits.scaleMax,
-    onProgress: (completed, total) =>
-      onProgress({
-        stage: 'frames',
-        label,
-        detail: `已完成 ${completed}/${total} 张关键帧提取。`,
-        completed,
-        total,
-      }),
-  });
-  if (frames.length === 0) throw new PromptReverseError('VIDEO_FRAME_EXTRACT_FAILED', '关键帧提取失败。');
-  checkCancelled(signal);
-
-  const qualities = await Promise.all(frames.map(({ dataUrl }) => tools.quality(dataUrl)));
-  const quality = (index: number) => qualities[index] ?? 0;
-  const references = await makeReferences(frames, quality, kit);
+  const common = { ...kit, cfg, media, signal, progress: onProgress };
+  const { probe, ...seen } = await takeApart(common);
+  const references = await makeReferences(seen, common);
   const paths = await onKeyframesReady(references);
-  const windows = splitWindows(durationMs, cuts, limits);
+  const windows = splitWindows(probe.durationMs, seen.cuts, cfg.tuning.frames);
   checkpoint.keyframes = references.map((reference, at) => keptKeyframe(reference, paths[at]));
   checkpoint.windowsTotal = windows.length;
   saveCheckpoint();
   checkCancelled(signal);
   if (film) return { film, references };
-
-  const run: FilmRun = { ...kit, cfg, options, media, probe, signal, progress: onProgress };
-  const isSceneDetected = scores !== null;
-  return { film: await analyseFilm(run, { frames, cuts, quality, windows, isSceneDetected }), references };
+  return { film: await analyseFilm({ ...common, options, probe }, { ...seen, windows }), references };
 }
 
 async function analyseAndWrite(run: VideoRun, deps: RunDeps): Promise<VideoRunResult> {

@@ -55,14 +55,14 @@ export function launchChecks({ run, ...film }: Check, windowsDone: Promise<unkno
 
   const motion = once('motion', verifyMotion);
   async function checkActing(): Promise<CheckResult> {
-    const first = await Promise.race([
-      motion,
-      windowsDone.then(
-        () => null,
-        () => null,
-      ),
-    ]);
-    return signal.aborted || stopsAllQuestions(first) ? null : once('performance', verifyPerformance);
+    try {
+      const first = await Promise.race([motion, windowsDone]);
+      if (signal.aborted || stopsAllQuestions(first)) return null;
+    } catch {
+      // The windows have failed, and the run with them.
+      return null;
+    }
+    return once('performance', verifyPerformance);
   }
   const acting = checkActing();
 
