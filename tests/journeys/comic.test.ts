@@ -143,11 +143,10 @@ test('a comic is spoken while its workbench is closed, each role in its own voic
   };
   await openProjectWith(studio, { name: '配音', nodes: [comicNode(pages, comic)] });
   await button(studio, '打开').click();
-  await page.getByText('分镜生图').click();
+  await button(studio, '分镜生图').click();
   await button(studio, '小满的音色').click();
   await page.getByRole('button', { name: /^活泼女孩/ }).click();
-  await page.getByText('配音导出').click();
-  await button(studio, '直接进入').click();
+  await button(studio, '配音导出').click();
   await button(studio, '全部生成配音（2 页）').click();
   await button(studio, '停止配音排队（队列 1 页）').waitFor();
   await button(studio, '关闭一键漫画').click();
@@ -173,7 +172,7 @@ test('another picture of a character is on the next drawing of each page', async
   };
   await openProjectWith(studio, { name: '换角色', nodes: [comicNode(pages, comic)] });
   await button(studio, '打开').click();
-  await page.getByText('分镜生图').click();
+  await button(studio, '分镜生图').click();
   await button(studio, '更换参考图').click();
   await menuRow(studio, '本地上传').click();
   await chooseFiles(button(studio, '继续'), after?.path ?? '');
