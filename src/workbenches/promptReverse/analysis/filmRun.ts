@@ -2,7 +2,7 @@ import { getModelFileCapabilities } from '@/generation/catalogue/textModels/file
 import { transcribeInParts } from '@/models/transcription/transcribeInParts';
 import { type AnalysisDeps, type AnalysisQuestion, requestAnalysisJson } from '../asking/requestAnalysisJson';
 import type { PromptReverseConfig } from '../config/config';
-import type { MediaBridge, MediaProbe } from '../media/bridge';
+import type { ExtractedFrame, MediaBridge, MediaProbe } from '../media/bridge';
 import { referenceImage, renderSheet, scoreFrameQuality } from '../media/sheets/drawFrames';
 import type { ModelAnswer, PromptReverseCheckpoint, PromptReverseOptions } from '../records';
 import type { ReverseProgress } from './runs';
@@ -34,6 +34,13 @@ export interface FilmRun {
   log(stage: string, detail: string): void;
   tools: RunTools;
   deps: AnalysisDeps;
+}
+
+export interface SeenFilm {
+  frames: readonly ExtractedFrame[];
+  cuts: readonly number[];
+  /** Of the frame at this place of the list. */
+  quality(index: number): number;
 }
 
 export const askModel = (

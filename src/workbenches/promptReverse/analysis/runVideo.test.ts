@@ -158,6 +158,8 @@ it('writes the prompts of a talking film: its shots begin at its cuts, and the w
   expect(shots[1]?.dialogue_segments[0]).toMatchObject({ start_ms: 8000, audio_verified: true });
   expect(prompts.pure.displayText).toContain('分镜 03｜预估 8 秒');
   expect(references.map(({ name }) => name)).toEqual(['参考图1', '参考图2', '参考图3']);
+  const shotOf = (ms: number) => Math.floor(ms / 8000);
+  expect(references.map(({ timestamp_ms }) => shotOf(timestamp_ms))).toEqual([0, 1, 2]);
   expect(audio).toMatchObject({ transcriptionModel: 'whisper-large', review: { status: 'verified' } });
   expect(adapterAudio.bgm).toHaveProperty('branch');
   expect(analysis.warnings).toEqual([]);

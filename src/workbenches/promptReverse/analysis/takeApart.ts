@@ -2,11 +2,10 @@ import { checkCancelled, PromptReverseError } from '../asking/reverseError';
 import type { MediaProbe } from '../media/bridge';
 import type { KeyframeReference } from '../records';
 import { citationOf } from '../writing/citations';
-import type { FilmRun } from './filmRun';
+import type { FilmRun, SeenFilm } from './filmRun';
 import { chooseKeyframes } from './planning/chooseKeyframes';
 import { planFrames } from './planning/planFrames';
 import { parseSceneScores, selectSceneCuts } from './planning/sceneCuts';
-import type { SeenFilm } from './windows/analyseShots';
 
 export interface FilmParts extends SeenFilm {
   probe: MediaProbe;
@@ -50,11 +49,11 @@ export async function takeApart({ cfg, media, tools, signal, progress, log }: Ki
 
 /** The key frames as the prompts may cite them. */
 export async function makeReferences(
-  { frames, quality }: SeenFilm,
+  film: SeenFilm,
   { tools, log }: Pick<FilmRun, 'tools' | 'log'>,
 ): Promise<KeyframeReference[]> {
   const references = await Promise.all(
-    chooseKeyframes(frames, quality).map(async (frame, at) => {
+    chooseKeyframes(film).map(async (frame, at) => {
       const name = `参考图${at + 1}`;
       return {
         token: citationOf(name),
@@ -64,7 +63,7 @@ export async function makeReferences(
         timestamp_ms: frame.tsMs,
         frameIndex: frame.index,
         ...(await tools.referenceImage(frame.dataUrl)),
-        qualityScore: Math.round(quality(frame.index) * 100) / 100,
+        qualityScore: Math.round(film.quality(frame.index) * 100) / 100,
       };
     }),
   );

@@ -1,17 +1,22 @@
 import type { ExtractedFrame } from '../../media/bridge';
+import type { SeenFilm } from '../filmRun';
+import { besideCutMs } from './planFrames';
 
 const keyframes = 3;
 
-/** The best frame of each third of the film. */
-export function chooseKeyframes(
-  frames: readonly ExtractedFrame[],
-  quality: (index: number) => number,
-): ExtractedFrame[] {
+/**
+ * The best frame of each third. Those beside a cut are there to show the cut: they can be blurred by it, and two thirds
+ * that meet there would both show the same shot.
+ */
+export function chooseKeyframes({ frames, cuts, quality }: SeenFilm): ExtractedFrame[] {
   const count = Math.min(keyframes, frames.length);
   const from = (group: number) => Math.round((group * frames.length) / count);
-  return Array.from({ length: count }, (_, group) =>
-    frames
-      .slice(from(group), from(group + 1))
-      .reduce((best, frame) => (quality(frame.index) > quality(best.index) ? frame : best)),
-  );
+  const isClear = ({ tsMs }: ExtractedFrame) => cuts.every(cut => Math.abs(cut - tsMs) > besideCutMs);
+  return Array.from({ length: count }, (_, group) => {
+    const third = frames.slice(from(group), from(group + 1));
+    const clear = third.filter(isClear);
+    return (clear.length > 0 ? clear : third).reduce((best, frame) =>
+      quality(frame.index) > quality(best.index) ? frame : best,
+    );
+  });
 }

@@ -2,7 +2,8 @@ import { clamp } from '@/common/numbers';
 import type { PromptReverseTuning } from '@/platform/features/promptReverse/tuning';
 import { pickSpread } from './spread';
 
-const besideCutMs = 100;
+/** So far before and after a cut stands another frame. */
+export const besideCutMs = 100;
 
 /** The times of the frames that the models will see: spread over the film, and on both sides of its cuts. */
 export function planFrames(

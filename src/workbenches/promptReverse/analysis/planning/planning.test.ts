@@ -56,17 +56,14 @@ it.each([
   expect(windows.map(({ endMs }) => endMs)).toEqual([...boundaries, durationMs]);
 });
 
-it('takes the clearest frame of each third', () => {
-  const all = Array.from({ length: 7 }, (_, index) => ({
-    index,
-    tsMs: index * 1000,
-    dataUrl: '',
-    width: 1,
-    height: 1,
-  }));
+it('takes the clearest frame of each third, but none beside a cut', () => {
   const qualities = [1, 3, 9, 2, 5, 7, 7];
-  const chosen = (count: number) =>
-    chooseKeyframes(all.slice(0, count), index => qualities[index] ?? 0).map(({ index }) => index);
-  expect(chosen(7)).toEqual([1, 2, 5]);
-  expect(chosen(2)).toEqual([0, 1]);
+  const frameAt = (tsMs: number, index: number) => ({ index, tsMs, dataUrl: '', width: 1, height: 1 });
+  const choose = (times: number[], cuts: number[] = []) =>
+    chooseKeyframes({ frames: times.map(frameAt), cuts, quality: index => qualities[index] ?? 0 }).map(
+      ({ index }) => index,
+    );
+  expect(choose([0, 1000, 2000, 3000, 4000, 5000, 6000])).toEqual([1, 2, 5]);
+  expect(choose([0, 1000, 2000, 3000, 4000, 5000, 6000], [1000, 2050])).toEqual([0, 4, 5]);
+  expect(choose([0, 1000], [1000])).toEqual([0, 1]);
 });

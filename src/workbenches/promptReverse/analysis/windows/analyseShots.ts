@@ -2,19 +2,12 @@ import { canFallBack, checkCancelled, PromptReverseError, reworded } from '../..
 import type { ExtractedFrame } from '../../media/bridge';
 import { intervalKey } from '../../model/checkpoint';
 import type { Interval, ModelAnswer } from '../../records';
-import { askModel, type FilmRun } from '../filmRun';
+import { askModel, type FilmRun, type SeenFilm } from '../filmRun';
 import { shotsWithin } from '../planning/splitWindows';
 import { mergeWindowAnswers } from './mergeWindowAnswers';
 import { normaliseWindowAnswer } from './normaliseWindowAnswer';
 import { pickWindowFrames } from './pickWindowFrames';
 import { buildWindowUserText } from './windowText';
-
-export interface SeenFilm {
-  frames: readonly ExtractedFrame[];
-  cuts: readonly number[];
-  /** Of the frame at this place of the list. */
-  quality(index: number): number;
-}
 
 const moreTimeMs = 30_000;
 

@@ -2,9 +2,9 @@ import { canFallBack, checkCancelled, PromptReverseError, reworded } from '../..
 import { planWindowSheet } from '../../media/sheets/planSheets';
 import { intervalKey } from '../../model/checkpoint';
 import type { Interval, ModelAnswer } from '../../records';
-import { askModel, type FilmRun } from '../filmRun';
+import { askModel, type FilmRun, type SeenFilm } from '../filmRun';
 import { cutsWithin, shotsWithin } from '../planning/splitWindows';
-import { analyseShots, type SeenFilm } from './analyseShots';
+import { analyseShots } from './analyseShots';
 import { normaliseWindowAnswer } from './normaliseWindowAnswer';
 import { pickWindowFrames } from './pickWindowFrames';
 import { buildWindowUserText } from './windowText';
