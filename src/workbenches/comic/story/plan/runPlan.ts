@@ -111,7 +111,7 @@ function startPlan(nodeId: string, scope: ComicScope): void {
   const request = planRequestOf(scopeComic(comic, scope), comicPromptSet(comic));
   const modelId = usableTextModel(getCurrentTextModelCatalog(), comic.settings.textModelId);
   startComicRun(planWork, { nodeId, part: comicParts.plan(scope) }, async tools => {
-    const { projectId, land, whenPresent, signal, showProgress } = tools;
+    const { projectId, land, signal, showProgress } = tools;
     const showPhase = (phase: number) => showProgress(phase, planPhases.length, planPhases[phase]?.label);
     try {
       await land({ scope, status: 'generating' });
@@ -128,8 +128,9 @@ function startPlan(nodeId: string, scope: ComicScope): void {
           ...(shortcoming ? [createComicLog('warn', shortcoming.log)] : []),
         ],
       });
-      if (shortcoming && !leftOriginProject(projectId)) toast.warning(shortcoming.toast, 6000);
-      await whenPresent();
+      // The sheets are drawn when the user comes back to the pages.
+      if (leftOriginProject(projectId)) return;
+      if (shortcoming) toast.warning(shortcoming.toast, 6000);
       await startSheetBatch(nodeId, sheetTypes, (done, total) =>
         showProgress(done, total, `绘制设定图 ${done}/${total}…`),
       );
