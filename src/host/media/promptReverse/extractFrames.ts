@@ -3,59 +3,87 @@ import { join } from 'node:path';
 import type { ReverseFrame } from '@/common/bridge/promptReverseApi';
 import { errorMessage } from '@/common/errors';
 import { type Ffmpeg, localInput } from '../ffmpeg';
+import { positive } from '../jobFiles';
 
-const batchLimitMs = 180_000;
-const singleLimitMs = 60_000;
+const runLimitMs = 180_000;
+const defaultWidth = 1280;
 
-/** A film is decoded from its beginning up to here sooner than another place in it is found. */
+/** Up to here a film is decoded from its beginning sooner than a place in it is found. */
 const seekFromMs = 60_000;
-/** Times that lie further apart are found one by one. */
-const longestBatchMs = 600_000;
+/** Pictures that lie further apart than this are found one by one: what lies between isn't decoded. */
+const longestTogetherMs = 120_000;
+/** So many are found at once. Each opens the film for itself, which takes memory. */
+const foundAtOnce = 4;
 
 /** Where the last picture is looked for when a time lies behind it. */
 const lookBackMs = [0, 5000, 60_000, Number.POSITIVE_INFINITY];
 
-interface FramePlan {
-  source: string;
-  frames: readonly ReverseFrame[];
-  /** Where the film is opened. */
+/** The film, opened at one of its times, and the pictures that are taken from there on. */
+interface Opening {
   fromMs: number;
-  /** Of the picture's width. */
-  scaleMax: number;
+  frames: readonly ReverseFrame[];
 }
 
 const seconds = (ms: number) => (ms / 1000).toFixed(3);
 
 /** Takes the first picture from each time on; behind the film's end that is its last one. */
-function buildFrameArgs({ source, frames, fromMs, scaleMax }: FramePlan): string[] {
+function buildGraph({ fromMs, frames }: Opening, input: number, width: number): string {
   const latest = Math.max(...frames.map(({ tsMs }) => tsMs));
+  const samples = frames.map((_, index) => `[sample${input}_${index}]`);
   // Pixels that aren't square are stretched, as players do.
-  const scale = `min(1\\,${scaleMax}/(iw*sar))`;
-  const samples = frames.map((_, index) => `[sample${index}]`).join('');
-  const graph = [
-    `[0:V:0]tpad=stop_mode=clone:stop_duration=${seconds(latest - fromMs + 1000)},split=${frames.length}${samples}`,
+  const scale = `min(1\\,${width}/(iw*sar))`;
+  return [
+    `[${input}:V:0]tpad=stop_mode=clone:stop_duration=${seconds(latest - fromMs + 1000)},` +
+      `split=${frames.length}${samples.join('')}`,
     ...frames.map(
       ({ tsMs }, index) =>
-        `[sample${index}]trim=start=${seconds(tsMs - fromMs)},trim=end_frame=1,` +
-        `scale=w=iw*sar*${scale}:h=ih*${scale},setsar=1,setpts=PTS-STARTPTS[frame${index}]`,
+        `${samples[index]}trim=start=${seconds(tsMs - fromMs)},trim=end_frame=1,` +
+        `scale=w=iw*sar*${scale}:h=ih*${scale},setsar=1,setpts=PTS-STARTPTS[frame${input}_${index}]`,
     ),
-  ];
-  const outputs = frames.flatMap(({ path }, index) => [
-    ...['-map', `[frame${index}]`, '-frames:v', '1', '-q:v', '2', '-threads:v', '1'],
-    ...['-update', '1', '-f', 'image2', '-y', `file:${path}`],
-  ]);
+  ].join(';');
+}
+
+function buildFrameArgs(source: string, openings: readonly Opening[], width: number): string[] {
   return [
-    ...(fromMs > 0 ? ['-ss', seconds(fromMs)] : []),
-    ...[...localInput(source), '-filter_complex_threads', '1', '-filter_complex', graph.join(';')],
-    ...outputs,
+    ...openings.flatMap(({ fromMs, frames }) => [
+      // With several threads a decoder runs far ahead of the one picture that is wanted.
+      ...(frames.length === 1 ? ['-threads', '1'] : []),
+      ...(fromMs > 0 ? ['-ss', seconds(fromMs)] : []),
+      ...localInput(source),
+    ]),
+    ...['-filter_complex_threads', '1'],
+    ...openings.flatMap((opening, input) => ['-filter_complex', buildGraph(opening, input, width)]),
+    ...openings.flatMap(({ frames }, input) =>
+      frames.flatMap(({ path }, index) => [
+        ...['-map', `[frame${input}_${index}]`, '-frames:v', '1', '-q:v', '2', '-threads:v', '1'],
+        ...['-update', '1', '-f', 'image2', '-y', `file:${path}`],
+      ]),
+    ),
   ];
 }
 
-const isWritten = (path: string) =>
-  stat(path).then(
-    ({ size }) => size > 0,
-    () => false,
+/** How all pictures are had with the least decoding: the openings of each run. */
+export function planFrameRuns(frames: readonly ReverseFrame[]): Opening[][] {
+  const times = frames.map(({ tsMs }) => tsMs);
+  const first = Math.min(...times);
+  if (Math.max(...times) - first <= longestTogetherMs)
+    return [[{ fromMs: first >= seekFromMs ? first : 0, frames }]];
+  const openings = frames.map(frame => ({ fromMs: frame.tsMs, frames: [frame] }));
+  return Array.from({ length: Math.ceil(openings.length / foundAtOnce) }, (_, run) =>
+    openings.slice(run * foundAtOnce, (run + 1) * foundAtOnce),
   );
+}
+
+const isMissing = ({ path }: ReverseFrame) =>
+  stat(path).then(
+    ({ size }) => size === 0,
+    () => true,
+  );
+
+async function missingOf(frames: readonly ReverseFrame[]): Promise<ReverseFrame[]> {
+  const missing = await Promise.all(frames.map(isMissing));
+  return frames.filter((_, index) => missing[index]);
+}
 
 interface FrameJob {
   ffmpeg: Ffmpeg;
@@ -64,28 +92,18 @@ interface FrameJob {
   signal: AbortSignal;
 }
 
-async function extractTogether({ ffmpeg, source }: FrameJob, frames: ReverseFrame[], scaleMax: number) {
-  const times = frames.map(({ tsMs }) => tsMs);
-  const first = Math.min(...times);
-  if (Math.max(...times) - first > longestBatchMs) return false;
-  const fromMs = first >= seekFromMs ? first : 0;
-  await ffmpeg.run(buildFrameArgs({ source, frames, fromMs, scaleMax }), { timeoutMs: batchLimitMs });
-  const written = await Promise.all(frames.map(({ path }) => isWritten(path)));
-  return written.every(Boolean);
-}
-
-async function extractOne({ ffmpeg, source }: FrameJob, frame: ReverseFrame, scaleMax: number) {
+async function extractOne({ ffmpeg, source }: FrameJob, frame: ReverseFrame, width: number): Promise<void> {
+  const failed = `抽帧失败（${frame.tsMs}ms）：`;
   for (const back of lookBackMs) {
     const fromMs = Math.max(0, frame.tsMs - back);
-    await ffmpeg
-      .run(buildFrameArgs({ source, frames: [frame], fromMs, scaleMax }), { timeoutMs: singleLimitMs })
-      .catch(error => {
-        throw new Error(`抽帧失败（${frame.tsMs}ms）：${errorMessage(error).trim().slice(-400)}`);
-      });
-    if (await isWritten(frame.path)) return;
+    const args = buildFrameArgs(source, [{ fromMs, frames: [frame] }], width);
+    await ffmpeg.run(args, { timeoutMs: runLimitMs }).catch(error => {
+      throw new Error(failed + errorMessage(error).trim().slice(-400), { cause: error });
+    });
+    if (!(await isMissing(frame))) return;
     if (fromMs === 0) break;
   }
-  throw new Error(`抽帧失败（${frame.tsMs}ms）：没有画面`);
+  throw new Error(`${failed}没有画面`);
 }
 
 /** Writes the film's pictures at these times into the job's folder. */
@@ -98,7 +116,7 @@ export async function extractFrames(
     ? timestampsMs.filter(time => Number.isSafeInteger(time) && time >= 0)
     : [];
   if (times.length === 0) throw new Error('没有可抽取的时间点');
-  const width = Number.isFinite(scaleMax) && Number(scaleMax) >= 1 ? Math.trunc(Number(scaleMax)) : 1280;
+  const width = Math.trunc(positive(scaleMax) ?? 0) || defaultWidth;
   const folder = join(job.folder, 'frames');
   await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
@@ -107,13 +125,18 @@ export async function extractFrames(
     path: join(folder, `frame_${String(index + 1).padStart(2, '0')}.jpg`),
   }));
 
-  const isDone = await extractTogether(job, frames, width).catch(() => false);
-  job.signal.throwIfAborted();
-  if (isDone) report(frames.length, frames.length);
-  else {
-    for (const [index, frame] of frames.entries()) {
+  let done = 0;
+  for (const openings of planFrameRuns(frames)) {
+    const args = buildFrameArgs(job.source, openings, width);
+    await job.ffmpeg.run(args, { timeoutMs: runLimitMs }).catch(() => {});
+    job.signal.throwIfAborted();
+    const wanted = openings.flatMap(opening => opening.frames);
+    const missing = await missingOf(wanted);
+    done += wanted.length - missing.length;
+    if (done > 0) report(done, frames.length);
+    for (const frame of missing) {
       await extractOne(job, frame, width);
-      report(index + 1, frames.length);
+      report(++done, frames.length);
     }
   }
   return frames;
