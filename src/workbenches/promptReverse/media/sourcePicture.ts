@@ -13,8 +13,9 @@ export interface SourcePicture {
   height: number;
 }
 
-/** The models see no more of a larger picture, and some refuse it. */
-const longestEdge = 2048;
+/** The models see no more of a larger picture, and some refuse it. A long strip keeps what can be read in it. */
+const mostPixels = 2048 ** 2;
+const longestEdge = 8000;
 
 /** The picture at an address, as the models may see it. */
 export async function readSourcePicture(address: string): Promise<SourcePicture> {
@@ -28,7 +29,7 @@ export async function readSourcePicture(address: string): Promise<SourcePicture>
   });
   const { source, width, height, release } = picture;
   try {
-    const scale = scaleToFit(width, height, longestEdge);
+    const scale = Math.min(scaleToFit(width, height, longestEdge), Math.sqrt(mostPixels / (width * height)));
     const context = openPixelCanvas({ width: width * scale, height: height * scale });
     const { canvas } = context;
     // What is transparent would otherwise turn black.
