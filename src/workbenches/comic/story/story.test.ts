@@ -6,6 +6,8 @@ import { mergePlanIntoAssets } from './plan/planAssets';
 import { composePlanQuestion, planRequestOf } from './plan/planQuestion';
 import { planWork } from './plan/planWork';
 import { resolveComicPromptSet } from './resolvePromptSet';
+import { chaptersBefore } from './rewrite/rewriteStory';
+import { newTemplate, saveTemplate, toggleTemplate } from './settings/templateEdits';
 
 const entry = (page: number, line = '走吧') => ({
   page,
@@ -234,4 +236,33 @@ describe('prompt texts and styles', () => {
     });
     expect(user).toContain('必须恰好 8 页');
   });
+});
+
+test('a chapter is rewritten after the three before it that have a text', () => {
+  const { meta } = createComicProject();
+  const chapters = [5, 4, 3, 2, 1].map(no => ({
+    id: `${no}`,
+    chapterNo: no,
+    title: `第 ${no} 章`,
+    content: no === 4 ? ' ' : ` 正文${no} `,
+    status: 'draft' as const,
+  }));
+  const comic = { meta: { ...meta, chapters } };
+  expect(chaptersBefore(comic, '5')).toBe('第 1 章：正文1\n\n第 2 章：正文2\n\n第 3 章：正文3');
+  expect(chaptersBefore(comic, 'short')).toBe('');
+});
+
+test('one template of a type is enabled, and what was drawn with another is to be drawn again', () => {
+  const comic = createComicProject();
+  const [first, second] = ['a', 'b'].map(id => ({ ...newTemplate(), id, enabled: id === 'a' }));
+  if (!first || !second) throw new Error('no templates');
+  const page = { id: 'p', pageNo: 1, storyboard: {}, status: 'done' as const, history: [] };
+  const given = { ...comic, promptTemplates: [first, second], pages: [page] };
+  const states = (patch: ReturnType<typeof toggleTemplate>) =>
+    patch.promptTemplates?.map(({ id, enabled }) => `${id}:${enabled}`).join();
+  expect(states(toggleTemplate(given, second))).toBe('a:false,b:true');
+  expect(states(toggleTemplate(given, first))).toBe('a:false,b:false');
+  const saved = saveTemplate(given, { ...first, name: '新' });
+  expect(states(saved)).toBe('b:false,a:true');
+  expect(saved.pages).toMatchObject([{ status: 'stale' }]);
 });
