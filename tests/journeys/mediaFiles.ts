@@ -43,7 +43,7 @@ export async function newShots(
 ) {
   const pictures = shots.flatMap(([colour, seconds]) => [
     ...['-f', 'lavfi'],
-    ...['-i', `color=${colour}:s=320x180:r=25:d=${seconds}`],
+    ...['-i', `color=${colour}:s=640x360:r=25:d=${seconds}`],
   ]);
   const seconds = shots.reduce((sum, [, length]) => sum + length, 0);
   const joined = `concat=n=${shots.length}[film];[${shots.length}:a]adelay=${speaksAt * 1000}:all=1,apad[voice]`;

@@ -1,4 +1,13 @@
-import { BookmarkPlus, Download, Film, FolderOpen, Globe, ImageIcon } from 'lucide-react';
+import {
+  AudioLines,
+  BookmarkPlus,
+  Clapperboard,
+  Download,
+  Film,
+  FolderOpen,
+  Globe,
+  ImageIcon,
+} from 'lucide-react';
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
@@ -8,6 +17,7 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { downloadNodeMedia } from '@/storage/media/download/downloadMedia';
 import { viewNeighbours } from '../neighbours';
 import { addPanoramaOfImage, convertImageToMp4 } from '../results/imageConversions';
+import { findReverseSourceVideo } from '../results/sourceAudio';
 import { copyImageToClipboard } from './clipboard/copyImage';
 import { commandNeighbours } from './neighbours';
 import { locatedMedium, openLocalLocation, rememberPath } from './openLocation';
@@ -51,6 +61,10 @@ const pictureOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'image' &
 
 const textOf = ({ mode, prompt }: CanvasNodeData) => mode === 'TEXT' && prompt?.trim();
 
+/** A film's result, once its prompts are written. */
+const isReversedFilm = ({ status, promptReverseVariant }: CanvasNodeData) =>
+  commandNeighbours.promptReverse !== null && status === 'success' && promptReverseVariant !== undefined;
+
 export const mediaCommands: UserCommand[] = [
   {
     id: 'download',
@@ -89,6 +103,27 @@ export const mediaCommands: UserCommand[] = [
     icon: Globe,
     changesCanvas: true,
     ...withNodes(data => commandNeighbours.createPanoramaNodeData && pictureOf(data), addPanoramaOfImage),
+  },
+  {
+    id: 'reversed-video',
+    label: '反推生视频',
+    icon: Clapperboard,
+    changesCanvas: true,
+    ...withNodes(isReversedFilm, nodeId => sendWindowEvent('orvex_reverse_video_node', { nodeId })),
+  },
+  {
+    id: 'keep-source-audio',
+    label: '保留原音轨',
+    icon: AudioLines,
+    changesCanvas: true,
+    isAvailable: target => {
+      const node = shownNode(target);
+      return Boolean(node && isContent(node) && findReverseSourceVideo(node));
+    },
+    run(target) {
+      const node = shownNode(target);
+      if (node) sendWindowEvent('orvex_keep_source_audio', { nodeId: node.id });
+    },
   },
   {
     id: 'to-mp4',
