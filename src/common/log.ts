@@ -23,6 +23,7 @@ export const logTags = [
   'Conversation',
   'CosyVoice WebSocket',
   'DatabaseManager',
+  'DirectorDesk',
   'Editor',
   'ForceUpgrade',
   'FreeSliceModal',

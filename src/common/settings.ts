@@ -52,6 +52,7 @@ export const settingsKeys = {
   customOptions: 'orvex_custom_options',
   customThemes: 'orvex_custom_themes',
   deletedProjects: 'orvex_projects_deleted',
+  directorModels: 'vantry-3d-director-local-model-library',
   diskBackfill: 'orvex_disk_backfill',
   diskBackfillAttempts: 'orvex_disk_backfill_attempts',
   dockPanelExpanded: 'orvex_dock_panel_expanded',
@@ -150,6 +151,8 @@ export const settingsPrefixes = {
   canvasViewport: 'orvex_canvas_viewport_',
   /** What was composed in a project's console and not sent. */
   consoleDraft: 'orvex_console_draft_',
+  /** Scenes of the director desk that belong to no node. */
+  directorScene: 'vantry-3d-director-desk-demo',
   /** The cut that this browser and a project last had in common. */
   knownCut: 'orvex_known_cut_',
   /** Media of earlier versions, while the page's database is damaged. */

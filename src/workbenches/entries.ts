@@ -2,6 +2,7 @@ import { collageEntry } from './collage/entry';
 import { comicEntry } from './comic/entry';
 import { cutEntry } from './cut/entry';
 import { depthVideoEntry } from './depthVideo/entry';
+import { directorDeskEntry } from './directorDesk/entry';
 import { elementEditEntry } from './elementEdit/entry';
 import type { WorkbenchEntry } from './frame/records';
 import { imageEditorEntry } from './imageEditor/entry';
@@ -25,5 +26,6 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   panoramaEntry,
   depthVideoEntry,
   comicEntry,
+  directorDeskEntry,
   promptReverseEntry,
 ];

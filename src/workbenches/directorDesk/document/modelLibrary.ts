@@ -1,0 +1,48 @@
+import { isRecord } from '@/common/isRecord';
+import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import type { DirectorAsset, DirectorProject } from '../records';
+import { allocateSequentialId, idsOf } from './names';
+
+/**
+ * The user's own models, shared by all scenes. Each scene counts its assets from one, so their ids mean nothing here: a model
+ * is its file.
+ */
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+
+/** An address of the page's own is dead at the next start. */
+const isLocalModel = (value: unknown): value is DirectorAsset =>
+  isRecord(value) &&
+  isText(value.id) &&
+  isText(value.fileName) &&
+  isText(value.url) &&
+  !value.url.startsWith('blob:') &&
+  value.sourceType === 'model' &&
+  value.kind !== 'panorama' &&
+  value.assetSource === 'local';
+
+export const readLocalModels = (): DirectorAsset[] =>
+  readJsonSetting<unknown[]>(settingsKeys.directorModels, Array.isArray, []).filter(isLocalModel);
+
+/** Puts a model into the library, if it belongs there. */
+export function keepLocalModel(asset: DirectorAsset): void {
+  if (!isLocalModel(asset)) return;
+  const others = readLocalModels().filter(({ url }) => url !== asset.url);
+  writeJsonSetting(settingsKeys.directorModels, [...others, asset]);
+}
+
+export function forgetLocalModel({ url }: DirectorAsset): void {
+  const models = readLocalModels();
+  const others = models.filter(model => model.url !== url);
+  if (others.length < models.length) writeJsonSetting(settingsKeys.directorModels, others);
+}
+
+/** The scene with every model of the library among its assets. */
+export function mergeLocalModels(project: DirectorProject): DirectorProject {
+  const assets = [...project.assets];
+  for (const model of readLocalModels()) {
+    if (assets.some(({ url }) => url === model.url)) continue;
+    assets.push({ ...model, id: allocateSequentialId(idsOf(assets), 'asset_', assets.length + 1) });
+  }
+  return assets.length > project.assets.length ? { ...project, assets } : project;
+}

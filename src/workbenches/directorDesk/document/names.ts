@@ -1,0 +1,15 @@
+/** The next id of a series: one above the highest number in use, and at least `start`. */
+export function allocateSequentialId(ids: Iterable<string>, prefix: string, start: number): string {
+  let highest = start - 1;
+  for (const id of ids) {
+    if (!id.startsWith(prefix)) continue;
+    const number = id.slice(prefix.length);
+    if (/^\d+$/.test(number)) highest = Math.max(highest, Number(number));
+  }
+  return `${prefix}${highest + 1}`;
+}
+
+/** "角色" and 1 make "角色01". */
+export const ordinalName = (base: string, number: number) => `${base}${String(number).padStart(2, '0')}`;
+
+export const idsOf = (records: readonly { id: string }[]) => records.map(({ id }) => id);

@@ -1,0 +1,32 @@
+import type { DocumentStore } from '@/canvas/model/documentStore';
+import { shownImageOf } from '@/canvas/model/nodeContent';
+import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+
+export interface OfferedBackdrop {
+  url: string;
+  name: string;
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+
+/** The picture that the canvas offers a desk's scene: the node's own choice, else the first that is connected to it. */
+export function offeredBackdrop(
+  nodeId: string,
+  document: Pick<DocumentStore, 'node' | 'connections'>,
+): OfferedBackdrop | undefined {
+  const data = document.node(nodeId)?.data as CanvasNodeData | undefined;
+  if (!data) return undefined;
+  const candidates = document.connections
+    .flatMap(({ source, target }) => (target === nodeId && document.node(source)) || [])
+    .filter(isContent)
+    .flatMap(({ id, data: source }) => {
+      const url = textOf(source.panoramaSource) || textOf(source.wideImageSource) || shownImageOf(source);
+      return url ? [{ id, url, name: textOf(source.name) }] : [];
+    });
+  const own = textOf(data.director3dBackground);
+  const chosen = candidates.find(({ id }) => id === data.director3dBackgroundSourceNodeId);
+  const url = own || (chosen ?? candidates[0])?.url;
+  return url
+    ? { url, name: chosen?.name || textOf(data.director3dBackgroundName) || '画布背景图' }
+    : undefined;
+}

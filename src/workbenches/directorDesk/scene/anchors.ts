@@ -1,0 +1,62 @@
+import { mapList } from '@/canvas/model/lists';
+import { addVectors, mapAxes, roundVector } from '../document/vectors';
+import type { DirectorCamera, DirectorObject, GeometryType, Vec3 } from '../records';
+import { nominalFigureHeight } from './rig';
+
+const primitiveHeights: Record<GeometryType, number> = {
+  box: 0.5,
+  sphere: 0.55,
+  cylinder: 0.6,
+  torus: 0.14,
+  cone: 0.55,
+  pyramid: 0.55,
+};
+
+function anchorHeight({ assetRefId, kind, bodyType, geometryType }: DirectorObject): number {
+  if (assetRefId) return 1;
+  if (kind === 'character') return nominalFigureHeight(bodyType) / 2;
+  return (geometryType && primitiveHeights[geometryType]) ?? 1;
+}
+
+/** Turns a vector by Euler angles as the scene does: about z, then y, then x. */
+export function turnByEuler([x, y, z]: Vec3, [a, b, c]: Vec3): Vec3 {
+  const aboutZ: Vec3 = [x * Math.cos(c) - y * Math.sin(c), x * Math.sin(c) + y * Math.cos(c), z];
+  const aboutY: Vec3 = [
+    aboutZ[0] * Math.cos(b) + z * Math.sin(b),
+    aboutZ[1],
+    -aboutZ[0] * Math.sin(b) + z * Math.cos(b),
+  ];
+  return [
+    aboutY[0],
+    aboutY[1] * Math.cos(a) - aboutY[2] * Math.sin(a),
+    aboutY[1] * Math.sin(a) + aboutY[2] * Math.cos(a),
+  ];
+}
+
+/** The point of an object that a camera looks at which follows it. */
+export function objectAnchorPoint(object: DirectorObject): Vec3 {
+  const { position, rotation, scale } = object.transform;
+  const anchor = mapAxes([0, anchorHeight(object), 0], (value, axis) => value * scale[axis]);
+  return roundVector(addVectors(position, turnByEuler(anchor, rotation)));
+}
+
+/** A camera that keeps looking where it looked last. */
+export const standAlone = (camera: DirectorCamera): DirectorCamera => ({
+  ...camera,
+  targetMode: 'manual',
+  targetObjectId: null,
+});
+
+/** The cameras after these objects have changed: those that follow one look at it again. */
+export function aimAt(cameras: DirectorCamera[], changed: readonly DirectorObject[]): DirectorCamera[] {
+  return mapList(cameras, camera => {
+    const followed = camera.targetMode === 'object' && changed.find(({ id }) => id === camera.targetObjectId);
+    return followed ? { ...camera, target: objectAnchorPoint(followed) } : camera;
+  });
+}
+
+/** The cameras after these objects have gone. */
+export const freeCameras = (cameras: DirectorCamera[], goneIds: ReadonlySet<string>): DirectorCamera[] =>
+  mapList(cameras, camera =>
+    camera.targetObjectId && goneIds.has(camera.targetObjectId) ? standAlone(camera) : camera,
+  );

@@ -1,0 +1,99 @@
+import { allocateSequentialId, idsOf } from '../document/names';
+import { transformAt } from '../document/vectors';
+import type { DirectorAsset, DirectorDeskProject, DirectorObject, DirectorProject } from '../records';
+import { freeCameras } from './anchors';
+import { withProject } from './objects';
+import { openSceneInspector, selecting, selectionOf } from './selection';
+
+type Desk = DirectorDeskProject;
+
+/** What an importer or the prop library hands over. Its `url` must outlive the page. */
+export interface ImportedAsset
+  extends Pick<DirectorAsset, 'kind' | 'fileName' | 'name' | 'url' | 'assetSource' | 'projectionMode'> {
+  /** False: a model joins the scene's assets only. */
+  addToScene?: boolean;
+}
+
+const assetNameOf = ({ name, fileName }: DirectorAsset) =>
+  name || fileName.replace(/\.(fbx|obj|jpe?g|png|webp)$/i, '');
+
+const addObjectOf = (desk: Desk, project: DirectorProject, asset: DirectorAsset): Desk => {
+  const { objects } = project;
+  const object: DirectorObject = {
+    id: allocateSequentialId(idsOf(objects), 'obj_', objects.length + 1),
+    name: assetNameOf(asset),
+    kind: asset.kind,
+    visible: true,
+    locked: false,
+    assetRefId: asset.id,
+    transform: transformAt([0, 0, 0]),
+  };
+  return {
+    ...desk,
+    ...selecting([object.id]),
+    project: { ...project, objects: [...objects, object] },
+  };
+};
+
+function assetRecord(assets: readonly DirectorAsset[], input: ImportedAsset): DirectorAsset {
+  const { kind, fileName, name, url, assetSource = 'local', projectionMode } = input;
+  const isPanorama = kind === 'panorama';
+  return {
+    id: allocateSequentialId(idsOf(assets), 'asset_', assets.length + 1),
+    kind,
+    sourceType: isPanorama ? 'image' : 'model',
+    fileName,
+    name,
+    url,
+    ...(!isPanorama && { assetSource }),
+    ...(projectionMode && { projectionMode }),
+  };
+}
+
+/** A panorama becomes the backdrop; a model gets an object, unless it is only to be there for later. */
+export function addImportedAsset(desk: Desk, input: ImportedAsset): Desk {
+  const asset = assetRecord(desk.project.assets, input);
+  const project = { ...desk.project, assets: [...desk.project.assets, asset] };
+  if (asset.kind === 'panorama') {
+    return { ...openSceneInspector(desk), project: { ...project, panoramaAssetId: asset.id } };
+  }
+  return input.addToScene === false ? withProject(desk, project) : addObjectOf(desk, project, asset);
+}
+
+export function addObjectFromAsset(desk: Desk, assetId: string): Desk {
+  const asset = desk.project.assets.find(({ id }) => id === assetId);
+  if (asset?.sourceType !== 'model' || asset.kind === 'panorama') return desk;
+  return addObjectOf(desk, desk.project, asset);
+}
+
+export function removePanoramaAsset(desk: Desk): Desk {
+  const { panoramaAssetId, assets } = desk.project;
+  if (panoramaAssetId === null) return desk;
+  return withProject(desk, {
+    ...desk.project,
+    assets: assets.filter(({ id }) => id !== panoramaAssetId),
+    panoramaAssetId: null,
+  });
+}
+
+/** Removes a model with everything that was made from it, past the recycle bin. */
+export function removeImportedAsset(desk: Desk, assetId: string): Desk {
+  const { assets, objects, cameras } = desk.project;
+  if (!assets.some(({ id, sourceType }) => id === assetId && sourceType === 'model')) return desk;
+  const gone = new Set(idsOf(objects.filter(({ assetRefId }) => assetRefId === assetId)));
+  const selected = selectionOf(desk).filter(id => !gone.has(id));
+  const { selectedObjectId } = desk;
+  const isPrimaryGone = selectedObjectId !== null && gone.has(selectedObjectId);
+  return {
+    ...desk,
+    selectedObjectIds: selected,
+    selectedObjectId: isPrimaryGone ? (selected.at(-1) ?? null) : selectedObjectId,
+    selectedCrowdId: null,
+    project: {
+      ...desk.project,
+      assets: assets.filter(({ id }) => id !== assetId),
+      objects: objects.filter(({ id }) => !gone.has(id)),
+      cameras: freeCameras(cameras, gone),
+    },
+  };
+}

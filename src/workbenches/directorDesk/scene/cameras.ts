@@ -1,0 +1,52 @@
+import { mapList } from '@/canvas/model/lists';
+import { ordinalName } from '../document/names';
+import type { DirectorCamera, DirectorCapture, DirectorDeskProject } from '../records';
+import { withProject } from './objects';
+
+type Desk = DirectorDeskProject;
+
+const mostCaptures = 24;
+
+const changeCamera = (desk: Desk, id: string, change: (camera: DirectorCamera) => DirectorCamera): Desk => {
+  const cameras = mapList(desk.project.cameras, camera => (camera.id === id ? change(camera) : camera));
+  return cameras === desk.project.cameras ? desk : withProject(desk, { ...desk.project, cameras });
+};
+
+/** Its body follows a new transform. To follow an object, give `target` as well: `objectAnchorPoint`. */
+export function updateCamera(desk: Desk, cameraId: string, patch: Partial<DirectorCamera>): Desk {
+  const changed = changeCamera(desk, cameraId, camera => ({ ...camera, ...patch }));
+  const { transform } = patch;
+  if (!transform || changed === desk) return changed;
+  const objects = mapList(changed.project.objects, object =>
+    object.linkedCameraId === cameraId ? { ...object, transform } : object,
+  );
+  return withProject(changed, { ...changed.project, objects });
+}
+
+const withCaptures = (camera: DirectorCamera, captures: DirectorCapture[]): DirectorCamera => ({
+  ...camera,
+  captures,
+  lastCaptureUrl: captures.at(-1)?.dataUrl ?? null,
+});
+
+/** Adds pictures to a camera; without one, to the active or the first. */
+export function addCameraCaptures(desk: Desk, cameraId: string | null, images: readonly string[]): Desk {
+  if (images.length === 0) return desk;
+  const { activeCameraId, cameras } = desk.project;
+  return changeCamera(desk, cameraId ?? activeCameraId ?? cameras[0]?.id ?? '', camera => {
+    const last = Math.max(0, ...camera.captures.map(({ index }) => index));
+    const added = images.map((dataUrl, place): DirectorCapture => {
+      const index = last + place + 1;
+      return {
+        id: ordinalName(`${camera.id}-capture-`, index),
+        index,
+        name: ordinalName(`${camera.name}-截图`, index),
+        dataUrl,
+      };
+    });
+    return withCaptures(camera, [...camera.captures, ...added].slice(-mostCaptures));
+  });
+}
+
+export const updateCameraCaptures = (desk: Desk, cameraId: string, captures: DirectorCapture[]): Desk =>
+  changeCamera(desk, cameraId, camera => withCaptures(camera, captures));

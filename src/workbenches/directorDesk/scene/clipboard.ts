@@ -1,0 +1,131 @@
+import { allocateSequentialId, idsOf, ordinalName } from '../document/names';
+import { addVectors } from '../document/vectors';
+import {
+  type DirectorCamera,
+  type DirectorDeskProject,
+  type DirectorObject,
+  type DirectorProject,
+  isCameraObject,
+  isCharacter,
+  isPrimitive,
+  type Vec3,
+} from '../records';
+import type { DirectorClipboardEntry } from '../store/records';
+import { crowdIdsOf } from './adding';
+import { objectAnchorPoint, standAlone } from './anchors';
+import { selecting, selectionOf } from './selection';
+
+type Desk = DirectorDeskProject;
+
+/** How much further each paste lies from what was copied. */
+const pasteStep = 0.6;
+
+/** The selected objects, each with the camera behind it. */
+export function copySelection(desk: Desk): DirectorClipboardEntry[] {
+  const { objects, cameras } = desk.project;
+  return selectionOf(desk).flatMap(selected => {
+    const object = objects.find(({ id }) => id === selected);
+    if (!object) return [];
+    const camera =
+      object.kind === 'camera' ? cameras.find(({ id }) => id === object.linkedCameraId) : undefined;
+    return { object, ...(camera && { camera }) };
+  });
+}
+
+/** Gathers the copies of one paste. Names and numbers go on from copy to copy. */
+function startPaste({ objects, cameras }: DirectorProject, offset: number) {
+  const all = [...objects];
+  const allCameras = [...cameras];
+  /** The copied object's id, and its copy's. */
+  const copies = new Map<string, string>();
+  const crowds = new Map<string, string>();
+  const shift = (point: Vec3) => addVectors(point, [offset, 0, offset]);
+  const freshId = (prefix: string, start: number) => allocateSequentialId(idsOf(all), prefix, start);
+
+  function idFor(object: DirectorObject): string {
+    if (isCharacter(object)) return freshId('char_paste_', all.filter(isCharacter).length + 1);
+    if (isCameraObject(object)) return freshId('cam_object_', all.filter(isCameraObject).length + 1);
+    if (isPrimitive(object)) return freshId(`geo_${object.geometryType}_copy_`, all.length + 1);
+    return freshId('obj_', all.length + 1);
+  }
+
+  function crowdFor(crowdId: string): string {
+    const known = crowds.get(crowdId);
+    const copy = known ?? allocateSequentialId(crowdIdsOf(all), 'crowd_', 1);
+    crowds.set(crowdId, copy);
+    return copy;
+  }
+
+  function copyCamera(camera: DirectorCamera): DirectorCamera {
+    const number = allCameras.length + 1;
+    const { transform, targetMode, target } = camera;
+    const copy: DirectorCamera = {
+      ...camera,
+      id: allocateSequentialId(idsOf(allCameras), 'cam_', number),
+      name: ordinalName('机位', number),
+      transform: { ...transform, position: shift(transform.position) },
+      target: targetMode === 'manual' ? shift(target) : target,
+      lastCaptureUrl: null,
+      captures: [],
+    };
+    allCameras.push(copy);
+    return copy;
+  }
+
+  function copyObject({ object, camera }: DirectorClipboardEntry): DirectorObject {
+    const { transform, crowdId } = object;
+    const copiedCamera = camera && copyCamera(camera);
+    const copy: DirectorObject = {
+      ...object,
+      id: idFor(object),
+      ...(isCharacter(object) && { name: ordinalName('角色', all.filter(isCharacter).length + 1) }),
+      ...(crowdId && { crowdId: crowdFor(crowdId) }),
+      transform: { ...transform, position: shift(transform.position) },
+      ...(copiedCamera && {
+        name: copiedCamera.name,
+        linkedCameraId: copiedCamera.id,
+        transform: copiedCamera.transform,
+      }),
+    };
+    copies.set(object.id, copy.id);
+    all.push(copy);
+    return copy;
+  }
+
+  /** A copied camera follows the copy of what it followed. */
+  function aim(camera: DirectorCamera): DirectorCamera {
+    if (camera.targetMode !== 'object' || !camera.targetObjectId) return camera;
+    const followedId = copies.get(camera.targetObjectId) ?? camera.targetObjectId;
+    const followed = all.find(({ id }) => id === followedId);
+    if (!followed) return standAlone(camera);
+    return { ...camera, targetObjectId: followedId, target: objectAnchorPoint(followed) };
+  }
+
+  return {
+    copyObject,
+    crowdIds: () => new Set(crowds.values()),
+    finish: () => ({
+      objects: all,
+      cameras: [...cameras, ...allCameras.slice(cameras.length).map(aim)],
+    }),
+  };
+}
+
+/** The scene with the clipboard's objects in it once more, selected. `turn` counts the pastes since they were copied. */
+export function pasteEntries(desk: Desk, entries: readonly DirectorClipboardEntry[], turn: number): Desk {
+  if (entries.length === 0) return desk;
+  const { project } = desk;
+  const paste = startPaste(project, pasteStep * turn);
+  const pasted = entries.map(paste.copyObject);
+  const [crowdId, ...otherCrowds] = paste.crowdIds();
+  const last = pasted.at(-1);
+  return {
+    ...desk,
+    ...selecting(idsOf(pasted), otherCrowds.length === 0 ? crowdId : undefined),
+    project: {
+      ...project,
+      ...paste.finish(),
+      activeCameraId: (last?.kind === 'camera' && last.linkedCameraId) || project.activeCameraId,
+    },
+  };
+}

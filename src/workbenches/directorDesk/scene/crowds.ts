@@ -1,0 +1,65 @@
+import { addVectors, mapAxes, roundVector, subtractVectors } from '../document/vectors';
+import type { DirectorDeskProject, DirectorObject, DirectorTransform, Vec3 } from '../records';
+import { changeObjects, withoutEmptyScale } from './objects';
+
+type Desk = DirectorDeskProject;
+
+/** Whether an object belongs to the crowd. */
+export const isMemberOf = (crowdId: string) => (object: DirectorObject) =>
+  object.kind === 'character' && object.crowdId === crowdId;
+
+/** Where a crowd is taken hold of: in the middle of its members, turned and scaled as the first of them. */
+export function getCrowdAnchorTransform(
+  objects: readonly DirectorObject[],
+  crowdId: string,
+): DirectorTransform | null {
+  const members = objects.filter(isMemberOf(crowdId));
+  const [first] = members;
+  if (!first) return null;
+  const sum = members.reduce<Vec3>(
+    (total, { transform }) => addVectors(total, transform.position),
+    [0, 0, 0],
+  );
+  const { rotation, scale } = first.transform;
+  return { position: roundVector(sum.map(value => value / members.length)), rotation, scale };
+}
+
+/** About x, then y, then z. */
+function turnAroundAxes([x, y, z]: Vec3, [a, b, c]: Vec3): Vec3 {
+  const [y1, z1] = [y * Math.cos(a) - z * Math.sin(a), y * Math.sin(a) + z * Math.cos(a)];
+  const [x2, z2] = [x * Math.cos(b) + z1 * Math.sin(b), -x * Math.sin(b) + z1 * Math.cos(b)];
+  return [x2 * Math.cos(c) - y1 * Math.sin(c), x2 * Math.sin(c) + y1 * Math.cos(c), z2];
+}
+
+/** Moves, turns and scales a crowd as one thing, about its anchor. */
+export function updateCrowdTransform(desk: Desk, crowdId: string, parts: Partial<DirectorTransform>): Desk {
+  const anchor = getCrowdAnchorTransform(desk.project.objects, crowdId);
+  if (!anchor) return desk;
+  const next = { ...anchor, ...withoutEmptyScale(parts) };
+  const turn = subtractVectors(next.rotation, anchor.rotation);
+  const growth = mapAxes(next.scale, (value, axis) =>
+    anchor.scale[axis] === 0 ? 1 : value / anchor.scale[axis],
+  );
+  const grow = (vector: Vec3) => mapAxes(vector, (value, axis) => value * growth[axis]);
+  return changeObjects(desk, isMemberOf(crowdId), member => {
+    const { position, rotation, scale } = member.transform;
+    const offset = turnAroundAxes(grow(subtractVectors(position, anchor.position)), turn);
+    return {
+      ...member,
+      transform: {
+        position: roundVector(addVectors(next.position, offset)),
+        rotation: roundVector(addVectors(rotation, turn)),
+        scale: roundVector(grow(scale)),
+      },
+    };
+  });
+}
+
+export const updateCrowdUniformScale = (desk: Desk, crowdId: string, scale: number): Desk =>
+  updateCrowdTransform(desk, crowdId, { scale: [scale, scale, scale] });
+
+export const updateCrowdLabel = (desk: Desk, crowdId: string, crowdLabel: string): Desk =>
+  changeObjects(desk, isMemberOf(crowdId), member => ({ ...member, crowdLabel }));
+
+export const updateCrowdColor = (desk: Desk, crowdId: string, color: string): Desk =>
+  changeObjects(desk, isMemberOf(crowdId), member => ({ ...member, color }));

@@ -1,0 +1,137 @@
+import { idsOf } from '../document/names';
+import type { DirectorCamera, DirectorDeskProject, DirectorObject, DirectorRecycleEntry } from '../records';
+import { freeCameras, standAlone } from './anchors';
+import { withProject } from './objects';
+import { selecting } from './selection';
+
+type Desk = DirectorDeskProject;
+
+const mostEntries = 50;
+
+/** The first id that isn't taken: "{prefix}{n}", from a number upwards. */
+function freeId(taken: ReadonlySet<string>, prefix: string, from: number): string {
+  let number = from;
+  while (taken.has(`${prefix}${number}`)) number += 1;
+  return `${prefix}${number}`;
+}
+
+/** What is selected after these objects have gone. */
+function selectionWithout(desk: Desk, gone: readonly DirectorObject[]) {
+  const goneIds = new Set(idsOf(gone));
+  const left = desk.selectedObjectIds.filter(id => !goneIds.has(id));
+  const { selectedObjectId, selectedCrowdId } = desk;
+  const isPrimaryGone = selectedObjectId !== null && goneIds.has(selectedObjectId);
+  return {
+    selectedObjectIds: left,
+    selectedObjectId: isPrimaryGone ? (left[0] ?? null) : selectedObjectId,
+    selectedCrowdId: gone.some(({ crowdId }) => crowdId === selectedCrowdId) ? null : selectedCrowdId,
+    directorInspectorMode: 'auto' as const,
+  };
+}
+
+/** Moves objects into the recycle bin, with their cameras and the files that nothing else shows. */
+export function deleteObjectsByIds(desk: Desk, ids: readonly string[], now = Date.now()): Desk {
+  const { project } = desk;
+  const deleted = project.objects.filter(({ id }) => ids.includes(id));
+  if (deleted.length === 0) return desk;
+  const objects = project.objects.filter(object => !deleted.includes(object));
+
+  const cameraIds = new Set(deleted.map(({ linkedCameraId }) => linkedCameraId));
+  const cameras = freeCameras(
+    project.cameras.filter(({ id }) => !cameraIds.has(id)),
+    new Set(idsOf(deleted)),
+  );
+  const isActiveGone = project.activeCameraId !== null && cameraIds.has(project.activeCameraId);
+
+  const released = new Set(deleted.map(({ assetRefId }) => assetRefId));
+  for (const { assetRefId } of objects) released.delete(assetRefId);
+  const leaves = ({ id, assetSource }: { id: string; assetSource?: string }) =>
+    released.has(id) && assetSource !== 'local';
+
+  const entry: DirectorRecycleEntry = {
+    id: freeId(new Set(idsOf(project.recycleBin)), 'bin_', project.recycleBin.length + 1),
+    deletedAt: now,
+    objects: deleted,
+    cameras: project.cameras
+      .filter(({ id }) => cameraIds.has(id))
+      .map(camera => ({ ...camera, captures: [], lastCaptureUrl: null })),
+    assets: project.assets.filter(leaves),
+  };
+  return {
+    ...desk,
+    ...selectionWithout(desk, deleted),
+    project: {
+      ...project,
+      objects,
+      cameras,
+      activeCameraId: isActiveGone ? (cameras[0]?.id ?? null) : project.activeCameraId,
+      assets: project.assets.filter(asset => !leaves(asset)),
+      recycleBin: [...project.recycleBin, entry].slice(-mostEntries),
+    },
+  };
+}
+
+/** Gives returning records their old id, or one like it when that was taken meanwhile. */
+function idGiver(records: readonly { id: string }[]) {
+  const taken = new Set(idsOf(records));
+  return (id: string): string => {
+    const given = taken.has(id) ? freeId(taken, `${id}_r`, 2) : id;
+    taken.add(given);
+    return given;
+  };
+}
+
+const mapIds = (records: readonly { id: string }[], give: (id: string) => string) =>
+  new Map(records.map(({ id }) => [id, give(id)]));
+
+/** Puts back what was deleted together. A crowd of which members are still here comes back as one of its own. */
+export function restoreRecycleEntry(desk: Desk, entryId: string): Desk {
+  const { project } = desk;
+  const entry = project.recycleBin.find(({ id }) => id === entryId);
+  if (!entry) return desk;
+  const objectIds = mapIds(entry.objects, idGiver(project.objects));
+  const cameraIds = mapIds(entry.cameras, idGiver(project.cameras));
+  const assetIds = mapIds(entry.assets, idGiver(project.assets));
+  const crowdsOf = (objects: readonly DirectorObject[]) =>
+    [...new Set(objects.flatMap(({ crowdId }) => crowdId ?? []))].map(id => ({ id }));
+  const crowdIds = mapIds(crowdsOf(entry.objects), idGiver(crowdsOf(project.objects)));
+
+  const mapped = (ids: ReadonlyMap<string, string>, id: string) => ids.get(id) ?? id;
+  const objects = entry.objects.map((object): DirectorObject => {
+    const { id, crowdId, linkedCameraId, assetRefId } = object;
+    return {
+      ...object,
+      id: mapped(objectIds, id),
+      ...(crowdId && { crowdId: mapped(crowdIds, crowdId) }),
+      ...(linkedCameraId && { linkedCameraId: mapped(cameraIds, linkedCameraId) }),
+      ...(assetRefId && { assetRefId: mapped(assetIds, assetRefId) }),
+    };
+  });
+  const present = new Set([...idsOf(project.objects), ...idsOf(objects)]);
+  const cameras = entry.cameras.map((camera): DirectorCamera => {
+    const followed = camera.targetObjectId && mapped(objectIds, camera.targetObjectId);
+    const restored = { ...camera, id: mapped(cameraIds, camera.id) };
+    if (!followed) return restored;
+    return present.has(followed) ? { ...restored, targetObjectId: followed } : standAlone(restored);
+  });
+  const [first] = objects;
+  return {
+    ...desk,
+    ...(first && { ...selecting(idsOf(objects)), selectedObjectId: first.id }),
+    selectedCrowdId: null,
+    directorInspectorMode: 'auto',
+    project: {
+      ...project,
+      objects: [...project.objects, ...objects],
+      cameras: [...project.cameras, ...cameras],
+      assets: [
+        ...project.assets,
+        ...entry.assets.map(asset => ({ ...asset, id: mapped(assetIds, asset.id) })),
+      ],
+      recycleBin: project.recycleBin.filter(other => other !== entry),
+    },
+  };
+}
+
+export const clearRecycleBin = (desk: Desk): Desk =>
+  desk.project.recycleBin.length === 0 ? desk : withProject(desk, { ...desk.project, recycleBin: [] });

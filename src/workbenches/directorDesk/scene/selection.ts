@@ -1,0 +1,114 @@
+import type { DirectorDeskProject, DirectorProject, TransformMode, ViewMode } from '../records';
+
+/** How the desk looks at the scene. These are stored with it, and are no steps of its history. */
+
+type Desk = DirectorDeskProject;
+
+/** What copying, deleting and adding to the selection work on. */
+export const selectionOf = ({
+  selectedObjectIds,
+  selectedObjectId,
+}: Pick<Desk, 'selectedObjectIds' | 'selectedObjectId'>): string[] => {
+  if (selectedObjectIds.length > 0) return selectedObjectIds;
+  return selectedObjectId ? [selectedObjectId] : [];
+};
+
+/** These objects are selected, the last of them as the one to edit. */
+export const selecting = (ids: string[], crowdId: string | null = null) => ({
+  selectedObjectId: ids.at(-1) ?? null,
+  selectedObjectIds: ids,
+  selectedCrowdId: crowdId,
+  directorInspectorMode: 'auto' as const,
+});
+
+const selectingNothing = { selectedObjectId: null, selectedObjectIds: [], selectedCrowdId: null };
+
+/** The camera whose body this object is, else the one that was active. */
+function activeCameraBeside(objectId: string | null, { objects, activeCameraId }: DirectorProject) {
+  const object = objects.find(({ id }) => id === objectId);
+  return (object?.kind === 'camera' && object.linkedCameraId) || activeCameraId;
+}
+
+const withActiveCamera = (project: DirectorProject, activeCameraId: string | null): DirectorProject =>
+  activeCameraId === project.activeCameraId ? project : { ...project, activeCameraId };
+
+export const setTransformMode = (desk: Desk, transformMode: TransformMode): Desk => ({
+  ...desk,
+  transformMode,
+});
+
+export const setViewportAspectRatio = (desk: Desk, viewportAspectRatio: string): Desk => ({
+  ...desk,
+  viewportAspectRatio,
+});
+
+export const setViewportRuleOfThirdsEnabled = (desk: Desk, viewportRuleOfThirdsEnabled: boolean): Desk => ({
+  ...desk,
+  viewportRuleOfThirdsEnabled,
+});
+
+export const setViewportPanelsCollapsed = (desk: Desk, viewportPanelsCollapsed: boolean): Desk => ({
+  ...desk,
+  viewportPanelsCollapsed,
+});
+
+export const toggleViewportPanelsCollapsed = (desk: Desk): Desk =>
+  setViewportPanelsCollapsed(desk, !desk.viewportPanelsCollapsed);
+
+export function setViewMode(desk: Desk, viewMode: ViewMode): Desk {
+  const { activeCameraId, cameras } = desk.project;
+  const looked = viewMode === 'camera' ? (activeCameraId ?? cameras[0]?.id ?? null) : activeCameraId;
+  return { ...desk, viewMode, project: withActiveCamera(desk.project, looked) };
+}
+
+export const selectObject = (desk: Desk, id: string | null): Desk => ({
+  ...desk,
+  ...selecting(id === null ? [] : [id]),
+  project: withActiveCamera(desk.project, activeCameraBeside(id, desk.project)),
+});
+
+export function selectCrowd(desk: Desk, crowdId: string | null): Desk {
+  if (crowdId === null) return { ...desk, ...selectingNothing };
+  const members = desk.project.objects.filter(
+    object => object.kind === 'character' && object.crowdId === crowdId,
+  );
+  if (members.length === 0) return desk;
+  return {
+    ...desk,
+    ...selecting(
+      members.map(({ id }) => id),
+      crowdId,
+    ),
+  };
+}
+
+/** Adds the object to the selection, or takes it out. */
+export function toggleObjectSelection(desk: Desk, id: string): Desk {
+  if (!desk.project.objects.some(object => object.id === id)) return desk;
+  const selected = selectionOf(desk);
+  const ids = selected.includes(id) ? selected.filter(other => other !== id) : [...selected, id];
+  return {
+    ...desk,
+    ...selecting(ids),
+    project: withActiveCamera(desk.project, activeCameraBeside(id, desk.project)),
+  };
+}
+
+/** The inspector shows the scene's settings, whatever is selected next. */
+export const openSceneInspector = (desk: Desk): Desk => ({
+  ...desk,
+  ...selectingNothing,
+  directorInspectorMode: 'scene',
+});
+
+export function setActiveCamera(desk: Desk, cameraId: string): Desk {
+  const body = desk.project.objects.find(
+    object => object.kind === 'camera' && object.linkedCameraId === cameraId,
+  );
+  return {
+    ...desk,
+    ...selecting(body ? [body.id] : []),
+    directorInspectorMode: desk.directorInspectorMode,
+    project: withActiveCamera(desk.project, cameraId),
+  };
+}

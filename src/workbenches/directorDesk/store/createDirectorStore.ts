@@ -1,0 +1,185 @@
+import { create } from 'zustand';
+import { createDefaultDirectorProject, showProject } from '../document/defaults';
+import { mergeLocalModels } from '../document/modelLibrary';
+import { normalizeProject, readDirectorScene } from '../document/readScene';
+import type { DirectorDeskProject, DirectorProject } from '../records';
+import type {
+  CommitOptions,
+  DirectorSceneState,
+  DirectorStorageAdapter,
+  DirectorUndoSnapshot,
+  Recipe,
+} from './records';
+import { deskOf, isSameScene, undoSnapshotOf, withPresentCaptures } from './snapshots';
+
+const mostSteps = 80;
+
+const closedBatch = {
+  undoBatchDepth: 0,
+  undoBatchSnapshot: null,
+  undoBatchHasTrackedChanges: false,
+  undoBatchHasPendingPersist: false,
+};
+
+const startFrom = (desk: DirectorDeskProject): DirectorSceneState => ({
+  ...deskOf(desk),
+  clipboard: [],
+  clipboardPasteCount: 0,
+  undoStack: [],
+  ...closedBatch,
+});
+
+const addStep = (stack: DirectorUndoSnapshot[], step: DirectorUndoSnapshot) =>
+  [...stack, step].slice(-mostSteps);
+
+const withLibrary = (desk: DirectorDeskProject): DirectorDeskProject => ({
+  ...desk,
+  project: mergeLocalModels(desk.project),
+});
+
+interface DirectorStoreOptions {
+  /** Where scenes go while no adapter is installed. */
+  fallback: DirectorStorageAdapter;
+  /** The key of a scope's scene. */
+  keyOf(scopeId: string): string;
+  scopeId?: string;
+}
+
+/**
+ * The open scene with its undo history. Whatever changes the scene is a recipe that is committed here: that decides whether it
+ * becomes a step, and whether it is stored.
+ */
+export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorStoreOptions) {
+  let adapter: DirectorStorageAdapter | undefined;
+  let scope = scopeId.trim();
+
+  function load(): DirectorDeskProject | undefined {
+    try {
+      const desk = readDirectorScene((adapter ?? fallback).read(keyOf(scope)));
+      return desk && withLibrary(desk);
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** A store that fails leaves the scene in memory; the next change tries again with all of it. */
+  function persistDirectorState(desk: DirectorDeskProject): void {
+    try {
+      (adapter ?? fallback).write(keyOf(scope), JSON.stringify(deskOf(desk)));
+    } catch {
+      // Nothing is lost yet.
+    }
+  }
+
+  const defaultScene = () => showProject(createDefaultDirectorProject({ includePersistedLocalAssets: true }));
+  const store = create<DirectorSceneState>(() => startFrom(load() ?? defaultScene()));
+  const { getState, setState } = store;
+
+  /** Starts from another scene. What was copied can be pasted there. */
+  function restart(desk: DirectorDeskProject): void {
+    const { clipboard, clipboardPasteCount } = getState();
+    setState({ ...startFrom(desk), clipboard, clipboardPasteCount });
+  }
+
+  function commitMutation(
+    recipe: Recipe,
+    { trackUndo = true, persist = true, forcePersist = false }: CommitOptions = {},
+  ): void {
+    const state = getState();
+    const next = recipe(state);
+    if (state.undoBatchDepth > 0) {
+      if (next === state) return;
+      setState({
+        ...deskOf(next),
+        undoBatchHasTrackedChanges: state.undoBatchHasTrackedChanges || trackUndo,
+        undoBatchHasPendingPersist: state.undoBatchHasPendingPersist || persist || forcePersist,
+      });
+      return;
+    }
+    const before = undoSnapshotOf(state);
+    const isChanged = next !== state && !isSameScene(before, undoSnapshotOf(next));
+    const undoStack = isChanged && trackUndo ? addStep(state.undoStack, before) : state.undoStack;
+    if (next !== state) setState({ ...deskOf(next), undoStack });
+    if (persist && (isChanged || forcePersist)) persistDirectorState(next);
+  }
+
+  return {
+    store,
+    commitMutation,
+    /** For what changes only how the scene is looked at: stored, and no step. */
+    commitUiMutation: (recipe: Recipe) => commitMutation(recipe, { trackUndo: false }),
+
+    /** Until the batch ends, all changes make one step and are stored once. Batches nest. */
+    beginUndoBatch(): void {
+      const state = getState();
+      setState({
+        ...(state.undoBatchDepth === 0 && { ...closedBatch, undoBatchSnapshot: undoSnapshotOf(state) }),
+        undoBatchDepth: state.undoBatchDepth + 1,
+      });
+    },
+
+    endUndoBatch(): void {
+      const state = getState();
+      const { undoBatchDepth, undoBatchSnapshot: before, undoStack } = state;
+      if (undoBatchDepth === 0) return;
+      if (undoBatchDepth > 1) {
+        setState({ undoBatchDepth: undoBatchDepth - 1 });
+        return;
+      }
+      const isStep =
+        before !== null && state.undoBatchHasTrackedChanges && !isSameScene(before, undoSnapshotOf(state));
+      setState({ ...closedBatch, ...(isStep && { undoStack: addStep(undoStack, before) }) });
+      if (state.undoBatchHasPendingPersist) persistDirectorState(state);
+    },
+
+    undo(): void {
+      const { undoStack, project } = getState();
+      const step = undoStack.at(-1);
+      if (!step) return;
+      setState({
+        ...withPresentCaptures(step, project),
+        ...closedBatch,
+        undoStack: undoStack.slice(0, -1),
+      });
+      persistDirectorState(getState());
+    },
+
+    /** Shows the scene of one scope. Only a scope without any is written to: with the default scene. */
+    openScopedScene(id: string): void {
+      scope = id.trim();
+      const stored = load();
+      restart(stored ?? defaultScene());
+      if (!stored) persistDirectorState(getState());
+    },
+
+    /** Leaves the scope. Nothing is stored. */
+    releaseScopedScene(): void {
+      scope = '';
+      setState(startFrom(showProject(createDefaultDirectorProject())));
+    },
+
+    replaceProject(project: DirectorProject): void {
+      commitMutation(desk => ({
+        ...deskOf(desk),
+        selectedObjectId: null,
+        selectedObjectIds: [],
+        selectedCrowdId: null,
+        directorInspectorMode: 'auto',
+        project: normalizeProject({ ...project, scene: { ...project.scene } }),
+      }));
+    },
+
+    saveLatestSnapshot: () => persistDirectorState(getState()),
+
+    restoreLatestSnapshot(): void {
+      const stored = load();
+      if (!stored) return;
+      restart(stored);
+      persistDirectorState(getState());
+    },
+
+    setDirectorStorageAdapter(next: DirectorStorageAdapter | undefined): void {
+      adapter = next;
+    },
+  };
+}

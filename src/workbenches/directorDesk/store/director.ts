@@ -1,0 +1,213 @@
+/**
+ * The director desk's one scene:
+ *
+ *     const objects = useDirectorStore(desk => desk.project.objects);
+ *     director.updateObjectName(id, '侦探');
+ *
+ * Everything that changes the scene is an action of `director`. What an action does is a plain function in ../scene, from one
+ * scene to the next.
+ */
+import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
+import { forgetLocalModel, keepLocalModel } from '../document/modelLibrary';
+import type { CameraSnapshot, DirectorDeskProject, Vec3 } from '../records';
+import {
+  addCameraShot,
+  addCrowdCharacters,
+  addGeometryPrimitive,
+  addPresetCharacter,
+  type CrowdRequest,
+} from '../scene/adding';
+import {
+  addImportedAsset,
+  addObjectFromAsset,
+  type ImportedAsset,
+  removeImportedAsset,
+  removePanoramaAsset,
+} from '../scene/assets';
+import { addCameraCaptures, updateCamera, updateCameraCaptures } from '../scene/cameras';
+import { copySelection, pasteEntries } from '../scene/clipboard';
+import {
+  updateCrowdColor,
+  updateCrowdLabel,
+  updateCrowdTransform,
+  updateCrowdUniformScale,
+} from '../scene/crowds';
+import { clearRecycleBin, deleteObjectsByIds, restoreRecycleEntry } from '../scene/deletion';
+import {
+  setSceneName,
+  toggleObjectLocked,
+  toggleObjectVisible,
+  updateCharacterBodyType,
+  updateObjectColor,
+  updateObjectName,
+  updateObjectTransform,
+  updateScene,
+  updateUniformScale,
+} from '../scene/objects';
+import {
+  applyCrowdPosePreset,
+  applyPosePreset,
+  updateCrowdPoseControl,
+  updatePoseControl,
+} from '../scene/poses';
+import {
+  openSceneInspector,
+  selectCrowd,
+  selectionOf,
+  selectObject,
+  setActiveCamera,
+  setTransformMode,
+  setViewMode,
+  setViewportAspectRatio,
+  setViewportPanelsCollapsed,
+  setViewportRuleOfThirdsEnabled,
+  toggleObjectSelection,
+  toggleViewportPanelsCollapsed,
+} from '../scene/selection';
+import { createDirectorStore } from './createDirectorStore';
+import type { CommitOptions } from './records';
+
+/** A scene of the page's own, for when the desk edits no node. */
+const pageScope = () => new URLSearchParams(globalThis.location?.search).get('instanceId') ?? '';
+
+const { store, commitMutation, commitUiMutation, ...history } = createDirectorStore({
+  fallback: { read: readSetting, write: writeSetting },
+  keyOf: scope => settingsPrefixes.directorScene + (scope && `:${scope}`),
+  scopeId: pageScope(),
+});
+
+export const useDirectorStore = store;
+
+type Recipes = Record<string, (desk: DirectorDeskProject, ...args: never[]) => DirectorDeskProject>;
+
+type Actions<Given extends Recipes> = {
+  [Name in keyof Given]: Given[Name] extends (desk: DirectorDeskProject, ...args: infer Args) => unknown
+    ? (...args: Args) => void
+    : never;
+};
+
+/** An action for each function that makes one scene of another. */
+const actionsOf = <Given extends Recipes>(recipes: Given, options?: CommitOptions) =>
+  Object.fromEntries(
+    Object.entries(recipes).map(([name, recipe]) => [
+      name,
+      (...args: never[]) => commitMutation(desk => recipe(desk, ...args), options),
+    ]),
+  ) as Actions<Given>;
+
+/** Stored, and no steps of the history. */
+const viewActions = actionsOf(
+  {
+    openSceneInspector,
+    selectCrowd,
+    selectObject,
+    setActiveCamera,
+    setTransformMode,
+    setViewMode,
+    setViewportAspectRatio,
+    setViewportPanelsCollapsed,
+    setViewportRuleOfThirdsEnabled,
+    toggleObjectSelection,
+    toggleViewportPanelsCollapsed,
+  },
+  { trackUndo: false },
+);
+
+/** Each is one step of the history. */
+const editActions = actionsOf({
+  addGeometryPrimitive,
+  applyCrowdPosePreset,
+  applyPosePreset,
+  clearRecycleBin,
+  deleteObjectsByIds: (desk, ids: readonly string[]) => deleteObjectsByIds(desk, ids),
+  removePanoramaAsset,
+  restoreRecycleEntry,
+  setSceneName,
+  toggleObjectLocked,
+  toggleObjectVisible,
+  updateCamera,
+  updateCharacterBodyType,
+  updateCrowdColor,
+  updateCrowdLabel,
+  updateCrowdPoseControl,
+  updateCrowdTransform,
+  updateCrowdUniformScale,
+  updateObjectColor,
+  updateObjectName,
+  updateObjectTransform,
+  updatePoseControl,
+  updateScene,
+  updateUniformScale,
+});
+
+/** Stored although they are no part of the history. */
+const captureActions = actionsOf(
+  { addCameraCaptures, updateCameraCaptures },
+  { trackUndo: false, forcePersist: true },
+);
+
+const assetOf = (assetId: string) => store.getState().project.assets.find(({ id }) => id === assetId);
+
+export const director = {
+  ...history,
+  ...viewActions,
+  ...editActions,
+  ...captureActions,
+
+  /** Answers the new character's id. */
+  addPresetCharacter(bodyType?: string, position?: Vec3): string {
+    commitMutation(desk => addPresetCharacter(desk, bodyType, position));
+    return store.getState().selectedObjectId ?? '';
+  },
+
+  /** Answers its members' ids. */
+  addCrowdCharacters(request: CrowdRequest): string[] {
+    commitMutation(desk => addCrowdCharacters(desk, request));
+    return store.getState().selectedObjectIds;
+  },
+
+  /** Answers the new camera's id. */
+  addCameraShot(view?: CameraSnapshot): string {
+    commitMutation(desk => addCameraShot(desk, view));
+    return store.getState().project.activeCameraId ?? '';
+  },
+
+  addImportedAsset(input: ImportedAsset): void {
+    commitMutation(desk => addImportedAsset(desk, input));
+    const added = store.getState().project.assets.at(-1);
+    if (added && input.addToScene === false) keepLocalModel(added);
+  },
+
+  /** Answers the new object's id; null when the asset is no model. */
+  addObjectFromAsset(assetId: string): string | null {
+    const { objects } = store.getState().project;
+    commitMutation(desk => addObjectFromAsset(desk, assetId));
+    const { project, selectedObjectId } = store.getState();
+    return project.objects === objects ? null : selectedObjectId;
+  },
+
+  /** Also from the library that all scenes share. */
+  removeImportedAsset(assetId: string): void {
+    const asset = assetOf(assetId);
+    if (asset?.sourceType === 'model') forgetLocalModel(asset);
+    commitMutation(desk => removeImportedAsset(desk, assetId));
+  },
+
+  deleteSelectedObject(): void {
+    const desk = store.getState();
+    const ids = selectionOf(desk);
+    if (desk.project.objects.some(({ id }) => ids.includes(id))) editActions.deleteObjectsByIds(ids);
+    else if (ids.length > 0) store.setState({ selectedObjectId: null, selectedObjectIds: [] });
+  },
+
+  copySelectedObjects: () =>
+    store.setState({ clipboard: copySelection(store.getState()), clipboardPasteCount: 0 }),
+
+  pasteClipboardObjects(): void {
+    const { clipboard, clipboardPasteCount } = store.getState();
+    if (clipboard.length === 0) return;
+    const turn = clipboardPasteCount + 1;
+    commitMutation(desk => pasteEntries(desk, clipboard, turn));
+    store.setState({ clipboardPasteCount: turn });
+  },
+};

@@ -1,0 +1,49 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { openDocument } from '@/canvas/model/openDocument';
+import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
+import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
+import { persistLibraryMedia } from '@/storage/assets/persistMedia';
+import { offeredBackdrop } from '../document/offeredBackdrop';
+import { activeDirectorNode, type DeskNode, openDeskNode } from './deskNode';
+import { director, useDirectorStore } from './director';
+
+const log = createLog('DirectorDesk');
+
+/** A scene without a backdrop gets the picture that is connected to its node. */
+async function takeOfferedBackdrop(node: DeskNode): Promise<void> {
+  const offered = offeredBackdrop(node.nodeId, openDocument);
+  if (!offered || useDirectorStore.getState().project.panoramaAssetId) return;
+  const { url: source, name } = offered;
+  const url = await persistLibraryMedia(source, 'image');
+  if (activeDirectorNode() !== node || useDirectorStore.getState().project.panoramaAssetId) return;
+  director.addImportedAsset({ kind: 'panorama', name, fileName: name, url, projectionMode: 'backdrop' });
+}
+
+/** Binds the desk to a node for as long as its window is open. False until the scene is there. */
+export function useDeskNode(nodeId: string, onClose: () => void): boolean {
+  const [isOpen, setIsOpen] = useState(false);
+  const close = useEffectEvent(onClose);
+  useEffect(() => {
+    const node = openDeskNode(nodeId);
+    if (!node) {
+      toast.error('场景数据无法读取');
+      close();
+      return;
+    }
+    setIsOpen(true);
+    takeOfferedBackdrop(node).catch(error => log.warn('画布图片没能作为背景', error));
+    const withdraw = addLeaveGuard({
+      save: async () => node.save(),
+      async leave() {
+        node.save();
+        return true;
+      },
+    });
+    return () => {
+      withdraw();
+      node.release();
+    };
+  }, [nodeId]);
+  return isOpen;
+}
