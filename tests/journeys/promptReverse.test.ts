@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest';
+import { promptReverseViewMode } from '@/canvas/model/promptReverse';
+import { isContent } from '@/canvas/model/records';
+import { node } from '../builders/canvas';
+import { newShots } from './mediaFiles';
+import {
+  button,
+  logIn,
+  nodeOnCanvas,
+  openProject,
+  openProjectWith,
+  patience,
+  pressRun,
+  readDocument,
+  sandboxRequests,
+  sandboxTasks,
+} from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page } = studio;
+await logIn(studio);
+
+interface Question {
+  kind: string;
+  text: string;
+  attachments: { kind: string; url: string }[];
+}
+const questions = async (kind: string): Promise<Question[]> => {
+  const all: Question[] = await (await fetch(`${studio.sandbox.address}/_sandbox/questions`)).json();
+  return all.filter(question => question.kind === kind);
+};
+
+async function resultNode() {
+  const { nodes } = await readDocument(studio);
+  return nodes
+    .filter(isContent)
+    .find(({ data }) => data.mode === 'TEXT' && data.viewModeName === promptReverseViewMode);
+}
+const resultId = async () => (await resultNode())?.id ?? '';
+const resultNow = async () => (await resultNode())?.data;
+const statusNow = async () => (await resultNow())?.status;
+
+const windowsDone = async () => {
+  const saved = JSON.parse(String((await resultNow())?.promptReverseCheckpoint ?? '{}'));
+  return Object.keys(saved.windows ?? {}).length;
+};
+
+async function reverseFilm(name: string, shots: [colour: string, seconds: number][], speaksAt = 0) {
+  const film = await newShots(studio, name, shots, speaksAt);
+  await openProjectWith(studio, { name, nodes: [node('film', { mode: 'VIDEO', video: film.url })] });
+  await nodeOnCanvas(studio, 'film').click();
+  await button(studio, '提示词反推').click();
+  await button(studio, '开始反推').click();
+}
+
+test('a talking film becomes the prompt that would make it, and goes back into generation', async () => {
+  await reverseFilm(
+    '三个镜头',
+    [
+      ['red', 2],
+      ['lime', 3],
+      ['blue', 2],
+    ],
+    3,
+  );
+  await expect.poll(statusNow, { timeout: 60_000 }).toBe('success');
+  const { prompt = '' } = (await resultNow()) ?? {};
+  expect(prompt.match(/分镜 \d+｜预估 [\d.]+ 秒/g)).toEqual([
+    '分镜 01｜预估 2 秒',
+    '分镜 02｜预估 3 秒',
+    '分镜 03｜预估 2 秒',
+  ]);
+  const [, red = '', green = '', blue = ''] = prompt.split(/分镜 \d+/);
+  expect(red).toContain('红色');
+  expect(green).toMatch(/绿色[\s\S]*3(\.\d+)?-[\d.]+秒：对白：“/);
+  expect(blue).toMatch(/蓝色[\s\S]*本时段无/);
+
+  await page.getByText('景别与视角').first().click();
+  await button(studio, '填入中控台').click();
+  await page.getByText('已填入中控台').waitFor();
+  await pressRun(studio);
+  await expect.poll(async () => (await sandboxTasks(studio)).length, patience).toBe(1);
+  const [film] = await sandboxTasks(studio);
+  expect(JSON.stringify(film?.body).match(/asset:\/\//g)).toHaveLength(3);
+});
+
+test('a killed run goes on where it was, and pays for nothing twice', async () => {
+  await reverseFilm('中断', [
+    ['red', 8],
+    ['yellow', 8],
+    ['blue', 8],
+  ]);
+  await expect.poll(windowsDone, { ...patience, interval: 20 }).toBe(2);
+  const asked = (await questions('window')).slice(0, 2).map(({ text }) => text);
+  await studio.restart('SIGKILL');
+  await openProject(studio, '中断');
+  await expect.poll(statusNow, patience).toBe('error');
+  expect((await resultNow())?.errorMessage).toContain('画面 2/3 组');
+  await button(studio, '重试').click();
+  await expect.poll(statusNow, { timeout: 60_000 }).toBe('success');
+  const again = (await questions('window')).filter(({ text }) => asked.includes(text));
+  expect(again).toHaveLength(2);
+});
+
+test('deleting the result ends its run at once, and an undo brings back a node that can go on', async () => {
+  await reverseFilm('删除', [
+    ['red', 8],
+    ['green', 8],
+  ]);
+  await expect.poll(windowsDone, { ...patience, interval: 20 }).toBe(1);
+  await nodeOnCanvas(studio, await resultId()).click();
+  await page.keyboard.press('Delete');
+  await expect.poll(resultNow, patience).toBeUndefined();
+  const requests = (await sandboxRequests(studio, '/v1beta')).length;
+  await page.keyboard.press('Control+z');
+  await expect.poll(statusNow, patience).toBe('error');
+  expect((await resultNow())?.errorMessage).toContain('点「重试」会从这里继续');
+  expect((await sandboxRequests(studio, '/v1beta')).length).toBe(requests);
+});
