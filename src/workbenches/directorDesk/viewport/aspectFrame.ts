@@ -1,0 +1,70 @@
+/** The shapes that a shot can be framed in; "auto" frames nothing. */
+export const aspectPresets = [
+  { id: 'auto', label: '自动' },
+  { id: '1:1', label: '1:1', ratio: 1 },
+  { id: '2:1', label: '2:1', ratio: 2 },
+  { id: '3:4', label: '3:4', ratio: 3 / 4 },
+  { id: '4:3', label: '4:3', ratio: 4 / 3 },
+  { id: '16:9', label: '16:9', ratio: 16 / 9 },
+  { id: '21:9', label: '21:9', ratio: 21 / 9 },
+  { id: '9:16', label: '9:16', ratio: 9 / 16 },
+] as const satisfies readonly AspectPreset[];
+
+export interface AspectPreset {
+  id: string;
+  label: string;
+  /** Width to height. */
+  ratio?: number;
+}
+
+const presetOf = (id: string): AspectPreset | undefined => aspectPresets.find(preset => preset.id === id);
+
+/** In CSS pixels from the viewport's top left corner. */
+export interface AspectFrameRect {
+  width: number;
+  height: number;
+  left: number;
+  top: number;
+}
+
+/** What the frame leaves free at each side, beyond its margin. */
+export interface ViewportInsets {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+const margin = 40;
+const noInsets: ViewportInsets = { left: 0, right: 0, top: 0, bottom: 0 };
+const besideSideBars: ViewportInsets = { ...noInsets, left: 220, right: 300 };
+
+export const viewportInsets = (areSideBarsCollapsed: boolean) =>
+  areSideBarsCollapsed ? noInsets : besideSideBars;
+
+/** The largest frame of a shape between the side bars and over the toolbar. Captures hold exactly what it encloses. */
+export function computeAspectFrame(
+  id: string,
+  viewportWidth: number,
+  viewportHeight: number,
+  bottomReserve = margin,
+  insets: ViewportInsets = noInsets,
+): AspectFrameRect | undefined {
+  const ratio = presetOf(id)?.ratio;
+  if (!ratio) return undefined;
+  const left = margin + insets.left;
+  const top = margin + insets.top;
+  const usableWidth = Math.max(viewportWidth - margin - insets.right - left, 0);
+  const usableHeight = Math.max(viewportHeight - Math.max(bottomReserve, margin) - insets.bottom - top, 0);
+  const width = usableHeight && Math.min(usableWidth, usableHeight * ratio);
+  const height = width / ratio;
+  return {
+    width,
+    height,
+    left: left + (usableWidth - width) / 2,
+    top: top + (usableHeight - height) / 2,
+  };
+}
+
+export const aspectReadout = (id: string) =>
+  id === 'auto' ? 'AUTO' : (presetOf(id)?.label ?? id).toUpperCase();

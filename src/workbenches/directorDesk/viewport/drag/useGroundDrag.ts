@@ -1,0 +1,46 @@
+import { type ThreeEvent, useThree } from '@react-three/fiber';
+import { useRef } from 'react';
+import type { OrbitControls } from 'three/addons/controls/OrbitControls.js';
+import { usePointerDrag } from '@/kit/pointerDrag';
+import type { Vec3 } from '../../records';
+import { isPerspective } from '../view/isPerspective';
+import { startGesture } from './gesture';
+import { dragThreshold, followPointer } from './ground';
+
+interface HeldThing {
+  /** Where it stands, in the world. */
+  foot: Vec3;
+  moveTo(foot: Vec3): void;
+}
+
+/** Slides things over the ground, one at a time, while the view holds still. Each drag is one step of the history. */
+export function useGroundDrag() {
+  const get = useThree(state => state.get);
+  const drag = usePointerDrag();
+  const isDragging = useRef(false);
+  return ({ pointerId, clientX, clientY }: ThreeEvent<PointerEvent>, { foot, moveTo }: HeldThing) => {
+    const { camera, gl, size, controls } = get();
+    if (isDragging.current || !isPerspective(camera)) return;
+    isDragging.current = true;
+    const orbit = controls as OrbitControls | null;
+    if (orbit) orbit.enabled = false;
+    const follow = followPointer(camera, foot, size);
+    let gesture: ReturnType<typeof startGesture> | undefined;
+    drag.start(
+      { pointerId, clientX, clientY, currentTarget: gl.domElement },
+      {
+        threshold: dragThreshold,
+        onMove(event) {
+          gesture ??= startGesture();
+          const place = follow(event.clientX - clientX, event.clientY - clientY);
+          if (place) gesture.change(() => moveTo(place));
+        },
+        onEnd() {
+          isDragging.current = false;
+          if (orbit) orbit.enabled = true;
+          gesture?.end();
+        },
+      },
+    );
+  };
+}

@@ -1,0 +1,108 @@
+import { useFrame, useThree } from '@react-three/fiber';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import type { Group } from 'three';
+import type { OrbitControls } from 'three/addons/controls/OrbitControls.js';
+import { TransformControls } from 'three/addons/controls/TransformControls.js';
+import { useDirectorStore } from '../../store/director';
+import { startGesture } from '../drag/gesture';
+import { heldThing } from './heldThing';
+
+function useHeldThing() {
+  const viewMode = useDirectorStore(desk => desk.viewMode);
+  const selectedCrowdId = useDirectorStore(desk => desk.selectedCrowdId);
+  const selectedObjectId = useDirectorStore(desk => desk.selectedObjectId);
+  const project = useDirectorStore(desk => desk.project);
+  return useMemo(
+    () => heldThing({ viewMode, selectedCrowdId, selectedObjectId, project }),
+    [viewMode, selectedCrowdId, selectedObjectId, project],
+  );
+}
+
+/** Handles that can't be reached through what lies behind them: their presses end at the canvas. */
+function keepPresses(canvas: HTMLElement, controls: TransformControls): () => void {
+  const listening = new AbortController();
+  let isPressed = false;
+  const keep = (event: Event) => isPressed && event.stopPropagation();
+  canvas.addEventListener(
+    'pointerdown',
+    event => {
+      isPressed = controls.dragging;
+      keep(event);
+    },
+    listening,
+  );
+  canvas.addEventListener('click', keep, listening);
+  return () => listening.abort();
+}
+
+/** The viewport's one set of handles. It holds a helper where the selected thing is, so figures can be drawn together. */
+export function TransformGizmo() {
+  const { camera, gl, scene, get, invalidate } = useThree();
+  const mode = useDirectorStore(desk => desk.transformMode);
+  const isSnapping = useDirectorStore(desk => desk.project.scene.snapToGrid);
+  const held = useHeldThing();
+  const helper = useRef<Group>(null);
+  const [controls, setControls] = useState<TransformControls>();
+  const [isHeld, setIsHeld] = useState(false);
+
+  const change = useEffectEvent(() => {
+    if (!helper.current || !held) return;
+    const { position, rotation, scale } = helper.current;
+    const { x, y, z } = rotation;
+    held.change({ position: position.toArray(), rotation: [x, y, z], scale: scale.toArray() }, mode);
+  });
+
+  useEffect(() => {
+    const made = new TransformControls(camera, gl.domElement);
+    const aid = made.getHelper();
+    aid.userData.hideFromViewportCapture = true;
+    scene.add(aid);
+    const stopKeeping = keepPresses(gl.domElement, made);
+    let gesture: ReturnType<typeof startGesture> | undefined;
+    made.addEventListener('change', () => invalidate());
+    made.addEventListener('objectChange', () => gesture?.change(change));
+    // Also when the held thing goes away under the pointer.
+    made.addEventListener('dragging-changed', ({ value }) => {
+      const orbit = get().controls as OrbitControls | null;
+      if (orbit) orbit.enabled = !value;
+      if (value) gesture = startGesture();
+      else gesture?.end();
+      setIsHeld(Boolean(value));
+    });
+    setControls(made);
+    return () => {
+      made.dragging = false;
+      made.detach();
+      stopKeeping();
+      scene.remove(aid);
+      made.dispose();
+    };
+  }, [camera, gl, scene, get, invalidate]);
+
+  useEffect(() => {
+    if (!controls) return;
+    controls.mode = mode;
+    controls.translationSnap = isSnapping ? 1 : null;
+  }, [controls, mode, isSnapping]);
+
+  const isThere = held !== undefined;
+  useEffect(() => {
+    if (!controls || !isThere || !helper.current) return;
+    controls.attach(helper.current);
+    return () => {
+      controls.dragging = false;
+      controls.detach();
+    };
+  }, [controls, isThere]);
+
+  useFrame(() => {
+    // While it is dragged, the helper is ahead of the scene.
+    if (!held || !helper.current || isHeld) return;
+    const { position, rotation, scale } = held.transform;
+    helper.current.position.set(...position);
+    helper.current.rotation.set(...rotation);
+    helper.current.scale.set(...scale);
+  });
+
+  return <group ref={helper} />;
+}

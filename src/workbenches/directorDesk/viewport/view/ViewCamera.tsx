@@ -1,0 +1,79 @@
+import { useFrame, useThree } from '@react-three/fiber';
+import { useEffect, useLayoutEffect } from 'react';
+import { Euler, Vector3 } from 'three';
+import { OrbitControls } from 'three/addons/controls/OrbitControls.js';
+import { viewToWorld } from '../../scene/rootSpace';
+import { useDirectorStore } from '../../store/director';
+import { rigOrientation } from '../objects/rigShape';
+import { reportFreeView, useFreeView } from './freeView';
+import { isPerspective } from './isPerspective';
+import { lookedThrough, viewOfCamera } from './shownView';
+
+/** Goes around the scene with the pointer. */
+function FreeViewControls() {
+  const { camera, gl, set, invalidate } = useThree();
+  const jumps = useFreeView(state => state.jumps);
+  useEffect(() => {
+    if (!isPerspective(camera)) return;
+    const controls = new OrbitControls(camera, gl.domElement);
+    controls.enableDamping = true;
+    controls.addEventListener('change', () => {
+      reportFreeView({
+        fov: camera.fov,
+        position: camera.position.toArray(),
+        target: controls.target.toArray(),
+      });
+      invalidate();
+    });
+    set({ controls });
+    return () => {
+      set({ controls: null });
+      controls.dispose();
+    };
+  }, [camera, gl, set, invalidate]);
+
+  const controls = useThree(state => state.controls) as OrbitControls | null;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a jump is when the 3D view follows
+  useEffect(() => {
+    if (!controls || !isPerspective(camera)) return;
+    const { fov, position, target } = useFreeView.getState().view;
+    camera.fov = fov;
+    camera.up.set(0, 1, 0);
+    camera.position.set(...position);
+    camera.updateProjectionMatrix();
+    controls.target.set(...target);
+    controls.update();
+    invalidate();
+  }, [controls, camera, jumps, invalidate]);
+
+  useFrame(() => {
+    controls?.update();
+  });
+  return null;
+}
+
+/** Sees exactly what the active camera's rig frames, wherever the scene was put. */
+function LookThroughCamera() {
+  const { camera, invalidate } = useThree();
+  const looked = useDirectorStore(lookedThrough);
+  const scene = useDirectorStore(({ project }) => project.scene);
+  useLayoutEffect(() => {
+    if (!looked || !isPerspective(camera)) return;
+    const { fov, position, target } = viewToWorld(viewOfCamera(looked), scene);
+    const up = new Vector3(0, 1, 0)
+      .applyQuaternion(rigOrientation(looked.transform.position, looked.target))
+      .applyEuler(new Euler(...scene.rotation));
+    camera.fov = fov;
+    camera.up.copy(up);
+    camera.position.set(...position);
+    camera.lookAt(...target);
+    camera.updateProjectionMatrix();
+    invalidate();
+  }, [looked, scene, camera, invalidate]);
+  return null;
+}
+
+export function ViewCamera() {
+  const isDirecting = useDirectorStore(({ viewMode }) => viewMode === 'director');
+  return isDirecting ? <FreeViewControls /> : <LookThroughCamera />;
+}
