@@ -1,0 +1,109 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { readDirectorScene } from '../document/readScene';
+import { addCameraCaptures } from '../scene/cameras';
+import { updateObjectName } from '../scene/objects';
+import { selectObject } from '../scene/selection';
+import { deskWith } from '../scene/testScene';
+import { createDirectorStore } from './createDirectorStore';
+
+const hero = 'char_default_a';
+const texts = new Map<string, string>();
+const write = vi.fn((key: string, text: string) => void texts.set(key, text));
+const open = () =>
+  createDirectorStore({ fallback: { read: key => texts.get(key) ?? null, write }, keyOf: scope => scope });
+
+beforeEach(() => {
+  texts.clear();
+  write.mockClear();
+});
+
+function openDesk() {
+  const desk = open();
+  desk.openScopedScene('node');
+  write.mockClear();
+  const rename = (name: string) => desk.commitMutation(scene => updateObjectName(scene, hero, name));
+  const name = () => desk.store.getState().project.objects[0]?.name;
+  const steps = () => desk.store.getState().undoStack.length;
+  return { ...desk, rename, name, steps };
+}
+
+test('only an opening without a scene writes one', () => {
+  openDesk();
+  expect(readDirectorScene(texts.get('node'))?.project.objects).toHaveLength(2);
+  const again = open();
+  write.mockClear();
+  again.openScopedScene('node');
+  again.releaseScopedScene();
+  expect(write).not.toHaveBeenCalled();
+});
+
+test('a gesture is one step and is stored once, also when nothing is left of it', () => {
+  const desk = openDesk();
+  desk.beginUndoBatch();
+  desk.rename('甲');
+  desk.beginUndoBatch();
+  desk.rename('乙');
+  desk.endUndoBatch();
+  desk.endUndoBatch();
+  expect([desk.steps(), write.mock.calls.length]).toEqual([1, 1]);
+  desk.beginUndoBatch();
+  desk.rename('丙');
+  desk.rename('乙');
+  desk.endUndoBatch();
+  expect([desk.steps(), write.mock.calls.length]).toEqual([1, 2]);
+  desk.undo();
+  expect([desk.name(), desk.steps()]).toEqual(['角色01', 0]);
+});
+
+test('looks and captures are stored and are no steps; undo leaves captures alone', () => {
+  const desk = openDesk();
+  desk.rename('甲');
+  desk.commitUiMutation(scene => selectObject(scene, hero));
+  const capture = { trackUndo: false, forcePersist: true };
+  desk.commitMutation(scene => addCameraCaptures(scene, null, ['asset://one']), capture);
+  expect([desk.steps(), write.mock.calls.length]).toEqual([1, 3]);
+  desk.undo();
+  expect(desk.store.getState().project.cameras[0]).toMatchObject({
+    lastCaptureUrl: 'asset://one',
+    captures: [{ index: 1 }],
+  });
+  desk.undo();
+  expect(write).toHaveBeenCalledTimes(4);
+});
+
+test('undo in the middle of a gesture ends it', () => {
+  const desk = openDesk();
+  desk.rename('甲');
+  desk.beginUndoBatch();
+  desk.rename('乙');
+  desk.undo();
+  desk.endUndoBatch();
+  expect([desk.name(), desk.steps()]).toEqual(['角色01', 0]);
+});
+
+test('the history holds 80 steps', () => {
+  const desk = openDesk();
+  for (let turn = 1; turn <= 81; turn += 1) desk.rename(`第${turn}次`);
+  for (let turn = 0; turn < 90; turn += 1) desk.undo();
+  expect(desk.name()).toBe('第1次');
+});
+
+const project = deskWith().project;
+test.each([
+  ['a bare project is read', project, true],
+  ['a scene with its view is read', { ...deskWith(), viewMode: 'camera' }, true],
+  ['a newer version is not', { project: { ...project, version: 2 } }, false],
+  ['a scene without objects is not', { project: { ...project, objects: undefined } }, false],
+])('%s', (_, value, isReadable) => {
+  expect(Boolean(readDirectorScene(JSON.stringify(value)))).toBe(isReadable);
+});
+
+test('what has no place in the scene is left out, and every character can be posed', () => {
+  const objects = [
+    { id: 'broken', kind: 'prop' },
+    { ...project.objects[0], characterRig: undefined },
+  ];
+  const read = readDirectorScene(JSON.stringify({ ...project, objects, recycleBin: 'no' }));
+  expect(read?.project.objects).toMatchObject([{ id: hero, characterRig: { posePresetId: 'stand' } }]);
+  expect(read?.project.recycleBin).toEqual([]);
+});
