@@ -77,8 +77,10 @@ test('four pictures find their slots while the user is in another project, and t
   await expect
     .poll(result, patience)
     .toMatchObject({ status: 'success', errorMessage: '部分成功:生成了 3/4 张图片' });
+  // A picture shows as soon as it is made, and its file follows.
+  const made = async () => (await result()).images?.filter(Boolean);
+  await expect.poll(made, patience).toEqual([stored, stored, stored]);
   const { images = [], selectedImageIndex = -1 } = await result();
-  expect(images.filter(Boolean)).toHaveLength(3);
   expect(images[selectedImageIndex]).toEqual(stored);
   for (const [slot, image] of images.entries()) if (image) expect(image).toContain(`_img${slot}_`);
 });
