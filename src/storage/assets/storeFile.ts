@@ -7,17 +7,25 @@ import { platformMedia } from '../media/platformMedia';
 import { resolveStorageRoot } from '../storageRoot';
 import type { PersistedAsset } from './persistMedia';
 
-/** Stores a file of any size under its hash: below the storage root, or in the browser edition's media store. */
-export async function storeFile(file: Blob, extension: string): Promise<PersistedAsset> {
+/**
+ * Stores a file of any size under its hash: below the storage root, or in the browser edition's media store. `onProgress`
+ * hears how many bytes the host has.
+ */
+export async function storeFile(
+  file: Blob,
+  extension: string,
+  onProgress?: (bytes: number) => void,
+): Promise<PersistedAsset> {
   const rootPath = await resolveStorageRoot({ ensureDefault: true });
   const { saveAssetPiece, saveAssetFile } = platformMedia();
   if (!rootPath || !saveAssetFile) throw new Error('没有可用的存储目录');
   async function store() {
     if (platformHost.capabilities.localFiles && saveAssetPiece) {
       const transferId = newRecordId();
-      return sendInPieces(file, (buffer, piece) =>
-        saveAssetPiece({ buffer, transferId, extension, rootPath, piece }),
-      );
+      return sendInPieces(file, (buffer, piece) => {
+        onProgress?.(piece.offset);
+        return saveAssetPiece({ buffer, transferId, extension, rootPath, piece });
+      });
     }
     const buffer = await file.arrayBuffer();
     return saveAssetFile?.({ buffer, hash: await sha256Hex(buffer), extension, rootPath });

@@ -1,12 +1,12 @@
 import { group, node } from '@tests/builders/canvas';
 import { enterDesktop } from '@tests/builders/desktopBridge';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { useOpenProject } from '@/projects/open/openProject';
-import { projectActions, projectManager, saveCurrentProject } from '@/projects/services';
+import { nodeWork, projectActions, projectManager, saveCurrentProject } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { handleCopy } from '../commands/clipboard/nodeClipboard';
 import { importFiles, importIntoNode } from './importFiles';
@@ -45,6 +45,23 @@ test('a full disk leaves no new node, no undo step, and an old node as it was', 
   await expect(importIntoNode('old', picture)).rejects.toThrow('磁盘空间不足');
   expect(openDocument.node('old')).toEqual(old);
   expect(undoRouter.availability).toEqual({ canUndo: false, canRedo: false });
+});
+
+test('a large film whose path is unknown crosses in pieces, and its node tells how far it is', async () => {
+  const seen: unknown[] = [];
+  const saveAssetPiece = vi.fn(async () => {
+    seen.push(openDocument.nodes[0]?.data.importProgress);
+    return { success: true, path: '/root/assets/film.mp4' };
+  });
+  desktop.leave();
+  desktop = enterDesktop({
+    getPathForFile: async () => '',
+    getStorageConfig: async () => ({ success: true, rootPath: '/root' }),
+    saveAssetFile: vi.fn(),
+    saveAssetPiece,
+  });
+  await importFiles([new File([new Uint8Array(20 * 1024 ** 2)], '长.mp4', { type: 'video/mp4' })]);
+  expect(seen).toEqual([0, 20, 40, 59, 79, 99]);
 });
 
 test('a file that replaces a medium is one undo step', async () => {
@@ -97,6 +114,7 @@ test('a reference that is uploaded is one undo step with its connection', async 
 });
 
 test('an import goes on while its project is closed, and reaches no copy with the same node', async () => {
+  onTestFinished(nodeWork.start());
   const { handleCloseProject, handleCreateProject, handleOpenProject } = projectActions;
   handleCloseProject();
   const [home, copy] = [await handleCreateProject('片'), await handleCreateProject('副本')] as string[];
@@ -118,7 +136,7 @@ test('an import goes on while its project is closed, and reaches no copy with th
   await importing;
   expect(shown()).toEqual([['error', expect.stringContaining('上次导入未完成')]]);
   await handleOpenProject(home as string);
-  expect(shown()).toEqual([['success', undefined]]);
+  await expect.poll(shown).toEqual([['success', undefined]]);
   handleCloseProject();
 });
 

@@ -57,9 +57,14 @@ async function copyFromDisk(sourcePath: string, extension: string, onProgress: (
 /** Beyond this a file goes to the host in pieces: a message has a limit, and all of it is in memory. */
 const largestMessage = 16 * 1024 ** 2;
 
-async function storeBytes({ file, kind, extension }: MediaSource): Promise<StoredFile> {
+async function storeBytes(
+  { file, kind, extension }: MediaSource,
+  onProgress: (percent: number) => void,
+): Promise<StoredFile> {
   if (platformHost.capabilities.localFiles && file.size > largestMessage) {
-    const { url, localPath } = await storeInPieces(file, extension);
+    const { url, localPath } = await storeInPieces(file, extension, sent =>
+      onProgress(Math.round((99 * sent) / file.size)),
+    );
     return { url, hash: assetHashOf(url), path: localPath };
   }
   const { url, localPath } = await persistMediaBytes(await file.arrayBuffer(), kind, file.type, file.name);
@@ -93,7 +98,7 @@ export async function storeFile(
     platformHost.capabilities.localFiles && (await platformHost.media.getPathForFile(source.file));
   const stored = sourcePath
     ? await copyFromDisk(sourcePath, source.extension, onProgress)
-    : await storeBytes(source);
+    : await storeBytes(source, onProgress);
   const assetId = await register(source, stored);
   return { [source.kind]: stored.url, hash: stored.hash, localFilePath: stored.path, assetId };
 }
