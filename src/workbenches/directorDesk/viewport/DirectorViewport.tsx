@@ -1,11 +1,59 @@
+import { useEffect, useRef } from 'react';
+import { ViewportToolbar } from '../panels/ViewportToolbar';
+import { director, useDirectorStore } from '../store/director';
+import { viewportInsets } from './aspectFrame';
+import { useElementSize } from './frame/useElementSize';
+import { ViewportAspectFrame } from './frame/ViewportAspectFrame';
+import { ViewportHud } from './frame/ViewportHud';
+import { OrientationGizmo } from './gizmo/OrientationGizmo';
+import { RightPresses } from './menu/RightPresses';
+import { ViewportContextMenu } from './menu/ViewportContextMenu';
+import { SceneLabels } from './objects/SceneLabels';
 import { ViewportCanvas } from './ViewportCanvas';
+import { resetFreeView, setFreeView } from './view/freeView';
+import { getViewportCameraSnapshot, lookedThrough, useShownView } from './view/shownView';
 import styles from './viewport.module.css';
+
+const smallestToolbar = 44;
+const besideToolbar = 80;
+
+function ViewGizmo({ rightOffset }: { rightOffset: number }) {
+  return (
+    <OrientationGizmo snapshot={useShownView()} rightOffset={rightOffset} onSnapshotChange={setFreeView} />
+  );
+}
 
 /** The scene in 3D, with all that lies over it. */
 export function DirectorViewport() {
+  const aspectRatio = useDirectorStore(desk => desk.viewportAspectRatio);
+  const hasThirds = useDirectorStore(desk => desk.viewportRuleOfThirdsEnabled);
+  const insets = useDirectorStore(desk => viewportInsets(desk.viewportPanelsCollapsed));
+  const cameraName = useDirectorStore(desk => lookedThrough(desk)?.name);
+  const [toolbar, toolbarSize] = useElementSize();
+  const labels = useRef<HTMLDivElement>(null);
+  const bottomReserve = besideToolbar + Math.max(toolbarSize.height, smallestToolbar);
+  useEffect(resetFreeView, []);
   return (
-    <div className={styles.viewport}>
-      <ViewportCanvas />
+    <div className={styles.viewport} onContextMenu={event => event.preventDefault()}>
+      <ViewportCanvas>
+        <RightPresses />
+        <SceneLabels container={labels} />
+      </ViewportCanvas>
+      <div ref={labels} className={styles.labels} />
+      <ViewportAspectFrame
+        ratio={aspectRatio}
+        bottomPadding={bottomReserve}
+        showRuleOfThirds={hasThirds}
+        onToggleRuleOfThirds={director.setViewportRuleOfThirdsEnabled}
+        safeAreaInsets={insets}
+        cameraName={cameraName}
+      />
+      <ViewportHud insets={insets} />
+      <ViewGizmo rightOffset={insets.right + 20} />
+      <div ref={toolbar} className={styles.toolbar}>
+        <ViewportToolbar getViewportCameraSnapshot={getViewportCameraSnapshot} />
+      </div>
+      <ViewportContextMenu getViewportCameraSnapshot={getViewportCameraSnapshot} />
     </div>
   );
 }

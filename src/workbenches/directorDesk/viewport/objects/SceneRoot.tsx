@@ -1,5 +1,5 @@
-import type { ThreeEvent } from '@react-three/fiber';
-import { Suspense } from 'react';
+import { type ThreeEvent, useThree } from '@react-three/fiber';
+import { Suspense, useEffect } from 'react';
 import { CharacterFigures } from '../../figures/CharacterFigures';
 import { ModelView } from '../../figures/ModelView';
 import type { DirectorObject } from '../../records';
@@ -87,6 +87,9 @@ export function SceneRoot() {
   const { position, rotation, scale } = useDirectorStore(({ project }) => project.scene);
   const isDirecting = useDirectorStore(({ viewMode }) => viewMode === 'director');
   const handlers = useObjectHandlers();
+  const invalidate = useThree(state => state.invalidate);
+  // Names, handles and figures are placed as a frame is drawn.
+  useEffect(() => useDirectorStore.subscribe(() => invalidate()), [invalidate]);
   const shown = objects.filter(({ kind, visible }) => visible && kind !== 'camera');
   const isFigure = ({ kind, assetRefId }: DirectorObject) => kind === 'character' && !assetRefId;
   return (

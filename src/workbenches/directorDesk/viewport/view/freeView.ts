@@ -32,4 +32,5 @@ export function setFreeView(view: CameraSnapshot): void {
   useFreeView.setState(({ jumps }) => ({ view, jumps: jumps + 1 }));
 }
 
-export const resetFreeView = () => setFreeView(defaultView);
+/** Each opening of the desk starts from the same place. */
+export const resetFreeView = () => useFreeView.setState(useFreeView.getInitialState());

@@ -1,0 +1,38 @@
+import { useFrame } from '@react-three/fiber';
+import type { RefObject } from 'react';
+import { Vector3 } from 'three';
+import { useDirectorStore } from '../../store/director';
+import { isPerspective } from '../view/isPerspective';
+import { cameraLabels, figureLabels } from './sceneLabels';
+
+/** At this distance a name has its full size. */
+const distanceFactor = 3;
+
+function elementFor(container: HTMLElement, index: number): HTMLElement {
+  const known = container.children[index];
+  return known instanceof HTMLElement ? known : container.appendChild(document.createElement('span'));
+}
+
+/** Writes the names over the scene, all with each frame. */
+export function SceneLabels({ container }: { container: RefObject<HTMLElement | null> }) {
+  useFrame(({ camera, size }) => {
+    if (!container.current || !isPerspective(camera)) return;
+    camera.updateMatrixWorld();
+    const desk = useDirectorStore.getState();
+    const labels = [...figureLabels(desk.project), ...cameraLabels(desk)];
+    const perUnit = 2 * Math.tan((camera.fov * Math.PI) / 360);
+    for (const [index, { text, worldPosition }] of labels.entries()) {
+      const element = elementFor(container.current, index);
+      if (element.textContent !== text) element.textContent = text;
+      const place = new Vector3(...worldPosition);
+      const scale = distanceFactor / (perUnit * place.distanceTo(camera.position));
+      const { x, y, z } = place.project(camera);
+      element.hidden = z > 1;
+      element.style.transform =
+        `translate(${((x + 1) / 2) * size.width}px, ${((1 - y) / 2) * size.height}px) ` +
+        `translate(-50%, -50%) scale(${scale})`;
+    }
+    while (container.current.children.length > labels.length) container.current.lastChild?.remove();
+  });
+  return null;
+}

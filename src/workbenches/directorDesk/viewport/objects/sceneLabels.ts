@@ -1,0 +1,44 @@
+import { addVectors } from '../../document/vectors';
+import { figureLabelHeight } from '../../figures/CharacterFigures';
+import type { DirectorDeskProject, DirectorTransform, Vec3 } from '../../records';
+import { turnByEuler } from '../../scene/anchors';
+import { pointToWorld } from '../../scene/rootSpace';
+import { rigLabelHeight, rigRotation } from './rigShape';
+
+export interface SceneLabel {
+  text: string;
+  worldPosition: Vec3;
+}
+
+const above = ({ position, rotation, scale }: DirectorTransform, height: number): Vec3 =>
+  addVectors(position, turnByEuler([0, height * scale[1], 0], rotation));
+
+/** The names over the characters, if the scene shows names. Pictures of it have them too. */
+export function figureLabels({ scene, objects }: DirectorDeskProject['project']): SceneLabel[] {
+  if (!scene.showLabels) return [];
+  return objects
+    .filter(({ kind, visible }) => kind === 'character' && visible)
+    .map(object => ({
+      text: object.name,
+      worldPosition: pointToWorld(above(object.transform, figureLabelHeight(object)), scene),
+    }));
+}
+
+/** The names over the cameras, as long as those are drawn. */
+export function cameraLabels({
+  viewMode,
+  project,
+}: Pick<DirectorDeskProject, 'viewMode' | 'project'>): SceneLabel[] {
+  const { scene, cameras, objects } = project;
+  if (!scene.showLabels || viewMode !== 'director') return [];
+  const hidden = new Set(objects.flatMap(({ visible, linkedCameraId }) => (visible ? [] : [linkedCameraId])));
+  return cameras
+    .filter(({ id }) => !hidden.has(id))
+    .map(({ name, transform, target }) => ({
+      text: name,
+      worldPosition: pointToWorld(
+        above({ ...transform, rotation: rigRotation(transform.position, target) }, rigLabelHeight),
+        scene,
+      ),
+    }));
+}
