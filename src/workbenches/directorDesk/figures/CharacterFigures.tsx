@@ -1,6 +1,10 @@
-import type { ThreeEvent } from '@react-three/fiber';
-import type { DirectorObject } from '../records';
+import { type ThreeEvent, useThree } from '@react-three/fiber';
+import { Suspense, use, useLayoutEffect, useMemo, useRef } from 'react';
+import { Color, Euler, type InstancedMesh, Matrix4, MeshLambertMaterial, Quaternion, Vector3 } from 'three';
+import type { DirectorObject, DirectorTransform } from '../records';
 import { nominalFigureHeight } from '../scene/rig';
+import { loadFigureModel } from './figureModel';
+import { figureShape, holdShape, knownShape, shapeKey } from './figureShapes';
 
 export interface CharacterFiguresProps {
   /** Those to draw, each at its own transform below the scene's root. */
@@ -11,24 +15,83 @@ export interface CharacterFiguresProps {
 
 /** Where a character's name stands, above its origin and before its own scale. */
 export const figureLabelHeight = (character: DirectorObject): number =>
-  nominalFigureHeight(character.bodyType);
+  knownShape(character)?.labelY ?? nominalFigureHeight(character.bodyType);
 
-/** All characters of the scene. */
-export function CharacterFigures({ characters, onPointerDown, onClick }: CharacterFiguresProps) {
-  return characters.map(character => {
-    const { position, rotation, scale } = character.transform;
-    const height = nominalFigureHeight(character.bodyType);
-    return (
-      <group key={character.id} position={position} rotation={rotation} scale={scale}>
-        <mesh
-          position-y={height / 2}
-          onPointerDown={event => onPointerDown?.(event, character)}
-          onClick={event => onClick?.(event, character)}
-        >
-          <boxGeometry args={[0.5, height, 0.3]} />
-          <meshStandardMaterial color={character.color} />
-        </mesh>
-      </group>
-    );
-  });
+/** Without a graphics card, a physically based material takes half as long again. */
+const material = new MeshLambertMaterial({ vertexColors: true });
+
+const matrixOf = ({ position, rotation, scale }: DirectorTransform) =>
+  new Matrix4().compose(
+    new Vector3(...position),
+    new Quaternion().setFromEuler(new Euler(...rotation)),
+    new Vector3(...scale),
+  );
+
+/** Characters that look the same, drawn at once. */
+function FigureBatch({ characters, onPointerDown, onClick }: CharacterFiguresProps) {
+  const invalidate = useThree(three => three.invalidate);
+  const model = use(loadFigureModel());
+  const [first] = characters as [DirectorObject];
+  const key = shapeKey(first);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says all that the shape depends on.
+  const shape = useMemo(() => figureShape(model, first), [model, key]);
+  const batch = useRef<InstancedMesh>(null);
+  const room = 2 ** Math.ceil(Math.log2(characters.length));
+
+  useLayoutEffect(() => holdShape(key, shape), [key, shape]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with more room it is another batch.
+  useLayoutEffect(() => {
+    const made = batch.current;
+    return () => void made?.dispose();
+  }, [room]);
+  useLayoutEffect(() => {
+    const mesh = batch.current;
+    if (!mesh) return;
+    mesh.count = characters.length;
+    characters.forEach(({ transform, color }, index) => {
+      mesh.setMatrixAt(index, matrixOf(transform));
+      mesh.setColorAt(index, new Color(color ?? '#F3F5F7'));
+    });
+    mesh.instanceMatrix.needsUpdate = true;
+    if (mesh.instanceColor) mesh.instanceColor.needsUpdate = true;
+    mesh.computeBoundingSphere();
+    invalidate();
+  }, [characters, invalidate]);
+
+  const heard =
+    <Event extends { instanceId?: number }>(listener?: (event: Event, character: DirectorObject) => void) =>
+    (event: Event) => {
+      const character = characters[event.instanceId ?? -1];
+      if (character) listener?.(event, character);
+    };
+  return (
+    <instancedMesh
+      key={room}
+      ref={batch}
+      args={[shape.geometry, material, room]}
+      // The shape and the material are shared.
+      dispose={null}
+      onPointerDown={heard(onPointerDown)}
+      onClick={heard(onClick)}
+    />
+  );
+}
+
+/** All characters of the scene, posed. Nothing shows until the figure's file is there. */
+export function CharacterFigures({ characters, ...listeners }: CharacterFiguresProps) {
+  const alike = useMemo(() => {
+    const groups = new Map<string, DirectorObject[]>();
+    for (const character of characters) {
+      const key = shapeKey(character);
+      groups.set(key, [...(groups.get(key) ?? []), character]);
+    }
+    return groups;
+  }, [characters]);
+  return (
+    <Suspense fallback={null}>
+      {[...alike].map(([key, group]) => (
+        <FigureBatch key={key} characters={group} {...listeners} />
+      ))}
+    </Suspense>
+  );
 }

@@ -65,9 +65,9 @@ export const proceduralJoints = {
   mirrored: ([x, y, z]: Vec3): Vec3 => [-x, y, z],
 };
 
-/** The Euler angles of a joint's bone in the rigged figure. */
-export function boneAngles(controls: PoseControls, joint: PoseJoint, bodyType: unknown): Vec3 {
-  const angle = (key: PoseControlKey) => jointAngle(controls, key, bodyType);
+/** The Euler angles of a joint's bone in the rigged figure. It has no limits: a child lies down as flat as anybody. */
+export function boneAngles(controls: PoseControls, joint: PoseJoint): Vec3 {
+  const angle = (key: PoseControlKey) => ((controls[key] ?? 0) * Math.PI) / 180;
   switch (joint) {
     case 'body':
     case 'torso':

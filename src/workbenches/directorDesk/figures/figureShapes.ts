@@ -1,0 +1,83 @@
+import type { BufferGeometry } from 'three';
+import type { CharacterRig, DirectorObject } from '../records';
+import { normalizeBodyType, type PoseControls } from '../scene/rig';
+import { bakeFigure } from './bakeFigure';
+import { bodyPresetOf } from './bodyPresets';
+import type { FigureModel } from './figureModel';
+import { buildProceduralFigure } from './proceduralFigure';
+import { applyRigBodyAndPose, figureScale } from './riggedFigure';
+
+/** How every figure of one build in one pose looks. */
+export interface FigureShape {
+  geometry: BufferGeometry;
+  /** Where its name stands. */
+  labelY: number;
+}
+
+const labelGap = 0.18;
+
+/** The rigged figure. Whatever its pose is, it stands on the ground. */
+function shapeRigged({ root, rest }: FigureModel, bodyType: unknown, controls: PoseControls): FigureShape {
+  const build = normalizeBodyType(bodyType);
+  applyRigBodyAndPose(rest, build, controls);
+  const geometry = bakeFigure(root);
+  const scale = figureScale(build);
+  geometry.scale(scale, scale, scale);
+  geometry.computeBoundingBox();
+  const [lowest = 0, highest = 0] = [geometry.boundingBox?.min.y, geometry.boundingBox?.max.y];
+  geometry.translate(0, -lowest, 0);
+  return { geometry, labelY: highest - lowest + labelGap };
+}
+
+const shapeProcedural = (bodyType: unknown, controls: PoseControls): FigureShape => ({
+  geometry: bakeFigure(buildProceduralFigure(bodyType, controls)),
+  labelY: bodyPresetOf(bodyType).labelAnchorY,
+});
+
+type Character = Pick<DirectorObject, 'bodyType' | 'characterRig'>;
+
+const poseKeys = new WeakMap<CharacterRig, string>();
+
+function poseKey(rig: CharacterRig): string {
+  const known = poseKeys.get(rig);
+  if (known !== undefined) return known;
+  const turned = Object.entries(rig.controls).filter(([, degrees]) => degrees !== 0);
+  const key = turned.sort(([a], [b]) => (a < b ? -1 : 1)).join(' ');
+  poseKeys.set(rig, key);
+  return key;
+}
+
+/** Characters with the same key look the same, but for their colour. */
+export const shapeKey = ({ bodyType, characterRig }: Character) =>
+  `${normalizeBodyType(bodyType)} ${characterRig ? poseKey(characterRig) : ''}`;
+
+const shapes = new Map<string, { shape: FigureShape; users: number }>();
+
+export const knownShape = (character: Character): FigureShape | undefined =>
+  shapes.get(shapeKey(character))?.shape;
+
+/** The shape of a character: made once, however many have it. Without a model it is put together from primitives. */
+export function figureShape(model: FigureModel | undefined, character: Character): FigureShape {
+  const key = shapeKey(character);
+  const controls = character.characterRig?.controls ?? {};
+  const entry = shapes.get(key) ?? {
+    shape: model
+      ? shapeRigged(model, character.bodyType, controls)
+      : shapeProcedural(character.bodyType, controls),
+    users: 0,
+  };
+  shapes.set(key, entry);
+  return entry.shape;
+}
+
+/** Keeps a shape until the answer is called. */
+export function holdShape(key: string, shape: FigureShape): () => void {
+  const entry = shapes.get(key) ?? { shape, users: 0 };
+  shapes.set(key, entry);
+  entry.users++;
+  return () => {
+    if (--entry.users > 0) return;
+    shapes.delete(key);
+    shape.geometry.dispose();
+  };
+}
