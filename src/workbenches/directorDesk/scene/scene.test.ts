@@ -225,11 +225,11 @@ test('the way through the scene root leads back', () => {
   expect(viewToScene(viewToWorld(view, root), root).position[2]).toBeCloseTo(5);
 });
 
-test('joints turn no further than the body can', () => {
+test('joints of the procedural figure turn no further than its body can', () => {
   const controls = { 'head.yaw': 120, 'leftElbow.bend': 90 };
   expect(jointAngle(controls, 'head.yaw', 'chibi')).toBeCloseTo((58 * Math.PI) / 180);
   expect(jointAngle(controls, 'head.yaw', 'giant')).toBeCloseTo(quarter);
-  expect(boneAngles(controls, 'leftElbow', 'mannequin')).toEqual([0, 0, -quarter]);
+  expect(boneAngles(controls, 'leftElbow')).toEqual([0, 0, -quarter]);
 });
 
 test.each([
