@@ -35,7 +35,7 @@ export const comicPlaces: {
   cast: latePart(async () => (await import('../cast/references/CastPanel')).CastPanel),
   pagesTools: [latePart(async () => (await import('../exports/watermark/WatermarkButton')).WatermarkButton)],
   pageTools: [latePart(async () => (await import('../exports/PageExportButton')).PageExportButton)],
-  pageVoice: latePart(async () => (await import('../cast/voices/VoiceStrip')).VoiceStrip),
+  pageVoice: latePart(async () => (await import('../cast/voices/VoiceStrip')).CardVoiceStrip),
   output: [
     latePart(async () => (await import('../cast/voices/VoicesPanel')).VoicesPanel),
     latePart(async () => (await import('../exports/ExportPanel')).ExportPanel),

@@ -1,7 +1,11 @@
-import { Mic, RefreshCw } from 'lucide-react';
+import { ChevronUp, Mic, Play, RefreshCw } from 'lucide-react';
+import { useState } from 'react';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { AudioPlayer } from '@/canvas/nodes/players/AudioPlayer';
 import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import { AudioPlayer as SmallPlayer } from '@/library/audio/AudioPlayer';
 import { currentProject } from '@/projects/open/openProject';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { ComicMediaActions, pageMediaName } from '../../pages/MediaActions';
@@ -11,10 +15,14 @@ import { voiceLinesOf } from '../voiceSegments';
 import { useVoiceErrors, voiceOnePage } from './voicePage';
 import styles from './voices.module.css';
 
+/** Below a page's picture: one line, and the sound only for who wants to hear it. So all cards are as high. */
+export const CardVoiceStrip = ({ page }: { page: ComicPage }) => <VoiceStrip page={page} isFolded />;
+
 /** What a page's voice-over says, the button that makes it, and its sound. */
-export function VoiceStrip({ page }: { page: ComicPage }) {
+export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFolded?: boolean }) {
   const { nodeId } = useComicWorkbench();
   const title = useComic(({ meta }) => meta.title);
+  const [isOpen, setOpen] = useState(false);
   const { id, pageNo, voiceoverAudio } = page;
   const run = useComicRun(nodeId, comicParts.voice(id));
   const error = useVoiceErrors(errors => errors[id]);
@@ -28,6 +36,10 @@ export function VoiceStrip({ page }: { page: ComicPage }) {
     void voiceOnePage({ projectId: currentProject()?.id ?? '', nodeId }, id, pageNo);
   }
 
+  const media = voiceoverAudio && (
+    <ComicMediaActions kind="audio" url={voiceoverAudio} name={pageMediaName(title, pageNo, 'audio')} />
+  );
+
   return (
     <section className={styles.strip} aria-label={`第 ${pageNo} 页配音`}>
       <div className={styles.line}>
@@ -39,10 +51,23 @@ export function VoiceStrip({ page }: { page: ComicPage }) {
             <strong>配音</strong> · {words}
           </span>
         )}
+        {!isFolded && media}
+        {isFolded && voiceoverAudio && (
+          <Tooltip content={isOpen ? '收起' : '试听'}>
+            <IconButton
+              size="sm"
+              label={`试听第 ${pageNo} 页配音`}
+              aria-expanded={isOpen}
+              onClick={() => setOpen(!isOpen)}
+            >
+              {isOpen ? <ChevronUp /> : <Play />}
+            </IconButton>
+          </Tooltip>
+        )}
         <Button
           variant="ghost"
           size="sm"
-          iconLeft={voiceoverAudio && !run ? <RefreshCw /> : undefined}
+          iconLeft={voiceoverAudio && !run && !isFolded ? <RefreshCw /> : undefined}
           disabled={run !== undefined}
           onClick={speak}
         >
@@ -54,18 +79,15 @@ export function VoiceStrip({ page }: { page: ComicPage }) {
           {error}
         </p>
       )}
-      {voiceoverAudio && (
+      {voiceoverAudio && !isFolded && (
+        <div className={styles.player}>
+          <AudioPlayer src={voiceoverAudio} title={`第 ${pageNo} 页配音试听`} />
+        </div>
+      )}
+      {voiceoverAudio && isFolded && isOpen && (
         <>
-          <div className={styles.player}>
-            <AudioPlayer src={voiceoverAudio} title={`第 ${pageNo} 页配音试听`} />
-          </div>
-          <div className={styles.media}>
-            <ComicMediaActions
-              kind="audio"
-              url={voiceoverAudio}
-              name={pageMediaName(title, pageNo, 'audio')}
-            />
-          </div>
+          <SmallPlayer audioUrl={voiceoverAudio} autoPlay />
+          <div className={styles.media}>{media}</div>
         </>
       )}
     </section>

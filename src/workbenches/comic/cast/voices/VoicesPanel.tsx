@@ -40,7 +40,7 @@ export function VoicesPanel() {
     scrollMargin,
     count: ordered.length,
     getScrollElement: () => scroller,
-    estimateSize: index => (ordered[index]?.voiceoverAudio ? 230 : 76),
+    estimateSize: index => (ordered[index]?.voiceoverAudio ? 200 : 76),
     getItemKey: index => ordered[index]?.id ?? index,
     gap: 8,
     overscan: 2,

@@ -1,7 +1,6 @@
 import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isAssetReference } from '@/common/assetUrl';
-import { errorMessage } from '@/common/errors';
 import { makerBase } from '@/models/contract/endpoints';
 import { awaitGatewaySpeech, buildGatewayTtsBody, orderGatewaySpeech } from '@/models/speech/gatewaySpeech';
 import { isOfOtherAccount, storeTask } from '@/models/tasks/storedTask';
@@ -9,6 +8,7 @@ import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { isEndpointMissing } from '@/models/tasks/taskQuery';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { audioManager } from '@/storage/services';
+import { maskErrorText } from '../../project/maskErrorText';
 import type { ComicPage, ComicVoiceoverSettings, ComicVoiceTask } from '../../records';
 import { buildVoiceSegments, type VoiceSegment } from '../voiceSegments';
 import { joinSounds } from './joinSounds';
@@ -59,7 +59,7 @@ const isFor =
 
 /** The failure with where it has happened in front, in the user's words. */
 const failedAt = (place: string, cause: unknown) =>
-  new Error(`${place}：${errorMessage(cause, '未知错误')}`, { cause });
+  new Error(`${place}：${maskErrorText(cause) || '未知错误'}`, { cause });
 
 interface SpeakOptions {
   /** Hears of all pieces that were ordered and not used yet, before anybody waits for them. Store them at once. */

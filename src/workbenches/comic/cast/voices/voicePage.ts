@@ -42,7 +42,10 @@ export async function voicePage(place: ComicPlace, pageId: string): Promise<bool
     } catch (error) {
       const text = maskErrorText(error) || '未知错误';
       useVoiceErrors.setState({ [pageId]: text });
-      await land({ logs: [log('error', `生成失败：${text}`)] });
+      // Most failures name their page already.
+      const named = `第 ${pageNo} 页配音`;
+      const reason = text.startsWith(named) ? text.slice(named.length) : `生成失败：${text}`;
+      await land({ logs: [log('error', reason)] });
     }
   });
   // Somebody else has asked for it: that is as good.

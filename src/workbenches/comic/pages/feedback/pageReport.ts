@@ -3,7 +3,7 @@ import { maskSecrets } from '@/common/redact';
 import { toast } from '@/kit/dialogs/toast';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { version } from '../../../../../package.json';
-import { maskErrorText } from '../../project/maskErrorText';
+import { maskedError } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import type { ComicPage } from '../../records';
 import { chosenImageModel } from '../drawing/imageModel';
@@ -24,7 +24,7 @@ export function buildPageReportText(report: PageReport): string {
   const error = page.error ?? '';
   const sections = [
     ['分镜页', `第 ${page.pageNo} 页`],
-    ['原始错误', keepRaw ? maskSecrets(error) : maskErrorText(error)],
+    ['原始错误', keepRaw ? maskSecrets(error) : maskedError(error)],
     ['生图模型', modelLabel],
     ['生图提示词', promptText],
     ['用户 ID', userId?.toString()],

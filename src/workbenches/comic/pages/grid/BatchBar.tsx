@@ -2,8 +2,9 @@ import { Play, Square } from 'lucide-react';
 import { Suspense } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { ProgressBar } from '@/kit/status/ProgressBar';
-import { useComicWorkbench } from '../../editor/comicState';
+import { useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { comicPlaces } from '../../editor/places';
+import { comicParts, useComicRun } from '../../project/runs';
 import type { ComicPage } from '../../records';
 import { AllPromptsButton } from '../dialogs/AllPrompts';
 import { toggleBatch } from '../pageActions';
@@ -15,6 +16,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
   const { nodeId } = useComicWorkbench();
   const waiting = usePageQueue(nodeId, ({ queued }) => queued.length);
   const drawing = usePageQueue(nodeId, ({ inFlight }) => inFlight.length);
+  const plan = useComicRun(nodeId, comicParts.plan(useComicScope()));
   const done = pages.filter(({ status }) => status === 'done').length;
   const start = done > 0 ? '断点续生成' : '批量生图';
   return (
@@ -22,7 +24,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
       <Button
         variant={waiting > 0 ? 'secondary' : 'primary'}
         iconLeft={waiting > 0 ? <Square /> : <Play />}
-        disabled={waiting === 0 && (done === pages.length || drawing > 0)}
+        disabled={waiting === 0 && (done === pages.length || drawing > 0 || plan !== undefined)}
         onClick={() => toggleBatch(nodeId)}
       >
         {waiting > 0 ? '停止排队' : start}
@@ -31,6 +33,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
         <span>
           已生成 {done} / {pages.length} 页{drawing > 0 && ` · 生成中 ${drawing} 页`}
           {waiting > 0 && ` · 排队 ${waiting} 页`}
+          {plan && ` · ${plan.progress?.label ?? '方案生成中…'}完成后可以生图`}
         </span>
         <ProgressBar size="sm" value={(100 * done) / pages.length} />
       </span>

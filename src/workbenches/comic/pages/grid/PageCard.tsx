@@ -7,7 +7,7 @@ import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
-import { useComicWorkbench } from '../../editor/comicState';
+import { useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { comicPlaces } from '../../editor/places';
 import { pageStatusLabels } from '../../project/comicProject';
 import { comicParts, useComicRun } from '../../project/runs';
@@ -114,6 +114,7 @@ function DrawButton({ page: { id, status }, isQueued }: { page: ComicPage; isQue
   const { nodeId } = useComicWorkbench();
   const isVoicing = useComicRun(nodeId, comicParts.voices) !== undefined;
   const isCleaning = useComicRun(nodeId, comicParts.watermark) !== undefined;
+  const isPlanning = useComicRun(nodeId, comicParts.plan(useComicScope())) !== undefined;
   if (status === 'generating') return <span aria-hidden>…</span>;
   if (isQueued) {
     return (
@@ -126,7 +127,7 @@ function DrawButton({ page: { id, status }, isQueued }: { page: ComicPage; isQue
     <Button
       variant={status === 'error' ? 'danger' : 'secondary'}
       size="sm"
-      disabled={isVoicing || isCleaning}
+      disabled={isVoicing || isCleaning || isPlanning}
       onClick={() => drawOnePage(nodeId, id)}
     >
       {drawLabels[status] ?? '生成'}
