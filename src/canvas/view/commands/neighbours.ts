@@ -5,7 +5,9 @@ import { createSeams } from '@/common/seams';
 /** What a prompt reverse has made of a film. */
 export interface ReversedVideo {
   keyframeIds: string[];
+  /** Mentions the key frames by their names. */
   prompt: string;
+  mentionedNodes: Readonly<Record<string, string>>;
   model: string;
   durationSeconds: number;
   aspectRatio?: string;

@@ -79,13 +79,14 @@ export function readVideoReverseResult(
   return prompt ? { prompt, keyframeIds, names: references.map(({ name }) => name) } : isEmpty;
 }
 
-/** The prompt with every "@参考图1" bound to its key frame. */
-function bindReferences({ prompt, keyframeIds, names }: ReadResult): string {
+/** The console binds its mentions in the text: every "@参考图1" gets the id of its key frame. */
+function bindReferences({ prompt, mentionedNodes }: ReversedVideo): string {
+  const names = Object.keys(mentionedNodes);
   if (names.length === 0) return prompt;
   const longestFirst = names.toSorted((one, other) => other.length - one.length);
   const pattern = longestFirst.map(name => name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|');
   return prompt.replace(new RegExp(`@(${pattern})`, 'g'), (_, name: string) =>
-    boundMentionText(name, nodeImageKey(keyframeIds[names.indexOf(name)] ?? '', 0)),
+    boundMentionText(name, nodeImageKey(mentionedNodes[name] ?? '', 0)),
   );
 }
 
@@ -97,7 +98,10 @@ export function readReversedVideo(node: CanvasNode, nodes: CanvasNode[]): Revers
   const params = videoReverseParams({ analysis, displayText: read.prompt });
   return {
     keyframeIds: read.keyframeIds,
-    prompt: bindReferences(read),
+    prompt: read.prompt,
+    mentionedNodes: Object.fromEntries(
+      read.names.map((name, index) => [name, read.keyframeIds[index] ?? '']),
+    ),
     model: promptReverseVideoModel,
     durationSeconds: params.durationSeconds,
     ...(params.aspectRatio && { aspectRatio: params.aspectRatio }),
@@ -111,7 +115,8 @@ export function readReversedVideo(node: CanvasNode, nodes: CanvasNode[]): Revers
 export function sendReverseResultToVideo(node: CanvasNode, nodes: CanvasNode[]): string | undefined {
   const reversed = readReversedVideo(node, nodes);
   if ('error' in reversed) return reversed.error;
-  const { prompt, durationSeconds, aspectRatio, warning, keyframeIds } = reversed;
+  const { durationSeconds, aspectRatio, warning, keyframeIds } = reversed;
+  const prompt = bindReferences(reversed);
   sendWindowEvent('reverse-to-video-generation', { prompt, durationSeconds, aspectRatio });
   if (warning) toast.warning(warning);
   const nodeIds = keyframeIds.filter(id => id !== node.id);
