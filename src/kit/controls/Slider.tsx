@@ -17,6 +17,8 @@ export interface SliderProps extends Range {
   format?: (value: number) => string;
   disabled?: boolean;
   label?: string;
+  /** The accessible name of a slider without a label. */
+  'aria-label'?: string;
   /** Names the number where the slider's own label isn't enough. */
   numberLabel?: string;
   help?: string;
@@ -37,6 +39,7 @@ export function Slider({
   format = String,
   disabled = false,
   label,
+  'aria-label': ariaLabel,
   numberLabel,
   help,
   className,
@@ -78,6 +81,7 @@ export function Slider({
           max={max}
           step={step && step > 0 ? step : 'any'}
           disabled={disabled}
+          aria-label={ariaLabel}
           aria-labelledby={label && labelId}
           onChange={event => changeLive(readValue(event))}
           onPointerUp={event => onCommit?.(readValue(event))}

@@ -1,0 +1,27 @@
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { sendWindowEvent } from '@/common/windowEvents';
+import type { DirectorCapture } from '../../records';
+import { activeDirectorNode } from '../../store/deskNode';
+
+export interface CaptureToSend {
+  dataUrl: string;
+  fileName?: string;
+}
+
+/** Hands pictures to the canvas, which lays them out beside the desk's node. False when there was nothing to send, or no way. */
+export function sendCapturesToCanvas(items: readonly CaptureToSend[]): boolean {
+  const sourceNodeId = activeDirectorNode()?.nodeId;
+  const kept = items.filter(({ dataUrl }) => dataUrl);
+  if (!sourceNodeId || kept.length === 0 || isCanvasReadonly()) return false;
+  const captures = kept.map(({ dataUrl, fileName }, index) => ({
+    imageUrl: dataUrl,
+    title: fileName || `导演台截图 ${index + 1}`,
+  }));
+  sendWindowEvent('orvex_create_panorama_capture_node', { sourceNodeId, captures });
+  return true;
+}
+
+export const captureFile = ({ dataUrl, name }: DirectorCapture): CaptureToSend => ({
+  dataUrl,
+  fileName: `${name}.jpg`,
+});

@@ -1,0 +1,65 @@
+import type { DirectorTransform } from '../../records';
+import { transformSliderRanges } from '../../scene/values';
+import { AxisGroup, InspectorColorField, InspectorTextField, RangeField } from './fields';
+
+interface TransformFieldsProps {
+  /** What is edited, in the fields' names. */
+  subject: '角色' | '模型';
+  name: string;
+  color: string;
+  transform: DirectorTransform;
+  onRename(name: string): void;
+  onRecolor(color: string): void;
+  onTransform(parts: Partial<DirectorTransform>): void;
+  onUniformScale(scale: number): void;
+}
+
+/** Name, place, turn, size and colour: of a character, of a crowd as one thing, or of a model. */
+export function TransformFields({
+  subject,
+  name,
+  color,
+  transform: { position, rotation, scale },
+  onRename,
+  onRecolor,
+  onTransform,
+  onUniformScale,
+}: TransformFieldsProps) {
+  return (
+    <>
+      <InspectorTextField label="名称" name={`${subject}名称`} value={name} onChange={onRename} />
+      <AxisGroup
+        label="位置"
+        name={`${subject}位置`}
+        value={position}
+        slider={transformSliderRanges.position}
+        onChange={next => onTransform({ position: next })}
+      />
+      <AxisGroup
+        label="旋转"
+        hint="rad ±π"
+        name={`${subject}旋转`}
+        value={rotation}
+        slider={transformSliderRanges.rotation}
+        onChange={next => onTransform({ rotation: next })}
+      />
+      <AxisGroup
+        label="缩放"
+        name={`${subject}缩放`}
+        value={scale}
+        step={0.01}
+        slider={transformSliderRanges.scale}
+        onChange={next => onTransform({ scale: next })}
+      />
+      <RangeField
+        label="统一缩放"
+        name={`${subject}统一缩放`}
+        value={scale[0]}
+        range={transformSliderRanges.scale}
+        isOpenEnded
+        onChange={onUniformScale}
+      />
+      <InspectorColorField label="颜色" name={`${subject}颜色`} value={color} onChange={onRecolor} />
+    </>
+  );
+}

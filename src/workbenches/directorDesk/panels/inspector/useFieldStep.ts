@@ -1,0 +1,37 @@
+import type { FocusEvent, KeyboardEvent, PointerEvent } from 'react';
+import { useEditInteraction } from '../../scene/useEditInteraction';
+
+const textFields = 'input:not([type="range"], [type="checkbox"]), textarea';
+
+const isTextField = (target: EventTarget | null) => target instanceof Element && target.matches(textFields);
+
+/**
+ * What a field does between a press and its release, while a key is held, or while it is typed in, is one step of the history. For
+ * the element around it.
+ */
+export function useFieldStep() {
+  const { beginInteraction, endInteraction } = useEditInteraction();
+  function endPress() {
+    window.removeEventListener('pointerup', endPress);
+    window.removeEventListener('pointercancel', endPress);
+    if (!isTextField(document.activeElement)) endInteraction();
+  }
+  return {
+    onPointerDownCapture: ({ button }: PointerEvent) => {
+      if (button !== 0) return;
+      beginInteraction();
+      window.addEventListener('pointerup', endPress);
+      window.addEventListener('pointercancel', endPress);
+    },
+    onKeyDownCapture: ({ key }: KeyboardEvent) => {
+      if (key.startsWith('Arrow')) beginInteraction();
+    },
+    onKeyUpCapture: ({ target }: KeyboardEvent) => {
+      if (!isTextField(target)) endInteraction();
+    },
+    onFocusCapture: ({ target }: FocusEvent) => {
+      if (isTextField(target)) beginInteraction();
+    },
+    onBlurCapture: endInteraction,
+  };
+}

@@ -1,0 +1,74 @@
+import { Camera, Redo2, Send, Undo2 } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { toast } from '@/kit/dialogs/toast';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import type { ViewMode } from '../../records';
+import { director, useDirectorStore } from '../../store/director';
+import { captureFile, sendCapturesToCanvas } from '../captures/sendCaptures';
+import { takeCaptures } from '../captures/takeCaptures';
+
+const viewModes: { value: ViewMode; label: string }[] = [
+  { value: 'director', label: '导演视角' },
+  { value: 'camera', label: '机位视角' },
+];
+
+/** Through whose eyes the viewport looks. */
+export function ViewModeSwitch() {
+  const viewMode = useDirectorStore(desk => desk.viewMode);
+  return (
+    <SegmentedControl
+      size="sm"
+      aria-label="视角切换"
+      value={viewMode}
+      options={viewModes}
+      onChange={director.setViewMode}
+    />
+  );
+}
+
+function sendAll(onClose: () => void) {
+  const { cameras } = useDirectorStore.getState().project;
+  const captures = cameras.flatMap(camera => camera.captures).map(captureFile);
+  if (captures.length === 0) toast.info('暂无可发送的截图');
+  else if (sendCapturesToCanvas(captures)) {
+    toast.success(`已发送 ${captures.length} 张截图到画布 → 工作台自动收起`);
+    onClose();
+  }
+}
+
+export function DeskActions({ onClose }: { onClose(): void }) {
+  const canUndo = useDirectorStore(desk => desk.undoStack.length > 0);
+  const [isTaking, setTaking] = useState(false);
+  const take = async () => {
+    setTaking(true);
+    await takeCaptures({ preset: 'current', source: 'capture-panel' });
+    setTaking(false);
+  };
+  return (
+    <>
+      <Tooltip content="撤销 Ctrl+Z" placement="bottom">
+        <IconButton label="撤销 ⌘Z" disabled={!canUndo} onClick={director.undo}>
+          <Undo2 />
+        </IconButton>
+      </Tooltip>
+      <IconButton label="重做 ⇧⌘Z" disabled>
+        <Redo2 />
+      </IconButton>
+      <Button
+        size="sm"
+        variant="secondary"
+        iconLeft={<Camera />}
+        disabled={isTaking}
+        onClick={() => void take()}
+      >
+        截图
+      </Button>
+      <Button size="sm" iconLeft={<Send />} onClick={() => sendAll(onClose)}>
+        发送到画布
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,31 @@
+import { useEffect } from 'react';
+import { director } from '../../store/director';
+
+/** A slider that was dragged keeps the focus, and types nothing. */
+const typedIn = 'input:not([type="range"], [type="checkbox"]), textarea, select, [contenteditable="true"]';
+
+const commandKeys: Record<string, () => void> = {
+  c: director.copySelectedObjects,
+  v: director.pasteClipboardObjects,
+  z: director.undo,
+};
+
+/** Copy, paste, undo and delete, while the desk is open and nothing is typed in. */
+export function useDeskKeys(): void {
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => {
+      const { key, target, ctrlKey, metaKey, shiftKey, altKey } = event;
+      if (event.defaultPrevented || (target instanceof Element && target.closest(typedIn))) return;
+      const isCommand = ctrlKey || metaKey;
+      let act = isCommand ? commandKeys[key.toLowerCase()] : undefined;
+      if (key.toLowerCase() === 'z' && shiftKey) act = undefined;
+      if (!isCommand && !altKey && (key === 'Delete' || key === 'Backspace'))
+        act = director.deleteSelectedObject;
+      if (!act) return;
+      event.preventDefault();
+      act();
+    };
+    window.addEventListener('keydown', listener);
+    return () => window.removeEventListener('keydown', listener);
+  }, []);
+}
