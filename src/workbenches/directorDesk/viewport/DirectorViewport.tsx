@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { ViewportToolbar } from '../panels/ViewportToolbar';
 import { director, useDirectorStore } from '../store/director';
 import { viewportInsets } from './aspectFrame';
+import { ViewportCapture } from './capture/ViewportCapture';
 import { useElementSize } from './frame/useElementSize';
 import { ViewportAspectFrame } from './frame/ViewportAspectFrame';
 import { ViewportHud } from './frame/ViewportHud';
@@ -38,6 +39,7 @@ export function DirectorViewport() {
       <ViewportCanvas>
         <RightPresses />
         <SceneLabels container={labels} />
+        <ViewportCapture bottomReserve={bottomReserve} insets={insets} />
       </ViewportCanvas>
       <div ref={labels} className={styles.labels} />
       <ViewportAspectFrame

@@ -1,15 +1,27 @@
 import { Canvas } from '@react-three/fiber';
-import { Component, type ReactNode } from 'react';
+import { Component, type ReactNode, useEffect, useState } from 'react';
 import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { defaultView } from '../document/defaults';
-import { director } from '../store/director';
+import { provideViewportCapture } from '../store/bindings';
+import { director, useDirectorStore } from '../store/director';
+import { PanoramaBackdrop } from './backdrop/PanoramaBackdrop';
+import { noDrawing } from './noDrawing';
 import { GroundGrid } from './objects/GroundGrid';
 import { SceneRoot } from './objects/SceneRoot';
 import { ViewCamera } from './view/ViewCamera';
 import styles from './viewport.module.css';
 
-/** Tells when the page can't draw in 3D, or no longer. The desk's lists and fields go on working. */
-export class DrawingFailure extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
+/** The desk's lists and fields go on working. */
+function NoDrawing() {
+  useEffect(() => provideViewportCapture(() => Promise.reject(new Error(noDrawing))), []);
+  return (
+    <p role="status" className={styles.failure}>
+      {noDrawing}
+    </p>
+  );
+}
+
+class DrawingBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
   override state = { hasFailed: false };
 
   static getDerivedStateFromError() {
@@ -17,20 +29,25 @@ export class DrawingFailure extends Component<{ children: ReactNode }, { hasFail
   }
 
   override render() {
-    if (!this.state.hasFailed) return this.props.children;
-    return (
-      <p role="status" className={styles.failure}>
-        此设备无法显示 3D 画面
-      </p>
-    );
+    return this.state.hasFailed ? <NoDrawing /> : this.props.children;
   }
+}
+
+function Backdrop({ onFailure }: { onFailure(hasFailed: boolean): void }) {
+  const { backgroundColor, panoramaRadius, panoramaYaw } = useDirectorStore(({ project }) => project.scene);
+  const panoramaAsset = useDirectorStore(({ project: { assets, panoramaAssetId } }) =>
+    assets.find(({ id }) => id === panoramaAssetId),
+  );
+  return <PanoramaBackdrop {...{ backgroundColor, panoramaRadius, panoramaYaw, panoramaAsset, onFailure }} />;
 }
 
 /** The scene in 3D. A frame is drawn only when something changed. */
 export function ViewportCanvas({ children }: { children?: ReactNode }) {
   const isFast = hasGraphicsCard();
+  const [isLost, setIsLost] = useState(false);
+  const [isBackdropMissing, setIsBackdropMissing] = useState(false);
   return (
-    <DrawingFailure>
+    <DrawingBoundary>
       <Canvas
         className="director-canvas"
         frameloop="demand"
@@ -38,9 +55,17 @@ export function ViewportCanvas({ children }: { children?: ReactNode }) {
         dpr={isFast ? [1, 1.5] : 1}
         gl={{ antialias: isFast }}
         camera={{ fov: defaultView.fov, position: defaultView.position, near: 0.05, far: 2000 }}
+        onCreated={({ gl: { domElement }, invalidate }) => {
+          domElement.addEventListener('webglcontextlost', () => setIsLost(true));
+          domElement.addEventListener('webglcontextrestored', () => {
+            setIsLost(false);
+            invalidate();
+          });
+        }}
         // Right-clicks are reported too.
         onPointerMissed={({ type }) => type === 'click' && director.openSceneInspector()}
       >
+        <Backdrop onFailure={setIsBackdropMissing} />
         <ambientLight intensity={1.15} />
         <directionalLight intensity={1.2} position={[8, 10, 6]} />
         <GroundGrid />
@@ -48,6 +73,13 @@ export function ViewportCanvas({ children }: { children?: ReactNode }) {
         <SceneRoot />
         {children}
       </Canvas>
-    </DrawingFailure>
+      {isLost && <NoDrawing />}
+      {isBackdropMissing && (
+        <div role="status" className={styles.card}>
+          <strong>全景图加载失败</strong>
+          请重新导入 JPG / PNG / WEBP 图片
+        </div>
+      )}
+    </DrawingBoundary>
   );
 }

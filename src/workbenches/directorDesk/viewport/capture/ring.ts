@@ -1,0 +1,21 @@
+import { Spherical, Vector3 } from 'three';
+import type { Vec3 } from '../../records';
+
+/** From straight above or below, all views of a ring would be one. */
+const nearestPole = 0.35;
+const defaultRadius = 6;
+
+/** Eyes all around a point, as high and as far as the present one, which is the first. */
+export function ringAround(center: Vec3, eye: Vec3, count: number): Vec3[] {
+  const middle = new Vector3(...center);
+  const offset = new Vector3(...eye).sub(middle);
+  if (offset.lengthSq() === 0) offset.z = defaultRadius;
+  const { radius, phi, theta } = new Spherical().setFromVector3(offset);
+  const height = Math.min(Math.max(phi, nearestPole), Math.PI - nearestPole);
+  return Array.from({ length: count }, (_, turn) =>
+    new Vector3()
+      .setFromSphericalCoords(radius, height, theta + (2 * Math.PI * turn) / count)
+      .add(middle)
+      .toArray(),
+  );
+}

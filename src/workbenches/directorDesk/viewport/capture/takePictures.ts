@@ -1,0 +1,92 @@
+import type { RootState } from '@react-three/fiber';
+import type { Object3D, PerspectiveCamera } from 'three';
+import { hasGraphicsCard } from '@/kit/graphicsCard';
+import type { Vec3 } from '../../records';
+import type { AspectFrameRect } from '../aspectFrame';
+import type { SceneLabel } from '../objects/sceneLabels';
+import { paintCaptureLabels } from './captureLabels';
+
+export interface Picture {
+  canvas: HTMLCanvasElement;
+  position: Vec3;
+}
+
+interface PictureOptions {
+  /** Where the view is cut, in CSS pixels; all of it without one. */
+  frame: AspectFrameRect | undefined;
+  labels: readonly SceneLabel[];
+  /** Eyes around a point; without them the present view is taken. */
+  ring?: { center: Vec3; eyes: readonly Vec3[] };
+}
+
+/** Hides what only helps the user. Answers how to show it again. */
+function hideAids(scene: Object3D): () => void {
+  const aids: Object3D[] = [];
+  scene.traverse(object => {
+    if (object.userData.hideFromViewportCapture && object.visible) aids.push(object);
+  });
+  for (const aid of aids) aid.visible = false;
+  return () => {
+    for (const aid of aids) aid.visible = true;
+  };
+}
+
+/**
+ * Takes views of the scene as they are on the screen, all before the next frame: nobody sees the camera go round. They are
+ * drawn to the screen's own canvas, since colours come out otherwise anywhere else.
+ */
+export function takePictures(
+  { gl, scene, size, invalidate }: Pick<RootState, 'gl' | 'scene' | 'size' | 'invalidate'>,
+  camera: PerspectiveCamera,
+  { frame, labels, ring }: PictureOptions,
+): Picture[] {
+  const ratio = gl.getPixelRatio();
+  // Drawn twice as large and scaled down, edges are smooth without the card's help.
+  const finer = hasGraphicsCard() ? 1 : 2;
+  const region = frame ?? { left: 0, top: 0, width: size.width, height: size.height };
+  const { left, top } = region;
+  const [position, turn] = [camera.position.clone(), camera.quaternion.clone()];
+
+  function take(): Picture {
+    gl.render(scene, camera);
+    const canvas = document.createElement('canvas');
+    canvas.width = Math.max(1, Math.round(region.width * ratio));
+    canvas.height = Math.max(1, Math.round(region.height * ratio));
+    const context = canvas.getContext('2d');
+    if (!context) throw new Error('截图失败：无法生成图像');
+    const from = [left, top, region.width, region.height].map(side => Math.round(side * ratio) * finer);
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(
+      gl.domElement,
+      ...(from as [number, number, number, number]),
+      0,
+      0,
+      canvas.width,
+      canvas.height,
+    );
+    paintCaptureLabels(context, {
+      ...{ camera, region, labels, scale: ratio },
+      viewWidth: size.width,
+      viewHeight: size.height,
+    });
+    return { canvas, position: camera.position.toArray() };
+  }
+
+  const showAids = hideAids(scene);
+  try {
+    gl.setPixelRatio(ratio * finer);
+    if (!ring) return [take()];
+    return ring.eyes.map(eye => {
+      camera.position.set(...eye);
+      camera.lookAt(...ring.center);
+      return take();
+    });
+  } finally {
+    showAids();
+    camera.position.copy(position);
+    camera.quaternion.copy(turn);
+    gl.setPixelRatio(ratio);
+    gl.render(scene, camera);
+    invalidate();
+  }
+}
