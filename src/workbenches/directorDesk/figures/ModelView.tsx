@@ -1,14 +1,32 @@
+import { use, useLayoutEffect, useMemo } from 'react';
+import { clone } from 'three/examples/jsm/utils/SkeletonUtils.js';
+import { holdModel, loadModel } from './modelFiles';
+
 interface ModelViewProps {
   fileName: string;
   url: string;
 }
 
-/** An imported model, two units large, standing on the ground. Its file is read once for all that show it. */
-export function ModelView(_: ModelViewProps) {
+/**
+ * An imported model, two units large, standing on the ground. It waits for its file, so it wants a boundary around it. A box
+ * stands in for a file that can't be read, so that the object can still be seen, moved and deleted.
+ */
+export function ModelView({ fileName, url }: ModelViewProps) {
+  const loading = loadModel(fileName, url);
+  const file = use(loading);
+  const shown = useMemo(() => file && clone(file.root), [file]);
+  useLayoutEffect(() => holdModel(url, loading), [url, loading]);
+  if (!file || !shown) {
+    return (
+      <mesh position-y={0.5}>
+        <boxGeometry />
+        <meshBasicMaterial color="#8a8f98" wireframe />
+      </mesh>
+    );
+  }
   return (
-    <mesh position-y={1}>
-      <boxGeometry args={[2, 2, 2]} />
-      <meshStandardMaterial color="#8a8f98" />
-    </mesh>
+    <group position={file.placement.position} scale={file.placement.scale}>
+      <primitive object={shown} />
+    </group>
   );
 }

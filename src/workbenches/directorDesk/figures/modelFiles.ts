@@ -1,0 +1,123 @@
+import {
+  Box3,
+  type BufferGeometry,
+  LoadingManager,
+  type Material,
+  Mesh,
+  type Object3D,
+  Texture,
+  Vector3,
+} from 'three';
+import { FBXLoader } from 'three/examples/jsm/loaders/FBXLoader.js';
+import { OBJLoader } from 'three/examples/jsm/loaders/OBJLoader.js';
+import { toCreasedNormals } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
+import { createLog } from '@/common/log';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { isShippedProp } from './propCatalog';
+
+const log = createLog('DirectorDesk');
+
+export interface Placement {
+  position: [x: number, y: number, z: number];
+  scale: number;
+}
+
+export interface ModelFile {
+  root: Object3D;
+  placement: Placement;
+}
+
+/** What makes a model `size` large, and stand on the ground. */
+export function normaliseModelPlacement(box: Box3, size = 2): Placement {
+  if (box.isEmpty()) return { position: [0, 0, 0], scale: 1 };
+  const largest = Math.max(...box.getSize(new Vector3()).toArray());
+  const scale = largest > 0 && Number.isFinite(largest) ? size / largest : 1;
+  const centre = box.getCenter(new Vector3());
+  return { position: [-centre.x * scale, -box.min.y * scale, -centre.z * scale], scale };
+}
+
+const whitePixel = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs=';
+
+/** A model brings its textures along. One that names other files gets none: they aren't here, and nobody is to hear of it. */
+const ownTextures = new LoadingManager().setURLModifier(url =>
+  /^(blob|data):/.test(url) ? url : whitePixel,
+);
+
+const meshesOf = (root: Object3D) => {
+  const meshes: Mesh[] = [];
+  root.traverse(object => {
+    if (object instanceof Mesh) meshes.push(object);
+  });
+  return meshes;
+};
+
+async function parse(fileName: string, bytes: Blob): Promise<Object3D> {
+  return /\.obj$/i.test(fileName)
+    ? new OBJLoader().parse(await bytes.text())
+    : new FBXLoader(ownTextures).parse(await bytes.arrayBuffer(), '');
+}
+
+/** Files that ship with the studio stand beside its page. */
+const readBytes = async (url: string): Promise<Blob> => {
+  if (!url.startsWith('/')) return readAddressBlob(url, 'application/octet-stream');
+  const answer = await fetch(url);
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  return answer.blob();
+};
+
+async function readModel(fileName: string, url: string): Promise<ModelFile> {
+  const root = await parse(fileName, await readBytes(url));
+  const strangers: Object3D[] = [];
+  root.traverse(object => {
+    if ('isLight' in object || 'isCamera' in object) strangers.push(object);
+  });
+  // They would light the whole scene.
+  for (const stranger of strangers) stranger.removeFromParent();
+  for (const mesh of meshesOf(root)) {
+    if (!mesh.geometry.attributes.normal) mesh.geometry = toCreasedNormals(mesh.geometry, 0.7);
+  }
+  root.updateMatrixWorld(true);
+  // Whatever units a model was made in, it arrives at a size that can be worked with. Those that ship fit the figures.
+  const placement = isShippedProp(url)
+    ? normaliseModelPlacement(new Box3())
+    : normaliseModelPlacement(new Box3().setFromObject(root));
+  return { root, placement };
+}
+
+function release({ root }: ModelFile): void {
+  for (const { geometry, material } of meshesOf(root)) {
+    (geometry as BufferGeometry).dispose();
+    for (const own of [material].flat() as Material[]) {
+      for (const value of Object.values(own)) if (value instanceof Texture) value.dispose();
+      own.dispose();
+    }
+  }
+}
+
+type Loading = Promise<ModelFile | undefined>;
+const files = new Map<string, { loading: Loading; users: number }>();
+
+/** A model's file is read once, however many objects show it. Nothing when it can't be read. */
+export function loadModel(fileName: string, url: string): Loading {
+  const entry = files.get(url) ?? {
+    loading: readModel(fileName, url).catch(error => {
+      log.warn('Failed to read a model:', fileName, error);
+      return undefined;
+    }),
+    users: 0,
+  };
+  files.set(url, entry);
+  return entry.loading;
+}
+
+/** Keeps a file in memory until the answer is called. */
+export function holdModel(url: string, loading: Loading): () => void {
+  const entry = files.get(url) ?? { loading, users: 0 };
+  files.set(url, entry);
+  entry.users++;
+  return () => {
+    if (--entry.users > 0) return;
+    files.delete(url);
+    void loading.then(file => file && release(file));
+  };
+}
