@@ -28,6 +28,7 @@ export function DirectorDeskWorkbench({ request: { nodeId }, onClose }: OverlayP
         )
       }
       onClose={onClose}
+      ownsKeys
     >
       {isOpen && (
         <DirectorShell>

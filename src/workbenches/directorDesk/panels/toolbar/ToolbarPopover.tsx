@@ -17,7 +17,13 @@ export function ToolbarMenu({ items, ...button }: OpenerProps & { items: readonl
   const [open, setOpen] = useState(false);
   return (
     <>
-      <ToolbarButton ref={setAnchor} {...button} pressed={open} onClick={() => setOpen(!open)} />
+      <ToolbarButton
+        ref={setAnchor}
+        {...button}
+        tooltip={open ? '' : button.tooltip}
+        pressed={open}
+        onClick={() => setOpen(!open)}
+      />
       <DropdownMenu
         open={open}
         onClose={() => setOpen(false)}
@@ -43,7 +49,13 @@ export function ToolbarPanel({ className, children, ...button }: ToolbarPanelPro
   const close = () => setOpen(false);
   return (
     <>
-      <ToolbarButton ref={setAnchor} {...button} pressed={open} onClick={() => setOpen(!open)} />
+      <ToolbarButton
+        ref={setAnchor}
+        {...button}
+        tooltip={open ? '' : button.tooltip}
+        pressed={open}
+        onClick={() => setOpen(!open)}
+      />
       <Popover
         open={open}
         onClose={close}

@@ -1,0 +1,46 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { director, useDirectorStore } from '../store/director';
+import { InspectorHost } from './inspector/InspectorHost';
+import { ObjectTree } from './tree/ObjectTree';
+
+const hero = () => useDirectorStore.getState().project.objects.find(({ kind }) => kind === 'character');
+const steps = () => useDirectorStore.getState().undoStack.length;
+
+beforeEach(async () => {
+  director.openScopedScene(crypto.randomUUID());
+  await render(
+    <>
+      <ObjectTree />
+      <InspectorHost />
+    </>,
+  );
+  await page.getByRole('button', { name: /^角色01/ }).click();
+});
+
+test('what is typed into a field is one step of the history, however many keys it took', async () => {
+  await userEvent.fill(page.getByRole('textbox', { name: '角色位置 X' }), '');
+  await userEvent.keyboard('12.5{Enter}');
+  expect([hero()?.transform.position[0], steps()]).toEqual([12.5, 1]);
+  director.undo();
+  await expect.element(page.getByRole('textbox', { name: '角色位置 X' })).toHaveValue('0');
+});
+
+test('a held key on a slider is one step, and an emptied scale leaves the figure its size', async () => {
+  const slider = page.getByRole('slider', { name: '角色缩放 Y 滑杆' });
+  (slider.element() as HTMLElement).focus();
+  await userEvent.keyboard('{ArrowRight>5/}');
+  expect([hero()?.transform.scale[1], steps()]).toEqual([1.05, 1]);
+  await userEvent.fill(page.getByRole('textbox', { name: '角色缩放 Y' }), '');
+  await userEvent.keyboard('{Enter}');
+  expect(hero()?.transform.scale[1]).toBe(1.05);
+});
+
+test('arrow keys walk through the tree, and a name can be typed over', async () => {
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await expect.element(page.getByRole('region', { name: '机位右侧属性面板' })).toBeVisible();
+  await page.getByRole('button', { name: /^机位01/ }).dblClick();
+  await userEvent.keyboard('全景{Enter}');
+  expect(useDirectorStore.getState().project.cameras[0]?.name).toBe('全景');
+});
