@@ -23,6 +23,7 @@ const mediaTypes: readonly [extension: string, mimeType: string, kind: MediaKind
   ['m4a', 'audio/mp4', 'audio'],
   ['aac', 'audio/aac', 'audio'],
   ['ogg', 'audio/ogg', 'audio'],
+  ['oga', 'audio/ogg', 'audio'],
   ['opus', 'audio/opus', 'audio'],
   ['flac', 'audio/flac', 'audio'],
   ['glb', 'model/gltf-binary', 'model'],

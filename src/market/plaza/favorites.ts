@@ -22,7 +22,7 @@ async function toggle(id: string, isFavorited: boolean): Promise<void> {
     write({ changed: { ...favorites.useStore.getState().changed, [id]: !isFavorited } });
     sendWindowEvent('orvex_plaza_favorites_changed');
   } catch (error) {
-    toast.error(errorMessage(error, isFavorited ? '取消收藏失败' : '收藏失败'));
+    toast.error(errorMessage(error, isFavorited ? '取消收藏失败，请重试' : '收藏失败，请重试'));
   }
   write({ busyId: undefined });
 }

@@ -32,7 +32,9 @@ export function PlazaCard(props: PlazaCardProps) {
   const { cover, title, openLabel, openTitle, onOpen, interactive, text, chips, children, data } = props;
   const card = useRef<HTMLElement>(null);
   const list = use(CardShape);
+  // Either one counts: a click on the card's own buttons takes the focus away again.
   const [isPointedAt, setPointedAt] = useState(false);
+  const [isFocused, setFocused] = useState(false);
   function measure(width: number, height: number) {
     // The marketplace has told the size of most covers.
     if (cover.cover_w && cover.cover_h) return;
@@ -46,8 +48,8 @@ export function PlazaCard(props: PlazaCardProps) {
       data-cover={text ? 'none' : 'yes'}
       onPointerEnter={() => setPointedAt(true)}
       onPointerLeave={() => setPointedAt(false)}
-      onFocus={() => setPointedAt(true)}
-      onBlur={() => setPointedAt(false)}
+      onFocus={() => setFocused(true)}
+      onBlur={() => setFocused(false)}
     >
       <div className={styles.cover}>
         {text || (
@@ -57,7 +59,7 @@ export function PlazaCard(props: PlazaCardProps) {
             poster={cover.poster_url}
             alt={title}
             interactive={interactive}
-            hovered={isPointedAt}
+            hovered={isPointedAt || isFocused}
             onMeasure={measure}
           />
         )}
@@ -68,6 +70,7 @@ export function PlazaCard(props: PlazaCardProps) {
           title={openTitle}
           onClick={() => {
             setPointedAt(false);
+            setFocused(false);
             onOpen();
           }}
         />

@@ -7,11 +7,13 @@ import { type CategoryRecord, categoryPath } from './categories';
 interface CategoryEntryProps {
   categories: readonly CategoryRecord[];
   selectedId: string | null;
+  /** What holds the category is named too. */
+  showsPath?: boolean;
   onClear(): void;
 }
 
 /** Opens the categories, and names the one that is chosen. */
-export function CategoryEntry({ categories, selectedId, onClear }: CategoryEntryProps) {
+export function CategoryEntry({ categories, selectedId, showsPath, onClear }: CategoryEntryProps) {
   const isOpen = usePlazaLook(look => look.isDrawerOpen);
   const path = categoryPath(categories, selectedId).map(({ name }) => name);
   const label = isOpen ? '收起分类' : '展开分类';
@@ -21,9 +23,9 @@ export function CategoryEntry({ categories, selectedId, onClear }: CategoryEntry
         <PanelLeft />
       </IconButton>
       {path.length > 0 && (
-        <span title={path.join(' › ')}>
+        <span title={path.join(showsPath ? ' / ' : ' › ')}>
           <Chip selected onSelect={() => toggleDrawer(true)} onRemove={onClear}>
-            {path.at(-1)}
+            {showsPath ? path.join(' / ') : path.at(-1)}
           </Chip>
         </span>
       )}

@@ -99,7 +99,7 @@ export function StylePlaza({ active, onUse }: StylePlazaProps) {
         <div className={styles.row}>
           {isPlaza && (
             <>
-              <CategoryEntry {...{ categories, selectedId }} onClear={() => chooseCategory(null)} />
+              <CategoryEntry {...{ categories, selectedId }} showsPath onClear={() => chooseCategory(null)} />
               <KeywordInput
                 value={choice.keyword}
                 placeholder="搜索风格 / 作者…"
