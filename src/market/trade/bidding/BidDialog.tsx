@@ -57,7 +57,10 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
   async function act(action: Action, send: () => Promise<unknown>) {
     setActing(action);
     setFailed(undefined);
-    await send().catch(error => setFailed({ text: failureText(error), standing }));
+    await send().catch(error => {
+      // What is left to pay shows anyway.
+      if (errorCode(error) !== 'MKT_PAYMENT_CANCELLED') setFailed({ text: failureText(error), standing });
+    });
     await refresh();
     sendWindowEvent('orvex_market_changed');
     setActing(undefined);
@@ -125,6 +128,7 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
             {amount !== undefined &&
               highest !== null &&
               amount < highest &&
+              !isTooLow &&
               '低于当前最高价也可以出价，由卖家择一成交。'}
             付款后由平台托管，未中选自动原路退款。
           </p>
