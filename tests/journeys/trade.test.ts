@@ -24,9 +24,16 @@ import { openSandbox, openStudio } from './studio';
 
 const sandbox = await openSandbox();
 const [seller] = sandbox.site.users;
-const he = await openStudio(sandbox);
+await fetch(`${sandbox.address}/register?`, {
+  method: 'POST',
+  body: new URLSearchParams({ username: 'third' }),
+});
+const [he, she, third] = await Promise.all([
+  openStudio(sandbox),
+  openWebUser(sandbox, 'beiyong'),
+  openWebUser(sandbox, 'third'),
+]);
 await logIn(he);
-const she = await openWebUser(sandbox, 'beiyong');
 
 type User = { page: Page };
 
@@ -118,7 +125,8 @@ test('a bid is paid once, whatever happens to its requests', async () => {
   await newProject(she, '她的画布');
   const plaza = await openCard(she, '竞价大厅', /打开详情.*练习账号/);
   await plaza.getByRole('button', { name: '出价（需先付款托管）' }).click();
-  const bidding = dialog(she, '出价');
+  // Its question "撤回出价？" is a dialog too, and takes a moment to leave.
+  const bidding = she.page.getByRole('dialog', { name: '出价', exact: true });
   await bidding.getByLabel('出价金额').fill('12.34');
   const bid = bidding.getByRole('button', { name: '付款并出价 ¥12.34' });
 
@@ -241,11 +249,6 @@ test('the buyer sells it on, and each share is right to the fen', async () => {
   await hub.getByText('拟定价 ¥11.01').waitFor();
   await practice(sandbox, 'prices');
 
-  await fetch(`${sandbox.address}/register?`, {
-    method: 'POST',
-    body: new URLSearchParams({ username: 'third' }),
-  });
-  const third = await openWebUser(sandbox, 'third');
   await third.page.setViewportSize({ width: 1920, height: 1080 });
   const plaza = await openCard(third, '一口价', /打开详情.*练习账号/);
   await screenshot(third, 'trade-buy');
@@ -273,12 +276,14 @@ test('the buyer sells it on, and each share is right to the fen', async () => {
 });
 
 test('the wallet tells what a withdrawal was made of', async () => {
-  const hub = await openHub(he, '我的收益');
+  let hub = await openHub(he, '我的收益');
   await hub.getByText('原创分成').last().waitFor();
   await hub.getByText('¥8.56').first().waitFor();
   await screenshot(he, 'trade-earnings');
   await practice(sandbox, 'expire?what=freeze');
   await practice(sandbox, `withdraw?user=${seller?.id}`);
+  await closeDialogs(he);
+  hub = await openHub(he, '我的收益');
   await hub.getByRole('button', { name: '提现记录' }).click();
   await hub.getByRole('button', { name: /展开\/收起这笔提现的构成明细：¥8.56/ }).click();
   await hub.getByText(/雨夜霓虹 · .* · 原创分成/).waitFor();

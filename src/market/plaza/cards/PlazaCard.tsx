@@ -68,7 +68,9 @@ export function PlazaCard(props: PlazaCardProps) {
           className={styles.open}
           aria-label={openLabel}
           title={openTitle}
-          onClick={() => {
+          onClick={({ detail }) => {
+            // The second click of a double click would put a style on the canvas twice.
+            if (detail > 1) return;
             setPointedAt(false);
             setFocused(false);
             onOpen();
