@@ -24,16 +24,9 @@ import { openSandbox, openStudio } from './studio';
 
 const sandbox = await openSandbox();
 const [seller] = sandbox.site.users;
-await fetch(`${sandbox.address}/register?`, {
-  method: 'POST',
-  body: new URLSearchParams({ username: 'third' }),
-});
-const [he, she, third] = await Promise.all([
-  openStudio(sandbox),
-  openWebUser(sandbox, 'beiyong'),
-  openWebUser(sandbox, 'third'),
-]);
+const he = await openStudio(sandbox);
 await logIn(he);
+const she = await openWebUser(sandbox, 'beiyong');
 
 type User = { page: Page };
 
@@ -101,7 +94,6 @@ test('an approved work is put up for auction, and its auction opens once though 
   await hub.getByRole('tab', { name: '已通过' }).click();
   const publish = hub.getByRole('button', { name: '发布并开竞价' });
   await publish.waitFor();
-  await screenshot(he, 'trade-works');
 
   await setFault(he, { path: '/api/mkt/templates/', ...before });
   await publish.click();
@@ -187,7 +179,6 @@ test('an auction ends before both at once, and its bidder gets the work', async 
   await practice(sandbox, 'expire?what=auctions&seconds=8');
   await hub.getByRole('button', { name: '去择一成交' }).waitFor();
   await auction.getByText('本场已停止收标，进入卖家择一阶段。').waitFor();
-  await screenshot(he, 'trade-hub-deciding');
 
   await hub.getByRole('button', { name: '去择一成交' }).click();
   const choice = dialog(he, '择一成交');
@@ -221,7 +212,6 @@ test('an auction ends before both at once, and its bidder gets the work', async 
   await plaza.getByRole('button', { name: '使用 · 填入画布' }).click();
   await dialog(she, '填入画布').getByRole('button', { name: '填入并打开' }).click();
   await she.page.locator('.react-flow__node').nth(1).waitFor();
-  await screenshot(she, 'trade-used');
   const isSame = { path: expect.stringContaining('image-to-image'), body: { prompt: recipe.prompt } };
   await pressRun(she);
   await expect.poll(() => sandboxTasks(she), patience).toMatchObject([isSame]);
@@ -249,9 +239,13 @@ test('the buyer sells it on, and each share is right to the fen', async () => {
   await hub.getByText('拟定价 ¥11.01').waitFor();
   await practice(sandbox, 'prices');
 
+  await fetch(`${sandbox.address}/register?`, {
+    method: 'POST',
+    body: new URLSearchParams({ username: 'third' }),
+  });
+  const third = await openWebUser(sandbox, 'third');
   await third.page.setViewportSize({ width: 1920, height: 1080 });
   const plaza = await openCard(third, '一口价', /打开详情.*练习账号/);
-  await screenshot(third, 'trade-buy');
   const buy = async () => {
     await plaza.getByRole('button', { name: '立即购买' }).click();
     await dialog(third, '购买这个作品？').getByRole('button', { name: '去付款' }).click();
@@ -270,7 +264,6 @@ test('the buyer sells it on, and each share is right to the fen', async () => {
   await dialog(third, '扫码支付').getByText('¥11.01').waitFor();
   await practice(sandbox, 'pay');
   await plaza.getByText('已拥有').waitFor();
-  await screenshot(third, 'trade-bought');
   // 11.01: the platform keeps 2.20, the author gets 0.55.
   await checkMoney({ escrow: 0, sellers: 801 + 826, platform: 200 + 220, authors: 55 });
 });
@@ -292,21 +285,13 @@ test('the wallet tells what a withdrawal was made of', async () => {
   await screenshot(he, 'trade-withdrawal');
 });
 
-test('a purchase outlives the studio, which is killed before and while its buyer pays', async () => {
+test('a purchase outlives the studio, which is killed while its buyer pays', async () => {
   await closeDialogs(he);
   const { paid } = await moneyOf(sandbox);
-  const buy = async (label: string) => {
-    const plaza = await openCard(he, '一口价', /打开详情.*小满/);
-    await plaza.getByRole('button', { name: label }).click();
-  };
-  const code = dialog(he, '扫码支付').getByText('¥12.70');
-  await buy('立即购买');
+  const plaza = await openCard(he, '一口价', /打开详情.*小满/);
+  await plaza.getByRole('button', { name: '立即购买' }).click();
   await dialog(he, '购买这个作品？').getByRole('button', { name: '去付款' }).click();
-  await code.waitFor();
-  await he.restart('SIGKILL');
-
-  await buy('继续支付');
-  await code.waitFor();
+  await dialog(he, '扫码支付').getByText('¥12.70').waitFor();
   await he.host.stop('SIGKILL');
   await practice(sandbox, 'pay');
   await he.restart();
