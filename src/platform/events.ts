@@ -6,7 +6,7 @@ declare module '@/common/windowEvents' {
     'tavrel:token-updated': AccountCredentials;
     /** The account's cloud is full, and uploads rest. */
     'tavrel:cloud-quota-exceeded': undefined;
-    /** Browser edition: these media will not reach the cloud, and only this browser has them. */
+    /** These media will not reach the cloud: only this device has them. */
     'tavrel:uploads-given-up': { hashes: string[] };
   }
 }

@@ -57,6 +57,8 @@ export function startSyncSession(): void {
     toast.warning('云端存储空间已满，素材已暂停上传，其他设备打开项目会缺图；腾出空间后会自动继续');
   });
   onWindowEvent('tavrel:uploads-given-up', ({ hashes }) => {
+    // On a desktop they are safe on its disk, and their projects tell of them.
+    if (platformHost.kind !== 'web') return;
     toast.warning(
       `${hashes.length} 个素材没能上传到云端（超过 200MB 或格式不支持），只保存在这台浏览器里，请及时下载保存`,
     );

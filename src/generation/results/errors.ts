@@ -6,6 +6,7 @@ import { getErrorRuleTable, humanizeErrorText } from '@/models/errors/errorText'
 import { findErrorSolution } from '@/models/errors/humanize';
 import { parseUpstreamError } from '@/models/errors/parseUpstreamError';
 import { firstText } from '@/models/tasks/readFields';
+import { tellsUnknownOutcome } from '@/models/transport/deliveryOutcome';
 import { statusOf } from '@/models/transport/errors';
 import { failureStepLabel } from '@/models/transport/failureCodes';
 import type { TaskOutcome } from '@/platform/telemetry/taskTelemetry';
@@ -106,8 +107,10 @@ export function describeGenerationError(error: unknown, fallbackMessage?: string
   const raw = extractRawErrorMessage(error);
   const details = rawDetails(error);
   const stage = stageLabel(raw ?? '');
+  // An order of unknown fate was being submitted: that needs no words.
+  const needsStage = stage && !display.includes(stage) && !tellsUnknownOutcome(display);
   return {
-    errorMessage: stage && !display.includes(stage) ? `${display}（${stage}时）` : display,
+    errorMessage: needsStage ? `${display}（${stage}时）` : display,
     errorRawMessage: raw,
     errorRawDetails: details === raw ? undefined : details,
     errorSolution: raw ? findErrorSolution(parseUpstreamError(raw), getErrorRuleTable()) : undefined,

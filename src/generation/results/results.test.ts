@@ -1,5 +1,6 @@
 import { node } from '@tests/builders/canvas';
 import { describe, expect, it, vi } from 'vitest';
+import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { settleNodeTaskTelemetry as settle } from '@/platform/telemetry/taskTelemetry';
 import { buildNodeErrorState } from './errors';
 import { isSameMediaUrl } from './mediaUrls';
@@ -19,6 +20,11 @@ describe('the error of a node', () => {
       { errorRawMessage: 'slow down', errorClass: 'RATE_LIMIT' },
     ],
     ['a review', new Error('真人素材未通过'), { errorMessage: expect.stringMatching(/（素材送审时）$/) }],
+    [
+      'an order of unknown fate',
+      markOutcomeUnknown(new Error('提交任务失败：UND_ERR_SOCKET')),
+      { errorMessage: '网络中断，不确定是否已扣费。重试前请看一眼消费记录。' },
+    ],
     ['a lost poll', new Error('查询任务失败：无法连接服务'), { errorStage: '查询任务' }],
   ])('is made of %s', (_, error, expected) => {
     expect(buildNodeErrorState(error)).toMatchObject({ status: 'error', ...expected });

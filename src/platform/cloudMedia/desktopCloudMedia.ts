@@ -19,4 +19,5 @@ export const createDesktopCloudMedia = (api: CloudMediaApi) =>
     identity,
     recoverIdentity: recoverIdentityOnce,
     onQuotaExceeded: () => sendWindowEvent('tavrel:cloud-quota-exceeded'),
+    onGivenUp: hash => sendWindowEvent('tavrel:uploads-given-up', { hashes: [hash] }),
   });

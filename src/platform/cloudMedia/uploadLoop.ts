@@ -24,6 +24,8 @@ export interface UploadLoopOptions {
   recoverIdentity?(requestedAt: number): Promise<boolean>;
   onTokenUpdated(listener: () => void): () => void;
   onQuotaExceeded?(): void;
+  /** This medium won't reach the cloud. */
+  onGivenUp?(hash: string): void;
 }
 
 function failureOf(code: string): UploadFailure {
@@ -34,7 +36,8 @@ function failureOf(code: string): UploadFailure {
 
 /** Sends the queued media of the signed-in account, one after the other. */
 export function createUploadLoop(options: UploadLoopOptions) {
-  const { api, db, identity, now, sleep, recoverIdentity, onTokenUpdated, onQuotaExceeded } = options;
+  const { api, db, identity, now, sleep, recoverIdentity, onTokenUpdated, onQuotaExceeded, onGivenUp } =
+    options;
   const passes = createSingleFlight<'pass', number>();
   /** The login was refused; a new token ends the pause. */
   let isPaused = false;
@@ -54,6 +57,7 @@ export function createUploadLoop(options: UploadLoopOptions) {
       log.warn('放弃', row.hash, failure.reason);
       await rows.putUpload({ ...row, state: 'failed', failed: failure.reason });
       if (isFileChanged(failure.reason)) await rows.deleteHashRow(row.path);
+      onGivenUp?.(row.hash);
     } else if (failure.kind === 'quota') {
       log.warn('云端配额已满，1 小时后重试', row.hash);
       if (!hasWarnedOfQuota) onQuotaExceeded?.();

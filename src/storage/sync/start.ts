@@ -1,4 +1,5 @@
 import { codedError } from '@/common/errors';
+import { onWindowEvent } from '@/common/windowEvents';
 import { getSyncDb } from '@/platform/cloudMedia/syncDb';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { onTokenUpdated, ownerIdentity, readAccountId } from '@/platform/identity';
@@ -13,6 +14,7 @@ import { holdsDataOf } from './accountSwitch/state';
 import { createAdapters } from './adapters/createAdapters';
 import { createCloudSync } from './engine/engine';
 import type { CloudSyncOptions } from './engine/options';
+import { createFailureReports } from './failureReports';
 import { resolveCloudRef } from './media/cloudRefs';
 import { announceToOtherTabs, followOtherTabs } from './tabChannel';
 import { createAdminStoreTransport, createStoreTransport } from './transports';
@@ -81,11 +83,14 @@ export async function startCloudSync(
   followOtherTabs();
   if (isDesktop) resetIdentityRecovery();
   const unfollowToken = onTokenUpdated(engine.resumeAuth);
+  const reportFailures = createFailureReports(adapters, engine.markDirty);
+  const unfollowUploads = onWindowEvent('tavrel:uploads-given-up', reportFailures);
   const uninstall = cloudSync.install({
     ...engine,
     stop() {
       if (lastStart === thisStart) lastStart = undefined;
       unfollowToken();
+      unfollowUploads();
       uninstall();
       return engine.stop();
     },

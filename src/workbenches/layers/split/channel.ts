@@ -39,7 +39,7 @@ export const writeLayerSplitSize = (size: string) => writeSetting(settingsKeys.l
 export function chooseLayerSplitChannel(): LayerSplitChannel | undefined {
   const modelId = layerSplitModelId();
   if (!modelId) {
-    toast.error('没有可用的分层生成通道，请到「设置 → 模型可见性」开启 seedream5.0-pro（官）');
+    toast.error('没有可用的分层生成通道，请到「设置 → 模型显示」开启 seedream5.0-pro（官）');
     return undefined;
   }
   if (!getModelConfig(modelId)) {

@@ -57,7 +57,7 @@ export async function detectLayerElements(sourceImage: string, maxLayers = 8): P
   const apiKey = getParloApiKey();
   const model = textModelFor('layerTexts');
   if (!apiKey || !model) {
-    throw new Error('Parlo API Key 未配置：登录后自动开通，也可在「设置 → 文本推理 API」手动配置');
+    throw new Error('Parlo API Key 未配置：登录后自动开通，也可在「设置 → 官方 API」手动配置');
   }
   const picture = { type: 'image', url: sourceImage, name: '待拆图层的图片', fileType: 'image' } as const;
   const signal = AbortSignal.timeout(timeoutMs);
@@ -74,9 +74,7 @@ export async function detectLayerElements(sourceImage: string, maxLayers = 8): P
     signal,
   ).catch(error => {
     if (!signal.aborted) throw error;
-    throw new Error(
-      '图层元素识别超时（90s 未响应）：文本推理服务可能不可用，请稍后重试或在「设置 → 文本推理 API」换一个模型',
-    );
+    throw new Error('图层元素识别超时（90s 未响应）：文本推理服务可能不可用，请稍后重试');
   });
   const elements = readElementList(answer, maxLayers);
   if (elements.length === 0) {

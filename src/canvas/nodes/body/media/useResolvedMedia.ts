@@ -3,6 +3,7 @@ import { useShallow } from 'zustand/shallow';
 import { createLog } from '@/common/log';
 import { assetReadError, noteAssetRead } from '@/storage/media/assetBytes';
 import { CutOffImageError } from '@/storage/media/cutOffImage';
+import { mediaSyncStateOf } from '@/storage/media/sync/syncState';
 import { type NodeMediaSyncState, useNodeMediaSyncState } from '@/storage/media/sync/useNodeMediaSyncState';
 import { type MediaSources, peekNodeMedia, type ResolvedMedia, resolveNodeMedia } from './resolveNodeMedia';
 import { forgetSmallPictures } from './thumbnails';
@@ -21,13 +22,14 @@ export interface NodeMediaState extends ResolvedMedia, NodeMediaSyncState {
 
 /** What one run has found. A new run makes it worthless. */
 interface Findings {
-  request: object;
+  request: { sources: MediaSources };
   media: ResolvedMedia;
   isDone?: boolean;
   isBroken?: boolean;
 }
 
 const same = (sources: MediaSources) => sources;
+const isAwaited = (media: ResolvedMedia) => Object.values(media).some(url => mediaSyncStateOf(url));
 
 /** Turns stored addresses into what elements can load, and makes the small pictures that are lacking. */
 export function useResolvedMedia(
@@ -39,7 +41,9 @@ export function useResolvedMedia(
   const request = useMemo(() => ({ sources, attempt, atOnce: peekNodeMedia(sources) }), [sources, attempt]);
   const [lastFindings, setFindings] = useState<Findings>();
   const findings = lastFindings?.request === request ? lastFindings : undefined;
-  const media = findings?.media ?? request.atOnce;
+  // While one that isn't here is looked for again, it is still the one that is waited for.
+  const awaited = lastFindings?.request.sources === sources && isAwaited(lastFindings.media);
+  const media = findings?.media ?? (awaited ? lastFindings.media : request.atOnce);
   const keep = useEffectEvent((picture: string) => keepThumbnail?.(picture));
 
   useEffect(() => {

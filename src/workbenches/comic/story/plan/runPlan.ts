@@ -26,7 +26,7 @@ import { planWork } from './planWork';
 /** A model that is asked for more than about a dozen pages forgets the end. */
 export const longStoryLength = 6000;
 
-const noKey = 'Parlo API Key 未配置：登录后会自动开通，也可在「设置 → 文本推理 API」手动配置';
+const noKey = 'Parlo API Key 未配置：登录后会自动开通，也可在「设置 → 官方 API」手动配置';
 
 /** Why a comic's last plan has failed, by its node. */
 export const usePlanErrors = create<Record<string, string | undefined>>(() => ({}));
