@@ -18,6 +18,9 @@ const windowMembers = [
   'selectFolder',
   'downloadAsset',
   'jianyingPickRoot',
+  'comicExportProject',
+  'comicExportPageImages',
+  'comicExportPageImage',
 ];
 
 /** Holds the page until the host has answered. Only for members without arguments. */

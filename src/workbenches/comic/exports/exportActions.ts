@@ -23,7 +23,15 @@ interface Ending {
   log?: Parameters<typeof createComicLog>;
 }
 
-const hostProcess = () => (platformHost.kind === 'desktop' ? platformHost.process : undefined);
+/** A browser tab has no dialogs of the host: its members that ask where to save are absent there. */
+const hostProcess = (): Partial<typeof platformHost.process> | undefined =>
+  platformHost.kind === 'desktop' ? platformHost.process : undefined;
+
+/** Says where an archive can be made. */
+const needsWindow = (feature: string, hint?: string) =>
+  platformHost.kind === 'desktop'
+    ? toast.warning(`「${feature}」需要在桌面版窗口中使用。${hint ?? ''}`)
+    : void promptDesktopOnly(feature, { hint });
 
 /** Runs one export. It goes on while the workbench is closed. */
 function startExport(
@@ -56,12 +64,11 @@ function endingOf<Answer extends HostResult>(
 }
 
 export function exportProject(nodeId: string): void {
-  const host = hostProcess();
-  if (!host?.comicExportProject)
-    return void promptDesktopOnly('项目包导出', { hint: '可先用「多图导出」逐页下载。' });
+  const { comicExportProject } = hostProcess() ?? {};
+  if (!comicExportProject) return needsWindow('项目包导出', '可先用「多图导出」逐页下载。');
   startExport(nodeId, comicParts.exports, '导出失败', async comic => {
     comicToast('正在准备导出...');
-    const answer = await host.comicExportProject({ comic, projectName: nodeId });
+    const answer = await comicExportProject({ comic, projectName: nodeId });
     return endingOf(answer, ({ pageCount = 0, imageCount = 0 }) => ({
       text: `导出完成 · ${pageCount} 页，${imageCount} 张图`,
       log: ['success', `项目已导出：${pageCount} 页，${imageCount} 张图片。`],
@@ -88,7 +95,7 @@ async function downloadPictures(
 export function exportPageImages(nodeId: string, pageNos: readonly number[]): void {
   startExport(nodeId, comicParts.exports, '导出失败', async comic => {
     const host = hostProcess();
-    if (!host) return downloadPictures(nodeId, comic, pageNos);
+    if (!host?.comicExportPageImages) return downloadPictures(nodeId, comic, pageNos);
     comicToast('正在准备导出...');
     const answer = await host.comicExportPageImages({ comic, pageNos });
     return endingOf(answer, ({ imageCount = 0, failed = 0 }) => {
@@ -102,27 +109,29 @@ export function exportPageImages(nodeId: string, pageNos: readonly number[]): vo
 }
 
 /** The host fetches what lies on the web; other pictures are read here. */
-async function pictureOf({ image: source = '' }: ComicPage) {
+async function pictureOf(source: string) {
   if (/^https?:/i.test(source)) return { source };
   const picture = await readAddressBlob(toDisplayMediaUrl(source), 'image/png');
   return { source, buffer: await picture.arrayBuffer() };
 }
 
-export function exportSinglePage(nodeId: string, page: ComicPage): void {
-  const { id, pageNo } = page;
-  if (!page.image) {
+/** The user reads the number that the file's name has: in a novel, that through all chapters. */
+export function exportSinglePage(nodeId: string, { id, image }: ComicPage): void {
+  const all = exportedComic(currentComic(nodeId));
+  const page = all.pages.find(other => other.id === id);
+  if (!image || !page) {
     comicToast('该页暂无成图');
     return;
   }
-  startExport(nodeId, comicParts.exportedPage(id), `第 ${pageNo} 页导出失败`, async comic => {
-    // As the page's file is named among all others.
-    const name = pageFileName(comic, comic.pages.find(other => other.id === id)?.pageNo ?? pageNo);
+  const { pageNo } = page;
+  startExport(nodeId, comicParts.exportedPage(id), `第 ${pageNo} 页导出失败`, async () => {
+    const name = pageFileName(all, pageNo);
     const host = hostProcess();
-    if (!host) {
-      const isSaved = await downloadMediaFile(nodeId, page.image ?? '', name);
+    if (!host?.comicExportPageImage) {
+      const isSaved = await downloadMediaFile(nodeId, image, name);
       return { text: isSaved ? `第 ${pageNo} 页已下载` : `第 ${pageNo} 页下载失败` };
     }
-    const answer = await host.comicExportPageImage({ ...(await pictureOf(page)), defaultName: name });
+    const answer = await host.comicExportPageImage({ ...(await pictureOf(image)), defaultName: name });
     return endingOf(
       answer,
       () => ({
@@ -149,11 +158,11 @@ export function exportVoiceoverText(nodeId: string): void {
 }
 
 export function exportVoiceoverAudio(nodeId: string): void {
-  const host = hostProcess();
-  if (!host?.comicExportProject) return void promptDesktopOnly('导出配音音频');
+  const { comicExportProject } = hostProcess() ?? {};
+  if (!comicExportProject) return needsWindow('导出配音音频');
   startExport(nodeId, comicParts.exports, '配音音频导出失败', async comic => {
     const request = { comic, projectName: nodeId, mode: 'voiceover-audio' } as const;
-    return endingOf(await host.comicExportProject(request), ({ audioCount = 0 }) => ({
+    return endingOf(await comicExportProject(request), ({ audioCount = 0 }) => ({
       text: `配音音频包已保存（${audioCount} 页）`,
       log: ['success', `配音音频包已导出：${audioCount} 页。`],
     }));

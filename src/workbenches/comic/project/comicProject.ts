@@ -114,11 +114,12 @@ export function summarizeComicProject({
   meta,
   pages,
 }: Pick<ComicProject, 'meta' | 'pages'>): ComicNodeSummary {
-  const isCounted = meta.pagesMode === 'custom' && typeof meta.pageCount === 'number';
+  // Of a novel it is the count of one chapter, and a plan may have more pages than were asked for.
+  const wanted = meta.pagesMode === 'custom' ? (meta.pageCount ?? 0) : 0;
   return {
     comicTitle: meta.title || untitledComic,
     comicPages: inPageOrder(pages).flatMap(({ image }) => image || []),
-    comicPageCount: isCounted ? (meta.pageCount ?? 0) : pages.length,
+    comicPageCount: Math.max(wanted, pages.length),
     comicDoneCount: pages.filter(({ status }) => status === 'done').length,
     comicStatus: statusOf(pages),
   };

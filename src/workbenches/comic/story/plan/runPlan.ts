@@ -136,7 +136,10 @@ function startPlan(nodeId: string, scope: ComicScope): void {
       );
       if (!shortcoming && !leftOriginProject(projectId)) comicToast(endOf(nodeId));
     } catch (failure) {
-      setError(nodeId, humanizeErrorText(errorMessage(failure)));
+      // The user may be at another chapter by then.
+      const chapter = comic.meta.chapters.find(({ id }) => id === scope);
+      const why = humanizeErrorText(errorMessage(failure));
+      setError(nodeId, chapter ? `「${chapter.title}」${why}` : why);
       await land({ scope, status: 'error', logs: failureLogs(failure) });
     }
   });

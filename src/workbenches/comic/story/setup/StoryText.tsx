@@ -5,7 +5,7 @@ import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { setStoryText } from '../../editor/projectEdits';
 import { type ComicScope, scopeComic } from '../../project/chapters';
 import styles from './setup.module.css';
-import { addStoryField } from './storyField';
+import { addStoryField, typeUnseen } from './storyField';
 
 const pauseMs = 500;
 
@@ -54,6 +54,7 @@ export function StoryText({ scope, placeholder }: StoryTextProps) {
     (field: HTMLTextAreaElement) => addStoryField(nodeId, scope, field),
     [nodeId, scope],
   );
+  useEffect(() => typeUnseen(nodeId, scope), [nodeId, scope]);
   return (
     <div className={styles.story}>
       <TextArea
