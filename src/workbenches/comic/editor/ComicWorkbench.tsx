@@ -5,6 +5,7 @@ import { Spinner } from '@/kit/status/Loading';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
+import { ChapterChoice } from '../story/chapters/ChapterChoice';
 import { fetchComicConfig } from '../story/config';
 import { ComicTitle } from './ComicTitle';
 import { type ComicStep, ComicWorkbenchContext } from './comicState';
@@ -58,7 +59,12 @@ export function ComicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
       <WorkbenchFrame
         title="一键漫画"
         icon={<BookImage size={16} />}
-        subject={<ComicTitle />}
+        subject={
+          <>
+            <ComicTitle />
+            <ChapterChoice />
+          </>
+        }
         onClose={onClose}
         actions={
           <>

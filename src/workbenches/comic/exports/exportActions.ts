@@ -65,7 +65,7 @@ function endingOf<Answer extends HostResult>(
 
 export function exportProject(nodeId: string): void {
   const { comicExportProject } = hostProcess() ?? {};
-  if (!comicExportProject) return needsWindow('项目包导出', '可先用「多图导出」逐页下载。');
+  if (!comicExportProject) return void needsWindow('项目包导出', '可先用「多图导出」逐页下载。');
   startExport(nodeId, comicParts.exports, '导出失败', async comic => {
     comicToast('正在准备导出...');
     const answer = await comicExportProject({ comic, projectName: nodeId });
@@ -159,7 +159,7 @@ export function exportVoiceoverText(nodeId: string): void {
 
 export function exportVoiceoverAudio(nodeId: string): void {
   const { comicExportProject } = hostProcess() ?? {};
-  if (!comicExportProject) return needsWindow('导出配音音频');
+  if (!comicExportProject) return void needsWindow('导出配音音频');
   startExport(nodeId, comicParts.exports, '配音音频导出失败', async comic => {
     const request = { comic, projectName: nodeId, mode: 'voiceover-audio' } as const;
     return endingOf(await comicExportProject(request), ({ audioCount = 0 }) => ({

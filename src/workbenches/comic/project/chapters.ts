@@ -7,6 +7,7 @@ import type {
   ComicPlanFields,
   ComicProject,
 } from '../records';
+import { inBookOrder } from './comicProject';
 import type { ComicChange, ComicPatch } from './patch';
 
 /**
@@ -219,13 +220,9 @@ export function deleteChapter(comic: ComicProject, chapterId: string): ComicPatc
 
 /** Every page in reading order, through all chapters. In short mode: those of the short story. */
 export function pagesInReadingOrder({ meta, pages }: Pick<ComicProject, 'meta' | 'pages'>): ComicPage[] {
-  const places = new Map<ComicScope, number>(
-    meta.workMode === 'long'
-      ? inChapterOrder(meta.chapters).map(({ id }, place) => [id, place])
-      : [[shortStory, 0]],
+  const scopes = new Set(meta.workMode === 'long' ? meta.chapters.map(({ id }) => id) : [shortStory]);
+  return inBookOrder(
+    meta,
+    pages.filter(page => scopes.has(scopeOfPage(page))),
   );
-  const placeOf = (page: ComicPage) => places.get(scopeOfPage(page)) ?? 0;
-  return pages
-    .filter(page => places.has(scopeOfPage(page)))
-    .toSorted((a, b) => placeOf(a) - placeOf(b) || a.pageNo - b.pageNo);
 }

@@ -8,6 +8,7 @@ import { maskSecrets } from '@/common/redact';
 import type {
   ComicLogEntry,
   ComicLogLevel,
+  ComicMeta,
   ComicNodeSummary,
   ComicPage,
   ComicPageStatus,
@@ -99,9 +100,16 @@ export function readComic(data: CanvasNodeData | undefined): ComicProject {
   return comic;
 }
 
-/** Pages in reading order. */
+/** Pages of one chapter, or of the short story, in reading order. */
 export const inPageOrder = (pages: readonly ComicPage[]): ComicPage[] =>
   pages.toSorted((a, b) => a.pageNo - b.pageNo);
+
+/** Pages of several chapters in reading order. */
+export function inBookOrder({ chapters }: Pick<ComicMeta, 'chapters'>, pages: readonly ComicPage[]) {
+  const numbers = new Map(chapters.map(({ id, chapterNo }) => [id, chapterNo]));
+  const chapterOf = ({ chapterId = '' }: ComicPage) => numbers.get(chapterId) ?? 0;
+  return pages.toSorted((a, b) => chapterOf(a) - chapterOf(b) || a.pageNo - b.pageNo);
+}
 
 function statusOf(pages: readonly ComicPage[]): ComicNodeSummary['comicStatus'] {
   const has = (status: ComicPageStatus) => pages.some(page => page.status === status);
@@ -118,7 +126,7 @@ export function summarizeComicProject({
   const wanted = meta.pagesMode === 'custom' ? (meta.pageCount ?? 0) : 0;
   return {
     comicTitle: meta.title || untitledComic,
-    comicPages: inPageOrder(pages).flatMap(({ image }) => image || []),
+    comicPages: inBookOrder(meta, pages).flatMap(({ image }) => image || []),
     comicPageCount: Math.max(wanted, pages.length),
     comicDoneCount: pages.filter(({ status }) => status === 'done').length,
     comicStatus: statusOf(pages),

@@ -67,6 +67,23 @@ describe('the summary', () => {
     });
     expect(summary).toMatchObject({ comicPages: ['1', '3'], comicPageCount: 12, comicTitle: '未命名漫画' });
   });
+
+  test('counts and shows a novel through its chapters', () => {
+    const chapters = [2, 1].map(chapterNo => ({
+      ...{ id: `c${chapterNo}`, chapterNo, title: '', content: '' },
+      status: 'done' as const,
+    }));
+    const pages = [1, 2].flatMap(no =>
+      chapters.map(({ id }) => newPage(no, { chapterId: id, image: `${id}-${no}` })),
+    );
+    const { meta } = createComicProject();
+    expect(
+      summarizeComicProject({
+        meta: { ...meta, workMode: 'long', chapters, pagesMode: 'custom', pageCount: 2 },
+        pages,
+      }),
+    ).toMatchObject({ comicPages: ['c1-1', 'c1-2', 'c2-1', 'c2-2'], comicPageCount: 4 });
+  });
 });
 
 test('a damaged comic is read as far as it is one, and the same data give the same record', () => {
