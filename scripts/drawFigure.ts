@@ -4,7 +4,7 @@
  */
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { Document, type Node, NodeIO } from '@gltf-transform/core';
+import { Document, type Node, NodeIO, type Primitive } from '@gltf-transform/core';
 import { Quaternion, Vector3 } from 'three';
 import { body } from './directorDesk/body';
 import { bones, localPlace, rootMatrix } from './directorDesk/skeleton';
@@ -12,6 +12,8 @@ import { blend, distanceTo, meshOf, normalAt, type Surface, simplify } from './d
 
 const file = join(import.meta.dirname, '../public/models/ue-mannequin-retopology.glb');
 const triangles = 2600;
+/** Of each figure in a crowd. */
+const fewTriangles = 900;
 const boneNames = [...bones.keys()];
 
 /** How much each bone moves one corner. */
@@ -84,9 +86,14 @@ interface Part {
 }
 
 /** Only the corners that are in use. */
-function pick({ positions }: Surface, weights: readonly Weights[], indices: Uint32Array): Part {
+function pick(
+  { positions }: Surface,
+  weights: readonly Weights[],
+  indices: Uint32Array,
+  used = indices,
+): Part {
   const points = pointsOf(positions);
-  const kept = [...new Set(indices)];
+  const kept = [...new Set(used)];
   const places = new Map(kept.map((corner, place) => [corner, place]));
   return {
     positions: new Float32Array(kept.flatMap(corner => points[corner] ?? [])),
@@ -120,7 +127,9 @@ function drawLogo(): Part {
 const skin = blend(body);
 const surface = meshOf(skin, new Vector3(-0.56, -0.03, -0.2), new Vector3(0.56, 1.9, 0.36), 0.0105);
 const weights = boneWeights(surface, 9);
-const figure = pick(surface, weights, await simplify(surface, triangles));
+const seen = await simplify(surface, triangles);
+const figure = pick(surface, weights, seen);
+const crude = await simplify({ ...surface, indices: seen }, fewTriangles);
 
 const document = new Document();
 const buffer = document.createBuffer();
@@ -130,26 +139,33 @@ const accessor = (
 ) => document.createAccessor().setType(type).setArray(array).setBuffer(buffer);
 const mesh = document.createMesh('SK_Mannequin');
 
-function addPart(material: string, colour: number, part: Part) {
+function addPart(material: string, colour: number, part: Part): Primitive {
   const { joints, shares } = skinOf(part.weights);
-  mesh.addPrimitive(
-    document
-      .createPrimitive()
-      .setMaterial(
-        document
-          .createMaterial(material)
-          .setBaseColorFactor([colour, colour, colour, 1])
-          .setMetallicFactor(0.04)
-          .setRoughnessFactor(0.68),
-      )
-      .setIndices(accessor('SCALAR', part.indices))
-      .setAttribute('POSITION', accessor('VEC3', part.positions))
-      .setAttribute('JOINTS_0', accessor('VEC4', joints))
-      .setAttribute('WEIGHTS_0', accessor('VEC4', shares).setNormalized(true)),
-  );
+  const primitive = document
+    .createPrimitive()
+    .setMaterial(
+      document
+        .createMaterial(material)
+        .setBaseColorFactor([colour, colour, colour, 1])
+        .setMetallicFactor(0.04)
+        .setRoughnessFactor(0.68),
+    )
+    .setIndices(accessor('SCALAR', part.indices))
+    .setAttribute('POSITION', accessor('VEC3', part.positions))
+    .setAttribute('JOINTS_0', accessor('VEC4', joints))
+    .setAttribute('WEIGHTS_0', accessor('VEC4', shares).setNormalized(true));
+  mesh.addPrimitive(primitive);
+  return primitive;
 }
 
-addPart('SK_Mannequin_M_UE4Man_Body', 0.9, figure);
+const whole = addPart('SK_Mannequin_M_UE4Man_Body', 0.9, figure);
+// The same corners, of which crowds show fewer.
+mesh.addPrimitive(
+  whole
+    .clone()
+    .setMaterial(document.createMaterial('crowd'))
+    .setIndices(accessor('SCALAR', pick(surface, weights, crude, seen).indices)),
+);
 addPart('SK_Mannequin_M_UE4Man_ChestLogo', 0.03, drawLogo());
 
 const [position, rotation, scale] = [new Vector3(), new Quaternion(), new Vector3()];

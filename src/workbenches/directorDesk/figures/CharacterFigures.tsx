@@ -27,8 +27,16 @@ const matrixOf = ({ position, rotation, scale }: DirectorTransform) =>
     new Vector3(...scale),
   );
 
+/** From so many on they are small, and a machine without a graphics card feels each triangle. */
+const crowdSize = 40;
+
 /** Characters that look the same, drawn at once. */
-function FigureBatch({ characters, onPointerDown, onClick }: CharacterFiguresProps) {
+function FigureBatch({
+  characters,
+  isInCrowd,
+  onPointerDown,
+  onClick,
+}: CharacterFiguresProps & { isInCrowd: boolean }) {
   const invalidate = useThree(three => three.invalidate);
   const model = use(loadFigureModel());
   const [first] = characters as [DirectorObject];
@@ -36,14 +44,15 @@ function FigureBatch({ characters, onPointerDown, onClick }: CharacterFiguresPro
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key says all that the shape depends on.
   const shape = useMemo(() => figureShape(model, first), [model, key]);
   const batch = useRef<InstancedMesh>(null);
+  const geometry = isInCrowd ? shape.crowdGeometry : shape.geometry;
   const room = 2 ** Math.ceil(Math.log2(characters.length));
 
   useLayoutEffect(() => holdShape(key, shape), [key, shape]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with more room it is another batch.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with another shape or more room it is another batch.
   useLayoutEffect(() => {
     const made = batch.current;
     return () => void made?.dispose();
-  }, [room]);
+  }, [room, geometry]);
   useLayoutEffect(() => {
     const mesh = batch.current;
     if (!mesh) return;
@@ -66,9 +75,9 @@ function FigureBatch({ characters, onPointerDown, onClick }: CharacterFiguresPro
     };
   return (
     <instancedMesh
-      key={room}
+      key={`${room} ${geometry.uuid}`}
       ref={batch}
-      args={[shape.geometry, material, room]}
+      args={[geometry, material, room]}
       // The shape and the material are shared.
       dispose={null}
       onPointerDown={heard(onPointerDown)}
@@ -90,7 +99,7 @@ export function CharacterFigures({ characters, ...listeners }: CharacterFiguresP
   return (
     <Suspense fallback={null}>
       {[...alike].map(([key, group]) => (
-        <FigureBatch key={key} characters={group} {...listeners} />
+        <FigureBatch key={key} characters={group} isInCrowd={characters.length >= crowdSize} {...listeners} />
       ))}
     </Suspense>
   );

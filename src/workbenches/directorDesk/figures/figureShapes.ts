@@ -1,4 +1,4 @@
-import type { BufferGeometry } from 'three';
+import { BufferGeometry } from 'three';
 import type { CharacterRig, DirectorObject } from '../records';
 import { normalizeBodyType, type PoseControls } from '../scene/rig';
 import { bakeFigure } from './bakeFigure';
@@ -10,6 +10,8 @@ import { applyRigBodyAndPose, figureScale } from './riggedFigure';
 /** How every figure of one build in one pose looks. */
 export interface FigureShape {
   geometry: BufferGeometry;
+  /** The same with fewer triangles. */
+  crowdGeometry: BufferGeometry;
   /** Where its name stands. */
   labelY: number;
 }
@@ -17,7 +19,11 @@ export interface FigureShape {
 const labelGap = 0.18;
 
 /** The rigged figure. Whatever its pose is, it stands on the ground. */
-function shapeRigged({ root, rest }: FigureModel, bodyType: unknown, controls: PoseControls): FigureShape {
+function shapeRigged(
+  { root, rest, crowd }: FigureModel,
+  bodyType: unknown,
+  controls: PoseControls,
+): FigureShape {
   const build = normalizeBodyType(bodyType);
   applyRigBodyAndPose(rest, build, controls);
   const geometry = bakeFigure(root);
@@ -26,13 +32,17 @@ function shapeRigged({ root, rest }: FigureModel, bodyType: unknown, controls: P
   geometry.computeBoundingBox();
   const [lowest = 0, highest = 0] = [geometry.boundingBox?.min.y, geometry.boundingBox?.max.y];
   geometry.translate(0, -lowest, 0);
-  return { geometry, labelY: highest - lowest + labelGap };
+  const crowdGeometry = new BufferGeometry();
+  Object.assign(crowdGeometry.attributes, geometry.attributes);
+  const triangles = [...(geometry.index?.array ?? [])];
+  crowdGeometry.setIndex(crowd ? [...crowd.index, ...triangles.slice(crowd.insteadOf)] : triangles);
+  return { geometry, crowdGeometry, labelY: highest - lowest + labelGap };
 }
 
-const shapeProcedural = (bodyType: unknown, controls: PoseControls): FigureShape => ({
-  geometry: bakeFigure(buildProceduralFigure(bodyType, controls)),
-  labelY: bodyPresetOf(bodyType).labelAnchorY,
-});
+function shapeProcedural(bodyType: unknown, controls: PoseControls): FigureShape {
+  const geometry = bakeFigure(buildProceduralFigure(bodyType, controls));
+  return { geometry, crowdGeometry: geometry, labelY: bodyPresetOf(bodyType).labelAnchorY };
+}
 
 type Character = Pick<DirectorObject, 'bodyType' | 'characterRig'>;
 
@@ -79,5 +89,6 @@ export function holdShape(key: string, shape: FigureShape): () => void {
     if (--entry.users > 0) return;
     shapes.delete(key);
     shape.geometry.dispose();
+    shape.crowdGeometry.dispose();
   };
 }
