@@ -19,7 +19,7 @@ const openDesk = () =>
   page.evaluate(() =>
     window.dispatchEvent(new CustomEvent('orvex_open_director_desk', { detail: { nodeId: 'desk' } })),
   );
-const desk = page.getByRole('dialog', { name: '3D 导演台' });
+const desk = page.getByRole('region', { name: '3D 导演台' });
 
 test('a new desk gets a scene, and one that cannot be read stays as it is', async () => {
   const name = await openProjectWith(studio, { nodes: [deskNode()] });

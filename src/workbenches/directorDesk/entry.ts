@@ -1,7 +1,11 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { latePart } from '@/kit/late/latePart';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
 import './events';
+
+const Card = latePart(async () => (await import('./card/DirectorDeskNodeCard')).DirectorDeskNodeCard);
 
 export const directorDeskEntry: WorkbenchEntry = {
   overlays: [
@@ -13,4 +17,5 @@ export const directorDeskEntry: WorkbenchEntry = {
       holdsCanvas: true,
     }),
   ],
+  startCanvas: () => registerNodeParts({ bodies: { director3d: Card } }),
 };

@@ -1,4 +1,6 @@
 import {
+  Boxes,
+  Image,
   Move3d,
   PanelsTopLeft,
   PersonStanding,
@@ -10,11 +12,17 @@ import {
   Users,
   Video,
 } from 'lucide-react';
+import { type ChangeEvent, useRef } from 'react';
+import { errorMessage } from '@/common/errors';
+import { toast } from '@/kit/dialogs/toast';
+import { importPanoramaFile, panoramaFileEndings } from '../figures/importPanorama';
 import { bodyTypes, type CameraSnapshot } from '../records';
 import { primitivePresets } from '../scene/adding';
+import { activeDirectorNode } from '../store/deskNode';
 import { director, useDirectorStore } from '../store/director';
 import { AspectPanel } from './toolbar/AspectPanel';
 import { CrowdPanel } from './toolbar/CrowdPanel';
+import { ModelLibrary } from './toolbar/ModelLibrary';
 import { RecycleBinPanel } from './toolbar/RecycleBinPanel';
 import { ToolbarButton, TransformButton } from './toolbar/ToolbarButton';
 import { ToolbarMenu, ToolbarPanel } from './toolbar/ToolbarPopover';
@@ -31,6 +39,32 @@ const primitives = primitivePresets.map(({ geometryType, label }) => ({
   label,
   onSelect: () => director.addGeometryPrimitive(geometryType),
 }));
+
+async function takePanorama(file: File): Promise<void> {
+  const node = activeDirectorNode();
+  try {
+    const panorama = await importPanoramaFile(file);
+    if (activeDirectorNode() === node) director.addImportedAsset(panorama);
+  } catch (error) {
+    toast.error(errorMessage(error) || '全景图导入失败');
+  }
+}
+
+function PanoramaButton() {
+  const picker = useRef<HTMLInputElement>(null);
+  const take = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const [file] = target.files ?? [];
+    // The same file can be chosen again.
+    target.value = '';
+    if (file) void takePanorama(file);
+  };
+  return (
+    <>
+      <ToolbarButton icon={Image} label="导入全景图" onClick={() => picker.current?.click()} />
+      <input ref={picker} type="file" accept={panoramaFileEndings.join()} hidden onChange={take} />
+    </>
+  );
+}
 
 interface ViewportToolbarProps {
   /** What the viewport shows now. */
@@ -58,6 +92,10 @@ export function ViewportToolbar({ getViewportCameraSnapshot }: ViewportToolbarPr
         tooltip="按当前视角新建机位"
         onClick={() => void director.addCameraShot(getViewportCameraSnapshot())}
       />
+      <ToolbarPanel icon={Boxes} label="模型库" className={styles.library}>
+        {close => <ModelLibrary onClose={close} />}
+      </ToolbarPanel>
+      <PanoramaButton />
       <hr />
       <ToolbarPanel icon={Ratio} label="画幅">
         {close => <AspectPanel onClose={close} />}
