@@ -40,27 +40,23 @@ async function timeOrbit(canvas: Locator): Promise<number> {
   await page.mouse.move(start.x, start.y);
   await page.mouse.down();
   const time = await canvas.evaluate(
-    async (element, { start, frames }) => {
-      const nextFrame = () => new Promise(requestAnimationFrame);
-      async function turn(count: number) {
-        for (let frame = 1; frame <= count; frame++) {
-          const move = {
-            clientX: start.x + frame * 4,
-            clientY: start.y,
-            pointerId: 1,
-            buttons: 1,
-            bubbles: true,
-          };
-          element.dispatchEvent(new PointerEvent('pointermove', move));
-          await nextFrame();
-        }
+    async (element, { start, frames, warmUp }) => {
+      let began = 0;
+      for (let frame = 1; frame <= warmUp + frames; frame++) {
+        const move = {
+          clientX: start.x + frame * 4,
+          clientY: start.y,
+          pointerId: 1,
+          buttons: 1,
+          bubbles: true,
+        };
+        element.dispatchEvent(new PointerEvent('pointermove', move));
+        await new Promise(requestAnimationFrame);
+        if (frame === warmUp) began = performance.now();
       }
-      await turn(5);
-      const began = performance.now();
-      await turn(frames);
       return (performance.now() - began) / frames;
     },
-    { start, frames },
+    { start, frames, warmUp: 5 },
   );
   await page.mouse.up();
   return time;
