@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest';
 import type { DirectorDeskProject } from '@/workbenches/directorDesk/records';
 import { node } from '../builders/canvas';
-import { button, goHome, openProject, openProjectWith, patience, readDocument, screenshot } from './steps';
+import {
+  button,
+  drag,
+  goHome,
+  openProject,
+  openProjectWith,
+  patience,
+  readDocument,
+  screenshot,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -15,15 +24,11 @@ async function storedText(): Promise<string | undefined> {
   return nodes.find(({ id }) => id === 'desk')?.data.directorDeskProject as string | undefined;
 }
 
-const openDesk = () =>
-  page.evaluate(() =>
-    window.dispatchEvent(new CustomEvent('orvex_open_director_desk', { detail: { nodeId: 'desk' } })),
-  );
 const desk = page.getByRole('region', { name: '3D 导演台' });
 
 test('a new desk gets a scene, and one that cannot be read stays as it is', async () => {
   const name = await openProjectWith(studio, { nodes: [deskNode()] });
-  await openDesk();
+  await button(studio, '打开').click();
   await desk.waitFor();
   await screenshot(studio, 'director-desk');
   await expect.poll(storedText, patience).toContain('char_default_a');
@@ -35,8 +40,58 @@ test('a new desk gets a scene, and one that cannot be read stays as it is', asyn
   expect(await storedText()).toBe(JSON.stringify(scene));
 
   await openProjectWith(studio, { nodes: [deskNode({ directorDeskProject: '{"project":{"version":2}}' })] });
-  await openDesk();
+  await button(studio, '打开').click();
   await page.getByText('场景数据无法读取').waitFor();
   await desk.waitFor({ state: 'detached' });
   expect(await storedText()).toBe('{"project":{"version":2}}');
+});
+
+async function scene(): Promise<DirectorDeskProject['project'] | undefined> {
+  const { nodes } = await readDocument(studio);
+  const text = nodes.find(({ data }) => data.nodeKind === 'director3d')?.data.directorDeskProject;
+  return typeof text === 'string' ? (JSON.parse(text) as DirectorDeskProject).project : undefined;
+}
+const placeOfFigure = async () => (await scene())?.objects[0]?.transform.position ?? [];
+const tool = (name: string) =>
+  page.getByRole('toolbar', { name: '视口工具栏' }).getByLabel(name, { exact: true });
+
+test('a figure is dragged, a crowd joins it, and the framed shot lands on the canvas', async () => {
+  const name = await openProjectWith(studio, { nodes: [deskNode()] });
+  await button(studio, '打开').click();
+  const {
+    x = 0,
+    y = 0,
+    width = 0,
+    height = 0,
+  } = (await page.getByLabel('3D视口').locator('canvas').first().boundingBox()) ?? {};
+  const chest: [number, number] = [x + width / 2, y + height / 2];
+  const push = async () => {
+    await drag(studio, chest, [chest[0] + 60, chest[1]]);
+    return (await placeOfFigure())[0] ?? 0;
+  };
+  // The figure's file may still be on its way.
+  await expect.poll(push, patience).toBeGreaterThan(0.2);
+  const [, height0, depth = 0] = await placeOfFigure();
+  expect([height0, Math.abs(depth) < 0.5]).toEqual([0, true]);
+  await button(studio, '撤销 ⌘Z').click();
+  await expect.poll(placeOfFigure, patience).toEqual([0, 0, 0]);
+
+  await tool('添加群众').click();
+  await button(studio, '添加').click();
+  await tool('画幅').click();
+  await button(studio, '16:9').click();
+  await button(studio, '截图').click();
+  await expect.poll(async () => (await scene())?.cameras[0]?.captures.length, patience).toBe(1);
+  await screenshot(studio, 'director-desk');
+  await button(studio, '发送到画布').click();
+  await desk.waitFor({ state: 'detached' });
+  const picture = async () => (await readDocument(studio)).nodes.find(({ data }) => data.image);
+  await expect.poll(async () => (await picture())?.data.image, patience).toMatch(/^asset:/);
+  await screenshot(studio, 'director-sent');
+
+  await studio.restart('SIGKILL');
+  await openProject(studio, name);
+  const kept = await scene();
+  expect(kept?.objects).toHaveLength(11);
+  expect(kept?.cameras[0]?.lastCaptureUrl).toMatch(/^asset:/);
 });
