@@ -13,8 +13,8 @@ export interface PromptReverseOptions {
   subtitlesEnabled: boolean;
   /** Looks at the material and writes the prompts, in place of the configured models. */
   analysisModel?: string;
-  /** Of films only, and only when it is on. */
-  bgmEnabled?: true;
+  /** Of films only. A request has it when it is on, a film's result always. */
+  bgmEnabled?: boolean;
 }
 
 export interface PromptReverseRequest {

@@ -2,7 +2,7 @@ import { mkdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ReverseFrame } from '@/common/bridge/promptReverseApi';
 import { errorMessage } from '@/common/errors';
-import { type Ffmpeg, localInput } from '../ffmpeg';
+import { type Ffmpeg, localInput, RunTimeout } from '../ffmpeg';
 import { positive } from '../jobFiles';
 
 const runLimitMs = 180_000;
@@ -25,10 +25,11 @@ interface Opening {
 }
 
 const seconds = (ms: number) => (ms / 1000).toFixed(3);
+const lastOf = (frames: readonly ReverseFrame[]) => Math.max(...frames.map(({ tsMs }) => tsMs));
 
 /** Takes the first picture from each time on; behind the film's end that is its last one. */
 function buildGraph({ fromMs, frames }: Opening, input: number, width: number): string {
-  const latest = Math.max(...frames.map(({ tsMs }) => tsMs));
+  const latest = lastOf(frames);
   const samples = frames.map((_, index) => `[sample${input}_${index}]`);
   // Pixels that aren't square are stretched, as players do.
   const scale = `min(1\\,${width}/(iw*sar))`;
@@ -126,11 +127,20 @@ export async function extractFrames(
   }));
 
   let done = 0;
-  for (const openings of planFrameRuns(frames)) {
+  const runs = planFrameRuns(frames);
+  for (let openings = runs.shift(); openings; openings = runs.shift()) {
     const args = buildFrameArgs(job.source, openings, width);
-    await job.ffmpeg.run(args, { timeoutMs: runLimitMs }).catch(() => {});
-    job.signal.throwIfAborted();
     const wanted = openings.flatMap(opening => opening.frames);
+    const isWhole = openings.every(({ fromMs }) => fromMs === 0);
+    const timeoutMs = runLimitMs + (isWhole ? lastOf(wanted) / 3 : 0);
+    const error = await job.ffmpeg.run(args, { timeoutMs }).catch(error => error);
+    job.signal.throwIfAborted();
+    if (error instanceof RunTimeout && !isWhole) {
+      // Hardly any key frames: every opening decodes from far before its time. Once through all of it is sooner done.
+      const rest = [...wanted, ...runs.splice(0).flatMap(run => run.flatMap(opening => opening.frames))];
+      runs.push([{ fromMs: 0, frames: rest }]);
+      continue;
+    }
     const missing = await missingOf(wanted);
     done += wanted.length - missing.length;
     if (done > 0) report(done, frames.length);

@@ -1,8 +1,10 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { countingPicture, openMediaHost, readFrameNumbers, readOnsets } from '@tests/builders/hostMedia';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
+import { RunTimeout } from '../ffmpeg';
+import { extractFrames } from './extractFrames';
 
 const pushes: unknown[] = [];
 const { call, close, closePage, folder, jobs, make, probe, rootPath } = openMediaHost((_, ...payload) =>
@@ -63,6 +65,25 @@ test('pictures are those of their times; behind the end it is the last', async (
   for (const foreign of [film, join(own, '../..'), join(own, '../../../other/frame_01.jpg')])
     expect(await read(own, foreign)).toEqual({ success: false, error: '帧路径越出任务目录' });
   await call('promptReverseCleanup', { jobId: 'job' });
+});
+
+test('where finding places takes too long, the film is decoded once for all that is left', async () => {
+  const run = vi.fn(async (args: readonly string[]) => {
+    if (run.mock.calls.length === 2) throw new RunTimeout();
+    for (const arg of args)
+      if (arg.startsWith('file:') && arg.endsWith('.jpg')) writeFileSync(arg.slice(5), 'x');
+  });
+  const job = {
+    ffmpeg: { run, describe: vi.fn() },
+    source: film,
+    folder,
+    signal: new AbortController().signal,
+  };
+  const timestampsMs = Array.from({ length: 12 }, (_, index) => index * 60_000);
+  const frames = await extractFrames(job, { timestampsMs }, () => {});
+  const written = run.mock.calls.map(([args]) => args.filter(arg => arg.endsWith('.jpg')).length);
+  expect([frames.length, written]).toEqual([12, [4, 4, 8]]);
+  expect(run.mock.lastCall?.[0]).not.toContain('-ss');
 });
 
 test('scene scores name the cuts, and a cancelled pass ends at once', async () => {

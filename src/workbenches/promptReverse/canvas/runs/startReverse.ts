@@ -14,7 +14,12 @@ import { saveCurrentProject } from '@/projects/services';
 import { promptReverseRunner } from '../../analysis/runner';
 import { buildPromptReverseConfig, type PromptReverseConfig } from '../../config/config';
 import { readCheckpoint } from '../../model/checkpoint';
-import type { ImageReverseResult, PromptReverseRequest, VideoReverseResult } from '../../records';
+import type {
+  AudioReview,
+  ImageReverseResult,
+  PromptReverseRequest,
+  VideoReverseResult,
+} from '../../records';
 import { shownPrompt } from '../../writing/citations';
 import { sourceImageReference } from '../../writing/imagePrompt';
 import { keyframeNodeId, restoreKeyframes, showKeyframes } from './keyframeNodes';
@@ -112,7 +117,11 @@ function reverseFilm(run: StartedRun, videoUrl: string): Promise<void> | undefin
   if (!nodeId) return undefined;
   if (resumed) writeResult(nodeId, { ...clearedErrorFields, ...waitingFields(cfg, '准备分析') });
   const place = { resultId: nodeId, sourceId: source.id };
-  const base = { version: 1, mediaKind: 'video', options } as const;
+  const base = {
+    version: 1,
+    mediaKind: 'video',
+    options: { ...options, bgmEnabled: options.bgmEnabled === true },
+  } as const;
   const checkpointNow = () => readCheckpoint(contentNode(nodeId)?.data.promptReverseCheckpoint);
   const write = (data: CanvasNodeData) => {
     writeResult(nodeId, data);
@@ -141,8 +150,19 @@ function reverseFilm(run: StartedRun, videoUrl: string): Promise<void> | undefin
             ...base,
             analysis,
             prompts: null,
-            references: [],
-            audio: { hasAudio: null, review: null, segments: [], transcriptionModel: null },
+            references: (checkpointNow()?.keyframes ?? []).map(({ name, role, source, timestamp_ms }) => ({
+              name,
+              role,
+              nodeId: null,
+              timestampMs: timestamp_ms,
+              source,
+            })),
+            audio: {
+              hasAudio: typeof analysis.has_audio === 'boolean' ? analysis.has_audio : null,
+              review: (analysis.audio_review as AudioReview | undefined) ?? null,
+              segments: [],
+              transcriptionModel: null,
+            },
             ruleKey: '',
             ruleVersion: '',
             models: cfg.models,
