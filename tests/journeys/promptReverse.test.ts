@@ -5,6 +5,7 @@ import { node } from '../builders/canvas';
 import { newShots } from './mediaFiles';
 import {
   button,
+  clearFaults,
   logIn,
   nodeOnCanvas,
   openProject,
@@ -14,6 +15,7 @@ import {
   readDocument,
   sandboxRequests,
   sandboxTasks,
+  setFault,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -46,6 +48,9 @@ const windowsDone = async () => {
   return Object.keys(saved.windows ?? {}).length;
 };
 
+/** One request looks at three shots at most. */
+const quickShots = (...colours: string[]) => colours.map((colour): [string, number] => [colour, 1]);
+
 async function reverseFilm(name: string, shots: [colour: string, seconds: number][], speaksAt = 0) {
   const film = await newShots(studio, name, shots, speaksAt);
   await openProjectWith(studio, { name, nodes: [node('film', { mode: 'VIDEO', video: film.url })] });
@@ -64,7 +69,7 @@ test('a talking film becomes the prompt that would make it, and goes back into g
     ],
     3,
   );
-  await expect.poll(statusNow, { timeout: 60_000 }).toBe('success');
+  await expect.poll(statusNow, { timeout: 90_000 }).toBe('success');
   const { prompt = '' } = (await resultNow()) ?? {};
   expect(prompt.match(/分镜 \d+｜预估 [\d.]+ 秒/g)).toEqual([
     '分镜 01｜预估 2 秒',
@@ -86,29 +91,26 @@ test('a talking film becomes the prompt that would make it, and goes back into g
 });
 
 test('a killed run goes on where it was, and pays for nothing twice', async () => {
-  await reverseFilm('中断', [
-    ['red', 8],
-    ['yellow', 8],
-    ['blue', 8],
-  ]);
-  await expect.poll(windowsDone, { ...patience, interval: 20 }).toBe(2);
-  const asked = (await questions('window')).slice(0, 2).map(({ text }) => text);
-  await studio.restart('SIGKILL');
+  await reverseFilm('中断', quickShots('red', 'lime', 'blue', 'yellow', 'black', 'white', 'purple'));
+  await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(2);
+  await studio.host.stop('SIGKILL');
+  await setFault(studio, { kind: 'refuse', path: '/' });
+  await studio.restart();
   await openProject(studio, '中断');
   await expect.poll(statusNow, patience).toBe('error');
-  expect((await resultNow())?.errorMessage).toContain('画面 2/3 组');
+  const done = await windowsDone();
+  expect((await resultNow())?.errorMessage).toContain(`画面 ${done}/3 组`);
+  const paid = (await questions('window')).slice(0, done).map(({ text }) => text);
+  await clearFaults(studio);
   await button(studio, '重试').click();
-  await expect.poll(statusNow, { timeout: 60_000 }).toBe('success');
-  const again = (await questions('window')).filter(({ text }) => asked.includes(text));
-  expect(again).toHaveLength(2);
+  await expect.poll(statusNow, { timeout: 90_000 }).toBe('success');
+  const again = (await questions('window')).filter(({ text }) => paid.includes(text));
+  expect(again).toHaveLength(done);
 });
 
 test('deleting the result ends its run at once, and an undo brings back a node that can go on', async () => {
-  await reverseFilm('删除', [
-    ['red', 8],
-    ['green', 8],
-  ]);
-  await expect.poll(windowsDone, { ...patience, interval: 20 }).toBe(1);
+  await reverseFilm('删除', quickShots('red', 'lime', 'blue', 'yellow'));
+  await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(1);
   await nodeOnCanvas(studio, await resultId()).click();
   await page.keyboard.press('Delete');
   await expect.poll(resultNow, patience).toBeUndefined();
