@@ -1,0 +1,44 @@
+import { node } from '@tests/builders/canvas';
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { installCanvas } from '@/canvas/model/openHistory';
+import { useOpenProject } from '@/projects/open/openProject';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { ComicWorkbenchContext } from '../../editor/comicState';
+import { setStoryText } from '../../editor/projectEdits';
+import { shortStory } from '../../project/chapters';
+import { createComicProject } from '../../project/comicProject';
+import { currentComic } from '../../project/patch';
+import { StoryText } from './StoryText';
+import { typeStory } from './storyField';
+
+test('a rewrite can be undone, also one that came while the story was not on screen', async () => {
+  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
+  const comic = createComicProject();
+  installCanvas({
+    nodes: [
+      node('a', { nodeKind: 'comic', comic: { ...comic, meta: { ...comic.meta, sourceText: '原文' } } }),
+    ],
+  });
+  const storyNow = () => currentComic('a').meta.sourceText;
+  expect(typeStory('a', shortStory, '改写')).toBe(false);
+  setStoryText('a', shortStory, '改写');
+
+  await render(
+    <ComicWorkbenchContext value={{ nodeId: 'a', step: 'setup', goTo: () => {} }}>
+      <StoryText scope={shortStory} placeholder="" />
+    </ComicWorkbenchContext>,
+  );
+  const field = page.getByLabelText('故事内容');
+  await expect.element(field).toHaveValue('改写');
+  (field.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(field).toHaveValue('原文');
+  await expect.poll(storyNow).toBe('原文');
+
+  expect(typeStory('a', shortStory, '再改')).toBe(true);
+  await expect.poll(storyNow).toBe('再改');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(field).toHaveValue('原文');
+});
