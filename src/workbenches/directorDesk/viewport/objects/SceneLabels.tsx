@@ -5,7 +5,7 @@ import { useDirectorStore } from '../../store/director';
 import { isPerspective } from '../view/isPerspective';
 import { cameraLabels, figureLabels } from './sceneLabels';
 
-/** At this distance a name has its full size. */
+/** From about this distance on, names grow smaller. */
 const distanceFactor = 3;
 
 function elementFor(container: HTMLElement, index: number): HTMLElement {
@@ -25,7 +25,7 @@ export function SceneLabels({ container }: { container: RefObject<HTMLElement | 
       const element = elementFor(container.current, index);
       if (element.textContent !== text) element.textContent = text;
       const place = new Vector3(...worldPosition);
-      const scale = distanceFactor / (perUnit * place.distanceTo(camera.position));
+      const scale = Math.min(1, distanceFactor / (perUnit * place.distanceTo(camera.position)));
       const { x, y, z } = place.project(camera);
       element.hidden = z > 1;
       element.style.transform =

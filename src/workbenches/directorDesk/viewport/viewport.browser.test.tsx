@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { captureViewport } from '../store/bindings';
+import { director, useDirectorStore } from '../store/director';
+import { computeAspectFrame, viewportInsets } from './aspectFrame';
+import { DirectorViewport } from './DirectorViewport';
+
+const size = { width: 1000, height: 600 };
+const desk = useDirectorStore.getState;
+const boxPosition = () => desk().project.objects.find(({ kind }) => kind === 'prop')?.transform.position;
+
+function send(type: string, x: number, y: number, buttons: number) {
+  const canvas = document.querySelector('canvas') as HTMLCanvasElement;
+  const { left, top } = canvas.getBoundingClientRect();
+  const button = type === 'pointermove' ? -1 : 0;
+  const at = { clientX: left + x, clientY: top + y, button, buttons, pointerId: 1, bubbles: true };
+  canvas.dispatchEvent(new PointerEvent(type, at));
+}
+
+beforeEach(async () => {
+  // Pointers that are made up can't be captured.
+  HTMLCanvasElement.prototype.setPointerCapture = () => {};
+  HTMLCanvasElement.prototype.releasePointerCapture = () => {};
+  await page.viewport(size.width, size.height);
+  director.releaseScopedScene();
+  director.deleteObjectsByIds(['char_default_a']);
+  director.addGeometryPrimitive('box');
+  director.updateObjectTransform(desk().selectedObjectId ?? '', { position: [0, 0, 0] });
+  director.updateScene({ backgroundColor: '#ff0000', showGround: false });
+  await render(
+    <div style={{ position: 'fixed', inset: 0 }}>
+      <DirectorViewport />
+    </div>,
+  );
+  await expect.poll(() => document.querySelector('canvas')?.clientWidth).toBe(size.width);
+  await expect.poll(() => document.querySelectorAll('[class*=labels] span').length).toBeGreaterThan(0);
+});
+
+afterEach(() => director.releaseScopedScene());
+
+test('an object is dragged over the ground in one step', async () => {
+  const steps = desk().undoStack.length;
+  // Beside its handles.
+  send('pointerdown', 455, 350, 1);
+  for (const way of [10, 40, 80]) send('pointermove', 455 + way, 350, 1);
+  send('pointerup', 535, 350, 0);
+  expect(boxPosition()).toEqual([expect.closeTo(0.7, 0), 0, expect.closeTo(0, 1)]);
+  expect(desk()).toMatchObject({ undoBatchDepth: 0, undoStack: { length: steps + 1 } });
+});
+
+test('an object that goes away while its handles are held ends the step', async () => {
+  // Its middle, where the handles can be held without an axis.
+  await expect
+    .poll(() => {
+      send('pointermove', 500, 435, 0);
+      send('pointerdown', 500, 435, 1);
+      return desk().undoBatchDepth;
+    })
+    .toBe(1);
+  director.deleteSelectedObject();
+  await expect.poll(() => desk().undoBatchDepth).toBe(0);
+});
+
+test('a picture holds exactly what the frame encloses, without handles and grid', async () => {
+  director.setViewportAspectRatio('16:9');
+  const frame = computeAspectFrame('16:9', size.width, size.height, 124, viewportInsets(false));
+  const [shot] = await captureViewport({ preset: 'current' });
+  const picture = await createImageBitmap(await readAddressBlob(shot?.dataUrl ?? '', 'image/jpeg'));
+  expect([picture.width, picture.height]).toEqual(
+    [frame?.width, frame?.height].map(side => Math.round(side ?? 0)),
+  );
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d');
+  context?.drawImage(picture, 0, 0);
+  const pixels = context?.getImageData(0, 0, picture.width, picture.height).data ?? [];
+  expect([...pixels].slice(0, 3).map(channel => Math.round(channel / 16))).toEqual([16, 0, 0]);
+  // The handles have green arrows; the box is grey.
+  const isGreen = (at: number) => (pixels[at + 1] ?? 0) > (pixels[at] ?? 0) + 40;
+  expect([...pixels.keys()].filter(at => at % 4 === 0 && isGreen(at))).toEqual([]);
+});
