@@ -36,6 +36,7 @@ export function DirectorDeskNodeCard({ node: { id, data, lodActive } }: { node: 
         <Box size={12} aria-hidden />
         3D 导演台
       </span>
+      {!shown && <Box size={40} strokeWidth={1} aria-hidden className={styles.mark} />}
       {!lodActive && (
         <footer>
           <small>

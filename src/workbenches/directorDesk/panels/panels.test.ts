@@ -1,7 +1,7 @@
+import { cameraWith, deskWith, objectWith } from '@tests/builders/directorDesk';
 import { expect, test } from 'vitest';
 import { addCrowdCharacters, addGeometryPrimitive } from '../scene/adding';
 import { openSceneInspector, selectObject, setActiveCamera, setViewMode } from '../scene/selection';
-import { cameraWith, deskWith, objectWith } from '../scene/testScene';
 import { pickInspectorPanel } from './inspector/pickInspectorPanel';
 import { buildObjectTree } from './tree/treeRows';
 

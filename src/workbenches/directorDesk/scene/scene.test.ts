@@ -1,3 +1,4 @@
+import { cameraWith, deskWith, objectWith, placeOf } from '@tests/builders/directorDesk';
 import { expect, test } from 'vitest';
 import { transformAt } from '../document/vectors';
 import type { DirectorDeskProject, DirectorObject, DirectorTransform, Vec3 } from '../records';
@@ -12,7 +13,6 @@ import { updateObjectTransform } from './objects';
 import { boneAngles, jointAngle } from './rig';
 import { pointToScene, pointToWorld, viewToScene, viewToWorld } from './rootSpace';
 import { selectObject, setActiveCamera, toggleObjectSelection } from './selection';
-import { cameraWith, deskWith, objectWith, placeOf } from './testScene';
 import { steppedValue } from './values';
 
 const quarter = Math.PI / 2;

@@ -1,9 +1,9 @@
+import { deskWith } from '@tests/builders/directorDesk';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { readDirectorScene } from '../document/readScene';
 import { addCameraCaptures } from '../scene/cameras';
 import { updateObjectName } from '../scene/objects';
 import { selectObject } from '../scene/selection';
-import { deskWith } from '../scene/testScene';
 import { createDirectorStore } from './createDirectorStore';
 
 const hero = 'char_default_a';
@@ -86,6 +86,14 @@ test('the history holds 80 steps', () => {
   for (let turn = 1; turn <= 81; turn += 1) desk.rename(`第${turn}次`);
   for (let turn = 0; turn < 90; turn += 1) desk.undo();
   expect(desk.name()).toBe('第1次');
+});
+
+test('a whole project is put in place as one step; what was stored comes back without its history', () => {
+  const desk = openDesk();
+  desk.replaceProject({ ...deskWith().project, name: '片场' });
+  expect([desk.store.getState().project.name, desk.steps()]).toEqual(['片场', 1]);
+  desk.restoreLatestSnapshot();
+  expect([desk.store.getState().project.name, desk.steps()]).toEqual(['片场', 0]);
 });
 
 const project = deskWith().project;

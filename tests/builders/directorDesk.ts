@@ -1,8 +1,13 @@
-import { createDefaultDirectorProject, showProject } from '../document/defaults';
-import { transformAt } from '../document/vectors';
-import type { DirectorCamera, DirectorDeskProject, DirectorObject, DirectorProject } from '../records';
+import { createDefaultDirectorProject, showProject } from '@/workbenches/directorDesk/document/defaults';
+import { transformAt } from '@/workbenches/directorDesk/document/vectors';
+import type {
+  DirectorCamera,
+  DirectorDeskProject,
+  DirectorObject,
+  DirectorProject,
+} from '@/workbenches/directorDesk/records';
 
-/** For tests: the default scene with parts of the project replaced. */
+/** The default scene with parts of the project replaced. */
 export const deskWith = (project: Partial<DirectorProject> = {}): DirectorDeskProject =>
   showProject({ ...createDefaultDirectorProject(), ...project });
 
