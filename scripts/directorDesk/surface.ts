@@ -140,7 +140,7 @@ export async function simplify(
     3,
     normals,
     3,
-    [0.2, 0.2, 0.2],
+    [0.45, 0.45, 0.45],
     null,
     count * 3,
     1,

@@ -120,7 +120,7 @@ const builds: Record<BodyType, Partial<Record<Part, Vec3>>> = {
     foot: [1.05, 1.05, 1.1],
   },
   chibi: {
-    head: [3.6, 3.6, 3.6],
+    head: [3.5, 3.8, 4.2],
     neck: [0.3, 1.3, 1.3],
     pelvis: [0.7, 1.2, 1.1],
     spine: [0.65, 1.25, 1.15],
