@@ -12,6 +12,7 @@ import { generationProgress } from '@/generation/runner/generationProgress';
 import { generationCardStore, isGenerationCardOpen } from '../generationCardStore';
 import { registerNodeParts } from '../registry/nodeRegistry';
 import { startNodes } from '../start';
+import { editedTextStore } from '../text/editedText';
 import { NodeShell } from './NodeShell';
 
 const nodeTypes = { UNIVERSAL: NodeShell };
@@ -60,6 +61,16 @@ test('a run shows its step and its place in the queue, an import only how far it
 
   await show('import', { status: 'loading', importProgress: 150, loadingLabel: '转码' });
   await expect.element(page.getByRole('status')).toHaveTextContent(/^REC 00:0\d导入 100%$/);
+});
+
+test('a new text is edited at once, but not one that a model failed to write', async () => {
+  const id = `node-${Date.now()}`;
+  const failed = await show(`${id}-failed`, { mode: 'TEXT', status: 'error', errorMessage: '没有写成' });
+  await expect.element(page.getByText('没有写成')).toBeVisible();
+  expect(editedTextStore.getState()).toBeNull();
+  await failed.unmount();
+  await show(`${id}-new`, { mode: 'TEXT' });
+  await expect.poll(() => editedTextStore.getState()).toBe(`${id}-new`);
 });
 
 test('slices are selected by a click and change places by a drag', async () => {

@@ -14,11 +14,10 @@ const TextEditor = latePart(async () => (await import('./TextEditor')).TextEdito
 
 let lastEditedId: string | undefined;
 
-/** An empty text that the user has just made. */
+/** An empty text that the user has just made; one that a model was to write, and failed, is none. */
 function isNewText({ id, data }: NodeView): boolean {
-  return (
-    data.mode === 'TEXT' && !data.prompt && isJustMade(id) && id !== lastEditedId && !peekCanvasReadonly()
-  );
+  const isEmpty = data.mode === 'TEXT' && !data.prompt && data.status !== 'error';
+  return isEmpty && isJustMade(id) && id !== lastEditedId && !peekCanvasReadonly();
 }
 
 /** The canvas looks for this mark when the wheel reaches it. A text that fits lets it pan, and none keeps it from zooming. */
