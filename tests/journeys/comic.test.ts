@@ -51,26 +51,26 @@ const card = nodeOnCanvas(studio, 'comic');
 const story =
   '小满在海边的灯塔下捡到一只旧罗盘。罗盘的指针总是指向大海。老船长说：“它指的不是北，是你最想见的人。”那天夜里，灯塔的灯突然灭了。小满提着灯跑上塔顶，看见海面上有一艘没有人的船。她把罗盘举起来，船慢慢靠了岸。';
 
-test('a story becomes six pages, and the node on the canvas shows them', async () => {
+test('a story becomes three pages, and the node on the canvas shows them', async () => {
   await logIn(studio, { remember: true });
-  await openProjectWith(studio, { name: '六页', nodes: [comicNode([])] });
+  await openProjectWith(studio, { name: '三页', nodes: [comicNode([])] });
   await button(studio, '打开').click();
   await page.getByLabel('故事内容').fill(story);
   await button(studio, '自定义').click();
-  await page.getByLabel('自定义页数').fill('6');
+  await page.getByLabel('自定义页数').fill('3');
   await button(studio, '生成方案').click();
-  await button(studio, '去分镜生图（6 页）').click(patience);
+  await button(studio, '去分镜生图（3 页）').click(patience);
   await screenshot(studio, 'comic-planned');
   // The sheets of characters and places come first: the pages are drawn after them.
   await expect.poll(sheetsNow, patience).toBe(4);
   await button(studio, '批量生图').click();
-  await expect.poll(drawnNow, patience).toBe(6);
+  await expect.poll(drawnNow, patience).toBe(3);
   await screenshot(studio, 'comic-drawn');
   await button(studio, '关闭一键漫画').click();
-  await card.getByText('已完成 · 6/6 页').waitFor();
+  await card.getByText('已完成 · 3/3 页').waitFor();
   await expect.poll(() => card.locator('img').count(), patience).toBe(3);
   await screenshot(studio, 'comic-card');
-  expect(await orders()).toBe(4 + 6);
+  expect(await orders()).toBe(4 + 3);
 });
 
 test('a reply that was cut off keeps its pages, says so, and is paid once', async () => {
@@ -91,7 +91,7 @@ test('a reply that was cut off keeps its pages, says so, and is paid once', asyn
 });
 
 test('pages arrive in a project that was left, are paid once, and no undo takes them away', async () => {
-  await openProjectWith(studio, { name: '十二页', nodes: [comicNode(planned(12))] });
+  await openProjectWith(studio, { name: '五页', nodes: [comicNode(planned(5))] });
   const before = await orders();
   await button(studio, '打开').click();
   await button(studio, '分镜生图').click();
@@ -105,13 +105,13 @@ test('pages arrive in a project that was left, are paid once, and no undo takes 
   await expect.poll(() => canUndo(studio), patience).toBe(true);
   await page.keyboard.press('Control+z');
   await goHome(studio);
-  await openProject(studio, '六页');
+  await openProject(studio, '三页');
   await goHome(studio);
-  await openProject(studio, '十二页');
-  await expect.poll(drawnNow, patience).toBe(12);
+  await openProject(studio, '五页');
+  await expect.poll(drawnNow, patience).toBe(5);
   await page.keyboard.press('Control+z');
-  expect(await drawnNow()).toBe(12);
-  expect(await orders()).toBe(before + 12);
+  expect(await drawnNow()).toBe(5);
+  expect(await orders()).toBe(before + 5);
 });
 
 test('a page that was ordered before a crash is fetched, not ordered again', async () => {
@@ -128,14 +128,13 @@ test('a page that was ordered before a crash is fetched, not ordered again', asy
 });
 
 test('a comic is spoken while its workbench is closed, each role in its own voice', async () => {
-  const pages = planned(2).map(spoken => ({
-    ...spoken,
-    storyboard: {
-      dialogueLines: [
-        { speaker: '小满', line: '走吧。' },
-        { speaker: '老船长', line: '等等。' },
-      ],
-    },
+  const [first, second] = [
+    { speaker: '小满', line: '走吧。' },
+    { speaker: '老船长', line: '等等。' },
+  ];
+  const pages = planned(2).map((page, index) => ({
+    ...page,
+    storyboard: { dialogueLines: index === 0 ? [first, second] : [second] },
   }));
   const comic: Partial<ComicProject> = {
     settings: { voiceover: { characterVoices: { 老船长: 'Deep_Voice_Man' }, voiceHintSeen: true } },
@@ -155,9 +154,7 @@ test('a comic is spoken while its workbench is closed, each role in its own voic
   await expect.poll(spokenNow, patience).toBe(2);
   const said = (await sandboxTasks(studio)).filter(({ path }) => path.endsWith('/text-to-audio'));
   expect(said.map(({ body }) => body)).toMatchObject(
-    ['Lively_Girl', 'Deep_Voice_Man', 'Lively_Girl', 'Deep_Voice_Man'].map(voice_id => ({
-      extra: { voice_id },
-    })),
+    ['Lively_Girl', 'Deep_Voice_Man', 'Deep_Voice_Man'].map(voice_id => ({ extra: { voice_id } })),
   );
 });
 

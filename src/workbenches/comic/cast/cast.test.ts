@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { noChapter } from '../project/chapters';
 import { createComicProject } from '../project/comicProject';
 import type { ComicAsset, ComicPage, ComicProject, ComicStoryboard, ComicVoiceTask } from '../records';
 import {
@@ -147,6 +148,10 @@ describe('the cast', () => {
       name: '猫',
       chapterId: 'chapter',
     });
+    // Another chapter has its own part of the same character; without a chapter there is nobody to join.
+    const known = { ...draft, name: asset.name };
+    expect(withNewAsset(comic, 'chapter', known).patch.characters).toHaveLength(2);
+    expect(withNewAsset(comic, noChapter, draft).patch.characters).toBe(comic.characters);
     expect(withoutAsset(comic, 'a')).toMatchObject({
       assets: [],
       characters: [],

@@ -1,7 +1,7 @@
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { isEqual } from '@/canvas/model/plainValues';
-import { type ComicScope, shortStory } from '../../project/chapters';
+import { type ComicScope, noChapter, scopeComic, shortStory } from '../../project/chapters';
 import { comicId, hasGeneratedPages, markGeneratedPagesStale } from '../../project/comicProject';
 import type { ComicPatch } from '../../project/patch';
 import type { ComicAsset, ComicAssetType, ComicCharacter, ComicPage, ComicProject } from '../../records';
@@ -107,7 +107,9 @@ export function withNewAsset(
   { type, name, description, aspectRatio }: AssetDraft,
 ): { asset: ComicAsset; patch: ComicPatch } {
   const asset: ComicAsset = { id: comicId('asset'), type, name: name.trim(), description, aspectRatio };
-  const isKnown = comic.characters.some(character => character.name === asset.name);
+  const isKnown =
+    scope === noChapter ||
+    scopeComic(comic, scope).characters.some(({ name: other }) => other === asset.name);
   const character: ComicCharacter = {
     id: comicId('char'),
     name: asset.name,

@@ -18,13 +18,14 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
   const drawing = usePageQueue(nodeId, ({ inFlight }) => inFlight.length);
   const plan = useComicRun(nodeId, comicParts.plan(useComicScope()));
   const done = pages.filter(({ status }) => status === 'done').length;
+  const left = pages.filter(({ status }) => status !== 'done' && status !== 'generating').length;
   const start = done > 0 ? '断点续生成' : '批量生图';
   return (
     <div className={styles.batch}>
       <Button
         variant={waiting > 0 ? 'secondary' : 'primary'}
         iconLeft={waiting > 0 ? <Square /> : <Play />}
-        disabled={waiting === 0 && (done === pages.length || drawing > 0 || plan !== undefined)}
+        disabled={waiting === 0 && (left === 0 || plan !== undefined)}
         onClick={() => toggleBatch(nodeId)}
       >
         {waiting > 0 ? '停止排队' : start}
