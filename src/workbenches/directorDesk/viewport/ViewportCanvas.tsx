@@ -11,14 +11,16 @@ import { SceneRoot } from './objects/SceneRoot';
 import { ViewCamera } from './view/ViewCamera';
 import styles from './viewport.module.css';
 
+const noDrawingMessage = (
+  <p role="status" className={styles.failure}>
+    {noDrawing}
+  </p>
+);
+
 /** The desk's lists and fields go on working. */
 function NoDrawing() {
   useEffect(() => provideViewportCapture(() => Promise.reject(new Error(noDrawing))), []);
-  return (
-    <p role="status" className={styles.failure}>
-      {noDrawing}
-    </p>
-  );
+  return noDrawingMessage;
 }
 
 class DrawingBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
@@ -73,7 +75,7 @@ export function ViewportCanvas({ children }: { children?: ReactNode }) {
         <SceneRoot />
         {children}
       </Canvas>
-      {isLost && <NoDrawing />}
+      {isLost && noDrawingMessage}
       {isBackdropMissing && (
         <div role="status" className={styles.card}>
           <strong>全景图加载失败</strong>
