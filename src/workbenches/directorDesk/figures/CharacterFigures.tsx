@@ -1,5 +1,5 @@
 import { type ThreeEvent, useThree } from '@react-three/fiber';
-import { Suspense, use, useLayoutEffect, useMemo, useRef } from 'react';
+import { Suspense, use, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { Color, Euler, type InstancedMesh, Matrix4, MeshLambertMaterial, Quaternion, Vector3 } from 'three';
 import type { DirectorObject, DirectorTransform } from '../records';
 import { nominalFigureHeight } from '../scene/rig';
@@ -96,6 +96,8 @@ export function CharacterFigures({ characters, ...listeners }: CharacterFiguresP
     }
     return groups;
   }, [characters]);
+  // What outlives a viewport keeps its renderer, and with that its whole window, until it is disposed.
+  useEffect(() => () => material.dispose(), []);
   return (
     <Suspense fallback={null}>
       {[...alike].map(([key, group]) => (
