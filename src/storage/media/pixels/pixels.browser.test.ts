@@ -28,7 +28,8 @@ test('pixels come in the size that is asked for, also of vector pictures, and ma
     [0, 0, 255, 255],
     [0, 0, 0, 0],
   ]);
-  expect(await readImagePixels(await encodePixels(drawn))).toEqual(drawn);
+  const pixels = await readImagePixels(red);
+  expect(await readImagePixels(await encodePixels(pixels))).toEqual(pixels);
   await expect(readImagePixels(new Blob(['no picture']))).rejects.toThrow('图片解码失败');
 });
 
