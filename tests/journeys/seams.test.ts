@@ -4,11 +4,7 @@ import { logIn, menuRow, newProject, nodeOnCanvas, openProjectWith } from './ste
 import { openStudio } from './studio';
 
 /** What waits for a room that isn't built yet. Whoever builds one connects its seams and strikes them out here. */
-const waiting = [
-  'canvas/commands.createKouboNodeData',
-  'canvas/commands.promptReverse',
-  'generation/commands.findResumableReverseNode',
-];
+const waiting = ['canvas/commands.createKouboNodeData'];
 
 /** Requests whose controls hide until a workbench listens. */
 const unheard = ['orvex_open_frame_extractor', 'orvex_open_speech_editor'];
