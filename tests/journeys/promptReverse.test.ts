@@ -119,4 +119,10 @@ test('deleting the result ends its run at once, and an undo brings back a node t
   await expect.poll(statusNow, patience).toBe('error');
   expect((await resultNow())?.errorMessage).toContain('点「重试」会从这里继续');
   expect((await sandboxRequests(studio, '/v1beta')).length).toBe(requests);
+
+  // The step before made the node: its key frames go with it.
+  const nodeCount = async () => (await readDocument(studio)).nodes.length;
+  await expect.poll(nodeCount, patience).toBe(5);
+  await page.keyboard.press('Control+z');
+  await expect.poll(nodeCount, patience).toBe(1);
 });

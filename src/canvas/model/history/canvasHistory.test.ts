@@ -121,6 +121,27 @@ describe('the history', () => {
     expect(canvas.find(run).data.image).toBe('asset://second');
   });
 
+  it('takes away what came later with the node that it belongs to, and with no other step', () => {
+    const canvas = openCanvas([node('film')]);
+    const text = canvas.place();
+    canvas.edit('film', { name: 'x' });
+    canvas.edit('film', { name: 'y' });
+    canvas.undo();
+    const added = { nodes: [node('frame')], connections: [connect('film', 'frame')] };
+    canvas.document.change({ nodes: nodes => [...nodes, ...added.nodes], connections: added.connections });
+    canvas.history.joinCreation(text, added);
+    const all = ['film', text, 'frame'];
+    canvas.redo();
+    expect(idsOf(canvas)).toEqual(all);
+    canvas.undo();
+    canvas.undo();
+    expect([canvas.find('film').data.name, idsOf(canvas)]).toEqual([undefined, all]);
+    canvas.undo();
+    expect([idsOf(canvas), canvas.document.connections]).toEqual([['film'], []]);
+    canvas.redo();
+    expect([idsOf(canvas), canvas.document.connections]).toEqual([all, added.connections]);
+  });
+
   it('refuses to record a canvas that is too large, warns once, and still undoes it', () => {
     const canvas = openCanvas([node('a', { workflow: 'x'.repeat(5000) })]);
     const history = createCanvasHistory({ document: canvas.document, sizeLimit: 2000 });

@@ -5,8 +5,9 @@ import type { DeleteEntry, HistoryEntry, NodeMutationEntry } from './entries';
 import { createPositionsEntry } from './positions';
 import { isSameEntry } from './sameEntry';
 import { createFullSnapshot, snapshotLimit } from './snapshot';
-import { type Direction, takeStep } from './steps';
+import { type CanvasLists, type Direction, takeStep } from './steps';
 import { storeNode } from './storedNodes';
+import { withCompanions } from './withCompanions';
 import { withoutNode } from './withoutNode';
 
 export interface CanvasHistory {
@@ -31,6 +32,11 @@ export interface CanvasHistory {
   handleUndo(): void;
   handleRedo(): void;
 
+  /**
+   * Counts what has just been added as made together with an earlier node: one undo takes all of it away, and undoing
+   * anything else leaves it.
+   */
+  joinCreation(nodeId: string, companions: CanvasLists): void;
   /** Takes back the record of a node's creation, so that no step is left that does nothing. */
   forgetNode(nodeId: string): void;
   clearHistory(): void;
@@ -162,6 +168,11 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       onChange();
     },
 
+    joinCreation(nodeId, companions) {
+      const join = (entry: HistoryEntry) => withCompanions(entry, nodeId, companions);
+      history = history.map(join);
+      future = future.map(join);
+    },
     forgetNode(nodeId) {
       const rest = (entries: HistoryEntry[]) => entries.flatMap(entry => withoutNode(entry, nodeId) ?? []);
       undoFloor = rest(history.slice(0, undoFloor)).length;

@@ -22,6 +22,7 @@ export interface CanvasUndoRouter {
   recordCanvasNodeMutationHistory: CanvasHistory['recordNodeMutationHistory'];
   recordCanvasPositionHistory: CanvasHistory['recordPositionHistory'];
   performCanvasAction: CanvasHistory['performAction'];
+  joinCreation: CanvasHistory['joinCreation'];
   forgetNode: CanvasHistory['forgetNode'];
   clearHistory: CanvasHistory['clearHistory'];
   setUndoFloor: CanvasHistory['setUndoFloor'];
@@ -122,6 +123,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     recordCanvasNodeMutationHistory: recording(history.recordNodeMutationHistory),
     recordCanvasPositionHistory: recording(history.recordPositionHistory),
     performCanvasAction: recording(history.performAction),
+    joinCreation: history.joinCreation,
     forgetNode: history.forgetNode,
     clearHistory: history.clearHistory,
     setUndoFloor: history.setUndoFloor,

@@ -3,7 +3,8 @@ import { editAroundQuotes } from './quotes';
 
 const notes = /[（(](?:运动细节待核查|观察依据|未确认项)[：:][^\n）)]*[）)]/g;
 /** Only where a clause begins: a sign may well say 禁止吸烟. */
-const negation = /(^|[，,、：:\s])(?:请勿|切勿|严禁|禁止|不要|不得|不可)/g;
+const negation =
+  /(^|[，,、；;。：:（(\s])(?:请勿|切勿|严禁|禁止|不要|不得(?![不已])|不可(?!见|思议|避免|或缺))/g;
 
 /** Says that something isn't known, or speaks of the analysis and not of the picture. */
 const aside =
@@ -29,15 +30,16 @@ const subtitleClause =
   /(?:原片)?字幕(?:生成|内容|时序|要求|位置|样式)?(?:（[^）]*）|\([^)]*\))?\s*[：:][^；;。\n|]*/g;
 const voiceInsteadOfText = /不得只显示字幕或仅用\s*BGM\s*替代人物语音[；;，,。]?/gi;
 const subtitleInstruction =
-  /(?:是否[ \t]*)?(?:(?:不需要|需要|无需|不要|请勿|禁止|没有|不含|不带|不写|无)[ \t]*)?(?:(?:生成|添加|显示|保留|制作|输出)[ \t]*)?字幕(?:[ \t]*(?:要求未确认|要求|位置|样式|指令))?/g;
+  /(?:是否[ \t]*)?(?:(?:不需要|需要|无需|不要|不得|不可|请勿|切勿|严禁|禁止|没有|不含|不带|不写|无|不)[ \t]*)?(?:(?:生成|添加|显示|保留|制作|输出)[ \t]*)?字幕(?:[ \t]*(?:要求未确认|要求|位置|样式|指令))?/g;
 
 function tidy(text: string): string {
   return text
     .replace(/([（(])[；;、，,\s]+/g, '$1')
     .replace(/[；;、，,\s]+([）)])/g, '$1')
     .replace(/（\s*）|\(\s*\)/g, '')
-    .replace(/；\s*；/g, '；')
-    .replace(/，\s*，/g, '，')
+    .replace(/；(?:\s*；)+/g, '；')
+    .replace(/，(?:\s*，)+/g, '，')
+    .replace(/[；;，,、。](?:\s*[；;，,、。])*\s*。/g, '。')
     .replace(/[ \t]+\n/g, '\n');
 }
 

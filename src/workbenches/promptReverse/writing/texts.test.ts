@@ -16,12 +16,14 @@ it.each([
   ['无法可靠判定运镜', ''],
   ['主体运动有冲突，无法可靠判定是否转身；向前走。', '向前走'],
   ['不要裁切，手持禁止吸烟的牌子', '不裁切，手持禁止吸烟的牌子'],
+  ['左手，不可见', '左手，不可见'],
   [undefined, ''],
 ])('%j reads %j', (value, text) => expect(normalisePhrases(value)).toBe(text));
 
 it.each([
   ['原片字幕：白色底部居中；人物说“看字幕”', '；人物说“看字幕”'],
   ['中景，不要生成字幕，暖光', '中景，暖光'],
+  ['中景。暖光。不添加字幕。', '中景。暖光。'],
   ['海边（无字幕）。\n字幕位置\n街道', '海边。\n\n街道'],
   ['不得只显示字幕或仅用 BGM 替代人物语音。', '必须生成清晰可听的人物语音并与口型同步；'],
 ])('without subtitles, %j is %j', (text, stripped) => {
@@ -163,6 +165,7 @@ it('removes captions from the words on the picture, and never from what is said'
     ['场景为海边。画面文字：“大家好”。', '场景为海边。'],
     ['画面文字：大家，好；对白：再见', '；对白：再见'],
     ['画面文字：“再见”（招牌）', '画面文字：“再见”（招牌）'],
+    ['画面文字：出口，对白：再见。', '画面文字：出口，对白：再见。'],
   ] as const;
   for (const [prompt, rest] of cases) expect(removeCaptionQuotes(prompt, analysis)).toBe(rest);
 });

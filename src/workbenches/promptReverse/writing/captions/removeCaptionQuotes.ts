@@ -45,7 +45,7 @@ export function removeCaptionQuotes(prompt: string, analysis: Analysis): string 
   });
   for (const caption of captions) {
     text = text.replace(unquotedCaption(caption), (whole, before: string, remark: string) =>
-      isMarkedAsNoCaption(remark) ? whole : before,
+      isMarkedAsNoCaption(remark) || !isAfterScreenLabel(before) ? whole : before,
     );
   }
   return text

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/isRecord';
-import { spanText, strictTimeValue, textOf, textsIn, timeValue } from '../../model/values';
+import { listOf, spanText, strictTimeValue, textOf, textsIn, timeValue } from '../../model/values';
 import type { Storyboard, SubtitleSegment } from '../../records';
 
 const placeholder =
@@ -12,7 +12,7 @@ export function validateSubtitle(value: unknown, [shotStart, shotEnd]: [number, 
   if (!isRecord(value)) return { reason: '字幕段结构无效' };
   const text = textOf(value.text);
   if (text === '' || placeholder.test(text)) return { reason: '字幕文字未确认' };
-  const evidence = textOf(value.evidence);
+  const evidence = textsIn(listOf(value.evidence)).join('、');
   if (evidence === '') return { reason: '字幕缺少画面证据' };
   const [start, end] = [strictTimeValue(value.start_ms), strictTimeValue(value.end_ms)];
   if (start === undefined || end === undefined || end <= start) {

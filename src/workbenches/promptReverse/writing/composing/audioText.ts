@@ -1,4 +1,4 @@
-import { numberOr, recordsIn, spanText, textOf, textsIn } from '../../model/values';
+import { listOf, numberOr, recordsIn, spanText, textOf, textsIn } from '../../model/values';
 import type { Fields, Storyboard } from '../../records';
 import { withMixingGuidance } from '../sound/bgmText';
 
@@ -36,8 +36,8 @@ export function audioText(shot: Storyboard, { bgmMixingGuidance }: { bgmMixingGu
   const kinds = new Set(voices.map(kindOf));
   const speaks = kinds.has('dialogue') || kinds.has('narration') || kinds.has('other');
   const continued = textsIn(shot.audio_continuation);
-  const environment = textsIn(shot.environment_sounds).join('、');
-  const effects = textsIn(shot.sound_effects).join('、');
+  const environment = textsIn(listOf(shot.environment_sounds)).join('、');
+  const effects = textsIn(listOf(shot.sound_effects)).join('、');
   const items = [
     ...voices.map(segment => voiceLine(segment, status !== '')),
     speaks && '必须生成可听语音，按已识别原句逐字发声',
