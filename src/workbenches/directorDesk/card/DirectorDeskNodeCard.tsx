@@ -1,15 +1,17 @@
-import { ArrowRight, Box } from 'lucide-react';
-import { useMemo, useSyncExternalStore } from 'react';
+import { ArrowRight, Box, Camera, Download, Info } from 'lucide-react';
+import { type CSSProperties, useMemo, useState, useSyncExternalStore } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import type { NodeView } from '@/canvas/nodes/registry/records';
+import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import '../events';
 import { offeredBackdrop } from '../document/offeredBackdrop';
-import { summarizeDesk } from '../document/summary';
+import { type DirectorDeskSummary, summarizeDesk } from '../document/summary';
 import { storedSceneOf } from '../store/storedScene';
 import styles from './card.module.css';
 
@@ -20,17 +22,51 @@ function followDocument(listener: () => void) {
   };
 }
 
+/** Beside the card. */
+function DeskInfo({ summary }: { summary: DirectorDeskSummary }) {
+  const rows = [
+    ['类型', '3D 导演台'],
+    ['角色', summary.characterCount],
+    ['对象', summary.objectCount],
+    ['机位', summary.cameraCount],
+    ['视角', summary.viewMode === 'camera' ? '机位预览' : '导演视角'],
+  ];
+  return (
+    <FloatingBox side="right">
+      <section aria-label="节点信息" className={`cx-panel ${styles.info}`}>
+        <h3>节点信息</h3>
+        <dl>
+          {rows.map(([label, value]) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+      </section>
+    </FloatingBox>
+  );
+}
+
+/** Any other text than a colour is ignored where it is used. */
+const colorOf = ({ director3dBackgroundColor: color }: NodeView['data']) =>
+  typeof color === 'string' && color ? color : '#10172a';
+
 /** A director desk on the canvas: what its scene holds, and the way in. */
-export function DirectorDeskNodeCard({ node: { id, data, lodActive } }: { node: NodeView }) {
+export function DirectorDeskNodeCard({ node }: { node: NodeView }) {
+  const { id, data, lodActive } = node;
   const text = storedSceneOf(data);
-  const { characterCount, objectCount, cameraCount } = useMemo(() => summarizeDesk(text), [text]);
+  const summary = useMemo(() => summarizeDesk(text), [text]);
+  const { characterCount, objectCount, cameraCount } = summary;
+  const [hasInfo, setHasInfo] = useState(false);
+  const hasTools = !lodActive && (node.isHovered || node.selected);
   const backdrop = useSyncExternalStore(followDocument, () => offeredBackdrop(id, openDocument)?.url);
   const shown = useSmallPicture(backdrop);
   const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
   const open = () => !isReadonly && sendWindowEvent('orvex_open_director_desk', { nodeId: id });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button below does the same
-    <div className={styles.card} onDoubleClick={open}>
+    <div className={styles.card} style={{ '--sky': colorOf(data) } as CSSProperties} onDoubleClick={open}>
       {shown && <GatedImage src={shown} className={styles.backdrop} />}
       <span className={styles.badge}>
         <Box size={12} aria-hidden />
@@ -44,6 +80,35 @@ export function DirectorDeskNodeCard({ node: { id, data, lodActive } }: { node: 
               ? `${characterCount} 角色 · ${objectCount} 对象 · ${cameraCount} 机位`
               : '搭建场景，截取分镜'}
           </small>
+          {hasTools && (
+            // A double click on one of them isn't meant for the card.
+            // biome-ignore lint/a11y/noStaticElementInteractions: it keeps clicks to itself
+            <span className={`nodrag ${styles.tools}`} onDoubleClick={event => event.stopPropagation()}>
+              {!isReadonly && (
+                <IconButton
+                  size="sm"
+                  label="截图到画布"
+                  title="截图到画布（在工作台内截取）"
+                  onClick={open}
+                >
+                  <Camera />
+                </IconButton>
+              )}
+              <IconButton size="sm" label="下载" title="暂无可下载媒体" disabled>
+                <Download />
+              </IconButton>
+              <IconButton
+                size="sm"
+                label="节点信息"
+                title="节点信息"
+                active={hasInfo}
+                aria-pressed={hasInfo}
+                onClick={() => setHasInfo(!hasInfo)}
+              >
+                <Info />
+              </IconButton>
+            </span>
+          )}
           {!isReadonly && (
             <Button size="sm" className="nodrag" iconRight={<ArrowRight />} onClick={open}>
               打开
@@ -51,6 +116,7 @@ export function DirectorDeskNodeCard({ node: { id, data, lodActive } }: { node: 
           )}
         </footer>
       )}
+      {hasTools && hasInfo && <DeskInfo summary={summary} />}
     </div>
   );
 }

@@ -29,8 +29,11 @@ const isPlaced = ({ id, transform }: Stored) =>
 const entriesOf = (value: unknown, isUsable: (entry: Stored) => boolean): Stored[] =>
   Array.isArray(value) ? value.filter(isRecord).filter(isUsable) : [];
 
+/** Names are searched and shown everywhere. */
+const nameOf = ({ name }: Stored) => (isText(name) ? name : '');
+
 function readObject(stored: Stored): DirectorObject {
-  const object = stored as unknown as DirectorObject;
+  const object = { ...(stored as unknown as DirectorObject), name: nameOf(stored) };
   if (object.kind !== 'character' || object.characterRig?.rigType === 'ue4-mannequin') return object;
   const standing = createStandingRig();
   const { posePresetId = standing.posePresetId, controls = standing.controls } = object.characterRig ?? {};
@@ -42,6 +45,7 @@ const readObjects = (value: unknown) => entriesOf(value, isPlaced).map(readObjec
 const readCameras = (value: unknown): DirectorCamera[] =>
   entriesOf(value, isPlaced).map(camera => ({
     ...(camera as unknown as DirectorCamera),
+    name: nameOf(camera),
     target: isVector(camera.target) ? camera.target : defaultView.target,
     fov: Number.isFinite(camera.fov) ? Number(camera.fov) : defaultView.fov,
     captures: entriesOf(
@@ -84,7 +88,8 @@ export const normalizeProject = (stored: Stored & { scene: Stored }): DirectorPr
   ...(isText(stored.name) && { name: stored.name }),
 });
 
-function parse(text: string): unknown {
+/** What a text says; undefined for one that is no JSON. */
+export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
@@ -94,7 +99,7 @@ function parse(text: string): unknown {
 
 /** The scene in a stored text. Nothing when it holds none that this version can read. */
 export function readDirectorScene(text: string | null | undefined): DirectorDeskProject | undefined {
-  const value = text ? parse(text) : undefined;
+  const value = text ? parseJson(text) : undefined;
   if (isProject(value)) return showProject(normalizeProject(value));
   if (!isRecord(value) || !isProject(value.project)) return undefined;
   const { transformMode, viewportAspectRatio, selectedObjectIds } = value;

@@ -1,4 +1,5 @@
-import { readDirectorScene } from './readScene';
+import { isRecord } from '@/common/isRecord';
+import { parseJson } from './readScene';
 
 /** What the node's card tells of its scene. */
 export interface DirectorDeskSummary {
@@ -8,14 +9,18 @@ export interface DirectorDeskSummary {
   viewMode: 'director' | 'camera';
 }
 
-/** A scene that can't be read counts as an empty one. */
+const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+/** Counts what a scene holds, also a newer version's. A text that can't be read counts as an empty scene. */
 export function summarizeDesk(text: string | null | undefined): DirectorDeskSummary {
-  const desk = readDirectorScene(text);
-  const { objects = [], cameras = [] } = desk?.project ?? {};
+  const value = text ? parseJson(text) : undefined;
+  const desk = isRecord(value) ? value : {};
+  const project = isRecord(desk.project) ? desk.project : desk;
+  const objects = recordsOf(project.objects);
   return {
     characterCount: objects.filter(({ kind }) => kind === 'character').length,
     objectCount: objects.length,
-    cameraCount: cameras.length,
-    viewMode: desk?.viewMode ?? 'director',
+    cameraCount: recordsOf(project.cameras).length,
+    viewMode: desk.viewMode === 'camera' ? 'camera' : 'director',
   };
 }

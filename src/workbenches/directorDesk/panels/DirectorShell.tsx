@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useDirectorStore } from '../store/director';
 import { InspectorHost } from './inspector/InspectorHost';
+import { leaveOtherFocus } from './leaveOtherFocus';
 import styles from './shell.module.css';
 import { ObjectTree } from './tree/ObjectTree';
 
@@ -9,7 +10,7 @@ export function DirectorShell({ children }: { children: ReactNode }) {
   const isCollapsed = useDirectorStore(desk => desk.viewportPanelsCollapsed);
   return (
     <div className={styles.shell}>
-      <section aria-label="3D视口" className={styles.viewport}>
+      <section aria-label="3D视口" className={styles.viewport} onPointerDownCapture={leaveOtherFocus}>
         {children}
       </section>
       <aside aria-label="场景" className={styles.left} hidden={isCollapsed}>

@@ -76,7 +76,12 @@ export function ViewportToolbar({ getViewportCameraSnapshot }: ViewportToolbarPr
   const isCollapsed = useDirectorStore(desk => desk.viewportPanelsCollapsed);
   const deletedCount = useDirectorStore(desk => desk.project.recycleBin.length);
   return (
-    <div role="toolbar" aria-label="视口工具栏" className={styles.toolbar}>
+    <div
+      role="toolbar"
+      aria-label="视口工具栏"
+      className={styles.toolbar}
+      data-beside-bars={!isCollapsed || undefined}
+    >
       <TransformButton icon={Move3d} label="移动" mode="translate" />
       <TransformButton icon={Rotate3d} label="旋转" mode="rotate" />
       <TransformButton icon={Scale3d} label="缩放" mode="scale" />

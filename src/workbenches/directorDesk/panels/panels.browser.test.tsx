@@ -27,6 +27,19 @@ test('what is typed into a field is one step of the history, however many keys i
   await expect.element(page.getByRole('textbox', { name: '角色位置 X' })).toHaveValue('0');
 });
 
+test('a press on the next control ends the step of the field before it', async () => {
+  await userEvent.fill(page.getByRole('textbox', { name: '角色名称' }), '侦探');
+  await page.getByRole('slider', { name: '角色缩放 Y 滑杆' }).click();
+  expect([hero()?.name, hero()?.transform.scale[1], steps()]).toEqual(['侦探', 1.6, 2]);
+});
+
+test('a number that is pulled back into its range is one step', async () => {
+  director.openSceneInspector();
+  await userEvent.fill(page.getByRole('textbox', { name: '场景缩放' }), '5');
+  await userEvent.keyboard('{Enter}');
+  expect([useDirectorStore.getState().project.scene.scale, steps()]).toEqual([3, 1]);
+});
+
 test('a held key on a slider is one step, and an emptied scale leaves the figure its size', async () => {
   const slider = page.getByRole('slider', { name: '角色缩放 Y 滑杆' });
   (slider.element() as HTMLElement).focus();
@@ -42,5 +55,6 @@ test('arrow keys walk through the tree, and a name can be typed over', async () 
   await expect.element(page.getByRole('region', { name: '机位右侧属性面板' })).toBeVisible();
   await page.getByRole('button', { name: /^机位01/ }).dblClick();
   await userEvent.keyboard('全景{Enter}');
-  expect(useDirectorStore.getState().project.cameras[0]?.name).toBe('全景');
+  const { cameras, objects } = useDirectorStore.getState().project;
+  expect([cameras[0]?.name, objects.find(({ kind }) => kind === 'camera')?.name]).toEqual(['全景', '全景']);
 });

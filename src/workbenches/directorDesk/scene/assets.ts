@@ -2,6 +2,7 @@ import { allocateSequentialId, idsOf } from '../document/names';
 import { transformAt } from '../document/vectors';
 import type { DirectorAsset, DirectorDeskProject, DirectorObject, DirectorProject } from '../records';
 import { freeCameras } from './anchors';
+import { withLeavingAssets } from './deletion';
 import { withProject } from './objects';
 import { openSceneInspector, selecting, selectionOf } from './selection';
 
@@ -78,8 +79,9 @@ export function removePanoramaAsset(desk: Desk): Desk {
 
 /** Removes a model with everything that was made from it, past the recycle bin. */
 export function removeImportedAsset(desk: Desk, assetId: string): Desk {
-  const { assets, objects, cameras } = desk.project;
-  if (!assets.some(({ id, sourceType }) => id === assetId && sourceType === 'model')) return desk;
+  const { assets, objects, cameras, recycleBin } = desk.project;
+  const removed = assets.filter(({ id, sourceType }) => id === assetId && sourceType === 'model');
+  if (removed.length === 0) return desk;
   const gone = new Set(idsOf(objects.filter(({ assetRefId }) => assetRefId === assetId)));
   const selected = selectionOf(desk).filter(id => !gone.has(id));
   const { selectedObjectId } = desk;
@@ -94,6 +96,7 @@ export function removeImportedAsset(desk: Desk, assetId: string): Desk {
       assets: assets.filter(({ id }) => id !== assetId),
       objects: objects.filter(({ id }) => !gone.has(id)),
       cameras: freeCameras(cameras, gone),
+      recycleBin: withLeavingAssets(recycleBin, removed),
     },
   };
 }

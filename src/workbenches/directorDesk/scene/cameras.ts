@@ -12,13 +12,14 @@ const changeCamera = (desk: Desk, id: string, change: (camera: DirectorCamera) =
   return cameras === desk.project.cameras ? desk : withProject(desk, { ...desk.project, cameras });
 };
 
-/** Its body follows a new transform. To follow an object, give `target` as well: `objectAnchorPoint`. */
+/** Its body takes over a new transform and a new name. To follow an object, give `target` as well: `objectAnchorPoint`. */
 export function updateCamera(desk: Desk, cameraId: string, patch: Partial<DirectorCamera>): Desk {
   const changed = changeCamera(desk, cameraId, camera => ({ ...camera, ...patch }));
-  const { transform } = patch;
-  if (!transform || changed === desk) return changed;
+  const { transform, name } = patch;
+  if ((!transform && name === undefined) || changed === desk) return changed;
+  const taken = { ...(transform && { transform }), ...(name !== undefined && { name }) };
   const objects = mapList(changed.project.objects, object =>
-    object.linkedCameraId === cameraId ? { ...object, transform } : object,
+    object.linkedCameraId === cameraId ? { ...object, ...taken } : object,
   );
   return withProject(changed, { ...changed.project, objects });
 }

@@ -1,6 +1,7 @@
 import { allocateSequentialId, idsOf, ordinalName } from '../document/names';
 import { addVectors } from '../document/vectors';
 import {
+  type DirectorAsset,
   type DirectorCamera,
   type DirectorDeskProject,
   type DirectorObject,
@@ -22,20 +23,22 @@ const pasteStep = 0.6;
 
 /** The selected objects, each with the camera behind it. */
 export function copySelection(desk: Desk): DirectorClipboardEntry[] {
-  const { objects, cameras } = desk.project;
+  const { objects, cameras, assets } = desk.project;
   return selectionOf(desk).flatMap(selected => {
     const object = objects.find(({ id }) => id === selected);
     if (!object) return [];
     const camera =
       object.kind === 'camera' ? cameras.find(({ id }) => id === object.linkedCameraId) : undefined;
-    return { object, ...(camera && { camera }) };
+    const asset = assets.find(({ id }) => id === object.assetRefId);
+    return { object, ...(camera && { camera }), ...(asset && { asset }) };
   });
 }
 
 /** Gathers the copies of one paste. Names and numbers go on from copy to copy. */
-function startPaste({ objects, cameras }: DirectorProject, offset: number) {
+function startPaste({ objects, cameras, assets }: DirectorProject, offset: number) {
   const all = [...objects];
   const allCameras = [...cameras];
+  const allAssets = [...assets];
   /** The copied object's id, and its copy's. */
   const copies = new Map<string, string>();
   const crowds = new Map<string, string>();
@@ -56,6 +59,16 @@ function startPaste({ objects, cameras }: DirectorProject, offset: number) {
     return copy;
   }
 
+  /** The scene's id of a model, which it gets back when it left with what was copied. */
+  function assetFor(asset: DirectorAsset): string {
+    const present = allAssets.filter(({ url }) => url === asset.url);
+    const same = present.find(({ id }) => id === asset.id) ?? present[0];
+    if (same) return same.id;
+    const id = allocateSequentialId(idsOf(allAssets), 'asset_', allAssets.length + 1);
+    allAssets.push({ ...asset, id });
+    return id;
+  }
+
   function copyCamera(camera: DirectorCamera): DirectorCamera {
     const number = allCameras.length + 1;
     const { transform, targetMode, target } = camera;
@@ -72,7 +85,7 @@ function startPaste({ objects, cameras }: DirectorProject, offset: number) {
     return copy;
   }
 
-  function copyObject({ object, camera }: DirectorClipboardEntry): DirectorObject {
+  function copyObject({ object, camera, asset }: DirectorClipboardEntry): DirectorObject {
     const { transform, crowdId } = object;
     const copiedCamera = camera && copyCamera(camera);
     const copy: DirectorObject = {
@@ -80,6 +93,7 @@ function startPaste({ objects, cameras }: DirectorProject, offset: number) {
       id: idFor(object),
       ...(isCharacter(object) && { name: ordinalName('角色', all.filter(isCharacter).length + 1) }),
       ...(crowdId && { crowdId: crowdFor(crowdId) }),
+      ...(asset && { assetRefId: assetFor(asset) }),
       transform: { ...transform, position: shift(transform.position) },
       ...(copiedCamera && {
         name: copiedCamera.name,
@@ -105,6 +119,7 @@ function startPaste({ objects, cameras }: DirectorProject, offset: number) {
     copyObject,
     crowdIds: () => new Set(crowds.values()),
     finish: () => ({
+      assets: allAssets,
       objects: all,
       cameras: [...cameras, ...allCameras.slice(cameras.length).map(aim)],
     }),

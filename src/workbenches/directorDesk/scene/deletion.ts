@@ -1,5 +1,12 @@
+import { mapList } from '@/canvas/model/lists';
 import { idsOf } from '../document/names';
-import type { DirectorCamera, DirectorDeskProject, DirectorObject, DirectorRecycleEntry } from '../records';
+import type {
+  DirectorAsset,
+  DirectorCamera,
+  DirectorDeskProject,
+  DirectorObject,
+  DirectorRecycleEntry,
+} from '../records';
 import { freeCameras, standAlone } from './anchors';
 import { withProject } from './objects';
 import { selecting } from './selection';
@@ -14,6 +21,17 @@ function freeId(taken: ReadonlySet<string>, prefix: string, from: number): strin
   while (taken.has(`${prefix}${number}`)) number += 1;
   return `${prefix}${number}`;
 }
+
+/** What was deleted earlier gets the files that leave the scene only now: without them it would come back empty. */
+export const withLeavingAssets = (entries: DirectorRecycleEntry[], leaving: readonly DirectorAsset[]) =>
+  mapList(entries, entry => {
+    const missing = leaving.filter(
+      ({ id }) =>
+        entry.objects.some(({ assetRefId }) => assetRefId === id) &&
+        !entry.assets.some(asset => asset.id === id),
+    );
+    return missing.length > 0 ? { ...entry, assets: [...entry.assets, ...missing] } : entry;
+  });
 
 /** What is selected after these objects have gone. */
 function selectionWithout(desk: Desk, gone: readonly DirectorObject[]) {
@@ -66,7 +84,7 @@ export function deleteObjectsByIds(desk: Desk, ids: readonly string[], now = Dat
       cameras,
       activeCameraId: isActiveGone ? (cameras[0]?.id ?? null) : project.activeCameraId,
       assets: project.assets.filter(asset => !leaves(asset)),
-      recycleBin: [...project.recycleBin, entry].slice(-mostEntries),
+      recycleBin: [...withLeavingAssets(project.recycleBin, entry.assets), entry].slice(-mostEntries),
     },
   };
 }

@@ -143,6 +143,18 @@ test('what was deleted together comes back together, beside what took its place'
   expect(back.selectedObjectIds).toEqual(['cam_object_1', second]);
 });
 
+test('a model that left the scene with its last object comes back with any of them, and with a paste', () => {
+  const model = { kind: 'prop', fileName: 'chair.fbx', name: '椅子', url: 'chair', assetSource: 'library' };
+  const desk = addObjectFromAsset(addImportedAsset(deskWith(), model), 'asset_1');
+  const [, , first = '', second = ''] = namesOf(desk);
+  const none = deleteObjectsByIds(deleteObjectsByIds(desk, [first]), [second]);
+  const other = addImportedAsset(none, { ...model, url: 'table' });
+  for (const back of [restoreRecycleEntry(other, 'bin_1'), pasteEntries(other, copySelection(desk), 1)]) {
+    const { assetRefId } = last(back);
+    expect(back.project.assets.find(({ id }) => id === assetRefId)?.url).toBe('chair');
+  }
+});
+
 test('a crowd member that comes back to its crowd stands alone; a whole crowd stays one', () => {
   const desk = addCrowdCharacters(deskWith(), { rows: 1, columns: 2, spacing: 1 });
   const ids = desk.selectedObjectIds;

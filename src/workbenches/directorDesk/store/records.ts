@@ -1,9 +1,11 @@
-import type { DirectorCamera, DirectorDeskProject, DirectorObject } from '../records';
+import type { DirectorAsset, DirectorCamera, DirectorDeskProject, DirectorObject } from '../records';
 
 export interface DirectorClipboardEntry {
   object: DirectorObject;
   /** Of a camera object. */
   camera?: DirectorCamera;
+  /** The model that it shows. Deleting the object may take that out of the scene. */
+  asset?: DirectorAsset;
 }
 
 /** The scene without the captures of its cameras: those are never undone. */

@@ -1,13 +1,15 @@
 import { Camera } from 'lucide-react';
 import { useState } from 'react';
+import { clamp } from '@/common/numbers';
 import { Button } from '@/kit/controls/Button';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { Select } from '@/kit/overlays/Select';
 import { EmptyState } from '@/kit/status/EmptyState';
-import { type DirectorCamera, isCameraObject } from '../../records';
+import { type DirectorCamera, type DirectorDeskProject, isCameraObject } from '../../records';
 import { objectAnchorPoint } from '../../scene/anchors';
 import { transformSliderRanges } from '../../scene/values';
+import { activeDirectorNode } from '../../store/deskNode';
 import { director, useDirectorStore } from '../../store/director';
 import {
   AxisGroup,
@@ -61,12 +63,13 @@ function FollowField({ camera }: { camera: DirectorCamera }) {
 }
 
 async function clearCaptures({ id, captures }: DirectorCamera) {
+  const node = activeDirectorNode();
   const isSure = await confirmDialog({
     title: '清空截图',
     message: `删除这个机位的 ${captures.length} 张截图？撤销不会找回它们。`,
     confirmLabel: '清空',
   });
-  if (isSure) director.updateCameraCaptures(id, []);
+  if (isSure && activeDirectorNode() === node) director.updateCameraCaptures(id, []);
 }
 
 function CaptureSection({ camera }: { camera: DirectorCamera }) {
@@ -117,11 +120,16 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
   );
 }
 
-/** The active camera: what it sees, and the pictures it has taken. */
+/** A body that comes back from the recycle bin is selected, and its camera isn't the active one. */
+function shownCamera({ selectedObjectId, project }: DirectorDeskProject): DirectorCamera | undefined {
+  const { objects, cameras, activeCameraId } = project;
+  const shownId = objects.find(({ id }) => id === selectedObjectId)?.linkedCameraId ?? activeCameraId;
+  return cameras.find(({ id }) => id === shownId);
+}
+
+/** The selected or active camera: what it sees, and the pictures it has taken. */
 export function CameraPanel() {
-  const camera = useDirectorStore(({ project }) =>
-    project.cameras.find(({ id }) => id === project.activeCameraId),
-  );
+  const camera = useDirectorStore(shownCamera);
   if (!camera) return null;
   const { id, name, fov, transform, target } = camera;
   return (
@@ -137,7 +145,8 @@ export function CameraPanel() {
         name="机位视角"
         value={fov}
         range={fovRange}
-        onChange={next => director.updateCamera(id, { fov: next })}
+        // A view of 0° has no picture, and "90" begins as one of 9°.
+        onChange={next => director.updateCamera(id, { fov: clamp(next, fovRange.min, fovRange.max) })}
       />
       <AxisGroup
         label="位置"

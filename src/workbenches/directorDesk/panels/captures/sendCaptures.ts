@@ -1,5 +1,6 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
 import type { DirectorCapture } from '../../records';
 import { activeDirectorNode } from '../../store/deskNode';
 
@@ -12,7 +13,11 @@ export interface CaptureToSend {
 export function sendCapturesToCanvas(items: readonly CaptureToSend[]): boolean {
   const sourceNodeId = activeDirectorNode()?.nodeId;
   const kept = items.filter(({ dataUrl }) => dataUrl);
-  if (!sourceNodeId || kept.length === 0 || isCanvasReadonly()) return false;
+  if (!sourceNodeId || kept.length === 0) return false;
+  if (isCanvasReadonly()) {
+    toast.warning('项目此处为只读，截图没有发送');
+    return false;
+  }
   const captures = kept.map(({ dataUrl, fileName }, index) => ({
     imageUrl: dataUrl,
     title: fileName || `导演台截图 ${index + 1}`,

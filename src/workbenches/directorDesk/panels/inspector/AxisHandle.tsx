@@ -23,7 +23,7 @@ export function AxisHandle({ axis, label, value, step, onChange }: AxisHandlePro
       onPointerDown={event => {
         if (event.button !== 0) return;
         event.currentTarget.setPointerCapture(event.pointerId);
-        press.current = { x: event.clientX, value, last: value };
+        press.current = { x: event.clientX, value, last: after(value, 0) };
       }}
       onPointerMove={({ clientX }) => {
         const { current } = press;

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { clamp } from '@/common/numbers';
 import type { Range } from '@/kit/controls/range';
 import { TextField } from '@/kit/controls/TextField';
+import { isComposingKey } from '@/kit/keys';
 import { formatStepValue, steppedValue, toFiniteNumber } from '../../scene/values';
 
 interface NumberInputProps {
@@ -30,6 +31,7 @@ export function NumberInput({ label, value, step, range, onChange }: NumberInput
       onChange={change}
       onFocus={event => event.target.select()}
       onKeyDown={event => {
+        if (isComposingKey(event)) return;
         if (event.key === 'Enter' || event.key === 'Escape') {
           event.stopPropagation();
           event.currentTarget.blur();

@@ -3,6 +3,7 @@ import { ColorField } from '@/kit/color/ColorField';
 import type { Range } from '@/kit/controls/range';
 import { Slider } from '@/kit/controls/Slider';
 import { TextField } from '@/kit/controls/TextField';
+import { isComposingKey } from '@/kit/keys';
 import type { Vec3 } from '../../records';
 import { replaceAt } from '../../scene/values';
 import { AxisHandle } from './AxisHandle';
@@ -50,7 +51,7 @@ export function InspectorTextField({ label, name, value, onChange }: FieldProps<
         value={value}
         onChange={onChange}
         onKeyDown={event => {
-          if (event.key !== 'Enter' && event.key !== 'Escape') return;
+          if (isComposingKey(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
           event.stopPropagation();
           event.currentTarget.blur();
         }}

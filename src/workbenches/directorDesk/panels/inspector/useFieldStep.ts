@@ -1,5 +1,6 @@
 import type { FocusEvent, KeyboardEvent, PointerEvent } from 'react';
 import { useEditInteraction } from '../../scene/useEditInteraction';
+import { leaveOtherFocus } from '../leaveOtherFocus';
 
 const textFields = 'input:not([type="range"], [type="checkbox"]), textarea';
 
@@ -17,8 +18,9 @@ export function useFieldStep() {
     if (!isTextField(document.activeElement)) endInteraction();
   }
   return {
-    onPointerDownCapture: ({ button }: PointerEvent) => {
-      if (button !== 0) return;
+    onPointerDownCapture: (event: PointerEvent) => {
+      if (event.button !== 0) return;
+      leaveOtherFocus(event);
       beginInteraction();
       window.addEventListener('pointerup', endPress);
       window.addEventListener('pointercancel', endPress);
@@ -32,6 +34,7 @@ export function useFieldStep() {
     onFocusCapture: ({ target }: FocusEvent) => {
       if (isTextField(target)) beginInteraction();
     },
-    onBlurCapture: endInteraction,
+    // Not while capturing: a field's own last change, made when it is left, belongs to the step.
+    onBlur: endInteraction,
   };
 }

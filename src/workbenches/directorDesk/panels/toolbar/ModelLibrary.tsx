@@ -54,9 +54,11 @@ async function importModel(file: File): Promise<void> {
 
 async function removeModel({ id, name }: DirectorAsset) {
   const isUsed = projectNow().objects.some(object => object.assetRefId === id);
-  const message = isUsed ? `「${name}」在场景里的对象也会删除。` : `从所有场景的模型库里删除「${name}」？`;
-  if (await confirmDialog({ title: '删除模型', message, confirmLabel: '删除' }))
-    director.removeImportedAsset(id);
+  const message = `从所有场景的模型库里删除「${name}」？${isUsed ? '这个场景里用到它的对象也会删除。' : ''}`;
+  const node = activeDirectorNode();
+  const isSure = await confirmDialog({ title: '删除模型', message, confirmLabel: '删除' });
+  // Ids count from one in each scene.
+  if (isSure && activeDirectorNode() === node) director.removeImportedAsset(id);
 }
 
 interface CardProps {

@@ -40,7 +40,8 @@ function sendAll(onClose: () => void) {
 }
 
 export function DeskActions({ onClose }: { onClose(): void }) {
-  const canUndo = useDirectorStore(desk => desk.undoStack.length > 0);
+  // What is typed becomes a step when the press on the button ends it.
+  const canUndo = useDirectorStore(desk => desk.undoStack.length > 0 || desk.undoBatchHasTrackedChanges);
   const [isTaking, setTaking] = useState(false);
   const take = async () => {
     setTaking(true);

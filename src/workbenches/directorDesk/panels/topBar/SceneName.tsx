@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
@@ -11,9 +11,10 @@ export function SceneName() {
   const objectCount = useDirectorStore(({ project }) => project.objects.length);
   const cameraCount = useDirectorStore(({ project }) => project.cameras.length);
   const [typed, setTyped] = useState<string>();
+  const isCancelled = useRef(false);
   const rename = () => {
     setTyped(undefined);
-    if (typed === undefined || typed === name) return;
+    if (isCancelled.current || typed === undefined || typed === name) return;
     director.setSceneName(typed);
     toast.success(`场景已重命名：${typed}`);
   };
@@ -24,13 +25,16 @@ export function SceneName() {
         className={styles.name}
         value={typed ?? name}
         onChange={setTyped}
+        onFocus={({ target }) => {
+          isCancelled.current = false;
+          target.select();
+        }}
         onBlur={rename}
         onKeyDown={event => {
-          if (isComposingKey(event.nativeEvent)) return;
-          if (event.key === 'Enter') event.currentTarget.blur();
-          if (event.key !== 'Escape') return;
+          if (isComposingKey(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
           event.stopPropagation();
-          setTyped(undefined);
+          isCancelled.current = event.key === 'Escape';
+          event.currentTarget.blur();
         }}
       />
       <span className={styles.counts}>

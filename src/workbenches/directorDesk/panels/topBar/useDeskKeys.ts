@@ -1,6 +1,9 @@
 import { useEffect } from 'react';
 import { director } from '../../store/director';
 
+/** What lies over the desk has the keys: Delete in a capture's viewer isn't meant for the scene. */
+const overDesk = '[role="dialog"], [role="menu"]';
+
 /** A slider that was dragged keeps the focus, and types nothing. */
 const typedIn = 'input:not([type="range"], [type="checkbox"]), textarea, select, [contenteditable="true"]';
 
@@ -15,7 +18,7 @@ export function useDeskKeys(): void {
   useEffect(() => {
     const listener = (event: KeyboardEvent) => {
       const { key, target, ctrlKey, metaKey, shiftKey, altKey } = event;
-      if (event.defaultPrevented || (target instanceof Element && target.closest(typedIn))) return;
+      if (event.defaultPrevented || (target instanceof Element && target.closest(`${typedIn}, ${overDesk}`))) return;
       const isCommand = ctrlKey || metaKey;
       let act = isCommand ? commandKeys[key.toLowerCase()] : undefined;
       if (key.toLowerCase() === 'z' && shiftKey) act = undefined;

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, useMemo, useRef, useState } from 'r
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { TextField } from '@/kit/controls/TextField';
+import { isComposingKey } from '@/kit/keys';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { selectionOf } from '../../scene/selection';
 import { director, useDirectorStore } from '../../store/director';
@@ -41,7 +42,7 @@ function RenameField({ row, onEnd }: { row: ObjectTreeRow; onEnd(): void }) {
       onFocus={event => event.target.select()}
       onKeyDown={event => {
         event.stopPropagation();
-        if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+        if (isComposingKey(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
         isCancelled.current = event.key === 'Escape';
         event.currentTarget.blur();
       }}

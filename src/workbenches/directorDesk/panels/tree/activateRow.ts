@@ -11,11 +11,10 @@ function toggleAll(ids: readonly string[]) {
 }
 
 /** What a click on a row selects. */
-export function activateRow({ objectIds, crowdId, object }: ObjectTreeRow, { shift = false } = {}): void {
+export function activateRow({ objectIds, crowdId }: ObjectTreeRow, { shift = false } = {}): void {
   const [first] = objectIds;
   if (shift) toggleAll(objectIds);
   else if (crowdId) director.selectCrowd(crowdId);
-  else if (object?.kind === 'camera' && object.linkedCameraId)
-    director.setActiveCamera(object.linkedCameraId);
+  // A camera's body makes its camera the active one, and the inspector leaves the scene's settings for it.
   else if (first) director.selectObject(first);
 }
