@@ -85,12 +85,7 @@ export function DirectorDeskNodeCard({ node }: { node: NodeView }) {
             // biome-ignore lint/a11y/noStaticElementInteractions: it keeps clicks to itself
             <span className={`nodrag ${styles.tools}`} onDoubleClick={event => event.stopPropagation()}>
               {!isReadonly && (
-                <IconButton
-                  size="sm"
-                  label="截图到画布"
-                  title="截图到画布（在工作台内截取）"
-                  onClick={open}
-                >
+                <IconButton size="sm" label="截图到画布" title="截图到画布（在工作台内截取）" onClick={open}>
                   <Camera />
                 </IconButton>
               )}

@@ -18,7 +18,8 @@ export function useDeskKeys(): void {
   useEffect(() => {
     const listener = (event: KeyboardEvent) => {
       const { key, target, ctrlKey, metaKey, shiftKey, altKey } = event;
-      if (event.defaultPrevented || (target instanceof Element && target.closest(`${typedIn}, ${overDesk}`))) return;
+      if (event.defaultPrevented || (target instanceof Element && target.closest(`${typedIn}, ${overDesk}`)))
+        return;
       const isCommand = ctrlKey || metaKey;
       let act = isCommand ? commandKeys[key.toLowerCase()] : undefined;
       if (key.toLowerCase() === 'z' && shiftKey) act = undefined;
