@@ -63,7 +63,7 @@ test('a figure is dragged, a crowd joins it, and the framed shot lands on the ca
     y = 0,
     width = 0,
     height = 0,
-  } = (await page.getByLabel('3D视口').locator('canvas').first().boundingBox()) ?? {};
+  } = (await page.getByRole('region', { name: '3D视口', exact: true }).boundingBox()) ?? {};
   const chest: [number, number] = [x + width / 2, y + height / 2];
   const push = async () => {
     await drag(studio, chest, [chest[0] + 60, chest[1]]);
