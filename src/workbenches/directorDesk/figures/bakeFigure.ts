@@ -10,9 +10,14 @@ import {
 } from 'three';
 import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 
-/** Materials that keep their own colour, whatever colour the figure has. */
-const ownColours = new Set(['feature', 'SK_Mannequin_M_UE4Man_ChestLogo']);
-const white = new Color(1, 1, 1);
+const unchanged = new Color(1, 1, 1);
+const lighter = new Color(1.8, 1.8, 1.8);
+
+/** What becomes of the figure's colour. A dark mark on its chest would look like a hole. */
+function tintOf({ name, color }: MeshStandardMaterial): Color {
+  if (name === 'SK_Mannequin_M_UE4Man_ChestLogo') return lighter;
+  return name === 'feature' ? color : unchanged;
+}
 
 /** One mesh as it stands now, skinned and posed, in the space of its root. */
 function bakeMesh(mesh: Mesh): BufferGeometry {
@@ -22,19 +27,18 @@ function bakeMesh(mesh: Mesh): BufferGeometry {
   };
   const point = new Vector3();
   const points = new Float32Array(position.count * 3);
-  const colours = new Uint8Array(position.count * 3);
-  const { name, color } = mesh.material as MeshStandardMaterial;
-  const bytes = (ownColours.has(name) ? color : white).toArray().map(part => Math.round(part * 255));
+  const colours = new Float32Array(position.count * 3);
+  const tint = tintOf(mesh.material as MeshStandardMaterial);
   for (let index = 0; index < position.count; index++) {
     mesh
       .getVertexPosition(index, point)
       .applyMatrix4(mesh.matrixWorld)
       .toArray(points, index * 3);
-    colours.set(bytes, index * 3);
+    tint.toArray(colours, index * 3);
   }
   const baked = new BufferGeometry();
   baked.setAttribute('position', new BufferAttribute(points, 3));
-  baked.setAttribute('color', new BufferAttribute(colours, 3, true));
+  baked.setAttribute('color', new BufferAttribute(colours, 3));
   baked.setIndex(mesh.geometry.index);
   if (mesh instanceof SkinnedMesh || !normal) {
     // The bones also stretch the skin, so what the file says of its normals no longer holds.

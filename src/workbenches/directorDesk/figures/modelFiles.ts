@@ -38,10 +38,19 @@ export function normaliseModelPlacement(box: Box3, size = 2): Placement {
 
 const whitePixel = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs=';
 
-/** A model brings its textures along. One that names other files gets none: they aren't here, and nobody is to hear of it. */
-const ownTextures = new LoadingManager().setURLModifier(url =>
-  /^(blob|data):/.test(url) ? url : whitePixel,
-);
+/**
+ * A model brings its textures along, and is there when they are. One that names other files gets none: they aren't here, and
+ * nobody is to hear of it.
+ */
+const parseFbx = (bytes: ArrayBuffer) =>
+  new Promise<Object3D>(resolve => {
+    const loading = new LoadingManager(() => resolve(root));
+    loading.setURLModifier(url => (/^(blob|data):/.test(url) ? url : whitePixel));
+    loading.onProgress = url => URL.revokeObjectURL(url);
+    loading.itemStart('');
+    const root = new FBXLoader(loading).parse(bytes, '');
+    loading.itemEnd('');
+  });
 
 const meshesOf = (root: Object3D) => {
   const meshes: Mesh[] = [];
@@ -54,7 +63,7 @@ const meshesOf = (root: Object3D) => {
 async function parse(fileName: string, bytes: Blob): Promise<Object3D> {
   return /\.obj$/i.test(fileName)
     ? new OBJLoader().parse(await bytes.text())
-    : new FBXLoader(ownTextures).parse(await bytes.arrayBuffer(), '');
+    : parseFbx(await bytes.arrayBuffer());
 }
 
 /** Files that ship with the studio stand beside its page. */
@@ -108,6 +117,11 @@ export function loadModel(fileName: string, url: string): Loading {
   };
   files.set(url, entry);
   return entry.loading;
+}
+
+/** Lets go of files that nobody has come to show: the viewport was closed while they were read. */
+export function forgetUnseenModels(): void {
+  for (const [url, { users }] of files) if (users === 0) files.delete(url);
 }
 
 /** Keeps a file in memory until the answer is called. */

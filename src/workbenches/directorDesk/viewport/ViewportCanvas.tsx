@@ -67,7 +67,8 @@ export function ViewportCanvas({ children }: { children?: ReactNode }) {
         // Right-clicks are reported too.
         onPointerMissed={({ type }) => type === 'click' && director.openSceneInspector()}
       >
-        <Backdrop onFailure={setIsBackdropMissing} />
+        {/* Its picture lives on the graphics card only, and has to be put there anew. */}
+        {!isLost && <Backdrop onFailure={setIsBackdropMissing} />}
         <ambientLight intensity={1.15} />
         <directionalLight intensity={1.2} position={[8, 10, 6]} />
         <GroundGrid />

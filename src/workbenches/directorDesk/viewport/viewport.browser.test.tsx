@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { readAddressBlob } from '@/storage/media/assetBytes';
-import { captureViewport } from '../store/bindings';
+import { captureViewport, type ViewportCaptureShot } from '../store/bindings';
 import { director, useDirectorStore } from '../store/director';
 import { computeAspectFrame, viewportInsets } from './aspectFrame';
 import { DirectorViewport } from './DirectorViewport';
@@ -17,6 +17,14 @@ function send(type: string, x: number, y: number, buttons: number) {
   const button = type === 'pointermove' ? -1 : 0;
   const at = { clientX: left + x, clientY: top + y, button, buttons, pointerId: 1, bubbles: true };
   canvas.dispatchEvent(new PointerEvent(type, at));
+}
+
+async function pixelsOf(shot?: ViewportCaptureShot): Promise<ImageData> {
+  const picture = await createImageBitmap(await readAddressBlob(shot?.dataUrl ?? '', 'image/jpeg'));
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d');
+  if (!context) throw new Error('No canvas');
+  context.drawImage(picture, 0, 0);
+  return context.getImageData(0, 0, picture.width, picture.height);
 }
 
 beforeEach(async () => {
@@ -67,15 +75,30 @@ test('a picture holds exactly what the frame encloses, without handles and grid'
   director.setViewportAspectRatio('16:9');
   const frame = computeAspectFrame('16:9', size.width, size.height, 124, viewportInsets(false));
   const [shot] = await captureViewport({ preset: 'current' });
-  const picture = await createImageBitmap(await readAddressBlob(shot?.dataUrl ?? '', 'image/jpeg'));
-  expect([picture.width, picture.height]).toEqual(
-    [frame?.width, frame?.height].map(side => Math.round(side ?? 0)),
-  );
-  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d');
-  context?.drawImage(picture, 0, 0);
-  const pixels = context?.getImageData(0, 0, picture.width, picture.height).data ?? [];
+  const { width, height, data: pixels } = await pixelsOf(shot);
+  expect([width, height]).toEqual([frame?.width, frame?.height].map(side => Math.round(side ?? 0)));
   expect([...pixels].slice(0, 3).map(channel => Math.round(channel / 16))).toEqual([16, 0, 0]);
   // The handles have green arrows; the box is grey.
   const isGreen = (at: number) => (pixels[at + 1] ?? 0) > (pixels[at] ?? 0) + 40;
   expect([...pixels.keys()].filter(at => at % 4 === 0 && isGreen(at))).toEqual([]);
+});
+
+test('a ring of views through a camera that looks down stands upright', async () => {
+  const id = director.addCameraShot({ fov: 40, position: [0, 5, 5], target: [0, 0.5, 0] });
+  director.setActiveCamera(id);
+  director.setViewMode('camera');
+  const shownFov = async () => (await captureViewport({ preset: 'current' }))[0]?.meta.fov;
+  await expect.poll(shownFov).toBe(40);
+  const shots = await captureViewport({ preset: 'four' });
+  // The box looks the same from all sides. It lies on red.
+  const widths = await Promise.all(
+    shots.map(async shot => {
+      const { width, data } = await pixelsOf(shot);
+      const columns = new Set<number>();
+      for (let at = 0; at < data.length; at += 4) if ((data[at + 1] ?? 0) > 60) columns.add((at / 4) % width);
+      return columns.size;
+    }),
+  );
+  expect(widths[0]).toBeGreaterThan(50);
+  for (const width of widths) expect(Math.abs(width - (widths[0] ?? 0))).toBeLessThan(4);
 });

@@ -45,6 +45,7 @@ export function usePanoramaTexture(url: string): { texture?: Texture; hasFailed:
     return () => {
       isCurrent = false;
       target?.dispose();
+      setLoaded(undefined);
     };
   }, [url, gl, invalidate]);
   const shown = loaded?.url === url ? loaded : undefined;

@@ -1,6 +1,6 @@
 import { type PerspectiveCamera, Vector3 } from 'three';
 import type { AspectFrameRect } from '../aspectFrame';
-import type { SceneLabel } from '../objects/sceneLabels';
+import { farthestFirst, type SceneLabel } from '../objects/sceneLabels';
 import { themeTriplet } from '../themeValue';
 
 const textSize = 12;
@@ -35,7 +35,7 @@ export function paintCaptureLabels(
     textAlign: 'center',
     textBaseline: 'middle',
   });
-  for (const { text, worldPosition } of labels) {
+  for (const { text, worldPosition } of farthestFirst(labels, camera.position.toArray())) {
     const place = new Vector3(...worldPosition).project(camera);
     if (Math.abs(place.z) > 1) continue;
     const x = (((place.x + 1) / 2) * viewWidth - region.left) * scale;

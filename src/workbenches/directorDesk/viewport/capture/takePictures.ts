@@ -45,7 +45,7 @@ export function takePictures(
   const finer = hasGraphicsCard() ? 1 : 2;
   const region = frame ?? { left: 0, top: 0, width: size.width, height: size.height };
   const { left, top } = region;
-  const [position, turn] = [camera.position.clone(), camera.quaternion.clone()];
+  const [position, turn, up] = [camera.position.clone(), camera.quaternion.clone(), camera.up.clone()];
 
   function take(): Picture {
     gl.render(scene, camera);
@@ -76,6 +76,8 @@ export function takePictures(
   try {
     gl.setPixelRatio(ratio * finer);
     if (!ring) return [take()];
+    // One that looks down is tilted forwards itself: seen from its sides, the scene would lean.
+    camera.up.set(0, 1, 0);
     return ring.eyes.map(eye => {
       camera.position.set(...eye);
       camera.lookAt(...ring.center);
@@ -85,6 +87,7 @@ export function takePictures(
     showAids();
     camera.position.copy(position);
     camera.quaternion.copy(turn);
+    camera.up.copy(up);
     gl.setPixelRatio(ratio);
     gl.render(scene, camera);
     invalidate();

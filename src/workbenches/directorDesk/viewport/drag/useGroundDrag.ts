@@ -1,11 +1,11 @@
 import { type ThreeEvent, useThree } from '@react-three/fiber';
 import { useRef } from 'react';
-import type { OrbitControls } from 'three/addons/controls/OrbitControls.js';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import type { Vec3 } from '../../records';
 import { isPerspective } from '../view/isPerspective';
 import { startGesture } from './gesture';
 import { dragThreshold, followPointer } from './ground';
+import { holdView } from './holdView';
 
 interface HeldThing {
   /** Where it stands, in the world. */
@@ -22,8 +22,7 @@ export function useGroundDrag() {
     const { camera, gl, size, controls } = get();
     if (isDragging.current || !isPerspective(camera)) return;
     isDragging.current = true;
-    const orbit = controls as OrbitControls | null;
-    if (orbit) orbit.enabled = false;
+    const releaseView = holdView(controls);
     const follow = followPointer(camera, foot, size);
     let gesture: ReturnType<typeof startGesture> | undefined;
     drag.start(
@@ -37,7 +36,7 @@ export function useGroundDrag() {
         },
         onEnd() {
           isDragging.current = false;
-          if (orbit) orbit.enabled = true;
+          releaseView();
           gesture?.end();
         },
       },

@@ -3,7 +3,7 @@ import type { RefObject } from 'react';
 import { Vector3 } from 'three';
 import { useDirectorStore } from '../../store/director';
 import { isPerspective } from '../view/isPerspective';
-import { cameraLabels, figureLabels } from './sceneLabels';
+import { cameraLabels, farthestFirst, figureLabels } from './sceneLabels';
 
 /** From about this distance on, names grow smaller. */
 const distanceFactor = 3;
@@ -19,14 +19,16 @@ export function SceneLabels({ container }: { container: RefObject<HTMLElement | 
     if (!container.current || !isPerspective(camera)) return;
     camera.updateMatrixWorld();
     const desk = useDirectorStore.getState();
-    const labels = [...figureLabels(desk.project), ...cameraLabels(desk)];
+    const labels = farthestFirst(
+      [...figureLabels(desk.project), ...cameraLabels(desk)],
+      camera.position.toArray(),
+    );
     const perUnit = 2 * Math.tan((camera.fov * Math.PI) / 360);
-    for (const [index, { text, worldPosition }] of labels.entries()) {
+    for (const [index, { text, worldPosition, distance }] of labels.entries()) {
       const element = elementFor(container.current, index);
       if (element.textContent !== text) element.textContent = text;
-      const place = new Vector3(...worldPosition);
-      const scale = Math.min(1, distanceFactor / (perUnit * place.distanceTo(camera.position)));
-      const { x, y, z } = place.project(camera);
+      const scale = Math.min(1, distanceFactor / (perUnit * distance));
+      const { x, y, z } = new Vector3(...worldPosition).project(camera);
       element.hidden = z > 1;
       element.style.transform =
         `translate(${((x + 1) / 2) * size.width}px, ${((1 - y) / 2) * size.height}px) ` +

@@ -2,6 +2,7 @@ import { type ThreeEvent, useThree } from '@react-three/fiber';
 import { Suspense, useEffect } from 'react';
 import { CharacterFigures } from '../../figures/CharacterFigures';
 import { ModelView } from '../../figures/ModelView';
+import { forgetUnseenModels } from '../../figures/modelFiles';
 import type { DirectorObject } from '../../records';
 import { director, useDirectorStore } from '../../store/director';
 import { dragThreshold } from '../drag/ground';
@@ -90,6 +91,7 @@ export function SceneRoot() {
   const invalidate = useThree(state => state.invalidate);
   // Names, handles and figures are placed as a frame is drawn.
   useEffect(() => useDirectorStore.subscribe(() => invalidate()), [invalidate]);
+  useEffect(() => forgetUnseenModels, []);
   const shown = objects.filter(({ kind, visible }) => visible && kind !== 'camera');
   const isFigure = ({ kind, assetRefId }: DirectorObject) => kind === 'character' && !assetRefId;
   return (

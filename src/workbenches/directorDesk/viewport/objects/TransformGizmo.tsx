@@ -1,10 +1,10 @@
 import { useFrame, useThree } from '@react-three/fiber';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import type { Group } from 'three';
-import type { OrbitControls } from 'three/addons/controls/OrbitControls.js';
 import { TransformControls } from 'three/addons/controls/TransformControls.js';
 import { useDirectorStore } from '../../store/director';
 import { startGesture } from '../drag/gesture';
+import { holdView } from '../drag/holdView';
 import { heldThing } from './heldThing';
 
 function useHeldThing() {
@@ -59,14 +59,18 @@ export function TransformGizmo() {
     scene.add(aid);
     const stopKeeping = keepPresses(gl.domElement, made);
     let gesture: ReturnType<typeof startGesture> | undefined;
+    let releaseView: (() => void) | undefined;
     made.addEventListener('change', () => invalidate());
     made.addEventListener('objectChange', () => gesture?.change(change));
     // Also when the held thing goes away under the pointer.
     made.addEventListener('dragging-changed', ({ value }) => {
-      const orbit = get().controls as OrbitControls | null;
-      if (orbit) orbit.enabled = !value;
-      if (value) gesture = startGesture();
-      else gesture?.end();
+      if (value) {
+        gesture = startGesture();
+        releaseView = holdView(get().controls);
+      } else {
+        gesture?.end();
+        releaseView?.();
+      }
       setIsHeld(Boolean(value));
     });
     setControls(made);

@@ -1,4 +1,4 @@
-import { addVectors } from '../../document/vectors';
+import { addVectors, subtractVectors } from '../../document/vectors';
 import { figureLabelHeight } from '../../figures/CharacterFigures';
 import type { DirectorDeskProject, DirectorTransform, Vec3 } from '../../records';
 import { turnByEuler } from '../../scene/anchors';
@@ -9,6 +9,12 @@ export interface SceneLabel {
   text: string;
   worldPosition: Vec3;
 }
+
+/** In the order to draw them: the nearer of two names covers the other. */
+export const farthestFirst = (labels: readonly SceneLabel[], eye: Vec3) =>
+  labels
+    .map(label => ({ ...label, distance: Math.hypot(...subtractVectors(label.worldPosition, eye)) }))
+    .sort((a, b) => b.distance - a.distance);
 
 const above = ({ position, rotation, scale }: DirectorTransform, height: number): Vec3 =>
   addVectors(position, turnByEuler([0, height * scale[1], 0], rotation));

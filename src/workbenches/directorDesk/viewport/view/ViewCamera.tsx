@@ -52,17 +52,21 @@ function FreeViewControls() {
   return null;
 }
 
-/** Sees exactly what the active camera's rig frames, wherever the scene was put. */
+/** Sees exactly what the active camera's rig frames, wherever the scene was put. Without a camera, the director's view stays. */
 function LookThroughCamera() {
   const { camera, invalidate } = useThree();
   const looked = useDirectorStore(lookedThrough);
   const scene = useDirectorStore(({ project }) => project.scene);
   useLayoutEffect(() => {
-    if (!looked || !isPerspective(camera)) return;
-    const { fov, position, target } = viewToWorld(viewOfCamera(looked), scene);
-    const up = new Vector3(0, 1, 0)
-      .applyQuaternion(rigOrientation(looked.transform.position, looked.target))
-      .applyEuler(new Euler(...scene.rotation));
+    if (!isPerspective(camera)) return;
+    const { fov, position, target } = looked
+      ? viewToWorld(viewOfCamera(looked), scene)
+      : useFreeView.getState().view;
+    const up = new Vector3(0, 1, 0);
+    if (looked) {
+      up.applyQuaternion(rigOrientation(looked.transform.position, looked.target));
+      up.applyEuler(new Euler(...scene.rotation));
+    }
     camera.fov = fov;
     camera.up.copy(up);
     camera.position.set(...position);
