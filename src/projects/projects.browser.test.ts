@@ -11,7 +11,7 @@ import { flushProjects } from './flushing';
 import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, refreshProjectLists, useProjectLists } from './lists/projectLists';
 import { healProjectList } from './maintenance/heal';
-import { currentProject, useOpenProject } from './open/openProject';
+import { currentProject } from './open/openProject';
 import { acquireProjectTabLock, projectLockName } from './open/tabLock';
 import {
   nodeWork,
@@ -245,7 +245,9 @@ test('the recycle bin gives a project back whole, and nothing brings back what w
     deleted: [{ id: gone }],
   });
   expect([await storedBody(gone), disk.files.has(`/root/projects/${gone}.json`)]).toEqual([undefined, false]);
-  expect(await storedProjects.listAllProjectIds()).toEqual([kept]);
+  // Other tests may have left projects in the browser's storage.
+  const stored = await storedProjects.listAllProjectIds();
+  expect([stored.includes(kept), stored.includes(gone)]).toEqual([true, false]);
 });
 
 test('an import shows a picture of its project, or tells whether the file or the disk is at fault', async () => {
