@@ -25,10 +25,24 @@ export interface GrabbedFrame {
   imageHeight: number;
 }
 
+export interface StripOptions {
+  /** Of each picture, in pixels. */
+  width?: number;
+  /** The piece of the video that the strip shows, in seconds; the whole without them. */
+  from?: number;
+  to?: number;
+  /** Stops between two pictures. */
+  signal?: AbortSignal;
+  /** Each picture as soon as it is drawn. */
+  onFrame?(picture: string, index: number): void;
+}
+
 export interface VideoFrameGrabber {
   /** 0 when the video doesn't say. */
   durationSec: number;
   grab(target: FrameTarget, options?: GrabOptions): Promise<GrabbedFrame>;
+  /** So many small pictures from the middles of equal slices, as JPEG data URLs. */
+  strip(count: number, options?: StripOptions): Promise<string[]>;
   /** Frees the decoder. */
   close(): void;
 }
@@ -121,6 +135,21 @@ export async function createVideoFrameGrabber(
     return { ...(await draw(video, options)), timestamp, durationSec };
   }
 
+  async function strip(count: number, { width = 80, signal, onFrame, ...piece }: StripOptions = {}) {
+    const { from = 0, to = readDuration() } = piece;
+    const pictures: string[] = [];
+    for (let index = 0; index < count; index++) {
+      signal?.throwIfAborted();
+      const at = from + ((to - from) * (index + 0.5)) / count;
+      const options = { maxWidth: width, mime: 'image/jpeg', quality: 0.6 };
+      const { frameData } = await enqueue(video, () => grab({ at }, options));
+      signal?.throwIfAborted();
+      pictures.push(frameData);
+      onFrame?.(frameData, index);
+    }
+    return pictures;
+  }
+
   try {
     release = await loadVideoMetadata(video, videoUrl, 'video/mp4', patience);
   } catch (error) {
@@ -130,6 +159,7 @@ export async function createVideoFrameGrabber(
   return {
     durationSec: readDuration(),
     grab: (target, options = {}) => enqueue(video, () => grab(target, options)),
+    strip,
     close,
   };
 }

@@ -1,0 +1,80 @@
+import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { buildConnection } from '@/canvas/model/connections';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
+import { revealRect } from '@/canvas/model/placement/placeInView';
+import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
+import { autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
+import { madeFrom } from '@/canvas/view/results/derivedImages';
+import { toAssetUrl } from '@/common/assetUrl';
+
+export interface MadeMedium {
+  kind: 'video' | 'audio';
+  /** Of its file, as the host answers it. */
+  path: string;
+  /** What made it; it names the node together with the source. */
+  feature: string;
+  prompt: string;
+  /** More of the node's data: a name of its own. */
+  data?: CanvasNodeData;
+  size?: Size;
+}
+
+interface Options {
+  /** The nodes that it was made of; the source when left out. */
+  fedBy?: readonly string[];
+  select?: boolean;
+}
+
+const modes = { video: 'VIDEO', audio: 'AUDIO' } as const;
+
+/** The smallest box around all of them. */
+function revealAll(nodes: readonly ContentNode[]) {
+  const lefts = nodes.map(({ position }) => position.x);
+  const tops = nodes.map(({ position }) => position.y);
+  const [x, y] = [Math.min(...lefts), Math.min(...tops)];
+  const right = Math.max(...nodes.map(({ position, width = 0 }) => position.x + width));
+  const bottom = Math.max(...nodes.map(({ position, height = 0 }) => position.y + height));
+  revealRect({ x, y, width: right - x, height: bottom - y });
+}
+
+/**
+ * Puts media that this machine has made beside their source, connected with what they were made of, as one undo step.
+ * Answers the new nodes' ids: none when the source is gone or the canvas read-only.
+ */
+export function addMadeMedia(
+  sourceId: string,
+  media: readonly MadeMedium[],
+  { fedBy = [sourceId], select = false }: Options = {},
+): string[] {
+  const source = contentNode(sourceId);
+  if (!source || media.length === 0 || isCanvasReadonly()) return [];
+  const makers = [...new Set(fedBy)].flatMap(id => contentNode(id) ?? []);
+  const added: ContentNode[] = [];
+  const hidden: ContentNode[] = [];
+  for (const { kind, path, feature, prompt, data, size = newNodeSize } of media) {
+    const nodes = [...openDocument.nodes, ...added];
+    const { position, reveal } = placeNearAnchor({ nodes, anchorId: sourceId, block: size });
+    const id = createNewNodeId();
+    const medium: CanvasNodeData = {
+      mode: modes[kind],
+      prompt,
+      status: 'success',
+      [kind]: toAssetUrl(path),
+      localFilePath: path,
+      ...data,
+    };
+    const named = { autoName: autoNameFrom(feature, source), ...madeFrom(makers, medium, id) };
+    const node = buildContentNode(position, withoutUndefined(named), { id, size });
+    added.push(node);
+    if (reveal) hidden.push(node);
+  }
+  const now = Date.now();
+  const connections = added.flatMap(({ id }) => makers.map(maker => buildConnection(maker.id, id, now)));
+  if (!addToCanvas({ nodes: added, connections, select })) return [];
+  if (hidden.length > 0) revealAll(hidden);
+  return added.map(({ id }) => id);
+}

@@ -1,0 +1,24 @@
+import { toAssetUrl } from '@/common/assetUrl';
+import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { platformHost } from '@/platform/platformHost';
+import { askMediaJob } from '@/storage/media/hostJobs';
+
+export interface CutRequest extends TimeRange {
+  videoUrl: string;
+  /** What the file's name begins with: "reshoot-" and the id of the node. */
+  name: string;
+}
+
+export const canCut = (): boolean => platformHost.capabilities.ffmpeg && 'trimVideo' in platformHost.process;
+
+/** Cuts a piece of a film into a file of its own. Fails with a text for the user. */
+export async function cutToFile({ videoUrl, start, end, name }: CutRequest) {
+  const { path } = await askMediaJob('trimVideo', rootPath => ({
+    videoUrl,
+    startTime: start,
+    endTime: end,
+    output: { rootPath, filename: `${name}-${Date.now()}.mp4` },
+  }));
+  if (!path) throw new Error('裁剪失败');
+  return { path, url: toAssetUrl(path) };
+}
