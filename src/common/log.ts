@@ -166,6 +166,8 @@ export const logTags = [
   'useHomeCloud',
   'useForceUpgrade',
   'useProjectActions',
+  'voiceRoleService',
+  'voices',
   'webAccountData',
   'web.media',
   'webProjectRevs',

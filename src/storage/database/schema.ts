@@ -10,7 +10,12 @@ export const databaseVersion = 7;
 export interface VoiceRole {
   voiceId: string;
   roleName: string;
+  roleNameEn?: string;
+  /** The sound from which the voice was cloned. */
   referenceAudioUrl?: string;
+  tags?: string[];
+  description?: string;
+  category?: string;
   createdAt: number;
   updatedAt: number;
   [field: string]: unknown;

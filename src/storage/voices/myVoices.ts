@@ -1,6 +1,12 @@
 import { isRecord } from '@/common/isRecord';
-import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
-import { sendWindowEvent } from '@/common/windowEvents';
+import {
+  onSettingChangedElsewhere,
+  readJsonSetting,
+  settingsKeys,
+  writeJsonSetting,
+} from '@/common/settings';
+import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { cloudSync } from '../cloudSync';
 
 const providers = ['seed-audio', 'qwen', 'cosyvoice-v3-flash', 'cosyvoice-v3-plus'] as const;
 
@@ -42,9 +48,46 @@ export function sanitizeMyVoices(stored: unknown): MyVoice[] {
 export const loadMyVoices = (): MyVoice[] =>
   sanitizeMyVoices(readJsonSetting<unknown[]>(settingsKeys.myVoices, Array.isArray, []));
 
+function write(voices: MyVoice[]): void {
+  writeJsonSetting(settingsKeys.myVoices, voices);
+  sendWindowEvent('tts-my-voices-changed');
+}
+
+const marksOf = (voices: readonly MyVoice[]) =>
+  new Map(voices.map(voice => [myVoiceKey(voice), JSON.stringify(voice)]));
+
+/** Records what differs from the stored list. */
+function saveMyVoices(voices: MyVoice[]): MyVoice[] {
+  const [before, after] = [marksOf(loadMyVoices()), marksOf(voices)];
+  write(voices);
+  for (const [key, text] of after) if (before.get(key) !== text) cloudSync.markDirty('voices', key, 'put');
+  for (const key of before.keys()) if (!after.has(key)) cloudSync.markDirty('voices', key, 'delete');
+  return voices;
+}
+
+/** Puts the voice first, in the place of one with its id. Answers the new list, as the others here do. */
+export const addMyVoice = (voice: MyVoice): MyVoice[] =>
+  saveMyVoices(sanitizeMyVoices([voice, ...loadMyVoices()]));
+
+export const updateMyVoice = (id: string, patch: Partial<Pick<MyVoice, 'name' | 'description'>>): MyVoice[] =>
+  saveMyVoices(loadMyVoices().map(voice => (voice.id === id ? { ...voice, ...patch } : voice)));
+
+export const removeMyVoice = (id: string): MyVoice[] =>
+  saveMyVoices(loadMyVoices().filter(voice => voice.id !== id));
+
+/** Hears of every change of the list, also by the cloud or another window. Answers how to stop. */
+export function subscribeMyVoices(listener: () => void): () => void {
+  const stops = [
+    onWindowEvent('tts-my-voices-changed', listener),
+    onSettingChangedElsewhere(settingsKeys.myVoices, listener),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
 /** Replaces the voice of the same key, or with null removes it. Records no change. */
 export function applyMyVoiceFromCloud(existing: MyVoice, voice: MyVoice | null): void {
   const others = loadMyVoices().filter(other => myVoiceKey(other) !== myVoiceKey(existing));
-  writeJsonSetting(settingsKeys.myVoices, voice ? [voice, ...others] : others);
-  sendWindowEvent('tts-my-voices-changed');
+  write(voice ? [voice, ...others] : others);
 }

@@ -1,4 +1,5 @@
 import { readJsonSetting, removeSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { cloudSync } from '../cloudSync';
 
 const legacyKeys = ['cosyvoice_voice_favorites', 'cosyvoice_favorite_voices'];
 
@@ -27,11 +28,21 @@ export function reloadVoiceFavorites(): void {
   for (const listener of [...listeners]) listener(loadVoiceFavorites());
 }
 
-/** Records no change. */
-export function applyFavoriteFromCloud(voiceId: string, isFavorite: boolean): void {
+/** Starts from what is stored now: another window may have starred voices since. */
+function setFavorite(voiceId: string, isFavorite: boolean): void {
   const favorites = loadVoiceFavorites();
   if (isFavorite) favorites.add(voiceId);
   else favorites.delete(voiceId);
   writeJsonSetting(settingsKeys.voiceFavorites, [...favorites]);
   reloadVoiceFavorites();
 }
+
+/** Stars the voice, or takes its star away, as the user sees it in `shown`. */
+export function toggleVoiceFavorite(shown: ReadonlySet<string>, voiceId: string): void {
+  const isFavorite = !shown.has(voiceId);
+  setFavorite(voiceId, isFavorite);
+  cloudSync.markDirty('voiceFavorites', voiceId, isFavorite ? 'put' : 'delete');
+}
+
+/** Records no change. */
+export const applyFavoriteFromCloud = setFavorite;
