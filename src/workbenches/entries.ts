@@ -8,6 +8,7 @@ import type { WorkbenchEntry } from './frame/records';
 import { imageEditorEntry } from './imageEditor/entry';
 import { imageToolsEntry } from './imageTools/entry';
 import { layersEntry } from './layers/entry';
+import { musicEntry } from './music/entry';
 import { nodeCardEntry } from './nodeCard/entry';
 import { panoramaEntry } from './panorama/entry';
 import { promptReverseEntry } from './promptReverse/entry';
@@ -28,4 +29,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   comicEntry,
   directorDeskEntry,
   promptReverseEntry,
+  musicEntry,
 ];

@@ -1,0 +1,4 @@
+import type { WorkbenchEntry } from '../frame/records';
+import './events';
+
+export const musicEntry: WorkbenchEntry = {};

@@ -1,0 +1,67 @@
+import { firstCharacters } from './characters';
+import type { MusicAudioRef, MusicStepName, MusicWork } from './musicWork';
+
+export const untitledSong = '未命名作品';
+
+/** The title as it shows. */
+export const songTitle = ({ title }: Pick<MusicWork, 'title'>): string => title.trim() || untitledSong;
+
+export const kindLabel = (kind: MusicWork['kind']): string => (kind === 'remix' ? '改编' : '创作');
+
+const stepLabels: Record<MusicStepName, string> = {
+  'write-lyrics': '正在作词',
+  'name-title': '正在起名',
+  'upload-reference': '正在上传参考音乐',
+  'upload-vocal': '正在提取人声',
+  'upload-instrumental': '正在上传参考伴奏',
+  'cover-preprocess': '正在分析原曲',
+  generate: '正在生成音乐',
+  stretch: '正在调整速度',
+  stems: '正在分离音轨',
+};
+
+export const stepLabel = (name: MusicStepName): string => stepLabels[name] ?? '正在生成';
+
+/** When the song was ordered, or ordered again. */
+export const songStartedAt = ({ job, createdAt }: Pick<MusicWork, 'job' | 'createdAt'>): number =>
+  job?.startedAt ?? createdAt;
+
+/** Minutes and seconds. */
+export function formatSongTime(seconds: number | undefined): string {
+  if (seconds === undefined || !Number.isFinite(seconds)) return '--:--';
+  const whole = Math.max(0, Math.floor(seconds));
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+}
+
+export function formatSongDate(time: number, now = new Date()): string {
+  const date = new Date(time);
+  const two = (value: number) => String(value).padStart(2, '0');
+  const day = `${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+  const clock = `${two(date.getHours())}:${two(date.getMinutes())}`;
+  return date.getFullYear() === now.getFullYear() ? `${day} ${clock}` : `${date.getFullYear()}-${day}`;
+}
+
+/** What the user reads of a failed song. */
+export const failureHint = ({ failReason }: Pick<MusicWork, 'failReason'>): string =>
+  failReason?.trim() || '生成失败，请重试';
+
+const knownExtensions = /\.(mp3|m4a|aac|wav|flac|ogg|opus|mid|midi|zip)$/i;
+
+/** The extension of the song's own file; "mp3" where nothing tells. */
+export function songAudioExtension(audio: MusicAudioRef): string {
+  if (audio.format) return audio.format;
+  for (const address of [audio.assetUrl, audio.localFilePath, audio.remoteUrl]) {
+    const [, extension] = knownExtensions.exec((address ?? '').replace(/[?#].*$/, '')) ?? [];
+    if (extension) return extension.toLowerCase();
+  }
+  return 'mp3';
+}
+
+/** A name that every file system takes, with an extension. */
+export function songFileName(title: string, extension: string): string {
+  const plain = title
+    .replace(/[\\/:*?"<>|\p{Cc}]+/gu, ' ')
+    .trim()
+    .replace(/[. ]+$/, '');
+  return `${firstCharacters(plain, 80) || untitledSong}.${extension}`;
+}
