@@ -166,6 +166,7 @@ export const logTags = [
   'toolboxStore',
   'toolboxes',
   'uploadQueue',
+  'useMessages',
   'useDownscaledImage',
   'useHomeCloud',
   'useForceUpgrade',

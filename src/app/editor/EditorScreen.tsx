@@ -5,6 +5,7 @@ import { leftRailWidth } from '@/console/shell/layout';
 import { useCoveredRight } from '@/kit/covers/useCoveredRight';
 import { PromptLibraryTab } from '@/market/prompts/PromptLibraryTab';
 import type { ProjectListEntry } from '@/storage/projects/records';
+import { ChatEdgeTab } from '@/workbenches/chat/panel/ChatEdgeTab';
 import { CanvasEditor } from './CanvasEditor';
 import { EditorBanners } from './cloud/EditorBanners';
 import styles from './editor.module.css';
@@ -43,6 +44,7 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
         <ProjectPicker />
       </Fragment>
       <RightRail />
+      <ChatEdgeTab />
       <PromptLibraryTab />
       <ModalLayer />
     </EditorFrame>

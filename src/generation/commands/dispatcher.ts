@@ -3,13 +3,17 @@ import type { CanvasCommand, CanvasCommandReply } from '@/common/canvasCommands'
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
-import { readSetting, settingsKeys } from '@/common/settings';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { currentProject } from '@/projects/open/openProject';
 import { currentChannel } from '../launch/readiness';
 import { nodeAction } from './actions/nodeAction';
 import { addImage, addText } from './addNodes';
 import { rejected, requireArgsObject } from './args';
+import {
+  isQelCanvasRemoteEnabled,
+  isQelCanvasUserAllowed,
+  QEL_CANVAS_GATED_COMMANDS,
+} from './canvasPermission';
 import { generate } from './generate';
 import { models } from './reading/models';
 import { focus, readNode, snapshot, status } from './reading/readCanvas';
@@ -33,14 +37,7 @@ const canvasCommandRegistry = new Map<string, CommandHandler>(
   }),
 );
 
-/** These cost money. */
-const qelCanvasGatedCommands = ['generate', 'nodeAction'];
-
-const writingCommands = [...qelCanvasGatedCommands, 'addText', 'addImage'];
-
-const isQelCanvasRemoteEnabled = () => getCurrentConfigs()['qelCanvas.enabled'] === true;
-
-const isQelCanvasUserAllowed = () => readSetting(settingsKeys.agentCanvasAllowed) !== '0';
+const writingCommands = [...QEL_CANVAS_GATED_COMMANDS, 'addText', 'addImage'];
 
 function withoutInternalKeys(value: unknown): unknown {
   if (!isRecord(value) || Array.isArray(value)) return value;
@@ -64,7 +61,7 @@ function checkPermission() {
 }
 
 function execute({ name, args = {} }: CanvasCommand): unknown {
-  if (qelCanvasGatedCommands.includes(name)) checkPermission();
+  if (QEL_CANVAS_GATED_COMMANDS.has(name)) checkPermission();
   const projectId = currentProject()?.id;
   if (!projectId)
     throw new CanvasCommandError('CANVAS_NOT_READY', '当前没有打开的项目，请先在Tavrel里打开一个画布');

@@ -39,6 +39,8 @@ export interface ChatAssistant {
 export interface ChatConversation {
   id: string;
   title: string;
+  /** The user has typed the title, so it stays. */
+  isTitled?: true;
   messages: ChatMessage[];
   createdAt: number;
   updatedAt: number;

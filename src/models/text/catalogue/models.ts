@@ -25,6 +25,7 @@ const offeredFor =
     models.filter(model => model.enabled !== false && scopesOf(model).includes(scope));
 
 export const listCanvasTextModels = offeredFor('canvas');
+export const listChatTextModels = offeredFor('chat');
 export const listAgentTextModels = offeredFor('qel');
 
 export function findTextModel({ models }: TextModelCatalog, modelId: string): TextModelEntry | undefined {

@@ -1,0 +1,40 @@
+import { create } from 'zustand';
+import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { currentChannel } from '@/generation/launch/readiness';
+import { resolveAccessForModel } from '@/generation/runner/modelAccess';
+import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
+import { addParloPrefix, listChatTextModels } from '@/models/text/catalogue/models';
+
+/** The user's choice, which may be off offer by now. */
+const useChoice = create(() => ({ modelId: readSetting(settingsKeys.chatModel) }));
+
+/** The user's last choice, else the catalogue's default, else the first; empty without any model. */
+function usableModel(wanted: string | null): string {
+  const catalogue = getCurrentTextModelCatalog();
+  const offered = listChatTextModels(catalogue).map(({ id }) => id);
+  const known = [wanted, catalogue.defaultChatModelId].find(id => id && offered.includes(id));
+  return known ?? offered[0] ?? '';
+}
+
+export const currentChatModel = (): string => usableModel(useChoice.getState().modelId);
+
+export function selectChatModel(modelId: string): void {
+  writeSetting(settingsKeys.chatModel, modelId);
+  useChoice.setState({ modelId });
+}
+
+/** The models on offer for the chat, and the one that answers next. */
+export function useChatModel() {
+  const { modelId } = useChoice();
+  return {
+    models: listChatTextModels(getCurrentTextModelCatalog()),
+    currentModel: usableModel(modelId),
+    selectChatModel,
+  };
+}
+
+/** Where the chat's questions go, under which name of the model, and with whose key; that is empty until there is one. */
+export function chatAccess(modelId = currentChatModel()) {
+  const model = currentChannel() === 'tavrel' ? modelId : addParloPrefix(modelId);
+  return { model, ...resolveAccessForModel(model) };
+}

@@ -1,0 +1,71 @@
+import { create } from 'zustand';
+import type { ChatAssistant, ChatConversation, ChatMessage } from '@/storage/conversations/records';
+
+export const defaultMaxTokens = 32_000;
+export const defaultTemperature = 0.7;
+
+/** A reply that a model is writing. Its message joins the conversation with its first piece. */
+export interface RunningReply {
+  /** The key that its message has, or will have. */
+  key: string;
+  /** When the question was sent, in ms. */
+  since: number;
+}
+
+export interface ChatState {
+  /** All that are stored, in no order, and what is true of them: the disk is read once. */
+  conversations: readonly ChatConversation[];
+  /** Null until something is asked. */
+  currentConversationId: string | null;
+  /** Those of the current conversation. While a reply streams, only its last message is a new object. */
+  currentMessages: readonly ChatMessage[];
+  reply: RunningReply | undefined;
+  currentAssistant: ChatAssistant | null;
+  currentMaxTokens: number;
+  currentTemperature: number;
+  customAssistants: readonly ChatAssistant[];
+}
+
+const noMessages: readonly ChatMessage[] = [];
+
+/** The chat of this page. It goes on while its drawer is closed, and while no project is open. */
+export const useChatController = create<ChatState>(() => ({
+  conversations: [],
+  currentConversationId: null,
+  currentMessages: noMessages,
+  reply: undefined,
+  currentAssistant: null,
+  currentMaxTokens: defaultMaxTokens,
+  currentTemperature: defaultTemperature,
+  customAssistants: [],
+}));
+
+export const findConversation = (id: string | null): ChatConversation | undefined =>
+  useChatController.getState().conversations.find(conversation => conversation.id === id);
+
+/** Shows other conversations, or another one as the current. */
+export function showConversations(
+  change: Partial<Pick<ChatState, 'conversations' | 'currentConversationId'>>,
+): void {
+  useChatController.setState(state => {
+    const { conversations, currentConversationId } = { ...state, ...change };
+    const current = conversations.find(({ id }) => id === currentConversationId);
+    return { conversations, currentConversationId, currentMessages: current?.messages ?? noMessages };
+  });
+}
+
+/** Changes a conversation on the screen; `saveConversation` stores it. One that was deleted stays away. */
+export function changeConversation(
+  id: string,
+  change: (conversation: ChatConversation) => Partial<ChatConversation>,
+): void {
+  const { conversations } = useChatController.getState();
+  showConversations({
+    conversations: conversations.map(conversation =>
+      conversation.id === id ? { ...conversation, ...change(conversation) } : conversation,
+    ),
+  });
+}
+
+export const changeMessages = (id: string, change: (messages: ChatMessage[]) => ChatMessage[]): void =>
+  changeConversation(id, ({ messages }) => ({ messages: change(messages) }));

@@ -1,0 +1,55 @@
+import type { WindowEvents } from '@/common/windowEvents';
+import { splitThinking } from '@/generation/results/splitThinking';
+import type { ChatMessage } from '@/storage/conversations/records';
+
+type Role = ChatMessage['role'];
+
+/** Names a message in its conversation. Older ones have no id. */
+export const messageKey = ({ id, timestamp, role }: Pick<ChatMessage, 'id' | 'timestamp' | 'role'>): string =>
+  id ?? `${timestamp}-${role}`;
+
+const parts = new WeakMap<ChatMessage, { reasoning: string; answer: string }>();
+
+/** A reply's reasoning and answer. Each message is read once, so whoever draws may ask as often as it likes. */
+export function replyParts(message: ChatMessage): { reasoning: string; answer: string } {
+  const known = parts.get(message);
+  if (known) return known;
+  const { reasoning, answer } = splitThinking(message.content);
+  parts.set(message, { reasoning, answer });
+  return { reasoning, answer };
+}
+
+/** A notice without the signs that it begins with. */
+export const stripStatusPrefix = (text: string): string => text.replace(/^(?:❌|⚠|\uFE0F)+\s*/u, '');
+
+/** What a message says when it stands by itself. */
+export function messageTextForCanvas(role: Role, content: string): string {
+  if (role === 'user') return content;
+  return role === 'system' ? stripStatusPrefix(content) : splitThinking(content).answer;
+}
+
+interface SendToCanvas {
+  name: 'orvex_chat_send_to_canvas';
+  detail: WindowEvents['orvex_chat_send_to_canvas'];
+}
+
+/** The event that makes a text node of a message, linked to the nodes that it is about. Nothing without a text. */
+export function buildSendToCanvasEvent(
+  role: Role,
+  content: string,
+  sourceNodeIds: string[] = [],
+): SendToCanvas | undefined {
+  const text = messageTextForCanvas(role, content).trim();
+  if (!text) return undefined;
+  return {
+    name: 'orvex_chat_send_to_canvas',
+    detail: { text, origin: 'ai', ...(sourceNodeIds.length > 0 && { sourceNodeIds }) },
+  };
+}
+
+/** The canvas nodes that came with the question which the message at `index` answers. */
+export function lastUserAttachmentNodeIds(messages: readonly ChatMessage[], index: number): string[] {
+  const question = messages.slice(0, index + 1).findLast(({ role }) => role === 'user');
+  const ids = question?.attachments?.flatMap(({ nodeId }) => nodeId ?? []);
+  return [...new Set(ids)];
+}

@@ -1,0 +1,22 @@
+import { humanizeErrorText } from '@/models/errors/errorText';
+import type { ChatMessage } from '@/storage/conversations/records';
+
+const fallback = '对话失败，请稍后重试；若反复出现，请点下方「复制错误详情」发给客服';
+
+/** What stands in the thread in place of an answer that failed. */
+export function buildChatErrorNotice(raw = '', model?: string): Omit<ChatMessage, 'id'> {
+  const errorDetail = raw.trim();
+  return {
+    role: 'system',
+    content: `❌ ${(errorDetail && humanizeErrorText(errorDetail)) || fallback}`,
+    timestamp: Date.now(),
+    ...(errorDetail && { errorDetail }),
+    ...(model && { model }),
+  };
+}
+
+export const missingKeyNotice = (): Omit<ChatMessage, 'id'> => ({
+  role: 'system',
+  content: '⚠️ 请先在系统设置中配置当前供应商的 API Key',
+  timestamp: Date.now(),
+});

@@ -1,0 +1,134 @@
+import { useAuthState } from '@/account/authState';
+import { errorMessage } from '@/common/errors';
+import { streamTextCompletion } from '@/models/text/streamTextCompletion';
+import { markIfUnknown } from '@/models/transport/deliveryOutcome';
+import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
+import type { ChatMessage } from '@/storage/conversations/records';
+import { chatAccess } from '../chatModel';
+import { changeMessages, findConversation, useChatController } from '../chatStore';
+import { messageKey } from '../messageText';
+import { saveConversation } from '../saving';
+import { buildChatErrorNotice, missingKeyNotice } from './notices';
+
+/** So much of a long answer is lost at most when the page is killed. */
+const saveEveryMs = 5000;
+
+interface Running {
+  conversationId: string;
+  message: ChatMessage & { id: string };
+  /** Ends it with what has arrived. */
+  stop(): void;
+  /** Shows and stores what has arrived. */
+  save(): Promise<void>;
+}
+
+let running: Running | undefined;
+
+const withId = (message: Omit<ChatMessage, 'id'>): ChatMessage => ({ id: crypto.randomUUID(), ...message });
+
+/** The answer to a question takes the place of all that follows it. A question that was deleted leaves the rest alone. */
+function placeReply(messages: ChatMessage[], questionKey: string, reply: ChatMessage): ChatMessage[] {
+  const place = messages.findLastIndex(({ id }) => id === reply.id);
+  if (place >= 0) return messages.with(place, reply);
+  const question = messages.findIndex(message => messageKey(message) === questionKey);
+  return [...(question < 0 ? messages : messages.slice(0, question + 1)), reply];
+}
+
+/**
+ * Has the chat's model answer a question of a conversation. An older answer stays until the new one's first piece is
+ * there. Resolves when the reply has ended, however it does; one reply is written at a time.
+ */
+export async function answerQuestion(conversationId: string, questionKey: string): Promise<void> {
+  if (running) return;
+  const thread = findConversation(conversationId)?.messages ?? [];
+  const place = thread.findIndex(message => messageKey(message) === questionKey);
+  if (place < 0) return;
+  // What was said of an earlier failure is settled by trying again.
+  changeMessages(conversationId, messages =>
+    messages.filter(({ role }, index) => index < place || role !== 'system'),
+  );
+
+  const { apiKey, apiEndpoint, model } = chatAccess();
+  const addNotice = (notice: Omit<ChatMessage, 'id'>) =>
+    changeMessages(conversationId, messages => [...messages, withId(notice)]);
+  if (!apiKey) {
+    addNotice(missingKeyNotice());
+    return saveConversation(conversationId, { now: true });
+  }
+
+  const controller = new AbortController();
+  const since = Date.now();
+  const message = {
+    id: crypto.randomUUID(),
+    role: 'assistant' as const,
+    content: '',
+    timestamp: since,
+    model,
+  };
+  let text = '';
+  let frame = 0;
+
+  function show(state: Partial<ChatMessage> = {}) {
+    cancelAnimationFrame(frame);
+    frame = 0;
+    if (!text) return;
+    const reply = { ...message, ...state, content: text };
+    changeMessages(conversationId, messages => placeReply(messages, questionKey, reply));
+  }
+  function save() {
+    show();
+    return saveConversation(conversationId, { now: true });
+  }
+  function end({ stopped, error }: { stopped?: true; error?: Error } = {}) {
+    if (running !== reply) return;
+    running = undefined;
+    for (const stop of stops) stop();
+    show(stopped && { stopped });
+    if (error) addNotice(buildChatErrorNotice(errorMessage(markIfUnknown(error)), model));
+    useChatController.setState({ reply: undefined });
+    void saveConversation(conversationId, { now: true });
+  }
+  const reply: Running = {
+    conversationId,
+    message,
+    save,
+    stop() {
+      controller.abort();
+      end({ stopped: true });
+    },
+  };
+  const timer = setInterval(() => void save(), saveEveryMs);
+  const stops = [
+    () => clearInterval(timer),
+    joinPendingWrites(save),
+    // The next account doesn't pay for this one's question.
+    useAuthState.subscribe(
+      ({ currentUser }, before) => currentUser?.apiId !== before.currentUser?.apiId && reply.stop(),
+    ),
+  ];
+  running = reply;
+  useChatController.setState({ reply: { key: message.id, since } });
+
+  const { currentAssistant, currentMaxTokens, currentTemperature } = useChatController.getState();
+  await streamTextCompletion(
+    thread.slice(0, place + 1),
+    {
+      apiKey,
+      apiEndpoint,
+      model,
+      temperature: currentTemperature,
+      maxTokens: currentMaxTokens,
+      systemPrompt: currentAssistant?.systemPrompt,
+    },
+    controller.signal,
+    piece => {
+      text += piece;
+      if (running === reply) frame ||= requestAnimationFrame(() => show());
+    },
+    () => end(),
+    error => end({ error }),
+  );
+}
+
+/** Ends the reply that is being written and keeps what has arrived. */
+export const stopGeneration = (): void => running?.stop();

@@ -1,0 +1,36 @@
+import type { ChatAttachment } from '@/storage/conversations/records';
+import { changeMessages, showConversations, useChatController } from '../chatStore';
+import { createConversation, saveConversation } from '../saving';
+import { answerQuestion } from './reply';
+
+/** The conversation that a question goes into; a new one when none is open. */
+function openConversation(): string {
+  const { currentConversationId, conversations, currentAssistant } = useChatController.getState();
+  if (currentConversationId) return currentConversationId;
+  const conversation = createConversation(currentAssistant);
+  showConversations({
+    conversations: [conversation, ...conversations],
+    currentConversationId: conversation.id,
+  });
+  return conversation.id;
+}
+
+/** Asks the chat's model. Resolves when its reply has ended; does nothing while another is written. */
+export async function sendMessage(
+  content: string,
+  attachment?: ChatAttachment,
+  attachments = attachment ? [attachment] : [],
+): Promise<void> {
+  if (useChatController.getState().reply) return;
+  const conversationId = openConversation();
+  const question = {
+    id: crypto.randomUUID(),
+    role: 'user' as const,
+    content,
+    timestamp: Date.now(),
+    ...(attachments.length > 0 && { attachment: attachments[0], attachments }),
+  };
+  changeMessages(conversationId, messages => [...messages, question]);
+  void saveConversation(conversationId, { now: true });
+  await answerQuestion(conversationId, question.id);
+}

@@ -1,0 +1,43 @@
+import { MessageCircle } from 'lucide-react';
+import { Suspense, useState } from 'react';
+import { settingsKeys } from '@/common/settings';
+import { openSideDrawer, useIsSideDrawerOpen } from '@/kit/drawers/openDrawer';
+import { SideDrawer } from '@/kit/drawers/SideDrawer';
+import { useDraggableTab } from '@/kit/drawers/useDraggableTab';
+import { latePart } from '@/kit/late/latePart';
+import { chatDrawerId } from './chatDrawer';
+import styles from './tab.module.css';
+
+const AIChatDrawer = latePart(async () => (await import('./AIChatDrawer')).AIChatDrawer);
+
+/** Opens the AI chat, at the right edge of a project. */
+export function ChatEdgeTab() {
+  const isOpen = useIsSideDrawerOpen(chatDrawerId);
+  const [wasOpen, setWasOpen] = useState(isOpen);
+  if (isOpen && !wasOpen) setWasOpen(true);
+  const { top, dragging, ref, dragHandlers, shouldHandleClick } = useDraggableTab(
+    settingsKeys.chatTabTop,
+    88,
+  );
+  return (
+    <>
+      <button
+        ref={ref}
+        type="button"
+        className={styles.tab}
+        style={{ top }}
+        data-dragging={dragging}
+        title="AI 对话（可上下拖动）"
+        aria-label="展开 AI 对话"
+        {...dragHandlers}
+        onClick={() => shouldHandleClick() && openSideDrawer(chatDrawerId)}
+      >
+        <MessageCircle size={14} />
+        AI
+      </button>
+      <SideDrawer id={chatDrawerId} label="AI 对话" storageKey={settingsKeys.chatWidth} idleWhenCollapsed>
+        <Suspense>{wasOpen && <AIChatDrawer />}</Suspense>
+      </SideDrawer>
+    </>
+  );
+}

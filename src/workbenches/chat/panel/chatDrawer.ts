@@ -1,0 +1,2 @@
+/** The chat's drawer, for `openSideDrawer` and `closeSideDrawer`. */
+export const chatDrawerId = 'chat';
