@@ -165,6 +165,7 @@ export const logTags = [
   'toolbox',
   'toolboxStore',
   'toolboxes',
+  'ttsHistory',
   'uploadQueue',
   'useMessages',
   'useDownscaledImage',

@@ -55,6 +55,7 @@ export const getNodeWorkDB = createOpener(
   3,
 );
 export const getMusicDB = createOpener('musicStore', 'getMusicDB', 'OrvexaMusicDB', ['songs']);
+export const getSpeechDB = createOpener('ttsHistory', 'getSpeechDB', 'OrvexaSpeechDB', ['history']);
 
 export interface Persistence<Item> {
   loadAll(): Promise<Item[]>;

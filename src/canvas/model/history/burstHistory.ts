@@ -8,12 +8,25 @@ export interface UndoStacks<Snapshot> {
 
 export type HistoryAction = 'record' | 'undo' | 'redo' | 'clear';
 
+/** What a change was about. */
+export interface EditKind {
+  /** Changes of one group that follow each other quickly are one step; another group begins the next one. */
+  group: string;
+  /** What the user reads of the step. */
+  label: string;
+  /** It takes in all that follows until the user pauses: a change of mode, say. */
+  lock?: boolean;
+}
+
 interface BurstHistoryOptions<Snapshot> {
   /** The live state. Its values are kept as they are, so they must never be changed in place. */
   read(): Snapshot;
   apply(snapshot: Snapshot): void;
+  /** Tells the steps apart by what they are about, and names them. Without it only a pause ends a step. */
+  describe?(before: Snapshot, after: Snapshot): EditKind;
   /** Stacks that outlive this history. */
   stacks?: UndoStacks<Snapshot>;
+  mostSteps?: number;
   /** What settles in this time after the start is no edit. */
   armMs?: number;
   /** What follows from an applied snapshot within this time belongs to it. */
@@ -24,10 +37,15 @@ interface BurstHistoryOptions<Snapshot> {
 }
 
 export interface BurstHistory extends Readonly<UndoAvailability> {
+  /** What the next undo and redo are about, where `describe` has said so. */
+  readonly undoLabel: string | undefined;
+  readonly redoLabel: string | undefined;
   /** Tells that the live state may have changed. */
   notice(): void;
   /** Tells of a change that the user didn't make: it joins the open burst, or else the last step. */
   adopt(): void;
+  /** Ends an open burst, and gives the next change this name. Answers how to withdraw the name. */
+  nameNext(label: string): () => void;
   undo(): void;
   redo(): void;
   clear(): void;
@@ -36,19 +54,33 @@ export interface BurstHistory extends Readonly<UndoAvailability> {
 }
 
 const burstMs = 500;
-const mostSteps = 80;
+/** Changes that come this close together are one action of the user's, whatever they are about. */
+const cascadeMs = 50;
+
+interface Burst {
+  timer: ReturnType<typeof setTimeout>;
+  kind: EditKind | undefined;
+  changedAt: number;
+}
 
 /** Undo and redo over snapshots, in which changes that follow each other quickly make one step. */
 export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapshot>): BurstHistory {
-  const { read, apply, stacks = { past: [], future: [] }, armMs = 600, settleMs = 0, onActivity } = options;
+  const { read, apply, stacks = { past: [], future: [] }, mostSteps = 80 } = options;
+  const { armMs = 600, settleMs = 0, onActivity } = options;
+  /** The labels of the steps that the stacks lead back over. Steps of an earlier history have none. */
+  const labels: UndoStacks<string | undefined> = {
+    past: stacks.past.map(() => undefined),
+    future: stacks.future.map(() => undefined),
+  };
   /** The state after the last step, and so before an open burst. */
   let baseline = read();
   let lastSeen = baseline;
-  let burst: ReturnType<typeof setTimeout> | undefined;
+  let burst: Burst | undefined;
+  let nextName: { label: string } | undefined;
   let isArmed = false;
   let isApplying = false;
   let settledAt = 0;
-  let published = availability();
+  let published = summary();
   const arming = setTimeout(() => {
     isArmed = true;
     rebase();
@@ -58,41 +90,65 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
     return { canUndo: stacks.past.length > 0 || burst !== undefined, canRedo: stacks.future.length > 0 };
   }
 
+  function summary() {
+    return {
+      ...availability(),
+      undoLabel: burst ? burst.kind?.label : labels.past.at(-1),
+      redoLabel: labels.future.at(-1),
+    };
+  }
+
   function publish(action?: HistoryAction) {
-    if (!isEqual(published, availability())) {
-      published = availability();
-      options.onAvailability?.(published);
+    if (!isEqual(published, summary())) {
+      published = summary();
+      options.onAvailability?.(availability());
     }
     if (action) onActivity?.(action);
   }
 
   function rebase() {
-    clearTimeout(burst);
+    clearTimeout(burst?.timer);
     burst = undefined;
     baseline = read();
     lastSeen = baseline;
   }
 
-  function push(stack: Snapshot[], snapshot: Snapshot) {
-    if (stack.push(snapshot) > mostSteps) stack.shift();
+  function push(stack: 'past' | 'future', snapshot: Snapshot, label: string | undefined) {
+    labels[stack].push(label);
+    if (stacks[stack].push(snapshot) <= mostSteps) return;
+    stacks[stack].shift();
+    labels[stack].shift();
+  }
+
+  function empty(stack: 'past' | 'future') {
+    stacks[stack].length = 0;
+    labels[stack].length = 0;
+  }
+
+  /** Ends the open burst with the state that it led to. */
+  function endBurst(reached: Snapshot) {
+    if (burst && !isEqual(baseline, reached)) {
+      push('past', baseline, burst.kind?.label);
+      empty('future');
+    }
+    clearTimeout(burst?.timer);
+    burst = undefined;
+    baseline = reached;
   }
 
   function commit() {
     if (burst === undefined) return;
-    if (!isEqual(baseline, read())) {
-      push(stacks.past, baseline);
-      stacks.future.length = 0;
-    }
-    rebase();
+    endBurst(read());
+    lastSeen = baseline;
     publish();
   }
 
-  function step(action: 'undo' | 'redo', from: Snapshot[], to: Snapshot[]) {
+  function step(action: 'undo' | 'redo', from: 'past' | 'future', to: 'past' | 'future') {
     if (!isArmed) return;
     commit();
-    const snapshot = from.pop();
+    const snapshot = stacks[from].pop();
     if (snapshot === undefined) return;
-    push(to, read());
+    push(to, read(), labels[from].pop());
     isApplying = true;
     try {
       apply(snapshot);
@@ -104,6 +160,13 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
     publish(action);
   }
 
+  /** Whether a change of this kind is another step than the open burst. */
+  function leavesBurst({ kind, changedAt }: Burst, next: EditKind | undefined, isNamed: boolean): boolean {
+    if (isNamed) return true;
+    const isCascade = Date.now() - changedAt < cascadeMs;
+    return !isCascade && !kind?.lock && kind?.group !== next?.group;
+  }
+
   return {
     get canUndo() {
       return published.canUndo;
@@ -111,25 +174,49 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
     get canRedo() {
       return published.canRedo;
     },
+    get undoLabel() {
+      return published.undoLabel;
+    },
+    get redoLabel() {
+      return published.redoLabel;
+    },
     notice() {
       if (!isArmed || isApplying) return;
       if (Date.now() < settledAt) return rebase();
       const live = read();
       if (isEqual(lastSeen, live)) return;
+      const name = nextName;
+      nextName = undefined;
+      const kind = name
+        ? { group: `named:${name.label}`, label: name.label, lock: true }
+        : options.describe?.(lastSeen, live);
+      if (burst && leavesBurst(burst, kind, name !== undefined)) endBurst(lastSeen);
       lastSeen = live;
       const begins = burst === undefined;
-      clearTimeout(burst);
-      burst = setTimeout(commit, burstMs);
+      clearTimeout(burst?.timer);
+      burst = {
+        timer: setTimeout(commit, burstMs),
+        kind: burst ? burst.kind : kind,
+        changedAt: Date.now(),
+      };
       if (begins) publish('record');
     },
     adopt() {
       if (burst === undefined) rebase();
     },
-    undo: () => step('undo', stacks.past, stacks.future),
-    redo: () => step('redo', stacks.future, stacks.past),
+    nameNext(label) {
+      commit();
+      const name = { label };
+      nextName = name;
+      return () => {
+        if (nextName === name) nextName = undefined;
+      };
+    },
+    undo: () => step('undo', 'past', 'future'),
+    redo: () => step('redo', 'future', 'past'),
     clear() {
-      stacks.past.length = 0;
-      stacks.future.length = 0;
+      empty('past');
+      empty('future');
       rebase();
       publish('clear');
     },

@@ -1,0 +1,33 @@
+import { errorMessage } from '@/common/errors';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import type { SpeechFailure, SpeechFailureContext } from './records';
+
+const fallbacks = {
+  generate: '语音生成失败，请稍后重试',
+  preview: '试听失败，请稍后重试',
+  clone: '音色克隆失败，请稍后重试',
+  design: '音色设计失败，请稍后重试',
+  list: '音色列表加载失败，请稍后重试',
+  delete: '音色删除失败，请稍后重试',
+  polish: '润色失败，请稍后重试',
+};
+
+export type SpeechFailureFamily = keyof typeof fallbacks;
+
+/** What the user reads of a failure. */
+export function speechErrorText(error: unknown, family: SpeechFailureFamily): string {
+  const raw = errorMessage(error);
+  return (raw && humanizeErrorText(raw)) || fallbacks[family];
+}
+
+export function describeSpeechFailure(
+  error: unknown,
+  family: SpeechFailureFamily,
+  context?: SpeechFailureContext,
+): SpeechFailure {
+  return {
+    title: speechErrorText(error, family),
+    raw: errorMessage(error, fallbacks[family]),
+    ...(context && { context }),
+  };
+}

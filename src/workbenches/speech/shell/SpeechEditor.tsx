@@ -1,0 +1,111 @@
+import { Settings2 } from 'lucide-react';
+import { type ComponentType, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
+import { useStore } from 'zustand';
+import { TogglePill } from '@/kit/controls/TogglePill';
+import { GlobalModal, NavEntry } from '@/kit/dialogs/GlobalModal';
+import { latePart } from '@/kit/late/latePart';
+import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
+import type { OverlayProps } from '../../frame/records';
+import type { TtsPageId } from '../records';
+import { speechNavigation } from './navigation';
+import { type SpeechPageProps, speechPages, speechPanels } from './pages';
+import { SpeechEditorLoadingShell } from './SpeechEditorLoadingShell';
+import { settingsColumn } from './SpeechSettings';
+import styles from './shell.module.css';
+
+/** Each loads when it is first shown. */
+const pageParts = new Map(speechPages.map(({ id, load }) => [id, latePart<SpeechPageProps>(load)]));
+const panelParts = new Map(speechPanels.map(({ id, load }) => [id, latePart(load)]));
+
+/** The speech editor: one page at a time, and what stands beside it. */
+export function TTSEditor({ onClose }: OverlayProps<unknown>) {
+  useSyncExternalStore(subscribeConfigs, getCurrentConfigs);
+  const pages = speechPages.filter(({ isAvailable }) => isAvailable?.() ?? true);
+  const chosen = useStore(speechNavigation, state => state.page);
+  const current = pages.find(({ id }) => id === chosen) ?? pages[0];
+  return (
+    <GlobalModal
+      open
+      onClose={onClose}
+      title="配音工具"
+      width={1280}
+      height={860}
+      nav={pages.map(({ id, label, icon: Icon }) => (
+        <NavEntry
+          key={id}
+          isCurrent={id === current?.id}
+          onClick={() => speechNavigation.setState({ page: id })}
+        >
+          <Icon />
+          {label}
+        </NavEntry>
+      ))}
+    >
+      {current && <TTSEditorContent page={current.id} />}
+    </GlobalModal>
+  );
+}
+
+function TTSEditorContent({ page }: { page: TtsPageId }) {
+  const [visited, setVisited] = useState<readonly TtsPageId[]>([page]);
+  if (!visited.includes(page)) setVisited([...visited, page]);
+  return (
+    <div className={styles.content}>
+      <div className={styles.pages}>
+        {visited.map(id => (
+          <div key={id} hidden={id !== page} className={styles.page}>
+            <Page id={id} active={id === page} />
+          </div>
+        ))}
+      </div>
+      <SideColumn page={page} />
+    </div>
+  );
+}
+
+function Page({ id, active }: { id: TtsPageId; active: boolean }) {
+  const Part: ComponentType<SpeechPageProps> | undefined = pageParts.get(id);
+  return (
+    <Suspense fallback={<SpeechEditorLoadingShell />}>{Part && <Part page={id} active={active} />}</Suspense>
+  );
+}
+
+/** The settings of the page, or one of the panels. */
+function SideColumn({ page }: { page: TtsPageId }) {
+  const { panel } = useStore(speechNavigation);
+  const hasSettings = useStore(settingsColumn, column => column.users > 0);
+  useEffect(() => () => settingsColumn.setState({ element: null }), []);
+  const tabs = [
+    ...(hasSettings ? [{ id: 'settings' as const, label: '设置', icon: Settings2 }] : []),
+    ...speechPanels,
+  ];
+  const open = tabs.find(({ id }) => id === panel)?.id;
+  const show = (id: typeof panel) => speechNavigation.setState({ panel: id });
+  const Panel = open && open !== 'settings' ? panelParts.get(open) : undefined;
+  return (
+    <aside className={styles.side} data-open={open !== undefined} aria-label="配音工具侧栏">
+      {tabs.length > 0 && (
+        <div className={styles.tabs}>
+          {tabs.map(({ id, label, icon: Icon }) => (
+            <TogglePill key={id} active={id === open} onClick={() => show(id === open ? undefined : id)}>
+              <Icon size={14} aria-hidden />
+              {label}
+            </TogglePill>
+          ))}
+        </div>
+      )}
+      <div
+        ref={element => settingsColumn.setState({ element })}
+        hidden={open !== 'settings'}
+        className={styles.panel}
+      />
+      {Panel && (
+        <div className={styles.panel}>
+          <Suspense fallback={<SpeechEditorLoadingShell />}>
+            <Panel page={page} onClose={() => show(undefined)} />
+          </Suspense>
+        </div>
+      )}
+    </aside>
+  );
+}

@@ -1,0 +1,42 @@
+import { useEffect, useEffectEvent } from 'react';
+import { createStore, useStore } from 'zustand';
+import type { AudioReference, TtsPageId } from '../records';
+import type { SpeechPanel } from './pages';
+
+/** What a page is opened for. */
+export interface PageOptions {
+  voiceId?: string;
+  reference?: AudioReference;
+}
+
+interface Navigation {
+  /** Undefined until the user has chosen one: then the first. */
+  page: TtsPageId | undefined;
+  panel: 'settings' | SpeechPanel['id'] | undefined;
+  /** What no page has taken yet. */
+  waiting: { page: TtsPageId; options: PageOptions } | undefined;
+}
+
+/** Where the user is in the editor, also while it is closed. */
+export const speechNavigation = createStore<Navigation>(() => ({
+  page: undefined,
+  panel: 'settings',
+  waiting: undefined,
+}));
+
+/** Switches the editor to that page, which gets the options. */
+export function showSpeechPage(page: TtsPageId, options?: PageOptions): void {
+  speechNavigation.setState({ page, waiting: options && { page, options } });
+}
+
+/** Hands the page what it was opened for, once; also when it had to load first. */
+export function usePageOptions(page: TtsPageId, take: (options: PageOptions) => void): void {
+  const waiting = useStore(speechNavigation, state => state.waiting);
+  const takeNow = useEffectEvent(take);
+  useEffect(() => {
+    // Another page's request, or one that was taken meanwhile.
+    if (waiting?.page !== page || speechNavigation.getState().waiting !== waiting) return;
+    speechNavigation.setState({ waiting: undefined });
+    takeNow(waiting.options);
+  }, [waiting, page]);
+}

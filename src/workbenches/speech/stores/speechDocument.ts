@@ -1,0 +1,126 @@
+import { createStore, type StoreApi, useStore } from 'zustand';
+import { type BurstHistory, type EditKind, startBurstHistory } from '@/canvas/model/history/burstHistory';
+import { isEqual } from '@/canvas/model/plainValues';
+import { onWindowEvent } from '@/common/windowEvents';
+import type { TtsPageId } from '../records';
+import '../events';
+import { resetWithAccount } from './accountChange';
+
+/** How the changes of a field show in the undo history. */
+export interface UndoFieldSpec<Value> {
+  group: string;
+  label: string;
+  labelOf?(before: Value, after: Value): string;
+  /** The step takes in all that follows until the user pauses. */
+  lock?: boolean;
+}
+
+/** In the order in which they name a step that changed several. */
+export type UndoFields<Doc> = { readonly [Key in keyof Doc]?: UndoFieldSpec<Doc[Key]> };
+
+export type UndoSummary = Pick<BurstHistory, 'canUndo' | 'canRedo' | 'undoLabel' | 'redoLabel'>;
+
+export interface TtsUndoHistory {
+  summary: StoreApi<UndoSummary>;
+  undo(): void;
+  redo(): void;
+}
+
+/**
+ * What the user has set on a page. It lives as long as the studio's page: closing the editor loses nothing. Its values are
+ * never changed in place.
+ */
+export interface SpeechDocument<Doc extends object> {
+  store: StoreApi<Doc>;
+  read(): Doc;
+  change(patch: Partial<Doc> | ((doc: Doc) => Partial<Doc>)): void;
+  /** All that `change` does at once becomes one step of this name. */
+  step(label: string, change: () => void): void;
+  history: TtsUndoHistory;
+}
+
+/** What a change was about, by the fields that differ. */
+export function classifySnapshotChange<Doc extends object>(
+  before: Partial<Doc>,
+  after: Partial<Doc>,
+  fields: UndoFields<Doc>,
+): EditKind {
+  const changed = (Object.keys(fields) as (keyof Doc)[]).filter(key => !isEqual(before[key], after[key]));
+  const labelled = (key: keyof Doc) => {
+    const { group = '', label = '', labelOf } = fields[key] ?? {};
+    return { group, label: labelOf?.(before[key] as Doc[keyof Doc], after[key] as Doc[keyof Doc]) ?? label };
+  };
+  const locked = changed.find(key => fields[key]?.lock);
+  if (locked !== undefined) return { ...labelled(locked), lock: true };
+  const kinds = changed.map(labelled);
+  const [first = { group: '', label: '' }] = kinds;
+  return kinds.every(({ group }) => group === first.group) ? first : { ...first, group: '__composite__' };
+}
+
+/** A change that other components make may take a moment to arrive. */
+const namedWithinMs = 500;
+
+export function createSpeechDocument<Doc extends object>({
+  page,
+  initial,
+  fields,
+}: {
+  page: TtsPageId;
+  initial(): Doc;
+  /** The fields that undo brings back. */
+  fields: UndoFields<Doc>;
+}): SpeechDocument<Doc> {
+  const store = createStore<Doc>(initial);
+  const keys = Object.keys(fields) as (keyof Doc)[];
+  const read = (): Partial<Doc> => {
+    const doc = store.getState();
+    return Object.fromEntries(keys.map(key => [key, doc[key]])) as Partial<Doc>;
+  };
+  const steps = startBurstHistory<Partial<Doc>>({
+    read,
+    apply: snapshot => store.setState(snapshot),
+    describe: (before, after) => classifySnapshotChange(before, after, fields),
+    mostSteps: 100,
+    armMs: 0,
+    onAvailability: () => summary.setState(summarize()),
+  });
+  const summarize = (): UndoSummary => {
+    const { canUndo, canRedo, undoLabel, redoLabel } = steps;
+    return { canUndo, canRedo, undoLabel, redoLabel };
+  };
+  const summary = createStore<UndoSummary>(summarize);
+
+  store.subscribe(steps.notice);
+  onWindowEvent('tts-undo-step', detail => {
+    if (detail.page === page) setTimeout(steps.nameNext(detail.label), namedWithinMs);
+  });
+  resetWithAccount(() => {
+    store.setState(initial(), true);
+    steps.clear();
+  });
+
+  return {
+    store,
+    read: store.getState,
+    change: patch => store.setState(patch),
+    step(label, change) {
+      const withdraw = steps.nameNext(label);
+      change();
+      withdraw();
+    },
+    history: { summary, undo: steps.undo, redo: steps.redo },
+  };
+}
+
+/** The document, or a part of it that keeps its identity. */
+export function useSpeechDocument<Doc extends object>(document: SpeechDocument<Doc>): Doc;
+export function useSpeechDocument<Doc extends object, Part>(
+  document: SpeechDocument<Doc>,
+  select: (doc: Doc) => Part,
+): Part;
+export function useSpeechDocument<Doc extends object, Part>(
+  { store }: SpeechDocument<Doc>,
+  select?: (doc: Doc) => Part,
+): Doc | Part {
+  return useStore(store, select ?? ((doc: Doc): Doc | Part => doc));
+}

@@ -1,0 +1,49 @@
+import { useSyncExternalStore } from 'react';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { getSpeechDB, storePersistence } from '@/storage/collections/databases';
+import { createPersistentCollection } from '@/storage/collections/persistentCollection';
+import type { TtsHistoryEntry } from '../records';
+import '../events';
+
+const entries = createPersistentCollection<TtsHistoryEntry>({
+  tag: 'ttsHistory',
+  persistence: storePersistence(getSpeechDB, 'history'),
+  failureMessage: '配音记录保存失败',
+});
+
+async function announced<Result>(write: Promise<Result>): Promise<Result> {
+  // The list shows the change already; readers of the event must find it stored.
+  const result = await write;
+  sendWindowEvent('tts-history-changed');
+  return result;
+}
+
+/** The speeches that were made on this device, also by other accounts. */
+export const ttsHistoryStore = {
+  /** Answers when it is stored; the list has it at once. Give its sound a file first: a `data:` or `blob:` address is refused. */
+  async add(
+    entry: Omit<TtsHistoryEntry, 'id' | 'createdAt'>,
+    createdAt = Date.now(),
+  ): Promise<TtsHistoryEntry> {
+    if (/^(data|blob):/i.test(entry.audioUrl)) throw new Error('配音还没有保存为文件，无法记入历史');
+    const added = { ...entry, id: crypto.randomUUID(), createdAt };
+    await announced(entries.put(added));
+    return added;
+  },
+  /** The newest first. */
+  list: entries.list,
+  get: entries.get,
+  findByAudio: (audioUrl: string) => entries.list().find(entry => entry.audioUrl === audioUrl),
+  patch: (id: string, changes: Partial<TtsHistoryEntry>) => announced(entries.patch(id, changes)),
+  remove: (id: string) => announced(entries.remove(id)),
+  /** Reads what is stored. Never fails. */
+  hydrate: entries.hydrate,
+  subscribe: entries.subscribe,
+};
+
+function subscribe(listener: () => void): () => void {
+  void entries.hydrate();
+  return entries.subscribe(listener);
+}
+
+export const useTtsHistory = (): readonly TtsHistoryEntry[] => useSyncExternalStore(subscribe, entries.list);
