@@ -19,6 +19,9 @@ export const settingsKeys = {
   assetLibraryPane: 'orvex_asset_library_pane',
   autoLogin: 'corvane_auto_login',
   autoLoginHeld: 'corvane_auto_login_held',
+  /** Where earlier versions kept the digital humans, and whether they had moved them. */
+  avatarLibrary: 'orvex_avatar_library',
+  avatarLibraryMigrated: 'orvex_avatar_library_migrated',
   /** Of earlier versions, as `missedWrites`: see projects/work/earlierJournal.ts. */
   awayTasks: 'orvex_away_tasks',
   balance: 'tavrel_balance',

@@ -1,6 +1,6 @@
 import { isEditorDatabase } from '@/common/editorStores';
 import { listSettings, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
-import { nodeWorkDatabase } from '@/storage/collections/databases';
+import { avatarAssetDatabase, avatarDatabase, nodeWorkDatabase } from '@/storage/collections/databases';
 import { deleteAllDatabases } from '@/storage/database/connection';
 import { databaseManager } from '@/storage/services';
 import { flushProjects } from './flushing';
@@ -14,8 +14,11 @@ const kept: readonly string[] = [
   settingsKeys.parloKeySource,
 ];
 
+/** Paid work that lies nowhere else. */
+const keptDatabases: readonly string[] = [nodeWorkDatabase, avatarDatabase, avatarAssetDatabase];
+
 /**
- * Deletes everything that the page has stored on this device, except the login, the theme, the cuts and what lies in the system's
+ * Deletes everything that the page has stored on this device, except the login, the theme, the cuts, the digital humans and what lies in the system's
  * credential store, and loads the page anew. The files below the storage root stay.
  */
 export async function forceReset(reloadPage = () => location.reload()): Promise<void> {
@@ -28,7 +31,7 @@ export async function forceReset(reloadPage = () => location.reload()): Promise<
   // A database that is still open is deleted when its last connection closes, which may be never.
   await databaseManager.closeDB();
   // They are whole, and may hold what no project has yet.
-  await deleteAllDatabases(name => isEditorDatabase(name) || name === nodeWorkDatabase);
+  await deleteAllDatabases(name => isEditorDatabase(name) || keptDatabases.includes(name));
   for (const key of listSettings('')) if (!kept.includes(key)) removeSetting(key);
   // A damaged store takes the settings with it.
   for (const [key, value] of keptValues) if (value !== null) writeSetting(key, value);

@@ -1,3 +1,4 @@
+import { avatarsEntry } from './avatars/entry';
 import { collageEntry } from './collage/entry';
 import { comicEntry } from './comic/entry';
 import { cutEntry } from './cut/entry';
@@ -30,4 +31,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   directorDeskEntry,
   promptReverseEntry,
   musicEntry,
+  avatarsEntry,
 ];

@@ -155,6 +155,9 @@ export const wanLipSyncModels: Record<string, JobModels> = {
   'parlo-wan-lipsync': { lipsync: 'wan-lipsync' },
 };
 
+/** They let a portrait speak; see also `infiniteTalkModel`. */
+export const presenterModels = { kling: 'kling-digital-human', seedance: 'seedance-digital-human' };
+
 export const klingLipSyncModels = { identify: 'kling-lipsync-identify-face', lipsync: 'kling-lipsync' };
 
 /** An Ark account knows a model under one of several names: they are tried in this order. */

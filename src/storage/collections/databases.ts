@@ -39,9 +39,18 @@ function createOpener(
   };
 }
 
-export const getAssetDB = createOpener('assetDb', 'getAssetDB', 'OrvexaAvatarAssetDB', [
+/** Films of digital humans, and what can be used again of them. */
+export const avatarAssetDatabase = 'OrvexaAvatarAssetDB';
+export const getAssetDB = createOpener('assetDb', 'getAssetDB', avatarAssetDatabase, [
   'video_jobs',
   'video_assets',
+]);
+/** Digital humans, those in the making, and the portraits of their studio. It holds paid work that lies nowhere else. */
+export const avatarDatabase = 'OrvexaAvatarDB';
+export const getAvatarDB = createOpener('avatarDb', 'getAvatarDB', avatarDatabase, [
+  'avatars',
+  'studio_batches',
+  'studio_images',
 ]);
 export const getToolboxDB = createOpener('toolboxStore', 'getToolboxDB', 'OrvexaToolboxDB', ['toolboxes']);
 /** Paid results that wait for their node, or have yet to be fetched. */

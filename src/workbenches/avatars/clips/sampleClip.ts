@@ -1,0 +1,129 @@
+import { isWebAddress } from '@/models/media/loadMedia';
+import { type AvatarDriver, avatarDriverOf } from '../drivers';
+import type { SampleClip, SampleClipInput } from '../records';
+import { failedAt } from './failedAt';
+import { type LipSyncDeps, orderLipSyncClip } from './lipSyncClip';
+
+export type ClipPhase = 'voice' | 'prepare' | 'render';
+
+interface Spoken {
+  imageUrl: string;
+  audioUrl: string;
+  audioSec: number;
+}
+
+export interface DrivenOrder extends Spoken {
+  driver: AvatarDriver;
+  motion: string;
+  resolution?: string;
+}
+
+/**
+ * What the gateway and this machine do for a clip. Orders answer the task's id with the scope that tells who makes it. What
+ * an edition can't do is missing.
+ */
+export interface SampleClipDeps extends LipSyncDeps {
+  onPhase?(phase: ClipPhase): void;
+  /** Answers the sound's address. */
+  startTts(script: string, voiceId: string): Promise<string>;
+  measureAudioDuration(url: string): Promise<number | undefined>;
+  measureVideoDuration(url: string): Promise<number | undefined>;
+  submitInfiniteTalk(order: Spoken): Promise<string>;
+  submitDriven?(order: DrivenOrder): Promise<string>;
+  fitInfiniteTalkImage?(url: string): Promise<string>;
+  /** Answers the film's address. */
+  pollTask(scopedTaskId: string): Promise<string>;
+  /** The upstream deletes its films after a while: answers an address that stays. */
+  keepClip(url: string): Promise<string>;
+}
+
+/** A task that renders, and how long its voice is. */
+export interface OrderedClip {
+  taskId: string;
+  audioSec: number;
+}
+
+export interface SampleClipRun {
+  /** Ordered before: it is waited for, and nothing is paid again. */
+  task?: OrderedClip;
+  /** Stores what was ordered, before anybody waits for it. */
+  onTask?(task: OrderedClip): Promise<void>;
+}
+
+function checkInput({ originKind, originUrl, originSec = 0, script }: SampleClipInput): void {
+  if (!script.trim()) throw new Error('还没有试读台词，无法生成底片。');
+  if (!isWebAddress(originUrl)) throw new Error('素材地址必须是公网地址（http/https）。请重新选一次素材。');
+  if (originKind === 'video' && !(originSec > 0))
+    throw new Error('量不出这段视频的时长，无法生成底片。请重新选一次视频。');
+}
+
+/** Asked before the voice is paid for. */
+function checkDeps({ originKind, driver: id }: SampleClipInput, deps: SampleClipDeps): void {
+  if (originKind === 'video') {
+    if (!deps.identifyFace || !deps.createLipSync)
+      throw new Error('当前环境不支持对口型。请改用「一张照片」建这个数字人。');
+    return;
+  }
+  const driver = avatarDriverOf(id);
+  if (driver.engine !== 'infinitetalk' && !deps.submitDriven)
+    throw new Error(`当前环境不支持「${driver.label}」。请改用 InfiniteTalk。`);
+}
+
+async function orderFromPortrait(
+  { originUrl, driver: id, motion = '', resolution = '' }: SampleClipInput,
+  deps: SampleClipDeps,
+  voice: Pick<Spoken, 'audioUrl' | 'audioSec'>,
+): Promise<string> {
+  deps.onPhase?.('render');
+  const driver = avatarDriverOf(id);
+  const { label, maxAudioSec = Infinity, resolutions = [] } = driver;
+  if (voice.audioSec > maxAudioSec) {
+    const seconds = voice.audioSec.toFixed(1);
+    throw new Error(
+      `试读配音时长 ${seconds} 秒，超过「${label}」的上限 ${maxAudioSec} 秒。请缩短试读台词后重试。`,
+    );
+  }
+  if (driver.engine !== 'infinitetalk' && deps.submitDriven) {
+    const size = resolutions.includes(resolution) ? resolution : undefined;
+    const order = { ...voice, imageUrl: originUrl, driver, motion: motion.trim(), resolution: size };
+    return deps.submitDriven(order).catch(cause => {
+      throw failedAt(`「${label}」生成底片失败`, cause);
+    });
+  }
+  const imageUrl = (await deps.fitInfiniteTalkImage?.(originUrl).catch(() => originUrl)) ?? originUrl;
+  return deps.submitInfiniteTalk({ ...voice, imageUrl }).catch(cause => {
+    throw failedAt('生成底片失败', cause);
+  });
+}
+
+/** Speaks the script and orders the film. Answers as soon as the gateway has accepted it. */
+async function orderClip(input: SampleClipInput, deps: SampleClipDeps): Promise<OrderedClip> {
+  checkInput(input);
+  checkDeps(input, deps);
+  deps.onPhase?.('voice');
+  const audioUrl = await deps.startTts(input.script.trim(), input.voiceId).catch(cause => {
+    throw failedAt('合成试读配音失败', cause);
+  });
+  const audioSec = (await deps.measureAudioDuration(audioUrl)) ?? 0;
+  if (!(audioSec > 0)) throw new Error('量不出试读配音的时长，无法继续。请重试一次。');
+  const voice = { audioUrl, audioSec };
+  const isFilm = input.originKind === 'video';
+  const taskId = await (isFilm ? orderLipSyncClip : orderFromPortrait)(input, deps, voice);
+  return { taskId, audioSec };
+}
+
+/** A short film in which a digital human reads its script. Fails with a text for the user. */
+export async function generateSampleClip(
+  input: SampleClipInput,
+  deps: SampleClipDeps,
+  { task, onTask }: SampleClipRun = {},
+): Promise<SampleClip> {
+  const ordered = task ?? (await orderClip(input, deps));
+  if (!task) await onTask?.(ordered);
+  const rendered = await deps.pollTask(ordered.taskId).catch(cause => {
+    throw failedAt('生成底片失败', cause);
+  });
+  const videoUrl = await deps.keepClip(rendered).catch(() => rendered);
+  const videoSec = await deps.measureVideoDuration(videoUrl);
+  return { videoUrl, ...(videoSec && videoSec > 0 && { videoSec }), audioSec: ordered.audioSec };
+}

@@ -1,0 +1,35 @@
+import { useSyncExternalStore } from 'react';
+import { toast } from '@/kit/dialogs/toast';
+import type { AvatarRecord, PendingClip } from './records';
+import { createAvatarLibrary } from './store/avatarLibrary';
+import { createPendingClipStore } from './store/pendingClips';
+
+function tellEnding({ status, request: { name } }: PendingClip) {
+  const id = 'avatar-clip';
+  if (status === 'done') toast.success(`数字人「${name}」已生成，已存入数字人库`, { id });
+  else toast.error(`数字人「${name}」没有生成成功，可在数字人库里查看原因并重试`, { id });
+}
+
+/** One of each, for the page's life. */
+export const avatarLibrary = createAvatarLibrary();
+export const pendingClips = createPendingClipStore({
+  generate: async (input, run) => (await import('./clips/gatewayClip')).generateGatewayClip(input, run),
+  save: async avatar => (await avatarLibrary.create(avatar)) !== null,
+  isSaved: clip => avatarLibrary.list().some(({ videoUrl }) => videoUrl === clip.videoUrl),
+  notify: tellEnding,
+  onDoneElsewhere: () => void avatarLibrary.refresh(),
+});
+
+/** The newest first. */
+export const useAvatars = (): readonly AvatarRecord[] =>
+  useSyncExternalStore(avatarLibrary.subscribe, avatarLibrary.list);
+
+export function useAvatarLibraryState(): { ready: boolean; available: boolean } {
+  const ready = useSyncExternalStore(avatarLibrary.subscribe, () => avatarLibrary.ready);
+  const available = useSyncExternalStore(avatarLibrary.subscribe, () => avatarLibrary.available);
+  return { ready, available };
+}
+
+/** The oldest first. */
+export const usePendingClips = (): readonly PendingClip[] =>
+  useSyncExternalStore(pendingClips.subscribe, pendingClips.list);

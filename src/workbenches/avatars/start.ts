@@ -1,0 +1,15 @@
+import { useAuthState } from '@/account/authState';
+import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
+import { avatarLibrary, pendingClips } from './services';
+
+/** Runs for the page's life: loads the digital humans, and goes on with those that were being made. */
+export async function startAvatars(): Promise<void> {
+  joinPendingWrites(async () => {
+    await pendingClips.settled();
+    await avatarLibrary.settled();
+  });
+  useAuthState.subscribe(pendingClips.resume);
+  // A finished job asks the library whether it is there.
+  await avatarLibrary.hydrate();
+  await pendingClips.hydrate();
+}

@@ -1,0 +1,280 @@
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { maskSecrets } from '@/common/redact';
+import { isOfOtherAccount } from '@/models/tasks/storedTask';
+import { hasTaskFailed } from '@/models/tasks/taskFailedError';
+import { isEndpointMissing } from '@/models/tasks/taskQuery';
+import { withJobLock } from '@/storage/jobLock';
+import {
+  type ClipTask,
+  isPendingClip,
+  type NewAvatarInput,
+  type PendingClip,
+  type PendingClipRequest,
+  pendingPrefix,
+  type SampleClip,
+  type SampleClipInput,
+} from '../records';
+import { createListeners } from './listeners';
+import { type AvatarPersistence, avatarPersistence } from './persistence';
+
+const log = createLog('pendingClips');
+
+/** The error of a job that ended with the studio, before anybody knew its task. */
+export const interruptedMessage = '软件关闭时还没生成完，请重试。';
+const unsavedMessage = '软件关闭时底片已生成、还没存进数字人库，点重试即可存入';
+const refusedMessage = '存入数字人库失败：数字人数量已达上限，或本机存储写入被拒绝。';
+const otherAccountMessage = '这次生成是用另一个账号提交的。请登录那个账号，再点「重试」取回结果。';
+
+/** Results of older tasks may be gone. */
+const keptMs = 7 * 24 * 60 * 60 * 1000;
+
+export interface ClipRun {
+  /** What was ordered before: it is asked for, and nothing is ordered again. */
+  task?: ClipTask;
+  /** Told of what was ordered; nobody waits for that before it is stored. */
+  onTask(task: ClipTask): Promise<void>;
+}
+
+export type GenerateClip = (input: SampleClipInput, run: ClipRun) => Promise<SampleClip>;
+
+export interface PendingClipOptions {
+  /** Null for none; by default the page's database. */
+  persistence?: AvatarPersistence | null;
+  generate: GenerateClip;
+  /** Adds it to the library; false when that refuses. */
+  save(avatar: NewAvatarInput): Promise<boolean>;
+  isSaved?(clip: SampleClip): boolean;
+  /** Hears of every job that has ended, well or not. */
+  notify?(job: PendingClip): void;
+  /** Another window has made it. */
+  onDoneElsewhere?(): void;
+  lock?: typeof withJobLock;
+  now?(): number;
+}
+
+export interface PendingClipStore {
+  /** The oldest first. The same list until something changes. */
+  list(): readonly PendingClip[];
+  get(id: string): PendingClip | undefined;
+  /** Reads the stored jobs, and goes on with those whose task is known. After a load that failed, it tries again. */
+  hydrate(): Promise<void>;
+  /** Goes on with what waited for its account. */
+  resume(): void;
+  start(request: PendingClipRequest): string;
+  /** Only a failed one. */
+  retry(id: string): void;
+  /** Only one that doesn't run. */
+  dismiss(id: string): void;
+  subscribe(listener: (jobs: readonly PendingClip[]) => void): () => void;
+  onSettled(listener: (job: PendingClip) => void): () => void;
+  /** Ends with the writes that were begun before. */
+  settled(): Promise<void>;
+}
+
+/** It runs on when the account that pays for it is logged in. */
+export const waitsForAccount = ({ status, task }: PendingClip): boolean =>
+  status === 'running' && task !== undefined && isOfOtherAccount(task);
+
+function avatarOf({ name, voiceId, coverUrl, input, lineage }: PendingClipRequest, clip: SampleClip) {
+  const { originKind, originUrl, script, driver, motion } = input;
+  return {
+    name,
+    imageUrl: coverUrl,
+    voiceId,
+    sourceKind: 'video',
+    videoUrl: clip.videoUrl,
+    ...((clip.videoSec ?? 0) > 0 && { videoSec: clip.videoSec }),
+    originKind,
+    originUrl,
+    sampleScript: script,
+    ...(originKind === 'image' && driver && { driver }),
+    ...(motion && { motion }),
+    ...lineage,
+  } satisfies NewAvatarInput;
+}
+
+/** What a job is after a start of the studio, if nobody runs it. */
+function afterRestart(job: PendingClip): PendingClip {
+  if (job.status !== 'running' || job.task) return job;
+  return { ...job, status: 'failed', error: job.clip ? unsavedMessage : interruptedMessage };
+}
+
+type RunCause = 'new' | 'retry' | 'restart';
+
+/** The digital humans in the making. Each is paid for once: its task is stored before anybody waits for it. */
+export function createPendingClipStore({
+  persistence = avatarPersistence(),
+  generate,
+  save,
+  isSaved = () => false,
+  notify,
+  onDoneElsewhere = () => {},
+  lock = withJobLock,
+  now = Date.now,
+}: PendingClipOptions): PendingClipStore {
+  const listeners = createListeners<readonly PendingClip[]>('pendingClips');
+  const endings = createListeners<PendingClip>('pendingClips');
+  /** Jobs with a run in this window, which may still wait for the one in another window. */
+  const active = new Set<string>();
+  /** What the database holds. */
+  const stored = new Set<string>();
+  let jobs: readonly PendingClip[] = [];
+  let loading: Promise<void> | undefined;
+  let writes: Promise<unknown> = Promise.resolve();
+  let sequence = 0;
+
+  const find = (id: string) => jobs.find(job => job.id === id);
+
+  function show(changed: readonly PendingClip[]) {
+    jobs = changed;
+    listeners.tell(jobs);
+  }
+
+  function write(id: string, job?: PendingClip): Promise<void> {
+    const written = writes.then(async () => {
+      try {
+        if (job && job.status !== 'done') {
+          await persistence?.put(job);
+          stored.add(id);
+        } else {
+          stored.delete(id);
+          await persistence?.remove(id);
+        }
+      } catch (error) {
+        log.error(`任务 ${id} 落盘失败（OrvexaAvatarDB/avatars）`, error);
+      }
+    });
+    writes = written;
+    return written;
+  }
+
+  async function change(id: string, changes: Partial<PendingClip>): Promise<void> {
+    const old = find(id);
+    if (!old) return;
+    const job = { ...old, ...changes };
+    show(jobs.map(other => (other.id === id ? job : other)));
+    await write(id, job);
+  }
+
+  /** The job as it is stored, which another window may have changed; nothing when it is gone. */
+  async function readStored(job: PendingClip): Promise<PendingClip | undefined> {
+    if (!persistence || !stored.has(job.id)) return job;
+    const found = await persistence.get(job.id).catch(() => job);
+    return isPendingClip(found) ? found : undefined;
+  }
+
+  async function make(job: PendingClip): Promise<Partial<PendingClip>> {
+    const { id, request, task } = job;
+    let { clip } = job;
+    const mayBeSaved = clip !== undefined;
+    if (!clip) {
+      if (task && isOfOtherAccount(task)) throw new Error(otherAccountMessage);
+      clip = await generate(request.input, { task, onTask: ordered => change(id, { task: ordered }) });
+      await change(id, { clip });
+    }
+    const isThere = (mayBeSaved && isSaved(clip)) || (await save(avatarOf(request, clip)));
+    return isThere ? { status: 'done', error: undefined } : { status: 'failed', error: refusedMessage };
+  }
+
+  function failureOf({ task }: PendingClip, error: unknown): Partial<PendingClip> {
+    // Whatever else went wrong says nothing about the task: it is asked for again.
+    const isOver =
+      task && (hasTaskFailed(error) || isEndpointMissing(error) || now() - task.startedAt > keptMs);
+    return {
+      status: 'failed',
+      error: maskSecrets(errorMessage(error)) || '生成失败，请重试。',
+      ...(isOver && { task: undefined }),
+    };
+  }
+
+  async function runLocked(id: string, cause: RunCause): Promise<void> {
+    const shown = find(id);
+    if (shown?.status !== 'running') return;
+    const found = cause === 'new' ? shown : await readStored(shown);
+    if (!found) {
+      stored.delete(id);
+      show(jobs.filter(job => job.id !== id));
+      onDoneElsewhere();
+      return;
+    }
+    const job: PendingClip =
+      cause === 'restart' ? afterRestart(found) : { ...found, status: 'running', error: undefined };
+    await change(id, job);
+    if (job.status !== 'running') return;
+    const outcome = await make(job).catch(error => failureOf(find(id) ?? job, error));
+    await change(id, outcome);
+    const ended = find(id);
+    if (!ended) return;
+    notify?.(ended);
+    endings.tell(ended);
+  }
+
+  /** What is locked is running, maybe in another window. Then this one waits, and finds what became of it. */
+  async function run(id: string, cause: RunCause): Promise<void> {
+    active.add(id);
+    try {
+      await lock(`avatar-clip:${id}`, () => runLocked(id, cause));
+    } catch (error) {
+      log.error(`任务 ${id} 中断`, error);
+    } finally {
+      active.delete(id);
+    }
+  }
+
+  function resume() {
+    for (const job of jobs) {
+      if (job.status === 'running' && !active.has(job.id) && !waitsForAccount(job))
+        void run(job.id, 'restart');
+    }
+  }
+
+  async function load() {
+    let loaded: PendingClip[];
+    try {
+      loaded = ((await persistence?.loadAll()) ?? []).filter(isPendingClip);
+    } catch (error) {
+      log.warn('读回任务失败，当空表', error);
+      loading = undefined;
+      return;
+    }
+    const found = loaded.filter(({ id }) => !find(id)).sort((a, b) => a.createdAt - b.createdAt);
+    if (found.length === 0) return;
+    for (const { id } of found) stored.add(id);
+    show([...found, ...jobs]);
+    resume();
+  }
+
+  return {
+    list: () => jobs,
+    get: find,
+    hydrate() {
+      loading ??= load();
+      return loading;
+    },
+    resume,
+    start(request) {
+      const createdAt = now();
+      const id = `${pendingPrefix}${createdAt.toString(36)}_${++sequence}`;
+      const job: PendingClip = { id, status: 'running', createdAt, request };
+      show([...jobs, job]);
+      void write(id, job).then(() => run(id, 'new'));
+      return id;
+    },
+    retry(id) {
+      if (find(id)?.status !== 'failed') return;
+      // It is written by the run, once it is known that no other window has made it.
+      show(jobs.map(job => (job.id === id ? { ...job, status: 'running', error: undefined } : job)));
+      void run(id, 'retry');
+    },
+    dismiss(id) {
+      const job = find(id);
+      if (!job || job.status === 'running') return;
+      show(jobs.filter(other => other !== job));
+      void write(id);
+    },
+    subscribe: listeners.subscribe,
+    onSettled: endings.subscribe,
+    settled: async () => void (await writes),
+  };
+}
