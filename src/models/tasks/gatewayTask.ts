@@ -78,6 +78,18 @@ export function gatewayTaskQuoteRequest(category: string, body: Record<string, u
   return { path: `${taskApi}/${category}`, method: 'POST', body };
 }
 
+/** Asks once, and answers what the gateway says: also that the task has failed. */
+export async function queryGatewayTask(
+  base: string,
+  key: string,
+  taskId: string,
+): Promise<GatewayTaskStatus> {
+  const url = `${base}${taskApi}/tasks/${encodeURIComponent(taskId)}`;
+  return parseGatewayTaskStatus(
+    await fetchJsonWithRetry(url, { headers: jsonHeaders(key) }, { stage: 'poll' }),
+  );
+}
+
 /**
  * Asks once. Throws a `TaskFailedError` only when the upstream itself says that the task has failed: whatever else goes
  * wrong says nothing about the task, whose id is to be kept.
@@ -87,10 +99,7 @@ export async function askGatewayTask(
   key: string,
   taskId: string,
 ): Promise<GatewayTaskStatus & { isDone: boolean }> {
-  const url = `${base}${taskApi}/tasks/${encodeURIComponent(taskId)}`;
-  const task = parseGatewayTaskStatus(
-    await fetchJsonWithRetry(url, { headers: jsonHeaders(key) }, { stage: 'poll' }),
-  );
+  const task = await queryGatewayTask(base, key, taskId);
   if (isFailureWord(task.status)) throw new TaskFailedError(`生成失败: ${task.failReason ?? '未知原因'}`);
   return { ...task, isDone: isSuccessWord(task.status) };
 }

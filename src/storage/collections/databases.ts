@@ -73,8 +73,18 @@ export interface Persistence<Item> {
   remove(id: string): Promise<unknown>;
 }
 
+/** Of records that several windows change. */
+export interface SharedPersistence<Item> extends Persistence<Item> {
+  load(id: string): Promise<Item | undefined>;
+  /** Changes these fields of the stored record and leaves the others alone. False for a record that is gone. */
+  merge(id: string, changes: Partial<Item>): Promise<boolean>;
+}
+
 /** Null in a page without databases. */
-export function storePersistence<Item>(open: DatabaseOpener, store: string): Persistence<Item> | null {
+export function storePersistence<Item extends { id: string }>(
+  open: DatabaseOpener,
+  store: string,
+): SharedPersistence<Item> | null {
   if (!globalThis.indexedDB) return null;
   async function run<Result>(operation: string, act: (database: IDBPDatabase) => Promise<Result>) {
     const database = await open();
@@ -86,5 +96,14 @@ export function storePersistence<Item>(open: DatabaseOpener, store: string): Per
     loadAll: () => run('loadAll', database => database.getAll(store)),
     put: record => run('put', database => database.put(store, record)),
     remove: id => run('remove', database => database.delete(store, id)),
+    load: id => run('load', database => database.get(store, id)),
+    merge: (id, changes) =>
+      run('merge', async database => {
+        const transaction = database.transaction(store, 'readwrite');
+        const stored = await transaction.store.get(id);
+        if (stored) await transaction.store.put({ ...stored, ...changes });
+        await transaction.done;
+        return Boolean(stored);
+      }),
   };
 }

@@ -1,5 +1,5 @@
 import { createLog, type LogTag } from '@/common/log';
-import type { Persistence } from './databases';
+import type { Persistence, SharedPersistence } from './databases';
 
 export interface CollectionItem {
   id: string;
@@ -21,11 +21,21 @@ export interface PersistentCollection<Item extends CollectionItem> {
   /** Nothing for an unknown id. */
   patch(id: string, changes: Partial<Item>): Promise<Item | undefined>;
   remove(id: string): Promise<void>;
+  /** Reads what other windows have made of the record. Only shared collections have such. */
+  refresh(id: string): Promise<void>;
+}
+
+/** Windows tell each other on `channel` which record they have written. */
+export interface SharedRecords<Item> {
+  channel: string;
+  persistence: SharedPersistence<Item> | null;
 }
 
 export interface CollectionOptions<Item> {
   tag: LogTag;
   persistence: Persistence<Item> | null;
+  /** For records that several windows change at the same time: each then writes only the fields that it changes. */
+  shared?: SharedRecords<Item>;
   /** What a write that failed tells its caller. */
   failureMessage: string;
   /** Such a write is taken back. */
@@ -36,6 +46,7 @@ export function createPersistentCollection<Item extends CollectionItem>({
   tag,
   persistence,
   failureMessage,
+  shared,
   rollsBack = false,
 }: CollectionOptions<Item>): PersistentCollection<Item> {
   const log = createLog(tag);
@@ -45,6 +56,10 @@ export function createPersistentCollection<Item extends CollectionItem>({
   /** A load that was under way must not bring these back. */
   const removedIds = new Set<string>();
   const listeners = new Set<(records: readonly Item[]) => void>();
+  /** Fields that the database doesn't hold yet. */
+  const unsaved = new Map<string, Partial<Item>>();
+  const channel =
+    shared?.persistence && globalThis.BroadcastChannel ? new BroadcastChannel(shared.channel) : undefined;
   let records: readonly Item[] = [];
   let [ready, available] = [false, true];
   let loading: Promise<void> | undefined;
@@ -80,12 +95,42 @@ export function createPersistentCollection<Item extends CollectionItem>({
     notify();
   }
 
-  async function write(id: string, record: Item | undefined) {
+  /** Follows another window, without losing what this one has yet to write. */
+  async function reload(id: string) {
+    const found = await shared?.persistence?.load(id).catch(() => cache.get(id));
+    stored.set(id, found);
+    if (!found) removedIds.add(id);
+    show(id, found && { ...found, ...unsaved.get(id) });
+  }
+
+  function refresh(id: string): Promise<void> {
+    if (!shared?.persistence) return Promise.resolve();
+    const read = writeChain.then(() => reload(id));
+    writeChain = read.catch(() => {});
+    return read;
+  }
+  channel?.addEventListener('message', ({ data }) => void refresh(String(data)));
+
+  async function mergeIntoStored(id: string, record: Item) {
+    const changes = unsaved.get(id) ?? {};
+    const isThere = await shared?.persistence?.merge(id, changes);
+    if (!isThere) return reload(id);
+    if (unsaved.get(id) === changes) unsaved.delete(id);
+    stored.set(id, record);
+  }
+
+  async function write(id: string, record: Item | undefined, changes?: Partial<Item>) {
     if (!record) removedIds.add(id);
+    if (shared && changes) unsaved.set(id, { ...unsaved.get(id), ...changes });
     show(id, record);
     const written = writeChain.then(async () => {
-      await (record ? persistence?.put(record) : persistence?.remove(id));
-      stored.set(id, record);
+      if (shared?.persistence && record && changes && stored.get(id)) await mergeIntoStored(id, record);
+      else {
+        await (record ? persistence?.put(record) : persistence?.remove(id));
+        stored.set(id, record);
+        if (cache.get(id) === record) unsaved.delete(id);
+      }
+      channel?.postMessage(id);
     });
     writeChain = written.catch(() => {});
     try {
@@ -119,9 +164,10 @@ export function createPersistentCollection<Item extends CollectionItem>({
     async patch(id, changes) {
       const old = cache.get(id);
       const merged = old && { ...old, ...changes, id };
-      if (merged) await write(id, merged);
+      if (merged) await write(id, merged, changes);
       return merged;
     },
     remove: id => write(id, undefined),
+    refresh,
   };
 }

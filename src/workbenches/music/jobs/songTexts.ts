@@ -1,0 +1,82 @@
+import { getParloApiKey } from '@/account/apiConfig';
+import { askTextModel } from '@/generation/panels/askTextModel';
+import { firstCharacters } from '../model/characters';
+import { highestTempo, lowestTempo } from '../model/tempoRules';
+import { notSignedIn } from './gatewayClient';
+
+interface Question {
+  system: string;
+  user: string;
+  /** Characters that the answer may need. */
+  answerLength?: number;
+}
+
+/** Asks a text model for one text of a song. */
+export async function askMusicTextModel(
+  modelId: string,
+  question: Question,
+  { ask = askTextModel, getApiKey = getParloApiKey } = {},
+): Promise<string> {
+  if (!getApiKey()) throw new Error(notSignedIn);
+  const answer = (await ask({ modelId, ...question, featureKey: 'studio.music' })).trim();
+  if (!answer) throw new Error('模型未返回内容，请重试');
+  return answer;
+}
+
+const describe = (prompt: string, style: string) =>
+  `音乐描述：${prompt.trim()}${style.trim() && `\n歌曲风格：${style.trim()}`}`;
+
+export const genLyrics = (modelId: string, prompt: string, style: string): Promise<string> =>
+  askMusicTextModel(modelId, {
+    system:
+      '你是一位作词人。根据音乐描述写一首完整的歌词：用 [主歌] [副歌] [桥段] 标记段落，每句一行，押韵自然，适合演唱，总共 200 到 400 字。只输出歌词。',
+    user: describe(prompt, style),
+    answerLength: 1000,
+  });
+
+const longestTitle = 40;
+
+/** Models like to put a title in quotes, or to say that it is one. */
+export function plainTitle(answer: string): string {
+  const [line = ''] = answer.trim().split(/\r?\n/);
+  const title = line
+    .replace(/^\s*(歌名|标题|歌曲名)\s*[：:]\s*/, '')
+    .replace(/^[\s"'“”‘’「」『』《》*#]+|[\s"'“”‘’「」『』《》*]+$/g, '');
+  return firstCharacters(title, longestTitle);
+}
+
+export const genTitle = async (modelId: string, prompt: string): Promise<string> =>
+  plainTitle(
+    await askMusicTextModel(modelId, {
+      system: '你为歌曲起名。根据音乐描述起一个简短、有画面感的歌名，不超过 12 个字。只输出歌名。',
+      user: describe(prompt, ''),
+    }),
+  );
+
+export const polishPrompt = (modelId: string, prompt: string): Promise<string> =>
+  askMusicTextModel(modelId, {
+    system:
+      '你是一位音乐制作人。把音乐描述改写得更具体：场景、情绪、乐器、节奏与人声，保留原意，不超过 300 字。只输出改写后的音乐描述。',
+    user: prompt,
+  });
+
+export const polishLyrics = (modelId: string, lyrics: string): Promise<string> =>
+  askMusicTextModel(modelId, {
+    system:
+      '你是一位作词人。润色歌词：保留段落标记、原意与大致长度，让语句更顺、更押韵。只输出润色后的歌词。',
+    user: lyrics,
+  });
+
+/** The tempo that suits a remix, in beats per minute; nothing when the model names none that music has. */
+export async function suggestBpm(
+  modelId: string,
+  prompt: string,
+  style: string,
+): Promise<number | undefined> {
+  const answer = await askMusicTextModel(modelId, {
+    system: `你是一位音乐制作人。根据描述给出最合适的速度，以每分钟拍数（BPM）表示，在 ${lowestTempo} 到 ${highestTempo} 之间。只输出一个整数。`,
+    user: describe(prompt, style),
+  });
+  const bpm = Number(/\d+(\.\d+)?/.exec(answer)?.[0]);
+  return bpm >= lowestTempo && bpm <= highestTempo ? Math.round(bpm) : undefined;
+}

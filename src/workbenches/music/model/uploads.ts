@@ -1,0 +1,10 @@
+import { songAudioExtension } from './labels';
+import type { MusicAudioRef } from './musicWork';
+
+/** What the makers take as a reference or a voice. */
+const uploadFormats = ['mp3', 'm4a', 'wav'];
+
+export const acceptsUpload = (audio: MusicAudioRef): boolean =>
+  uploadFormats.includes(songAudioExtension(audio));
+
+export const largestUpload = 10 * 1024 * 1024;
