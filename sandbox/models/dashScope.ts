@@ -1,30 +1,14 @@
 import type { WebSocket } from 'ws';
 import { z } from 'zod';
-import { cosyVoiceVoices } from '@/models/speech/cosyVoices';
-import { qwenTtsVoices } from '@/models/speech/qwenVoices';
 import type { SandboxContext } from '../context';
 import { makeSpeech, type SpeechWish, speechSamples } from '../media/speech';
 import { checkBody } from '../refusal';
-import { fingerprint, json } from '../router';
+import { json } from '../router';
 import { requireKnownKey } from '../routes/keyProbes';
+import { voiceProblem } from '../workbenches/speechVoices';
 
 const text = z.string().min(1);
 const synthesis = z.object({ model: text, input: z.object({ text: text.max(600), voice: text }) });
-const management = z.object({
-  model: z.enum(['qwen-voice-design', 'qwen-voice-enrollment', 'voice-enrollment']),
-  input: z.looseObject({
-    action: text,
-    voice: text.optional(),
-    voice_id: text.optional(),
-    prefix: text.optional(),
-  }),
-});
-
-const voicePrefixes = {
-  'qwen-voice-design': 'qwen-tts-vd',
-  'qwen-voice-enrollment': 'qwen-tts-vc',
-  'voice-enrollment': 'cosyvoice',
-};
 const noSuchVoice = { code: 'VoiceNotFound', message: 'no such voice' };
 
 /** Hears a socket's JSON messages; answers how to send one. */
@@ -41,7 +25,8 @@ function talk(socket: WebSocket, onMessage: (message: any) => unknown) {
 }
 
 /** DashScope's speech: ready-made voices, the user's own, and the two sockets. */
-export function addDashScopeRoutes({ router, sockets, media, site }: SandboxContext): void {
+export function addDashScopeRoutes(context: SandboxContext): void {
+  const { router, sockets, media, site } = context;
   const speechOf = ({ text, voice }: { text: string; voice: string }): SpeechWish => ({
     text,
     voice,
@@ -50,8 +35,7 @@ export function addDashScopeRoutes({ router, sockets, media, site }: SandboxCont
   /** Sockets send the sound itself; it is noted all the same, since transcriptions know what was said here. */
   const note = (text: string, voice?: string) => void media.add('', 'wav', 'speech', { text, voice });
 
-  const isVoice = (id: string) =>
-    id in site.dashScopeVoices || [...qwenTtsVoices, ...cosyVoiceVoices].some(voice => voice.id === id);
+  const isVoice = (id: string) => !voiceProblem(context, id);
 
   router.on('POST /dashscope/api/v1/services/aigc/multimodal-generation/generation', request => {
     requireKnownKey(site, request);
@@ -60,41 +44,6 @@ export function addDashScopeRoutes({ router, sockets, media, site }: SandboxCont
     return json({
       output: { audio: { url: media.add(request.origin, 'wav', 'speech', speechOf(input)) } },
     });
-  });
-
-  router.on('POST /dashscope/api/v1/services/audio/tts/customization', async request => {
-    requireKnownKey(site, request);
-    const { model, input } = checkBody(management, request.json());
-    const voices = site.dashScopeVoices;
-    const entry = (id: string) => ({ [model === 'voice-enrollment' ? 'voice_id' : 'voice']: id });
-    const name = `${voicePrefixes[model]}-${input.prefix ?? input.preferred_name ?? ''}`;
-    const action = input.action.replace(/_voice$/, '');
-    if (action === 'create') {
-      const id = `${name}-${fingerprint(input, Date.now()).slice(0, 8)}`;
-      voices[id] = model;
-      const preview = input.preview_text
-        ? await makeSpeech({ text: String(input.preview_text), voice: id, format: 'wav' })
-        : undefined;
-      return json({
-        output: {
-          ...entry(id),
-          target_model: input.target_model,
-          preview_audio: preview && { data: preview.toString('base64') },
-        },
-      });
-    }
-    if (action === 'list')
-      return json({
-        output: {
-          voice_list: Object.keys(voices)
-            .filter(id => id.startsWith(name))
-            .map(entry),
-        },
-      });
-    const id = input.voice_id ?? input.voice ?? '';
-    if (voices[id] !== model) return json(noSuchVoice, 400);
-    if (action === 'delete') delete voices[id];
-    return json({ output: { ...entry(id), status: 'OK' } });
   });
 
   sockets.set('/dashscope/api-ws/v1/realtime', socket => {

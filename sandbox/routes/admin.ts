@@ -16,6 +16,9 @@ const switchedOn: Partial<FeatureConfigs> = {
   'style.plaza.enabled': true,
   'template.plaza.enabled': true,
   'template.upload.enabled': true,
+  'tts.seedAudio.voiceClone.enabled': true,
+  'tts.seedAudio.voiceDesign.enabled': true,
+  'tts.seedAudio.voiceDesign.speakerId': 'S_practice',
 };
 
 /** The product's admin back end: feature configurations, users, and the reports of installations. */

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { newReferralState, type ReferralState } from '../referral/state';
+import type { MadeVoice } from '../workbenches/speechVoices';
 import type { SpendingRow } from './billing';
 import { type Announcement, announce, type Notification, welcome } from './notices';
 import { addGift, type Gift, type Rebate } from './rewards';
@@ -98,8 +99,10 @@ export interface SiteState {
   favoriteStyles: Record<string, number[]>;
   recentStyles: Record<string, number[]>;
   referral: ReferralState;
-  /** The voices that users made at DashScope, each with the model that made it. */
-  dashScopeVoices: Record<string, string>;
+  /** The voices that users made at DashScope, by id. */
+  madeVoices: Record<string, MadeVoice>;
+  /** How often each slot of designed voices was used. */
+  voiceSlots: Record<string, number>;
   /** The newest last. */
   smsCodes: SmsCode[];
   /** Days on which users checked in, as "userId YYYY-MM-DD". */
@@ -179,7 +182,8 @@ export function createSiteState(): SiteState {
     favoriteStyles: {},
     recentStyles: {},
     referral: newReferralState(),
-    dashScopeVoices: {},
+    madeVoices: {},
+    voiceSlots: {},
     smsCodes: [],
     checkins: [],
     usedCodes: [],

@@ -8,3 +8,4 @@ export { addImageToolRoutes } from './imageTools';
 export { addLayerRoutes } from './layers';
 export { addModelFileRoutes } from './modelFiles';
 export { addPromptReverseRoutes } from './promptReverse/routes';
+export { addSpeechVoiceRoutes } from './speechVoices';

@@ -6,7 +6,7 @@ import { cosyVoiceProvider as cosy, qwenTTSProvider as qwen } from '../providers
 
 const gateways = startGateways();
 const text = '今天的海很安静';
-const sample = 'data:audio/wav;base64,AAAA';
+const sample = '/voices/qwen/Cherry.mp3';
 
 async function secondsOf({ audioUrl }: { audioUrl: string }) {
   const input = Buffer.from(await (await fetch(audioUrl)).arrayBuffer());
@@ -19,7 +19,7 @@ async function secondsOf({ audioUrl }: { audioUrl: string }) {
 }
 
 test('ready-made, cloned and designed voices all speak the whole text', async () => {
-  const cloned = await qwen.cloneVoice(sample, 'li', apiKey);
+  const cloned = await qwen.cloneVoice(gateways.address + sample, 'li', apiKey);
   const designed = await qwen.designVoice({
     apiKey,
     voicePrompt: '低沉',
@@ -40,7 +40,7 @@ test('ready-made, cloned and designed voices all speak the whole text', async ()
 });
 
 test('a voice is listed until it is deleted, and unknown from then on', async () => {
-  const id = await cosy.cloneVoice('wang', `${gateways.address}/a.wav`, apiKey);
+  const id = await cosy.cloneVoice('wang', gateways.address + sample, apiKey);
   expect(await cosy.listVoices('wang', apiKey)).toMatchObject([{ voice: id }]);
   await cosy.deleteVoice(id, apiKey);
   expect(await cosy.queryVoice(id, apiKey)).toBeNull();
