@@ -12,7 +12,7 @@ import styles from './editor.module.css';
 import { ModalLayer } from './overlays/ModalLayer';
 import { ProjectTitleBar } from './ProjectTitleBar';
 import { NodeLibrary } from './rails/NodeLibrary';
-import { RightRail } from './rails/RightRail';
+import { RightRail, rightRailRoom } from './rails/RightRail';
 import { ProjectPicker } from './transfer/ProjectPicker';
 import './generation';
 import './market';
@@ -44,7 +44,7 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
         <ProjectPicker />
       </Fragment>
       <RightRail />
-      <ChatEdgeTab />
+      <ChatEdgeTab tabOffset={rightRailRoom} />
       <PromptLibraryTab />
       <ModalLayer />
     </EditorFrame>

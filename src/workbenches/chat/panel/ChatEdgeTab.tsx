@@ -10,8 +10,13 @@ import styles from './tab.module.css';
 
 const AIChatDrawer = latePart(async () => (await import('./AIChatDrawer')).AIChatDrawer);
 
+interface ChatEdgeTabProps {
+  /** What stands between it and the right edge, in pixels. */
+  tabOffset: number;
+}
+
 /** Opens the AI chat, at the right edge of a project. */
-export function ChatEdgeTab() {
+export function ChatEdgeTab({ tabOffset }: ChatEdgeTabProps) {
   const isOpen = useIsSideDrawerOpen(chatDrawerId);
   const [wasOpen, setWasOpen] = useState(isOpen);
   if (isOpen && !wasOpen) setWasOpen(true);
@@ -25,7 +30,7 @@ export function ChatEdgeTab() {
         ref={ref}
         type="button"
         className={styles.tab}
-        style={{ top }}
+        style={{ top, right: `calc(var(--covered-right) + ${tabOffset}px)` }}
         data-dragging={dragging}
         title="AI 对话（可上下拖动）"
         aria-label="展开 AI 对话"
