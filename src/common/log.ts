@@ -173,6 +173,7 @@ export const logTags = [
   'ttsHistory',
   'uploadQueue',
   'useMessages',
+  'chat',
   'useDownscaledImage',
   'useHomeCloud',
   'useForceUpgrade',

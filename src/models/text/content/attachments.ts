@@ -17,6 +17,9 @@ export function attachmentsOf({ attachments, attachment }: TextMessage): Attachm
 export const attachmentKind = ({ fileType, type }: Attachment) =>
   fileType ?? (type === 'image' ? 'image' : 'document');
 
+/** A larger file would be several times as much in the request, and end the page. */
+export const maxInlineBytes = 12 * 1024 * 1024;
+
 /** Models read no files of this machine: an asset travels as its bytes. One that can't be read stays as it is. */
 export async function withFileContent<Given extends Attachment>(attachment: Given): Promise<Given> {
   if (!isAssetReference(attachment.url)) return attachment;

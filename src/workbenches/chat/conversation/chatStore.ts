@@ -1,8 +1,6 @@
 import { create } from 'zustand';
 import type { ChatAssistant, ChatConversation, ChatMessage } from '@/storage/conversations/records';
-
-export const defaultMaxTokens = 32_000;
-export const defaultTemperature = 0.7;
+import { readParameters, storedAssistants } from './storedSettings';
 
 /** A reply that a model is writing. Its message joins the conversation with its first piece. */
 export interface RunningReply {
@@ -29,16 +27,19 @@ export interface ChatState {
 const noMessages: readonly ChatMessage[] = [];
 
 /** The chat of this page. It goes on while its drawer is closed, and while no project is open. */
-export const useChatController = create<ChatState>(() => ({
-  conversations: [],
-  currentConversationId: null,
-  currentMessages: noMessages,
-  reply: undefined,
-  currentAssistant: null,
-  currentMaxTokens: defaultMaxTokens,
-  currentTemperature: defaultTemperature,
-  customAssistants: [],
-}));
+export const useChatController = create<ChatState>(() => {
+  const { maxTokens, temperature } = readParameters();
+  return {
+    conversations: [],
+    currentConversationId: null,
+    currentMessages: noMessages,
+    reply: undefined,
+    currentAssistant: null,
+    currentMaxTokens: maxTokens,
+    currentTemperature: temperature,
+    customAssistants: storedAssistants.read(),
+  };
+});
 
 export const findConversation = (id: string | null): ChatConversation | undefined =>
   useChatController.getState().conversations.find(conversation => conversation.id === id);

@@ -3,8 +3,10 @@ import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import type { ChatAssistant, ChatConversation } from '@/storage/conversations/records';
 import { conversationManager } from '@/storage/services';
 import { changeConversation, findConversation, showConversations, useChatController } from './chatStore';
+import { tellOtherTabs } from './otherTabs';
+import { applyAssistantSettings, setParameters } from './parameters';
 import { stopGeneration } from './replies/reply';
-import { createConversation, saveConversation } from './saving';
+import { createConversation, saveConversation, storeConversation } from './saving';
 
 const log = createLog('useMessages');
 
@@ -46,14 +48,26 @@ export const belongsToAssistant = (
   owner: Pick<ChatAssistant, 'id'> | null,
 ): boolean => (assistantId ?? assistant?.id ?? null) === (owner?.id ?? null);
 
-export function openNewConversation(assistant: ChatAssistant | null): void {
+/** Shows an empty conversation. */
+function openNewConversation(assistant: ChatAssistant | null): void {
   const conversation = createConversation(assistant);
   const { conversations } = useChatController.getState();
   showConversations({
     conversations: [conversation, ...conversations],
     currentConversationId: conversation.id,
   });
-  void saveConversation(conversation.id);
+  void storeConversation(conversation.id);
+}
+
+/** Shows a stored conversation, with the assistant that it was held with. By that it becomes one of today. */
+export function switchConversation({ id }: Pick<ChatConversation, 'id'>): void {
+  const conversation = findConversation(id);
+  if (!conversation) return;
+  stopGeneration();
+  showConversations({ currentConversationId: id });
+  useChatController.setState({ currentAssistant: conversation.assistant ?? null });
+  if (conversation.assistant?.settings) setParameters(conversation.assistant.settings);
+  if (conversation.messages.length > 0) void saveConversation(id);
 }
 
 /** Begins an empty conversation with the current assistant. */
@@ -64,24 +78,49 @@ export function newConversation(): void {
   openNewConversation(currentAssistant);
 }
 
+/** Goes on with an assistant, or with none, where the last conversation ended. */
+export function selectAssistant(assistant: ChatAssistant | null): void {
+  const { currentAssistant, conversations } = useChatController.getState();
+  const isOther = currentAssistant?.id !== assistant?.id;
+  if (isOther) stopGeneration();
+  applyAssistantSettings(assistant);
+  if (!isOther) return;
+  const [latest] = conversations
+    .filter(conversation => belongsToAssistant(conversation, assistant))
+    .sort((one, other) => other.updatedAt - one.updatedAt);
+  if (latest) showConversations({ currentConversationId: latest.id });
+  else openNewConversation(assistant);
+}
+
 /** Leaves the conversation, which stays stored. */
 export function clearConversation(): void {
   stopGeneration();
   showConversations({ currentConversationId: null });
 }
 
-export async function deleteConversation(id: string): Promise<void> {
-  const { conversations, currentConversationId, currentAssistant } = useChatController.getState();
-  if (id === currentConversationId) stopGeneration();
-  showConversations({ conversations: conversations.filter(conversation => conversation.id !== id) });
-  if (id === currentConversationId) openNewConversation(currentAssistant);
-  await conversationManager.deleteChatConversation(id);
+async function deleteConversations(ids: readonly string[]): Promise<void> {
+  const { currentConversationId, currentAssistant, conversations } = useChatController.getState();
+  const hasCurrent = currentConversationId !== null && ids.includes(currentConversationId);
+  if (hasCurrent) stopGeneration();
+  showConversations({ conversations: conversations.filter(({ id }) => !ids.includes(id)) });
+  if (hasCurrent) openNewConversation(currentAssistant);
+  for (const id of ids) {
+    await conversationManager.deleteChatConversation(id);
+    tellOtherTabs({ deletedId: id });
+  }
+}
+
+export const deleteConversation = (id: string): Promise<void> => deleteConversations([id]);
+
+export function deleteAssistantConversations(assistantId: string): Promise<void> {
+  const { conversations } = useChatController.getState();
+  return deleteConversations(
+    conversations.filter(conversation => conversation.assistantId === assistantId).map(({ id }) => id),
+  );
 }
 
 /** The title stays, whatever is said afterwards. */
 export function renameConversation(id: string, title: string): void {
-  const conversation = findConversation(id);
-  if (!conversation) return;
-  changeConversation(id, () => ({ title, isTitled: true }));
-  void saveConversation(id);
+  changeConversation(id, () => ({ title, isTitled: true, updatedAt: Date.now() }));
+  void storeConversation(id);
 }

@@ -1,14 +1,88 @@
 import { sendWindowEvent } from '@/common/windowEvents';
-import { useChatController } from './chatStore';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
+import type { ChatMessage } from '@/storage/conversations/records';
+import { changeMessages, useChatController } from './chatStore';
 import { buildSendToCanvasEvent, lastUserAttachmentNodeIds, messageKey } from './messageText';
+import { answerQuestion, stopGeneration } from './replies/reply';
+import { saveConversation } from './saving';
+
+interface Place {
+  conversationId: string;
+  messages: readonly ChatMessage[];
+  index: number;
+  message: ChatMessage;
+}
+
+function placeOf(key: string): Place | undefined {
+  const { currentConversationId, currentMessages: messages } = useChatController.getState();
+  const index = messages.findIndex(given => messageKey(given) === key);
+  const message = messages[index];
+  return currentConversationId && message
+    ? { conversationId: currentConversationId, messages, index, message }
+    : undefined;
+}
+
+/** A message that is still being written ends with that. */
+export function deleteMessage(key: string): void {
+  if (useChatController.getState().reply?.key === key) stopGeneration();
+  const place = placeOf(key);
+  if (!place) return;
+  changeMessages(place.conversationId, messages => messages.filter(given => messageKey(given) !== key));
+  void saveConversation(place.conversationId);
+}
 
 /** Makes a text node of a message, linked to the nodes that its question was about. */
 export function sendMessageToCanvas(key: string): void {
-  const { currentMessages } = useChatController.getState();
-  const index = currentMessages.findIndex(message => messageKey(message) === key);
-  const message = currentMessages[index];
-  if (!message) return;
-  const sourceIds = lastUserAttachmentNodeIds(currentMessages, index);
+  const place = placeOf(key);
+  if (!place) return;
+  const { message, messages, index } = place;
+  const sourceIds = lastUserAttachmentNodeIds(messages, index);
   const event = buildSendToCanvasEvent(message.role, message.content, sourceIds);
   if (event) sendWindowEvent(event.name, event.detail);
+}
+
+/** Whether a question may be asked again now. The new answer takes the place of all that was said after the old one. */
+async function mayAskAgain({ messages }: Place, question: number): Promise<boolean> {
+  if (useChatController.getState().reply) {
+    toast.info('请等当前回答结束，或先停止它');
+    return false;
+  }
+  const isSaid = ({ role }: ChatMessage) => role !== 'system';
+  const later = messages
+    .slice(question + 1)
+    .filter(isSaid)
+    .slice(1);
+  if (later.length === 0) return true;
+  return confirmDialog({
+    title: '重新提问',
+    message: `新的回答会取代这条提问之后的全部内容，其中有 ${later.length} 条后续消息。`,
+    confirmLabel: '继续',
+  });
+}
+
+/** Asks the question again that a reply answered, or that failed. False when the user would rather not. */
+export async function regenerateMessage(key: string): Promise<boolean> {
+  const place = placeOf(key);
+  const question =
+    place?.messages.slice(0, place.index + 1).findLastIndex(({ role }) => role === 'user') ?? -1;
+  const asked = place?.messages[question];
+  if (!place || !asked) {
+    toast.info('这条回答的提问已删除，请重新发送');
+    return false;
+  }
+  if (!(await mayAskAgain(place, question))) return false;
+  void answerQuestion(place.conversationId, messageKey(asked));
+  return true;
+}
+
+/** Asks a question again in other words, with the attachments that it had. False when the user would rather not. */
+export async function resendMessage(key: string, text: string): Promise<boolean> {
+  const place = placeOf(key);
+  if (!place || !(await mayAskAgain(place, place.index))) return false;
+  changeMessages(place.conversationId, messages =>
+    messages.map(given => (messageKey(given) === key ? { ...given, content: text } : given)),
+  );
+  void answerQuestion(place.conversationId, key);
+  return true;
 }

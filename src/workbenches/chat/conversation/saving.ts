@@ -2,6 +2,7 @@ import { createLog } from '@/common/log';
 import type { ChatAssistant, ChatConversation, ChatMessage } from '@/storage/conversations/records';
 import { conversationManager } from '@/storage/services';
 import { changeConversation, findConversation } from './chatStore';
+import { tellOtherTabs } from './otherTabs';
 
 const log = createLog('useMessages');
 
@@ -20,29 +21,38 @@ function titleOf({ isTitled, title, assistant, messages }: ChatConversation): st
   return first ? `${first.content.slice(0, 30)}...` : title;
 }
 
-/** Stores a conversation that has changed; `now` also puts it on the disk at once. */
-export async function saveConversation(id: string, { now = false } = {}): Promise<void> {
-  const time = Date.now();
-  changeConversation(id, conversation => ({
-    title: titleOf(conversation),
-    createdAt: time,
-    updatedAt: time,
-  }));
+interface Saving {
+  /** On the disk at once, and not only when nothing else changes for a while. */
+  now?: boolean;
+}
+
+/** Stores a conversation as it is. */
+export async function storeConversation(id: string, { now = false }: Saving = {}): Promise<void> {
   const conversation = findConversation(id);
   if (!conversation) return;
   try {
     await conversationManager.saveChatConversation(conversation);
+    tellOtherTabs({ saved: conversation });
     if (now) await conversationManager.flushConversations();
   } catch (error) {
     log.error('保存对话失败:', error);
   }
 }
 
-/** Begins a conversation, which isn't shown by that. */
-export function createConversation(
-  assistant: ChatAssistant | null,
-  messages: ChatMessage[] = [],
-): ChatConversation {
+/** Stores a conversation in which something was said, which makes it one of today. */
+export function saveConversation(id: string, saving?: Saving): Promise<void> {
+  const time = Date.now();
+  changeConversation(id, conversation => ({
+    title: titleOf(conversation),
+    createdAt: time,
+    updatedAt: time,
+  }));
+  return storeConversation(id, saving);
+}
+
+/** An empty conversation, which isn't shown or stored by that. */
+export function createConversation(assistant: ChatAssistant | null): ChatConversation {
+  const messages: ChatMessage[] = [];
   let time = Date.now();
   while (findConversation(`chat-${time}`)) time += 1;
   return {

@@ -4,11 +4,13 @@ import { streamTextCompletion } from '@/models/text/streamTextCompletion';
 import { markIfUnknown } from '@/models/transport/deliveryOutcome';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import type { ChatMessage } from '@/storage/conversations/records';
+import { fitThread } from '../attachments/fitThread';
 import { chatAccess } from '../chatModel';
 import { changeMessages, findConversation, useChatController } from '../chatStore';
 import { messageKey } from '../messageText';
 import { saveConversation } from '../saving';
 import { buildChatErrorNotice, missingKeyNotice } from './notices';
+import { createReplyText } from './replyText';
 
 /** So much of a long answer is lost at most when the page is killed. */
 const saveEveryMs = 5000;
@@ -65,14 +67,15 @@ export async function answerQuestion(conversationId: string, questionKey: string
     timestamp: since,
     model,
   };
-  let text = '';
+  const written = createReplyText();
   let frame = 0;
 
   function show(state: Partial<ChatMessage> = {}) {
     cancelAnimationFrame(frame);
     frame = 0;
-    if (!text) return;
-    const reply = { ...message, ...state, content: text };
+    const content = written.content();
+    if (!content) return;
+    const reply = { ...message, ...state, content };
     changeMessages(conversationId, messages => placeReply(messages, questionKey, reply));
   }
   function save() {
@@ -110,8 +113,10 @@ export async function answerQuestion(conversationId: string, questionKey: string
   useChatController.setState({ reply: { key: message.id, since } });
 
   const { currentAssistant, currentMaxTokens, currentTemperature } = useChatController.getState();
+  const fitted = await fitThread(thread.slice(0, place + 1), model);
+  if (running !== reply) return;
   await streamTextCompletion(
-    thread.slice(0, place + 1),
+    fitted,
     {
       apiKey,
       apiEndpoint,
@@ -122,7 +127,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
     },
     controller.signal,
     piece => {
-      text += piece;
+      written.add(piece);
       if (running === reply) frame ||= requestAnimationFrame(() => show());
     },
     () => end(),

@@ -1,4 +1,5 @@
 import type { ChatAttachment } from '@/storage/conversations/records';
+import { keepAttachments } from '../attachments/keepAttachments';
 import { changeMessages, showConversations, useChatController } from '../chatStore';
 import { createConversation, saveConversation } from '../saving';
 import { answerQuestion } from './reply';
@@ -32,5 +33,6 @@ export async function sendMessage(
   };
   changeMessages(conversationId, messages => [...messages, question]);
   void saveConversation(conversationId, { now: true });
+  void keepAttachments(conversationId, question.id, attachments);
   await answerQuestion(conversationId, question.id);
 }

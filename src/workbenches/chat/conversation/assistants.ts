@@ -1,0 +1,89 @@
+import { createLog } from '@/common/log';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import type { ChatAssistant } from '@/storage/conversations/records';
+import { withItem } from '@/storage/settingsList';
+import { changeConversation, useChatController } from './chatStore';
+import { belongsToAssistant, deleteAssistantConversations, selectAssistant } from './conversations';
+import { setParameters } from './parameters';
+import { heldWith, storeConversation } from './saving';
+import { storedAssistants } from './storedSettings';
+
+const log = createLog('useMessages');
+
+/** Another tab may have changed the list meanwhile. */
+function changeAssistants(change: (assistants: ChatAssistant[]) => ChatAssistant[]): void {
+  const customAssistants = change(storedAssistants.read());
+  if (!storedAssistants.write(customAssistants)) log.error('保存助手设置失败:', 'localStorage');
+  useChatController.setState({ customAssistants });
+}
+
+const newId = () => `custom-${Date.now()}`;
+
+/** What the editor shows for an assistant that doesn't exist yet. */
+export const newAssistant = (): ChatAssistant => ({
+  id: newId(),
+  name: '',
+  icon: '🤖',
+  description: '自定义助手',
+  systemPrompt: '',
+  category: 'custom',
+  isCustom: true,
+});
+
+/** A preset that was picked before is taken as the user has left it. */
+export function addPresetAssistant(preset: ChatAssistant): void {
+  const stored = storedAssistants.read().find(({ id }) => id === preset.id);
+  if (!stored) changeAssistants(assistants => [...assistants, preset]);
+  selectAssistant(stored ?? preset);
+}
+
+/** Stores what the editor gives. A new assistant is selected, and conversations with an older one learn of the change. */
+export function upsertAssistant(assistant: ChatAssistant): void {
+  const isNew = storedAssistants.read().every(({ id }) => id !== assistant.id);
+  changeAssistants(assistants => withItem(assistants, assistant));
+  const { currentAssistant, conversations } = useChatController.getState();
+  if (!isNew) {
+    for (const { id } of conversations.filter(given => belongsToAssistant(given, assistant))) {
+      changeConversation(id, () => heldWith(assistant));
+      void storeConversation(id);
+    }
+  }
+  if (isNew || currentAssistant?.id === assistant.id) selectAssistant(assistant);
+}
+
+export function duplicateAssistant(assistant: ChatAssistant): void {
+  const copy = { ...assistant, id: newId(), name: `${assistant.name} (复制)`, isCustom: true };
+  changeAssistants(assistants => [...assistants, copy]);
+  selectAssistant(copy);
+}
+
+/** Deletes an assistant with all that was said to it, if the user agrees. */
+export async function deleteCustomAssistant(id: string): Promise<void> {
+  const name = storedAssistants.read().find(assistant => assistant.id === id)?.name || '此助手';
+  const isAgreed = await confirmDialog({
+    title: '删除助手',
+    confirmLabel: '删除',
+    message: `确定删除「${name}」吗？\n\n删除助手将同时删除该助手下的所有对话记录，此操作不可恢复。`,
+  });
+  if (!isAgreed) return;
+  if (useChatController.getState().currentAssistant?.id === id) selectAssistant(null);
+  changeAssistants(assistants => assistants.filter(assistant => assistant.id !== id));
+  await deleteAssistantConversations(id);
+}
+
+/** The user has set how long and how free answers may be: from now on, and for an assistant of the user's own for good. */
+export function updateAssistantSettings(maxTokens: number, temperature: number): void {
+  const settings = { maxTokens, temperature };
+  setParameters(settings);
+  const { currentAssistant, currentConversationId } = useChatController.getState();
+  if (!currentAssistant) return;
+  const changed = { ...currentAssistant, settings };
+  useChatController.setState({ currentAssistant: changed });
+  if (currentConversationId) {
+    changeConversation(currentConversationId, () => heldWith(changed));
+    void storeConversation(currentConversationId);
+  }
+  if (changed.isCustom) {
+    changeAssistants(assistants => assistants.map(given => (given.id === changed.id ? changed : given)));
+  }
+}

@@ -1,0 +1,21 @@
+import type { ChatConversation } from '@/storage/conversations/records';
+import { showConversations, useChatController } from './chatStore';
+
+/** What tabs of the browser edition tell each other. Without it, one would write its old copy over another's answers. */
+type News = { saved: ChatConversation } | { deletedId: string };
+
+const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel('orvex_chat');
+
+export const tellOtherTabs = (news: News): void => channel?.postMessage(news);
+
+/** A conversation that others have deleted is gone; of two copies, the newer counts. */
+function hear(news: News): void {
+  const { conversations } = useChatController.getState();
+  const id = 'saved' in news ? news.saved.id : news.deletedId;
+  const own = conversations.find(conversation => conversation.id === id);
+  if ('saved' in news && own && own.updatedAt >= news.saved.updatedAt) return;
+  const others = conversations.filter(conversation => conversation !== own);
+  showConversations({ conversations: 'saved' in news ? [news.saved, ...others] : others });
+}
+
+channel?.addEventListener('message', ({ data }: MessageEvent<News>) => hear(data));
