@@ -8,10 +8,18 @@ type Role = ChatMessage['role'];
 export const messageKey = ({ id, timestamp, role }: Pick<ChatMessage, 'id' | 'timestamp' | 'role'>): string =>
   id ?? `${timestamp}-${role}`;
 
-const parts = new WeakMap<ChatMessage, { reasoning: string; answer: string }>();
+export interface ReplyParts {
+  reasoning: string;
+  answer: string;
+}
+
+const parts = new WeakMap<ChatMessage, ReplyParts>();
+
+/** For whoever builds a message from its parts: taking a long one apart again costs milliseconds, in every frame. */
+export const rememberParts = (message: ChatMessage, known: ReplyParts): unknown => parts.set(message, known);
 
 /** A reply's reasoning and answer. Each message is read once, so whoever draws may ask as often as it likes. */
-export function replyParts(message: ChatMessage): { reasoning: string; answer: string } {
+export function replyParts(message: ChatMessage): ReplyParts {
   const known = parts.get(message);
   if (known) return known;
   const { reasoning, answer } = splitThinking(message.content);

@@ -7,7 +7,7 @@ import type { ChatMessage } from '@/storage/conversations/records';
 import { fitThread } from '../attachments/fitThread';
 import { chatAccess } from '../chatModel';
 import { changeMessages, findConversation, useChatController } from '../chatStore';
-import { messageKey } from '../messageText';
+import { messageKey, rememberParts } from '../messageText';
 import { saveConversation } from '../saving';
 import { buildChatErrorNotice, missingKeyNotice } from './notices';
 import { createReplyText } from './replyText';
@@ -76,6 +76,8 @@ export async function answerQuestion(conversationId: string, questionKey: string
     const content = written.content();
     if (!content) return;
     const reply = { ...message, ...state, content };
+    const parts = written.parts();
+    if (parts) rememberParts(reply, parts);
     changeMessages(conversationId, messages => placeReply(messages, questionKey, reply));
   }
   function save() {

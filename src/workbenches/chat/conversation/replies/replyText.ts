@@ -1,3 +1,5 @@
+import type { ReplyParts } from '../messageText';
+
 const thought = /^<think>(.*)<\/think>$/s;
 
 /**
@@ -14,5 +16,7 @@ export function createReplyText() {
       else reasoning += thinking;
     },
     content: (): string => (reasoning ? `<think>${reasoning}</think>${answer}` : answer),
+    /** Nothing when the model has put marks of its own into the answer. */
+    parts: (): ReplyParts | undefined => (/<\/?think/.test(answer) ? undefined : { reasoning, answer }),
   };
 }
