@@ -16,12 +16,8 @@ import { createReplyText } from './replyText';
 const saveEveryMs = 5000;
 
 interface Running {
-  conversationId: string;
-  message: ChatMessage & { id: string };
   /** Ends it with what has arrived. */
   stop(): void;
-  /** Shows and stores what has arrived. */
-  save(): Promise<void>;
 }
 
 let running: Running | undefined;
@@ -68,6 +64,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
     model,
   };
   const written = createReplyText();
+  let savedLength = 0;
   let frame = 0;
 
   function show(state: Partial<ChatMessage> = {}) {
@@ -80,9 +77,12 @@ export async function answerQuestion(conversationId: string, questionKey: string
     if (parts) rememberParts(reply, parts);
     changeMessages(conversationId, messages => placeReply(messages, questionKey, reply));
   }
-  function save() {
+  async function save() {
+    const { length } = written.content();
+    if (length === savedLength) return;
+    savedLength = length;
     show();
-    return saveConversation(conversationId, { now: true });
+    await saveConversation(conversationId, { now: true });
   }
   function end({ stopped, error }: { stopped?: true; error?: Error } = {}) {
     if (running !== reply) return;
@@ -94,9 +94,6 @@ export async function answerQuestion(conversationId: string, questionKey: string
     void saveConversation(conversationId, { now: true });
   }
   const reply: Running = {
-    conversationId,
-    message,
-    save,
     stop() {
       controller.abort();
       end({ stopped: true });
