@@ -1,4 +1,5 @@
 import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { wait } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { makerBase } from '@/models/contract/endpoints';
 import { type HostingOptions, hostReferenceMedia } from '@/models/media/hosting';
@@ -30,26 +31,11 @@ export interface MusicGateway {
   toPublicUrl(url: string, options?: Pick<HostingOptions, 'maxBytes' | 'oversizeMessage'>): Promise<string>;
 }
 
-/** Ends early, and fails, when the signal is given. */
-function sleepUntil(milliseconds: number, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const stop = () => {
-      clearTimeout(timer);
-      reject(signal.reason);
-    };
-    const timer = setTimeout(() => {
-      signal.removeEventListener('abort', stop);
-      resolve();
-    }, milliseconds);
-    signal.addEventListener('abort', stop, { once: true });
-  });
-}
-
 const usualCollaborators = {
   query: queryGatewayTask,
   submit: submitGatewayTask,
   upload: hostReferenceMedia,
-  sleep: sleepUntil,
+  sleep: wait,
   now: Date.now,
   intervalMs: 3000,
   getApiKey: getParloApiKey,

@@ -1,0 +1,308 @@
+import { createSerialQueue } from '@/common/async';
+import { newTimedId } from '@/common/recordId';
+import { maskSecrets } from '@/common/redact';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import { planCreate, planRemix } from '../model/chains';
+import { randomCover } from '../model/covers';
+import { stepLabel } from '../model/labels';
+import type {
+  CreateSongInput,
+  MusicJobStep,
+  MusicStems,
+  MusicStepName,
+  MusicWork,
+  RemixSongInput,
+} from '../model/musicWork';
+import { normalizeRemix, remixEngine, remixLyrics } from '../model/remixRules';
+import { snapshotOf } from '../model/sources';
+import { hasRemoteMedia } from '../model/unfinished';
+import { acceptsUpload } from '../model/uploads';
+import { backfillSong } from './backfill';
+import { isFinished, planRetry, waitAgain } from './retrySteps';
+import {
+  type ChainKind,
+  ChainStopped,
+  checkpoint,
+  interruptedText,
+  type JobCollaborators,
+  jobLog,
+  rawErrorText,
+  requireJob,
+  type SongRun,
+  save,
+  withStep,
+} from './songRun';
+import { runStep, splitSong } from './steps';
+
+export interface MusicJobRunner {
+  /** Answers the new song's id as soon as its record is stored. */
+  startCreate(input: CreateSongInput): Promise<string>;
+  startRemix(input: RemixSongInput): Promise<string>;
+  /** Splits a finished song into its tracks. */
+  startStems(id: string, mode: string): Promise<void>;
+  retry(id: string, textModelId: string | null): Promise<void>;
+  /** Ends the song's chain and removes it from the library. What was ordered is paid for all the same. */
+  cancel(id: string): Promise<void>;
+  /** Goes on with whatever an earlier page has left. */
+  resumeAll(): Promise<void>;
+  isRunning(id: string): boolean;
+  /** When the song's chain has ended. */
+  settled(id: string): Promise<void>;
+}
+
+async function runSongChain(run: SongRun): Promise<void> {
+  for (;;) {
+    const song = checkpoint(run);
+    const { job } = song;
+    if (!job) throw new Error(interruptedText);
+    const index = job.current;
+    const step = job.steps[index];
+    if (!step) return save(run, { status: 'done', job: undefined, phase: undefined });
+    const phase = stepLabel(step.name);
+    if (song.phase !== phase) await save(run, { phase });
+    const outcome = isFinished(step) ? {} : await runStep(run, index, step);
+    const moved = { ...withStep(requireJob(run), index, outcome.step ?? {}), current: index + 1 };
+    await save(run, { ...outcome.record, job: moved });
+  }
+}
+
+async function runStemsChain(run: SongRun): Promise<void> {
+  const made = await splitSong(run, 0);
+  const { stems } = checkpoint(run);
+  if (stems) await save(run, { stems: { mode: stems.mode, status: 'done', ...made } });
+}
+
+export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobRunner {
+  const { store, now, rand, withLock } = collaborators;
+  const running = new Map<string, AbortController>();
+  const ends = new Map<string, Promise<void>>();
+  const waitingForCopy = new Set<string>();
+  const enqueue = createSerialQueue();
+
+  async function writeFailure(chain: ChainKind, id: string, error: unknown) {
+    const raw = maskSecrets(rawErrorText(error));
+    const failReason = humanizeErrorText(raw);
+    const { stems } = store.get(id) ?? {};
+    const changes: Partial<MusicWork> =
+      chain === 'song'
+        ? { status: 'failed', failReason, failRaw: raw, phase: undefined }
+        : { stems: stems && { ...stems, status: 'failed', failReason } };
+    await store.patch(id, changes).catch(cause => jobLog.error('链路收尾异常', cause));
+  }
+
+  async function runChain(run: SongRun) {
+    try {
+      await (run.chain === 'song' ? runSongChain(run) : runStemsChain(run));
+    } catch (error) {
+      if (run.signal.aborted || error instanceof ChainStopped) return;
+      try {
+        checkpoint(run);
+      } catch {
+        return;
+      }
+      jobLog.error(run.chain === 'song' ? '生成失败' : '音轨分离失败', error);
+      await writeFailure(run.chain, run.id, error);
+    }
+  }
+
+  /**
+   * Runs a chain while this window holds the song. `prepare` is given the song when no other window works on it, and
+   * answers where the chain was left; the returned promise ends with it.
+   */
+  function startChain(
+    id: string,
+    chain: ChainKind,
+    prepare: () => Promise<{ resumeIndex?: number }>,
+  ): Promise<void> {
+    const controller = new AbortController();
+    running.set(id, controller);
+    return new Promise((resolve, reject) => {
+      const end = withLock(`music:${id}`, async () => {
+        if (controller.signal.aborted) return resolve();
+        let left: { resumeIndex?: number };
+        try {
+          left = await prepare();
+          resolve();
+        } catch (error) {
+          return reject(error);
+        }
+        const { signal } = controller;
+        await runChain({ ...collaborators, ...left, id, chain, signal, publicUrls: new Map() });
+        // The song is free for whatever the user wants next, which then waits for these downloads.
+        if (running.get(id) === controller) running.delete(id);
+        await backfillSong(collaborators, id);
+      })
+        .catch(reject)
+        .finally(() => {
+          if (running.get(id) === controller) running.delete(id);
+          if (ends.get(id) === end) ends.delete(id);
+        });
+      ends.set(id, end);
+    });
+  }
+
+  /** Nothing is ordered for a song that the disk doesn't hold: after a crash it would be lost, or paid for twice. */
+  async function putFirst(record: MusicWork) {
+    const before = store.get(record.id);
+    try {
+      await store.put(record);
+    } catch (error) {
+      await (before ? store.put(before) : store.remove(record.id)).catch(() => {});
+      throw error;
+    }
+    return {};
+  }
+
+  type SongFacts = Omit<MusicWork, 'id' | 'status' | 'createdAt' | 'cover' | 'phase' | 'job'>;
+
+  async function startSong(facts: SongFacts, names: MusicStepName[], textModelId: string | null) {
+    const startedAt = now();
+    const id = newTimedId('song_', startedAt);
+    const steps = names.map((name): MusicJobStep => ({ name }));
+    const record: MusicWork = {
+      ...facts,
+      id,
+      status: 'generating',
+      createdAt: startedAt,
+      cover: randomCover(rand),
+      phase: stepLabel(names[0] ?? 'generate'),
+      job: { steps, current: 0, startedAt, textModelId },
+    };
+    await startChain(id, 'song', () => putFirst(record));
+    return id;
+  }
+
+  const settled = (id: string) => ends.get(id) ?? Promise.resolve();
+
+  function resume(song: MusicWork) {
+    const chain: ChainKind = song.status === 'generating' ? 'song' : 'stems';
+    const { id } = song;
+    const resumed = startChain(id, chain, async () => {
+      // Another window may have gone on with it until now.
+      await store.refresh(id);
+      const latest = store.get(id);
+      const job = chain === 'song' ? latest?.job : latest?.stems?.job;
+      return { resumeIndex: job?.current ?? 0 };
+    });
+    resumed.catch(error => jobLog.warn('任务续跑失败', error));
+  }
+
+  function queueBackfill(id: string) {
+    if (waitingForCopy.has(id)) return;
+    waitingForCopy.add(id);
+    const work = () => withLock(`music:${id}`, () => backfillSong(collaborators, id));
+    const end = enqueue('backfill', work).finally(() => {
+      waitingForCopy.delete(id);
+      if (ends.get(id) === end) ends.delete(id);
+    });
+    ends.set(id, end);
+  }
+
+  return {
+    async startCreate(input) {
+      await store.hydrate();
+      const { model, title, instrumental, prompt, style, lyrics, textModelId } = input;
+      const voiceRef = input.voiceRef ?? undefined;
+      if (voiceRef && !acceptsUpload(voiceRef.audio)) throw new Error('参考音色格式不支持');
+      const facts: SongFacts = {
+        kind: 'create',
+        title: title.trim(),
+        instrumental,
+        engine: model,
+        prompt,
+        style,
+        lyrics,
+        ...(voiceRef && { voiceRef }),
+      };
+      return startSong(facts, planCreate(input), textModelId);
+    },
+
+    async startRemix(input) {
+      await store.hydrate();
+      const { source, prompt, style, textModelId } = input;
+      if (source.status !== 'done' || !source.audio) throw new Error('参考音乐尚未完成');
+      const { instrumental } = source;
+      const options = normalizeRemix(input, instrumental);
+      const engine = remixEngine({ ...options, instrumental });
+      if (engine === 'mureka-v9' && !acceptsUpload(source.audio)) throw new Error('参考音乐格式不支持');
+      const sourceSnapshot = snapshotOf(source);
+      const facts: SongFacts = {
+        kind: 'remix',
+        title: input.title.trim() || `${source.title}（改编版）`,
+        instrumental,
+        engine,
+        prompt,
+        style,
+        lyrics: remixLyrics({ ...options, lyrics: input.lyrics, source }),
+        remix: {
+          ...options,
+          sourceId: source.id,
+          sourceTitle: source.title,
+          ...(sourceSnapshot && { sourceSnapshot }),
+        },
+      };
+      return startSong(facts, planRemix(input), textModelId);
+    },
+
+    async startStems(id, mode) {
+      await store.hydrate();
+      if (running.has(id) || store.get(id)?.stems?.status === 'generating') throw new Error('正在分离中');
+      await settled(id);
+      const song = store.get(id);
+      if (song?.status !== 'done' || !song.audio) throw new Error('作品尚未完成');
+      const { stems: old } = song;
+      // A task that was ordered and not refused is paid for: it is asked for again.
+      const [ordered] = old?.status === 'failed' && old.mode === mode ? (old.job?.steps ?? []) : [];
+      const step: MusicJobStep = ordered?.taskId ? waitAgain(ordered, now()) : { name: 'stems' };
+      const prevMode = old?.status === 'done' ? old.mode : old?.prevMode;
+      const stems: MusicStems = {
+        mode,
+        status: 'generating',
+        job: { steps: [step], current: 0, startedAt: now() },
+        tracks: [],
+        ...(old && prevMode && { tracks: old.tracks, midi: old.midi, archive: old.archive, prevMode }),
+      };
+      await startChain(id, 'stems', () => putFirst({ ...song, stems }));
+    },
+
+    async retry(id, textModelId) {
+      await store.hydrate();
+      await settled(id);
+      const song = store.get(id);
+      if (song?.status !== 'failed') throw new Error('只有失败的作品可以重试');
+      const steps = planRetry(song, store.get, now());
+      const { failReason, failRaw, tempoFailed, audio, durationSec, bpm, ...kept } = song;
+      const record: MusicWork = {
+        ...kept,
+        status: 'generating',
+        phase: stepLabel(steps[0]?.name ?? 'generate'),
+        job: { steps, current: 0, startedAt: now(), textModelId },
+      };
+      await startChain(id, 'song', () => putFirst(record));
+    },
+
+    async cancel(id) {
+      await store.hydrate();
+      running.get(id)?.abort();
+      await store.remove(id);
+    },
+
+    async resumeAll() {
+      await store.hydrate();
+      for (const song of store.list()) {
+        const { id, status, job, stems } = song;
+        if (running.has(id)) continue;
+        if (status === 'generating' && !job) {
+          await store.patch(id, { status: 'failed', failReason: interruptedText, phase: undefined });
+        } else if (stems?.status === 'generating' && !stems.job) {
+          await store.patch(id, { stems: { ...stems, status: 'failed', failReason: interruptedText } });
+        } else if (status === 'generating' || (status === 'done' && stems?.status === 'generating')) {
+          resume(song);
+        } else if (hasRemoteMedia(song)) queueBackfill(id);
+      }
+    },
+
+    isRunning: id => running.has(id),
+    settled,
+  };
+}

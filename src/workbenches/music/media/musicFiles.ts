@@ -1,0 +1,115 @@
+import type { EditAudioRequest } from '@/common/bridge/mediaOpsApi';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { extensionOf } from '@/common/mediaTypes';
+import { copyAudioToStorageRoot } from '@/generation/results/mediaFiles';
+import { persistLibraryMedia, storeAssetBytes } from '@/storage/assets/persistMedia';
+import { storeFile } from '@/storage/assets/storeFile';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { saveFileAs } from '@/storage/media/download/saveFileAs';
+import { askMediaJob } from '@/storage/media/hostJobs';
+import { platformMedia } from '@/storage/media/platformMedia';
+import { isRemoteOnly, type MusicAudioRef } from '../model/musicWork';
+
+const log = createLog('music/media');
+
+export const readMusicAudio = ({ assetUrl }: Pick<MusicAudioRef, 'assetUrl'>): Promise<Blob> =>
+  readAddressBlob(assetUrl, 'audio/mpeg');
+
+/** Any file of a song, under its hash: a track of an archive, a MIDI file. Answers its address. */
+export async function storeMusicFile(file: Blob, fileName: string): Promise<string> {
+  return (await storeAssetBytes(await file.arrayBuffer(), extensionOf(fileName) || 'mp3')).url;
+}
+
+type Copying = Partial<{
+  materialize: typeof persistLibraryMedia;
+  copyToRoot: typeof copyAudioToStorageRoot;
+}>;
+
+async function persistSideFile(url: string, kind: 'midi' | 'archive'): Promise<MusicAudioRef> {
+  const file = await readAddressBlob(url, kind === 'midi' ? 'audio/midi' : 'application/zip');
+  // An archive of twelve tracks is larger than what reaches the host in one message.
+  const assetUrl = kind === 'midi' ? await storeMusicFile(file, 'a.mid') : (await storeFile(file, 'zip')).url;
+  return { assetUrl, remoteUrl: url };
+}
+
+/** Brings what a maker has made to this machine. When that fails the maker's link stays, and is tried again later. */
+export async function persistRemoteAudio(
+  url: string,
+  { materialize = persistLibraryMedia, copyToRoot = copyAudioToStorageRoot }: Copying = {},
+  kind?: 'midi' | 'archive',
+): Promise<MusicAudioRef> {
+  try {
+    if (kind) return await persistSideFile(url, kind);
+    const assetUrl = await materialize(url, 'audio');
+    const { localFilePath } = assetUrl.startsWith('asset://') ? await copyToRoot(assetUrl) : {};
+    return { assetUrl, ...(localFilePath && { localFilePath }), remoteUrl: url };
+  } catch (error) {
+    log.warn('落盘失败，保留远程链接', error);
+    return { assetUrl: url, remoteUrl: url };
+  }
+}
+
+type MusicEdit = Pick<EditAudioRequest, 'segments' | 'tempo' | 'filenamePrefix'> & {
+  /** What is done, in the user's words. */
+  action: string;
+};
+
+/** Has the host cut or re-time a sound, and keeps what comes of it. */
+export async function editMusicAudio(
+  { assetUrl }: Pick<MusicAudioRef, 'assetUrl'>,
+  { action, ...edit }: MusicEdit,
+): Promise<MusicAudioRef> {
+  const answer = await askMediaJob('editAudio', rootPath => ({
+    audioUrl: assetUrl,
+    rootPath,
+    ...edit,
+  })).catch(cause => {
+    throw new Error(`${action}失败（${errorMessage(cause)}）`, { cause });
+  });
+  const path = answer.outputs[0]?.path;
+  if (!path) throw new Error(`${action}失败（未返回产物）`);
+  const stored = await persistLibraryMedia(path, 'audio').catch(cause => {
+    throw new Error(`${action}产物落盘失败`, { cause });
+  });
+  return { assetUrl: stored, localFilePath: path };
+}
+
+/** Seconds within the sound. */
+export const cropMusicAudio = (
+  audio: MusicAudioRef,
+  range: { start: number; end: number },
+): Promise<MusicAudioRef> =>
+  editMusicAudio(audio, { action: '截取音频', segments: [range], filenamePrefix: 'music-crop' });
+
+/** Faster or slower at the same pitch. */
+export const stretchAudio = (audio: MusicAudioRef, tempo: number, songId: string): Promise<MusicAudioRef> =>
+  editMusicAudio(audio, { action: '变速', tempo, filenamePrefix: `music-${songId}` });
+
+/** Saves a song's file where the user wants it. False when the user has thought better of it. */
+export const saveMusicFileAs = async (audio: MusicAudioRef, fileName: string): Promise<boolean> =>
+  (await saveFileAs(fileName, () => readMusicAudio(audio))) === 'saved';
+
+async function findCachedFile(assetUrl: string): Promise<string | undefined> {
+  const [, name] = /^asset:\/\/([\da-f]{64}\.\w+)$/i.exec(assetUrl) ?? [];
+  const { getAssetCacheDir, checkFileExists } = platformMedia();
+  if (!name || !getAssetCacheDir || !checkFileExists) return undefined;
+  try {
+    const { cacheDir } = await getAssetCacheDir();
+    const path = `${cacheDir}/${name}`;
+    return cacheDir && (await checkFileExists(path)) ? path : undefined;
+  } catch (error) {
+    log.warn('取 asset 缓存路径失败，退回存储根副本', error);
+    return undefined;
+  }
+}
+
+/** The path of a song's file, for the host to make a film with. */
+export async function resolveMusicAudioPath(audio: MusicAudioRef): Promise<string> {
+  const path =
+    (await findCachedFile(audio.assetUrl)) ??
+    audio.localFilePath ??
+    (isRemoteOnly(audio) ? undefined : (await copyAudioToStorageRoot(audio.assetUrl)).localFilePath);
+  if (!path) throw new Error('音频未落盘，无法合成视频');
+  return path;
+}

@@ -1,0 +1,18 @@
+import { isRemoteOnly, type MusicAudioRef, type MusicStems, type MusicWork } from './musicWork';
+
+export const finishedStems = ({ stems }: MusicWork): MusicStems | undefined =>
+  stems?.status === 'done' ? stems : undefined;
+
+export const isMissing = (audio: MusicAudioRef | undefined): audio is MusicAudioRef =>
+  audio !== undefined && isRemoteOnly(audio);
+
+/** Of a finished song, something is only on the maker's side. */
+export function hasRemoteMedia(song: MusicWork): boolean {
+  const stems = finishedStems(song);
+  const files = [song.audio, stems?.midi, stems?.archive, ...(stems?.tracks.map(({ audio }) => audio) ?? [])];
+  return song.status === 'done' && files.some(isMissing);
+}
+
+/** An earlier page has left something to do for it. */
+export const isUnfinished = (song: MusicWork): boolean =>
+  song.status === 'generating' || song.stems?.status === 'generating' || hasRemoteMedia(song);
