@@ -1,0 +1,191 @@
+import { createLog } from '@/common/log';
+import { isWebAddress } from '@/models/media/loadMedia';
+import type { Persistence } from '@/storage/collections/databases';
+import { type CollectionItem, createPersistentCollection } from '@/storage/collections/persistentCollection';
+import { maxNameLength, normalizeAvatarName } from '../../names';
+import { isPortraitBatch, isStudioImage, type PortraitBatch, type PortraitCell, type StudioImage } from '../records';
+
+const log = createLog('studioStore');
+
+const mostBatches = 200;
+const mostImages = 500;
+
+export interface AvatarStudioStoreOptions {
+  /** Null for none: then all of it lives as long as the page. */
+  batches: Persistence<PortraitBatch> | null;
+  images: Persistence<StudioImage> | null;
+  now?(): number;
+}
+
+export interface AvatarStudioStore {
+  /** The first load has ended, well or not. */
+  readonly ready: boolean;
+  readonly available: boolean;
+  /** Never fails; after a load that did, it tries again. */
+  hydrate(): Promise<void>;
+  /** Both the newest first, and the same list until something in it changes. */
+  batches(): readonly PortraitBatch[];
+  images(): readonly StudioImage[];
+  batch(id: string): PortraitBatch | undefined;
+  /** Batches with pictures still to come. The same set until one begins or ends. */
+  running(): ReadonlySet<string>;
+  isRunning(batchId: string): boolean;
+  isRestyling(avatarId: string): boolean;
+  subscribe(listener: () => void): () => void;
+  /** A new batch. It runs until it is settled. */
+  begin(fields: Omit<PortraitBatch, 'id' | 'createdAt'>): PortraitBatch;
+  /** Takes up a batch that an earlier page has left. */
+  reopen(id: string): void;
+  /** A batch as it is stored by now, which another window may have changed; nothing when it is gone. */
+  reread(id: string): Promise<PortraitBatch | undefined>;
+  /** Changes one picture. Also after the batch has ended: what comes late is paid for as well. */
+  fill(batchId: string, index: number, cell: PortraitCell): Promise<void>;
+  /** Ends a run. The oldest batches give way. */
+  settle(batchId: string): Promise<void>;
+  /** Leaves a batch alone that runs. */
+  removeBatch(id: string): Promise<void>;
+  /** Nothing for a name or an address that can't be kept, for one too many, or when it can't be stored. */
+  saveImage(image: Pick<StudioImage, 'name' | 'url' | 'gender' | 'batchId'>): Promise<StudioImage | undefined>;
+  renameImage(id: string, name: string): Promise<boolean>;
+  removeImage(id: string): Promise<void>;
+  /** Ends with the writes that were begun before. */
+  settled(): Promise<void>;
+}
+
+/** What another version or a damaged disk has left must not break the screen. */
+function onlyValid<Item extends CollectionItem>(
+  persistence: Persistence<Item> | null,
+  isValid: (value: unknown) => value is Item,
+): Persistence<Item> | null {
+  return persistence && { ...persistence, loadAll: async () => (await persistence.loadAll()).filter(isValid) };
+}
+
+export const isImageNameTaken = (name: string, images: readonly StudioImage[], exceptId?: string): boolean =>
+  images.some(image => image.id !== exceptId && image.name === normalizeAvatarName(name));
+
+/** The portraits that were drawn, and those that the user has kept. */
+export function createAvatarStudioStore(options: AvatarStudioStoreOptions): AvatarStudioStore {
+  const { now = Date.now } = options;
+  const storedBatches = onlyValid(options.batches, isPortraitBatch);
+  const batches = createPersistentCollection<PortraitBatch>({
+    tag: 'studioStore',
+    persistence: storedBatches,
+    failureMessage: '本机存储写入被拒绝',
+  });
+  const images = createPersistentCollection<StudioImage>({
+    tag: 'studioStore',
+    persistence: onlyValid(options.images, isStudioImage),
+    failureMessage: '本机存储写入被拒绝',
+    rollsBack: true,
+  });
+  const listeners = new Set<() => void>();
+  const writes = new Set<Promise<unknown>>();
+  let running: ReadonlySet<string> = new Set();
+  let sequence = 0;
+
+  const newId = (prefix: string, time: number) => `${prefix}_${time.toString(36)}_${++sequence}`;
+
+  function track<Result>(write: Promise<Result>): Promise<Result> {
+    const tracked = write.finally(() => writes.delete(tracked));
+    writes.add(tracked);
+    return tracked;
+  }
+
+  /** What is drawn stays in memory when it can't be stored. */
+  const keep = (write: Promise<unknown>) =>
+    track(write.then(() => {}).catch(error => log.error('批次落库失败', error)));
+
+  /** Whether it was stored. */
+  const isWritten = (write: Promise<unknown>, failure: string) =>
+    track(
+      write.then(
+        () => true,
+        error => {
+          log.error(failure, error);
+          return false;
+        },
+      ),
+    );
+
+  function mark(id: string, runs: boolean) {
+    const others = [...running].filter(other => other !== id);
+    running = new Set(runs ? [...others, id] : others);
+    for (const listener of [...listeners]) listener();
+  }
+
+  function isFreeName(name: string, exceptId?: string) {
+    return name.length > 0 && name.length <= maxNameLength && !isImageNameTaken(name, images.list(), exceptId);
+  }
+
+  return {
+    get ready() {
+      return batches.ready && images.ready;
+    },
+    get available() {
+      return batches.available && images.available;
+    },
+    hydrate: async () => void (await Promise.all([batches.hydrate(), images.hydrate()])),
+    batches: batches.list,
+    images: images.list,
+    batch: batches.get,
+    running: () => running,
+    isRunning: id => running.has(id),
+    isRestyling: avatarId => [...running].some(id => batches.get(id)?.sourceAvatarId === avatarId),
+    subscribe(listener) {
+      const stops = [batches.subscribe(listener), images.subscribe(listener)];
+      listeners.add(listener);
+      return () => {
+        for (const stop of stops) stop();
+        listeners.delete(listener);
+      };
+    },
+    begin(fields) {
+      const createdAt = now();
+      const batch = { ...fields, id: newId('sb', createdAt), createdAt };
+      void keep(batches.put(batch));
+      mark(batch.id, true);
+      return batch;
+    },
+    reopen: id => mark(id, true),
+    async reread(id) {
+      const stored = (await storedBatches?.loadAll().catch(() => undefined)) ?? batches.list();
+      const batch = stored.find(other => other.id === id);
+      if (batch) await keep(batches.put(batch));
+      return batch;
+    },
+    async fill(batchId, index, cell) {
+      const batch = batches.get(batchId);
+      if (batch) await keep(batches.patch(batchId, { images: batch.images.with(index, cell) }));
+    },
+    async settle(batchId) {
+      mark(batchId, false);
+      const surplus = batches.list().slice(mostBatches);
+      await Promise.all(surplus.filter(({ id }) => !running.has(id)).map(({ id }) => keep(batches.remove(id))));
+    },
+    async removeBatch(id) {
+      if (!running.has(id)) await track(batches.remove(id));
+    },
+    async saveImage({ name: typed, url: address, gender, batchId }) {
+      const name = normalizeAvatarName(typed);
+      const url = address.trim();
+      if (!isFreeName(name) || !isWebAddress(url) || images.list().length >= mostImages) return undefined;
+      const createdAt = now();
+      const image: StudioImage = {
+        id: newId('si', createdAt),
+        name,
+        url,
+        createdAt,
+        ...(gender && { gender }),
+        ...(batchId && { batchId }),
+      };
+      return (await isWritten(images.put(image), '形象图片落库失败')) ? image : undefined;
+    },
+    async renameImage(id, typed) {
+      const name = normalizeAvatarName(typed);
+      if (!images.get(id) || !isFreeName(name, id)) return false;
+      return isWritten(images.patch(id, { name }), '形象图片改名落库失败');
+    },
+    removeImage: id => track(images.remove(id)),
+    settled: async () => void (await Promise.allSettled([...writes])),
+  };
+}

@@ -1,0 +1,227 @@
+import { useEffect, useState } from 'react';
+import type { CanvasNode } from '@/canvas/model/records';
+import { errorMessage } from '@/common/errors';
+import { maskSecrets } from '@/common/redact';
+import { canvasImageChoices } from '@/library/picking/choices';
+import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { saveBytesToFile } from '../clips/saveBytesToFile';
+import { freeAvatarName } from '../names';
+import type { AvatarRecord, RestyleKind } from '../records';
+import { restyleImageOf } from '../restyling';
+import { emptyPortraitForm, listStudioModels } from './portraits/options';
+import { formOfBatch, requestOfBatch, requestOfForm } from './portraits/requests';
+import { studioRefusal } from './portraits/studioRefusal';
+import type {
+  AvatarPreset,
+  PortraitBatch,
+  PortraitForm,
+  PortraitParams,
+  PortraitRequest,
+  StartOutcome,
+  StudioImage,
+} from './records';
+import { avatarStudioStore, openPortraits, startPortraits } from './services';
+import { isImageNameTaken } from './store/studioStore';
+import { inRestyleOrder, restyleVocabulary } from './vocabulary/vocabulary';
+
+export const imageNameTaken = '这个名字已经有人像图在用了，换一个吧。';
+
+/** The last new look of each digital human, until the window closes. */
+type LastRestyles = Readonly<Record<string, string>>;
+
+export type ResultsView = 'session' | 'history';
+
+/** What the studio opens with. */
+interface Opening {
+  /** Tells one opening from the next: the screen starts afresh. */
+  key: number;
+  form?: PortraitForm;
+  view: ResultsView;
+  /** Batches that were begun since, the newest first. */
+  batchIds: readonly string[];
+}
+
+/** A picture that is to become a digital human. */
+export interface UsedImage {
+  url: string;
+  batch?: PortraitBatch;
+  studioImageId?: string;
+}
+
+interface PortraitStudioOptions {
+  avatars: readonly AvatarRecord[];
+  setView(view: 'studio' | 'restyle'): void;
+  /** Absent without a canvas. */
+  onInsertImage?(image: { url: string; name: string }): unknown;
+  getCanvasNodes?(): readonly CanvasNode[];
+  openCreateWithPreset(preset: AvatarPreset): void;
+  notify(text: string, kind?: 'success'): void;
+  onClose(): void;
+}
+
+const reasonOf = (error: unknown) => maskSecrets(errorMessage(error, '未知原因'));
+
+/** "小雅" in other clothes is "小雅·服装". */
+const restyledName = ({ name }: AvatarRecord, kinds: readonly RestyleKind[], avatars: readonly AvatarRecord[]) => {
+  const change = inRestyleOrder(kinds)
+    .map(kind => restyleVocabulary[kind].label)
+    .join('');
+  return freeAvatarName(
+    change ? `${name}·${change}` : name,
+    avatars.map(avatar => avatar.name),
+  );
+};
+
+/** What the window needs for everything that is done with portraits. */
+export function usePortraitStudio(options: PortraitStudioOptions) {
+  const { avatars, setView, onInsertImage, getCanvasNodes, openCreateWithPreset, notify, onClose } = options;
+  const [models] = useState(listStudioModels);
+  const [opening, setOpening] = useState<Opening>({ key: 0, view: 'session', batchIds: [] });
+  const [restyleTarget, setRestyleTarget] = useState<AvatarRecord>();
+  const [lastRestyles, setLastRestyles] = useState<LastRestyles>({});
+  const [usedDescription, setUsedDescription] = useState('');
+  useEffect(() => void openPortraits(), []);
+
+  const saving = useSaveToLibraryDialog({
+    onDone: ({ error }) =>
+      error === undefined ? notify('已加入资产库', 'success') : notify(`加入资产库失败：${maskSecrets(error)}`),
+  });
+
+  function run(request: PortraitRequest): StartOutcome {
+    const message = studioRefusal(models);
+    const outcome: StartOutcome = message ? { ok: false, message } : startPortraits(request);
+    if (outcome.ok)
+      setOpening(({ batchIds, ...same }) => ({ ...same, batchIds: [outcome.batchId, ...batchIds] }));
+    return outcome;
+  }
+
+  function openStudio(form?: PortraitForm, view: ResultsView = 'session', batchId?: string) {
+    setOpening(({ key }) => ({ key: key + 1, form, view, batchIds: batchId ? [batchId] : [] }));
+  }
+
+  function openRestyle(avatar: AvatarRecord) {
+    const last = avatarStudioStore
+      .batches()
+      .filter(({ kind, sourceAvatarId }) => kind === 'restyle' && sourceAvatarId === avatar.id);
+    const batch =
+      last.find(({ id }) => id === lastRestyles[avatar.id]) ??
+      last.find(({ id }) => avatarStudioStore.isRunning(id));
+    if (batch) openStudio(formOfBatch(batch), 'session', batch.id);
+    else setRestyleTarget(avatar);
+    setView(batch ? 'studio' : 'restyle');
+  }
+
+  function restyle(
+    avatar: AvatarRecord,
+    order: { kinds: RestyleKind[]; description: string; params: PortraitParams },
+  ): StartOutcome {
+    const { kinds, description, params } = order;
+    const refUrl = restyleImageOf(avatar);
+    const form: PortraitForm = {
+      description,
+      params,
+      ...(refUrl && { refUrl }),
+      restyle: { sourceAvatarId: avatar.id, kinds },
+    };
+    const outcome = run(requestOfForm(form));
+    if (outcome.ok) {
+      setLastRestyles(known => ({ ...known, [avatar.id]: outcome.batchId }));
+      setRestyleTarget(undefined);
+      openStudio(form, 'session', outcome.batchId);
+      setView('studio');
+    }
+    return outcome;
+  }
+
+  function useImage({ url, batch, studioImageId }: UsedImage) {
+    setUsedDescription(batch?.prompt ?? '');
+    if (batch?.kind !== 'restyle') {
+      return openCreateWithPreset({ imageUrl: url, ...(studioImageId && { lineage: { studioImageId } }) });
+    }
+    const { sourceAvatarId, restyleKinds = [] } = batch;
+    const source = avatars.find(({ id }) => id === sourceAvatarId);
+    openCreateWithPreset({
+      imageUrl: url,
+      ...(source && { name: restyledName(source, restyleKinds, avatars), voiceId: source.voiceId }),
+      lineage: { ...(sourceAvatarId && { sourceAvatarId }), ...(restyleKinds.length > 0 && { restyleKinds }) },
+    });
+  }
+
+  async function insertImage(image: { url: string; name: string }) {
+    try {
+      // A canvas that takes nothing now says so itself.
+      if ((await onInsertImage?.(image)) !== false) notify('已导入画布', 'success');
+    } catch (error) {
+      notify(`导入画布失败：${reasonOf(error)}`);
+    }
+  }
+
+  async function download(url: string) {
+    try {
+      const bytes = await (await readAddressBlob(url, 'image/png')).bytes();
+      const saved = await saveBytesToFile(bytes, `人像图_${Date.now()}.png`, '保存人像图');
+      if (saved === 'saved') notify('已保存到本地', 'success');
+    } catch (error) {
+      notify(`下载失败：${reasonOf(error)}`);
+    }
+  }
+
+  async function remove(removal: Promise<void>, told = '') {
+    try {
+      await removal;
+      if (told) notify(told, 'success');
+    } catch (error) {
+      notify(`删除失败：${reasonOf(error)}`);
+    }
+  }
+
+  async function saveImage(image: Parameters<typeof avatarStudioStore.saveImage>[0]): Promise<boolean> {
+    const isSaved = (await avatarStudioStore.saveImage(image)) !== undefined;
+    if (isSaved) notify('已保存为人像图，可在「形象」中查看', 'success');
+    return isSaved;
+  }
+
+  async function renameImage({ id }: Pick<StudioImage, 'id'>, name: string): Promise<void> {
+    if (isImageNameTaken(name, avatarStudioStore.images(), id)) return notify(imageNameTaken);
+    if (!(await avatarStudioStore.renameImage(id, name)))
+      notify('改名失败：名字不能超过 20 个字，或本机存储写入被拒绝');
+  }
+
+  return {
+    studioKey: opening.key,
+    studioProps: {
+      models,
+      initialForm: opening.form ?? emptyPortraitForm(models),
+      initialView: opening.view,
+      sessionBatchIds: opening.batchIds,
+      ...(getCanvasNodes && { getCanvasImages: () => canvasImageChoices(getCanvasNodes()) }),
+      onGenerate: (form: PortraitForm) => run(requestOfForm(form)),
+      onRegenerate: (batch: PortraitBatch) => run(requestOfBatch(batch)),
+      onUseImage: useImage,
+      onSaveImage: saveImage,
+      onRemoveImage: (id: string) => remove(avatarStudioStore.removeImage(id), '已删除'),
+      onRemoveBatch: (id: string) => remove(avatarStudioStore.removeBatch(id)),
+      ...(onInsertImage && { onInsert: (url: string) => insertImage({ url, name: '人像图' }) }),
+      onDownload: download,
+      onClose,
+    },
+    openStudio,
+    openRestyle,
+    restyleTarget,
+    restyleProps: (avatar: AvatarRecord) => ({
+      avatar,
+      models,
+      onSubmit: (order: Parameters<typeof restyle>[1]) => restyle(avatar, order),
+      onClose,
+    }),
+    generateProps: (preset: AvatarPreset) => ({ preset, description: usedDescription, onClose }),
+    ...(onInsertImage && { insertImage }),
+    saveImageToLibrary: ({ url, name }: Pick<StudioImage, 'url' | 'name'>) =>
+      saving.open({ url, type: 'image', name, category: '人物' }),
+    saveImageDialog: saving.dialog,
+    renameImage,
+  };
+}
+
+export type PortraitStudio = ReturnType<typeof usePortraitStudio>;
