@@ -1,9 +1,10 @@
-import { useSyncExternalStore } from 'react';
+import { useMemo, useSyncExternalStore } from 'react';
+import { withTimeout } from '@/common/async';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { getAvatarDB, storePersistence } from '@/storage/collections/databases';
 import { rehostAvatarMedia } from '../clips/uploads';
 import { collectPortrait, drawPortrait } from './portraits/drawPortrait';
-import { type PortraitDeps, resumePortraits, startPortraitBatch } from './portraits/runPortraits';
+import { type PortraitDeps, rehostTimeoutMs, resumePortraits, startPortraitBatch } from './portraits/runPortraits';
 import type { PortraitBatch, PortraitRequest, StudioImage } from './records';
 import { createAvatarStudioStore } from './store/studioStore';
 
@@ -31,12 +32,33 @@ export async function openPortraits(): Promise<void> {
 
 const { subscribe } = avatarStudioStore;
 
+/** The lasting address of a picture that lies elsewhere. */
+export const hostReference = (address: string): Promise<string> =>
+  withTimeout(deps.rehost(address), rehostTimeoutMs, '参考图上传超时，请重试');
+
+/** The lasting address of a drawn portrait, which gets it now if its upload has failed. */
+export async function hostPortrait(batchId: string, index: number): Promise<string> {
+  const { url = '', isUnhosted } = avatarStudioStore.batch(batchId)?.images[index] ?? {};
+  if (!isUnhosted) return url;
+  const hosted = await withTimeout(deps.rehost(url), rehostTimeoutMs, '转存超时，请重试');
+  await avatarStudioStore.fill(batchId, index, { url: hosted });
+  return hosted;
+}
+
 /** The newest first. */
 export const useStudioImages = (): readonly StudioImage[] =>
   useSyncExternalStore(subscribe, avatarStudioStore.images);
 
-export const usePortraitBatches = (): readonly PortraitBatch[] =>
-  useSyncExternalStore(subscribe, avatarStudioStore.batches);
+/** The newest first. Stays the same while pictures arrive. */
+export function usePortraitBatchIds(): readonly string[] {
+  const ids = useSyncExternalStore(subscribe, () =>
+    avatarStudioStore
+      .batches()
+      .map(({ id }) => id)
+      .join(),
+  );
+  return useMemo(() => (ids ? ids.split(',') : []), [ids]);
+}
 
 /** Drawn anew only when something of this batch changes. */
 export const usePortraitBatch = (id: string): PortraitBatch | undefined =>

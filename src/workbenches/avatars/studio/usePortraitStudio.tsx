@@ -21,11 +21,9 @@ import type {
   StartOutcome,
   StudioImage,
 } from './records';
-import { avatarStudioStore, openPortraits, startPortraits } from './services';
-import { isImageNameTaken } from './store/studioStore';
+import { avatarStudioStore, hostPortrait, openPortraits, startPortraits } from './services';
+import { imageNameTaken, isImageNameTaken } from './store/imageNames';
 import { inRestyleOrder, restyleVocabulary } from './vocabulary/vocabulary';
-
-export const imageNameTaken = '这个名字已经有人像图在用了，换一个吧。';
 
 /** The last new look of each digital human, until the window closes. */
 type LastRestyles = Readonly<Record<string, string>>;
@@ -134,7 +132,7 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
     return outcome;
   }
 
-  function useImage({ url, batch, studioImageId }: UsedImage) {
+  function takeImage({ url, batch, studioImageId }: UsedImage) {
     setUsedDescription(batch?.prompt ?? '');
     if (batch?.kind !== 'restyle') {
       return openCreateWithPreset({ imageUrl: url, ...(studioImageId && { lineage: { studioImageId } }) });
@@ -176,8 +174,20 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
     }
   }
 
-  async function saveImage(image: Parameters<typeof avatarStudioStore.saveImage>[0]): Promise<boolean> {
-    const isSaved = (await avatarStudioStore.saveImage(image)) !== undefined;
+  /** The portrait's lasting address. One whose upload has failed is uploaded now. */
+  async function takePortrait(batch: PortraitBatch, index: number): Promise<void> {
+    try {
+      takeImage({ url: await hostPortrait(batch.id, index), batch });
+    } catch (error) {
+      notify(`转存失败：${reasonOf(error)}`);
+    }
+  }
+
+  async function savePortrait(batch: PortraitBatch, index: number, name: string): Promise<boolean> {
+    const url = await hostPortrait(batch.id, index);
+    const { gender } = batch.params;
+    const isSaved =
+      (await avatarStudioStore.saveImage({ name, url, gender, batchId: batch.id })) !== undefined;
     if (isSaved) notify('已保存为人像图，可在「形象」中查看', 'success');
     return isSaved;
   }
@@ -198,8 +208,9 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
       ...(getCanvasNodes && { getCanvasImages: () => canvasImageChoices(getCanvasNodes()) }),
       onGenerate: (form: PortraitForm) => run(requestOfForm(form)),
       onRegenerate: (batch: PortraitBatch) => run(requestOfBatch(batch)),
-      onUseImage: useImage,
-      onSaveImage: saveImage,
+      onUseImage: takeImage,
+      onUsePortrait: takePortrait,
+      onSavePortrait: savePortrait,
       onRemoveImage: (id: string) => remove(avatarStudioStore.removeImage(id), '已删除'),
       onRemoveBatch: (id: string) => remove(avatarStudioStore.removeBatch(id)),
       ...(onInsertImage && { onInsert: (url: string) => insertImage({ url, name: '人像图' }) }),

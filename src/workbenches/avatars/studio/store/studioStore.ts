@@ -3,6 +3,7 @@ import { isWebAddress } from '@/models/media/loadMedia';
 import type { Persistence } from '@/storage/collections/databases';
 import { type CollectionItem, createPersistentCollection } from '@/storage/collections/persistentCollection';
 import { maxNameLength, normalizeAvatarName } from '../../names';
+import { isImageNameTaken } from './imageNames';
 import { isPortraitBatch, isStudioImage, type PortraitBatch, type PortraitCell, type StudioImage } from '../records';
 
 const log = createLog('studioStore');
@@ -59,9 +60,6 @@ function onlyValid<Item extends CollectionItem>(
 ): Persistence<Item> | null {
   return persistence && { ...persistence, loadAll: async () => (await persistence.loadAll()).filter(isValid) };
 }
-
-export const isImageNameTaken = (name: string, images: readonly StudioImage[], exceptId?: string): boolean =>
-  images.some(image => image.id !== exceptId && image.name === normalizeAvatarName(name));
 
 /** The portraits that were drawn, and those that the user has kept. */
 export function createAvatarStudioStore(options: AvatarStudioStoreOptions): AvatarStudioStore {

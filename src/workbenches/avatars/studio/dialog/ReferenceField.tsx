@@ -1,0 +1,105 @@
+import { FolderOpen, ImagePlus, Images, Upload, UserRound, X } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { MediaTile } from '@/library/pane/MediaTile';
+import type { PickerMode } from '@/library/picking/MediaPickerDialog';
+import styles from './dialog.module.css';
+
+interface ReferenceFieldProps {
+  refUrl: string | undefined;
+  /** A reference is on its way to where models can read it. */
+  isBusy: boolean;
+  canUpload: boolean;
+  hasCanvas: boolean;
+  onPreview(url: string): void;
+  onRemove(): void;
+  onUpload(file: File): void;
+  onPick(mode: PickerMode): void;
+}
+
+/** The picture of the person that the portraits are to show. */
+export function ReferenceField(props: ReferenceFieldProps) {
+  const { refUrl, isBusy, canUpload, hasCanvas, onPreview, onRemove, onUpload, onPick } = props;
+  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const chooser = useRef<HTMLInputElement>(null);
+
+  if (refUrl) {
+    return (
+      <span className={styles.reference}>
+        <button
+          type="button"
+          aria-label="放大预览参考图"
+          title="放大预览参考图"
+          onClick={() => onPreview(refUrl)}
+        >
+          <MediaTile type="image" url={refUrl} />
+        </button>
+        <IconButton size="sm" label="移除参考图" title="移除参考图" onClick={onRemove}>
+          <X size={12} />
+        </IconButton>
+      </span>
+    );
+  }
+  return (
+    <>
+      <Button
+        ref={setAnchor}
+        variant="secondary"
+        size="sm"
+        className={styles.addReference}
+        iconLeft={<ImagePlus />}
+        aria-label="添加参考图"
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        loading={isBusy}
+        disabled={isBusy}
+        onClick={() => setOpen(!isOpen)}
+      >
+        参考图
+      </Button>
+      <DropdownMenu
+        open={isOpen}
+        anchorEl={anchor}
+        onClose={() => setOpen(false)}
+        items={[
+          {
+            key: 'local',
+            label: canUpload ? '本地上传' : '本地上传（未配置上传，暂不可用）',
+            icon: <Upload />,
+            disabled: !canUpload,
+            onSelect: () => chooser.current?.click(),
+          },
+          {
+            key: 'library',
+            label: '从资产库选',
+            icon: <FolderOpen />,
+            onSelect: () => onPick('library'),
+          },
+          {
+            key: 'canvas',
+            label: hasCanvas ? '从画布选' : '从画布选（当前入口没有画布）',
+            icon: <Images />,
+            disabled: !hasCanvas,
+            onSelect: () => onPick('canvas'),
+          },
+          { key: 'images', label: '数字人形象', icon: <UserRound />, onSelect: () => onPick('images') },
+        ]}
+      />
+      <input
+        ref={chooser}
+        type="file"
+        accept="image/*"
+        hidden
+        onChange={({ target }) => {
+          const [file] = target.files ?? [];
+          // The same file can be chosen again.
+          target.value = '';
+          if (file) onUpload(file);
+        }}
+      />
+    </>
+  );
+}

@@ -1,0 +1,71 @@
+import { useRef, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { maskSecrets } from '@/common/redact';
+import { isWebAddress } from '@/models/media/loadMedia';
+import { uploadAvatarLocalFile } from '../../clips/uploads';
+import { referenceRefused } from '../portraits/runPortraits';
+import type { PortraitForm } from '../records';
+import { hostReference } from '../services';
+
+/** What the main button does. */
+export type PrimaryMode = 'generate' | 'use-ref' | 'disabled';
+
+export function primaryModeOf({ description, refUrl }: PortraitForm): PrimaryMode {
+  if (description.trim()) return 'generate';
+  return refUrl ? 'use-ref' : 'disabled';
+}
+
+/** Another reference shows another person: what is drawn then is no new look of the one before. */
+export function changedForm(form: PortraitForm, changes: Partial<PortraitForm>): PortraitForm {
+  const { refUrl, restyle, ...changed } = { ...form, ...changes };
+  const isSamePerson = refUrl === form.refUrl;
+  return { ...changed, ...(refUrl && { refUrl }), ...(isSamePerson && restyle && { restyle }) };
+}
+
+/** The studio's form, with what stands in its way. */
+export function usePortraitForm(initial: PortraitForm) {
+  const [form, setForm] = useState(initial);
+  const [error, setError] = useState('');
+  const [isStoring, setStoring] = useState(false);
+  /** The kept portrait that the reference is. */
+  const [refImageId, setRefImageId] = useState<string>();
+  /** Of the last reference that was asked for: an earlier one that arrives after it is dropped. */
+  const storing = useRef<symbol>(undefined);
+
+  function change(changes: Partial<PortraitForm>, studioImageId?: string) {
+    if (changes.refUrl && !isWebAddress(changes.refUrl)) return setError(referenceRefused);
+    if ('refUrl' in changes && changes.refUrl !== form.refUrl) setRefImageId(studioImageId);
+    if ('description' in changes) setError('');
+    // What was typed while a reference was on its way stays.
+    setForm(latest => changedForm(latest, changes));
+  }
+
+  async function takeReference(address: Promise<string>, failure: string) {
+    const turn = Symbol();
+    storing.current = turn;
+    setError('');
+    setStoring(true);
+    try {
+      const refUrl = await address;
+      if (storing.current === turn) change({ refUrl });
+    } catch (reason) {
+      if (storing.current === turn) setError(maskSecrets(errorMessage(reason, failure)));
+    } finally {
+      if (storing.current === turn) setStoring(false);
+    }
+  }
+
+  return {
+    form,
+    error,
+    setError,
+    isStoring,
+    refImageId,
+    change,
+    uploadReference: (file: File) => takeReference(uploadAvatarLocalFile(file, 'image'), '上传失败'),
+    pickReference(address: string, studioImageId?: string) {
+      if (isWebAddress(address)) change({ refUrl: address }, studioImageId);
+      else void takeReference(hostReference(address), '参考图上传失败');
+    },
+  };
+}

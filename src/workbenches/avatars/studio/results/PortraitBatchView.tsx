@@ -1,0 +1,82 @@
+import { PencilLine, RefreshCw, Trash2 } from 'lucide-react';
+import { formatRelativeTime } from '@/common/relativeTime';
+import { Button } from '@/kit/controls/Button';
+import type { StudioModel } from '../portraits/options';
+import type { PortraitBatch } from '../records';
+import { useIsPortraitRunning, usePortraitBatch } from '../services';
+import { PortraitResultCell } from './PortraitResultCell';
+import styles from './results.module.css';
+
+export interface BatchActions {
+  /** Back into the form. */
+  onEdit(batch: PortraitBatch): void;
+  onRegenerate(batch: PortraitBatch): void;
+  onRemove(id: string): void;
+  onPreview(url: string): void;
+  /** Absent without a canvas. */
+  onInsert?(url: string): void;
+  onDownload(url: string): void;
+  onSave(batch: PortraitBatch, index: number): void;
+  /** Makes a digital human of it. */
+  onUse(batch: PortraitBatch, index: number): Promise<void>;
+}
+
+interface PortraitBatchViewProps {
+  id: string;
+  models: readonly StudioModel[];
+  actions: BatchActions;
+}
+
+/** One order with its pictures. */
+export function PortraitBatchView({ id, models, actions }: PortraitBatchViewProps) {
+  const batch = usePortraitBatch(id);
+  const isRunning = useIsPortraitRunning(id);
+  if (!batch) return null;
+  const { kind, prompt, params, images, createdAt } = batch;
+  const model = models.find(({ id: modelId }) => modelId === params.model);
+  return (
+    <article className={styles.batch}>
+      <header className={styles.batchHead}>
+        <span className={styles.tag}>{kind === 'restyle' ? '换造型' : '图片/文生'}</span>
+        <span className={styles.tag}>{model?.name ?? '已下线的分组'}</span>
+        <time dateTime={new Date(createdAt).toISOString()} title={new Date(createdAt).toLocaleString('zh-CN')}>
+          {formatRelativeTime(createdAt, Date.now())}
+        </time>
+        <Button variant="ghost" size="sm" iconLeft={<PencilLine />} onClick={() => actions.onEdit(batch)}>
+          重新编辑
+        </Button>
+        <Button
+          variant="ghost"
+          size="sm"
+          iconLeft={<RefreshCw />}
+          title={`再次生成（× ${params.count} 张）`}
+          disabled={isRunning}
+          onClick={() => actions.onRegenerate(batch)}
+        >
+          再次生成
+        </Button>
+        <Button
+          variant="ghost"
+          size="sm"
+          iconLeft={<Trash2 />}
+          disabled={isRunning}
+          onClick={() => actions.onRemove(id)}
+        >
+          删除
+        </Button>
+      </header>
+      {prompt && (
+        <p className={styles.prompt} title={prompt}>
+          {prompt}
+        </p>
+      )}
+      <ul className={styles.cells}>
+        {images.map((cell, index) => (
+          <li key={index} style={{ aspectRatio: params.ratio.replace(':', ' / ') }}>
+            <PortraitResultCell cell={cell} batch={batch} index={index} actions={actions} />
+          </li>
+        ))}
+      </ul>
+    </article>
+  );
+}

@@ -1,0 +1,75 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { ImagePlus } from 'lucide-react';
+import { useRef } from 'react';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { EmptyState } from '@/kit/status/EmptyState';
+import type { StudioModel } from '../portraits/options';
+import { usePortraitBatchIds } from '../services';
+import type { ResultsView } from '../usePortraitStudio';
+import { type BatchActions, PortraitBatchView } from './PortraitBatchView';
+import styles from './results.module.css';
+
+interface PortraitResultsProps {
+  view: ResultsView;
+  models: readonly StudioModel[];
+  /** Begun since the studio was opened. */
+  sessionBatchIds: readonly string[];
+  actions: BatchActions;
+  onViewChange(view: ResultsView): void;
+}
+
+const views: { value: ResultsView; label: string }[] = [
+  { value: 'session', label: '本次生成' },
+  { value: 'history', label: '历史记录' },
+];
+
+const estimatedBatchHeight = 380;
+
+/** What was drawn, the newest first. Each batch follows its own pictures; only those in view are in the page. */
+export function PortraitResults({ view, models, sessionBatchIds, actions, onViewChange }: PortraitResultsProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const allIds = usePortraitBatchIds();
+  const ids = view === 'history' ? allIds : allIds.filter(id => sessionBatchIds.includes(id));
+  const list = useVirtualizer({
+    count: ids.length,
+    getScrollElement: () => scroller.current,
+    getItemKey: index => ids[index] ?? index,
+    estimateSize: () => estimatedBatchHeight,
+    overscan: 1,
+  });
+
+  return (
+    <section aria-label="生成结果" className={styles.results}>
+      <header className={styles.head}>
+        <SegmentedControl size="sm" aria-label="显示" value={view} options={views} onChange={onViewChange} />
+        {view === 'history' && <span className={styles.count}>共 {allIds.length} 条记录</span>}
+      </header>
+      {ids.length === 0 &&
+        (view === 'session' ? (
+          <EmptyState
+            className={styles.empty}
+            icon={<ImagePlus size={28} />}
+            title="点击生成"
+            hint="填写参数并点击「生成」，你的数字人将出现在这里"
+          />
+        ) : (
+          <EmptyState className={styles.empty} icon={<ImagePlus size={28} />} title="暂无生成记录" />
+        ))}
+      <div ref={scroller} className={styles.scroller} hidden={ids.length === 0}>
+        <div className={styles.list} style={{ height: list.getTotalSize() }}>
+          {list.getVirtualItems().map(({ key, index, start }) => (
+            <div
+              key={key}
+              ref={list.measureElement}
+              data-index={index}
+              className={styles.place}
+              style={{ transform: `translateY(${start}px)` }}
+            >
+              <PortraitBatchView id={String(key)} models={models} actions={actions} />
+            </div>
+          ))}
+        </div>
+      </div>
+    </section>
+  );
+}
