@@ -1,15 +1,21 @@
 import { useAuthState } from '@/account/authState';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import { avatarLibrary, pendingClips } from './services';
+import { avatarStudioStore, openPortraits } from './studio/services';
 
 /** Runs for the page's life: loads the digital humans, and goes on with those that were being made. */
 export async function startAvatars(): Promise<void> {
   joinPendingWrites(async () => {
     await pendingClips.settled();
     await avatarLibrary.settled();
+    await avatarStudioStore.settled();
   });
-  useAuthState.subscribe(pendingClips.resume);
+  useAuthState.subscribe(() => {
+    pendingClips.resume();
+    void openPortraits();
+  });
   // A finished job asks the library whether it is there.
   await avatarLibrary.hydrate();
   await pendingClips.hydrate();
+  await openPortraits();
 }

@@ -79,7 +79,7 @@ export interface PortraitForm {
 export interface PortraitRequest extends Pick<PortraitBatch, 'kind' | 'params' | 'refUrl'> {
   description: string;
   sourceAvatarId?: string;
-  restyleKinds?: readonly RestyleKind[];
+  restyleKinds?: RestyleKind[];
 }
 
 /** What the form for a new digital human starts from. */

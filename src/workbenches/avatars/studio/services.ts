@@ -4,7 +4,12 @@ import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { getAvatarDB, storePersistence } from '@/storage/collections/databases';
 import { rehostAvatarMedia } from '../clips/uploads';
 import { collectPortrait, drawPortrait } from './portraits/drawPortrait';
-import { type PortraitDeps, rehostTimeoutMs, resumePortraits, startPortraitBatch } from './portraits/runPortraits';
+import {
+  type PortraitDeps,
+  rehostTimeoutMs,
+  resumePortraits,
+  startPortraitBatch,
+} from './portraits/runPortraits';
 import type { PortraitBatch, PortraitRequest, StudioImage } from './records';
 import { createAvatarStudioStore } from './store/studioStore';
 

@@ -5,7 +5,7 @@ import { maskSecrets } from '@/common/redact';
 import { canvasImageChoices } from '@/library/picking/choices';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { readAddressBlob } from '@/storage/media/assetBytes';
-import { saveBytesToFile } from '../clips/saveBytesToFile';
+import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import { freeAvatarName } from '../names';
 import type { AvatarRecord, RestyleKind } from '../records';
 import { restyleImageOf } from '../restyling';
@@ -61,7 +61,11 @@ interface PortraitStudioOptions {
 const reasonOf = (error: unknown) => maskSecrets(errorMessage(error, '未知原因'));
 
 /** "小雅" in other clothes is "小雅·服装". */
-const restyledName = ({ name }: AvatarRecord, kinds: readonly RestyleKind[], avatars: readonly AvatarRecord[]) => {
+const restyledName = (
+  { name }: AvatarRecord,
+  kinds: readonly RestyleKind[],
+  avatars: readonly AvatarRecord[],
+) => {
   const change = inRestyleOrder(kinds)
     .map(kind => restyleVocabulary[kind].label)
     .join('');
@@ -83,7 +87,9 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
 
   const saving = useSaveToLibraryDialog({
     onDone: ({ error }) =>
-      error === undefined ? notify('已加入资产库', 'success') : notify(`加入资产库失败：${maskSecrets(error)}`),
+      error === undefined
+        ? notify('已加入资产库', 'success')
+        : notify(`加入资产库失败：${maskSecrets(error)}`),
   });
 
   function run(request: PortraitRequest): StartOutcome {
@@ -142,7 +148,10 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
     openCreateWithPreset({
       imageUrl: url,
       ...(source && { name: restyledName(source, restyleKinds, avatars), voiceId: source.voiceId }),
-      lineage: { ...(sourceAvatarId && { sourceAvatarId }), ...(restyleKinds.length > 0 && { restyleKinds }) },
+      lineage: {
+        ...(sourceAvatarId && { sourceAvatarId }),
+        ...(restyleKinds.length > 0 && { restyleKinds }),
+      },
     });
   }
 
@@ -157,8 +166,8 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
 
   async function download(url: string) {
     try {
-      const bytes = await (await readAddressBlob(url, 'image/png')).bytes();
-      const saved = await saveBytesToFile(bytes, `人像图_${Date.now()}.png`, '保存人像图');
+      const picture = () => readAddressBlob(url, 'image/png');
+      const saved = await saveFileAs(`人像图_${Date.now()}.png`, picture, { title: '保存人像图' });
       if (saved === 'saved') notify('已保存到本地', 'success');
     } catch (error) {
       notify(`下载失败：${reasonOf(error)}`);

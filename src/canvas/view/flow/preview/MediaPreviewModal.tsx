@@ -45,6 +45,8 @@ interface MediaPreviewModalProps {
   isVideo: boolean;
   onClose(): void;
   zIndex?: number;
+  /** The accessible name. */
+  label?: string;
 }
 
 /** A picture or a film over the whole window, zoomed by the wheel and moved by dragging. */
@@ -53,6 +55,7 @@ export function MediaPreviewModal({
   isVideo,
   onClose,
   zIndex = zLayers.LIGHTBOX,
+  label = '预览',
 }: MediaPreviewModalProps) {
   const src = useDisplayMediaUrl(url);
   const [zoom, setZoom] = useState(1);
@@ -82,7 +85,7 @@ export function MediaPreviewModal({
     <div
       role="dialog"
       aria-modal
-      aria-label="预览"
+      aria-label={label}
       className={styles.backdrop}
       style={{ zIndex }}
       onClick={({ target, currentTarget }) => target === currentTarget && onClose()}

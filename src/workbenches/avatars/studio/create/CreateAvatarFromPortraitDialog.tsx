@@ -1,17 +1,15 @@
 import { useRef, useState } from 'react';
-import { errorMessage } from '@/common/errors';
-import { maskSecrets } from '@/common/redact';
+import { CatalogVoiceSelect } from '@/console/model/voices/CatalogVoiceSelect';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import { useTextModelChoice } from '@/generation/panels/textModelChoice';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
 import { MediaTile } from '@/library/pane/MediaTile';
-import { humanizeErrorText } from '@/models/errors/errorText';
-import { AvatarVoicePicker } from '../../clips/AvatarVoicePicker';
 import { maxNameLength } from '../../names';
 import type { PendingClipRequest } from '../../records';
 import { useAvatars, usePendingClips } from '../../services';
+import { readableFailure } from '../readableFailure';
 import type { AvatarPreset } from '../records';
 import { polishStudioText, suggestAvatarName } from '../texts/studioTexts';
 import { TextPolishControl } from '../texts/TextPolishControl';
@@ -63,7 +61,7 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
       if (suggestion) answer(suggestion);
       else setNamingError(namingFailed);
     } catch (error) {
-      setNamingError(`${namingFailed}（${maskSecrets(humanizeErrorText(errorMessage(error)))}）`);
+      setNamingError(`${namingFailed}（${readableFailure(error)}）`);
     } finally {
       setNaming(false);
     }
@@ -115,7 +113,7 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
           {namingError && <span role="alert">{namingError}</span>}
         </div>
         <div className={styles.pair}>
-          <label className={styles.field}>
+          <div className={styles.field}>
             <span>名称 *</span>
             <TextField
               aria-label="数字人名称"
@@ -124,10 +122,14 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
               value={name}
               onChange={text => change({ name: text })}
             />
-          </label>
+          </div>
           <div className={styles.field}>
             <span>声音 *</span>
-            <AvatarVoicePicker value={voiceId} onChange={voice => change({ voiceId: voice })} />
+            <CatalogVoiceSelect
+              ariaLabel="声音"
+              value={voiceId}
+              onChange={voice => change({ voiceId: voice })}
+            />
           </div>
         </div>
         <DriverField

@@ -3,7 +3,13 @@ import { Chip } from '@/kit/controls/Chip';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextArea } from '@/kit/controls/TextArea';
 import { Select } from '@/kit/overlays/Select';
-import { type AvatarDriver, avatarDriverOf, avatarDrivers, maxMotionLength, motionPresets } from '../../drivers';
+import {
+  type AvatarDriver,
+  avatarDriverOf,
+  avatarDrivers,
+  maxMotionLength,
+  motionPresets,
+} from '../../drivers';
 import { buildDriverQuoteRequest } from '../prices/driverQuote';
 import styles from './create.module.css';
 

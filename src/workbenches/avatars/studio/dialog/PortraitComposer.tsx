@@ -89,7 +89,11 @@ export function PortraitComposer(props: PortraitComposerProps) {
         {studio.error && <Banner variant="warn">{studio.error}</Banner>}
         <div className={styles.start}>
           {mode === 'generate' && price}
-          <Button disabled={mode === 'disabled' || studio.isStoring} onClick={onPrimary}>
+          <Button
+            className={styles.primary}
+            disabled={mode === 'disabled' || studio.isStoring}
+            onClick={onPrimary}
+          >
             {mode === 'use-ref' ? '直接用这张' : '生成'}
           </Button>
         </div>

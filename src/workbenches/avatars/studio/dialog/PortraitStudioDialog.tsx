@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { MediaPreviewModal } from '@/canvas/view/flow/preview/MediaPreviewModal';
 import { Modal } from '@/kit/overlays/Modal';
-import { PortraitPrice } from '../prices/PortraitPrice';
 import { formOfBatch } from '../portraits/requests';
+import { PortraitPrice } from '../prices/PortraitPrice';
 import type { PortraitBatch, StartOutcome } from '../records';
 import { PortraitResults } from '../results/PortraitResults';
 import { SavePortraitDialog } from '../results/SavePortraitDialog';

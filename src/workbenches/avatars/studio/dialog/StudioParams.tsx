@@ -1,6 +1,6 @@
+import { applyResolution, pickResolution, supportedResolutions } from '@/generation/rules/resolution';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Select } from '@/kit/overlays/Select';
-import { applyResolution, pickResolution, supportedResolutions } from '@/generation/rules/resolution';
 import {
   ageOptions,
   countOptions,
@@ -28,7 +28,7 @@ const texts = (values: readonly (string | number)[]) =>
 /** The image model. Another one may have other sizes. */
 export function ModelChoice({ models, params, onChange }: StudioParamsProps) {
   return (
-    <label className={styles.row}>
+    <div className={styles.row}>
       <span>生图分组</span>
       <Select
         aria-label="生图分组"
@@ -41,7 +41,7 @@ export function ModelChoice({ models, params, onChange }: StudioParamsProps) {
           )
         }
       />
-    </label>
+    </div>
   );
 }
 
@@ -60,7 +60,7 @@ export function PersonChoice({ params, onChange }: Omit<StudioParamsProps, 'mode
   };
   return (
     <>
-      <label className={styles.row}>
+      <div className={styles.row}>
         <span>国家/地区</span>
         <Select
           aria-label="国家/地区"
@@ -68,7 +68,7 @@ export function PersonChoice({ params, onChange }: Omit<StudioParamsProps, 'mode
           options={texts(regionOptions)}
           onChange={value => change({ region: chosen(value) })}
         />
-      </label>
+      </div>
       <div className={styles.row}>
         <span>人群</span>
         <span className={styles.pair}>

@@ -1,6 +1,6 @@
 import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
-import { wait } from '@/common/async';
+import { TimeoutError, wait } from '@/common/async';
 import { collectTask } from '@/generation/families/collectTask';
 import { generateImage } from '@/generation/families/image';
 import { pickResolution, supportedResolutions } from '@/generation/rules/resolution';
@@ -69,7 +69,7 @@ export async function drawPortrait(
   );
   if (!(await Promise.race([drawn.then(() => false), tooLong]))) return (await drawn).url;
   void drawn.then(({ url }) => onLate(url)).catch(() => {});
-  throw new Error('生成超时，请重试');
+  throw new TimeoutError('生成超时，请重试');
 }
 
 /** Waits for a portrait that was ordered before, by this page or an earlier one. */

@@ -1,5 +1,5 @@
-import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { listImageModelOptions } from '@/generation/catalogue/groups/imageModelLists';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { PortraitForm, PortraitParams } from '../records';
 
 /** An upright portrait fills the clip; from wider ones the usual driver makes black bars. */
@@ -66,5 +66,8 @@ export function fittingRatio(width: number, height: number): string {
     const [across = 1, down = 1] = ratio.split(':').map(Number);
     return Math.abs(Math.log(across / down) - shape);
   };
-  return ratioOptions.reduce((best, ratio) => (distance(ratio) < distance(best) ? ratio : best), ratioOptions[0]);
+  return ratioOptions.reduce(
+    (best, ratio) => (distance(ratio) < distance(best) ? ratio : best),
+    ratioOptions[0],
+  );
 }

@@ -1,6 +1,6 @@
-import type { RestyleKind } from '../../records';
+import { type RestyleKind, restyleKinds } from '../../records';
 import type { PortraitParams } from '../records';
-import { inRestyleOrder, restyleKinds, restyleVocabulary } from '../vocabulary/vocabulary';
+import { inRestyleOrder, restyleVocabulary } from '../vocabulary/vocabulary';
 import { genderWords, unrestricted } from './options';
 
 interface Described {
@@ -10,7 +10,8 @@ interface Described {
   restyleKinds?: readonly RestyleKind[];
 }
 
-const wordsOf = (kinds: readonly RestyleKind[]) => kinds.map(kind => restyleVocabulary[kind].label).join('、');
+const wordsOf = (kinds: readonly RestyleKind[]) =>
+  kinds.map(kind => restyleVocabulary[kind].label).join('、');
 
 function keepThePerson(kinds: readonly RestyleKind[]): string {
   const kept = kinds.length > 0 ? '身份、五官、发型与肤色' : '身份、五官与肤色';

@@ -1,12 +1,10 @@
 import { withTimeout } from '@/common/async';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { maskSecrets } from '@/common/redact';
-import { humanizeErrorText } from '@/models/errors/errorText';
 import { isWebAddress } from '@/models/media/loadMedia';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { withJobLock } from '@/storage/jobLock';
+import { readableFailure } from '../readableFailure';
 import {
   isOpenCell,
   type PortraitCell,
@@ -46,9 +44,6 @@ export interface PortraitDeps {
   lock?: typeof withJobLock;
 }
 
-export const readableFailure = (error: unknown): string =>
-  maskSecrets(humanizeErrorText(errorMessage(error, '生成失败，请重试。')));
-
 const lockOf = (batchId: string) => `portraits:${batchId}`;
 
 /** A paid picture is kept, also when it can't be uploaded now: then that is done when it is used. */
@@ -80,7 +75,9 @@ async function fillCell(
   const fill = (cell: PortraitCell) => store.fill(batchId, index, cell);
   const keep = async (url: string) => fill(await keepPicture(url, deps, fill));
   try {
-    await keep(await draw({ onTask: task => void fill({ task }), onLate: url => void keep(url).catch(() => {}) }));
+    await keep(
+      await draw({ onTask: task => void fill({ task }), onLate: url => void keep(url).catch(() => {}) }),
+    );
   } catch (error) {
     const task = hasTaskFailed(error) ? undefined : store.batch(batchId)?.images[index]?.task;
     await fill({ error: readableFailure(error), ...(task && { task }) });

@@ -39,7 +39,10 @@ export function PortraitBatchView({ id, models, actions }: PortraitBatchViewProp
       <header className={styles.batchHead}>
         <span className={styles.tag}>{kind === 'restyle' ? '换造型' : '图片/文生'}</span>
         <span className={styles.tag}>{model?.name ?? '已下线的分组'}</span>
-        <time dateTime={new Date(createdAt).toISOString()} title={new Date(createdAt).toLocaleString('zh-CN')}>
+        <time
+          dateTime={new Date(createdAt).toISOString()}
+          title={new Date(createdAt).toLocaleString('zh-CN')}
+        >
           {formatRelativeTime(createdAt, Date.now())}
         </time>
         <Button variant="ghost" size="sm" iconLeft={<PencilLine />} onClick={() => actions.onEdit(batch)}>

@@ -26,7 +26,13 @@ const views: { value: ResultsView; label: string }[] = [
 const estimatedBatchHeight = 380;
 
 /** What was drawn, the newest first. Each batch follows its own pictures; only those in view are in the page. */
-export function PortraitResults({ view, models, sessionBatchIds, actions, onViewChange }: PortraitResultsProps) {
+export function PortraitResults({
+  view,
+  models,
+  sessionBatchIds,
+  actions,
+  onViewChange,
+}: PortraitResultsProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const allIds = usePortraitBatchIds();
   const ids = view === 'history' ? allIds : allIds.filter(id => sessionBatchIds.includes(id));

@@ -60,7 +60,7 @@ export function SavePortraitDialog({ url, onSave, onClose }: SavePortraitDialogP
         <span className={styles.thumbnail}>
           <MediaTile type="image" url={url} />
         </span>
-        <label>
+        <div>
           名字（必填）
           <TextField
             aria-label="人像图名字"
@@ -77,7 +77,7 @@ export function SavePortraitDialog({ url, onSave, onClose }: SavePortraitDialogP
             }}
           />
           {error && <span role="alert">{error}</span>}
-        </label>
+        </div>
       </form>
     </Modal>
   );

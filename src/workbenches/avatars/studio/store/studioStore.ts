@@ -3,8 +3,14 @@ import { isWebAddress } from '@/models/media/loadMedia';
 import type { Persistence } from '@/storage/collections/databases';
 import { type CollectionItem, createPersistentCollection } from '@/storage/collections/persistentCollection';
 import { maxNameLength, normalizeAvatarName } from '../../names';
+import {
+  isPortraitBatch,
+  isStudioImage,
+  type PortraitBatch,
+  type PortraitCell,
+  type StudioImage,
+} from '../records';
 import { isImageNameTaken } from './imageNames';
-import { isPortraitBatch, isStudioImage, type PortraitBatch, type PortraitCell, type StudioImage } from '../records';
 
 const log = createLog('studioStore');
 
@@ -46,7 +52,9 @@ export interface AvatarStudioStore {
   /** Leaves a batch alone that runs. */
   removeBatch(id: string): Promise<void>;
   /** Nothing for a name or an address that can't be kept, for one too many, or when it can't be stored. */
-  saveImage(image: Pick<StudioImage, 'name' | 'url' | 'gender' | 'batchId'>): Promise<StudioImage | undefined>;
+  saveImage(
+    image: Pick<StudioImage, 'name' | 'url' | 'gender' | 'batchId'>,
+  ): Promise<StudioImage | undefined>;
   renameImage(id: string, name: string): Promise<boolean>;
   removeImage(id: string): Promise<void>;
   /** Ends with the writes that were begun before. */
@@ -58,7 +66,9 @@ function onlyValid<Item extends CollectionItem>(
   persistence: Persistence<Item> | null,
   isValid: (value: unknown) => value is Item,
 ): Persistence<Item> | null {
-  return persistence && { ...persistence, loadAll: async () => (await persistence.loadAll()).filter(isValid) };
+  return (
+    persistence && { ...persistence, loadAll: async () => (await persistence.loadAll()).filter(isValid) }
+  );
 }
 
 /** The portraits that were drawn, and those that the user has kept. */
@@ -112,7 +122,9 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
   }
 
   function isFreeName(name: string, exceptId?: string) {
-    return name.length > 0 && name.length <= maxNameLength && !isImageNameTaken(name, images.list(), exceptId);
+    return (
+      name.length > 0 && name.length <= maxNameLength && !isImageNameTaken(name, images.list(), exceptId)
+    );
   }
 
   return {
@@ -158,7 +170,9 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     async settle(batchId) {
       mark(batchId, false);
       const surplus = batches.list().slice(mostBatches);
-      await Promise.all(surplus.filter(({ id }) => !running.has(id)).map(({ id }) => keep(batches.remove(id))));
+      await Promise.all(
+        surplus.filter(({ id }) => !running.has(id)).map(({ id }) => keep(batches.remove(id))),
+      );
     },
     async removeBatch(id) {
       if (!running.has(id)) await track(batches.remove(id));

@@ -1,9 +1,7 @@
 import { useState } from 'react';
-import { errorMessage } from '@/common/errors';
-import { maskSecrets } from '@/common/redact';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import { useTextModelChoice } from '@/generation/panels/textModelChoice';
-import { humanizeErrorText } from '@/models/errors/errorText';
+import { readableFailure } from '../readableFailure';
 import styles from './texts.module.css';
 
 export interface TextPolishControlProps {
@@ -25,7 +23,7 @@ export function TextPolishControl({ disabled = false, onPolish }: TextPolishCont
     try {
       await onPolish(model);
     } catch (failure) {
-      setError(`润色失败，请重试（${maskSecrets(humanizeErrorText(errorMessage(failure)))}）`);
+      setError(`润色失败，请重试（${readableFailure(failure)}）`);
     } finally {
       setBusy(false);
     }

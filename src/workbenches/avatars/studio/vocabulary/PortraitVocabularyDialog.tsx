@@ -99,21 +99,22 @@ export function PortraitVocabularyDialog(props: PortraitVocabularyDialogProps) {
         <TagGroups groups={tab.groups} chosen={chosen} onChange={setChosen} />
       </div>
       <div className={styles.text}>
-        <label>
+        <div>
           <span>
             补充描述
             <CharCounter count={extra.length} max={maxDescriptionLength} />
           </span>
           <TextArea
             rows={2}
+            aria-label="补充描述"
             maxLength={maxDescriptionLength}
             placeholder="标签里没有的特征写在这里，比如面部细节、发饰、身体比例"
             value={extra}
             onChange={setExtra}
           />
-        </label>
+        </div>
         {valid ? (
-          <label>
+          <div>
             将加入（已润色）：
             <TextArea
               rows={3}
@@ -122,7 +123,7 @@ export function PortraitVocabularyDialog(props: PortraitVocabularyDialogProps) {
               value={valid.text}
               onChange={edited => setPolished({ source: composed, text: edited })}
             />
-          </label>
+          </div>
         ) : (
           <p aria-live="polite">将加入：{composed || '还没有选择'}</p>
         )}

@@ -45,7 +45,9 @@ export const appendPhrase = (text: string, phrase: string): string =>
 
 /** A phrase that stands there already isn't added again. */
 export const addPhraseOnce = (text: string, phrase: string): string =>
-  `，${text.replace(/\s*，\s*/g, '，').trim()}，`.includes(`，${phrase}，`) ? text : appendPhrase(text, phrase);
+  `，${text.replace(/\s*，\s*/g, '，').trim()}，`.includes(`，${phrase}，`)
+    ? text
+    : appendPhrase(text, phrase);
 
 /** The description that style, own words and tags make together; empty without words and tags. */
 export function composeDescription(style: string, extra: string, tags: readonly string[]): string {

@@ -1,5 +1,5 @@
 /** The words that newcomers click instead of typing. They are sent to image models as they stand here. */
-import type { RestyleKind } from '../../records';
+import { type RestyleKind, restyleKinds } from '../../records';
 
 export interface TagGroup {
   /** Unique in all tabs. */
@@ -142,7 +142,14 @@ export const vocabularyTabs: readonly VocabularyTab[] = [
       },
       {
         name: '手势',
-        options: ['双手自然交叠', '单手打开讲解', '手持麦克风', '手拿平板电脑', '双臂抱于胸前', '双手自然下垂'],
+        options: [
+          '双手自然交叠',
+          '单手打开讲解',
+          '手持麦克风',
+          '手拿平板电脑',
+          '双臂抱于胸前',
+          '双手自然下垂',
+        ],
       },
       { name: '表情', options: ['自然微笑', '开朗大笑', '认真专注', '温和平静', '自信从容'] },
       { name: '取景', options: ['胸部以上近景', '半身中景', '七分身', '全身'] },
@@ -204,16 +211,20 @@ export const restyleVocabulary: Record<RestyleKind, RestyleWords> = {
   },
 };
 
-
-
 /** Each once, in their order. */
 export const inRestyleOrder = (kinds: readonly RestyleKind[]): RestyleKind[] =>
   restyleKinds.filter(kind => kinds.includes(kind));
 
 /** What somebody can start from who doesn't know what to write. */
 export const descriptionExamples = [
-  { label: '知性女主播', text: '知性的女主播，齐肩中发，浅灰色西装外套，坐在明亮的演播室里，自然微笑看向镜头' },
-  { label: '科技男讲师', text: '三十多岁的男讲师，细框眼镜，深蓝色衬衫，站在现代办公室的大屏幕前，单手打开讲解' },
+  {
+    label: '知性女主播',
+    text: '知性的女主播，齐肩中发，浅灰色西装外套，坐在明亮的演播室里，自然微笑看向镜头',
+  },
+  {
+    label: '科技男讲师',
+    text: '三十多岁的男讲师，细框眼镜，深蓝色衬衫，站在现代办公室的大屏幕前，单手打开讲解',
+  },
   { label: '美食博主', text: '开朗的美食博主，米色围裙，站在开放式厨房的岛台后，柔和自然光，半身中景' },
   { label: '国风讲书人', text: '气质沉稳的讲书人，墨绿色新中式套装，背后是木质书架和暖色台灯，端坐桌前' },
   { label: '健身教练', text: '阳光的健身教练，黑色运动服，健身房背景轻微虚化，双臂抱于胸前，自信地看向镜头' },

@@ -1,0 +1,200 @@
+import { expect, test, vi } from 'vitest';
+import { TimeoutError } from '@/common/async';
+import type { Persistence } from '@/storage/collections/databases';
+import type { PortraitCallbacks } from './portraits/drawPortrait';
+import { composePortraitPrompt } from './portraits/prompt';
+import {
+  type PortraitDeps,
+  restyleBusy,
+  resumePortraits,
+  startPortraitBatch,
+} from './portraits/runPortraits';
+import type { PortraitBatch, PortraitRequest, PortraitTask, StudioImage } from './records';
+import { createAvatarStudioStore } from './store/studioStore';
+import { cleanModelAnswer } from './texts/cleanModelAnswer';
+import { readSuggestion } from './texts/studioTexts';
+import { addPhraseOnce, composeDescription, pickRandomTags, restyleGroups } from './vocabulary/tags';
+import { vocabularyTabs } from './vocabulary/vocabulary';
+
+function memory<Item extends { id: string }>(
+  ...items: Item[]
+): Persistence<Item> & { items: Map<string, Item> } {
+  const held = new Map(items.map(item => [item.id, item]));
+  return {
+    items: held,
+    loadAll: async () => [...held.values()],
+    put: async item => void held.set(item.id, structuredClone(item)),
+    remove: async id => void held.delete(id),
+  };
+}
+
+function studio({ batches = memory<PortraitBatch>(), images = memory<StudioImage>() } = {}) {
+  const store = createAvatarStudioStore({ batches, images });
+  const deps = {
+    store,
+    generate: vi.fn<PortraitDeps['generate']>(async () => 'https://gateway.test/picture.png'),
+    collect: vi.fn<PortraitDeps['collect']>(async () => 'https://gateway.test/collected.png'),
+    rehost: vi.fn(async (address: string) => address.replace('gateway', 'stored')),
+    keepLocally: vi.fn(async () => 'asset://kept.png'),
+    lock: (_name: string, job: () => Promise<unknown>) => job(),
+  } as PortraitDeps & { generate: ReturnType<typeof vi.fn>; rehost: ReturnType<typeof vi.fn> };
+  return { store, deps, batches, images };
+}
+
+const request = (changes: Partial<PortraitRequest> = {}): PortraitRequest => ({
+  kind: 'compose',
+  description: ' 女主播 ',
+  params: { model: 'parlo-image-2-lp', ratio: '9:16', count: 4 },
+  ...changes,
+});
+
+const task = { taskId: 't1', startedAt: Date.now(), pollType: 'gateway-image', model: 'm' } as PortraitTask;
+
+test('four portraits of which one fails and one can not be uploaded: each is stored as it arrives', async () => {
+  const { store, deps, batches } = studio();
+  const finish: (() => void)[] = [];
+  deps.generate.mockImplementation(async () => {
+    const turn = finish.length;
+    await new Promise<void>(resolve => finish.push(resolve));
+    if (turn === 1) throw new Error('余额不足');
+    return turn === 2 ? 'data:image/png;base64,AA' : `https://gateway.test/${turn}.png`;
+  });
+  deps.rehost.mockImplementation(async (address: string) => {
+    if (address.startsWith('data:')) throw new Error('offline');
+    return address.replace('gateway', 'stored');
+  });
+  const outcome = startPortraitBatch(request(), deps);
+  if (!outcome.ok) throw new Error(outcome.message);
+  const stored = () => batches.items.get(outcome.batchId)?.images;
+  await vi.waitFor(() => expect(stored()).toEqual([{}, {}, {}, {}]));
+  finish[0]?.();
+  // A crash now would lose no picture that is paid for.
+  await vi.waitFor(() => expect(stored()?.[0]).toEqual({ url: 'https://stored.test/0.png' }));
+  expect(store.isRunning(outcome.batchId)).toBe(true);
+  for (const end of finish) end();
+  await vi.waitFor(() => expect(store.isRunning(outcome.batchId)).toBe(false));
+  expect(stored()).toEqual([
+    { url: 'https://stored.test/0.png' },
+    { error: expect.stringContaining('余额') },
+    { url: 'asset://kept.png', isUnhosted: true },
+    { url: 'https://stored.test/3.png' },
+  ]);
+});
+
+test('a picture that comes after its wait has ended still takes its place', async () => {
+  const { store, deps } = studio();
+  let callbacks: PortraitCallbacks | undefined;
+  deps.generate.mockImplementation(async (_order: unknown, given: PortraitCallbacks) => {
+    callbacks = given;
+    throw new TimeoutError('生成超时，请重试');
+  });
+  const outcome = startPortraitBatch(request({ params: { ...request().params, count: 1 } }), deps);
+  if (!outcome.ok) throw new Error(outcome.message);
+  const cell = () => store.batch(outcome.batchId)?.images[0];
+  await vi.waitFor(() => expect(cell()?.error).toBe('生成超时，请重试'));
+  callbacks?.onLate('https://gateway.test/late.png');
+  await vi.waitFor(() => expect(cell()).toEqual({ url: 'https://stored.test/late.png' }));
+});
+
+test('after a restart ordered pictures are asked for, and the others say that they were interrupted', async () => {
+  const left: PortraitBatch = {
+    ...request(),
+    id: 'sb_1',
+    createdAt: 1,
+    prompt: '女主播',
+    images: [{ url: 'https://stored.test/0.png' }, { task }, {}, { task: { ...task, accountId: 'other' } }],
+  };
+  const { store, deps } = studio({ batches: memory(left) });
+  await store.hydrate();
+  await resumePortraits(deps);
+  expect(deps.collect).toHaveBeenCalledExactlyOnceWith(task);
+  expect(deps.generate).not.toHaveBeenCalled();
+  expect(store.batch('sb_1')?.images).toMatchObject([
+    { url: 'https://stored.test/0.png' },
+    { url: 'https://stored.test/collected.png' },
+    { error: expect.stringContaining('软件关闭') },
+    { error: expect.stringContaining('另一个账号'), task: { taskId: 't1' } },
+  ]);
+});
+
+test('one new look at a time for a digital human; a running batch can not be deleted', async () => {
+  const { store, deps } = studio();
+  deps.generate.mockReturnValue(new Promise(() => {}));
+  const restyle = request({ kind: 'restyle', sourceAvatarId: 'av_1', restyleKinds: ['outfit'] });
+  const first = startPortraitBatch(restyle, deps);
+  if (!first.ok) throw new Error(first.message);
+  expect(startPortraitBatch(restyle, deps)).toEqual({ ok: false, message: restyleBusy });
+  expect(startPortraitBatch(request({ refUrl: 'asset://a.png' }), deps).ok).toBe(false);
+  await store.removeBatch(first.batchId);
+  expect(store.batches()).toHaveLength(1);
+});
+
+test('kept portraits: names are unique and short, and the oldest batches give way', async () => {
+  const { store, images, batches } = studio();
+  await store.hydrate();
+  const save = (name: string, url = 'https://stored.test/a.png') => store.saveImage({ name, url });
+  const saved = await save(' 小雅 ');
+  expect(saved?.name).toBe('小雅');
+  expect([
+    await save('小雅'),
+    await save(' '),
+    await save('长'.repeat(21)),
+    await save('甲', 'asset://a'),
+  ]).toEqual(Array(4).fill(undefined));
+  const other = await save('小北');
+  expect(await store.renameImage(other?.id ?? '', '小雅')).toBe(false);
+  // Both at once: what is deleted stays away.
+  await Promise.all([store.renameImage(other?.id ?? '', '小南'), store.removeImage(other?.id ?? '')]);
+  expect([...images.items.values()].map(({ name }) => name)).toEqual(['小雅']);
+
+  const fields = { ...request(), prompt: '', images: [{ error: '失败' }] };
+  const ids = Array.from({ length: 201 }, () => store.begin(fields).id);
+  for (const id of ids) await store.settle(id);
+  expect(store.batches()).toHaveLength(200);
+  expect(batches.items.size).toBe(200);
+});
+
+test('the prompt says who stays, what changes and whom it shows', () => {
+  const refUrl = 'https://stored.test/a.png';
+  const params = { age: '青年', gender: 'female', region: '中国' } as const;
+  expect(composePortraitPrompt({ description: ' 在海边 ', params, refUrl })).toBe(
+    '保持参考图中人物的身份、五官与肤色一致，不得换成另一个人。\n人物：青年、女性、中国面孔。\n在海边',
+  );
+  const looks = { description: '', params: { age: '不限' }, refUrl };
+  expect(composePortraitPrompt({ ...looks, restyleKinds: ['background', 'outfit'] })).toBe(
+    '保持参考图中人物的身份、五官、发型与肤色一致，不得换成另一个人。不得局部放大或重新取景。\n只修改：服装、背景。动作保持不变。',
+  );
+  expect(composePortraitPrompt({ ...looks, restyleKinds: ['pose'] })).not.toContain('重新取景');
+});
+
+test('words: phrases once, tags behind them, and no option at random that suits few', () => {
+  expect(addPhraseOnce('看向镜头， 皮肤自然', '皮肤自然')).toBe('看向镜头， 皮肤自然');
+  expect(addPhraseOnce('看向镜头。', '皮肤自然')).toBe('看向镜头，皮肤自然');
+  expect(composeDescription('国风', '', [])).toBe('');
+  expect(composeDescription('国风', '讲书人', ['书房'])).toBe('国风风格，讲书人，书房');
+  const groups = vocabularyTabs.flatMap(tab => tab.groups);
+  expect(new Set(groups.map(({ name }) => name)).size).toBe(groups.length);
+  const outfits = restyleGroups(['outfit']);
+  expect(outfits.map(({ name }) => name)).toEqual(['服装', '颜色', '配饰']);
+  for (let at = 0; at < 1; at += 0.05) {
+    expect(Object.values(pickRandomTags({}, outfits, () => at))).not.toContain('旗袍');
+  }
+});
+
+test.each([
+  ['好的：{"name":"《阿水》","motion":"点头"}。', true, { name: '阿水', motion: '点头' }],
+  ['{"name":"阿水","motion":"点头"}', false, { name: '阿水' }],
+  [`{"name":"${'水'.repeat(25)}"}`, true, { name: '水'.repeat(20) }],
+  ['阿水', true, undefined],
+  ['{name:阿水}', true, undefined],
+])('a name is found in %s', (answer, wantMotion, suggestion) => {
+  expect(readSuggestion(answer, wantMotion)).toEqual(suggestion);
+});
+
+test.each([
+  ['portrait', '```text\n“一位女主播”\n```', '一位女主播'],
+  ['portrait', '“甲”和“乙”', '“甲”和“乙”'],
+  ['motion', '点头\n  微笑\n抬手', '点头 微笑 抬手'],
+] as const)('a polished %s comes without its wrapping', (kind, answer, text) => {
+  expect(cleanModelAnswer(kind, answer)).toBe(text);
+});
