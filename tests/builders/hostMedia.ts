@@ -33,6 +33,7 @@ export function openMediaHost(push: Caller['push'] = () => {}) {
   return {
     folder,
     jobs: paths.jobs,
+    storage,
     rootPath: join(folder, 'root'),
     // biome-ignore lint/suspicious/noExplicitAny: each case reads the answer of its own job
     call: (member: HostMember, request: unknown): Promise<any> =>

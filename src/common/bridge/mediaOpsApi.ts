@@ -117,6 +117,14 @@ export interface LoopRequest {
   targetSec: number;
 }
 
+export interface MusicVideoRequest {
+  /** The song's. */
+  id: string;
+  coverPngBytes: Uint8Array;
+  /** Absolute, below the storage root or in the asset cache. */
+  audioPath: string;
+}
+
 declare module './api' {
   interface HostApi {
     transcodeVideo(request: TranscodeRequest): Promise<MediaJobAnswer<{ path: string }>>;
@@ -147,6 +155,8 @@ declare module './api' {
      * or deletes it.
      */
     loopKouboVideo(request: LoopRequest): Promise<MediaJobAnswer<{ outputPath: string }>>;
+    /** A song with its cover as a film. Composing it again replaces the file. */
+    composeMusicVideo(request: MusicVideoRequest): Promise<MediaJobAnswer<{ path: string }>>;
     imageToMp4(request: {
       imageData: Uint8Array;
       duration?: number;

@@ -4,6 +4,7 @@ import { concatAudio, editAudio } from './audioJobs';
 import { loopKouboVideo } from './koubo/loop';
 import { createMediaJobs, type MediaServices } from './mediaJobs';
 import { mergeVideos } from './merge';
+import { composeMusicVideo } from './musicVideo';
 import {
   extractAudio,
   extractAudioTrack,
@@ -37,6 +38,9 @@ export function registerMediaOpsHandlers(channels: ChannelRegistry, services: Me
   channels.handleFrom('concatAudio', (caller, request) => run(caller, tools => concatAudio(tools, request)));
   channels.handleFrom('loopKouboVideo', (caller, request) =>
     run(caller, tools => loopKouboVideo(tools, request, caller)),
+  );
+  channels.handleFrom('composeMusicVideo', (caller, request) =>
+    run(caller, tools => composeMusicVideo(tools, request, services.storage)),
   );
   channels.handleFrom('probeVideoMeta', (caller, request) =>
     run(caller, tools => probeVideoMeta(tools, request)),
