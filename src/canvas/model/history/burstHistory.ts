@@ -87,7 +87,8 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
   }, armMs);
 
   function availability(): UndoAvailability {
-    return { canUndo: stacks.past.length > 0 || burst !== undefined, canRedo: stacks.future.length > 0 };
+    const isOpen = burst !== undefined;
+    return { canUndo: isOpen || stacks.past.length > 0, canRedo: !isOpen && stacks.future.length > 0 };
   }
 
   function summary() {

@@ -15,7 +15,8 @@ export interface MentionSpan {
 /** Invisible: it surrounds the id of a bound mention, so that the prompt stays readable. */
 const separator = '\u2063';
 
-const boundPattern = /[@＠]([^\u2063@＠\r\n]+)\u2063assetId=([^\u2063]+)\u2063/g;
+/** A mention that names its item: its name, and its id. */
+export const boundPattern = /[@＠]([^\u2063@＠\r\n]+)\u2063assetId=([^\u2063]+)\u2063/g;
 
 /** What ends the name of a plain mention. Names that can be given hold none of it. */
 export const nameEnds = '\\s，。、,.!?;:=＝！？；：@＠\\u2063';

@@ -9,7 +9,7 @@ import {
   useEffectEvent,
   useState,
 } from 'react';
-import type { PromptToken } from '../text/tokens';
+import type { PromptToken, TimeSpan } from '../text/tokens';
 import styles from './chips.module.css';
 
 /** What the editor does for its chips. A chip names itself by its key: only the editor knows where it stands now. */
@@ -18,6 +18,7 @@ export interface ChipHost {
   renderMentionPreview(token: PromptToken): ReactNode;
   click(key: NodeKey): void;
   remove(key: NodeKey): void;
+  changeTimeSpan(key: NodeKey, span: TimeSpan): void;
   setDragged(key: NodeKey | undefined): void;
   /** The mention that the next Backspace removes. */
   armedKey: NodeKey | undefined;
@@ -25,7 +26,7 @@ export interface ChipHost {
 
 export const ChipContext = createContext<ChipHost | null>(null);
 
-interface ChipProps {
+export interface ChipProps {
   token: PromptToken;
   nodeKey: NodeKey;
 }

@@ -17,7 +17,7 @@ import {
 import { isComposingKey } from '@/kit/keys';
 import type { PromptToken } from '../text/tokens';
 import { ChipContext } from './Chips';
-import { PromptCapsuleNode, PromptMentionNode } from './chipNodes';
+import { PromptCapsuleNode, PromptMentionNode, PromptTimeSpanNode } from './chipNodes';
 import { buildEditorContent } from './content';
 import styles from './editor.module.css';
 import { InlinePromptEditor } from './InlinePromptEditor';
@@ -37,6 +37,8 @@ export interface PromptRichEditorProps extends ChipCallbacks {
   contentClassName?: string;
   /** A picker has the arrows, Enter and Escape. */
   pickerOpen?: boolean;
+  /** Takes no changes by hand; those of the host still show. */
+  readOnly?: boolean;
   /** Stands at the start of the first line. */
   leadingChip?: ReactNode;
   /** The host answers at once with `prompt` and `tokens`; an edit that it doesn't take is taken back. */
@@ -54,7 +56,7 @@ const pickerKeys = new Set(['ArrowUp', 'ArrowDown', 'Enter', 'Escape']);
 export function PromptRichEditor(props: PromptRichEditorProps) {
   const [initialConfig] = useState(() => ({
     namespace: 'corvane-inline-prompt-editor',
-    nodes: [PromptMentionNode, PromptCapsuleNode],
+    nodes: [PromptMentionNode, PromptCapsuleNode, PromptTimeSpanNode],
     editorState: () => buildEditorContent(props.tokens),
     onError(error: Error) {
       throw error;
@@ -90,8 +92,11 @@ function EditorShell(props: PromptRichEditorProps) {
     return editor.registerCommand(KEY_DOWN_COMMAND, isTaken, COMMAND_PRIORITY_HIGH);
   }, [editor]);
 
+  useEffect(() => editor.setEditable(!props.readOnly), [editor, props.readOnly]);
+
   function onKeyDown(event: KeyboardEvent) {
-    if (isComposingKey(event)) return;
+    // A chip's own field has its keys to itself.
+    if (isComposingKey(event) || event.target instanceof HTMLInputElement) return;
     if (props.pickerOpen && pickerKeys.has(event.key)) event.preventDefault();
     else handleKey(event);
     if (!event.defaultPrevented) props.onKeyDown?.(event);

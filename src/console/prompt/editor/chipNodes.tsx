@@ -3,13 +3,19 @@ import type { ReactNode } from 'react';
 import type { PromptToken } from '../text/tokens';
 import { CapsuleChip, MentionChip } from './Chips';
 import styles from './chips.module.css';
+import { TimeSpanChip } from './TimeSpanChip';
 
 type SerializedChip = SerializedLexicalNode & Partial<PromptToken>;
 
 const noToken: PromptToken = { text: '', isMention: false, matched: false, start: 0, end: 0 };
 
+function tokenType({ isCapsule, timeSpan }: PromptToken): string {
+  if (timeSpan) return 'time-span';
+  return isCapsule ? 'capsule' : 'mention';
+}
+
 /** A token as one piece of the line. Its text is the token's, so the editor's text is always the prompt. */
-abstract class ChipNode extends DecoratorNode<ReactNode> {
+export abstract class ChipNode extends DecoratorNode<ReactNode> {
   /** Its offsets are those of the last rebuild: typing moves the chip and leaves them. */
   readonly token: PromptToken;
 
@@ -21,7 +27,7 @@ abstract class ChipNode extends DecoratorNode<ReactNode> {
   override createDOM(): HTMLElement {
     const element = document.createElement('span');
     element.className = styles.slot ?? '';
-    element.dataset.promptTokenType = this.token.isCapsule ? 'capsule' : 'mention';
+    element.dataset.promptTokenType = tokenType(this.token);
     element.dataset.promptTokenText = this.token.text;
     return element;
   }
@@ -83,5 +89,28 @@ export class PromptCapsuleNode extends ChipNode {
 
   override decorate(): ReactNode {
     return <CapsuleChip token={this.token} nodeKey={this.getKey()} />;
+  }
+}
+
+export class PromptTimeSpanNode extends ChipNode {
+  static override getType(): string {
+    return 'prompt-time-span';
+  }
+
+  static override clone(node: PromptTimeSpanNode): PromptTimeSpanNode {
+    return new PromptTimeSpanNode(node.token, node.getKey());
+  }
+
+  static override importJSON({ type, version, ...fields }: SerializedChip): PromptTimeSpanNode {
+    return new PromptTimeSpanNode({ ...noToken, ...fields });
+  }
+
+  override exportJSON(): SerializedChip {
+    const { isMention, matched, ...fields } = this.token;
+    return { type: this.getType(), version: 1, ...fields };
+  }
+
+  override decorate(): ReactNode {
+    return <TimeSpanChip token={this.token} nodeKey={this.getKey()} />;
   }
 }

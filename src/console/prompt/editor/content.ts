@@ -9,7 +9,7 @@ import {
   type NodeKey,
 } from 'lexical';
 import type { PromptToken } from '../text/tokens';
-import { PromptCapsuleNode, PromptMentionNode } from './chipNodes';
+import { ChipNode, PromptCapsuleNode, PromptMentionNode, PromptTimeSpanNode } from './chipNodes';
 
 /** All of this runs inside an update or a read of the editor. The whole prompt is one paragraph. */
 
@@ -26,6 +26,7 @@ export function buildEditorContent(tokens: readonly PromptToken[]): void {
   let mentionIndex = 0;
   const nodes = tokens.flatMap(token => {
     if (token.isCapsule) return new PromptCapsuleNode(token);
+    if (token.timeSpan) return new PromptTimeSpanNode(token);
     if (token.isMention) return new PromptMentionNode({ ...token, mentionIndex: mentionIndex++ });
     return lineNodes(token.text);
   });
@@ -62,7 +63,6 @@ export function readChips(): PlacedChip[] {
   return inlineNodes().flatMap(node => {
     const start = end;
     end += node.getTextContentSize();
-    const isChip = node instanceof PromptMentionNode || node instanceof PromptCapsuleNode;
-    return isChip ? { key: node.getKey(), token: { ...node.token, start, end } } : [];
+    return node instanceof ChipNode ? { key: node.getKey(), token: { ...node.token, start, end } } : [];
   });
 }

@@ -16,7 +16,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import type { PromptToken } from '../text/tokens';
+import type { PromptToken, TimeSpan } from '../text/tokens';
 import { chipAround, offsetAtPointer, readSelectionOffsets } from './caret';
 import { readChips } from './content';
 
@@ -26,6 +26,9 @@ export interface ChipCallbacks {
   /** The mention, by its place among the mentions of the tokens, was dropped at this offset. */
   onMentionReorder?(mentionIndex: number, offset: number): void;
   onCapsuleRemove?(token: PromptToken): void;
+  onTimeSpanChange?(token: PromptToken, span: TimeSpan): void;
+  /** It was dropped at this offset. */
+  onTimeSpanMove?(token: PromptToken, offset: number): void;
 }
 
 const armedMs = 2000;
@@ -52,6 +55,10 @@ export function useChipEditing(host: ChipCallbacks & { tokens: readonly PromptTo
       remove(key: NodeKey) {
         const token = tokenOf(key);
         if (token) latest.current[token.isCapsule ? 'onCapsuleRemove' : 'onMentionRemove']?.(token);
+      },
+      changeTimeSpan(key: NodeKey, span: TimeSpan) {
+        const token = tokenOf(key);
+        if (token) latest.current.onTimeSpanChange?.(token, span);
       },
       setDragged(key: NodeKey | undefined) {
         dragged.current = key;
@@ -87,7 +94,9 @@ export function useChipEditing(host: ChipCallbacks & { tokens: readonly PromptTo
       .filter(({ isMention }) => isMention)
       .findIndex(({ start }) => start === token.start);
     const offset = offsetAtPointer(root, event.clientX, event.clientY) ?? readCaret();
-    if (offset !== undefined) host.onMentionReorder?.(index, offset);
+    if (offset === undefined) return true;
+    if (token.timeSpan) host.onTimeSpanMove?.(token, offset);
+    else host.onMentionReorder?.(index, offset);
     return true;
   });
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { type PromptEdit, replaceRange, type TextRange } from './edits';
 
 /** The one stretch of `before` that has to be replaced to get `after`. */
-function findChange(before: string, after: string): TextRange & { inserted: string } {
+export function findChange(before: string, after: string): TextRange & { inserted: string } {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
   while (start < shorter && before[start] === after[start]) start++;

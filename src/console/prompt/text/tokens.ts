@@ -20,6 +20,13 @@ export interface PromptToken {
   capsuleId?: string;
   capsuleTitle?: string;
   capsuleBody?: string;
+  /** From when to when something is to be heard, in seconds; either may be empty. */
+  timeSpan?: TimeSpan;
+}
+
+export interface TimeSpan {
+  start: string;
+  end: string;
 }
 
 interface Named {

@@ -1,0 +1,83 @@
+import { Timer } from 'lucide-react';
+import { type Ref, useRef } from 'react';
+import { PromptRichEditor } from '@/console/prompt/editor/PromptRichEditor';
+import type { PromptToken } from '@/console/prompt/text/tokens';
+import { Button } from '@/kit/controls/Button';
+import { CharCounter } from '@/kit/controls/TextArea';
+import type { MentionMap } from './plainScript';
+import styles from './script.module.css';
+import { type ScriptHandle, useScriptEditing } from './useScriptEditing';
+import { type ScriptEditorVoice, VoiceTiles } from './VoiceTiles';
+
+export interface ScriptEditorProps {
+  ref?: Ref<ScriptHandle>;
+  /** Text with hidden marks: `plainScript` makes of it what is counted and sent. */
+  value: string;
+  onChange(script: string): void;
+  max: number;
+  /** What the chips count as. */
+  mentions?: MentionMap;
+  disabled?: boolean;
+  placeholder?: string;
+  /** The engine takes "[1:3]" as a time span: it shows as a chip, and a button puts one in. */
+  timeSpans?: boolean;
+  /** Typing an at sign asks for it, and so does the button behind the voices. */
+  onOpenVoicePicker?(): void;
+  pickedVoices?: readonly ScriptEditorVoice[];
+  activeVoiceId?: string;
+  onActivate?(voiceId: string): void;
+  /** Without it the voices stay. */
+  onRemoveVoice?(voiceId: string): void;
+  /** The user has taken the last chip of that voice out of the text. Replacing the whole script is no removal. */
+  onChipRemoved?(voiceId: string): void;
+  /** The stretch of the script that is selected, marks included. */
+  onSelect?(selected: string): void;
+}
+
+const labelOf = (token: PromptToken) => token.mentionName ?? '';
+
+/** Where a script is written: plain text, in which cited voices and time spans are chips. */
+export function ScriptEditor(props: ScriptEditorProps) {
+  const { value, max, disabled = false, timeSpans = false, pickedVoices = [] } = props;
+  const boxRef = useRef<HTMLDivElement>(null);
+  const inputRef = useRef<HTMLTextAreaElement>(null);
+  const { tokens, count, insertWhole, handlers } = useScriptEditing(props, boxRef, inputRef);
+
+  function renderFace({ mentionAssetId }: PromptToken) {
+    const avatar = pickedVoices.find(({ id }) => id === mentionAssetId)?.avatar;
+    return avatar && <img src={avatar} alt="" />;
+  }
+
+  function insertTimeSpan() {
+    if (!insertWhole('[:]')) return;
+    // The chip is drawn with the script that has it.
+    requestAnimationFrame(() => boxRef.current?.querySelector<HTMLElement>('[data-start=""] input')?.focus());
+  }
+
+  return (
+    <div ref={boxRef} className={styles.editor} data-disabled={disabled || undefined}>
+      <VoiceTiles {...props} voices={pickedVoices} disabled={disabled} />
+      <PromptRichEditor
+        {...handlers}
+        prompt={value}
+        tokens={tokens}
+        inputRef={inputRef}
+        label="配音文案"
+        placeholder={props.placeholder}
+        readOnly={disabled}
+        className={styles.text}
+        contentClassName={styles.content}
+        getMentionLabel={labelOf}
+        renderMentionPreview={renderFace}
+      />
+      <footer className={styles.foot}>
+        {timeSpans && (
+          <Button variant="ghost" size="sm" disabled={disabled} iconLeft={<Timer />} onClick={insertTimeSpan}>
+            插入时间戳
+          </Button>
+        )}
+        <CharCounter count={count} max={max} />
+      </footer>
+    </div>
+  );
+}

@@ -1,0 +1,84 @@
+import { AudioLines, Play, Plus, Square, X } from 'lucide-react';
+import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
+import { avatarBackground } from '@/console/model/voices/voiceOptions';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import styles from './script.module.css';
+
+/** A voice that the script can cite. */
+export interface ScriptEditorVoice {
+  id: string;
+  name: string;
+  avatar?: string;
+  previewUrl?: string;
+}
+
+interface VoiceTilesProps {
+  voices: readonly ScriptEditorVoice[];
+  /** The one that speaks. */
+  activeVoiceId?: string;
+  disabled: boolean;
+  onActivate?(voiceId: string): void;
+  onRemoveVoice?(voiceId: string): void;
+  onOpenVoicePicker?(): void;
+}
+
+/** The picked voices above a script, and the way to more. */
+export function VoiceTiles({
+  voices,
+  activeVoiceId,
+  disabled,
+  onActivate,
+  onRemoveVoice,
+  onOpenVoicePicker,
+}: VoiceTilesProps) {
+  const preview = useVoicePreview(voiceId => voices.find(({ id }) => id === voiceId)?.previewUrl);
+  if (voices.length === 0 && !onOpenVoicePicker) return null;
+  return (
+    <div className={styles.voices}>
+      {voices.map(({ id, name, avatar, previewUrl }) => {
+        const isActive = id === activeVoiceId;
+        const isPlaying = preview.playingId === id;
+        const word = isPlaying ? '停止' : '试听';
+        return (
+          <span key={id} className={styles.tile} data-active={isActive || undefined}>
+            <button
+              type="button"
+              className={styles.voice}
+              title={isActive ? `${name}（当前合成音色）` : name}
+              aria-pressed={isActive}
+              disabled={disabled}
+              onClick={() => onActivate?.(id)}
+            >
+              <span className={styles.orb} style={{ background: avatarBackground(id) }} aria-hidden>
+                {avatar ? <img src={avatar} alt="" loading="lazy" /> : <AudioLines size={13} />}
+              </span>
+              <span className={styles.name}>{name}</span>
+            </button>
+            {previewUrl && (
+              <IconButton size="sm" label={`${word}${name}`} title={word} onClick={() => preview.toggle(id)}>
+                {isPlaying ? <Square size={12} /> : <Play size={12} />}
+              </IconButton>
+            )}
+            {onRemoveVoice && (
+              <IconButton
+                size="sm"
+                label={`删除${name}`}
+                title="删除音色"
+                disabled={disabled}
+                onClick={() => onRemoveVoice(id)}
+              >
+                <X size={12} />
+              </IconButton>
+            )}
+          </span>
+        );
+      })}
+      {onOpenVoicePicker && (
+        <Button variant="ghost" size="sm" disabled={disabled} iconLeft={<Plus />} onClick={onOpenVoicePicker}>
+          添加参考音色
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
+import { readSelectionOffsets } from '@/console/prompt/editor/caret';
+import { followOffset } from '@/console/prompt/text/changes';
+import type { TextRange } from '@/console/prompt/text/edits';
+
+interface RememberedSelection {
+  /** What is selected in the script, or was when the focus left it. At the script's end when it never had the focus. */
+  read(): TextRange;
+  /** After a change of the host's own. */
+  placeAt(script: string, offset: number): void;
+}
+
+/** Dialogs and buttons take the selection away; what they do concerns the place where it was. */
+export function useRememberedSelection(
+  boxRef: RefObject<HTMLElement | null>,
+  script: string,
+  onSelect?: (selected: string) => void,
+): RememberedSelection {
+  const remembered = useRef<TextRange & { script: string }>(undefined);
+
+  const remember = useEffectEvent(() => {
+    const root = boxRef.current?.querySelector('[data-prompt-editor] [contenteditable]');
+    if (!root || document.activeElement !== root) return;
+    const range = readSelectionOffsets(root);
+    if (!range) return;
+    remembered.current = { ...range, script };
+    onSelect?.(script.slice(range.start, range.end));
+  });
+  useEffect(() => {
+    const listener = () => remember();
+    document.addEventListener('selectionchange', listener);
+    return () => document.removeEventListener('selectionchange', listener);
+  }, []);
+
+  return {
+    read() {
+      const last = remembered.current;
+      if (!last) return { start: script.length, end: script.length };
+      const follow = (offset: number) => followOffset(last.script, script, offset);
+      return { start: follow(last.start), end: follow(last.end) };
+    },
+    placeAt(changed, offset) {
+      remembered.current = { start: offset, end: offset, script: changed };
+    },
+  };
+}

@@ -1,0 +1,133 @@
+import { type RefObject, useImperativeHandle, useMemo, useRef } from 'react';
+import { placePromptCaret } from '@/console/prompt/editor/mirror';
+import { findChange } from '@/console/prompt/text/changes';
+import { replaceRange, type TextRange } from '@/console/prompt/text/edits';
+import { timeSpanText } from '@/console/prompt/text/timeSpans';
+import type { PromptToken, TimeSpan } from '@/console/prompt/text/tokens';
+import { findMentionTrigger } from '@/console/prompt/text/triggers';
+import { toast } from '@/kit/dialogs/toast';
+import {
+  citedVoices,
+  countScriptChars,
+  fitInsertion,
+  fitsLimit,
+  plainScript,
+  tokenizeScript,
+  voiceMention,
+} from './plainScript';
+import type { ScriptEditorProps } from './ScriptEditor';
+import { useRememberedSelection } from './useRememberedSelection';
+
+/** What a page can do to the script where the user is, or was, in it. */
+export interface ScriptHandle {
+  insertVoice(voice: { id: string; name: string }): void;
+  /** Takes out all that cites the voice. */
+  removeChips(voiceId: string): void;
+  /** As much of it as the limit leaves room for. */
+  insertText(text: string): void;
+  /** Whole, or not at all: half a tag breaks the speech. Answers whether there was room. */
+  insertTag(tag: string): boolean;
+  /** Replaces the whole script. */
+  apply(script: string): void;
+}
+
+const isSign = (character = '') => /[@＠]/.test(character);
+
+/** What happens to a script in its editor: by hand, by its chips, and by the page around it. */
+export function useScriptEditing(
+  props: ScriptEditorProps,
+  boxRef: RefObject<HTMLElement | null>,
+  inputRef: RefObject<HTMLTextAreaElement | null>,
+) {
+  const { value, onChange, max, mentions, timeSpans = false } = props;
+  const tokens = useMemo(() => tokenizeScript(value, timeSpans), [value, timeSpans]);
+  const selection = useRememberedSelection(boxRef, value, props.onSelect);
+  /** Where the at sign stands that has called for the voice picker. */
+  const callAt = useRef<number>(undefined);
+  const count = countScriptChars(plainScript(value, mentions));
+  // A script that came too long can be shortened, and gets no longer.
+  const limit = { max: Math.max(max, count), mentions };
+
+  function change(script: string, caret: number) {
+    selection.placeAt(script, caret);
+    const cited = new Set(citedVoices(script));
+    onChange(script);
+    for (const id of citedVoices(value)) if (!cited.has(id)) props.onChipRemoved?.(id);
+  }
+
+  /** Puts a text in the place of the range, and the caret behind it. */
+  function replace(range: TextRange, text: string) {
+    const { value: script, cursorPosition } = replaceRange(value, range, text);
+    placePromptCaret(inputRef.current, cursorPosition);
+    change(script, cursorPosition);
+  }
+
+  function insertWhole(text: string, range = selection.read()): boolean {
+    const fits = fitsLimit(replaceRange(value, range, text).value, limit);
+    if (fits) replace(range, text);
+    else toast.warning(`最多 ${max} 字，放不下了`);
+    return fits;
+  }
+
+  function type(typed: string, caret: number) {
+    callAt.current = undefined;
+    if (!fitsLimit(typed, limit)) {
+      const { start, end, inserted } = findChange(value, typed);
+      return replace({ start, end }, fitInsertion(value.slice(0, start), inserted, value.slice(end), limit));
+    }
+    change(typed, caret);
+    const trigger = typed.length > value.length ? findMentionTrigger(typed, caret) : undefined;
+    if (trigger?.filter !== '' || !props.onOpenVoicePicker) return;
+    callAt.current = trigger.start;
+    props.onOpenVoicePicker();
+  }
+
+  function move(token: PromptToken | undefined, offset: number) {
+    if (!token || (offset >= token.start && offset <= token.end)) return;
+    const rest = replaceRange(value, token, '').value;
+    const at = offset > token.start ? offset - token.text.length : offset;
+    const moved = replaceRange(rest, { start: at, end: at }, token.text);
+    placePromptCaret(inputRef.current, moved.cursorPosition);
+    change(moved.value, moved.cursorPosition);
+  }
+
+  useImperativeHandle(
+    props.ref,
+    (): ScriptHandle => ({
+      insertVoice(voice) {
+        const range = selection.read();
+        const call = callAt.current ?? -1;
+        callAt.current = undefined;
+        // The chip takes the place of the sign that has called for it.
+        const start = isSign(value[call]) && range.end === call + 1 ? call : range.start;
+        insertWhole(voiceMention(voice), { ...range, start });
+      },
+      removeChips(voiceId) {
+        const kept = tokens.filter(({ mentionAssetId }) => mentionAssetId !== voiceId);
+        if (kept.length < tokens.length) onChange(kept.map(({ text }) => text).join(''));
+      },
+      insertText(text) {
+        const range = selection.read();
+        if (text)
+          replace(range, fitInsertion(value.slice(0, range.start), text, value.slice(range.end), limit));
+      },
+      insertTag: tag => insertWhole(tag),
+      apply: onChange,
+    }),
+  );
+
+  return {
+    tokens,
+    count,
+    insertWhole,
+    handlers: {
+      onPromptChange: type,
+      onMentionRemove: (token: PromptToken) => replace(token, ''),
+      onMentionReorder: (index: number, offset: number) =>
+        move(tokens.filter(({ isMention }) => isMention)[index], offset),
+      onTimeSpanMove: move,
+      onTimeSpanChange: (token: PromptToken, span: TimeSpan) =>
+        onChange(replaceRange(value, token, timeSpanText(span)).value),
+    },
+  };
+}
