@@ -1,5 +1,6 @@
 import type { ModelConfig } from '@/models/contract/modelConfig';
 import { getApiModelId, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
+import { presenterModels } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
 import { fingerprint, json } from '../router';
 
@@ -36,7 +37,7 @@ const klingLipSync: ModelConfig = {
 };
 
 /** Approximate, as a published table is: what a run really costs, its route says in a quote. */
-const data = [...Object.values(MODEL_CONFIGS), klingLipSync].flatMap(model => {
+const models = [...Object.values(MODEL_CONFIGS), klingLipSync].flatMap(model => {
   const { id, name, mode, providers } = model;
   // With a key of their own, users pay Ark and not this site.
   if (mode === 'TEXT' || providers?.volcengine) return [];
@@ -44,6 +45,15 @@ const data = [...Object.values(MODEL_CONFIGS), klingLipSync].flatMap(model => {
     mode === 'IMAGE' ? imagePrice(model) : mode === 'VIDEO' ? videoPrice(model) : priced('次', 0.01, 0.5);
   return [{ model_name: id, display_name: name, category: categories[mode], currency: '¥', ...price }];
 });
+
+/** What makes a portrait speak, by the second of its voice. */
+const presenters = [
+  { model_name: presenterModels.infiniteTalk, display_name: 'InfiniteTalk', ...priced('秒', 0.04) },
+  { model_name: presenterModels.kling, display_name: '可灵数字人', ...priced('秒', 0.08) },
+  { model_name: presenterModels.seedance, display_name: 'Seedance 数字人', ...priced('秒', 0.04) },
+].map(line => ({ ...line, category: categories.VIDEO, currency: '¥' }));
+
+const data = [...models, ...presenters];
 
 const recommend = {
   enabled: true,

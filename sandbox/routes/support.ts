@@ -34,7 +34,10 @@ export function addSupportRoutes({ router, site }: SandboxContext): void {
   let lastId = 0;
   const takeFeedback = createAdminAccess(site).signed(request => {
     const report = request.json();
-    if (report.type !== 'node_error' || !site.users.some(({ id }) => id === report.api_id))
+    if (
+      !['node_error', 'avatar_request'].includes(String(report.type)) ||
+      !site.users.some(({ id }) => id === report.api_id)
+    )
       return adminFailure(400, 'INVALID_PARAMS', '反馈内容不完整');
     site.reports = [...site.reports.slice(-99), { path: request.path, report }];
     // Whoever has written something is offered a person to talk to.

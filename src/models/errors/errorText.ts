@@ -1,12 +1,15 @@
+import { errorMessage } from '@/common/errors';
 import { lowLevelErrorCode } from '@/common/networkFaults';
 import { inPlainWords } from '@/common/plainWords';
+import { maskSecrets } from '@/common/redact';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import {
   describeUnknownOutcome,
   tellsUnknownOutcome,
   withoutOutcomeMark,
 } from '../transport/deliveryOutcome';
-import { humanizeGenerationError } from './humanize';
+import { findErrorSolution, humanizeGenerationError } from './humanize';
+import { maskChannelText } from './maskChannel';
 import { parseUpstreamError } from './parseUpstreamError';
 import { createRuleTableReader } from './ruleTable';
 
@@ -43,3 +46,11 @@ export function humanizeErrorText(
     getErrorRuleTable(),
   ).replace(stepOfNetworkFailure, '');
 }
+
+/** The advice for a failure, where there is one. */
+export const errorSolutionOf = (raw: string): string | undefined =>
+  findErrorSolution(parseUpstreamError(raw), getErrorRuleTable());
+
+/** A raw failure without keys, and without the channels that a request went through. */
+export const maskedError = (error: unknown): string =>
+  maskChannelText(maskSecrets(errorMessage(error)), getErrorRuleTable().vendors).text;

@@ -3,9 +3,10 @@ import { scopeTaskId, stripTaskScope } from '../contract/taskIds';
 import { upstreamName } from '../contract/upstreamName';
 import { hostReferenceMedia } from '../media/hosting';
 import { pollGatewayTaskUrl, submitGatewayTask } from '../tasks/gatewayTask';
+import { presenterModels } from './upstreamModels';
 
 /** Animates a portrait with a voice. The name that the studio was built with. */
-export const infiniteTalkModel = 'infinitetalk';
+export const infiniteTalkModel = presenterModels.infiniteTalk;
 
 /** Stands before the ids of its tasks, so that a stored one tells who made it. */
 export const infiniteTalkScope = 'infinitetalk';

@@ -155,8 +155,12 @@ export const wanLipSyncModels: Record<string, JobModels> = {
   'parlo-wan-lipsync': { lipsync: 'wan-lipsync' },
 };
 
-/** They let a portrait speak; see also `infiniteTalkModel`. */
-export const presenterModels = { kling: 'kling-digital-human', seedance: 'seedance-digital-human' };
+/** They let a portrait speak. */
+export const presenterModels = {
+  infiniteTalk: 'infinitetalk',
+  kling: 'kling-digital-human',
+  seedance: 'seedance-digital-human',
+};
 
 export const klingLipSyncModels = { identify: 'kling-lipsync-identify-face', lipsync: 'kling-lipsync' };
 

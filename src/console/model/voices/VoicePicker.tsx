@@ -5,7 +5,10 @@ import { avatarBackground, avatarLetter, type VoiceOption } from './voiceOptions
 import styles from './voices.module.css';
 
 export interface VoicePickerProps
-  extends Pick<VoiceSelectProps, 'label' | 'ariaLabel' | 'value' | 'options' | 'onChange' | 'groupOrder'> {
+  extends Pick<
+    VoiceSelectProps,
+    'label' | 'ariaLabel' | 'value' | 'placeholder' | 'options' | 'onChange' | 'groupOrder' | 'disabled'
+  > {
   urlOf: PreviewSource;
   /** The text of a first option that stands for no voice. */
   emptyOption?: string;

@@ -12,6 +12,8 @@ export interface VoiceSelectProps {
   label?: string;
   ariaLabel?: string;
   value: string;
+  /** Stands in the closed field while no voice is chosen. */
+  placeholder?: string;
   options: readonly VoiceOption[];
   onChange(voiceId: string): void;
   searchable?: boolean;
@@ -109,7 +111,7 @@ export function VoiceSelect(props: VoiceSelectProps) {
           onClick={() => (open ? close() : setOpen(true))}
         >
           {voice && avatarOf?.(voice)}
-          <span className={styles.value}>{shown?.label ?? value}</span>
+          <span className={styles.value}>{shown?.label ?? (value || props.placeholder)}</span>
           <ChevronDown size={14} aria-hidden />
         </button>
         {voice && <PreviewButton option={voice} preview={preview} />}

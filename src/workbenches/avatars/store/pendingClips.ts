@@ -258,7 +258,8 @@ export function createPendingClipStore({
       const id = `${pendingPrefix}${createdAt.toString(36)}_${++sequence}`;
       const job: PendingClip = { id, status: 'running', createdAt, request };
       show([...jobs, job]);
-      void write(id, job).then(() => run(id, 'new'));
+      // The run stores it, so that no other window finds it unlocked.
+      void run(id, 'new');
       return id;
     },
     retry(id) {

@@ -52,6 +52,21 @@ export function buildFeatureErrorReport({ user, taskType = 'tts', ...given }: Su
   };
 }
 
+export type AvatarRequest = ReturnType<typeof buildAvatarRequest>;
+
+/** Somebody's wish for a digital human that there isn't yet. It goes the same way as the failures. */
+export const buildAvatarRequest = (user: Submission['user'], note: string) => ({
+  type: 'avatar_request',
+  api_id: user.apiId,
+  display_name: user.display_name || user.username || '',
+  email: user.email ?? '',
+  phone: user.phone ?? '',
+  feature: '数字人形象需求',
+  user_note: note.trim(),
+  app_version: version,
+  client_submitted_at: Date.now(),
+});
+
 export function buildNodeErrorReport({
   data,
   ...given

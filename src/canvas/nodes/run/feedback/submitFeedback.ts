@@ -4,7 +4,7 @@ import type { FeedbackQr } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { AdminApiError, callAdminApi } from '@/platform/adminApi';
 import { readIdentitySource } from '@/platform/identity';
-import type { NodeErrorReport } from './errorReport';
+import type { AvatarRequest, NodeErrorReport } from './errorReport';
 
 /** The support contact of the feature configuration, of an answer or of a node. It may stand inside a switch. */
 export function parseServiceQr(value: unknown): FeedbackQr | null {
@@ -26,7 +26,7 @@ export function readFeedbackAnswer(answer: unknown): { id: number; qr: FeedbackQ
 }
 
 /** Sends the report that is built for the user who is logged in. */
-export async function submitFeedback(buildReport: (user: AccountUser) => NodeErrorReport) {
+export async function submitFeedback(buildReport: (user: AccountUser) => NodeErrorReport | AvatarRequest) {
   const user = userService.getCurrentUser();
   const identity = readIdentitySource();
   if (!user || !identity) throw new AdminApiError('未登录，无法反馈', 'NO_IDENTITY');

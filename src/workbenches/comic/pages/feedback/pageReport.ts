@@ -2,8 +2,8 @@ import { describeApiKeyForReport, type ReportIdentity } from '@/canvas/nodes/run
 import { maskSecrets } from '@/common/redact';
 import { toast } from '@/kit/dialogs/toast';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { maskedError } from '@/models/errors/errorText';
 import { version } from '../../../../../package.json';
-import { maskedError } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import type { ComicPage } from '../../records';
 import { chosenImageModel } from '../drawing/imageModel';

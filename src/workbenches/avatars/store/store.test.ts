@@ -1,0 +1,252 @@
+import { expect, test, vi } from 'vitest';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import type { AvatarRecord, NewAvatarInput, PendingClip, PendingClipRequest } from '../records';
+import { createAvatarLibrary } from './avatarLibrary';
+import { createPendingClipStore, interruptedMessage, type PendingClipOptions } from './pendingClips';
+import type { AvatarPersistence, StoredRecord } from './persistence';
+
+type FakeStore = AvatarPersistence & { records: Map<string, StoredRecord>; isBroken: boolean };
+
+/** Keeps copies, as a database does. */
+function createStore(...records: StoredRecord[]): FakeStore {
+  const held = new Map(records.map(record => [record.id, record]));
+  const check = () => {
+    if (store.isBroken) throw new Error('quota');
+  };
+  const store: FakeStore = {
+    records: held,
+    isBroken: false,
+    loadAll: async () => [...held.values()].map(record => structuredClone(record)),
+    get: async id => structuredClone(held.get(id)),
+    async put(record) {
+      check();
+      held.set(record.id, structuredClone(record));
+    },
+    async putAll(all) {
+      check();
+      for (const record of all) held.set(record.id, structuredClone(record));
+    },
+    async remove(id) {
+      check();
+      held.delete(id);
+    },
+  };
+  return store;
+}
+
+const face = 'https://media.test/face.png';
+const film = 'https://media.test/clip.mp4';
+const wish = (more: Partial<NewAvatarInput> = {}): NewAvatarInput => ({
+  name: '阿水',
+  imageUrl: face,
+  voiceId: 'Wise_Woman',
+  ...more,
+});
+const record = (more: Partial<AvatarRecord> = {}): AvatarRecord => ({
+  ...wish(),
+  id: 'av_old',
+  createdAt: 1,
+  updatedAt: 1,
+  ...more,
+});
+
+const library = (persistence: AvatarPersistence, settings: Record<string, string> = {}) =>
+  createAvatarLibrary({ persistence, legacy: key => settings[key] ?? null, now: () => 1000 });
+
+test('the library keeps only what will be there after the next start', async () => {
+  const store = createStore(
+    record(),
+    record({ id: 'av_half', originKind: 'image' }),
+    record({ id: 'av_still', sourceKind: 'video', videoUrl: film, videoSec: 0 }),
+    { id: 'clip_1' },
+  );
+  const avatars = library(store);
+  const early = avatars.create(wish({ name: '早到' }));
+  await avatars.hydrate();
+  const first = await early;
+  expect(avatars.list().map(({ name }) => name)).toEqual(['早到', '阿水']);
+
+  const long = '二十个字的名字二十个字的名字二十个字的名';
+  const made = [await avatars.create(wish({ name: long })), await avatars.create(wish({ name: long }))];
+  expect(made.map(avatar => avatar?.name)).toEqual([long, `${long.slice(0, 18)} 2`]);
+  expect(new Set([first, ...made].map(avatar => avatar?.id)).size).toBe(3);
+  expect(await avatars.create(wish({ sourceKind: 'video', videoUrl: 'asset://x' }))).toBeNull();
+
+  expect(await avatars.update('av_old', { name: ' ' })).toBe(false);
+  expect(await avatars.update('av_old', { name: `${long}字` })).toBe(false);
+  expect(await avatars.update('av_old', { name: ' 阿 海 ' })).toBe(true);
+  store.isBroken = true;
+  expect(await avatars.update('av_old', { name: '小明' })).toBe(false);
+  expect(await avatars.remove('av_old')).toBe(false);
+  expect(avatars.list().at(-1)?.name).toBe('阿 海');
+
+  store.isBroken = false;
+  const [slowRename, remove] = [avatars.update('av_old', { name: '回来' }), avatars.remove('av_old')];
+  expect([await slowRename, await remove]).toEqual([true, true]);
+  const later = library(store);
+  await later.hydrate();
+  // Those of the same millisecond may change places.
+  expect(new Set(later.list())).toEqual(new Set(avatars.list()));
+  expect(later.list().map(({ name }) => name)).not.toContain('回来');
+});
+
+test.each([
+  ['a list is taken over once', JSON.stringify([record(), { id: 'av_bad' }]), {}, 1],
+  ['no JSON', '{', {}, 0],
+  ['no list', '{}', {}, 0],
+  ['moved by an earlier version', JSON.stringify([record()]), { orvex_avatar_library_migrated: '1' }, 0],
+])('the old settings: %s', async (_, old, more, count) => {
+  const store = createStore();
+  const settings = { orvex_avatar_library: old, ...more };
+  store.isBroken = true;
+  await library(store, settings).hydrate();
+  store.isBroken = false;
+  const avatars = library(store, settings);
+  await avatars.hydrate();
+  expect(avatars.list()).toHaveLength(count);
+  await Promise.all(avatars.list().map(({ id }) => avatars.remove(id)));
+  const later = library(store, settings);
+  await later.hydrate();
+  expect(later.list()).toEqual([]);
+});
+
+test('a library that could not be read says so, and is read again', async () => {
+  const store = createStore(record());
+  const { loadAll } = store;
+  store.loadAll = () => Promise.reject(new Error('closed'));
+  const avatars = library(store);
+  await avatars.hydrate();
+  expect([avatars.ready, avatars.available, avatars.list()]).toEqual([true, false, []]);
+  store.loadAll = loadAll;
+  await avatars.hydrate();
+  expect([avatars.available, avatars.list().length]).toEqual([true, 1]);
+});
+
+const request: PendingClipRequest = {
+  name: '阿水',
+  voiceId: 'Wise_Woman',
+  coverUrl: face,
+  input: { originKind: 'image', originUrl: face, voiceId: 'Wise_Woman', script: '你好' },
+};
+const clip = { videoUrl: film, videoSec: 4, audioSec: 4 };
+const task = { taskId: 'infinitetalk:1', startedAt: Date.now(), audioSec: 4 };
+const job = (more: Partial<PendingClip> = {}): PendingClip => ({
+  id: 'clip_old',
+  status: 'running',
+  createdAt: 1,
+  request,
+  ...more,
+});
+
+/** Locks that all windows of a test share. */
+function createLocks() {
+  const held = new Map<string, Promise<unknown>>();
+  return async <Result>(name: string, work: () => Promise<Result>): Promise<Result> => {
+    const done = (held.get(name) ?? Promise.resolve()).then(work);
+    held.set(
+      name,
+      done.catch(() => {}),
+    );
+    return done;
+  };
+}
+
+function clips(persistence: AvatarPersistence, options: Partial<PendingClipOptions> = {}) {
+  const save = vi.fn(async (_: NewAvatarInput) => true);
+  const generate = vi.fn<PendingClipOptions['generate']>(async () => clip);
+  const store = createPendingClipStore({ persistence, generate, save, lock: createLocks(), ...options });
+  return { store, save, generate };
+}
+
+const ended = (store: ReturnType<typeof createPendingClipStore>) =>
+  new Promise<PendingClip>(resolve => {
+    const stop = store.onSettled(settled => {
+      stop();
+      resolve(settled);
+    });
+  });
+
+test('a clip becomes a digital human, and only saving is repeated when that failed', async () => {
+  const database = createStore();
+  const save = vi.fn(async () => false);
+  const { store, generate } = clips(database, { save });
+  const id = store.start({ ...request, lineage: { studioImageId: 'si_1' } });
+  expect(await ended(store)).toMatchObject({
+    status: 'failed',
+    clip,
+    error: expect.stringContaining('存入'),
+  });
+  expect(database.records.get(id)).toMatchObject({ status: 'failed', clip });
+  save.mockResolvedValue(true);
+  store.retry(id);
+  store.retry(id);
+  expect(await ended(store)).toMatchObject({ status: 'done' });
+  expect([generate.mock.calls.length, save.mock.calls.length]).toEqual([1, 2]);
+  expect(save).toHaveBeenLastCalledWith(
+    expect.objectContaining({ sourceKind: 'video', videoUrl: film, originUrl: face, studioImageId: 'si_1' }),
+  );
+  await store.settled();
+  expect(database.records.size).toBe(0);
+  store.dismiss(id);
+  expect(store.list()).toEqual([]);
+});
+
+test.each([
+  ['an outage', new Error('网络中断'), task],
+  ["the upstream's failure", new TaskFailedError('生成失败: 违规'), undefined],
+])('after %s the task is asked for again, or ordered anew', async (_, failure, kept) => {
+  const database = createStore();
+  const generate = vi.fn<PendingClipOptions['generate']>(async (_input, run) => {
+    if (!run.task) await run.onTask(task);
+    // What is waited for is stored.
+    expect(database.records.values().next().value).toMatchObject({ task });
+    if (generate.mock.calls.length === 1) throw new Error('合成失败', { cause: failure });
+    return clip;
+  });
+  const { store } = clips(database, { generate });
+  const id = store.start(request);
+  expect(await ended(store)).toMatchObject({ status: 'failed', task: kept });
+  store.retry(id);
+  expect(await ended(store)).toMatchObject({ status: 'done' });
+  expect(generate.mock.calls[1]?.[1].task).toEqual(kept);
+});
+
+test('after a restart what was ordered arrives, and the rest says what became of it', async () => {
+  const database = createStore(
+    record(),
+    job({ task }),
+    job({ id: 'clip_lost', createdAt: 2 }),
+    job({ id: 'clip_made', createdAt: 3, clip }),
+    job({ id: 'clip_other', createdAt: 4, task: { ...task, accountId: 'somebody' } }),
+  );
+  const { store, generate } = clips(database);
+  const arrived = ended(store);
+  await store.hydrate();
+  expect(await arrived).toMatchObject({ id: 'clip_old', status: 'done' });
+  await store.settled();
+  expect(store.list().map(({ status, error }) => error ?? status)).toEqual([
+    'done',
+    interruptedMessage,
+    '软件关闭时底片已生成、还没存进数字人库，点重试即可存入',
+    'running',
+  ]);
+  expect(generate).toHaveBeenCalledTimes(1);
+  expect(database.records.get('clip_lost')).toMatchObject({ status: 'failed' });
+});
+
+test('a second window leaves a running job alone, and hears what became of it', async () => {
+  const database = createStore();
+  const lock = createLocks();
+  let render: undefined | ((made: typeof clip) => void);
+  const first = clips(database, { lock, generate: () => new Promise(resolve => (render = resolve)) });
+  first.store.start(request);
+  await vi.waitFor(() => expect(render).toBeDefined());
+  const onDoneElsewhere = vi.fn();
+  const second = clips(database, { lock, onDoneElsewhere });
+  await second.store.hydrate();
+  expect(second.store.list()).toMatchObject([{ status: 'running' }]);
+  render?.(clip);
+  await vi.waitFor(() => expect(onDoneElsewhere).toHaveBeenCalled());
+  expect(second.store.list()).toEqual([]);
+  expect([second.generate.mock.calls.length, second.save.mock.calls.length]).toEqual([0, 0]);
+});
