@@ -5,6 +5,7 @@ import { makeMelody } from './melody';
 import { makeGrid, makePicture } from './picture';
 import { makeSong } from './song';
 import { makeSpeech, type SpeechWish } from './speech';
+import { makeRemix, makeStem, makeStemArchive } from './stems';
 import { makeTalkingHead } from './talkingHead';
 import { makeTrack, makeTrackArchive } from './tracks';
 
@@ -24,6 +25,9 @@ export const makers = {
   track: makeTrack,
   trackArchive: makeTrackArchive,
   melody: makeMelody,
+  remix: makeRemix,
+  stem: makeStem,
+  stemArchive: makeStemArchive,
 };
 
 export type MakerName = keyof typeof makers;

@@ -7,13 +7,16 @@ export interface SongWish {
   /** Which of the songs of one request this is. */
   index: number;
   instrumental: boolean;
+  /** Beats per minute. */
+  tempo?: number;
+  /** In beats, which are as many notes of the tune. */
+  length?: number;
 }
 
 const rate = 22_050;
-const beatSeconds = 0.5;
-const bars = 12;
+const usual = { tempo: 120, length: 48 };
 
-export const songSeconds = bars * 4 * beatSeconds;
+export const songSeconds = (usual.length * 60) / usual.tempo;
 
 /** Semitones above the key note. */
 const majorScale = [0, 2, 4, 5, 7, 9, 11];
@@ -32,13 +35,19 @@ const instruments = {
   voice: { partials: [1, 0.6, 0.4, 0.15], decay: 0.8, gain: 0.12 },
 };
 
+const secondsOf = ({ tempo = usual.tempo, length = usual.length }: Partial<SongWish>) =>
+  (length * 60) / tempo;
+
 /** Bass, broken chords, a tune and drums in four-four time. Mono. */
-function compose({ prompt, index, instrumental }: SongWish): Float32Array {
+function compose(wish: SongWish): Float32Array {
+  const { prompt, index, instrumental, length = usual.length } = wish;
+  const songSeconds = secondsOf(wish);
+  const beatSeconds = songSeconds / length;
   const dice = createHash('sha512').update(`${index} ${prompt}`).digest();
   const roll = (turn: number, sides: number) => (dice[turn % dice.length] ?? 0) % sides;
   const keyNote = 196 * 2 ** (roll(0, 7) / 12);
   const chords = progressions[roll(1, progressions.length)] ?? [];
-  const samples = new Float32Array(songSeconds * rate);
+  const samples = new Float32Array(Math.round(songSeconds * rate));
 
   function add(beat: number, seconds: number, wave: (time: number) => number) {
     const start = Math.round(beat * beatSeconds * rate);
@@ -70,13 +79,14 @@ function compose({ prompt, index, instrumental }: SongWish): Float32Array {
   const kick = (time: number) => 0.35 * Math.exp(-18 * time) * Math.sin(2 * Math.PI * 70 * time * (1 - time));
   const brush = (time: number) => 0.06 * Math.exp(-35 * time) * (Math.random() * 2 - 1);
 
-  for (let beat = 0; beat < bars * 4; beat++) {
+  for (let beat = 0; beat < length; beat++) {
     const chord = chords[Math.floor(beat / 4) % 4] ?? 0;
     if (beat % 2 === 0) play('bass', beat, 2, chord, -2);
     for (const half of [0, 1]) play('keys', beat + half / 2, 1, chord + 2 * ((2 * beat + half) % 3), 0);
     // Two bars of introduction.
     if (beat < 8) continue;
-    add(beat, 0.2, beat % 2 === 0 ? kick : brush);
+    add(beat, 0.2, kick);
+    if (beat % 2 === 1) add(beat, 0.2, brush);
     if (beat % 8 !== 7)
       play(
         instrumental ? 'bell' : 'voice',
@@ -92,7 +102,7 @@ function compose({ prompt, index, instrumental }: SongWish): Float32Array {
 /** A short song as MP3. */
 export function makeSong(wish: SongWish): Promise<Buffer> {
   const input = ['-f', 'f32le', '-ar', String(rate), '-ac', '1', '-i', 'song.raw'];
-  return runFfmpeg([...input, '-af', `afade=t=out:st=${songSeconds - 2}:d=2`], 'song.mp3', {
+  return runFfmpeg([...input, '-af', `afade=t=out:st=${secondsOf(wish) - 2}:d=2`], 'song.mp3', {
     'song.raw': new Uint8Array(compose(wish).buffer),
   });
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { musicModels } from '@/workbenches/music/model/engines';
 import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
 import type { TalkingHeadWish } from '../media/talkingHead';
@@ -6,6 +7,8 @@ import { type TrackName, trackBands } from '../media/tracks';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import type { AddSubmission } from '../submissions';
+import { priceOf as priceOfSong } from '../workbenches/music/models';
+import { startSplit } from '../workbenches/music/splitSong';
 
 const address = z.string().min(1);
 const spoken = { image_url: address, audio_url: address };
@@ -93,8 +96,10 @@ export function addGatewayAppRoutes(context: SandboxContext, addSubmission: AddS
   addSubmission<z.output<typeof separationRequest>>('POST /runninghub/v1/video-to-audio', {
     schema: separationRequest,
     references: ({ url, video_url }) => [url ?? video_url],
-    price: () => 0.1,
-    answer(body, { origin, path }) {
+    price: body => (body.model === musicModels.stems ? priceOfSong(body) : 0.1),
+    answer(body, request) {
+      if (body.model === musicModels.stems) return startSplit(context, body, request);
+      const { origin, path } = request;
       const sound = media.keepSent(body.url ?? body.video_url);
       const urlOf = (track: TrackName) => media.add(origin, 'mp3', 'track', { sound, track }, track);
       const kind = body.extra?.model;

@@ -3,6 +3,8 @@ import type { SandboxContext } from '../context';
 import { makeSpeech, speechSeconds } from '../media/speech';
 import { json } from '../router';
 import type { AddSubmission } from '../submissions';
+import { priceOf as priceOfSong } from '../workbenches/music/models';
+import { isSoundTask, type SoundTask, soundTask, startSoundTask } from '../workbenches/music/soundTasks';
 
 const text = (max: number) =>
   z
@@ -80,12 +82,15 @@ const priceOf = (said: string) => 0.05 * Math.ceil([...said].length / 1000);
 
 /** Speech of the maker's gateway: as tasks, and from the one model that answers at once. */
 export function addSpeechRoutes({ tasks, media }: SandboxContext, addSubmission: AddSubmission): void {
-  addSubmission('POST /runninghub/v1/text-to-audio', {
-    schema: speechTask,
+  addSubmission<z.output<typeof speechTask> | SoundTask>('POST /runninghub/v1/text-to-audio', {
+    schema: request => (isSoundTask(request.json()) ? soundTask : speechTask),
     references: ({ extra }) => ('audio' in extra ? [extra.audio] : []),
-    price: body => priceOf(body.text),
-    answer: (body, { origin, path }) =>
-      json({ data: tasks.start(path, body, media.add(origin, 'mp3', 'speech', speechOf(body))).id }),
+    price: body => (isSoundTask(body) ? priceOfSong(body) : priceOf(body.text)),
+    answer(body, request) {
+      if (isSoundTask(body)) return startSoundTask({ tasks, media }, body, request);
+      const { origin, path } = request;
+      return json({ data: tasks.start(path, body, media.add(origin, 'mp3', 'speech', speechOf(body))).id });
+    },
   });
 
   addSubmission('POST /v1/audio/generations', {

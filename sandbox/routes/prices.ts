@@ -3,6 +3,7 @@ import { getApiModelId, MODEL_CONFIGS } from '@/models/definitions/modelConfigs'
 import { presenterModels } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
 import { fingerprint, json } from '../router';
+import { musicPrices } from '../workbenches/music/models';
 
 const categories = { IMAGE: '图片', VIDEO: '视频', AUDIO: '音频' } as const;
 
@@ -36,6 +37,14 @@ const klingLipSync: ModelConfig = {
   mode: 'VIDEO',
 };
 
+const songs = Object.entries(musicPrices).map(([model, price]) => ({
+  model_name: model,
+  display_name: model,
+  category: categories.AUDIO,
+  currency: '¥',
+  ...priced('次', price),
+}));
+
 /** Approximate, as a published table is: what a run really costs, its route says in a quote. */
 const models = [...Object.values(MODEL_CONFIGS), klingLipSync].flatMap(model => {
   const { id, name, mode, providers } = model;
@@ -53,7 +62,7 @@ const presenters = [
   { model_name: presenterModels.seedance, display_name: 'Seedance 数字人', ...priced('秒', 0.04) },
 ].map(line => ({ ...line, category: categories.VIDEO, currency: '¥' }));
 
-const data = [...models, ...presenters];
+const data = [...models, ...presenters, ...songs];
 
 const recommend = {
   enabled: true,

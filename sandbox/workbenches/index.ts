@@ -7,5 +7,6 @@ export { addComicRoutes } from './comic';
 export { addImageToolRoutes } from './imageTools';
 export { addLayerRoutes } from './layers';
 export { addModelFileRoutes } from './modelFiles';
+export { addMusicRoutes } from './music';
 export { addPromptReverseRoutes } from './promptReverse/routes';
 export { addSpeechVoiceRoutes } from './speechVoices';

@@ -1,0 +1,121 @@
+import { z } from 'zod';
+import { musicModels } from '@/workbenches/music/model/engines';
+import type { SandboxContext } from '../../context';
+import { Refusal } from '../../refusal';
+import { json, type SandboxRequest } from '../../router';
+import { priceOf } from './models';
+import { songOf } from './songOf';
+import { answerSongwriter } from './texts';
+
+const address = z.string().min(1);
+const id = z.string().min(1);
+const format = z.literal('mp3');
+const words = z.string().trim().min(1);
+
+const request = z.discriminatedUnion('model', [
+  z.strictObject({
+    model: z.literal(musicModels.sunoCustom),
+    prompt: words.max(5000),
+    extra: z.strictObject({ title: words.max(80), tags: z.string().max(1000) }),
+  }),
+  z.strictObject({
+    model: z.literal(musicModels.sunoSingle),
+    extra: z.strictObject({
+      description: words.max(400),
+      make_instrumental: z.enum(['true', 'false']),
+      title: words.max(80).optional(),
+    }),
+  }),
+  z.strictObject({
+    model: z.literal(musicModels.minimaxCover),
+    prompt: words,
+    lyrics: words.min(10).optional(),
+    extra: z.strictObject({ audioUrl: address, format, coverFeatureId: id.optional() }),
+  }),
+  z.strictObject({
+    model: z.literal(musicModels.minimaxCoverPreprocess),
+    extra: z.strictObject({ audioUrl: address }),
+  }),
+  z.strictObject({
+    model: z.literal(musicModels.murekaUpload),
+    extra: z.strictObject({ audioUrl: address, purpose: z.enum(['reference', 'vocal', 'instrumental']) }),
+  }),
+  z.strictObject({
+    model: z.literal(musicModels.murekaSong),
+    prompt: words,
+    lyrics: words,
+    extra: z.strictObject({ format, referenceId: id.optional(), vocalId: id.optional() }),
+  }),
+  z.strictObject({
+    model: z.literal(musicModels.murekaInstrumental),
+    prompt: words.optional(),
+    extra: z.strictObject({ format, instrumentalId: id.optional() }),
+  }),
+]);
+
+type MusicBody = z.output<typeof request>;
+
+const soundOf = (body: MusicBody) => ('audioUrl' in body.extra ? body.extra.audioUrl : undefined);
+
+/** What the music workbench asks for. Songs that are ordered like speech come with the speech's own route. */
+export function addMusicRoutes(context: SandboxContext): void {
+  const { addSubmission, media, tasks, texts } = context;
+  texts.on(answerSongwriter);
+
+  /** Ids have more digits than a number holds. */
+  const newFileId = () =>
+    `9${String(Date.now()).padStart(14, '0')}${String(tasks.list().length).padStart(4, '0')}`;
+
+  const isKnown = (file: string) =>
+    tasks
+      .outcomes()
+      .some(outcome => Array.isArray(outcome) && outcome.some(({ file: known }) => known === file));
+
+  function checkFiles({ extra }: MusicBody) {
+    for (const [name, file] of Object.entries(extra)) {
+      // A price is asked for before there is a file.
+      if (name.endsWith('Id') && !isKnown(String(file)))
+        throw new Refusal(`extra.${name}: no file ${file} was uploaded`);
+    }
+  }
+
+  function upload(body: MusicBody, { path }: SandboxRequest) {
+    const file = newFileId();
+    const text =
+      body.model === musicModels.murekaUpload ? `{"file_id": ${file}}` : JSON.stringify({ id: file });
+    return tasks.start(path, body, '', { outcome: [{ text, file }] });
+  }
+
+  function songFor(body: MusicBody, { origin }: SandboxRequest): string {
+    if (body.model === musicModels.minimaxCover) {
+      const sound = media.keepSent(body.extra.audioUrl);
+      return media.add(origin, 'mp3', 'remix', { sound, prompt: body.prompt });
+    }
+    const lyrics = 'lyrics' in body ? body.lyrics : undefined;
+    if (body.model === musicModels.sunoCustom)
+      return media.add(origin, 'mp3', 'song', songOf(body.extra.tags, body.prompt));
+    if (body.model === musicModels.sunoSingle) {
+      const { description, make_instrumental: isInstrumental } = body.extra;
+      return media.add(
+        origin,
+        'mp3',
+        'song',
+        songOf(description, isInstrumental === 'true' ? undefined : ''),
+      );
+    }
+    return media.add(origin, 'mp3', 'song', songOf(('prompt' in body && body.prompt) || '纯音乐', lyrics));
+  }
+
+  addSubmission<MusicBody>('POST /runninghub/v1/text-to-music', {
+    schema: request,
+    references: body => [soundOf(body)],
+    price: priceOf,
+    answer(body, asked) {
+      checkFiles(body);
+      const isUpload =
+        body.model === musicModels.murekaUpload || body.model === musicModels.minimaxCoverPreprocess;
+      const task = isUpload ? upload(body, asked) : tasks.start(asked.path, body, songFor(body, asked));
+      return json({ data: task.id });
+    },
+  });
+}
