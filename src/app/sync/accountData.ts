@@ -17,11 +17,18 @@ import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
 import { databaseManager } from '@/storage/services';
 import { syncedSettingsKeys } from '@/storage/sync/accountSwitch/snapshot';
 import { createAdapters } from '@/storage/sync/adapters/createAdapters';
+import { forgetChat } from '@/workbenches/chat/conversation/forgetChat';
 
 const log = createLog('webAccountData');
 
 const accountKeys = [
   ...syncedSettingsKeys,
+  settingsKeys.chatAssistants,
+  settingsKeys.chatDraft,
+  settingsKeys.chatMaxTokens,
+  settingsKeys.chatModel,
+  settingsKeys.chatTemperature,
+  settingsKeys.chatTemplates,
   settingsKeys.conversations,
   settingsKeys.deletedProjects,
   settingsKeys.missedWrites,
@@ -78,6 +85,7 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   const prefixed = Object.values(settingsPrefixes).flatMap(listSettings);
   for (const key of [...accountKeys, ...prefixed]) removeSetting(key);
   promptLibraryManager.dropUnstored();
+  await forgetChat();
   const database = await databaseManager.getDB();
   await Promise.all(Array.from(database.objectStoreNames, store => database.clear(store)));
   const work = await getNodeWorkDB();

@@ -26,8 +26,7 @@ export interface ChatState {
 
 const noMessages: readonly ChatMessage[] = [];
 
-/** The chat of this page. It goes on while its drawer is closed, and while no project is open. */
-export const useChatController = create<ChatState>(() => {
+export function emptyChat(): ChatState {
   const { maxTokens, temperature } = readParameters();
   return {
     conversations: [],
@@ -39,7 +38,10 @@ export const useChatController = create<ChatState>(() => {
     currentTemperature: temperature,
     customAssistants: storedAssistants.read(),
   };
-});
+}
+
+/** The chat of this page. It goes on while its drawer is closed, and while no project is open. */
+export const useChatController = create<ChatState>(emptyChat);
 
 export const findConversation = (id: string | null): ChatConversation | undefined =>
   useChatController.getState().conversations.find(conversation => conversation.id === id);

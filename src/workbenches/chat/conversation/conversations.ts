@@ -42,6 +42,11 @@ export function loadConversations(): Promise<void> {
   return reading;
 }
 
+/** The disk holds another account's conversations now. */
+export function readConversationsAgain(): void {
+  reading = undefined;
+}
+
 /** The assistant that a conversation was held with. Older records name it only in its copy. */
 export const belongsToAssistant = (
   { assistantId, assistant }: ChatConversation,
