@@ -31,6 +31,8 @@ export interface RequestFault extends FaultTarget {
     | 'drop-in-body'
     /** The answer is whole by its headers, and ends in the middle of its body. */
     | 'cut-body'
+    /** A streamed answer begins, and the connection ends after some of it. */
+    | 'cut-stream'
     /** A streamed answer begins, and never goes on. */
     | 'stall'
     | 'nonsense';
@@ -101,12 +103,20 @@ export function createFaults() {
 
 export type Faults = ReturnType<typeof createFaults>;
 
-async function* withoutEnd<Piece>(pieces: AsyncIterable<Piece>) {
+/** The first pieces of a streamed answer; `end` says what comes of the rest. */
+async function* beginningOf<Piece>(pieces: AsyncIterable<Piece>, end: () => Promise<never>) {
   let left = 12;
   for await (const piece of pieces) {
-    if (left-- === 0) await new Promise(() => {});
+    if (left-- === 0) await end();
     yield piece;
   }
+}
+
+const neverGoOn = () => new Promise<never>(() => {});
+
+async function breakOff(): Promise<never> {
+  await wait(20);
+  throw new Error('the connection breaks');
 }
 
 /** The first half of a body that was promised whole. */
@@ -122,8 +132,7 @@ async function* halfOf(body: SandboxReply['body'], promised: number) {
       if (sent >= promised / 2) break;
     }
   }
-  await wait(20);
-  throw new Error('the connection breaks');
+  await breakOff();
 }
 
 /** Plays a fault. `accept` runs the route first where the fault comes after the service has accepted the request. */
@@ -171,11 +180,13 @@ export async function playFault(
       const headers = { ...reply?.headers, ...(promised && { 'content-length': String(promised) }) };
       return { ...reply, headers, body: halfOf(reply?.body, promised) };
     }
+    case 'cut-stream':
     case 'stall': {
       const reply = await accept();
       const { body } = reply ?? {};
       const isStream = typeof body === 'object' && Symbol.asyncIterator in body;
-      return isStream ? { ...reply, body: withoutEnd(body) } : reply;
+      const end = fault.kind === 'stall' ? neverGoOn : breakOff;
+      return isStream ? { ...reply, body: beginningOf(body, end) } : reply;
     }
     case 'hang':
       return undefined;

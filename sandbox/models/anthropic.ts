@@ -12,9 +12,14 @@ const source = z.strictObject({
   media_type: z.string().min(1),
   data: z.base64().min(1),
 });
+/** Both in bytes; a picture's are counted as they travel. */
+const largestRequest = 32 * 1024 * 1024;
+const largestPicture = 5 * 1024 * 1024;
+
+const picture = source.refine(({ data }) => data.length <= largestPicture, 'image exceeds 5 MB maximum');
 const block = z.discriminatedUnion('type', [
   z.strictObject({ type: z.literal('text'), text: z.string().min(1) }),
-  z.strictObject({ type: z.literal('image'), source }),
+  z.strictObject({ type: z.literal('image'), source: picture }),
   z.strictObject({ type: z.literal('document'), source }),
 ]);
 
@@ -49,6 +54,9 @@ export function addAnthropicRoutes({ router, site, texts }: SandboxContext): voi
     const key = requireKey(request);
     if (request.headers['anthropic-version'] !== '2023-06-01') {
       throw new Refusal('anthropic-version: the header is missing');
+    }
+    if (request.body.length > largestRequest) {
+      throw new Refusal('Request exceeds the maximum allowed number of bytes.', 413, 'request_too_large');
     }
     const body = checkBody(messagesRequest, request.json());
     const { model, messages, system = '', thinking, stream } = body;

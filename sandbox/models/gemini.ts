@@ -10,6 +10,8 @@ import type { AddSubmission } from '../submissions';
 import { startPictures } from './imageResult';
 import { attachmentAt, piecesOf, waitFor } from './textAnswer';
 
+const largestRequest = 20 * 1024 * 1024;
+
 const inlineData = z.strictObject({ mime_type: z.string().includes('/'), data: z.base64().min(1) });
 const part = z.union([
   z.strictObject({ text: z.string().min(1) }),
@@ -86,15 +88,19 @@ function schemaFor(request: SandboxRequest): z.ZodType<GeminiRequest> {
   );
 }
 
+const attachmentsOf = (parts: readonly z.output<typeof part>[]) =>
+  parts.flatMap(given =>
+    'inline_data' in given
+      ? attachmentAt(`data:${given.inline_data.mime_type};base64,${given.inline_data.data}`)
+      : [],
+  );
+
 function questionOf({ contents }: GeminiRequest) {
   const parts = contents.findLast(({ role }) => role === 'user')?.parts ?? [];
   return {
     text: parts.map(given => ('text' in given ? given.text : '')).join(''),
-    attachments: parts.flatMap(given =>
-      'inline_data' in given
-        ? attachmentAt(`data:${given.inline_data.mime_type};base64,${given.inline_data.data}`)
-        : [],
-    ),
+    attachments: attachmentsOf(parts),
+    thread: contents.flatMap(({ parts }) => attachmentsOf(parts)),
   };
 }
 
@@ -117,6 +123,9 @@ export function addGeminiRoutes(context: SandboxContext, addSubmission: AddSubmi
   }
 
   async function answerWithText(body: TextRequest, request: SandboxRequest): Promise<SandboxReply> {
+    if (request.body.length > largestRequest) {
+      throw new Refusal('Request payload size exceeds the limit: 20971520 bytes.');
+    }
     const { model, operation } = callOf(request);
     const { thinkingConfig, maxOutputTokens } = body.generationConfig;
     const answer = await context.texts.answer(request.path, {
@@ -128,7 +137,7 @@ export function addGeminiRoutes(context: SandboxContext, addSubmission: AddSubmi
     });
     const { reasoning, text } = answer;
     const finishReason = answer.isCutOff ? 'MAX_TOKENS' : 'STOP';
-    const thought = reasoning ? [{ text: reasoning, thought: true }] : [];
+    const thought = piecesOf(reasoning).map(piece => ({ text: piece, thought: true }));
     const reply = (parts: object[], end = {}) => ({
       candidates: [{ content: { role: 'model', parts }, ...end }],
     });

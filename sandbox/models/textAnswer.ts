@@ -1,5 +1,6 @@
 import { wait } from '@/common/async';
 import type { SpokenFault } from '../faults';
+import { practiceAnswer } from './practiceAnswer';
 
 export interface Attachment {
   kind: 'image' | 'audio' | 'video' | 'file';
@@ -15,6 +16,8 @@ export interface Question {
   /** The user's last words. */
   text: string;
   attachments: Attachment[];
+  /** What came with all that the user has said. */
+  thread: Attachment[];
   /** The model was asked for its reasoning. */
   thinking: boolean;
   /** The answer ends here, finished or not. */
@@ -42,12 +45,9 @@ export interface TextAnswer {
   seconds?: number;
 }
 
-/** Enough to see who was asked what, and long enough to watch it arrive. */
-function practiceAnswer({ model, text: question, attachments }: Question): string {
-  const seen = attachments.length > 0 ? `，并看了 ${attachments.length} 个附件` : '';
-  const asked = question.length > 200 ? `${question.slice(0, 200)}…` : question;
-  return `我是沙盒里的 ${model}。收到你的问题${seen}：\n\n> ${asked}\n\n这是一段练习回答，用来查看文字如何逐段出现。😀`;
-}
+const reasoningText =
+  '先想一想该怎么回答。用户想要的是能直接用的东西，所以先看清楚问题里提到了什么，再看附件里有什么。' +
+  '如果信息不够，就按最常见的情况来写，并把假设说清楚。';
 
 /** A token is one Chinese character, or a few Latin ones. */
 const tokenPattern = /[\x20-\x7e]{1,4}|./gsu;
@@ -64,13 +64,13 @@ export function createTextModels(takeFault: (path: string) => SpokenFault | unde
           const said = await rule(question);
           if (said !== undefined) return typeof said === 'string' ? { text: said } : said;
         }
-        return { text: practiceAnswer(question) };
+        return practiceAnswer(question);
       };
       const said = given ?? (await known());
       const tokens = said.text.match(tokenPattern) ?? [];
       const { thinking, maxTokens = tokens.length } = question;
       return {
-        reasoning: thinking ? '先想一想该怎么回答。' : '',
+        reasoning: thinking ? reasoningText : '',
         text: tokens.slice(0, maxTokens).join(''),
         isCutOff: tokens.length > maxTokens,
         seconds: said.seconds,
@@ -81,11 +81,12 @@ export function createTextModels(takeFault: (path: string) => SpokenFault | unde
 
 export type TextModels = ReturnType<typeof createTextModels>;
 
-/** A text as it is streamed, a few characters at a time. */
+/** A text as it is streamed, a few characters at a time; a long one in no more pieces than a network brings. */
 export function piecesOf(text: string): string[] {
   const characters = [...text];
+  const length = Math.max(3, Math.ceil(characters.length / 4000));
   return characters.flatMap((_, place) =>
-    place % 3 === 0 ? characters.slice(place, place + 3).join('') : [],
+    place % length === 0 ? characters.slice(place, place + length).join('') : [],
   );
 }
 
@@ -136,19 +137,22 @@ export function attachmentAt(url: string, kind: Attachment['kind'] = 'image'): A
 const textOf = ({ content }: Message) =>
   typeof content === 'string' ? content : content.map(part => ('text' in part ? part.text : '')).join('');
 
+const attachmentsOf = ({ content }: Message) =>
+  (typeof content === 'string' ? [] : content).flatMap(part => {
+    const url = addressIn(part);
+    return url === undefined ? [] : attachmentAt(url);
+  });
+
 /** The last thing that the user said, and what the model was told before. */
 export function lastQuestion(messages: readonly Message[]) {
   const asked = messages.findLast(({ role }) => role === 'user') ?? { role: 'user', content: '' };
-  const parts = typeof asked.content === 'string' ? [] : asked.content;
   return {
     system: messages
       .filter(({ role }) => role === 'system')
       .map(textOf)
       .join('\n'),
     text: textOf(asked),
-    attachments: parts.flatMap(part => {
-      const url = addressIn(part);
-      return url === undefined ? [] : attachmentAt(url);
-    }),
+    attachments: attachmentsOf(asked),
+    thread: messages.flatMap(attachmentsOf),
   };
 }

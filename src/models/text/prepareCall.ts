@@ -53,8 +53,12 @@ export async function prepareCall(
     const body = buildGeminiBody({ contents, system, temperature, maxTokens, thinking });
     return { ...call, protocol: gemini, body, texts: geminiTexts };
   }
+  const opensLinks = api !== 'anthropic';
   const converted = await Promise.all(
-    messages.map(async message => ({ role: message.role, content: await toChatContent(message) })),
+    messages.map(async message => ({
+      role: message.role,
+      content: await toChatContent(message, opensLinks),
+    })),
   );
   const request = { model, messages: converted, system, stream, thinking, maxTokens };
   if (api === 'anthropic') return { ...call, protocol: anthropic, body: buildAnthropicBody(request), texts };

@@ -1,7 +1,7 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { extensionOf } from '@/common/mediaTypes';
 import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
-import { loadMediaBlob } from '../../media/loadMedia';
+import { isWebAddress, loadMediaBlob } from '../../media/loadMedia';
 import { runMediaJob } from '../../media/runMediaJob';
 
 /** What travels of a message; whoever asks a model without a thread needs no more. */
@@ -20,11 +20,20 @@ export const attachmentKind = ({ fileType, type }: Attachment) =>
 /** A larger file would be several times as much in the request, and end the page. */
 export const maxInlineBytes = 12 * 1024 * 1024;
 
-/** Models read no files of this machine: an asset travels as its bytes. One that can't be read stays as it is. */
-export async function withFileContent<Given extends Attachment>(attachment: Given): Promise<Given> {
-  if (!isAssetReference(attachment.url)) return attachment;
+/**
+ * Models read no files of this machine: an asset travels as its bytes. So does a picture of the web to upstreams that open
+ * no links. What can't be read stays as it is.
+ */
+export async function withFileContent<Given extends Attachment>(
+  attachment: Given,
+  opensLinks = true,
+): Promise<Given> {
+  const isPicture = attachmentKind(attachment) === 'image';
+  const isClosedLink = !opensLinks && isPicture && isWebAddress(attachment.url);
+  if (!isAssetReference(attachment.url) && !isClosedLink) return attachment;
   const file = await loadMediaBlob(attachment.url);
-  return file ? { ...attachment, url: await runMediaJob('dataUrl', file) } : attachment;
+  if (!file || (!isPicture && file.size > maxInlineBytes)) return attachment;
+  return { ...attachment, url: await runMediaJob('dataUrl', file) };
 }
 
 export interface EmbeddedData {

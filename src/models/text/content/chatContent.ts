@@ -1,3 +1,4 @@
+import { isWebAddress } from '../../media/loadMedia';
 import {
   type Attachment,
   attachmentKind,
@@ -51,7 +52,8 @@ const attachmentNote = (lines: readonly string[]) =>
 /** For protocols that take no sound. */
 export const audioNote = (format = 'wav') => attachmentNote([`audio: audio.${format}`]);
 
-export async function toChatContent(message: TextMessage): Promise<ChatContent> {
+/** `opensLinks` says whether the upstream fetches pictures by their web addresses. */
+export async function toChatContent(message: TextMessage, opensLinks = true): Promise<ChatContent> {
   const attachments = attachmentsOf(message);
   if (attachments.length === 0) return message.content;
   const parts: ChatPart[] = [];
@@ -59,8 +61,11 @@ export async function toChatContent(message: TextMessage): Promise<ChatContent> 
   if (text) parts.push({ type: 'text', text });
   const unsent: string[] = [];
   for (const given of attachments) {
-    const isPlayed = ['video', 'audio'].includes(attachmentKind(given));
-    const part = attachmentToChatPart(isPlayed ? given : await withFileContent(given));
+    // No protocol that is built from this has a place for films.
+    const isFilm = attachmentKind(given) === 'video';
+    const file = isFilm ? given : await withFileContent(given, opensLinks);
+    const isLost = !opensLinks && isWebAddress(file.url);
+    const part = isLost ? undefined : attachmentToChatPart(file);
     if (part) parts.push(part);
     else unsent.push(nameLine(given));
   }

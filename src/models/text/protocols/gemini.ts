@@ -18,7 +18,7 @@ export interface GeminiContent {
 }
 
 export async function attachmentToGeminiPart(given: Attachment): Promise<GeminiPart> {
-  const attachment = await withFileContent(given);
+  const attachment = await withFileContent(given, false);
   const text = textExcerpt(attachment);
   if (text !== undefined) return { text };
   const file = splitDataUrl(attachment.url);
