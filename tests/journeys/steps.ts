@@ -17,7 +17,9 @@ type OnSandbox = { sandbox: { address: string } };
 /** For `expect.poll`: a busy machine takes its time. */
 export const patience = { timeout: 20_000 };
 
-export const button = ({ page }: OnPage, name: string) => page.getByRole('button', { name, exact: true });
+/** One that can be pressed. A panel that slides away still shows its own for a while, and Playwright would wait for it. */
+export const button = ({ page }: OnPage, name: string) =>
+  page.getByRole('button', { name, exact: true }).and(page.locator(':not([inert] *)'));
 
 /** Presses what opens the file dialog, and chooses. */
 export async function chooseFiles(opener: Locator, ...paths: string[]): Promise<void> {

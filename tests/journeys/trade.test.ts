@@ -212,6 +212,8 @@ test('an auction ends before both at once, and its bidder gets the work', async 
   await plaza.getByRole('button', { name: '使用 · 填入画布' }).click();
   await dialog(she, '填入画布').getByRole('button', { name: '填入并打开' }).click();
   await she.page.locator('.react-flow__node').nth(1).waitFor();
+  // The work is selected, so the console gives way to its card, and that runs it.
+  await she.page.getByRole('region', { name: '节点工作台' }).waitFor();
   const isSame = { path: expect.stringContaining('image-to-image'), body: { prompt: recipe.prompt } };
   await pressRun(she);
   await expect.poll(() => sandboxTasks(she), patience).toMatchObject([isSame]);
