@@ -76,6 +76,16 @@ export function wait(ms: number, signal?: AbortSignal): Promise<void> {
   });
 }
 
+/** The promise's answer, or the signal's reason as soon as it is aborted: for what can't be stopped itself. */
+export function untilAborted<Result>(signal: AbortSignal, promise: Promise<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const stop = () => reject(signal.reason);
+    if (signal.aborted) stop();
+    signal.addEventListener('abort', stop, { once: true });
+    promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop));
+  });
+}
+
 /** Maps with at most `limit` pieces of work at a time; results keep the order of the items. */
 export async function mapWithLimit<Item, Result>(
   items: readonly Item[],

@@ -94,6 +94,7 @@ export const logTags = [
   'cloudMedia',
   'cloudSync',
   'comicConfig',
+  'koubo',
   'copyImageToClipboard',
   'crossProject',
   'cutProjectStore',

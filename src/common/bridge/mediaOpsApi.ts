@@ -42,8 +42,11 @@ export interface TranscodeProgress {
 }
 
 export interface MergeClip extends VideoInput {
-  /** The clip is cut to so many frames, or holds its last one until then. */
-  frames?: number;
+  /**
+   * Second of the whole at which the clip ends: it is cut, or holds its last frame until then. Counted from the start of
+   * the whole, so that roundings never add up. All clips have one, or none.
+   */
+  until?: number;
 }
 
 export interface MergeRequest {
@@ -51,7 +54,7 @@ export interface MergeRequest {
   videoData?: Uint8Array[];
   /** or these. With an `output` neither their number nor their size is limited. */
   clips?: MergeClip[];
-  /** The frame rate of the whole, in which `frames` count; else that of the first clip. */
+  /** The frame rate of the whole; else that of the first clip. */
   fps?: number;
   /** Replaces the sound of all clips, and stays whole. */
   sound?: AudioInput;
@@ -111,7 +114,7 @@ export interface ConcatAudioRequest {
 }
 
 export interface LoopRequest {
-  /** Absolute. */
+  /** An absolute path, or an `asset:` address. */
   inputPath: string;
   sourceSec: number;
   targetSec: number;

@@ -1,6 +1,7 @@
 import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
 import { concatAudio, editAudio } from './audioJobs';
+import { composeKoubo } from './koubo/compose';
 import { loopKouboVideo } from './koubo/loop';
 import { createMediaJobs, type MediaServices } from './mediaJobs';
 import { mergeVideos } from './merge';
@@ -41,6 +42,12 @@ export function registerMediaOpsHandlers(channels: ChannelRegistry, services: Me
   );
   channels.handleFrom('composeMusicVideo', (caller, request) =>
     run(caller, tools => composeMusicVideo(tools, request, services.storage)),
+  channels.handleFrom('composeKoubo', (caller, request) =>
+    run(caller, tools =>
+      composeKoubo(tools, request, percent =>
+        caller.push('onKouboComposeProgress', { nodeId: request.nodeId, percent }),
+      ),
+    ),
   );
   channels.handleFrom('probeVideoMeta', (caller, request) =>
     run(caller, tools => probeVideoMeta(tools, request)),

@@ -70,7 +70,7 @@ async function normalizeClip({ ffmpeg }: MediaTools, input: string, output: stri
     'format=yuv420p',
   ];
   const picture = ['-vf', filters.join(','), '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20'];
-  const length = frames ? ['-frames:v', String(Math.round(frames))] : [];
+  const length = frames ? ['-frames:v', String(frames)] : [];
   const sound = ['-c:a', 'aac', '-ar', '48000', '-ac', '2'];
   const soundLength = frames ? ['-af', 'apad', '-t', (frames / spec.fps).toFixed(6)] : [];
   const run = (...args: string[]) =>
@@ -105,8 +105,11 @@ export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
     }
 
     const nameOf = (place: number) => `normalized-${place}.mp4`;
+    let begun = 0;
     for (const [place, input] of inputs.entries()) {
-      const frames = positive(clips[place]?.frames);
+      const ended = Math.round((positive(clips[place]?.until) ?? 0) * spec.fps);
+      const frames = positive(ended - begun);
+      begun = ended;
       await normalizeClip(tools, input, join(folder, nameOf(place)), { spec, frames, isSilent: !!sound });
     }
     // Names beside the list need no quoting, whatever the folder is called.

@@ -53,7 +53,7 @@ test('a sound that sets in late keeps its place beside the silent film', async (
 test('clips of given lengths lie under one sound without drifting', async () => {
   const clips = [2, 1, 2].map((seconds, place) => ({
     videoUrl: toAssetUrl(make(`clip-${place}.mp4`, [countingPicture(25, seconds), `sine=d=${seconds}`])),
-    frames: 37,
+    until: ((place + 1) * 37) / 25,
   }));
   const sound = { audioUrl: toAssetUrl(make('voice.wav', [beeps(4)])) };
   const answer = await call('mergeVideos', { clips, sound, output: output('whole.mp4') });
@@ -66,8 +66,8 @@ test('clips of given lengths keep their own sound, or get silence', async () => 
   const videoUrl = toAssetUrl(make('mute.mp4', [countingPicture(25, 1)]));
   const spoken = toAssetUrl(make('spoken.mp4', [countingPicture(25, 1), 'sine=f=1000:d=1']));
   const clips = [
-    { videoUrl, frames: 30 },
-    { videoUrl: spoken, frames: 10 },
+    { videoUrl, until: 1.2 },
+    { videoUrl: spoken, until: 1.6 },
   ];
   const { path } = await call('mergeVideos', { clips, fps: '25,movie=x', output: output('own.mp4') });
   expect(readFrameNumbers(path)).toEqual([...range(0, 25), ...Array(5).fill(24), ...range(0, 10)]);

@@ -3,9 +3,10 @@ import { expect, test } from 'vitest';
 import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { canonicalJson } from '@/common/canonicalJson';
 import type { ChainNodeData, RecipeChain } from '../chain/records';
 import { isGeneratedResult } from './isGeneratedResult';
-import { canonicalJson, computeContentHash, readableChain } from './submission';
+import { computeContentHash, readableChain } from './submission';
 
 const chainOf = (data: ChainNodeData, id = 'a', x = 0): RecipeChain => ({
   version: 1,

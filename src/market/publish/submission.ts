@@ -1,8 +1,8 @@
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
+import { canonicalJson } from '@/common/canonicalJson';
 import { sha256Hex } from '@/common/contentHash';
-import { isRecord } from '@/common/isRecord';
 import { mapChainMedia, mediaOfChain } from '../chain/chainMedia';
 import type { ChainNode, ChainNodeData, RecipeChain } from '../chain/records';
 import type { MktWork, WorkMode } from '../records';
@@ -19,15 +19,6 @@ export interface MktSubmission {
   kind: SubmissionKind;
   at: number;
   listingStatus?: 'listed' | 'unlisted';
-}
-
-export function canonicalJson(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(canonicalJson).join(',')}]`;
-  if (!isRecord(value)) return JSON.stringify(value ?? null);
-  const members = Object.keys(value)
-    .sort()
-    .map(key => `${JSON.stringify(key)}:${canonicalJson(value[key])}`);
-  return `{${members.join(',')}}`;
 }
 
 const hashedFields = [

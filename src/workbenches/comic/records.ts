@@ -1,6 +1,12 @@
 import type { FeedbackQr } from '@/canvas/model/records';
+import type { PictureTask } from '@/generation/panels/drawPicture';
 import type { StoredTask } from '@/models/tasks/storedTask';
-import type { PictureTask } from './pages/drawing/drawPicture';
+
+/** Copies of a project share their node ids. */
+export interface ComicPlace {
+  projectId: string;
+  nodeId: string;
+}
 
 /** What a comic node keeps in its `comic` field. Records are never changed in place: what stays keeps its identity. */
 export interface ComicProject {

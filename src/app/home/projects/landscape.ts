@@ -1,3 +1,5 @@
+import { fnv1a } from '@/common/fnv1a';
+
 /** A landscape that follows from a project's id, so that each project keeps a face of its own before it has a cover. */
 export interface Landscape {
   /** In degrees. */
@@ -9,10 +11,7 @@ export interface Landscape {
 
 /** Numbers from 0 to 1 that are always the same for the same text. */
 function numbersOf(text: string): () => number {
-  let state = 2166136261;
-  for (let index = 0; index < text.length; index++) {
-    state = Math.imul(state ^ text.charCodeAt(index), 16777619);
-  }
+  let state = fnv1a(text);
   return () => {
     state = Math.imul(state ^ (state >>> 15), 2246822519) + 1831565813;
     return ((state ^ (state >>> 13)) >>> 0) / 4294967296;

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
+import { isAssetReference } from '@/common/assetUrl';
 import type { LoopRequest } from '@/common/bridge/mediaOpsApi';
 import type { Caller } from '../../channels';
 import { evenSize, fastStart, localInput, outputAs } from '../ffmpeg';
@@ -75,7 +76,8 @@ export async function loopKouboVideo(
   const { inputPath, sourceSec, targetSec } = request ?? {};
   if (typeof inputPath !== 'string' || !inputPath || ![sourceSec, targetSec].every(Number.isFinite))
     throw new Error('铺长请求缺少出镜视频路径或时长，无法继续');
-  if (!isAbsolute(inputPath)) throw new Error(`出镜视频路径必须是绝对路径：${inputPath}`);
+  if (!isAbsolute(inputPath) && !isAssetReference(inputPath))
+    throw new Error(`出镜视频路径必须是绝对路径：${inputPath}`);
   const source = await tools.storage.resolveLocalMediaPath(inputPath);
   if (!source) throw new Error(`出镜视频不存在：${inputPath}`);
   const { loops, cutSec } = planLoop(sourceSec, targetSec);

@@ -2,13 +2,12 @@ import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { startNodeWork } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../editor/projectEdits';
-import type { ComicPlace } from '../pages/drawing/drawPicture';
 import { comicImageConcurrency } from '../pages/queue/concurrency';
 import { createPageQueue, type PageQueue } from '../pages/queue/pageQueue';
 import { createComicLog } from '../project/comicProject';
 import { currentComic } from '../project/patch';
 import { comicParts, findComicRun } from '../project/runs';
-import type { ComicAssetType, ComicLogLevel } from '../records';
+import type { ComicAssetType, ComicLogLevel, ComicPlace } from '../records';
 import { drawSheet, isLostSheet, lacksSheet, useSheetErrors } from './sheets/drawSheet';
 import { sheetWork } from './sheets/sheetWork';
 

@@ -1,11 +1,11 @@
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { maskSecrets } from '@/common/redact';
+import type { PictureTask } from '@/generation/panels/drawPicture';
 import { addComicLogs } from '../project/comicProject';
 import { comicWork } from '../project/patch';
 import { comicParts } from '../project/runs';
 import type { ComicLogEntry, ComicPage, ComicPageHistoryEntry } from '../records';
-import type { PictureTask } from './drawing/drawPicture';
 
 /** What happens to a page that is being drawn. */
 export interface PageOutcome {

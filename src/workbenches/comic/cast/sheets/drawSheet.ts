@@ -1,21 +1,20 @@
 import { create } from 'zustand';
 import { errorMessage } from '@/common/errors';
-import { humanizeErrorText } from '@/models/errors/errorText';
-import { isOfOtherAccount } from '@/models/tasks/storedTask';
-import { hasTaskFailed } from '@/models/tasks/taskFailedError';
-import { isOutcomeUnknown, unmarkOutcome } from '@/models/transport/deliveryOutcome';
 import {
-  type ComicPlace,
   collectPicture,
   isPictureTask,
   type PictureOrder,
   type PictureTask,
-} from '../../pages/drawing/drawPicture';
+} from '@/generation/panels/drawPicture';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import { isOfOtherAccount } from '@/models/tasks/storedTask';
+import { hasTaskFailed } from '@/models/tasks/taskFailedError';
+import { isOutcomeUnknown, unmarkOutcome } from '@/models/transport/deliveryOutcome';
 import { generateReferenceSheet } from '../../pages/drawing/referenceSheet';
 import { createComicLog, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
 import { comicParts, startComicRun } from '../../project/runs';
-import type { ComicAsset, ComicProject } from '../../records';
+import type { ComicAsset, ComicPlace, ComicProject } from '../../records';
 import { comicPromptSet } from '../../story/promptSet';
 import { sheetSourceOf } from './sheetSource';
 import { sheetWork } from './sheetWork';

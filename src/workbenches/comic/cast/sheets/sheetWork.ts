@@ -1,6 +1,6 @@
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import type { PictureTask } from '../../pages/drawing/drawPicture';
+import type { PictureTask } from '@/generation/panels/drawPicture';
 import { addComicLogs, hasGeneratedPages, markGeneratedPagesStale } from '../../project/comicProject';
 import { comicWork } from '../../project/patch';
 import type { ComicLogEntry } from '../../records';

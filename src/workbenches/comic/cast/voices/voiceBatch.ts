@@ -2,12 +2,11 @@ import { createStore, useStore } from 'zustand';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { wait } from '@/common/async';
 import { currentProject } from '@/projects/open/openProject';
-import type { ComicPlace } from '../../pages/drawing/drawPicture';
 import { activeScope, scopeComic } from '../../project/chapters';
 import { appendComicLog, createComicLog, inPageOrder } from '../../project/comicProject';
 import { currentComic, patchComic } from '../../project/patch';
 import { comicParts, startComicRun } from '../../project/runs';
-import type { ComicLogLevel, ComicPage } from '../../records';
+import type { ComicLogLevel, ComicPage, ComicPlace } from '../../records';
 import { voicePage } from './voicePage';
 import { voiceWork } from './voiceWork';
 

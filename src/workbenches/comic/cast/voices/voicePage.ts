@@ -2,12 +2,11 @@ import { create } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../../editor/projectEdits';
-import type { ComicPlace } from '../../pages/drawing/drawPicture';
 import { createComicLog, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import { comicParts, findComicRun, startComicRun } from '../../project/runs';
-import type { ComicLogLevel, ComicProject } from '../../records';
+import type { ComicLogLevel, ComicPlace, ComicProject } from '../../records';
 import { speakPage } from './speakPage';
 import { voiceInputsOf, voiceWork, whyRefused } from './voiceWork';
 

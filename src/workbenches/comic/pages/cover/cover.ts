@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { errorMessage } from '@/common/errors';
+import { drawPicture } from '@/generation/panels/drawPicture';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../../editor/projectEdits';
@@ -11,7 +12,6 @@ import { currentComic } from '../../project/patch';
 import { comicParts, startComicRun } from '../../project/runs';
 import type { ComicProject, ComicPromptSet } from '../../records';
 import { comicPromptSet } from '../../story/promptSet';
-import { drawPicture } from '../drawing/drawPicture';
 import { chosenImageModel, comicImageModel } from '../drawing/imageModel';
 import { coverWork } from './coverWork';
 

@@ -1,7 +1,7 @@
+import { drawPicture, type PictureOrder } from '@/generation/panels/drawPicture';
 import { type ComicPlanKey, knownPlanKey } from '../../planKeys';
 import { defaultStyleId } from '../../project/comicProject';
 import type { ComicAsset, ComicAssetType, ComicProject, ComicPromptSet } from '../../records';
-import { drawPicture, type PictureOrder } from './drawPicture';
 import { comicImageModel } from './imageModel';
 
 export const sheetRatios = [

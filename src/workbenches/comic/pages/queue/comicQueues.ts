@@ -5,7 +5,7 @@ import { currentProject } from '@/projects/open/openProject';
 import { type ComicScope, scopeComic } from '../../project/chapters';
 import { createComicLog } from '../../project/comicProject';
 import { currentComic } from '../../project/patch';
-import type { ComicPlace } from '../drawing/drawPicture';
+import type { ComicPlace } from '../../records';
 import { pageWork } from '../pageWork';
 import { comicImageConcurrency } from './concurrency';
 import { drawPage } from './drawPage';

@@ -1,5 +1,11 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { errorMessage } from '@/common/errors';
+import {
+  collectPicture,
+  isPictureTask,
+  type PictureOrder,
+  type PictureTask,
+} from '@/generation/panels/drawPicture';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
@@ -9,15 +15,8 @@ import { createComicLog, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import { comicParts, startComicRun } from '../../project/runs';
-import type { ComicLogLevel, ComicPage, ComicProject } from '../../records';
+import type { ComicLogLevel, ComicPage, ComicPlace, ComicProject } from '../../records';
 import { comicPromptSet } from '../../story/promptSet';
-import {
-  type ComicPlace,
-  collectPicture,
-  isPictureTask,
-  type PictureOrder,
-  type PictureTask,
-} from '../drawing/drawPicture';
 import { comicImageModel } from '../drawing/imageModel';
 import { generatePageImage, type PageImageResult } from '../drawing/pageImage';
 import { type PageOutcome, pageWork } from '../pageWork';

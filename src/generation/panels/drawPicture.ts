@@ -22,11 +22,6 @@ export interface PictureTask extends StoredTask {
 export const isPictureTask = (value: unknown): value is PictureTask =>
   isStoredTask(value) && 'pollType' in value && isPollType(value.pollType) && 'model' in value;
 
-export interface ComicPlace {
-  projectId: string;
-  nodeId: string;
-}
-
 export interface PictureOrder {
   /** The gateway's name for the model. */
   model: string;
@@ -37,8 +32,8 @@ export interface PictureOrder {
   temperature?: number;
   /** What it is for: the gateway's request is remembered under it. */
   resultId: string;
-  /** The comic that it is for: a picture that can't be fetched now is fetched for it later. */
-  place?: ComicPlace;
+  /** The node that it is for: a picture that can't be fetched now is fetched for it later. */
+  place?: { projectId: string; nodeId: string };
   /** Models that work on tasks tell theirs before anybody waits for it. Store it at once. */
   onTask?(task: PictureTask): void;
 }

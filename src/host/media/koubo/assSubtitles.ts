@@ -1,0 +1,98 @@
+import type { KouboComposeRequest } from '@/common/bridge/kouboApi';
+import { subtitleStyleMetrics, subtitleStyleOf } from '@/common/subtitleStyles';
+
+/** Fonts with Chinese characters that a system has, and how high their lines are: a style's size means lines. */
+const fonts: Partial<Record<NodeJS.Platform, { name: string; lineHeight: number }>> = {
+  win32: { name: 'Microsoft YaHei', lineHeight: 1.32 },
+  darwin: { name: 'PingFang SC', lineHeight: 1.4 },
+};
+const usualFont = { name: 'Noto Sans CJK SC', lineHeight: 1.448 };
+
+const wide = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\u3000-\u303f\uff00-\uffef—…“”‘’]/u;
+/** Never begin a line. */
+const closing = /[\p{Pe}\p{Pf}，。！？；：、,.!?;:…%]/u;
+
+/** In widths of a Chinese character. */
+const widthOf = (text: string) =>
+  [...text].reduce((sum, character) => sum + (wide.test(character) ? 1 : 0.56), 0);
+
+/** Lines of at most so many Chinese characters. Words stay whole, and no line begins with a closing mark. */
+export function wrapSubtitle(text: string, longest: number): string[] {
+  const pieces = text.match(/\s+|[^\s\u2e80-\uffef—…“”‘’]+|./gsu) ?? [];
+  const lines: string[] = [];
+  let line = '';
+  for (const piece of pieces) {
+    const isFull = line !== '' && widthOf(line + piece.trimEnd()) > longest;
+    if (!isFull || closing.test(piece[0] ?? '')) {
+      line += piece;
+      continue;
+    }
+    lines.push(line.trim());
+    line = piece.trimStart();
+  }
+  return [...lines, line.trim()].filter(Boolean);
+}
+
+/** Line breaks would become lines of the file, braces commands, and a backslash has no escape of its own. */
+const escapeText = (text: string) =>
+  text.replace(/\s+/g, ' ').replace(/\\/g, '\\\u2060').replace(/\{/g, '\\{');
+
+function assTime(seconds: number): string {
+  const hundredths = Math.max(0, Math.round(seconds * 100));
+  const parts = [Math.floor(hundredths / 6000) % 60, Math.floor(hundredths / 100) % 60].map(part =>
+    String(part).padStart(2, '0'),
+  );
+  return `${Math.floor(hundredths / 360_000)}:${parts.join(':')}.${String(hundredths % 100).padStart(2, '0')}`;
+}
+
+/** "#RRGGBB" in the order that the format wants. */
+function assColour(colour = ''): string {
+  const [, red = 'FF', green = 'FF', blue = 'FF'] = /^#(..)(..)(..)$/.exec(colour) ?? [];
+  return `&H00${blue}${green}${red}`.toUpperCase();
+}
+
+type SubtitleRequest = Pick<
+  KouboComposeRequest,
+  'subtitles' | 'subtitleStyleId' | 'subtitleColor' | 'outputWidth' | 'outputHeight'
+>;
+
+/** The subtitles as a file that ffmpeg burns into a film. */
+export function buildAssSubtitles(
+  { subtitles, subtitleStyleId, subtitleColor, outputWidth, outputHeight }: SubtitleRequest,
+  platform: NodeJS.Platform = process.platform,
+): string {
+  const font = fonts[platform] ?? usualFont;
+  const { fontSize, outline, marginLR, marginV } = subtitleStyleMetrics(subtitleStyleOf(subtitleStyleId), {
+    width: outputWidth,
+    height: outputHeight,
+  });
+  const longest = (outputWidth - 2 * marginLR) / fontSize;
+  const style = [
+    'Default',
+    font.name,
+    Math.round(fontSize * font.lineHeight),
+    assColour(subtitleColor),
+    ...['&H00000000', '&H00000000', 0, 0, 1, Math.round(outline * 10) / 10, 0, 2],
+    ...[marginLR, marginLR, marginV, 1],
+  ];
+  return [
+    '[Script Info]',
+    'ScriptType: v4.00+',
+    `PlayResX: ${outputWidth}`,
+    `PlayResY: ${outputHeight}`,
+    'WrapStyle: 0',
+    'ScaledBorderAndShadow: yes',
+    '',
+    '[V4+ Styles]',
+    'Format: Name, Fontname, Fontsize, PrimaryColour, OutlineColour, BackColour, Bold, Italic, BorderStyle, Outline, Shadow, Alignment, MarginL, MarginR, MarginV, Encoding',
+    `Style: ${style.join(',')}`,
+    '',
+    '[Events]',
+    'Format: Layer, Start, End, Style, Name, MarginL, MarginR, MarginV, Effect, Text',
+    ...subtitles.map(({ start, end, text }) => {
+      const lines = wrapSubtitle(text.replace(/\s+/g, ' ').trim(), longest).map(escapeText);
+      return `Dialogue: 0,${assTime(start)},${assTime(end)},Default,,0,0,0,,${lines.join('\\N')}`;
+    }),
+    '',
+  ].join('\n');
+}

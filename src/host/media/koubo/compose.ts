@@ -1,0 +1,194 @@
+import { stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { KouboComposeOverlay, KouboComposeRequest } from '@/common/bridge/kouboApi';
+import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { fastStart, localInput, outputAs } from '../ffmpeg';
+import { inWorkFolder, type MediaTools, outputPath, positive, writeOutput } from '../jobFiles';
+import { type MediaSpec, parseMergeProbe, readSeconds } from '../probe';
+import { buildAssSubtitles } from './assSubtitles';
+
+/** A file of fewer bytes holds no picture. */
+const smallestFile = 1024;
+/** Of a film in another shape: it fills the frame when no more than this is cut off, else it gets bars. */
+const mostCutOff = 0.1;
+
+/** The part of the film that is kept; nothing when that is all of it. */
+export function resolveTrimWindow(
+  { trimStart, trimEnd, audioSec }: Pick<KouboComposeRequest, 'trimStart' | 'trimEnd' | 'audioSec'>,
+  durationSec: number | undefined,
+): TimeRange | undefined {
+  const isTrimmed = trimStart > 0 || trimEnd > 0;
+  const voiceSec = positive(audioSec);
+  const length = durationSec && voiceSec ? Math.min(durationSec, voiceSec) : durationSec;
+  if (!isTrimmed && (!length || length === durationSec)) return undefined;
+  if (!length) throw new Error('探不到视频时长，无法按设定裁剪。请去掉裁剪后重试。');
+  const window = { start: Math.max(0, trimStart), end: length - Math.max(0, trimEnd) };
+  if (window.end - window.start < 0.1) throw new Error('裁剪后没有剩下画面，请减小片头或片尾的裁剪时长。');
+  return window;
+}
+
+/** The part of a span that lies in the window, on the window's own clock. */
+function inWindow<Span extends TimeRange>(span: Span, window: TimeRange | undefined, length: number): Span {
+  const offset = window?.start ?? 0;
+  return {
+    ...span,
+    start: Math.max(0, span.start - offset),
+    end: Math.min(length, span.end - offset),
+  };
+}
+
+const isShown = ({ start, end }: TimeRange) => end > start;
+
+/** "8%" of the frame, or a number of pixels. Anything else could become part of the filter graph. */
+function pixelsOf(value: string, size: number, field: string): number {
+  const [, number = '', percent] = /^(-?\d+(?:\.\d+)?)(%|px)?$/.exec(String(value).trim()) ?? [];
+  if (!number) throw new Error(`${field} 不是有效的数值：${String(value).slice(0, 40)}`);
+  return percent === '%'
+    ? Math.max(0, Math.round((Number(number) / 100) * size))
+    : Math.round(Number(number));
+}
+
+const even = (pixels: number) => Math.max(2, Math.floor(pixels / 2) * 2);
+
+type Frame = Pick<KouboComposeRequest, 'outputWidth' | 'outputHeight'>;
+
+export function resolveOverlayGeometry(
+  { x, y, width, height }: Pick<KouboComposeOverlay, 'x' | 'y' | 'width' | 'height'>,
+  { outputWidth, outputHeight }: Frame,
+  index: number,
+) {
+  const field = (name: string) => `overlays[${index}].${name}`;
+  return {
+    x: pixelsOf(x, outputWidth, field('x')),
+    y: pixelsOf(y, outputHeight, field('y')),
+    width: even(pixelsOf(width, outputWidth, field('width'))),
+    height: height === 'auto' ? -2 : even(pixelsOf(height, outputHeight, field('height'))),
+  };
+}
+
+/** Brings the film to the frame's size. */
+function scaling(
+  { outputWidth, outputHeight }: Frame,
+  { width, height }: Pick<MediaSpec, 'width' | 'height'>,
+) {
+  const size = `${outputWidth}:${outputHeight}`;
+  const [own, wanted] = [width / height, outputWidth / outputHeight];
+  const cutOff = 1 - Math.min(own, wanted) / Math.max(own, wanted);
+  return cutOff < mostCutOff
+    ? `scale=${size}:force_original_aspect_ratio=increase,crop=${size},setsar=1`
+    : `scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:-1:-1,setsar=1`;
+}
+
+interface SourceFilm extends MediaSpec {
+  durationSec?: number;
+  hasSound: boolean;
+}
+
+/** What ffmpeg is told to draw, and how long the film becomes. */
+export function buildComposeGraph(request: KouboComposeRequest, film: SourceFilm) {
+  const window = resolveTrimWindow(request, film.durationSec);
+  const seconds = window ? window.end - window.start : (film.durationSec ?? Infinity);
+  const range = window && `start=${window.start.toFixed(3)}:end=${window.end.toFixed(3)}`;
+  const parts = range ? [`[0:v]trim=${range},setpts=PTS-STARTPTS[vtrim]`] : [];
+  if (range && film.hasSound) parts.push(`[0:a]atrim=${range},asetpts=PTS-STARTPTS[atrim]`);
+  parts.push(`[${range ? 'vtrim' : '0:v'}]${scaling(request, film)}[vbase]`);
+
+  let shown = 'vbase';
+  const overlays = request.overlays
+    .map((overlay, index) => ({
+      ...inWindow(overlay, window, seconds),
+      box: resolveOverlayGeometry(overlay, request, index),
+    }))
+    .filter(isShown);
+  for (const [index, { start, end, isImage, opacity, box }] of overlays.entries()) {
+    const look = [
+      `scale=${box.width}:${box.height}`,
+      'format=rgba',
+      ...(opacity < 1 ? [`colorchannelmixer=aa=${Math.max(0, opacity)}`] : []),
+    ];
+    const still = isImage ? ['loop=loop=-1:size=1'] : [];
+    const timing = [
+      `fps=${film.fps}`,
+      `trim=end=${(end - start).toFixed(3)}`,
+      `setpts=PTS-STARTPTS+${start.toFixed(3)}/TB`,
+    ];
+    // A picture is scaled once, before it is repeated.
+    parts.push(`[${index + 1}:v]${[...look, ...still, ...timing].join(',')}[pip${index}]`);
+    const time = `between(t,${start.toFixed(3)},${end.toFixed(3)})`;
+    parts.push(`[${shown}][pip${index}]overlay=${box.x}:${box.y}:format=auto:enable='${time}'[vp${index}]`);
+    shown = `vp${index}`;
+  }
+
+  const subtitles = request.subtitles.map(line => inWindow(line, window, seconds)).filter(isShown);
+  if (subtitles.length > 0) {
+    parts.push(`[${shown}]subtitles=sub.ass[vout]`);
+    shown = 'vout';
+  }
+  return {
+    graph: parts.join(';'),
+    picture: shown,
+    sound: film.hasSound ? (range ? '[atrim]' : '0:a') : undefined,
+    files: overlays.map(({ filePath }) => filePath),
+    subtitles,
+    seconds,
+  };
+}
+
+async function fileOf({ storage }: MediaTools, address: string, missing: string): Promise<string> {
+  const path = await storage.resolveLocalMediaPath(address);
+  if (!path) throw new Error(`${missing}不存在：${address}`);
+  return path;
+}
+
+/** Draws pictures and subtitles over the speaking presenter. The file lies in the storage root. */
+export async function composeKoubo(
+  tools: MediaTools,
+  request: KouboComposeRequest,
+  report: (percent: number) => void,
+): Promise<{ outputPath: string }> {
+  const { nodeId, videoPath, rootPath, outputWidth, outputHeight } = request ?? {};
+  if (typeof videoPath !== 'string' || !videoPath.trim()) throw new Error('缺少数字人视频，无法合成成片');
+  if (![outputWidth, outputHeight].every(side => Number.isInteger(side) && side >= 2 && side <= 4096))
+    throw new Error('成片尺寸无效');
+  const name = `koubo_${String(nodeId).replace(/[^\w-]/g, '_')}_${Date.now()}.mp4`;
+  const output = outputPath(tools, rootPath, 'videos', name);
+  const film = await fileOf(tools, videoPath, '数字人视频');
+  const description = await tools.ffmpeg.describe(film);
+  const { graph, picture, sound, files, subtitles, seconds } = buildComposeGraph(
+    { ...request, overlays: request.overlays ?? [], subtitles: request.subtitles ?? [] },
+    {
+      ...parseMergeProbe(description),
+      durationSec: readSeconds(description),
+      hasSound: /: Audio:/.test(description),
+    },
+  );
+  const overlays = await Promise.all(files.map(path => fileOf(tools, path, '画中画素材')));
+
+  await inWorkFolder(tools, async folder => {
+    if (subtitles.length > 0) {
+      await writeFile(join(folder, 'sub.ass'), buildAssSubtitles({ ...request, subtitles }));
+    }
+    const args = [
+      ...[film, ...overlays].flatMap(localInput),
+      ...['-filter_complex', graph, '-map', `[${picture}]`, ...(sound ? ['-map', sound] : [])],
+      ...['-c:v', 'libx264', '-preset', 'medium', '-crf', '23', '-pix_fmt', 'yuv420p'],
+      ...['-c:a', 'aac', '-b:a', '192k', ...fastStart],
+    ];
+    await writeOutput(output, async part => {
+      await tools.ffmpeg.run([...args, ...outputAs('mp4', part)], {
+        workingFolder: folder,
+        onProgress: done => {
+          if (Number.isFinite(seconds)) report(Math.min(99, Math.round((done / seconds) * 100)));
+        },
+      });
+      const { size } = await stat(part).catch(() => ({ size: 0 }));
+      if (size < smallestFile) {
+        throw new Error(
+          `合成结束但产物是空的（${size} 字节）。多半是输入素材有问题，请检查数字人视频与画中画素材。`,
+        );
+      }
+    });
+  });
+  report(100);
+  return { outputPath: output };
+}

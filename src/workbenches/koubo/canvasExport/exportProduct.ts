@@ -1,0 +1,76 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { insertMedium } from '@/canvas/view/results/insertMedium';
+import { errorMessage } from '@/common/errors';
+import { createLog } from '@/common/log';
+import { onWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import '../events';
+import { kouboTitle, readKoubo } from '../model/state';
+import type { KouboState } from '../records';
+
+const log = createLog('koubo');
+
+/** What can go onto the canvas as a node of its own. */
+export type KouboProduct = 'voice' | 'final' | 'cover';
+
+export interface KouboExportFeedback {
+  type: 'success' | 'warning' | 'error';
+  message: string;
+}
+
+const products = {
+  voice: { label: '配音', kind: 'audio', urlOf: ({ stages }: KouboState) => stages.voice.output?.audioUrl },
+  final: { label: '成片', kind: 'video', urlOf: ({ stages }: KouboState) => stages.final.output?.videoUrl },
+  cover: { label: '封面', kind: 'image', urlOf: ({ stages }: KouboState) => stages.cover.output?.image },
+} as const;
+
+/** Whether there is anything to export yet. */
+export function checkKouboExport(state: KouboState, product: KouboProduct): KouboExportFeedback {
+  const { label, urlOf } = products[product];
+  return urlOf(state)
+    ? { type: 'success', message: `正在添加${label}…` }
+    : { type: 'error', message: `还没有${label}，导不出去` };
+}
+
+/** Puts a product beside its node, as one undo step. */
+async function exportProduct(nodeId: string, product: KouboProduct): Promise<KouboExportFeedback> {
+  const { label, kind, urlOf } = products[product];
+  const node = openDocument.node(nodeId);
+  if (!node) return { type: 'error', message: '导出失败：这个口播节点已经不在画布上了' };
+  const state = readKoubo(node.data as CanvasNodeData);
+  const medium = urlOf(state);
+  if (!medium) return checkKouboExport(state, product);
+  const title = kouboTitle(state);
+  try {
+    const inserted = await insertMedium({
+      kind,
+      medium,
+      feature: '口播',
+      sourceId: nodeId,
+      origin: { origin: 'generated', channel: 'generate' },
+      data: { ...(title && { label: title, autoName: title }), sourceType: 'generated' },
+    });
+    if (!inserted) return { type: 'error', message: `口播节点已不在画布上，${label}未导出` };
+    return inserted.isStored
+      ? { type: 'success', message: `${label}已添加至画布` }
+      : {
+          type: 'warning',
+          message: `${label}已添加至画布（未能保存到本地，用的是临时链接，过期后将无法播放）`,
+        };
+  } catch (error) {
+    log.error('[koubo/export] 导出回画布失败', error);
+    return { type: 'error', message: `${label}导出失败：${errorMessage(error, '未知原因')}` };
+  }
+}
+
+/** Hears what the workbench wants on the canvas, and tells the user how it went. Answers how to stop. */
+export const listenForExports = (): (() => void) =>
+  onWindowEvent('koubo-export-to-canvas', ({ sourceNodeId, kind, reply }) => {
+    if (isCanvasReadonly()) return;
+    void exportProduct(sourceNodeId, kind).then(feedback => {
+      toast[feedback.type](feedback.message);
+      reply?.(feedback);
+    });
+  });

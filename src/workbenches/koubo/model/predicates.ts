@@ -1,0 +1,52 @@
+import type { KouboFace, KouboRoute, KouboState } from '../records';
+
+/** Seconds of voice that one lip-sync takes. */
+export const longestSegmentSec = 58;
+/** Eight lip-syncs: what users are told is 7 minutes. */
+export const longestVoiceSec = 464;
+/** A film may be this much shorter than its voice: less than two frames. */
+const loopTolerance = 0.05;
+
+type Production = Pick<KouboState, 'materials' | 'params' | 'stages'>;
+
+/** The route that the user has chosen; before he has, the one for which there is material. */
+export const kouboChosenRoute = ({ materials, params }: Omit<Production, 'stages'>): KouboRoute =>
+  params.avatar?.route ?? (materials.sourceVideo && !materials.portraitImage ? 'lipsync' : 'infinitetalk');
+
+export const hasAvatarMaterial = (state: Omit<Production, 'stages'>): boolean =>
+  Boolean(
+    kouboChosenRoute(state) === 'lipsync' ? state.materials.sourceVideo : state.materials.portraitImage,
+  );
+
+/** The route that a run would take. The other route's material never stands in: nobody has asked for that film. */
+export const kouboAvatarRoute = (state: Omit<Production, 'stages'>): KouboRoute | undefined =>
+  hasAvatarMaterial(state) ? kouboChosenRoute(state) : undefined;
+
+/** Whether the voice is lip-synced in pieces. */
+export const isLongVoice = (seconds: number): boolean => seconds > longestSegmentSec;
+
+/** Whether the presenter's film is repeated to the voice's length. */
+export const needsSourceLoop = (filmSeconds: number, voiceSeconds: number): boolean =>
+  filmSeconds > 0 && filmSeconds < voiceSeconds - loopTolerance;
+
+/** A film that is repeated gets its face found anew, so nobody needs to choose one. */
+export function willAutoIdentifyFaces({ materials, stages }: Production): boolean {
+  const seconds = stages.voice.output?.durationSec ?? 0;
+  return isLongVoice(seconds) || needsSourceLoop(materials.sourceVideoSec ?? 0, seconds);
+}
+
+/** The face that is to speak, if it was found in the present film. */
+export function chosenFace({ materials, params }: Omit<Production, 'stages'>): KouboFace | undefined {
+  const found = params.avatar?.lipsync;
+  if (!found?.faceId || found.identifiedFor !== materials.sourceVideo) return undefined;
+  return found.faces.find(({ faceId }) => faceId === found.faceId);
+}
+
+export const isFaceChosen = (state: Omit<Production, 'stages'>): boolean => chosenFace(state) !== undefined;
+
+/** Why a voice can't be lip-synced even in pieces. */
+export function checkLongVoiceLength(seconds: number): string | undefined {
+  if (seconds <= longestVoiceSec) return undefined;
+  const shown = `${Math.floor(seconds / 60)} 分 ${Math.floor(seconds % 60)} 秒`;
+  return `这段配音长 ${shown}，超过了 7 分钟的上限。请缩短文案，或分成几条来做。`;
+}

@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest';
+import type { KouboOutputs, KouboStageName, KouboState } from '../records';
+import { mergeKouboOutcome } from '../stages/outcome';
+import { kouboStageFingerprint } from './fingerprint';
+import { kouboStageBlocker } from './readiness';
+import { changedKoubo, createKouboState, kouboFields, updateKouboState, withStage } from './state';
+import { kouboSegmentFailureNote, kouboStageBadge } from './statusTexts';
+
+const outputs: KouboOutputs = {
+  script: { text: '大家好。今天讲三件事。', title: '三件事', source: 'manual' },
+  voice: { audioUrl: 'asset://a.wav', origin: 'tts', durationSec: 12 },
+  avatar: { videoUrl: 'asset://v.mp4', kind: 'lipsync' },
+  subtitle: { srt: '1', segments: [], rawSegments: [], asrAudioUrl: 'asset://a.wav' },
+  final: { videoUrl: 'asset://f.mp4' },
+  cover: { image: 'asset://c.png' },
+};
+
+/** A production whose stages up to this one are done. */
+function madeUntil(last: KouboStageName, more: Partial<KouboState> = {}): KouboState {
+  let state: KouboState = { ...createKouboState(), ...more };
+  for (const name of Object.keys(outputs) as KouboStageName[]) {
+    state = { ...state, stages: withStage(state.stages, name, { output: outputs[name] as never }) };
+    const done = { status: 'done', fingerprint: kouboStageFingerprint(state, name) } as const;
+    state = { ...state, stages: withStage(state.stages, name, done) };
+    if (name === last) return state;
+  }
+  return state;
+}
+
+const film = { overlays: [], sourceVideo: 'asset://me.mp4', sourceVideoSec: 20 };
+const speed = (state: KouboState, value: number) => ({
+  params: { ...state.params, voice: { ...state.params.voice, speed: value } },
+});
+
+test('what was made from other inputs turns stale, and all that follows from it when it is made anew', () => {
+  const done = madeUntil('cover', { materials: film });
+  expect(kouboFields(done)).toMatchObject({ kouboStatus: 'done', kouboDoneCount: 6, kouboTitle: '三件事' });
+
+  const faster = changedKoubo(done, speed(done, 1.2));
+  expect(faster.stages).toMatchObject({ voice: { status: 'stale' }, avatar: { status: 'done' } });
+  const output = { ...outputs.voice, audioUrl: 'asset://b.wav' };
+  const spoken = changedKoubo(
+    faster,
+    mergeKouboOutcome(faster, {
+      stage: 'voice',
+      write: { status: 'done', output, fingerprint: kouboStageFingerprint(faster, 'voice') },
+    } as never),
+  );
+  expect(spoken.stages).toMatchObject({
+    script: { status: 'done' },
+    voice: { status: 'done' },
+    avatar: { status: 'stale' },
+    subtitle: { status: 'stale' },
+    final: { status: 'done' },
+    cover: { status: 'done' },
+  });
+  const own = madeUntil('voice', {
+    params: { ...done.params, voice: { ...done.params.voice, origin: 'upload' } },
+  });
+  expect(changedKoubo(own, speed(own, 2)).stages.voice.status).toBe('done');
+  expect(updateKouboState({ label: '口播' }, { title: '新' })).toMatchObject({
+    label: '口播',
+    koubo: { rev: 1 },
+  });
+});
+
+test('a reopened production is what it was: stored and read again, its stages stay done', () => {
+  const done = madeUntil('cover', {
+    materials: { ...film, portraitImage: undefined },
+    params: { ...createKouboState().params, avatar: { route: 'lipsync', lipsync: undefined } },
+  });
+  const reopened: KouboState = JSON.parse(JSON.stringify(done));
+  expect(changedKoubo(reopened, { title: '改' }).stages).toEqual(reopened.stages);
+});
+
+test('runs of two stages change only their own, and a film that is replaced is kept', () => {
+  const done = madeUntil('avatar', { materials: film });
+  const next = { ...done, ...mergeKouboOutcome(done, { stage: 'cover', write: { status: 'running' } }) };
+  const write = { status: 'done', output: { videoUrl: 'asset://w.mp4', kind: 'lipsync' } } as const;
+  const patch = mergeKouboOutcome(next, { stage: 'avatar', write });
+  expect(patch.stages?.cover.status).toBe('running');
+  expect(patch.avatarHistory?.map(({ videoUrl }) => videoUrl)).toEqual(['asset://w.mp4', 'asset://v.mp4']);
+});
+
+test.each<[string, KouboStageName, KouboState, string | undefined]>([
+  ['no voice yet', 'avatar', madeUntil('script'), '尚未完成配音，无法生成数字人视频'],
+  ['no portrait', 'avatar', madeUntil('voice'), '尚未提供人像图，无法生成数字人视频'],
+  [
+    'a face is missing',
+    'avatar',
+    madeUntil('voice', { materials: film }),
+    '尚未选择用于驱动的人脸，请先识别并选择一张',
+  ],
+  [
+    'a short film is repeated',
+    'avatar',
+    madeUntil('voice', { materials: { ...film, sourceVideoSec: 5 } }),
+    undefined,
+  ],
+  ['no film yet', 'final', madeUntil('voice'), '尚未生成数字人视频，无法合成成片'],
+])('%s', (_name, stage, state, reason) => {
+  expect(kouboStageBlocker(state, stage)).toBe(reason);
+});
+
+test('the step list says what a stage waits for, and which parts of a long voice failed', () => {
+  expect(kouboStageBadge(madeUntil('voice', { materials: film }), 'avatar')).toMatchObject({
+    tone: 'await-face',
+  });
+  const state = madeUntil('voice', { materials: film });
+  const part = (index: number, status: 'error' | 'running') => ({
+    index,
+    start: 0,
+    end: 1,
+    durationSec: 1,
+    status,
+  });
+  const segments = [part(0, 'error'), part(1, 'running'), part(2, 'running')];
+  const ledger = { audioUrl: 'asset://a.wav', sourceVideo: 'asset://me.mp4', totalSec: 120, segments };
+  const making = { ...state, stages: withStage(state.stages, 'avatar', { segments: ledger }) };
+  expect(kouboSegmentFailureNote(making)).toBe('第 1 段失败，等其余 2 段收尾');
+});

@@ -1,0 +1,165 @@
+import { isRecord } from '@/common/isRecord';
+import {
+  type KouboStage,
+  type KouboStageName,
+  type KouboStages,
+  type KouboState,
+  type KouboSummary,
+  kouboStageNames,
+} from '../records';
+import { kouboStageFingerprint } from './fingerprint';
+
+export const untitledKoubo = '未命名口播';
+
+const idleStage: KouboStage<never> = { status: 'idle', fingerprint: '', updatedAt: 0 };
+
+const eachStage = (stageOf: (name: KouboStageName) => KouboStage): KouboStages =>
+  Object.fromEntries(kouboStageNames.map(name => [name, stageOf(name)])) as unknown as KouboStages;
+
+export function createKouboState(): KouboState {
+  return {
+    rev: 0,
+    title: '',
+    materials: { overlays: [] },
+    params: {
+      voice: { origin: 'tts', voiceId: '', speed: 1, volume: 1 },
+      cover: { styleId: '' },
+      final: { subtitleStyleId: '', outputWidth: 1080, outputHeight: 1920, trimStart: 0, trimEnd: 0 },
+    },
+    presets: {},
+    stages: eachStage(() => idleStage),
+  };
+}
+
+const emptyKoubo = createKouboState();
+
+const recordOr = <Value extends object>(value: unknown, usual: Value): Value =>
+  isRecord(value) ? { ...usual, ...value } : usual;
+
+/** A project file may come from anywhere: what is missing or no record at all is as in a new production. */
+function checkedKoubo(stored: Record<string, unknown>): KouboState {
+  const params = recordOr(stored.params, emptyKoubo.params);
+  const materials = recordOr(stored.materials, emptyKoubo.materials);
+  const stages = recordOr(stored.stages, emptyKoubo.stages);
+  return {
+    ...emptyKoubo,
+    ...stored,
+    materials: { ...materials, overlays: Array.isArray(materials.overlays) ? materials.overlays : [] },
+    params: {
+      ...params,
+      voice: recordOr(params.voice, emptyKoubo.params.voice),
+      cover: recordOr(params.cover, emptyKoubo.params.cover),
+      final: recordOr(params.final, emptyKoubo.params.final),
+    },
+    stages: eachStage(name => recordOr<KouboStage>(stages[name], idleStage)),
+  };
+}
+
+/** Productions by the stored record that they were read from. */
+const readStates = new WeakMap<object, KouboState>();
+
+/** The production that the data of a node or a job hold; an empty one before the first change. The same data give the same record. */
+export function readKoubo(data: object | undefined): KouboState {
+  const stored = data && 'koubo' in data ? data.koubo : undefined;
+  if (!isRecord(stored)) return emptyKoubo;
+  let state = readStates.get(stored);
+  if (!state) {
+    state = checkedKoubo(stored);
+    readStates.set(stored, state);
+  }
+  return state;
+}
+
+/** What the film is called on cards and in names of files; empty for a new one. */
+export const kouboTitle = ({ title, stages }: Pick<KouboState, 'title' | 'stages'>): string =>
+  title || stages.script.output?.title || '';
+
+function overallStatus(stages: KouboStages): KouboSummary['kouboStatus'] {
+  const all = kouboStageNames.map(name => stages[name].status);
+  for (const status of ['running', 'error', 'stale'] as const) {
+    if (all.includes(status)) return status;
+  }
+  return all.every(status => status === 'done') ? 'done' : 'idle';
+}
+
+export function summarizeKoubo(state: KouboState): KouboSummary {
+  const { stages } = state;
+  const running = kouboStageNames.find(name => stages[name].status === 'running');
+  return {
+    kouboTitle: kouboTitle(state),
+    kouboStatus: overallStatus(stages),
+    kouboDoneCount: kouboStageNames.filter(name => stages[name].status === 'done').length,
+    kouboCoverImage: stages.cover.output?.image,
+    kouboFinalVideo: stages.final.output?.videoUrl,
+    kouboRunningStage: running,
+    kouboRunningSince: running && (stages[running].startedAt ?? stages[running].updatedAt),
+  };
+}
+
+/** The record with its summary, as nodes and jobs store it. */
+export interface KouboFields extends KouboSummary {
+  koubo: KouboState;
+}
+
+export const kouboFields = (state: KouboState): KouboFields => ({ koubo: state, ...summarizeKoubo(state) });
+
+export type KouboPatch = Partial<KouboState>;
+
+/** The data with some fields of the production replaced. Nothing turns stale. */
+export const mergeKouboPatch = <Data extends object>(data: Data, patch: KouboPatch): Data & KouboFields => {
+  const state = readKoubo(data);
+  return { ...data, ...kouboFields({ ...state, ...patch, rev: state.rev + 1 }) };
+};
+
+/** One stage changed, the others as they are. */
+export const withStage = <Name extends KouboStageName>(
+  stages: KouboStages,
+  name: Name,
+  change: Partial<KouboStage<Name>>,
+): KouboStages => ({ ...stages, [name]: { ...stages[name], ...change } });
+
+/** What is finished but made from other inputs than the present ones is outdated. It can still be used. */
+function withStaleStages(state: KouboState): KouboState {
+  const outdated = kouboStageNames.filter(
+    name =>
+      state.stages[name].status === 'done' &&
+      state.stages[name].fingerprint !== kouboStageFingerprint(state, name),
+  );
+  if (outdated.length === 0) return state;
+  const stages = outdated.reduce<KouboStages>(
+    (all, name) => withStage(all, name, { status: 'stale' }),
+    state.stages,
+  );
+  return { ...state, stages };
+}
+
+/** The production after whatever changes it: stages that were made from something else turn stale. */
+export const changedKoubo = (state: KouboState, patch: KouboPatch): KouboState => ({
+  ...withStaleStages({ ...state, ...patch }),
+  rev: state.rev + 1,
+});
+
+/** As `mergeKouboPatch`, with outdated stages marked. */
+export const updateKouboState = <Data extends object>(data: Data, patch: KouboPatch): Data & KouboFields => ({
+  ...data,
+  ...kouboFields(changedKoubo(readKoubo(data), patch)),
+});
+
+/**
+ * A project that was packed or synced has its files under other names, and its finished stages were made from the same
+ * inputs all the same: they matched when they were stored.
+ */
+export function withPresentFingerprints(state: KouboState): KouboState {
+  let { stages, avatarHistory } = state;
+  for (const name of kouboStageNames) {
+    const { status, fingerprint } = stages[name];
+    const present = status === 'done' ? kouboStageFingerprint(state, name) : fingerprint;
+    if (present === fingerprint) continue;
+    stages = withStage(stages, name, { fingerprint: present });
+    if (name !== 'avatar') continue;
+    avatarHistory = avatarHistory?.map(entry =>
+      entry.fingerprint === fingerprint ? { ...entry, fingerprint: present } : entry,
+    );
+  }
+  return stages === state.stages ? state : { ...state, stages, avatarHistory };
+}

@@ -1,0 +1,187 @@
+import type { StoredTask } from '@/models/tasks/storedTask';
+
+/** In this order they are made, listed and resumed. */
+export const kouboStageNames = ['script', 'voice', 'avatar', 'subtitle', 'final', 'cover'] as const;
+export type KouboStageName = (typeof kouboStageNames)[number];
+
+export type KouboStageStatus = 'idle' | 'running' | 'done' | 'error' | 'stale';
+
+/** How the presenter is made to speak: from one portrait, or with a film of him. */
+export type KouboRoute = 'infinitetalk' | 'lipsync';
+
+/** A line of the subtitles; times in seconds. */
+export interface KouboCaption {
+  start: number;
+  end: number;
+  text: string;
+}
+
+/** A picture or film in the picture. */
+export interface KouboOverlay {
+  id: string;
+  kind: 'image' | 'video';
+  image?: string;
+  videoUrl?: string;
+  /** Seconds of the finished film. */
+  start: number;
+  end: number;
+  /** Pixels, or a percentage of the frame. The height may be "auto". */
+  x: string;
+  y: string;
+  width: string;
+  height: string;
+  opacity: number;
+}
+
+export interface KouboMaterials {
+  overlays: KouboOverlay[];
+  uploadedAudio?: string;
+  /** The presenter's film, and its measured length in seconds. */
+  sourceVideo?: string;
+  sourceVideoSec?: number;
+  portraitImage?: string;
+}
+
+export interface KouboVoiceParams {
+  origin: 'tts' | 'upload';
+  voiceId: string;
+  speed: number;
+  volume: number;
+  emotion?: string;
+}
+
+export interface KouboFace {
+  faceId: string;
+  faceImageUrl: string;
+}
+
+/** The faces that were found in a presenter's film. */
+export interface KouboFaces {
+  sessionId: string;
+  faces: KouboFace[];
+  /** The film that they belong to. */
+  identifiedFor: string;
+  identifiedAt: number;
+  /** The one that is to speak. */
+  faceId?: string;
+}
+
+export interface KouboFinalParams {
+  subtitleStyleId: string;
+  /** "#" and six hexadecimal digits. */
+  subtitleColor?: string;
+  outputWidth: number;
+  outputHeight: number;
+  /** Seconds that are cut off. */
+  trimStart: number;
+  trimEnd: number;
+}
+
+export interface KouboParams {
+  voice: KouboVoiceParams;
+  script?: { modelId?: string };
+  avatar?: { route?: KouboRoute; lipsync?: KouboFaces };
+  cover: { styleId: string; modelId?: string };
+  final: KouboFinalParams;
+}
+
+/** What each stage makes. */
+export interface KouboOutputs {
+  script: {
+    text: string;
+    title: string;
+    source: 'manual' | 'link';
+    /** The title was derived from the text. */
+    titleAuto?: boolean;
+    /** The share link that the text came from. */
+    sourceUrl?: string;
+  };
+  /** A length of 0 couldn't be measured. */
+  voice: { audioUrl: string; origin: KouboVoiceParams['origin']; durationSec: number };
+  avatar: { videoUrl: string; kind: KouboRoute; faceId?: string; videoSec?: number };
+  subtitle: {
+    srt: string;
+    segments: KouboCaption[];
+    /** As they were recognised. */
+    rawSegments: KouboCaption[];
+    /** The voice that was recognised. */
+    asrAudioUrl: string;
+    sourceDurationSec?: number;
+  };
+  final: { videoUrl: string };
+  cover: { image: string };
+}
+
+/** A piece of a long voice that is lip-synced by itself. */
+export interface KouboSegment extends Partial<StoredTask> {
+  index: number;
+  start: number;
+  end: number;
+  durationSec: number;
+  status: 'pending' | 'running' | 'done' | 'error';
+  videoUrl?: string;
+  error?: string;
+}
+
+/** The pieces of one voice, spoken by one film. What is done is never ordered again. */
+export interface KouboSegmentLedger {
+  audioUrl: string;
+  totalSec: number;
+  sourceVideo: string;
+  segments: KouboSegment[];
+}
+
+/** The task that a run waits for is named here before anybody waits, until it has failed or its product is stored. */
+export interface KouboStage<Name extends KouboStageName = KouboStageName>
+  extends Partial<Omit<StoredTask, 'startedAt'>> {
+  status: KouboStageStatus;
+  /** Of the inputs that `output`, or the running task, was ordered with; empty before the first run. */
+  fingerprint: string;
+  updatedAt: number;
+  startedAt?: number;
+  error?: string;
+  /** Stays through later runs until one succeeds. */
+  output?: KouboOutputs[Name];
+  segments?: KouboSegmentLedger;
+}
+
+export type KouboStages = { [Name in KouboStageName]: KouboStage<Name> };
+
+export interface KouboAvatarHistoryEntry {
+  id: string;
+  videoUrl: string;
+  kind: KouboRoute;
+  faceId?: string;
+  videoSec?: number;
+  /** The avatar stage's at that time. */
+  fingerprint: string;
+  createdAt: number;
+}
+
+/** Everything about one talking-head film, from its script to the finished file. */
+export interface KouboState {
+  /** Counts the changes. */
+  rev: number;
+  /** The name that the user has typed. */
+  title: string;
+  materials: KouboMaterials;
+  params: KouboParams;
+  presets: Record<string, unknown>;
+  stages: KouboStages;
+  lipsyncMode?: 'serial' | 'parallel';
+  /** The newest first. */
+  avatarHistory?: KouboAvatarHistoryEntry[];
+  /** The digital human that was picked from the library. */
+  avatarRef?: { avatarId: string; name: string; coverUrl: string };
+}
+
+/** What cards and lists show without reading the record. */
+export interface KouboSummary {
+  kouboTitle: string;
+  kouboStatus: KouboStageStatus;
+  kouboDoneCount: number;
+  kouboCoverImage?: string;
+  kouboFinalVideo?: string;
+  kouboRunningStage?: KouboStageName;
+  kouboRunningSince?: number;
+}

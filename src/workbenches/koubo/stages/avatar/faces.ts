@@ -1,0 +1,53 @@
+import { createStore, useStore } from 'zustand';
+import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { errorMessage } from '@/common/errors';
+import { maskSecrets } from '@/common/redact';
+import { checkPresenterVideoLength } from '@/models/video/presenterVideo';
+import { startNodeWork } from '@/projects/nodeWork';
+import { willAutoIdentifyFaces } from '../../model/predicates';
+import { readKoubo } from '../../model/state';
+import type { KouboFaces, KouboState } from '../../records';
+import { kouboWork } from '../../work';
+import { during } from './lipSync';
+import { type PresenterServices, presenterServices } from './services';
+
+export type FaceIdentifyStatus = { state: 'running' } | { state: 'error'; error: string } | undefined;
+
+/** How the search for faces goes, by the film that is looked at. */
+const statuses = createStore<Readonly<Record<string, FaceIdentifyStatus>>>(() => ({}));
+
+export const useFaceIdentifyStatus = (sourceVideo: string | undefined): FaceIdentifyStatus =>
+  useStore(statuses, all => (sourceVideo ? all[sourceVideo] : undefined));
+
+/** Finds the faces in the presenter's film, for the user to choose one. */
+export async function identifyKouboFaces(
+  state: KouboState,
+  { gateway, findFaces }: Pick<PresenterServices, 'gateway' | 'findFaces'> = presenterServices,
+): Promise<KouboFaces> {
+  const { sourceVideo, sourceVideoSec = 0 } = state.materials;
+  if (!sourceVideo) throw new Error('尚未提供出镜视频，无法识别人脸');
+  gateway();
+  if (willAutoIdentifyFaces(state)) throw new Error('这一轮会自动识别铺长/分段后的人脸，不需要手动识别。');
+  const refusal = checkPresenterVideoLength(sourceVideoSec);
+  if (refusal) throw new Error(refusal);
+  const found = await during('识别人脸失败: ', findFaces(sourceVideo));
+  return { ...found, identifiedFor: sourceVideo, identifiedAt: Date.now() };
+}
+
+/** Looks for faces in a node's film, unless that is being done. The outcome reaches the node whatever happens meanwhile. */
+export function identifyFaces(nodeId: string): void {
+  const state = readKoubo(openDocument.node(nodeId)?.data as CanvasNodeData | undefined);
+  const { sourceVideo = '' } = state.materials;
+  const show = (status: FaceIdentifyStatus) => statuses.setState({ [sourceVideo]: status });
+  if (statuses.getState()[sourceVideo]?.state === 'running') return;
+  show({ state: 'running' });
+  startNodeWork(kouboWork, { nodeId, part: 'faces' }, async ({ land }) => {
+    try {
+      await land({ faces: await identifyKouboFaces(state) });
+      show(undefined);
+    } catch (error) {
+      show({ state: 'error', error: maskSecrets(errorMessage(error)).trim() || '识别人脸失败，请稍后重试' });
+    }
+  });
+}

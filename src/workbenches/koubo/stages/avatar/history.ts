@@ -1,0 +1,43 @@
+import { type KouboPatch, withStage } from '../../model/state';
+import type { KouboAvatarHistoryEntry, KouboState } from '../../records';
+
+const keptFilms = 10;
+
+/** The films of the presenter with the present one, the newest first. */
+export function withAvatarInHistory({
+  stages: { avatar },
+  avatarHistory,
+}: Pick<KouboState, 'stages' | 'avatarHistory'>): KouboAvatarHistoryEntry[] | undefined {
+  const { output, status, fingerprint, updatedAt } = avatar;
+  const isKept = avatarHistory?.some(({ videoUrl }) => videoUrl === output?.videoUrl);
+  if (!output?.videoUrl || isKept || (status !== 'done' && status !== 'stale')) return avatarHistory;
+  const random = Math.random().toString(36).slice(2, 8).padEnd(6, '0');
+  const entry = { ...output, id: `avatar-${updatedAt}-${random}`, fingerprint, createdAt: updatedAt };
+  return [entry, ...(avatarHistory ?? [])].slice(0, keptFilms);
+}
+
+/** The patch that shows an earlier film again. What it was made from may have changed since: then it turns stale. */
+export function restoreAvatarFromHistory(
+  { stages, params, avatarHistory }: KouboState,
+  entryId: string,
+  now = Date.now(),
+): KouboPatch | undefined {
+  const entry = avatarHistory?.find(({ id }) => id === entryId);
+  if (!entry) return undefined;
+  const { id: _id, fingerprint, createdAt: _createdAt, ...output } = entry;
+  const { lipsync } = params.avatar ?? {};
+  const faces = lipsync && output.faceId ? { ...lipsync, faceId: output.faceId } : lipsync;
+  return {
+    params: { ...params, avatar: { ...params.avatar, route: output.kind, lipsync: faces } },
+    stages: withStage(stages, 'avatar', {
+      status: 'done',
+      fingerprint,
+      error: undefined,
+      taskId: undefined,
+      accountId: undefined,
+      originDeviceId: undefined,
+      updatedAt: now,
+      output,
+    }),
+  };
+}

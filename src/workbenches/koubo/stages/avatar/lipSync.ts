@@ -1,0 +1,73 @@
+import { untilAborted } from '@/common/async';
+import { errorMessage } from '@/common/errors';
+import { isOutcomeUnknown, markOutcomeText, withoutOutcomeMark } from '@/models/transport/deliveryOutcome';
+import { cutVoice } from '../voiceSound';
+import type { LipSyncSession, PresenterServices } from './services';
+
+/** What the lip-sync service takes. */
+const largestVoice = 5 * 1024 * 1024;
+
+/** What may still be made keeps its mark in front, where every later reader looks for it. */
+function failedAt(step: string, cause: unknown): Error {
+  const message = step + withoutOutcomeMark(errorMessage(cause, '未知原因'));
+  return new Error(isOutcomeUnknown(cause) ? markOutcomeText(message) : message, { cause });
+}
+
+/** The failure with what was being done in front; its cause still tells whether a task has failed. */
+export const during = <Result>(step: string, work: Promise<Result>): Promise<Result> =>
+  work.catch(cause => {
+    throw failedAt(step, cause);
+  });
+
+/** Gives the work an address of these bytes, for as long as it takes. */
+export async function withAddress<Result>(
+  bytes: Blob,
+  work: (address: string) => Promise<Result>,
+): Promise<Result> {
+  const address = URL.createObjectURL(bytes);
+  try {
+    return await work(address);
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+/** Orders a film for the whole of a short voice. A studio's recording is made smaller first. */
+export async function orderLipSync(
+  session: LipSyncSession,
+  audioUrl: string,
+  seconds: number,
+  { read, orderLipSync: order }: Pick<PresenterServices, 'read' | 'orderLipSync'>,
+): Promise<string> {
+  const voice = await read(audioUrl, 'audio/wav');
+  if (voice.size <= largestVoice) return during('对口型提交失败: ', order(session, audioUrl, seconds));
+  const [smaller = voice] = await cutVoice(voice, [{ start: 0, end: seconds }]);
+  return withAddress(smaller, address => during('对口型提交失败: ', order(session, address, seconds)));
+}
+
+/** Repeats the presenter's film to a length and finds the one face in it. */
+export async function prepareLoopedSession(
+  { sourceVideo, sourceSec, targetSec }: { sourceVideo: string; sourceSec: number; targetSec: number },
+  { canEditFilms, hostLoop, findFaces }: Pick<PresenterServices, 'canEditFilms' | 'hostLoop' | 'findFaces'>,
+  signal: AbortSignal,
+): Promise<LipSyncSession> {
+  if (!canEditFilms()) {
+    throw new Error(
+      '当前环境不支持把出镜视频铺长（仅桌面端支持）。请换一段不短于配音的出镜视频，或改用「图片生成」路线。',
+    );
+  }
+  signal.throwIfAborted();
+  const film = await during('把出镜视频铺长到配音长度时失败：', hostLoop(sourceVideo, sourceSec, targetSec));
+  signal.throwIfAborted();
+  const { sessionId, faces } = await untilAborted(signal, during('识别人脸失败: ', findFaces(film)));
+  const [face] = faces;
+  if (!face) {
+    throw new Error('这段出镜视频里没有认出人脸。数字人形象请用单人正脸出镜、全程无遮挡的素材。');
+  }
+  if (faces.length > 1) {
+    throw new Error(
+      `这段出镜视频里认出了 ${faces.length} 张脸。数字人形象请用单人出镜的素材；多人素材请在下方「识别人脸」里手动选一张。`,
+    );
+  }
+  return { sessionId, ...face };
+}

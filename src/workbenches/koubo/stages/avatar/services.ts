@@ -1,0 +1,118 @@
+import { announceBalanceChange } from '@/account/wallet/balance/credits';
+import { toAssetUrl } from '@/common/assetUrl';
+import { scopeTaskId } from '@/models/contract/taskIds';
+import { hostReferenceMedia } from '@/models/media/hosting';
+import { pollGatewayTaskUrl } from '@/models/tasks/gatewayTask';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import {
+  InfiniteTalkClient,
+  infiniteTalkEnd,
+  infiniteTalkModel,
+  infiniteTalkScope,
+} from '@/models/video/infiniteTalk';
+import { GatewayLipSyncClient } from '@/models/video/tasks/gatewayLipSync';
+import { getCurrentConfigs } from '@/platform/features/currentConfigs';
+import { platformHost } from '@/platform/platformHost';
+import { askMediaJob } from '@/storage/media/hostJobs';
+import { platformMedia } from '@/storage/media/platformMedia';
+import type { KouboFace } from '../../records';
+import { kouboGateway, kouboServices } from '../services';
+
+/** Stands before the ids of lip-sync tasks. */
+const lipSyncScope = 'koubo-lipsync';
+
+export interface FoundFaces {
+  sessionId: string;
+  faces: KouboFace[];
+}
+
+/** One face of a film that was looked at. */
+export interface LipSyncSession extends KouboFace {
+  sessionId: string;
+}
+
+/** The clients of the lip-sync never throw. */
+const orThrow = <Answer extends { success: boolean; error?: string; taskFailed?: boolean }>(
+  answer: Answer,
+) => {
+  if (answer.success) return answer as Extract<Answer, { success: true }>;
+  const message = answer.error || '未知原因';
+  throw answer.taskFailed ? new TaskFailedError(message) : new Error(message);
+};
+
+const paid = <Result>(order: Promise<Result>): Promise<Result> => order.finally(announceBalanceChange);
+
+const connection = () => {
+  const { apiKey, baseUrl } = kouboGateway();
+  return { apiKey, apiEndpoint: baseUrl };
+};
+
+/** The film's picture again and again, at a public address. Nothing is left on the disk. */
+async function hostLoop(inputPath: string, sourceSec: number, targetSec: number): Promise<string> {
+  const { outputPath } = await askMediaJob('loopKouboVideo', () => ({ inputPath, sourceSec, targetSec }));
+  try {
+    const [url = ''] = await hostReferenceMedia([toAssetUrl(outputPath)], { kind: 'video' });
+    return url;
+  } finally {
+    await platformMedia().deleteAssetFile?.(outputPath);
+  }
+}
+
+/** What the presenter's stage does outside its own rules. Tests hand in others. */
+export const presenterServices = {
+  ...kouboServices,
+
+  /** Orders the portrait's film; answers the task's id with its scope. */
+  orderPortrait(imageUrl: string, audioUrl: string, seconds: number): Promise<string> {
+    const audioEndTime = infiniteTalkEnd(seconds);
+    const params = { apiModelId: infiniteTalkModel, imageUrl, audioUrl, audioEndTime };
+    return paid(InfiniteTalkClient.submit({ ...kouboGateway(), params }));
+  },
+
+  async findFaces(videoUrl: string): Promise<FoundFaces> {
+    const found = orThrow(await paid(GatewayLipSyncClient.identifyFace({ ...connection(), videoUrl })));
+    const faces = found.faces.map(face => ({ faceId: face.face_id, faceImageUrl: face.face_image }));
+    return { sessionId: found.session_id, faces };
+  },
+
+  /** Orders a film whose lips fit the voice; answers the task's id with its scope. */
+  async orderLipSync(session: LipSyncSession, audioUrl: string, seconds: number): Promise<string> {
+    const soundEndTime = Math.max(2000, Math.min(60_000, Math.floor(seconds * 1000)));
+    const order = { ...session, audioUrl, soundStartTime: 0, soundEndTime, soundInsertTime: 0 };
+    // The film's own sound is silenced.
+    const volumes = { soundVolume: 1, originalAudioVolume: 0 };
+    const { task_id } = orThrow(
+      await paid(GatewayLipSyncClient.createLipSync({ ...connection(), ...order, ...volumes })),
+    );
+    return scopeTaskId(lipSyncScope, task_id);
+  },
+
+  /** Answers the film's address, whoever makes it. */
+  awaitFilm(scopedId: string): Promise<string> {
+    const [scope, taskId] = scopedId.split(/:(.*)/s);
+    if (!taskId || (scope !== lipSyncScope && scope !== infiniteTalkScope))
+      throw new Error(`无法识别的任务标识（${scopedId}），请重新生成这一步`);
+    const { baseUrl, apiKey } = kouboGateway();
+    return pollGatewayTaskUrl(baseUrl, apiKey, taskId, 'video');
+  },
+
+  /** Whether films can be repeated and joined: not in a browser. */
+  canEditFilms: (): boolean => platformHost.capabilities.ffmpeg,
+  hostLoop,
+
+  /** Joins films under the whole voice. Each ends at its second of the whole, so that the lips fit to the end. */
+  async joinFilms(films: readonly { videoUrl: string; until: number }[], audioUrl: string): Promise<string> {
+    const filename = `koubo-avatar-${Date.now()}.mp4`;
+    const { path } = await askMediaJob('mergeVideos', rootPath => ({
+      clips: [...films],
+      sound: { audioUrl },
+      output: { rootPath, filename },
+    }));
+    if (!path) throw new Error('拼接分段失败');
+    return toAssetUrl(path);
+  },
+
+  segmentsAtOnce: (): number => getCurrentConfigs()['koubo.lipsyncConcurrency'],
+};
+
+export type PresenterServices = typeof presenterServices;

@@ -1,0 +1,67 @@
+import { toAssetUrl } from '@/common/assetUrl';
+import type { KouboComposeRequest } from '@/common/bridge/kouboApi';
+import { askMediaJob } from '@/storage/media/hostJobs';
+import type { KouboOverlay, KouboState } from '../records';
+import { type KouboRun, runKouboStage } from './runner';
+import { type KouboServices, kouboServices } from './services';
+
+/** The files that a film is composed of. */
+interface ComposedFiles {
+  videoPath: string;
+  /** In the order of the overlays. */
+  overlays: { filePath: string; isImage: boolean }[];
+}
+
+export function buildKouboComposeRequest(
+  nodeId: string,
+  { materials, params, stages }: KouboState,
+  { videoPath, overlays }: ComposedFiles,
+): Omit<KouboComposeRequest, 'rootPath'> {
+  return {
+    nodeId,
+    videoPath,
+    overlays: overlays.flatMap((file, index) => {
+      const overlay = materials.overlays[index];
+      if (!overlay) return [];
+      const { start, end, x, y, width, height, opacity } = overlay;
+      return [{ ...file, start, end, x, y, width, height, opacity }];
+    }),
+    subtitles: stages.subtitle.output?.segments ?? [],
+    ...params.final,
+    audioSec: stages.voice.output?.durationSec ?? 0,
+  };
+}
+
+type FinalServices = Pick<KouboServices, 'keep'> & {
+  /** Answers the film's file. */
+  compose(request: Omit<KouboComposeRequest, 'rootPath'>): Promise<string>;
+};
+
+const finalServices: FinalServices = {
+  ...kouboServices,
+  compose: async request =>
+    (await askMediaJob('composeKoubo', rootPath => ({ ...request, rootPath }))).outputPath,
+};
+
+/** Composes the finished film on this machine. */
+export function runKouboFinalStage(
+  { state, ...run }: KouboRun,
+  { keep, compose }: FinalServices = finalServices,
+): Promise<void> {
+  async function fileOf({ id, kind, image, videoUrl }: KouboOverlay) {
+    const source = kind === 'image' ? image : videoUrl;
+    if (!source) throw new Error(`画中画 ${id} 没有素材`);
+    return { filePath: await keep(source, kind), isImage: kind === 'image' };
+  }
+  return runKouboStage('final', { state, ...run }, async () => {
+    const { videoUrl } = state.stages.avatar.output ?? {};
+    if (!videoUrl) throw new Error('尚未生成数字人视频，无法合成成片');
+    const videoPath = await keep(videoUrl, 'video');
+    const overlays = await Promise.all(state.materials.overlays.map(fileOf));
+    return {
+      videoUrl: toAssetUrl(
+        await compose(buildKouboComposeRequest(run.ownerId, state, { videoPath, overlays })),
+      ),
+    };
+  });
+}

@@ -1,0 +1,68 @@
+import { mapList } from '@/canvas/model/lists';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import type { KouboPatch } from '../model/state';
+import type {
+  KouboFaces,
+  KouboSegment,
+  KouboSegmentLedger,
+  KouboStage,
+  KouboStageName,
+  KouboState,
+} from '../records';
+import { withAvatarInHistory } from './avatar/history';
+
+/** Fields of a record with their new values; null takes one away, and survives being stored. */
+type Changes<Fields> = { [Field in keyof Fields]?: Fields[Field] | null };
+
+/**
+ * What a run has to tell its production: plain data, since it may land days later. It changes nothing but what it names,
+ * so that stages that run at the same time don't undo each other.
+ */
+export interface KouboOutcome<Name extends KouboStageName = KouboStageName> {
+  stage?: Name;
+  write?: Changes<KouboStage<Name>>;
+  /** One piece of a long voice, in the ledger that was made for that voice. */
+  segment?: Pick<KouboSegment, 'index'> & Changes<Omit<KouboSegment, 'index'>>;
+  /** Faces of a presenter's film. */
+  faces?: KouboFaces;
+}
+
+const changed = <Fields extends object>(fields: Fields, changes: Changes<Fields>): Fields =>
+  withoutUndefined({
+    ...fields,
+    ...Object.fromEntries(Object.entries(changes).map(([field, value]) => [field, value ?? undefined])),
+  });
+
+const withSegment = (
+  ledger: KouboSegmentLedger,
+  { index, ...changes }: NonNullable<KouboOutcome['segment']>,
+): KouboSegmentLedger => ({
+  ...ledger,
+  segments: mapList(ledger.segments, segment =>
+    segment.index === index ? changed(segment, changes) : segment,
+  ),
+});
+
+/** What an outcome changes in the production as it is by then. */
+export function mergeKouboOutcome(
+  state: KouboState,
+  { stage, write, segment, faces }: KouboOutcome,
+): KouboPatch {
+  const patch: KouboPatch = {};
+  if (faces && faces.identifiedFor === state.materials.sourceVideo) {
+    patch.params = { ...state.params, avatar: { ...state.params.avatar, lipsync: faces } };
+  }
+  if (!stage) return patch;
+  const before = state.stages[stage];
+  let after = changed(before, write ?? {}) as KouboStage;
+  if (segment && after.segments) after = { ...after, segments: withSegment(after.segments, segment) };
+  patch.stages = { ...state.stages, [stage]: after };
+  // What a new film replaces is kept, and so is the new one.
+  if (stage === 'avatar' && write?.output) {
+    patch.avatarHistory = withAvatarInHistory({
+      stages: patch.stages,
+      avatarHistory: withAvatarInHistory(state),
+    });
+  }
+  return patch;
+}

@@ -1,0 +1,63 @@
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { onWindowEvents } from '@/common/windowEvents';
+import { findNodeWork, startNodeWork } from '@/projects/nodeWork';
+import '../events';
+import { readKoubo } from '../model/state';
+import type { KouboStageName } from '../records';
+import { kouboWork } from '../work';
+import { runKouboAvatarStage } from './avatar/avatarStage';
+import { identifyFaces } from './avatar/faces';
+import { runKouboCoverStage } from './coverStage';
+import { runKouboFinalStage } from './finalStage';
+import type { KouboRun } from './runner';
+import { type KouboScriptRequest, runKouboScriptStage } from './scriptStage';
+import { runKouboSubtitleStage } from './subtitleStage';
+import { runKouboVoiceStage } from './voiceStage';
+
+/** Runs a stage of whatever production the run belongs to. Never fails: the stage says how it went. */
+export function runStage(stage: KouboStageName, run: KouboRun, request?: KouboScriptRequest): Promise<void> {
+  switch (stage) {
+    case 'script':
+      return runKouboScriptStage(run, request);
+    case 'voice':
+      return runKouboVoiceStage(run);
+    case 'avatar':
+      return runKouboAvatarStage(run);
+    case 'subtitle':
+      return runKouboSubtitleStage(run);
+    case 'final':
+      return runKouboFinalStage(run);
+    case 'cover':
+      return runKouboCoverStage(run);
+  }
+}
+
+/** Starts a stage of a node, which goes on whatever happens to the window. One that is running stays as it is. */
+export function startKouboStage(
+  nodeId: string,
+  stage: KouboStageName,
+  { request, isResumed }: { request?: KouboScriptRequest; isResumed?: boolean } = {},
+): void {
+  const place = { nodeId, part: stage };
+  if (findNodeWork(kouboWork, place)) return;
+  startNodeWork(kouboWork, place, async ({ land, signal, whenPresent }) => {
+    const data = await whenPresent();
+    await runStage(stage, { ownerId: nodeId, state: readKoubo(data), isResumed, signal, land }, request);
+  });
+}
+
+/** Ends a run. What it has ordered is remembered, for the next one. */
+export const cancelKouboStage = (nodeId: string, stage: KouboStageName): void =>
+  findNodeWork(kouboWork, { nodeId, part: stage })?.stop();
+
+/** Hears what the workbench asks for. Answers how to stop. */
+export const listenForStages = (): (() => void) =>
+  onWindowEvents({
+    'koubo-run-stage': ({ nodeId, stage, request }) => {
+      if (!isCanvasReadonly()) startKouboStage(nodeId, stage, { request });
+    },
+    'koubo-identify-faces': ({ nodeId }) => {
+      if (!isCanvasReadonly()) identifyFaces(nodeId);
+    },
+    'koubo-cancel-stage': ({ nodeId, stage }) => cancelKouboStage(nodeId, stage),
+  });

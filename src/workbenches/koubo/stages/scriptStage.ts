@@ -1,0 +1,68 @@
+import { askTextModel } from '@/generation/panels/askTextModel';
+import { textModelFor } from '@/generation/panels/textModelChoice';
+import { platformHost } from '@/platform/platformHost';
+import { titleOfScript } from '../model/title';
+import type { KouboOutputs, KouboState } from '../records';
+import { type KouboRun, runKouboStage } from './runner';
+import { kouboGateway } from './services';
+
+type Script = KouboOutputs['script'];
+
+/** Where a script comes from. */
+export type KouboScriptRequest =
+  | { mode: 'manual'; text: string; title: string; titleAuto?: boolean }
+  | { mode: 'link'; url: string }
+  | { mode: 'rewrite'; instruction?: string };
+
+const rewriteInstruction =
+  '把下面的内容改写成适合口播的短视频文案：口语化，开头一句抓住注意力，中间分层推进，结尾有明确收束。不要小标题，不要书面语，只输出正文。';
+
+async function readLink(url: string): Promise<Script> {
+  const answer = await platformHost.process?.extractVideoCopy?.(url);
+  if (!answer?.ok) throw new Error(`文案提取失败: ${answer?.error ?? '当前环境不支持从链接提取'}`);
+  const { text, title } = answer;
+  const titleAuto = !title.trim();
+  return { text, title: titleAuto ? titleOfScript(text) : title, titleAuto, source: 'link', sourceUrl: url };
+}
+
+async function rewrite(
+  { params, stages }: KouboState,
+  instruction: string | undefined,
+  signal: AbortSignal,
+): Promise<Script> {
+  const previous = stages.script.output;
+  if (!previous?.text) throw new Error('尚无可改写的文案，请先手动填写或从链接提取');
+  kouboGateway();
+  const text = await askTextModel(
+    {
+      modelId: params.script?.modelId ?? textModelFor('kouboRewrite'),
+      system: instruction || rewriteInstruction,
+      user: previous.text,
+      featureKey: 'studio.koubo',
+    },
+    signal,
+  );
+  const titleAuto = previous.titleAuto ?? previous.title === titleOfScript(previous.text);
+  return { ...previous, text, title: titleAuto ? titleOfScript(text) : previous.title, titleAuto };
+}
+
+/** Writes the script: as it was typed, from a share link, or anew by a text model. */
+export function runKouboScriptStage(
+  run: KouboRun,
+  request: KouboScriptRequest = { mode: 'rewrite' },
+): Promise<void> {
+  const { state, signal } = run;
+  const modelId = () =>
+    request.mode === 'rewrite' ? (state.params.script?.modelId ?? textModelFor('kouboRewrite')) : undefined;
+  return runKouboStage(
+    'script',
+    run,
+    async () => {
+      if (request.mode === 'link') return readLink(request.url);
+      if (request.mode === 'rewrite') return rewrite(state, request.instruction, signal);
+      const { mode: _mode, ...typed } = request;
+      return { ...typed, source: 'manual', sourceUrl: state.stages.script.output?.sourceUrl };
+    },
+    { modelId },
+  );
+}

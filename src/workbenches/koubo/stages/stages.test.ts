@@ -1,0 +1,143 @@
+import { expect, test, vi } from 'vitest';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import { changedKoubo, createKouboState, withStage } from '../model/state';
+import type { KouboState } from '../records';
+import { alignSubtitlesToScript } from './alignSubtitles';
+import { planVoiceSegments } from './avatar/segments';
+import { mergeKouboOutcome } from './outcome';
+import { runKouboStage } from './runner';
+import { runKouboVoiceStage } from './voiceStage';
+
+/** A production that keeps what its runs land, as a node does. */
+function production(start: KouboState = createKouboState()) {
+  let state = start;
+  return {
+    get state() {
+      return state;
+    },
+    run: (signal = new AbortController().signal) => ({
+      ownerId: 'n',
+      state,
+      signal,
+      land: async (outcome: Parameters<typeof mergeKouboOutcome>[1]) => {
+        state = changedKoubo(state, mergeKouboOutcome(state, JSON.parse(JSON.stringify(outcome))));
+      },
+    }),
+  };
+}
+
+const script = { text: '第一句。第二句。', title: '第一句', source: 'manual' } as const;
+const written = () =>
+  changedKoubo(createKouboState(), {
+    stages: withStage(createKouboState().stages, 'script', { status: 'done', output: script }),
+  });
+
+function voiceServices(waits: (taskId: string) => Promise<string>) {
+  const orderSpeech = vi.fn(async () => `task-${orderSpeech.mock.calls.length}`);
+  return {
+    gateway: () => ({ apiKey: 'k', baseUrl: '' }),
+    orderSpeech,
+    awaitSpeech: waits,
+    measure: async () => 12,
+    read: async () => new Blob(),
+    keep: async () => 'asset://voice.mp3',
+    keepSound: async () => '',
+  };
+}
+
+test('a voice is ordered once: after an outage, a stop and a closed studio the same task is asked for', async () => {
+  const node = production(written());
+  const services = voiceServices(async () => {
+    throw new Error('网络不可用');
+  });
+  await runKouboVoiceStage(node.run(), services);
+  expect(node.state.stages.voice).toMatchObject({ status: 'error', error: '网络不可用', taskId: 'task-1' });
+
+  const stop = new AbortController();
+  const waiting = runKouboVoiceStage(node.run(stop.signal), {
+    ...services,
+    awaitSpeech: () => new Promise(() => {}),
+  });
+  await vi.waitFor(() => expect(node.state.stages.voice.status).toBe('running'));
+  stop.abort();
+  await waiting;
+  expect(node.state.stages.voice).toMatchObject({ status: 'error', taskId: 'task-1' });
+
+  await runKouboVoiceStage(node.run(), { ...services, awaitSpeech: async () => 'https://cdn/voice.mp3' });
+  expect(node.state.stages.voice).toMatchObject({
+    status: 'done',
+    output: { audioUrl: 'asset://voice.mp3', durationSec: 12 },
+  });
+  expect(node.state.stages.voice.taskId).toBeUndefined();
+  expect(services.orderSpeech).toHaveBeenCalledTimes(1);
+});
+
+test('a task that has failed is forgotten, and another text is ordered anew', async () => {
+  const node = production(written());
+  const failed = voiceServices(async () => {
+    throw new TaskFailedError('内容违规');
+  });
+  await runKouboVoiceStage(node.run(), failed);
+  expect(node.state.stages.voice.taskId).toBeUndefined();
+
+  const offline = voiceServices(async () => {
+    throw new Error('断网');
+  });
+  await runKouboVoiceStage(node.run(), offline);
+  const text = { ...script, text: '另一段。' };
+  const run = {
+    ...node.run(),
+    state: changedKoubo(node.state, { stages: withStage(node.state.stages, 'script', { output: text }) }),
+  };
+  await runKouboVoiceStage(run, offline);
+  expect(offline.orderSpeech).toHaveBeenCalledTimes(2);
+});
+
+test('a failure keeps what was made before', async () => {
+  const node = production(written());
+  await runKouboStage('script', node.run(), async () => {
+    throw new Error('Bearer sk-abcdefghijklmnop1234 被拒绝');
+  });
+  expect(node.state.stages.script).toMatchObject({ status: 'error', output: script });
+  expect(node.state.stages.script.error).not.toContain('sk-abcdef');
+});
+
+test('a long voice is cut into equal parts that the service takes', () => {
+  for (const total of [58.02, 116, 173.92, 200.4, 464]) {
+    const parts = planVoiceSegments(total);
+    for (const { durationSec } of parts) expect(durationSec).toBeGreaterThan(20);
+    for (const { durationSec } of parts) expect(durationSec).toBeLessThanOrEqual(58);
+    expect(parts.at(-1)?.end).toBe(total);
+    expect(parts.slice(1).every((part, at) => part.start === parts[at]?.end)).toBe(true);
+  }
+  expect(() => planVoiceSegments(465)).toThrow('7 分钟');
+});
+
+const heard = (...texts: string[]) => texts.map((text, at) => ({ start: at * 2, end: at * 2 + 2, text }));
+
+test('subtitles have the words that were written, at the times that were heard', () => {
+  const text = '大家好，我是小林。\n今天讲「三件事」，都很重要！第一件：早睡。';
+  const { segments, aligned } = alignSubtitlesToScript(
+    heard('大家好我是小琳', '今天讲三件事', '都很重要', '第一件早睡'),
+    text,
+  );
+  expect(aligned).toBe(true);
+  expect(segments.map(line => line.text)).toEqual([
+    '大家好，我是小林。',
+    '今天讲「三件事」，',
+    '都很重要！',
+    '第一件：早睡。',
+  ]);
+  expect(alignSubtitlesToScript(heard('hello world again'), 'Hello  world,\nagain.').segments[0]?.text).toBe(
+    'Hello world, again.',
+  );
+});
+
+test.each([
+  ['empty-asr', heard(), '文案'],
+  ['empty-script', heard('文案'), '……'],
+  ['length-mismatch', heard('只有这一句话'), '只有这一句话，后面还有很长很长的一段没有说出来'],
+  ['low-similarity', heard('一二三四五六'), '甲乙丙丁戊己'],
+])('a script that was not said stays out: %s', (reason, recognised, text) => {
+  expect(alignSubtitlesToScript(recognised, text)).toEqual({ segments: recognised, aligned: false, reason });
+});

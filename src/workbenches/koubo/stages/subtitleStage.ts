@@ -1,0 +1,53 @@
+import { transcribeInParts } from '@/models/transcription/transcribeInParts';
+import { buildSrt } from '@/models/transcription/transcript';
+import type { KouboCaption, KouboOutputs, KouboState } from '../records';
+import { alignSubtitlesToScript } from './alignSubtitles';
+import { type KouboRun, runKouboStage } from './runner';
+import { type KouboServices, kouboServices } from './services';
+
+/** The name under which the recognition is known to users and reports. */
+export const asrModel = 'whisper-large';
+
+type SubtitleServices = Pick<KouboServices, 'gateway' | 'read'> & { transcribe: typeof transcribeInParts };
+
+/** Nothing is heard before the voice begins or after it has ended. */
+export function fitToVoice(segments: readonly KouboCaption[], seconds: number): KouboCaption[] {
+  const end = seconds > 0 ? seconds : Infinity;
+  return segments
+    .map(segment => ({
+      ...segment,
+      start: Math.min(Math.max(0, segment.start), end),
+      end: Math.min(segment.end, end),
+    }))
+    .filter(segment => segment.end > segment.start);
+}
+
+/** The lines as the workbench and the film show them. */
+export const subtitlesOf = (segments: KouboCaption[]) => ({ srt: buildSrt(segments), segments });
+
+async function makeSubtitles(
+  { stages }: KouboState,
+  { gateway, read, transcribe }: SubtitleServices,
+): Promise<KouboOutputs['subtitle']> {
+  const access = gateway();
+  const { audioUrl, durationSec = 0 } = stages.voice.output ?? {};
+  if (!audioUrl) throw new Error('尚未完成配音，无法识别字幕');
+  const earlier = stages.subtitle.output;
+  const isHeard = earlier?.asrAudioUrl === audioUrl && earlier.rawSegments.length > 0;
+  const rawSegments = isHeard
+    ? earlier.rawSegments
+    : (await transcribe({ ...access, audio: await read(audioUrl, 'audio/wav'), name: 'koubo-voice' }))
+        .segments;
+  const { segments } = alignSubtitlesToScript(
+    fitToVoice(rawSegments, durationSec),
+    stages.script.output?.text ?? '',
+  );
+  return { ...subtitlesOf(segments), rawSegments, asrAudioUrl: audioUrl };
+}
+
+/** Hears when each sentence is said. A voice that was heard before is only aligned anew, which costs nothing. */
+export const runKouboSubtitleStage = (
+  run: KouboRun,
+  services: SubtitleServices = { ...kouboServices, transcribe: transcribeInParts },
+): Promise<void> =>
+  runKouboStage('subtitle', run, () => makeSubtitles(run.state, services), { modelId: () => asrModel });
