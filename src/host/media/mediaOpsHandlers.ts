@@ -42,6 +42,7 @@ export function registerMediaOpsHandlers(channels: ChannelRegistry, services: Me
   );
   channels.handleFrom('composeMusicVideo', (caller, request) =>
     run(caller, tools => composeMusicVideo(tools, request, services.storage)),
+  );
   channels.handleFrom('composeKoubo', (caller, request) =>
     run(caller, tools =>
       composeKoubo(tools, request, percent =>
