@@ -1,5 +1,6 @@
 import { makeClip } from './clip';
 import { makeCover } from './cover';
+import { makeImprovedFilm } from './improvedFilm';
 import { makeLayer } from './layer';
 import { makeMelody } from './melody';
 import { makeGrid, makePicture } from './picture';
@@ -19,6 +20,7 @@ export const makers = {
   grid: makeGrid,
   layer: makeLayer,
   clip: makeClip,
+  improvedFilm: makeImprovedFilm,
   talkingHead: makeTalkingHead,
   speech: (wish: SpeechWish) => makeSpeech(wish),
   song: makeSong,

@@ -40,6 +40,7 @@ const separationRequest = z
     model: z.string().min(1),
     url: address.optional(),
     video_url: address.optional(),
+    duration: z.int().positive().optional(),
     extra: z
       .looseObject({ model: z.enum(['audio-separation-1', 'audio-separation-2']).optional() })
       .optional(),
@@ -96,7 +97,10 @@ export function addGatewayAppRoutes(context: SandboxContext, addSubmission: AddS
   addSubmission<z.output<typeof separationRequest>>('POST /runninghub/v1/video-to-audio', {
     schema: separationRequest,
     references: ({ url, video_url }) => [url ?? video_url],
-    price: body => (body.model === musicModels.stems ? priceOfSong(body) : 0.1),
+    price(body) {
+      if (body.model === musicModels.stems) return priceOfSong(body);
+      return body.model === 'vocal-separation' ? 0.02 * (body.duration ?? 5) : 0.1;
+    },
     answer(body, request) {
       if (body.model === musicModels.stems) return startSplit(context, body, request);
       const { origin, path } = request;

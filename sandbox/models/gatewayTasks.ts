@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { extensionOf } from '@/common/mediaTypes';
-import { klingLipSyncModels } from '@/models/video/upstreamModels';
+import { klingLipSyncModels, videoToolModels } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
 import type { PictureWish } from '../media/picture';
@@ -102,6 +102,16 @@ function clipOf(body: TaskBody) {
   };
 }
 
+/** The short side of what a film is enlarged to, and how much dearer each is. */
+const enlargements: Record<string, { shortSide: number; factor: number }> = {
+  '720p': { shortSide: 720, factor: 0.5 },
+  '1080p': { shortSide: 1080, factor: 1 },
+  '2k': { shortSide: 1440, factor: 2 },
+  '4k': { shortSide: 2160, factor: 4 },
+};
+
+const improvers = Object.values(videoToolModels).flatMap(Object.values);
+
 const imageCategories = ['text-to-image', 'image-to-image', 'image-tools'];
 
 const makesImages = ({ params }: SandboxRequest) => imageCategories.includes(params.category ?? '');
@@ -151,13 +161,28 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
     return tasks.start(path, body, media.add(origin, 'mp4', 'talkingHead', wish));
   }
 
+  function improve(body: TaskBody, { path, origin }: SandboxRequest) {
+    const film = media.keepSent(body.video_url);
+    // What lies elsewhere can't be read here.
+    if (!film) return undefined;
+    const { shortSide } = enlargements[body.resolution ?? ''] ?? {};
+    return tasks.start(path, body, media.add(origin, 'mp4', 'improvedFilm', { film, shortSide }));
+  }
+
   addSubmission<TaskBody>('POST /runninghub/v1/:category', {
     schema: ({ params }) => schemaFor(params.category ?? ''),
     references,
-    price: (body, request) => (makesImages(request) ? 0.03 : 0.06 * clipOf(body).seconds),
+    price: (body, request) =>
+      makesImages(request)
+        ? 0.03
+        : 0.06 *
+          clipOf(body).seconds *
+          (improvers.includes(body.model) ? (enlargements[body.resolution ?? '']?.factor ?? 1) : 1),
     answer: (body, request) => {
       if (body.model === klingLipSyncModels.identify) return json({ data: identifyFaces(body, request).id });
       if (body.model === klingLipSyncModels.lipsync) return json({ data: letSpeak(body, request).id });
+      const improved = improvers.includes(body.model) ? improve(body, request) : undefined;
+      if (improved) return json({ data: improved.id });
       const task = makesImages(request)
         ? startPictures(context, request, body, { ...pictureOf(body), source: sourceOf(body) }).task
         : startVideoTask(context, request, body, clipOf(body));

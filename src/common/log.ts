@@ -71,6 +71,7 @@ export const logTags = [
   'VideoEditor',
   'VideoFrameMenu',
   'VideoPlayer',
+  'VideoTranscode',
   'WeChatMPScan',
   'WeChatOAuth',
   'WebSocket TTS',

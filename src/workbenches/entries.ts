@@ -9,6 +9,7 @@ import type { WorkbenchEntry } from './frame/records';
 import { imageEditorEntry } from './imageEditor/entry';
 import { imageToolsEntry } from './imageTools/entry';
 import { layersEntry } from './layers/entry';
+import { mediaTasksEntry } from './mediaTasks/entry';
 import { musicEntry } from './music/entry';
 import { nodeCardEntry } from './nodeCard/entry';
 import { panoramaEntry } from './panorama/entry';
@@ -27,6 +28,7 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   collageEntry,
   panoramaEntry,
   depthVideoEntry,
+  mediaTasksEntry,
   comicEntry,
   directorDeskEntry,
   promptReverseEntry,

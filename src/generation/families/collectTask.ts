@@ -7,6 +7,7 @@ import { pollImageTask } from '@/models/tasks/imageTask';
 import type { AudioResult } from '../records';
 import type { DispatchedMedia } from '../runner/dispatchContract';
 import { collectGatewaySound } from './audio/gatewaySound';
+import { collectSeparatedSounds, isSeparationModel } from './audio/separation';
 import { collectSunoLyrics, collectSunoSong } from './audio/suno';
 import { collectLipSync } from './video/lipSync';
 import { pollVideoTask, type VideoPollType } from './video/pollTask';
@@ -75,7 +76,9 @@ const roads: Record<PollType, Road> = {
       images: await pollMjImagine(makerBase(apiEndpoint), taskId, call),
     }),
   },
-  'gateway-audio': sound(collectGatewaySound),
+  'gateway-audio': sound((waiting, taskId) =>
+    (isSeparationModel(waiting.model) ? collectSeparatedSounds : collectGatewaySound)(waiting, taskId),
+  ),
   'suno-music': sound(collectSunoSong),
   'suno-lyrics': sound(collectSunoLyrics),
 };

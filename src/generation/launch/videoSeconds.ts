@@ -17,6 +17,7 @@ export interface VideoQuotePolicy {
 
 const policies = new Map<string, VideoQuotePolicy>([
   ['parlo-rh-video-tools', {}],
+  ['parlo-vocal-separation', {}],
   ['parlo-wan-2-7', { maxClips: 5 }],
   ['parlo-wan-3-0', { maxClips: 5 }],
   ['parlo-wan-lipsync', { maxClips: 1, requireAll: true }],

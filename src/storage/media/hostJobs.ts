@@ -71,11 +71,13 @@ async function withBytes(value: unknown, missing: readonly string[] | undefined)
 /**
  * Has the host make a medium, and fails with a text for the user. `describe` is given the storage root. The request
  * names its media by their addresses, since films are too large to pass through the page; only what isn't on this
- * machine is sent as bytes.
+ * machine is sent as bytes. After `signal` nothing more is asked of the host; what it does already, its own cancelling
+ * member ends.
  */
 export async function askMediaJob<Member extends MediaJob>(
   member: Member,
   describe: (rootPath: string) => RequestOf<Member>,
+  { signal }: { signal?: AbortSignal } = {},
 ): Promise<Success<Member>> {
   const ask = platformHost.process[member] as
     | ((request: unknown) => Promise<MediaJobAnswer<object>>)
@@ -91,9 +93,15 @@ export async function askMediaJob<Member extends MediaJob>(
   if (!rootPath) return fail({ success: false, error: '存储路径未设置。请在设置中配置存储根目录。' });
 
   const request = describe(rootPath);
+  const askUnlessStopped = (wish: unknown) => {
+    signal?.throwIfAborted();
+    return ask(wish);
+  };
   try {
-    const answer = await ask(request);
-    const final = answer.needsBytes ? await ask(await withBytes(request, answer.missing)) : answer;
+    const answer = await askUnlessStopped(request);
+    const final = answer.needsBytes
+      ? await askUnlessStopped(await withBytes(request, answer.missing))
+      : answer;
     return final.success ? (final as Success<Member>) : fail(final);
   } catch (error) {
     if (error instanceof MediaJobError) throw error;

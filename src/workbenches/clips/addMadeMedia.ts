@@ -1,4 +1,5 @@
 import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { autoNameSource, buildAutoName } from '@/canvas/model/commands/autoName';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { buildConnection } from '@/canvas/model/connections';
 import { withoutUndefined } from '@/canvas/model/nodeData';
@@ -7,7 +8,7 @@ import { revealRect } from '@/canvas/model/placement/placeInView';
 import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
-import { autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import { madeFrom } from '@/canvas/view/results/derivedImages';
 import { toAssetUrl } from '@/common/assetUrl';
 
@@ -15,7 +16,7 @@ export interface MadeMedium {
   kind: 'video' | 'audio';
   /** Of its file, as the host answers it. */
   path: string;
-  /** What made it; it names the node together with the source. */
+  /** What made it; it names the node together with the source. Several of one feature are numbered. */
   feature: string;
   prompt: string;
   /** More of the node's data: a name of its own. */
@@ -55,11 +56,14 @@ export function addMadeMedia(
   const makers = [...new Set(fedBy)].flatMap(id => contentNode(id) ?? []);
   const added: ContentNode[] = [];
   const hidden: ContentNode[] = [];
-  for (const { kind, path, feature, prompt, data, size = newNodeSize } of media) {
+  for (const medium of media) {
+    const { kind, path, feature, prompt, data, size = newNodeSize } = medium;
+    const alike = media.filter(other => other.feature === feature);
+    const place = alike.length > 1 ? { index: alike.indexOf(medium) + 1, total: alike.length } : {};
     const nodes = [...openDocument.nodes, ...added];
     const { position, reveal } = placeNearAnchor({ nodes, anchorId: sourceId, block: size });
     const id = createNewNodeId();
-    const medium: CanvasNodeData = {
+    const made: CanvasNodeData = {
       mode: modes[kind],
       prompt,
       status: 'success',
@@ -67,7 +71,8 @@ export function addMadeMedia(
       localFilePath: path,
       ...data,
     };
-    const named = { autoName: autoNameFrom(feature, source), ...madeFrom(makers, medium, id) };
+    const autoName = buildAutoName({ feature, source: autoNameSource(source.data), ...place });
+    const named = { autoName, ...madeFrom(makers, made, id) };
     const node = buildContentNode(position, withoutUndefined(named), { id, size });
     added.push(node);
     if (reveal) hidden.push(node);

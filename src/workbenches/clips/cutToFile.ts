@@ -2,6 +2,7 @@ import { toAssetUrl } from '@/common/assetUrl';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { platformHost } from '@/platform/platformHost';
 import { askMediaJob } from '@/storage/media/hostJobs';
+import { requireStorageRoot } from './storageRoot';
 
 export interface CutRequest extends TimeRange {
   videoUrl: string;
@@ -13,6 +14,7 @@ export const canCut = (): boolean => platformHost.capabilities.ffmpeg && 'trimVi
 
 /** Cuts a piece of a film into a file of its own. Fails with a text for the user. */
 export async function cutToFile({ videoUrl, start, end, name }: CutRequest) {
+  await requireStorageRoot();
   const { path } = await askMediaJob('trimVideo', rootPath => ({
     videoUrl,
     startTime: start,

@@ -10,7 +10,14 @@ export type ImageEditKind = 'annotate' | 'rotate' | 'resize' | 'compress' | 'ske
 export type TranscodePhase = { nodeId: string; kind?: 'image' | 'video' } & (
   | { phase: 'placeholder'; sourceNodeId: string; nameSuffix?: string; reportsProgress?: boolean }
   | { phase: 'progress'; percent: number }
-  | { phase: 'done'; sourceNodeId: string; videoUrl: string; localFilePath?: string }
+  | {
+      phase: 'done';
+      sourceNodeId: string;
+      videoUrl: string;
+      localFilePath?: string;
+      /** For a film that the browser may not decode. */
+      thumbnail?: string;
+    }
   | { phase: 'error'; message?: string }
 );
 

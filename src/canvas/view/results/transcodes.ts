@@ -33,9 +33,9 @@ export function handleVideoTranscodeResult(report: TranscodePhase): void {
       reportImportProgress(nodeId, report.percent);
       break;
     case 'done': {
-      const { sourceNodeId, videoUrl, localFilePath } = report;
+      const { sourceNodeId, videoUrl, localFilePath, thumbnail } = report;
       const sources = [contentNode(sourceNodeId)].flatMap(source => source ?? []);
-      const media = { [kind]: videoUrl, localFilePath, errorMessage: undefined };
+      const media = { [kind]: videoUrl, localFilePath, thumbnail, errorMessage: undefined };
       if (videoUrl) settleNode(nodeId, madeFrom(sources, media, nodeId));
       break;
     }

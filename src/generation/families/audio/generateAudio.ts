@@ -13,9 +13,10 @@ import { isSeedAudioModel } from '@/models/speech/seedAudio';
 import type { AudioResult } from '../../records';
 import { speakOnGateway, speechLabels } from './gatewaySound';
 import { generateSeedAudio } from './seedAudio';
+import { isSeparationModel, separateSound } from './separation';
 import { generateSunoLyrics, generateSunoMusic } from './suno';
 
-/** Speech, a reading in a cloned voice, lyrics or a song, by the internal model id. */
+/** Speech, a reading in a cloned voice, the parts of a film's sound, lyrics or a song, by the internal model id. */
 export async function generateAudio(params: GenerationParams): Promise<AudioResult> {
   const { model, prompt, onPhase } = params;
   const request = { ...params, text: prompt };
@@ -31,6 +32,7 @@ export async function generateAudio(params: GenerationParams): Promise<AudioResu
     if (!check.ok) throw new Error(check.error);
     return speakOnGateway(params, buildKlingTtsBody(request));
   }
+  if (isSeparationModel(model)) return separateSound(params);
   if (isSeedAudioModel(model)) return { ...speechLabels(params), ...(await generateSeedAudio(params)) };
   return model === 'suno_lyrics' ? generateSunoLyrics(params) : generateSunoMusic(params);
 }

@@ -1,0 +1,74 @@
+import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { uniqueNodeName } from '@/canvas/model/nodeNames';
+import { openDocument } from '@/canvas/model/openDocument';
+import { contentNode } from '@/canvas/view/results/besideSource';
+import { type AudioInput, concatLimits } from '@/common/bridge/mediaOpsApi';
+import { errorMessage } from '@/common/errors';
+import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
+import { toast } from '@/kit/dialogs/toast';
+import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
+import { currentProject } from '@/projects/open/openProject';
+import { askMediaJob, MediaJobError } from '@/storage/media/hostJobs';
+import { addMadeMedia } from '../../clips/addMadeMedia';
+import { hasLeftProject } from '../../clips/hasLeftProject';
+import { requireStorageRoot } from '../../clips/storageRoot';
+import type { AudioConcatClip, AudioConcatTaskRequest } from '../records';
+import { canEditMedia } from './hostTools';
+
+const sources: readonly unknown[] = ['local', 'canvas', 'library'];
+
+const isClip = ({ id, source, url, file }: AudioConcatClip) =>
+  Boolean(id && sources.includes(source) && (url || file));
+
+export const isAudioConcatRequest = ({ sourceNodeId, clips }: AudioConcatTaskRequest): boolean =>
+  Boolean(sourceNodeId) &&
+  Array.isArray(clips) &&
+  clips.length >= concatLimits.minClips &&
+  clips.length <= concatLimits.maxClips &&
+  clips.every(isClip);
+
+const soundOf = async ({ file, url }: AudioConcatClip): Promise<AudioInput> =>
+  file ? { audioData: new Uint8Array(await file.arrayBuffer()) } : { audioUrl: url };
+
+/** One clip of many is at fault, which the usual texts don't say. */
+function explain(error: unknown): string {
+  const said = error instanceof MediaJobError ? (error.answer.error ?? '') : '';
+  if (/matches no streams/i.test(said)) return '有一段没有可用的音轨';
+  if (/Invalid data found/.test(said)) return '有一段音频无法识别，请确认文件完好且是音频格式';
+  return errorMessage(error) || '音频拼接失败';
+}
+
+/** Joins sounds from anywhere into one. It is connected with those that are on the canvas. */
+export async function runAudioConcatTask({ sourceNodeId, clips }: AudioConcatTaskRequest): Promise<void> {
+  if (!canEditMedia('concatAudio')) return promptDesktopOnly('音频拼接');
+  if (!contentNode(sourceNodeId)) return toast.error('源音频节点不存在');
+  const projectId = currentProject()?.id;
+  const id = `audio-concat-${sourceNodeId}`;
+  const operation = { featureKey: 'tool.audio-editor', op: 'audio_concat', startedAt: Date.now() } as const;
+  toast.info('正在拼接音频…', { id });
+  try {
+    const [sounds] = await Promise.all([Promise.all(clips.map(soundOf)), requireStorageRoot()]);
+    const { path } = await askMediaJob('concatAudio', rootPath => ({
+      clips: sounds,
+      rootPath,
+      filenamePrefix: `audio-concat-${sourceNodeId}`,
+    }));
+    if (hasLeftProject(projectId, '拼接音频', id)) return;
+    const joined = {
+      kind: 'audio' as const,
+      path,
+      feature: '拼接音频',
+      prompt: `拼接 ${clips.length} 段`,
+      data: { name: uniqueNodeName('拼接音频', openDocument.nodes) },
+    };
+    const fedBy = clips.flatMap(({ source, nodeId }) => (source === 'canvas' && nodeId ? [nodeId] : []));
+    const [nodeId] = addMadeMedia(sourceNodeId, [joined], { fedBy, select: true });
+    if (!nodeId) throw new Error('源音频节点不存在');
+    requestNodeFocus(nodeId);
+    toast.success('已生成拼接音频', { id });
+    recordOpSettle({ ...operation, status: 'success' });
+  } catch (error) {
+    recordOpSettle({ ...operation, status: 'failed', errorCode: 'AUDIO_CONCAT_FAILED' });
+    toast.error(`音频拼接失败: ${explain(error)}`, { id });
+  }
+}

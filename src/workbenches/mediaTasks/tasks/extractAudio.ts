@@ -1,0 +1,61 @@
+import { contentNode } from '@/canvas/view/results/besideSource';
+import { errorMessage } from '@/common/errors';
+import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
+import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
+import { toast } from '@/kit/dialogs/toast';
+import { currentProject } from '@/projects/open/openProject';
+import { askMediaJob } from '@/storage/media/hostJobs';
+import { addMadeMedia } from '../../clips/addMadeMedia';
+import { hasLeftProject } from '../../clips/hasLeftProject';
+import { requireStorageRoot } from '../../clips/storageRoot';
+import { canEditMedia } from './hostTools';
+
+type Request = WindowEvents['orvex_extract_audio_task'];
+
+const id = 'extract-audio';
+
+/** Parts a film into its picture and its sound. Answers why that went wrong; the user has been told. */
+async function extract({ nodeId, videoUrl }: Request): Promise<string | undefined> {
+  if (!canEditMedia('extractAudio')) {
+    void promptDesktopOnly('音频分离');
+    return '浏览器版不支持音频分离';
+  }
+  if (!contentNode(nodeId)) {
+    toast.error('源视频节点不存在');
+    return '源视频节点不存在';
+  }
+  const projectId = currentProject()?.id;
+  toast.info('正在分离音频与无声视频…', { id });
+  try {
+    await requireStorageRoot();
+    const time = Date.now();
+    const { audioPath, videoPath } = await askMediaJob('extractAudio', rootPath => ({
+      videoUrl,
+      rootPath,
+      filename: `extract-audio-${nodeId}-${time}.mp3`,
+      videoFilename: `muted-video-${nodeId}-${time}.mp4`,
+    }));
+    if (hasLeftProject(projectId, '分离出的音频与无声视频', id)) return '已离开原项目';
+    const named = (feature: string) => ({ feature, prompt: feature });
+    const added = addMadeMedia(nodeId, [
+      { kind: 'video', path: videoPath, ...named('无声视频') },
+      { kind: 'audio', path: audioPath, ...named('分离音频') },
+    ]);
+    if (added.length === 0) throw new Error('源视频节点不存在');
+    toast.success('已分离出音频与无声视频', { id });
+    return undefined;
+  } catch (error) {
+    const message = errorMessage(error) || '未知错误';
+    toast.error(`音频分离失败: ${message}`, { id });
+    return message;
+  }
+}
+
+export async function runExtractAudioTask(request: Request): Promise<void> {
+  const failure = await extract(request);
+  sendWindowEvent('orvex_extract_audio_settled', {
+    nodeId: request.nodeId,
+    status: failure === undefined ? 'success' : 'error',
+    ...(failure !== undefined && { errorMessage: failure }),
+  });
+}

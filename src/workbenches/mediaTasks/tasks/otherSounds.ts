@@ -1,0 +1,85 @@
+import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { autoNameSource, buildAutoName } from '@/canvas/model/commands/autoName';
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { buildConnection } from '@/canvas/model/connections';
+import { openDocument } from '@/canvas/model/openDocument';
+import { makeOriginality } from '@/canvas/model/originality/nodeOriginality';
+import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { type CanvasNode, type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
+import { contentNode } from '@/canvas/view/results/besideSource';
+import { separatedParts, separationModel } from '@/generation/families/audio/separation';
+import { persistAudioToNode } from '@/generation/services';
+import { updateNodeData } from '@/projects/services';
+
+/** The separated sounds that their node holds beside its own. Each is paid for and becomes a node. */
+function waitingSounds(node: CanvasNode): string[] {
+  if (!isContent(node)) return [];
+  const { apiModel, status, audio, otherAudioUrls = [] } = node.data;
+  return apiModel === separationModel && status === 'success' && audio ? otherAudioUrls : [];
+}
+
+function nodeFor(url: string, index: number, total: number, first: ContentNode, placed: ContentNode[]) {
+  const film = contentNode(first.data.refVideoNodeIds?.[0]);
+  const nodes = [...openDocument.nodes, ...placed];
+  const anchorId = film?.id ?? first.id;
+  const usualId = `${first.id}-a${index}`;
+  const id = openDocument.node(usualId) ? createNewNodeId() : usualId;
+  const { mode, apiModel, modelName, paramsSummary, refVideos, refVideoNodeIds } = first.data;
+  const prompt = separatedParts[index] ?? `音轨 ${index + 1}`;
+  const data: CanvasNodeData = {
+    ...{ mode, apiModel, modelName, paramsSummary, refVideos, refVideoNodeIds },
+    prompt,
+    status: 'success',
+    audio: url,
+    audioTitle: prompt,
+    autoName: buildAutoName({
+      feature: 'AI 人声分离',
+      source: autoNameSource(film?.data),
+      index: index + 1,
+      total,
+    }),
+  };
+  const { position } = placeNearAnchor({ nodes, anchorId, block: newNodeSize });
+  const originality = makeOriginality('generated', 'generate', data, id) ?? undefined;
+  return buildContentNode(position, { ...data, originality }, { id });
+}
+
+function place(first: ContentNode, urls: readonly string[]) {
+  const total = urls.length + 1;
+  const added: ContentNode[] = [];
+  for (const [at, url] of urls.entries()) added.push(nodeFor(url, at + 1, total, first, added));
+  const film = contentNode(first.data.refVideoNodeIds?.[0]);
+  const now = Date.now();
+  const connections = film ? added.map(({ id }) => buildConnection(film.id, id, now)) : [];
+  // What has come by itself is no step of the user's: undo must not take away what was paid for.
+  if (!addToCanvas({ nodes: added, connections, recordHistory: false })) return;
+  const autoName = buildAutoName({
+    feature: 'AI 人声分离',
+    source: autoNameSource(film?.data),
+    index: 1,
+    total,
+  });
+  updateNodeData(first.id, { otherAudioUrls: undefined, autoName });
+  for (const { id, data } of added) void persistAudioToNode(id, data.audio ?? '');
+}
+
+/** Gives separated sounds their nodes as soon as their project is on the canvas. Answers how to stop. */
+export function placeOtherSounds(): () => void {
+  let isDue = false;
+  function look() {
+    isDue = false;
+    if (peekCanvasReadonly()) return;
+    for (const node of openDocument.nodes) {
+      const urls = waitingSounds(node);
+      if (urls.length > 0) place(node as ContentNode, urls);
+    }
+  }
+  // The document may be half changed when it tells of a change.
+  function lookSoon() {
+    if (!isDue) queueMicrotask(look);
+    isDue = true;
+  }
+  lookSoon();
+  return openDocument.subscribe('nodes', lookSoon);
+}

@@ -1,0 +1,42 @@
+import { useAuthState } from '@/account/authState';
+import { askToLogIn } from '@/account/login/askToLogIn';
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { addBesideSource, contentNode } from '@/canvas/view/results/besideSource';
+import { loadingFields } from '@/generation/launch/generateBatch';
+import type { RunNodeData } from '@/generation/records';
+import { resolveAccessForModel } from '@/generation/runner/modelAccess';
+import { toast } from '@/kit/dialogs/toast';
+
+/** Why nothing can be ordered for this film now. The user has been told. */
+export function refuseOrder(sourceNodeId: string, modelId: string): string | undefined {
+  if (isCanvasReadonly()) return '只读查看中，不能生成';
+  if (!useAuthState.getState().isAuthenticated) {
+    const reason = '请先登录后再生成';
+    void askToLogIn(reason);
+    return reason;
+  }
+  if (!resolveAccessForModel(modelId).apiKey) {
+    toast.error('请先在设置中配置Parlo API Key');
+    return '未配置Parlo API Key';
+  }
+  if (contentNode(sourceNodeId)) return undefined;
+  toast.error('源视频节点不存在');
+  return '源视频节点不存在';
+}
+
+/** A node that waits beside the film for what was ordered. It holds the whole run, so that a retry needs nothing else. */
+export function addWaitingNode(
+  sourceNodeId: string,
+  feature: string,
+  record: RunNodeData,
+  { select }: { select: boolean },
+): string | undefined {
+  const data = { ...withoutUndefined(record), ...loadingFields(1, Date.now()) };
+  const id = createNewNodeId();
+  if (!addBesideSource(sourceNodeId, data, { id, feature, select })) return undefined;
+  if (select) requestNodeFocus(id);
+  return id;
+}

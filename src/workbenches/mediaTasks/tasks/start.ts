@@ -1,0 +1,52 @@
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { createSerialQueue } from '@/common/async';
+import { onWindowEvents } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { isAudioConcatRequest, runAudioConcatTask } from './audioConcat';
+import { isAudioEditRequest, runAudioEditTask } from './audioEdit';
+import { runExtractAudioTask } from './extractAudio';
+import { placeOtherSounds } from './otherSounds';
+import { runAudioSeparationTask } from './separation';
+import { runVideoToolsTask } from './videoTools';
+import '../events';
+
+// They outlive the canvas: work may go on while another project is open.
+const extracting = new Set<string>();
+const joining = new Set<string>();
+const editInTurn = createSerialQueue();
+
+/** Runs what tools, cards and the agent ask for with films and sounds. Answers how to stop listening. */
+export function startMediaTasks(): () => void {
+  const stops = [
+    placeOtherSounds(),
+    onWindowEvents({
+      orvex_submit_video_tools_task: request => void runVideoToolsTask(request),
+      orvex_submit_audio_separation_task: request => void runAudioSeparationTask(request),
+      orvex_extract_audio_task(request) {
+        const { nodeId } = request;
+        if (extracting.has(nodeId) || isCanvasReadonly()) return;
+        extracting.add(nodeId);
+        void runExtractAudioTask(request).finally(() => extracting.delete(nodeId));
+      },
+      'audio-edit-task'(request) {
+        if (!isAudioEditRequest(request) || isCanvasReadonly()) return false;
+        void editInTurn(request.nodeId, () => runAudioEditTask(request));
+        return true;
+      },
+      'audio-concat-task'(request) {
+        const { sourceNodeId } = request;
+        if (!isAudioConcatRequest(request) || isCanvasReadonly()) return false;
+        if (joining.has(sourceNodeId)) {
+          toast.warning('这段音频的上一次拼接还没完成，请稍后再试');
+          return false;
+        }
+        joining.add(sourceNodeId);
+        void runAudioConcatTask(request).finally(() => joining.delete(sourceNodeId));
+        return true;
+      },
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
