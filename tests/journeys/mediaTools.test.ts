@@ -72,5 +72,4 @@ test('paid tools of a film end beside it, each ordered once, though the studio i
   await screenshot(studio, `done`);
   expect(await sandboxTasks(studio)).toHaveLength(3);
   const made = await results('film');
-  console.log(JSON.stringify(made), streamsOf(made['视频超分 4k']?.localFilePath), streamsOf(made.帧率增强?.localFilePath), streamsOf(made.人声?.localFilePath), (await sandboxTasks(studio)).map(t=>[t.body,t.receipt]));
 });
