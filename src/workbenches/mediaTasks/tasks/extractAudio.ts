@@ -1,3 +1,4 @@
+import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
@@ -38,7 +39,7 @@ async function extract({ nodeId, videoUrl }: Request): Promise<string | undefine
     if (hasLeftProject(projectId, '分离出的音频与无声视频', id)) return '已离开原项目';
     const named = (feature: string) => ({ feature, prompt: feature });
     const added = addMadeMedia(nodeId, [
-      { kind: 'video', path: videoPath, ...named('无声视频') },
+      { kind: 'video', path: videoPath, size: sizeLikeMediumOf(contentNode(nodeId)), ...named('无声视频') },
       { kind: 'audio', path: audioPath, ...named('分离音频') },
     ]);
     if (added.length === 0) throw new Error('源视频节点不存在');

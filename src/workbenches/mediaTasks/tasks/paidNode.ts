@@ -2,6 +2,7 @@ import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { addBesideSource, contentNode } from '@/canvas/view/results/besideSource';
@@ -36,7 +37,9 @@ export function addWaitingNode(
 ): string | undefined {
   const data = { ...withoutUndefined(record), ...loadingFields(1, Date.now()) };
   const id = createNewNodeId();
-  if (!addBesideSource(sourceNodeId, data, { id, feature, select })) return undefined;
+  // Of the shape of what it waits for, so that nothing jumps when that arrives.
+  const size = record.mode === 'VIDEO' ? sizeLikeMediumOf(contentNode(sourceNodeId)) : undefined;
+  if (!addBesideSource(sourceNodeId, data, { id, feature, select, size })) return undefined;
   if (select) requestNodeFocus(id);
   return id;
 }
