@@ -155,6 +155,7 @@ export const settingsKeys = {
   viewMode: 'orvex_view_mode',
   voiceCatalog: 'orvex_voice_catalog',
   voiceFavorites: 'tts_voice_favorites',
+  voicePresets: 'tts_voice_presets',
   volcengineEndpoint: 'volcengine_api_endpoint',
   watchedTutorials: 'orvex_watched_tutorials',
   workbenchScale: 'corvane_workbench_scale',

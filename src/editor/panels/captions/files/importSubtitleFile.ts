@@ -1,3 +1,4 @@
+import { decodeText } from '@/common/decodeText';
 import { formatBytes } from '@/common/formatBytes';
 import type { SubtitleParseResult } from '../records';
 import { linesOf } from './lines';
@@ -28,18 +29,6 @@ export function parsePlainScript({
   };
 }
 
-/** By its byte order mark; else UTF-8 if it is that, else what Chinese editions of Windows write. */
-function decode(bytes: Uint8Array): string {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
-  if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes);
-  if (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf) return new TextDecoder().decode(bytes);
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder('gb18030').decode(bytes);
-  }
-}
-
 /** Fails with words for the user. */
 export async function importSubtitleFile({
   file,
@@ -53,7 +42,7 @@ export async function importSubtitleFile({
       `字幕文件过大（${formatBytes(file.size)}），上限 ${formatBytes(largestFile)}，请拆分后再导入`,
     );
   }
-  const input = decode(new Uint8Array(await file.arrayBuffer()));
+  const input = decodeText(new Uint8Array(await file.arrayBuffer()));
   const isScript = /\.txt$/i.test(file.name);
   const parseTimed = /\.lrc$/i.test(file.name)
     ? parseLrc

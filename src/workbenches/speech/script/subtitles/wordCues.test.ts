@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { cuesOf, subtitleText } from './wordCues';
+
+/** Words that follow each other, each 200 ms long. A number is a silence in ms. */
+function spoken(...parts: (string | number)[]) {
+  let at = 0;
+  return parts.flatMap(part => {
+    if (typeof part === 'number') {
+      at += part;
+      return [];
+    }
+    at += 200;
+    return { word: part, begin_time: at - 200, end_time: at };
+  });
+}
+
+test.each([
+  ['a sentence', spoken('你', '好', '。', '再', '见'), ['你好。', '再见']],
+  ['a silence', spoken('你', 800, '好'), ['你', '好']],
+  [
+    'a full line, but not before its comma',
+    spoken(...'一二三四五六七八九十一二三四五六', '，', '七'),
+    ['一二三四五六七八九十一二三四五六，', '七'],
+  ],
+  ['Latin words', spoken('Hello', 'world', '!', 'Bye'), ['Hello world!', 'Bye']],
+])('a line ends with %s', (_, words, lines) => {
+  const cues = cuesOf(words);
+  expect(cues.map(({ text }) => text)).toEqual(lines);
+  expect([cues[0]?.start, cues.at(-1)?.end]).toEqual([0, words.at(-1)?.end_time]);
+});
+
+test('both formats', () => {
+  const data = {
+    text: '',
+    timestamps: [{ word: 'a<b', begin_time: 3_661_001, end_time: 3_661_500 }],
+    duration: 0,
+  };
+  expect(subtitleText(data, 'srt')).toBe('1\n01:01:01,001 --> 01:01:01,500\na<b\n');
+  expect(subtitleText(data, 'vtt')).toBe('WEBVTT\n\n1\n01:01:01.001 --> 01:01:01.500\na&lt;b\n');
+});

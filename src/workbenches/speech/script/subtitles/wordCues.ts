@@ -1,0 +1,92 @@
+import { downloadBlob } from '@/kit/downloadBlob';
+
+/** What an engine tells of the words that it has spoken; times are in ms from the start. */
+export interface WordTimestamps {
+  text: string;
+  timestamps: readonly WordTime[];
+  /** Of the whole sound. */
+  duration: number;
+}
+
+export interface WordTime {
+  word: string;
+  begin_time: number;
+  end_time: number;
+}
+
+export type SubtitleFormat = 'srt' | 'vtt';
+
+interface Cue {
+  text: string;
+  start: number;
+  end: number;
+}
+
+/** About a line on a film. */
+const widest = 32;
+const longestMs = 6000;
+/** A silence that the next line should wait for. */
+const pauseMs = 700;
+
+const endsSentence = /[。！？!?…；;][”"’）)]*$/;
+const endsClause = /[，、,：:][”"’）)]*$/;
+const isWide = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}，。！？；：、]/u;
+
+const widthOf = (text: string) =>
+  Array.from(text).reduce((width, character) => width + (isWide.test(character) ? 2 : 1), 0);
+
+/** Latin words come without their blanks. */
+function joinWords(text: string, word: string): string {
+  const needsBlank = /[\p{Script=Latin}\d,.!?;:]$/u.test(text) && /^[\p{Script=Latin}\d]/u.test(word);
+  return needsBlank ? `${text} ${word}` : text + word;
+}
+
+/** Lines as people read them: they end with a sentence, with a pause, or where they are full. */
+export function cuesOf(words: readonly WordTime[]): Cue[] {
+  const cues: Cue[] = [];
+  let open: Cue | undefined;
+  for (const { word, begin_time: start, end_time: end } of words) {
+    const text = word.trim();
+    if (!text) continue;
+    const joined: string = open ? joinWords(open.text, text) : text;
+    const isFull =
+      open &&
+      (widthOf(joined) > widest || end - open.start > longestMs || start - open.end > pauseMs) &&
+      !/^\p{P}+$/u.test(text);
+    if (open && !isFull) Object.assign(open, { text: joined, end: Math.max(open.end, end) });
+    else {
+      open = { text, start, end };
+      cues.push(open);
+    }
+    const isDone =
+      endsSentence.test(open.text) || (endsClause.test(open.text) && widthOf(open.text) > widest / 2);
+    if (isDone) open = undefined;
+  }
+  return cues;
+}
+
+/** "00:01:02,345", with the decimal sign of the format. */
+export function subtitleTime(ms: number, sign: ',' | '.'): string {
+  const whole = Math.max(0, Math.round(ms));
+  const two = (number: number) => String(Math.floor(number) % 60).padStart(2, '0');
+  const hours = String(Math.floor(whole / 3_600_000)).padStart(2, '0');
+  return `${hours}:${two(whole / 60_000)}:${two(whole / 1000)}${sign}${String(whole % 1000).padStart(3, '0')}`;
+}
+
+export function subtitleText({ timestamps }: WordTimestamps, format: SubtitleFormat): string {
+  const sign = format === 'vtt' ? '.' : ',';
+  const blocks = cuesOf(timestamps).map(({ text, start, end }, index) => {
+    const times = `${subtitleTime(start, sign)} --> ${subtitleTime(Math.max(end, start + 1), sign)}`;
+    // An arrow ends a cue's text in both formats, and a tag would be read as one.
+    const shown = text.replaceAll('-->', '→');
+    return `${index + 1}\n${times}\n${format === 'vtt' ? shown.replace(/&/g, '&amp;').replace(/</g, '&lt;') : shown}\n`;
+  });
+  return `${format === 'vtt' ? 'WEBVTT\n\n' : ''}${blocks.join('\n')}`;
+}
+
+/** Downloads the words as subtitles. */
+export function exportSubtitles(data: WordTimestamps | undefined, format: SubtitleFormat): void {
+  if (!data?.timestamps.length) return;
+  const type = format === 'vtt' ? 'text/vtt' : 'text/plain';
+  downloadBlob(new Blob([subtitleText(data, format)], { type }), `subtitles-${Date.now()}.${format}`);
+}
