@@ -1,0 +1,250 @@
+import { expect, test, vi } from 'vitest';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import type { SharedPersistence } from '@/storage/collections/databases';
+import { createPersistentCollection } from '@/storage/collections/persistentCollection';
+import type { CreateSongInput, MusicWork, RemixSongInput } from '../model/musicWork';
+import { createMusicJobRunner } from './createMusicJobRunner';
+import type { MusicGateway } from './gatewayClient';
+import type { MusicRequest } from './requests';
+import type { JobCollaborators } from './songRun';
+
+/** A disk that outlives the pages which use it, and can be full. */
+function openDisk() {
+  const records = new Map<string, MusicWork>();
+  const disk = { records, isFull: false };
+  const check = () => {
+    if (disk.isFull) throw new Error('disk full');
+  };
+  const persistence: SharedPersistence<MusicWork> = {
+    loadAll: async () => [...records.values()],
+    load: async id => records.get(id),
+    async put(record) {
+      check();
+      records.set(record.id, structuredClone(record));
+    },
+    async merge(id, changes) {
+      check();
+      const stored = records.get(id);
+      if (stored) records.set(id, { ...stored, ...structuredClone(changes) });
+      return stored !== undefined;
+    },
+    remove: async id => records.delete(id),
+  };
+  return Object.assign(disk, { persistence });
+}
+
+type Disk = ReturnType<typeof openDisk>;
+
+const forever = () => new Promise<never>(() => {});
+const done = { status: 'SUCCESS', resultUrl: 'https://maker.test/a.mp3' };
+
+/** A page with its own memory. Closing it ends whatever it was doing. */
+function openPage(disk: Disk, { wait, submit, ...others }: Partial<MusicGateway & JobCollaborators> = {}) {
+  const { persistence } = disk;
+  const store = createPersistentCollection<MusicWork>({
+    tag: 'musicSongs',
+    persistence,
+    shared: { channel: crypto.randomUUID(), persistence },
+    failureMessage: '作品保存到本地失败',
+  });
+  const ordered: MusicRequest[] = [];
+  const waitFor = vi.fn(wait ?? (async () => done));
+  const runner = createMusicJobRunner({
+    store,
+    now: Date.now,
+    rand: () => 0.5,
+    api: {
+      async submit(request) {
+        ordered.push(request);
+        return submit ? submit(request) : `task-${ordered.length}`;
+      },
+      wait: waitFor,
+      toPublicUrl: async url => url.replace('asset://', 'https://cdn.test/'),
+    },
+    media: {
+      persistRemoteAudio: async url => ({ assetUrl: `asset://${url.split('/').pop()}`, remoteUrl: url }),
+      stretchAudio: async () => ({ assetUrl: 'asset://stretched.mp3' }),
+      analyzeAudio: async () => ({ durationSec: 120, bpm: 100 }),
+    },
+    text: { genLyrics: async () => '[主歌]\n词', genTitle: async () => '歌名', suggestBpm: async () => 132 },
+    withLock: (_, work) => work(),
+    ...others,
+  });
+  const song = (id: string) => store.get(id) as MusicWork;
+  return { runner, store, ordered, song, waitFor };
+}
+
+const wish: CreateSongInput = {
+  model: 'minimax-2.6',
+  prompt: '雨后的江南',
+  style: '国风',
+  title: '',
+  lyrics: '',
+  instrumental: false,
+  textModelId: 'gpt',
+};
+
+test('a song gets its words and its name, is ordered once, and is stored as finished', async () => {
+  const disk = openDisk();
+  const { runner, ordered, song } = openPage(disk);
+  const id = await runner.startCreate(wish);
+  expect(disk.records.get(id)).toMatchObject({ status: 'generating', phase: '正在作词' });
+  await runner.settled(id);
+  expect(song(id)).toMatchObject({
+    status: 'done',
+    title: '歌名',
+    lyrics: '[主歌]\n词',
+    audio: { assetUrl: 'asset://a.mp3' },
+    bpm: 100,
+  });
+  expect(song(id).job).toBeUndefined();
+  expect(ordered).toHaveLength(1);
+  expect(ordered[0]?.body).toMatchObject({ lyrics: '[主歌]\n词', extra: { format: 'mp3' } });
+});
+
+test('nothing is ordered for a song that the disk doesn’t take, at the start or later', async () => {
+  const disk = openDisk();
+  disk.isFull = true;
+  const page = openPage(disk);
+  await expect(page.runner.startCreate(wish)).rejects.toThrow('作品保存到本地失败');
+  expect(page.store.list()).toEqual([]);
+
+  disk.isFull = false;
+  const genLyrics = async () => {
+    disk.isFull = true;
+    return '词';
+  };
+  const later = openPage(disk, {
+    text: { genLyrics, genTitle: async () => '', suggestBpm: async () => undefined },
+  });
+  const id = await later.runner.startCreate(wish);
+  await later.runner.settled(id);
+  expect(later.song(id).status).toBe('failed');
+  expect([...page.ordered, ...later.ordered]).toEqual([]);
+});
+
+test('after a restart an ordered song is waited for, and one whose order is uncertain says so', async () => {
+  const disk = openDisk();
+  const first = openPage(disk, { wait: forever });
+  const ordered = await first.runner.startCreate(wish);
+  await vi.waitFor(() => expect(disk.records.get(ordered)?.job?.steps.at(-1)?.taskId).toBe('task-1'));
+  const cutOff = openPage(disk, { submit: forever });
+  const uncertain = await cutOff.runner.startCreate(wish);
+  await vi.waitFor(() => expect(cutOff.ordered).toHaveLength(1));
+
+  const next = openPage(disk);
+  await next.runner.resumeAll();
+  await Promise.all([ordered, uncertain].map(next.runner.settled));
+  expect(next.ordered).toEqual([]);
+  expect(next.waitFor.mock.calls.map(([taskId]) => taskId)).toEqual(['task-1']);
+  expect(next.song(ordered).status).toBe('done');
+  expect(next.song(uncertain)).toMatchObject({
+    status: 'failed',
+    failReason: expect.stringContaining('不确定是否已扣费'),
+    failRaw: expect.stringMatching(/^提交结果未知，请核对消费记录后再重试：/),
+  });
+});
+
+test('a song that began yesterday gets a fresh half hour when it is found again', async () => {
+  const disk = openDisk();
+  const first = openPage(disk, { wait: forever, now: () => Date.now() - 86_400_000 });
+  const id = await first.runner.startCreate(wish);
+  await vi.waitFor(() => expect(disk.records.get(id)?.job?.steps.at(-1)?.taskId).toBe('task-1'));
+  const next = openPage(disk);
+  await next.runner.resumeAll();
+  await next.runner.settled(id);
+  expect(next.waitFor.mock.calls[0]?.[1]?.deadline).toBeGreaterThan(Date.now() + 29 * 60_000);
+});
+
+test('a retry waits for the task that is paid for, and orders anew only what the maker has refused', async () => {
+  const disk = openDisk();
+  const answers = [new Error('超时'), new TaskFailedError('内容违规')];
+  const { runner, ordered, song } = openPage(disk, {
+    async wait() {
+      const failure = answers.shift();
+      if (failure) throw failure;
+      return done;
+    },
+  });
+  const id = await runner.startCreate({ ...wish, title: '夜', lyrics: '词' });
+  await runner.settled(id);
+  expect(song(id)).toMatchObject({ status: 'failed', failRaw: '超时' });
+  await runner.retry(id, null);
+  await runner.settled(id);
+  expect(song(id)).toMatchObject({ status: 'failed', failRaw: '内容违规' });
+  expect(ordered).toHaveLength(1);
+  await runner.retry(id, null);
+  await runner.settled(id);
+  expect(song(id).status).toBe('done');
+  expect(song(id).failReason).toBeUndefined();
+  expect(ordered).toHaveLength(2);
+  await expect(runner.retry(id, null)).rejects.toThrow('只有失败的作品可以重试');
+});
+
+test('a cancelled song is gone, and its chain writes nothing more', async () => {
+  const disk = openDisk();
+  const { runner, store } = openPage(disk, {
+    wait: (_, { signal }) =>
+      new Promise((_resolve, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+  });
+  const id = await runner.startCreate({ ...wish, title: '夜', lyrics: '词' });
+  await vi.waitFor(() => expect(disk.records.get(id)?.job?.steps.at(-1)?.taskId).toBeTruthy());
+  await runner.cancel(id);
+  await runner.settled(id);
+  expect(store.list()).toEqual([]);
+  expect(disk.records.size).toBe(0);
+});
+
+test('a remix is brought to its tempo; a split keeps the old tracks until the new ones are there', async () => {
+  const disk = openDisk();
+  let results = [{ url: 'https://maker.test/vocals.mp3' }, { url: 'https://maker.test/notes.mid' }];
+  let failure: Error | undefined;
+  const { runner, ordered, song } = openPage(disk, {
+    async wait() {
+      if (failure) throw failure;
+      return { ...done, results };
+    },
+  });
+  const sourceId = await runner.startCreate({ ...wish, title: '夜', lyrics: '原词原词原词原词原词' });
+  await runner.settled(sourceId);
+  const remix: RemixSongInput = {
+    source: song(sourceId),
+    mode: 'melody',
+    keepLyrics: true,
+    keepVoice: false,
+    tempo: '110-140',
+    prompt: '更快',
+    style: '',
+    title: ' ',
+    lyrics: '',
+    textModelId: null,
+  };
+  const id = await runner.startRemix(remix);
+  await runner.settled(id);
+  expect(song(id)).toMatchObject({
+    title: '夜（改编版）',
+    engine: 'minimax-cover',
+    audio: { assetUrl: 'asset://stretched.mp3' },
+    remix: { targetBpm: 110 },
+    durationSec: 109.09,
+  });
+
+  await runner.startStems(id, '5');
+  await runner.settled(id);
+  expect(song(id).stems).toMatchObject({ status: 'done', tracks: [{ name: 'vocals.mp3' }] });
+  const paid = ordered.length;
+  failure = new Error('断线');
+  await runner.startStems(id, '12');
+  await runner.settled(id);
+  expect(song(id).stems).toMatchObject({
+    status: 'failed',
+    prevMode: '5',
+    tracks: [{ name: 'vocals.mp3' }],
+  });
+  failure = undefined;
+  results = [{ url: 'https://maker.test/all.zip' }];
+  await runner.startStems(id, '12');
+  await runner.settled(id);
+  expect(song(id).stems).toMatchObject({ status: 'done', mode: '12', tracks: [], archive: {} });
+  expect(ordered).toHaveLength(paid + 1);
+});
