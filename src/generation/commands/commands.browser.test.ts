@@ -15,6 +15,11 @@ import { setCurrentConfigs } from '@/platform/features/currentConfigs';
 import { defaultFeatureConfigs } from '@/platform/features/defaults';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
+import {
+  isQelCanvasUserAllowed,
+  setQelCanvasUserAllowed,
+  subscribeQelCanvasAllowed,
+} from './canvasPermission';
 import { runCanvasCommand } from './dispatcher';
 import { startCanvasCommands } from './listen';
 import { connectCommandNeighbours } from './neighbours';
@@ -71,6 +76,28 @@ test('the gates close in their order, and never stop reading', async () => {
   expect(await ask('constructor')).toMatchObject({ code: 'UNKNOWN_COMMAND' });
   useOpenProject.setState({ project: null });
   expect(await ask('constructor')).toMatchObject({ code: 'CANVAS_NOT_READY' });
+});
+
+test('an action that was prepared for one project starts in no other', async () => {
+  const started = vi.fn();
+  onTestFinished(onWindowEvent('orvex_submit_audio_separation_task', started));
+  const answer = ask('nodeAction', { id: film, action: 'separate_vocal' });
+  useOpenProject.setState({ project: { id: 'copy of p' } as ProjectListEntry });
+  expect(await answer).toMatchObject(refusal('CANVAS_NOT_READY', '已离开原项目'));
+  expect(started).not.toHaveBeenCalled();
+});
+
+test('a switch that can not be stored holds for the page', () => {
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  const heard = vi.fn();
+  onTestFinished(subscribeQelCanvasAllowed(heard));
+  setQelCanvasUserAllowed(false);
+  full.mockRestore();
+  expect([isQelCanvasUserAllowed(), heard.mock.calls.length]).toEqual([false, 1]);
+  setQelCanvasUserAllowed(true);
+  expect(isQelCanvasUserAllowed()).toBe(true);
 });
 
 test('without a login the user is asked for it once, whatever the agent tries', async () => {

@@ -306,6 +306,19 @@ describe('filling the console', () => {
     expect([filled.activeTaskType, filled.config?.imageSize]).toEqual([undefined, undefined]);
   });
 
+  test.each([
+    [{ prompt: '镜头推近' }, []],
+    [{ prompt: '镜头推近', apiModel: 'kling-v3' }, ['a']],
+  ])('%o deselects %o', (recipe, expected) => {
+    installCanvas({ nodes: [node('a', { image: 'a.png' })] });
+    openDocument.setSelectedNodeIds(['a']);
+    const deselected: string[] = [];
+    const stop = onWindowEvent('orvex_deselect_node', ({ nodeId }) => deselected.push(nodeId));
+    expect(heard(() => sendWindowEvent('orvex_reuse_generation', recipe)).filled.prompt).toBe('镜头推近');
+    stop();
+    expect(deselected).toEqual(expected);
+  });
+
   test('a song is continued only from a node with audio', () => {
     installCanvas({ nodes: [node('song', { audio: 'a.mp3' }), node('empty')] });
     const continuing = (nodeId: string) =>

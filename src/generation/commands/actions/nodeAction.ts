@@ -10,6 +10,7 @@ import {
   type WindowEventName,
   type WindowEvents,
 } from '@/common/windowEvents';
+import { currentProject } from '@/projects/open/openProject';
 import { grabVideoFrame } from '@/storage/media/frameGrabber';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
 import { mediaKindWords } from '../../prompt/referenceTokens';
@@ -45,6 +46,9 @@ function byEvent<Name extends WindowEventName>(
         throw error instanceof TimeoutError ? rejected(error.message) : error;
       },
     );
+    // A copy of the project has a node of the same id, and would be paid for.
+    if (currentProject()?.id !== context.projectId)
+      throw new CanvasCommandError('CANVAS_NOT_READY', '用户已离开原项目，动作未开始');
     return waitForResultNodes(target.id, () => askTool(event, detail), resultWindowMs);
   };
 }

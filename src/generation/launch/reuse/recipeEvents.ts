@@ -78,6 +78,10 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
   });
 }
 
+/** Such a prompt was written for what is selected, which stays the reference. */
+const isPromptOnly = (recipe: ReusedRecipe) =>
+  Object.entries(recipe).every(([name, value]) => name === 'prompt' || value === undefined);
+
 /** Lets nodes, templates and tools set the console up. Answers how to stop. */
 export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole): () => void {
   const selectNode = (nodeId: string) => sendWindowEvent('orvex_select_nodes', { nodeIds: [nodeId] });
@@ -88,7 +92,7 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
     if (nodeSelections.length > 0) {
       const nodeIds = nodeSelections.map(({ nodeId }) => nodeId);
       sendWindowEvent('orvex_select_nodes', { nodeIds, nodeSelections, exactOrder: true });
-    } else {
+    } else if (!isPromptOnly(recipe)) {
       for (const nodeId of openDocument.selectedNodeIds) sendWindowEvent('orvex_deselect_node', { nodeId });
     }
     // After the selection, which starts the frames afresh.

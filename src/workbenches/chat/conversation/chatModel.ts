@@ -1,9 +1,11 @@
+import { useSyncExternalStore } from 'react';
 import { create } from 'zustand';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { currentChannel } from '@/generation/launch/readiness';
 import { resolveAccessForModel } from '@/generation/runner/modelAccess';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { addParloPrefix, listChatTextModels } from '@/models/text/catalogue/models';
+import { subscribeConfigs } from '@/platform/features/currentConfigs';
 
 /** The user's choice, which may be off offer by now. */
 const useChoice = create(() => ({ modelId: readSetting(settingsKeys.chatModel) }));
@@ -26,8 +28,9 @@ export function selectChatModel(modelId: string): void {
 /** The models on offer for the chat, and the one that answers next. */
 export function useChatModel() {
   const { modelId } = useChoice();
+  const catalogue = useSyncExternalStore(subscribeConfigs, getCurrentTextModelCatalog);
   return {
-    models: listChatTextModels(getCurrentTextModelCatalog()),
+    models: listChatTextModels(catalogue),
     currentModel: usableModel(modelId),
     selectChatModel,
   };

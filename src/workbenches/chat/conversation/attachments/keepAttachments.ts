@@ -12,20 +12,19 @@ async function persistDataUrlAsAsset({ url, name }: ChatAttachment): Promise<str
   return (await storeAssetBytes(await file.arrayBuffer(), extension || 'bin')).url;
 }
 
-/** Moves the bytes of a question's files out of its conversation, which would carry them for good. */
+async function keep(attachment: ChatAttachment): Promise<ChatAttachment> {
+  if (!attachment.url.startsWith('data:')) return attachment;
+  const url = await persistDataUrlAsAsset(attachment).catch(() => attachment.url);
+  return { ...attachment, url };
+}
+
+/** Stores a question whose files are bytes in it: as files, or its conversation would carry them for good. */
 export async function keepAttachments(
   conversationId: string,
   messageId: string,
   given: readonly ChatAttachment[],
 ): Promise<void> {
-  if (!given.some(({ url }) => url.startsWith('data:'))) return;
-  const attachments = await Promise.all(
-    given.map(async attachment => {
-      if (!attachment.url.startsWith('data:')) return attachment;
-      const url = await persistDataUrlAsAsset(attachment).catch(() => attachment.url);
-      return { ...attachment, url };
-    }),
-  );
+  const attachments = await Promise.all(given.map(keep));
   changeMessages(conversationId, messages =>
     messages.map(message =>
       message.id === messageId ? { ...message, attachment: attachments[0], attachments } : message,

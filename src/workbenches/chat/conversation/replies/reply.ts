@@ -5,7 +5,7 @@ import { markIfUnknown } from '@/models/transport/deliveryOutcome';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { fitThread } from '../attachments/fitThread';
-import { chatAccess } from '../chatModel';
+import { chatAccess, currentChatModel } from '../chatModel';
 import { changeMessages, findConversation, useChatController } from '../chatStore';
 import { messageKey, rememberParts } from '../messageText';
 import { saveConversation } from '../saving';
@@ -46,10 +46,11 @@ export async function answerQuestion(conversationId: string, questionKey: string
     messages.filter(({ role }, index) => index < place || role !== 'system'),
   );
 
-  const { apiKey, apiEndpoint, model } = chatAccess();
+  const modelId = currentChatModel();
+  const access = chatAccess(modelId);
   const addNotice = (notice: Omit<ChatMessage, 'id'>) =>
     changeMessages(conversationId, messages => [...messages, withId(notice)]);
-  if (!apiKey) {
+  if (!access.apiKey) {
     addNotice(missingKeyNotice());
     return saveConversation(conversationId, { now: true });
   }
@@ -61,7 +62,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
     role: 'assistant' as const,
     content: '',
     timestamp: since,
-    model,
+    model: modelId,
   };
   const written = createReplyText();
   let savedLength = 0;
@@ -89,7 +90,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
     running = undefined;
     for (const stop of stops) stop();
     show(stopped && { stopped });
-    if (error) addNotice(buildChatErrorNotice(errorMessage(markIfUnknown(error)), model));
+    if (error) addNotice(buildChatErrorNotice(errorMessage(markIfUnknown(error)), modelId));
     useChatController.setState({ reply: undefined });
     void saveConversation(conversationId, { now: true });
   }
@@ -112,14 +113,12 @@ export async function answerQuestion(conversationId: string, questionKey: string
   useChatController.setState({ reply: { key: message.id, since } });
 
   const { currentAssistant, currentMaxTokens, currentTemperature } = useChatController.getState();
-  const fitted = await fitThread(thread.slice(0, place + 1), model);
+  const fitted = await fitThread(thread.slice(0, place + 1), modelId);
   if (running !== reply) return;
   await streamTextCompletion(
     fitted,
     {
-      apiKey,
-      apiEndpoint,
-      model,
+      ...access,
       temperature: currentTemperature,
       maxTokens: currentMaxTokens,
       systemPrompt: currentAssistant?.systemPrompt,

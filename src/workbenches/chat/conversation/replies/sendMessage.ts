@@ -32,7 +32,7 @@ export async function sendMessage(
     ...(attachments.length > 0 && { attachment: attachments[0], attachments }),
   };
   changeMessages(conversationId, messages => [...messages, question]);
-  void saveConversation(conversationId, { now: true });
-  void keepAttachments(conversationId, question.id, attachments);
+  if (attachments.length > 0) void keepAttachments(conversationId, question.id, attachments);
+  else void saveConversation(conversationId, { now: true });
   await answerQuestion(conversationId, question.id);
 }

@@ -1,0 +1,201 @@
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { credentialNames } from '@/common/settings';
+import { onWindowEvent } from '@/common/windowEvents';
+import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import type { streamTextCompletion } from '@/models/text/streamTextCompletion';
+import { saveCredential } from '@/platform/credentials';
+import type { ChatConversation, ChatMessage } from '@/storage/conversations/records';
+import { conversationManager } from '@/storage/services';
+import { addPresetAssistant, updateAssistantSettings } from './assistants';
+import { emptyChat, useChatController } from './chatStore';
+import {
+  clearConversation,
+  deleteConversation,
+  newConversation,
+  renameConversation,
+  selectAssistant,
+  switchConversation,
+} from './conversations';
+import { deleteMessage, regenerateMessage, resendMessage } from './messageActions';
+import { messageKey } from './messageText';
+import { presetAssistants } from './presetAssistants';
+import { stopGeneration } from './replies/reply';
+import { sendMessage } from './replies/sendMessage';
+
+type Ask = typeof streamTextCompletion;
+
+/** The questions that the gateway got, and how each is answered. */
+const asked = vi.hoisted(
+  () =>
+    [] as {
+      thread: Parameters<Ask>[0];
+      signal: Parameters<Ask>[2];
+      say(piece: string): void;
+      end(): void;
+      fail(error: Error): void;
+    }[],
+);
+
+vi.mock('@/models/text/streamTextCompletion', () => ({
+  streamTextCompletion: (...[thread, , signal, onPiece, onDone, onError]: Parameters<Ask>) =>
+    new Promise<void>(resolve => {
+      asked.push({
+        thread,
+        signal,
+        say: onPiece,
+        end() {
+          onDone('');
+          resolve();
+        },
+        fail(error) {
+          onError(error);
+          resolve();
+        },
+      });
+    }),
+}));
+
+const files = new Map<string, string>();
+const stored = (id: string): ChatConversation => JSON.parse(files.get(id) ?? '{}');
+
+beforeEach(() => {
+  localStorage.clear();
+  files.clear();
+  asked.length = 0;
+  enterDesktop({
+    saveConversationFile: async ({ conversationId, content }) => {
+      files.set(conversationId, content);
+      return { success: true, path: conversationId };
+    },
+    deleteConversationFile: async id => ({ success: files.delete(id) }),
+    saveAssetCache: async ({ extension }) => ({ success: true, path: `/assets/kept.${extension}` }),
+  });
+  void saveCredential(credentialNames.parloKey, 'sk-practice');
+  useChatController.setState(emptyChat());
+});
+afterEach(() => stopGeneration());
+
+const state = () => useChatController.getState();
+const said = () => state().currentMessages.map(({ role, content }) => `${role}: ${content}`);
+const keyAt = (index: number) => messageKey(state().currentMessages.at(index) as ChatMessage);
+const nextQuestion = (count: number) => expect.poll(() => asked.length).toBe(count);
+
+/** Asks, and hears the whole answer. */
+async function converse(question: string, answer: string) {
+  const count = asked.length + 1;
+  const ended = sendMessage(question);
+  await nextQuestion(count);
+  asked.at(-1)?.say(answer);
+  asked.at(-1)?.end();
+  await ended;
+}
+
+test('a stopped reply keeps what has arrived, and the next question loses nothing to it', async () => {
+  void sendMessage('第一问');
+  await nextQuestion(1);
+  asked[0]?.say('一半');
+  await expect.poll(said).toEqual(['user: 第一问', 'assistant: 一半']);
+  const [question] = state().currentMessages;
+  stopGeneration();
+  expect(asked[0]?.signal?.aborted).toBe(true);
+  void sendMessage('第二问');
+  await nextQuestion(2);
+  asked[0]?.say('迟到');
+  asked[0]?.end();
+  asked[1]?.say('答案');
+  asked[1]?.end();
+  expect(said()).toEqual(['user: 第一问', 'assistant: 一半', 'user: 第二问', 'assistant: 答案']);
+  expect(state().currentMessages[1]?.stopped).toBe(true);
+  expect(state().currentMessages[0]).toBe(question);
+  await expect.poll(() => stored(state().currentConversationId ?? '').messages?.length).toBe(4);
+});
+
+test('a failure leaves a notice; trying again keeps the old answer until the new one begins', async () => {
+  await converse('一', '旧答案');
+  expect(await regenerateMessage(keyAt(-1))).toBe(true);
+  await nextQuestion(2);
+  expect(asked[1]?.thread.map(({ content }) => content)).toEqual(['一']);
+  asked[1]?.fail(new Error('network gone'));
+  await expect.poll(() => said().length).toBe(3);
+  expect(state().currentMessages.at(-1)).toMatchObject({
+    role: 'system',
+    errorDetail: expect.stringContaining('network gone'),
+  });
+
+  await regenerateMessage(keyAt(-1));
+  await nextQuestion(3);
+  expect(said()).toEqual(['user: 一', 'assistant: 旧答案']);
+  asked[2]?.say('新答案');
+  asked[2]?.end();
+  expect(said()).toEqual(['user: 一', 'assistant: 新答案']);
+});
+
+test('an edited question asks before later messages go', async () => {
+  markConfirmHostReady();
+  const answers = ['cancel', 'confirm'] as const;
+  let questions = 0;
+  const stop = onWindowEvent('global-confirm', ({ settle }) => settle(answers[questions++] ?? 'cancel'));
+  await converse('一', '甲');
+  await converse('二', '乙');
+  expect([await resendMessage(keyAt(0), '改'), said()[0]]).toEqual([false, 'user: 一']);
+  expect(await resendMessage(keyAt(0), '改')).toBe(true);
+  await nextQuestion(3);
+  asked[2]?.say('丙');
+  asked[2]?.end();
+  stop();
+  expect(said()).toEqual(['user: 改', 'assistant: 丙']);
+  deleteMessage(keyAt(1));
+  expect(said()).toEqual(['user: 改']);
+});
+
+test('conversations belong to their assistant, keep a title that was typed, and end where they are left', async () => {
+  const [coder, translator] = presetAssistants;
+  if (!coder || !translator) throw new Error('no presets');
+  await converse('问', '答');
+  const first = state().currentConversationId ?? '';
+  expect(state().conversations[0]?.title).toBe('问...');
+  renameConversation(first, '我的标题');
+  await converse('再问', '再答');
+  expect(state().conversations[0]?.title).toBe('我的标题');
+
+  addPresetAssistant(coder);
+  updateAssistantSettings(500, 1);
+  addPresetAssistant(translator);
+  selectAssistant(coder);
+  expect(state().conversations.map(({ assistantId }) => assistantId)).toEqual([
+    translator.id,
+    coder.id,
+    null,
+  ]);
+  expect([state().currentAssistant?.name, state().currentMaxTokens]).toEqual(['编程专家', 32_000]);
+
+  void sendMessage('写代码');
+  await nextQuestion(3);
+  asked[2]?.say('半段代码');
+  const coding = state().currentConversationId ?? '';
+  switchConversation({ id: first });
+  expect([asked[2]?.signal?.aborted, said().length, state().currentAssistant]).toEqual([true, 4, null]);
+  switchConversation({ id: coding });
+  expect(said()).toEqual(['user: 写代码', 'assistant: 半段代码']);
+
+  await deleteConversation(coding);
+  expect([said(), state().currentAssistant?.id]).toEqual([[], coder.id]);
+  clearConversation();
+  newConversation();
+  expect(state().currentConversationId).toBeNull();
+});
+
+test("a question's files leave its conversation for the asset store, also when another one is open", async () => {
+  const attachment = {
+    type: 'file',
+    fileType: 'document',
+    name: 'a.pdf',
+    url: 'data:application/pdf;base64,eA==',
+  } as const;
+  void sendMessage('看', attachment);
+  const asking = state().currentConversationId ?? '';
+  newConversation();
+  await conversationManager.flushConversations();
+  await expect.poll(() => stored(asking).messages?.[0]?.attachments?.[0]?.url).toMatch(/^asset:.*\.pdf$/);
+});
