@@ -3,6 +3,7 @@
  * routes come before those of the models, so that they can claim a path of their own below a general one.
  */
 export { addMarketRoutes } from '../market';
+export { addAvatarTextRoutes } from './avatarTexts';
 export { addComicRoutes } from './comic';
 export { addImageToolRoutes } from './imageTools';
 export { addLayerRoutes } from './layers';

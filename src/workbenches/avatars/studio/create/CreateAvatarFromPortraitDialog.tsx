@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react';
-import { CatalogVoiceSelect } from '@/console/model/voices/CatalogVoiceSelect';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import { useTextModelChoice } from '@/generation/panels/textModelChoice';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
 import { MediaTile } from '@/library/pane/MediaTile';
+import { AvatarVoicePicker } from '../../clips/AvatarVoicePicker';
 import { maxNameLength } from '../../names';
 import type { PendingClipRequest } from '../../records';
 import { useAvatars, usePendingClips } from '../../services';
@@ -125,11 +125,7 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
           </div>
           <div className={styles.field}>
             <span>声音 *</span>
-            <CatalogVoiceSelect
-              ariaLabel="声音"
-              value={voiceId}
-              onChange={voice => change({ voiceId: voice })}
-            />
+            <AvatarVoicePicker value={voiceId} onChange={voice => change({ voiceId: voice })} />
           </div>
         </div>
         <DriverField
