@@ -27,6 +27,7 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
         type={type}
         startedAt={data.loadingStartedAt}
         importProgress={data.importProgress}
+        importWord={data.importKind === 'transcode' ? '转码' : undefined}
         loadingLabel={data.remoteGenerating ? '正在另一台设备上生成' : data.loadingLabel}
       />
       {/* Until its successor is there, the old picture stays in sight. */}

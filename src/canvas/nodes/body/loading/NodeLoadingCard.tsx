@@ -15,6 +15,8 @@ interface NodeLoadingCardProps {
   startedAt?: number;
   /** Set while media are copied in, not generated. */
   importProgress?: number;
+  /** What is done to them meanwhile: "转码". */
+  importWord?: string;
   loadingLabel?: string;
 }
 
@@ -33,6 +35,7 @@ function useElapsedSeconds(startedAt: number | undefined): number {
 /** The clock, progress and current step of a run or an import. */
 export function NodeLoadingCard(props: NodeLoadingCardProps) {
   const { progressNodeId: id, type = 'image', startedAt, importProgress = Number.NaN, loadingLabel } = props;
+  const { importWord = '导入' } = props;
   const isLite = usePerfLite();
   const elapsed = useElapsedSeconds(startedAt);
   const progress = useSyncExternalStore(generationProgress.subscribe, () => generationProgress.readNode(id));
@@ -44,7 +47,7 @@ export function NodeLoadingCard(props: NodeLoadingCardProps) {
   // A video's bar creeps by single percents. Gliding there would keep the page drawing for as long as it waits.
   const glide = type === 'video' ? '0s' : '600ms';
   const percentText = percent === undefined ? '' : ` ${percent}%`;
-  const label = `${kindWords[type]}${isImport ? '导入中' : '生成中'}${percentText}${step ? `：${step}` : ''}`;
+  const label = `${kindWords[type]}${isImport ? importWord : '生成'}中${percentText}${step ? `：${step}` : ''}`;
 
   return (
     <div role="status" aria-label={label} className={styles.card} data-lite={isLite || undefined}>
@@ -75,7 +78,7 @@ export function NodeLoadingCard(props: NodeLoadingCardProps) {
           REC {formatPlayTime(elapsed)}
           {!isImport && percentText && ` ·${percentText}`}
         </span>
-        <span className={styles.end}>{isImport ? `导入${percentText}` : queueBadge}</span>
+        <span className={styles.end}>{isImport ? `${importWord}${percentText}` : queueBadge}</span>
       </footer>
     </div>
   );
