@@ -2,7 +2,12 @@ import { openDB } from 'idb';
 import { expect, test } from 'vitest';
 import { mediaDatabaseName } from '@/common/editorStores';
 import { settingsKeys } from '@/common/settings';
-import { getNodeWorkDB, nodeWorkDatabase } from '@/storage/collections/databases';
+import {
+  avatarDatabase,
+  getAvatarDB,
+  getNodeWorkDB,
+  nodeWorkDatabase,
+} from '@/storage/collections/databases';
 import { forceReset } from './forceReset';
 import { storageService } from './storageService';
 
@@ -16,7 +21,7 @@ test('media of earlier versions are found under both of their names', async () =
   expect(await storageService.getAsset('asset-2')).toBeNull();
 });
 
-test('a reset leaves the login, the theme, the cuts and paid results that wait, and nothing else', async () => {
+test('a reset leaves the login, the theme, the cuts, the digital humans and paid results that wait, and nothing else', async () => {
   const kept = {
     [settingsKeys.login]: 'me',
     [settingsKeys.accountId]: '7',
@@ -28,7 +33,7 @@ test('a reset leaves the login, the theme, the cuts and paid results that wait, 
   const cutMedia = mediaDatabaseName('p');
   (await openDB('someone-else', 1)).close();
   (await openDB(cutMedia, 1)).close();
-  await getNodeWorkDB();
+  await Promise.all([getAvatarDB(), getNodeWorkDB()]);
 
   let isReloaded = false;
   await forceReset(() => {
@@ -37,6 +42,9 @@ test('a reset leaves the login, the theme, the cuts and paid results that wait, 
   expect({ ...localStorage }).toEqual(kept);
   const names = (await indexedDB.databases()).map(({ name }) => name);
   expect(names).toContain(cutMedia);
-  expect(names.filter(name => !name?.startsWith('video-editor-'))).toEqual([nodeWorkDatabase]);
+  expect(names.filter(name => !name?.startsWith('video-editor-')).sort()).toEqual([
+    avatarDatabase,
+    nodeWorkDatabase,
+  ]);
   expect(isReloaded).toBe(true);
 });

@@ -9,7 +9,8 @@ import { reportSections } from './sections';
 
 type Failed = Pick<PendingClip, 'error' | 'request'>;
 
-const rawOf = (error: string | undefined) => error?.trim() ?? '';
+/** Without its keys, also where the words for the user repeat it. */
+const rawOf = (error: string | undefined) => maskSecrets(error?.trim() ?? '');
 
 /** What the user reads about a clip that couldn't be made; empty without an error. */
 export const friendlyClipError = (error: string | undefined): string =>
@@ -40,7 +41,7 @@ export function buildClipFailureReport({ job, appVersion, userId, keyLabel, keep
   const raw = rawOf(job.error);
   return reportSections([
     ['提示信息', friendlyClipError(raw)],
-    ['原始错误', keepRaw ? maskSecrets(raw) : maskedError(raw)],
+    ['原始错误', keepRaw ? raw : maskedError(raw)],
     ['功能', clipFeatureLabel(job)],
     ['模型', clipModelOf(job)?.label],
     ['数字人', job.request.name],
