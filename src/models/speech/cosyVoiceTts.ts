@@ -8,6 +8,7 @@ import {
   dashScopeUrl,
   failAs,
   httpClientDashscope,
+  payDashscope,
   requireDesktop,
   voiceDetails,
 } from './dashScope';
@@ -17,8 +18,19 @@ const defaultModel = 'cosyvoice-v3-flash';
 
 type CosyVoiceParams = SpeechParams & Omit<CosyVoiceRequest, 'model' | 'voice'>;
 
-const manageVoices = (apiKey: string, input: object) =>
-  httpClientDashscope(dashScopeUrl('voices'), apiKey, { model: 'voice-enrollment', input });
+/** A voice that the user cloned, as DashScope lists it. */
+export interface MadeCosyVoice {
+  voice: string;
+  voice_id?: string;
+  gmt_create?: string;
+  language?: string;
+  voice_prompt?: string;
+  /** "OK" once it may speak. */
+  status?: string;
+}
+
+const manageVoices = (apiKey: string, input: object, ask = httpClientDashscope) =>
+  ask(dashScopeUrl('voices'), apiKey, { model: 'voice-enrollment', input });
 
 export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceParams> {
   readonly voices = cosyVoiceVoices;
@@ -72,7 +84,9 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
       url,
       language_hints: nonEmpty(languageHints),
     };
-    const reply = await manageVoices(apiKey, input).catch(failAs('音色克隆失败: ', 'key', 'quota'));
+    const reply = await manageVoices(apiKey, input, payDashscope).catch(
+      failAs('音色克隆失败: ', 'key', 'quota'),
+    );
     return required(firstText(reply, ['output.voice_id']), '音色克隆失败：未返回音色 ID');
   }
 
@@ -81,7 +95,7 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
     apiKey: string,
     pageSize = 100,
     pageIndex = 0,
-  ): Promise<{ voice?: string; voice_id?: string }[]> {
+  ): Promise<MadeCosyVoice[]> {
     const input = {
       action: 'list_voice',
       page_size: pageSize,
@@ -89,7 +103,7 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
       prefix: prefix || undefined,
     };
     const reply = await manageVoices(apiKey, input).catch(failAs('查询音色列表失败: '));
-    const listed: { voice?: string; voice_id?: string }[] = reply.output?.voice_list ?? [];
+    const listed: MadeCosyVoice[] = reply.output?.voice_list ?? [];
     return listed.map(entry => ({ ...entry, voice: entry.voice_id ?? entry.voice }));
   }
 

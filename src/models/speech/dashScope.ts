@@ -5,6 +5,13 @@ import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { parseJson } from '../tasks/readFields';
+import {
+  isOutcomeUnknown,
+  markOutcomeUnknown,
+  submitPaid,
+  withoutOutcomeMark,
+} from '../transport/deliveryOutcome';
+import { makeTransportError } from '../transport/errors';
 import type { GatewayReply } from '../transport/gateway';
 
 const log = createLog('QwenTTS');
@@ -41,11 +48,21 @@ export async function httpClientDashscope(url: string, key: string, body: object
     );
     if (success && data) return JSON.parse(data);
     log.error('代理错误详情:', { statusCode, error });
-    throw new Error(describeRefusal(error || `HTTP ${statusCode ?? 'Unknown'}`, data));
+    if (statusCode === undefined) throw makeTransportError('submit', error);
+    throw Object.assign(new Error(describeRefusal(error || `HTTP ${statusCode}`, data)), {
+      status: statusCode,
+    });
   } catch (cause) {
-    throw new Error(`语音服务调用失败: ${errorMessage(cause, '未知错误')}`, { cause });
+    // The error itself tells whether the request may have arrived.
+    const failure = cause instanceof Error ? cause : new Error(errorMessage(cause, '未知错误'));
+    failure.message = `语音服务调用失败: ${failure.message}`;
+    throw failure;
   }
 }
+
+/** For what costs money: see `submitPaid`. */
+export const payDashscope = (...request: Parameters<typeof httpClientDashscope>): Promise<GatewayReply> =>
+  submitPaid(() => httpClientDashscope(...request));
 
 /** The failures that have a text of their own wherever they are looked for. */
 const knownFailures = {
@@ -57,10 +74,11 @@ const knownFailures = {
 export const failAs =
   (lead: string, ...known: (keyof typeof knownFailures)[]) =>
   (cause: unknown): never => {
-    const message = errorMessage(cause, '未知错误');
+    const message = withoutOutcomeMark(errorMessage(cause, '未知错误'));
     log.error(lead, message);
     const own = known.map(name => knownFailures[name]).find(({ pattern }) => pattern.test(message));
-    throw new Error(own?.text ?? lead + message, { cause });
+    const failure = new Error(own?.text ?? lead + message, { cause });
+    throw isOutcomeUnknown(cause) ? markOutcomeUnknown(failure) : failure;
   };
 
 /** A voice's details, or null when DashScope doesn't know it. */

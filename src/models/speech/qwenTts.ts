@@ -6,6 +6,7 @@ import {
   dashScopeUrl,
   failAs,
   httpClientDashscope,
+  payDashscope,
   requireDesktop,
   voiceDetails,
 } from './dashScope';
@@ -29,8 +30,23 @@ interface VoiceDesign {
   language?: string;
 }
 
-const manageVoices = (apiKey: string, model: string, input: object, parameters?: object) =>
-  httpClientDashscope(dashScopeUrl('voices'), apiKey, { model, input, parameters });
+/** A voice that the user made, as DashScope lists it. */
+export interface MadeQwenVoice {
+  voice: string;
+  /** "2025-08-11 17:59:32" */
+  gmt_create?: string;
+  /** The only model that it speaks with. */
+  target_model?: string;
+  /** What a designed voice was described with. */
+  voice_prompt?: string;
+}
+
+const manageVoices = (apiKey: string, model: string, input: object) =>
+  httpClientDashscope(dashScopeUrl('voices'), apiKey, { model, input });
+
+/** Costs money. */
+const createVoice = (apiKey: string, model: string, input: object, parameters?: object) =>
+  payDashscope(dashScopeUrl('voices'), apiKey, { model, input: { action: 'create', ...input }, parameters });
 
 export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
   readonly voices = qwenTtsVoices;
@@ -91,14 +107,13 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
 
   async designVoice({ apiKey, voicePrompt, previewText, preferredName, language }: VoiceDesign) {
     const input = {
-      action: 'create',
       target_model: designedVoiceModel,
       voice_prompt: voicePrompt,
       preview_text: previewText,
       preferred_name: preferredName,
       language,
     };
-    const { output } = await manageVoices(apiKey, 'qwen-voice-design', input, {
+    const { output } = await createVoice(apiKey, 'qwen-voice-design', input, {
       sample_rate: 24_000,
       response_format: 'wav',
     }).catch(failAs('声音设计失败: ', 'key', 'quota'));
@@ -119,8 +134,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     { targetModel = clonedVoiceModel, text = '', language = '' } = {},
   ): Promise<string> {
     const enroll = async () =>
-      manageVoices(apiKey, 'qwen-voice-enrollment', {
-        action: 'create',
+      createVoice(apiKey, 'qwen-voice-enrollment', {
         target_model: targetModel,
         preferred_name: preferredName,
         audio: { data: audio.startsWith('data:') ? audio : await this.downloadAudioToBase64(audio) },
@@ -131,12 +145,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     return required(firstText(reply, ['output.voice']), '音色克隆失败：未返回音色 ID');
   }
 
-  async listVoices(
-    model: string,
-    apiKey: string,
-    pageSize = 100,
-    pageIndex = 0,
-  ): Promise<{ voice: string }[]> {
+  async listVoices(model: string, apiKey: string, pageSize = 100, pageIndex = 0): Promise<MadeQwenVoice[]> {
     const input = { action: 'list', page_size: pageSize, page_index: pageIndex };
     const reply = await manageVoices(apiKey, model, input).catch(failAs('查询音色列表失败: '));
     return reply.output?.voice_list ?? [];
