@@ -15,6 +15,7 @@ import { nodeCardEntry } from './nodeCard/entry';
 import { panoramaEntry } from './panorama/entry';
 import { promptReverseEntry } from './promptReverse/entry';
 import { retouchEntry } from './retouch/entry';
+import { speechEntry } from './speech/entry';
 
 /** Every workbench of the studio. Their overlays are mounted in this order. */
 export const workbenchEntries: readonly WorkbenchEntry[] = [

@@ -7,7 +7,7 @@ import { openStudio } from './studio';
 const waiting = ['canvas/commands.createKouboNodeData'];
 
 /** Requests whose controls hide until a workbench listens. */
-const unheard = ['orvex_open_frame_extractor', 'orvex_open_speech_editor'];
+const unheard = ['orvex_open_frame_extractor'];
 
 test('the started studio has connected every seam but those that wait for their room', async () => {
   const studio = await openStudio();

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { resolveAssetDisplayUrl } from '@/storage/media/displayUrl';
 import { claimActiveAudio, releaseActiveAudio } from '@/storage/media/playback/activeAudio';
 import { getTtsPreviewOverrides, seedAudioPreviewUrl } from './previews';
 import { getVoiceCatalog, subscribeVoiceCatalog } from './voiceCatalog';
@@ -20,8 +21,12 @@ export function useActiveAudioClaim(stop: () => void): () => void {
   return () => claimActiveAudio(stop);
 }
 
-/** Plays one sample at a time. */
-export function useVoicePreview(urlOf: PreviewSource, enabled = true): VoicePreview {
+/** Plays one sample at a time. `onFailure` hears of one that can't be played. */
+export function useVoicePreview(
+  urlOf: PreviewSource,
+  enabled = true,
+  onFailure?: (error: unknown) => void,
+): VoicePreview {
   const [playingId, setPlayingId] = useState<string>();
   const player = useRef<HTMLAudioElement>(undefined);
   const stop = useCallback(() => {
@@ -36,13 +41,23 @@ export function useVoicePreview(urlOf: PreviewSource, enabled = true): VoicePrev
     stop();
     const url = enabled && voiceId !== playingId && urlOf(voiceId);
     if (!url) return;
-    const audio = new Audio(url);
+    const audio = new Audio();
     // A sample that was stopped reports that late, when the next one may be playing.
-    const end = () => player.current === audio && stop();
+    const isCurrent = () => player.current === audio;
+    const end = () => isCurrent() && stop();
     player.current = audio;
-    Object.assign(audio, { onplay: claim, onended: end, onerror: end });
+    Object.assign(audio, { onplay: claim, onended: end });
     setPlayingId(voiceId);
-    audio.play().catch(end);
+    resolveAssetDisplayUrl(url)
+      .then(address => {
+        if (!isCurrent()) return;
+        audio.src = address;
+        return audio.play();
+      })
+      .catch(error => {
+        if (isCurrent()) onFailure?.(error);
+        end();
+      });
   }
   return { playingId, toggle, stop, urlOf };
 }

@@ -1,5 +1,6 @@
-import type { LucideIcon } from 'lucide-react';
+import { Library, type LucideIcon, Mic, WandSparkles } from 'lucide-react';
 import type { ComponentType } from 'react';
+import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import type { TtsPageId } from '../records';
 
 export interface SpeechPageProps {
@@ -26,6 +27,31 @@ export interface SpeechPanel {
 }
 
 /** The pages of the editor, in the order of its navigation. */
-export const speechPages: readonly SpeechPage[] = [];
+export const speechPages: readonly SpeechPage[] = [
+  {
+    id: 'library',
+    label: '音色库',
+    icon: Library,
+    load: async () => (await import('../../voices/library/LibraryPage')).LibraryPage,
+  },
+  {
+    id: 'voice-clone',
+    label: '声音复刻',
+    icon: Mic,
+    load: async () => (await import('../../voices/clone/ClonePage')).ClonePage,
+    isAvailable: () => getCurrentConfigs()['tts.seedAudio.voiceClone.enabled'],
+  },
+  {
+    id: 'voice-design',
+    label: '音色设计',
+    icon: WandSparkles,
+    load: async () => (await import('../../voices/design/DesignPage')).DesignPage,
+    isAvailable: () => getCurrentConfigs()['tts.seedAudio.voiceDesign.enabled'],
+  },
+];
 
 export const speechPanels: readonly SpeechPanel[] = [];
+
+/** Whether the editor has that page now. A control that leads there asks first. */
+export const hasSpeechPage = (id: TtsPageId): boolean =>
+  speechPages.some(page => page.id === id && (page.isAvailable?.() ?? true));

@@ -1,0 +1,22 @@
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { Banner } from '@/kit/status/Banner';
+import { useDashScopeKey } from '../speech/shell/dashScopeKey';
+
+/** Stands where nothing works without the user's own key, until there is one. */
+export function DashScopeKeyBanner() {
+  if (useDashScopeKey()) return null;
+  const openSettings = () => sendWindowEvent('orvex_open_settings', { tab: 'api', provider: 'alibaba' });
+  return (
+    <Banner
+      variant="warn"
+      action={
+        <Button variant="ghost" size="sm" onClick={openSettings}>
+          去配置
+        </Button>
+      }
+    >
+      请先配置阿里云百炼 API Key
+    </Banner>
+  );
+}

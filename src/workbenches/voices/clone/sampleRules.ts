@@ -1,0 +1,43 @@
+import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
+import { denoiseVoiceSample, toMonoWav } from '../sample/cleanSample';
+import type { CloneSource } from '../sample/cloneSource';
+import { maxRecordingSeconds } from '../sample/useVoiceRecorder';
+
+const extensions = ['wav', 'mp3', 'm4a'];
+export const acceptedSamples = '.wav,.mp3,.m4a,audio/wav,audio/mpeg,audio/mp4';
+
+const mostFileBytes = 8 * 1024 * 1024;
+/** The service takes 10 MB, and the sample is a third larger as text. */
+const mostSentBytes = 7_500_000;
+
+/** What is wrong with a file that is to be cloned. */
+export function checkSampleFile({ name, size }: Pick<File, 'name' | 'size'>): string | undefined {
+  if (!extensions.includes(extensionOf(name))) return '仅支持 wav、mp3、m4a 格式的音频文件';
+  if (size >= mostFileBytes) return '音频文件不能超过 8M，请压缩或截取后重新上传';
+  return size > 0 ? undefined : '音频文件是空的，请换一个文件';
+}
+
+/** The sample as it is sent. */
+export async function prepareSample(
+  { blob, duration, fileName }: CloneSource,
+  denoise: boolean,
+): Promise<Blob> {
+  if (duration > maxRecordingSeconds) {
+    throw new Error(`音频不能超过 ${maxRecordingSeconds} 秒，请截取后重新上传`);
+  }
+  if (denoise) return denoiseVoiceSample(blob);
+  // One channel at the services' rate is small enough, whatever the file was.
+  if (blob.size > mostSentBytes) return toMonoWav(blob);
+  // Systems have several names for the type of a file, and the service knows one.
+  return new Blob([blob], { type: mimeTypeForExtension(extensionOf(fileName)) });
+}
+
+/** A name for the service, which takes few characters. The time keeps it from being taken already. */
+export function preferredNameOf(fileName: string, now: number): string {
+  const name = fileName
+    .replace(/\.[^.]*$/, '')
+    .replace(/\W/g, '_')
+    .toLowerCase()
+    .replace(/^_+/, '');
+  return `${(name || 'voice').slice(0, 11)}_${String(now).slice(-4)}`;
+}
