@@ -35,4 +35,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   promptReverseEntry,
   musicEntry,
   avatarsEntry,
+  speechEntry,
 ];

@@ -27,7 +27,12 @@ let browser: Promise<Browser> | undefined;
 async function launchBrowser(): Promise<Browser> {
   const launched = await chromium.launch({
     executablePath: findChromium(),
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    args: [
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      // A microphone that beeps, and may be used.
+      '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
+    ],
   });
   endings.push(() => launched.close());
   return launched;

@@ -45,7 +45,9 @@ export function ClonedVoiceList(props: ClonedVoiceListProps) {
     <section aria-label="已复刻的音色">
       <div className={styles.listHead}>
         已复刻的音色
-        <SearchInput size="sm" value={keyword} onChange={setKeyword} placeholder="搜索音色 ID" />
+        <div className={styles.listSearch}>
+          <SearchInput size="sm" value={keyword} onChange={setKeyword} placeholder="搜索音色 ID" />
+        </div>
         <Button
           variant="ghost"
           size="sm"

@@ -11,6 +11,7 @@ import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { SpeechErrorPanel } from '../../speech/failure/SpeechErrorPanel';
 import { useDashScopeKey } from '../../speech/shell/dashScopeKey';
 import { showSpeechPage } from '../../speech/shell/navigation';
+import { hasSpeechPage } from '../../speech/shell/pages';
 import { useSpeechDocument } from '../../speech/stores/speechDocument';
 import { useSpeechRun } from '../../speech/stores/speechRun';
 import { voiceLanguages } from '../languages';
@@ -53,13 +54,15 @@ export function ClonedVoiceResult({ voiceId, voiceIds, onSwitchVoice, onBack }: 
         <span className={styles.step}>2</span>
         输入文本，试听你的声音
       </p>
-      <p className={styles.hint}>
-        简单试听，可前往
-        <button type="button" className={styles.link} onClick={() => showSpeechPage('speech', { voiceId })}>
-          语音合成
-        </button>
-        体验更强的能力
-      </p>
+      {hasSpeechPage('speech') && (
+        <p className={styles.hint}>
+          简单试听，可前往
+          <button type="button" className={styles.link} onClick={() => showSpeechPage('speech', { voiceId })}>
+            语音合成
+          </button>
+          体验更强的能力
+        </p>
+      )}
       <VoicePreview voiceId={voiceId} />
     </>
   );

@@ -1,6 +1,6 @@
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { showSpeechPage } from '../../speech/shell/navigation';
-import type { SpeechPageProps } from '../../speech/shell/pages';
+import { hasSpeechPage, type SpeechPageProps } from '../../speech/shell/pages';
 import { useSpeechDocument } from '../../speech/stores/speechDocument';
 import { voiceEngines } from '../engines';
 import styles from '../voicePages.module.css';
@@ -28,7 +28,9 @@ export function DesignPage({ active }: SpeechPageProps) {
           active={active}
           selectedVoice={undefined}
           onVoiceCreated={() => {}}
-          onVoiceSelect={voiceId => showSpeechPage('speech', { voiceId })}
+          onVoiceSelect={
+            hasSpeechPage('speech') ? voiceId => showSpeechPage('speech', { voiceId }) : undefined
+          }
         />
       )}
     </>

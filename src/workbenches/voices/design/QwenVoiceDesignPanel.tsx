@@ -43,13 +43,14 @@ function NameAndLanguage() {
   );
 }
 
+interface QwenVoiceDesignPanelProps extends Omit<VoicePanelProps, 'onVoiceSelect'> {
+  /** Missing where a voice can't be used. */
+  onVoiceSelect?(voiceId: string): void;
+}
+
 /** Designs voices with Qwen, and keeps them. */
-export function QwenVoiceDesignPanel({
-  active,
-  selectedVoice,
-  onVoiceCreated,
-  onVoiceSelect,
-}: VoicePanelProps) {
+export function QwenVoiceDesignPanel(props: QwenVoiceDesignPanelProps) {
+  const { active, selectedVoice, onVoiceCreated, onVoiceSelect } = props;
   const apiKey = useDashScopeKey();
   const { voices, isLoading, load, remove } = useMadeVoices('qwen-voice-design');
   const { isGenerating, failure, result } = useSpeechRun(qwenDesignRun);
@@ -110,7 +111,8 @@ export function QwenVoiceDesignPanel({
                 type="button"
                 className={styles.choose}
                 aria-pressed={voice === selectedVoice}
-                onClick={() => onVoiceSelect(voice)}
+                disabled={!onVoiceSelect}
+                onClick={() => onVoiceSelect?.(voice)}
               >
                 {voice}
               </button>

@@ -4,6 +4,7 @@ import { askToLogIn } from '@/account/login/askToLogIn';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { subscribeConfigs } from '@/platform/features/currentConfigs';
 import { showSpeechPage } from '../../speech/shell/navigation';
+import { hasSpeechPage } from '../../speech/shell/pages';
 import { useSpeechRun } from '../../speech/stores/speechRun';
 import styles from '../voicePages.module.css';
 import { designSeedVoice, seedDesignRun, voiceSlot } from './designVoice';
@@ -28,13 +29,15 @@ export function SeedVoiceDesign({ active }: { active: boolean }) {
         <div className={styles.box}>
           <div className={styles.row}>
             <strong>音色已创建</strong>
-            <button
-              type="button"
-              className={`${styles.link} ${styles.end}`}
-              onClick={() => showSpeechPage('speech', { voiceId: result.voiceId })}
-            >
-              使用音色去语音合成
-            </button>
+            {hasSpeechPage('speech') && (
+              <button
+                type="button"
+                className={`${styles.link} ${styles.end}`}
+                onClick={() => showSpeechPage('speech', { voiceId: result.voiceId })}
+              >
+                使用音色去语音合成
+              </button>
+            )}
           </div>
           {result.audioUrl && <AudioPlayer audioUrl={result.audioUrl} autoPlay />}
         </div>

@@ -114,13 +114,14 @@ export function LibraryPage({ active }: SpeechPageProps) {
           tabs={tabs}
           onChange={value => libraryDocument.change({ tab: value, collection: undefined })}
         />
-        <span className={styles.space} />
-        <SearchInput
-          size="sm"
-          value={filter.search}
-          onChange={search => libraryDocument.change({ filter: { ...filter, search } })}
-          placeholder="搜索音色名称或音色ID"
-        />
+        <div className={styles.search}>
+          <SearchInput
+            size="sm"
+            value={filter.search}
+            onChange={search => libraryDocument.change({ filter: { ...filter, search } })}
+            placeholder="搜索音色名称或音色ID"
+          />
+        </div>
         <Button
           variant={facets > 0 ? 'primary' : 'secondary'}
           size="sm"
