@@ -1,19 +1,54 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { button, logIn, newProject, patience } from './steps';
+import type { ChatConversation } from '@/storage/conversations/records';
+import { button, logIn, newProject, openProject, patience, sandboxRequests, setFault } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
 const { page } = studio;
 
+const path = '/v1/chat/completions';
+const askedTimes = async () => (await sandboxRequests(studio, path)).length;
+
+async function ask(question: string) {
+  await page.getByLabel('输入消息').fill(question);
+  await page.keyboard.press('Enter');
+}
+
+/** What the disk holds of the last answer. */
+async function storedAnswer(): Promise<string> {
+  const folder = join(studio.userData, 'conversations');
+  const texts = await Promise.all((await readdir(folder)).map(name => readFile(join(folder, name), 'utf8')));
+  const answers = texts
+    .flatMap((text): ChatConversation['messages'] => JSON.parse(text).messages)
+    .filter(({ role }) => role === 'assistant');
+  return answers.sort((one, other) => one.timestamp - other.timestamp).at(-1)?.content ?? '';
+}
+
 test('a question is answered piece by piece, and the answer becomes a text node', async () => {
   await logIn(studio);
   await newProject(studio, '对话');
   await button(studio, '展开 AI 对话').click();
-  await page.getByLabel('输入消息').fill('什么是升格镜头？');
-  await page.keyboard.press('Enter');
-  const toCanvas = button(studio, '发送到画布（成为文本节点）');
-  await toCanvas.click(patience);
+  await ask('什么是升格镜头？');
+  await page.getByText('逐段出现').waitFor(patience);
+  await button(studio, '发送到画布（成为文本节点）').click(patience);
   await page.locator('.react-flow__node').waitFor();
-  if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT });
   expect(await page.locator('.react-flow__node').count()).toBe(1);
+});
+
+test('what was paid is on the disk while it still arrives, through a cut line and a killed studio', async () => {
+  const before = await askedTimes();
+  await setFault(studio, { kind: 'cut-stream', path, times: 1 });
+  await ask('断线');
+  await page.getByText('不确定是否已扣费').waitFor(patience);
+  expect(await askedTimes()).toBe(before + 1);
+
+  await setFault(studio, { kind: 'says', path, text: '很长的回答。'.repeat(2000), seconds: 60, times: 1 });
+  await ask('写长一点');
+  await expect.poll(storedAnswer, patience).toContain('很长的回答。很长的回答。');
+  await studio.restart('SIGKILL');
+  expect(await storedAnswer()).toContain('很长的回答。很长的回答。');
+  await openProject(studio, '对话');
+  expect(await askedTimes()).toBe(before + 2);
 });

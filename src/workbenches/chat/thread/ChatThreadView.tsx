@@ -8,11 +8,12 @@ import styles from './thread.module.css';
 
 function Message({ message }: { message: ChatMessage }) {
   const { role, content } = message;
+  const isRunning = useChatController(({ reply }) => reply?.key === messageKey(message));
   const text = role === 'assistant' ? replyParts(message).answer : stripStatusPrefix(content);
   return (
     <article className={styles.message} data-role={role}>
       <p>{text}</p>
-      {role === 'assistant' && (
+      {role === 'assistant' && !isRunning && (
         <IconButton
           label="发送到画布（成为文本节点）"
           onClick={() => sendMessageToCanvas(messageKey(message))}

@@ -1,15 +1,16 @@
 import { localUrlToBlob } from '@/common/localUrl';
-import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
+import { extensionForMimeType } from '@/common/mediaTypes';
 import { storeAssetBytes } from '@/storage/assets/persistMedia';
 import type { ChatAttachment } from '@/storage/conversations/records';
 import { changeMessages } from '../chatStore';
 import { saveConversation } from '../saving';
 
 /** A data URL as a file of the asset store. */
-async function persistDataUrlAsAsset({ url, name }: ChatAttachment): Promise<string> {
+async function persistDataUrlAsAsset({ url }: ChatAttachment): Promise<string> {
   const file = await localUrlToBlob(url);
-  const extension = extensionForMimeType(file.type) ?? extensionOf(name);
-  return (await storeAssetBytes(await file.arrayBuffer(), extension || 'bin')).url;
+  // The store knows few kinds of text; the attachment's name still tells which it is.
+  const extension = extensionForMimeType(file.type) ?? (file.type.startsWith('text/') ? 'txt' : 'bin');
+  return (await storeAssetBytes(await file.arrayBuffer(), extension)).url;
 }
 
 async function keep(attachment: ChatAttachment): Promise<ChatAttachment> {
