@@ -1,0 +1,64 @@
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import { beforeEach, expect, test } from 'vitest';
+import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
+import { decodeImageBlob } from '@/storage/media/images';
+import { fitThread } from './fitThread';
+
+const megabyte = 1024 * 1024;
+const stored = new Map<string, Blob>();
+
+beforeEach(() => {
+  stored.clear();
+  enterDesktop({
+    readAssetFile: async address => {
+      const file = stored.get(address);
+      if (!file) return { success: false, error: 'gone' };
+      return { success: true, buffer: new Uint8Array(await file.arrayBuffer()), mimeType: file.type };
+    },
+  });
+});
+
+function attached(name: string, fileType: ChatAttachment['fileType'], file?: Blob): ChatAttachment {
+  const url = `asset://${name}`;
+  if (file) stored.set(url, file);
+  return { type: fileType === 'image' ? 'image' : 'file', url, name, fileType };
+}
+const question = (...attachments: ChatAttachment[]): ChatMessage => ({
+  role: 'user',
+  content: '',
+  timestamp: 1,
+  attachments,
+});
+const urlsOf = (messages: ChatMessage[]) =>
+  messages.map(({ attachments = [] }) => attachments.map(({ url }) => url.slice(0, url.indexOf(','))));
+
+test('stored files travel as their bytes, pictures no larger than models see', async () => {
+  const canvas = new OffscreenCanvas(4000, 1000);
+  canvas.getContext('2d');
+  const [message] = await fitThread(
+    [
+      question(
+        attached('a.png', 'image', await canvas.convertToBlob()),
+        attached('b.pdf', 'document', new Blob(['x'], { type: 'application/pdf' })),
+        attached('c.mp3', 'audio', new Blob(['x'], { type: 'audio/mpeg' })),
+        attached('gone.png', 'image'),
+      ),
+    ],
+    'gpt-5.5',
+  );
+  expect(urlsOf(message ? [message] : [])).toEqual([
+    ['data:image/jpeg;base64', 'data:application/pdf;base64', 'data:audio/mpeg;base64', ''],
+  ]);
+  const picture = await fetch(message?.attachments?.[0]?.url ?? '');
+  expect(await decodeImageBlob(await picture.blob())).toMatchObject({ width: 2048, height: 512 });
+});
+
+test('when a request is full, the oldest files go by their names', async () => {
+  const film = (name: string, size: number) =>
+    attached(name, 'video', new Blob([new Uint8Array(size)], { type: 'video/mp4' }));
+  const thread = [
+    question(film('old.mp4', 6 * megabyte)),
+    question(film('huge.mp4', 13 * megabyte), film('new.mp4', 9 * megabyte)),
+  ];
+  expect(urlsOf(await fitThread(thread, 'gemini-3.5-flash'))).toEqual([[''], ['', 'data:video/mp4;base64']]);
+});
