@@ -60,7 +60,12 @@ async function keepPicture(
     throw new Error('转存结果不是公网地址');
   } catch (error) {
     log.warn('转存失败，使用时再上传', error);
-    return { url: isWebAddress(url) ? url : await keepLocally(url), isUnhosted: true };
+    // The gateway's address may end before the picture is used.
+    const kept = await keepLocally(url).catch(failure => {
+      if (isWebAddress(url)) return url;
+      throw failure;
+    });
+    return { url: kept, isUnhosted: true };
   }
 }
 

@@ -57,14 +57,14 @@ export function RestyleLook({ avatar, models, draft, onChange }: RestyleLookProp
           </Button>
           <CharCounter count={description.length} max={maxDescriptionLength} />
         </div>
-      </div>
-      <div className={styles.tags}>
-        <TagGroups groups={groups} chosen={chosen} onChange={choose} />
         <div className={styles.params}>
           <PortraitPrice models={models} params={params} hasReference hideLabel />
           <ModelChoice {...{ models, params }} onChange={onParams} />
           <PictureChoice {...{ models, params }} onChange={onParams} />
         </div>
+      </div>
+      <div className={styles.tags}>
+        <TagGroups groups={groups} chosen={chosen} onChange={choose} />
       </div>
     </div>
   );
