@@ -4,6 +4,7 @@ import { VideoThumb } from '@/canvas/view/mentions/thumbs';
 import { assetHashOf } from '@/common/assetUrl';
 import { onWindowEvent } from '@/common/windowEvents';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { smallWebPictures } from '@/storage/media/smallPictures';
 import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
 import { useSyncedMediaSource } from '@/storage/media/sync/useSyncedMediaSource';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
@@ -44,28 +45,33 @@ export function useArrivals(url: string): number {
   return count;
 }
 
-function Picture({ url }: { url: string }) {
-  const src = useSmallPicture(url);
+function Picture({ url, isPublic }: { url: string; isPublic?: boolean }) {
+  const src = useSmallPicture(url, isPublic ? smallWebPictures : undefined);
   const [failed, setFailed] = useState<string>();
   if (src && failed === src) return <ImageOff className={styles.failed} />;
   return src && <img src={src} alt="" decoding="async" draggable={false} onError={() => setFailed(src)} />;
 }
 
-function Medium({ type, url, mediaState }: Cover) {
+function Medium({ type, url, mediaState, isPublic }: MediaTileProps) {
   const { state } = useSyncedMediaSource(toDisplayMediaUrl(url), mediaState);
   if (state !== 'ready') return <MediaSyncPlaceholder state={state} />;
   if (type === 'text') return <FileText />;
   if (type === 'audio') return <AudioLines />;
-  return type === 'video' ? <VideoThumb url={url} /> : <Picture url={url} />;
+  return type === 'video' ? <VideoThumb url={url} /> : <Picture url={url} isPublic={isPublic} />;
+}
+
+interface MediaTileProps extends Cover {
+  /** A picture of any size in the product's own storage: a small copy is shown and kept, as of a file. */
+  isPublic?: boolean;
 }
 
 /** Fills its box with a medium, or with the reason why that isn't here. */
-export function MediaTile({ type, url, mediaState }: Cover) {
+export function MediaTile({ type, url, mediaState, isPublic }: MediaTileProps) {
   const [element, setElement] = useState<Element | null>(null);
   const arrivals = useArrivals(url);
   return (
     <span ref={setElement} className={styles.medium}>
-      {useInView(element) && <Medium key={arrivals} type={type} url={url} mediaState={mediaState} />}
+      {useInView(element) && <Medium key={arrivals} {...{ type, url, mediaState, isPublic }} />}
     </span>
   );
 }

@@ -1,6 +1,7 @@
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { createSmallPictures } from './smallPictures';
+import { loadImageElement } from './images';
+import { createSmallPictures, smallWebPictures } from './smallPictures';
 
 test('a small picture is kept from start to start, until its file changes', async () => {
   const disk = enterDesktopWithDisk();
@@ -16,4 +17,19 @@ test('a small picture is kept from start to start, until its file changes', asyn
   expect(shrink).toHaveBeenCalledTimes(1);
   disk.put('/film/cover.png', 'dusk, later');
   expect(await findAfterStart()).toBe('data:,dusk, later');
+});
+
+test('a large portrait from the web is shown small', async () => {
+  onTestFinished(() => void smallWebPictures.clear());
+  const canvas = new OffscreenCanvas(2000, 1000);
+  canvas.getContext('2d')?.fillRect(0, 0, 2000, 1000);
+  const portrait = await canvas.convertToBlob();
+  const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response(portrait));
+  onTestFinished(() => fetched.mockRestore());
+  const address = 'https://media.test/portrait.png';
+  expect(smallWebPictures.peek(address)).toBeUndefined();
+  const small = await smallWebPictures.find(address);
+  const { naturalWidth } = await loadImageElement(small);
+  expect(naturalWidth).toBe(720);
+  expect(await smallWebPictures.measure()).toBeGreaterThan(0);
 });

@@ -20,7 +20,7 @@ export function useFound(url: string | undefined, find: (url: string) => Promise
 }
 
 /** What an element can load for the small version of a picture; nothing while that is being made. */
-export function useSmallPicture(url: string | undefined): string | undefined {
-  const small = useFound(url, smallPictures.find);
-  return useDisplayMediaUrl(small ?? (url && smallPictures.peek(url)));
+export function useSmallPicture(url: string | undefined, pictures = smallPictures): string | undefined {
+  const small = useFound(url, pictures.find);
+  return useDisplayMediaUrl(small ?? (url && pictures.peek(url)));
 }

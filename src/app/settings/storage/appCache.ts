@@ -3,7 +3,7 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { isAssetMetadata } from '@/storage/assets/records';
-import { smallPictures } from '@/storage/media/smallPictures';
+import { smallPictures, smallWebPictures } from '@/storage/media/smallPictures';
 import { assetManager, thumbnailManager } from '@/storage/services';
 
 const log = createLog('appCache');
@@ -36,7 +36,8 @@ const appCacheCleaners = (): Record<string, AppCache> => ({
       ),
     clear: async () => (await thumbnailManager.clearThumbnailCache()).freedSpace,
   },
-  'blob 残留': { measure: smallPictures.measure, clear: smallPictures.clear },
+  'blob 残留': smallPictures,
+  人像缩略图: smallWebPictures,
   ...(platformHost.capabilities.localFiles && { 运行时缓存: hostCache }),
 });
 
