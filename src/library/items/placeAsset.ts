@@ -1,3 +1,4 @@
+import type { RealPersonAsset } from '@/account/realPerson/realPersonApi';
 import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -38,15 +39,6 @@ export function handleAddAssetToCanvas(item: LibraryItem): void {
   if (pick && item.type === 'image')
     sendWindowEvent('orvex_element_edit_reference', { ...pick, image: item.url });
   else place(nodeDataOfAsset(item));
-}
-
-/** An approved portrait, as the account site lists it. */
-export interface RealPersonAsset {
-  id: string | number;
-  group_id: string | number;
-  source_url: string;
-  asset_url: string;
-  artist_name: string;
 }
 
 export function handleAddRealPersonAssetToCanvas(asset: RealPersonAsset): void {

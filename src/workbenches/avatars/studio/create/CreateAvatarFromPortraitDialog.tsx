@@ -94,7 +94,7 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
       }
     >
       <div className={styles.portrait}>
-        <MediaTile type="image" url={preset.imageUrl} />
+        <MediaTile isPublic type="image" url={preset.imageUrl} />
       </div>
       <div className={styles.fields}>
         <div className={styles.naming}>

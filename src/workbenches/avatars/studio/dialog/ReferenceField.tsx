@@ -35,7 +35,7 @@ export function ReferenceField(props: ReferenceFieldProps) {
           title="放大预览参考图"
           onClick={() => onPreview(refUrl)}
         >
-          <MediaTile type="image" url={refUrl} />
+          <MediaTile isPublic type="image" url={refUrl} />
         </button>
         <IconButton size="sm" label="移除参考图" title="移除参考图" onClick={onRemove}>
           <X size={12} />

@@ -22,7 +22,7 @@ export function RestyleKinds({ avatar, kinds, onChange }: RestyleKindsProps) {
   return (
     <div className={styles.choice}>
       <span className={styles.portrait}>
-        <MediaTile type="image" url={avatar.imageUrl} />
+        <MediaTile isPublic type="image" url={avatar.imageUrl} />
       </span>
       <div className={styles.kinds}>
         {restyleKinds.map(kind => (

@@ -50,7 +50,7 @@ export function PortraitResultCell({ cell: { url, error }, batch, index, actions
         title="放大预览"
         onClick={() => onPreview(url)}
       >
-        <MediaTile type="image" url={url} />
+        <MediaTile isPublic type="image" url={url} />
       </button>
       <div className={styles.tools}>
         {tools.map(({ label, icon, onClick }) => (

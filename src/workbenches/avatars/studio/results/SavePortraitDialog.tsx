@@ -58,7 +58,7 @@ export function SavePortraitDialog({ url, onSave, onClose }: SavePortraitDialogP
     >
       <form id="save-portrait" className={styles.save} onSubmit={event => void save(event)}>
         <span className={styles.thumbnail}>
-          <MediaTile type="image" url={url} />
+          <MediaTile isPublic type="image" url={url} />
         </span>
         <div>
           名字（必填）
