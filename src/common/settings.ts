@@ -145,6 +145,7 @@ export const settingsKeys = {
   tavrelKeyMode: 'tavrel_token_input_mode',
   telemetryOutbox: 'tavrel_telemetry_outbox',
   textModelChoices: 'orvex_text_model_choices',
+  kouboUserPresets: 'koubo_user_presets',
   theme: 'orvex_theme',
   toolbarSettings: 'orvex_toolbar_settings',
   translatedRunDismissed: 'corvane_translated_notice_version',

@@ -8,6 +8,7 @@ import { elementEditEntry } from './elementEdit/entry';
 import type { WorkbenchEntry } from './frame/records';
 import { imageEditorEntry } from './imageEditor/entry';
 import { imageToolsEntry } from './imageTools/entry';
+import { kouboEntry } from './koubo/entry';
 import { layersEntry } from './layers/entry';
 import { mediaTasksEntry } from './mediaTasks/entry';
 import { musicEntry } from './music/entry';
@@ -36,4 +37,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   musicEntry,
   avatarsEntry,
   speechEntry,
+  kouboEntry,
 ];

@@ -4,7 +4,7 @@ import { logIn, menuRow, newProject, nodeOnCanvas, openProjectWith } from './ste
 import { openStudio } from './studio';
 
 /** What waits for a room that isn't built yet. Whoever builds one connects its seams and strikes them out here. */
-const waiting = ['canvas/commands.createKouboNodeData'];
+const waiting: string[] = [];
 
 /** Requests whose controls hide until a workbench listens. */
 const unheard = ['orvex_open_frame_extractor'];

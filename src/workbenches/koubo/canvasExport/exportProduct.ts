@@ -1,10 +1,9 @@
 import { openDocument } from '@/canvas/model/openDocument';
-import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { insertMedium } from '@/canvas/view/results/insertMedium';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { onWindowEvent } from '@/common/windowEvents';
+import type { WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import '../events';
 import { kouboTitle, readKoubo } from '../model/state';
@@ -65,12 +64,13 @@ async function exportProduct(nodeId: string, product: KouboProduct): Promise<Kou
   }
 }
 
-/** Hears what the workbench wants on the canvas, and tells the user how it went. Answers how to stop. */
-export const listenForExports = (): (() => void) =>
-  onWindowEvent('koubo-export-to-canvas', ({ sourceNodeId, kind, reply }) => {
-    if (isCanvasReadonly()) return;
-    void exportProduct(sourceNodeId, kind).then(feedback => {
-      toast[feedback.type](feedback.message);
-      reply?.(feedback);
-    });
-  });
+/** Puts a product on the canvas, and tells the user how it went. */
+export async function exportToCanvas({
+  sourceNodeId,
+  kind,
+  reply,
+}: WindowEvents['koubo-export-to-canvas']): Promise<void> {
+  const feedback = await exportProduct(sourceNodeId, kind);
+  toast[feedback.type](feedback.message);
+  reply?.(feedback);
+}

@@ -10,7 +10,7 @@ import {
 
 export type KouboTone = KouboStageStatus | 'await-face';
 
-const labels: Record<KouboStageStatus, string> = {
+export const stageLabels: Record<KouboStageStatus, string> = {
   done: '已完成',
   running: '生成中',
   error: '失败',
@@ -66,7 +66,7 @@ export function kouboStageBadge(
   stage: KouboStageName,
 ): { tone: KouboTone; label: string; desc: string } {
   const { status } = state.stages[stage];
-  const badge = (desc: string) => ({ tone: status, label: labels[status], desc });
+  const badge = (desc: string) => ({ tone: status, label: stageLabels[status], desc });
   if (status === 'done') return badge(describeKouboStageOutput(state, stage));
   if (status === 'stale') return badge('已有产物仍可继续使用');
   if (status !== 'idle') return badge('');

@@ -1,12 +1,8 @@
-import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { onWindowEvents } from '@/common/windowEvents';
 import { findNodeWork, startNodeWork } from '@/projects/nodeWork';
-import '../events';
 import { readKoubo } from '../model/state';
 import type { KouboStageName } from '../records';
 import { kouboWork } from '../work';
 import { runKouboAvatarStage } from './avatar/avatarStage';
-import { identifyFaces } from './avatar/faces';
 import { runKouboCoverStage } from './coverStage';
 import { runKouboFinalStage } from './finalStage';
 import type { KouboRun } from './runner';
@@ -49,15 +45,3 @@ export function startKouboStage(
 /** Ends a run. What it has ordered is remembered, for the next one. */
 export const cancelKouboStage = (nodeId: string, stage: KouboStageName): void =>
   findNodeWork(kouboWork, { nodeId, part: stage })?.stop();
-
-/** Hears what the workbench asks for. Answers how to stop. */
-export const listenForStages = (): (() => void) =>
-  onWindowEvents({
-    'koubo-run-stage': ({ nodeId, stage, request }) => {
-      if (!isCanvasReadonly()) startKouboStage(nodeId, stage, { request });
-    },
-    'koubo-identify-faces': ({ nodeId }) => {
-      if (!isCanvasReadonly()) identifyFaces(nodeId);
-    },
-    'koubo-cancel-stage': ({ nodeId, stage }) => cancelKouboStage(nodeId, stage),
-  });

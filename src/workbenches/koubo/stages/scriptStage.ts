@@ -12,7 +12,8 @@ type Script = KouboOutputs['script'];
 export type KouboScriptRequest =
   | { mode: 'manual'; text: string; title: string; titleAuto?: boolean }
   | { mode: 'link'; url: string }
-  | { mode: 'rewrite'; instruction?: string };
+  /** `draft` is what the user sees, where he hasn't saved it. */
+  | { mode: 'rewrite'; instruction?: string; draft?: { text: string; title: string } };
 
 const rewriteInstruction =
   '把下面的内容改写成适合口播的短视频文案：口语化，开头一句抓住注意力，中间分层推进，结尾有明确收束。不要小标题，不要书面语，只输出正文。';
@@ -27,10 +28,11 @@ async function readLink(url: string): Promise<Script> {
 
 async function rewrite(
   { params, stages }: KouboState,
-  instruction: string | undefined,
+  { instruction, draft }: Extract<KouboScriptRequest, { mode: 'rewrite' }>,
   signal: AbortSignal,
 ): Promise<Script> {
-  const previous = stages.script.output;
+  const saved = stages.script.output;
+  const previous: Script | undefined = draft ? { source: 'manual', ...saved, ...draft } : saved;
   if (!previous?.text) throw new Error('尚无可改写的文案，请先手动填写或从链接提取');
   kouboGateway();
   const text = await askTextModel(
@@ -42,7 +44,8 @@ async function rewrite(
     },
     signal,
   );
-  const titleAuto = previous.titleAuto ?? previous.title === titleOfScript(previous.text);
+  const isOwn = previous.title && previous.title !== saved?.title;
+  const titleAuto = !isOwn && (previous.titleAuto ?? previous.title === titleOfScript(previous.text));
   return { ...previous, text, title: titleAuto ? titleOfScript(text) : previous.title, titleAuto };
 }
 
@@ -59,7 +62,7 @@ export function runKouboScriptStage(
     run,
     async () => {
       if (request.mode === 'link') return readLink(request.url);
-      if (request.mode === 'rewrite') return rewrite(state, request.instruction, signal);
+      if (request.mode === 'rewrite') return rewrite(state, request, signal);
       const { mode: _mode, ...typed } = request;
       return { ...typed, source: 'manual', sourceUrl: state.stages.script.output?.sourceUrl };
     },

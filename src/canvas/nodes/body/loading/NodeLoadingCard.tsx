@@ -1,7 +1,8 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 import { usePerfLite } from '@/canvas/model/hooks';
 import { openDocument } from '@/canvas/model/openDocument';
 import { generationProgress } from '@/generation/runner/generationProgress';
+import { useSecondsSince } from '@/kit/useSecondsSince';
 import { formatPlayTime } from '../../players/waveBars';
 import { DotMatrixCanvas } from './DotMatrixCanvas';
 import styles from './loading.module.css';
@@ -22,22 +23,12 @@ interface NodeLoadingCardProps {
 
 const followNodes = (listener: () => void) => openDocument.subscribe('nodes', listener);
 
-function useElapsedSeconds(startedAt: number | undefined): number {
-  const [mountedAt] = useState(Date.now);
-  const [now, setNow] = useState(mountedAt);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  return Math.max(0, (now - (startedAt ?? mountedAt)) / 1000);
-}
-
 /** The clock, progress and current step of a run or an import. */
 export function NodeLoadingCard(props: NodeLoadingCardProps) {
   const { progressNodeId: id, type = 'image', startedAt, importProgress = Number.NaN, loadingLabel } = props;
   const { importWord = '导入' } = props;
   const isLite = usePerfLite();
-  const elapsed = useElapsedSeconds(startedAt);
+  const elapsed = useSecondsSince(startedAt);
   const progress = useSyncExternalStore(generationProgress.subscribe, () => generationProgress.readNode(id));
   const queueBadge = useSyncExternalStore(followNodes, () => computeQueueBadges(openDocument.nodes).get(id));
 

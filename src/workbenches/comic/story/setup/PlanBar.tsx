@@ -1,21 +1,13 @@
 import { ArrowRight, Sparkles } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import { ProgressBar } from '@/kit/status/ProgressBar';
+import { useSecondsSince } from '@/kit/useSecondsSince';
 import { useComicScope, useComicWorkbench, useScopedComic } from '../../editor/comicState';
 import { comicParts, useComicRun } from '../../project/runs';
 import { runPlan, usePlanErrors } from '../plan/runPlan';
 import styles from './setup.module.css';
-
-function useSecondsSince(startedAt: number): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  return Math.max(0, Math.floor((now - startedAt) / 1000));
-}
 
 function PlanProgress({
   startedAt,

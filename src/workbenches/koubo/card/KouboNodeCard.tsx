@@ -1,0 +1,68 @@
+import { ArrowRight, Clapperboard } from 'lucide-react';
+import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
+import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
+import type { NodeView } from '@/canvas/nodes/registry/records';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { useSecondsSince } from '@/kit/useSecondsSince';
+import { platformHost } from '@/platform/platformHost';
+import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import '../events';
+import { stageNames } from '../model/stageNames';
+import { untitledKoubo } from '../model/state';
+import { stageLabels } from '../model/statusTexts';
+import { type KouboSummary, kouboStageNames } from '../records';
+import styles from './card.module.css';
+
+const Running = ({ stage, since }: { stage: keyof typeof stageNames; since: number | undefined }) => (
+  <>{`${stageNames[stage]}生成中 · 已用 ${formatPlayTime(useSecondsSince(since))}`}</>
+);
+
+/** A talking-head film on the canvas: how far it is, and the way into its workbench. */
+export function KouboNodeCard({ node: { id, data } }: { node: NodeView }) {
+  const {
+    kouboTitle,
+    kouboStatus = 'idle',
+    kouboDoneCount = 0,
+    kouboCoverImage,
+    kouboRunningStage: stage,
+    kouboRunningSince,
+  } = data as Partial<KouboSummary>;
+  const cover = useSmallPicture(kouboCoverImage);
+  const canOpen = platformHost.capabilities.ffmpeg;
+  const open = () => canOpen && sendWindowEvent('orvex_open_koubo_workbench', { nodeId: id });
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button below does the same
+    <div className={styles.card} onDoubleClick={open}>
+      <header>
+        <span className={styles.badge}>
+          <Clapperboard size={12} aria-hidden />
+          口播
+        </span>
+        <span className={styles.status} data-status={kouboStatus}>
+          {stageLabels[kouboStatus] ?? stageLabels.idle}
+        </span>
+      </header>
+      <div className={styles.body}>
+        <span className={styles.cover}>{cover && <GatedImage src={cover} alt="封面" />}</span>
+        <span className={styles.texts}>
+          <strong>{kouboTitle || untitledKoubo}</strong>
+          <small>
+            {stage && stage in stageNames ? (
+              <Running stage={stage} since={kouboRunningSince} />
+            ) : (
+              `已完成 ${kouboDoneCount} / ${kouboStageNames.length} 步`
+            )}
+          </small>
+        </span>
+      </div>
+      {canOpen ? (
+        <Button size="sm" className="nodrag" iconRight={<ArrowRight />} onClick={open}>
+          打开
+        </Button>
+      ) : (
+        <small>网页版暂不支持口播，请在桌面客户端打开</small>
+      )}
+    </div>
+  );
+}

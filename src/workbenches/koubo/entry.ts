@@ -1,0 +1,35 @@
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
+import { latePart } from '@/kit/late/latePart';
+import { registerNodeWork } from '@/projects/nodeWork';
+import { hostedOverlay } from '../frame/hostedOverlay';
+import type { WorkbenchEntry } from '../frame/records';
+import './events';
+import { createKouboNodeData } from './model/nodeData';
+import { listenForRequests } from './requests';
+import { kouboWork } from './work';
+
+const Card = latePart(async () => (await import('./card/KouboNodeCard')).KouboNodeCard);
+
+export const kouboEntry: WorkbenchEntry = {
+  overlays: [
+    hostedOverlay({
+      opensOn: 'orvex_open_koubo_workbench',
+      load: async () => (await import('./workbench/KouboWorkbench')).KouboWorkbench,
+      closesWith: 'node',
+      holdsCanvas: true,
+    }),
+  ],
+  // What was ordered reaches its film wherever the studio is.
+  startPage: () => void registerNodeWork(kouboWork),
+  startCanvas() {
+    const stops = [
+      registerNodeParts({ bodies: { koubo: Card } }),
+      connectCommandNeighbours({ createKouboNodeData }),
+      listenForRequests(),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  },
+};

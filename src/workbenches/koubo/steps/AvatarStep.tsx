@@ -1,0 +1,304 @@
+import { Check } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
+import { errorMessage } from '@/common/errors';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { classNames } from '@/kit/classNames';
+import { Button } from '@/kit/controls/Button';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { Spinner } from '@/kit/status/Loading';
+import { useSecondsSince } from '@/kit/useSecondsSince';
+import {
+  isLongVoice,
+  kouboChosenRoute,
+  longestSegmentSec,
+  longestVoiceSec,
+  willAutoIdentifyFaces,
+} from '../model/predicates';
+import { kouboSegmentFailureNote } from '../model/statusTexts';
+import type { KouboRoute, KouboState } from '../records';
+import { useFaceIdentifyStatus } from '../stages/avatar/faces';
+import { restoreAvatarFromHistory } from '../stages/avatar/history';
+import { FinalVideoPlayer } from '../workbench/FinalVideoPlayer';
+import {
+  patchKoubo,
+  patchMaterials,
+  patchParams,
+  useKoubo,
+  useKouboNode,
+  wholeKoubo,
+} from '../workbench/kouboState';
+import { extractAudioTrack, measureFilm, storeMaterial, storePresenterFilm } from './materials';
+import styles from './steps.module.css';
+import {
+  KouboErrorBanner,
+  KouboMediaField,
+  KouboStepHeader,
+  Section,
+  StageRun,
+  StaleNotice,
+} from './widgets';
+
+const routes = [
+  { value: 'infinitetalk', label: '图片生成' },
+  { value: 'lipsync', label: '视频生成' },
+] as const;
+
+const longestMinutes = Math.floor(longestVoiceSec / 60);
+const filmHint =
+  `出镜视频 2–60 秒 · 素材短于配音时会自动循环铺长 · 配音超过 ${longestSegmentSec} 秒会自动分段生成再拼接，` +
+  `最长约 ${longestMinutes} 分钟（接缝处画面会跳一下） · 以上两种情况之外需先识别并选择人脸 · 素材越长，成片画面重复得越不明显`;
+
+/** A film's length is known a moment after it was chosen. It is written only while that film is still the one. */
+function useMeasuredFilm(nodeId: string) {
+  const { sourceVideo, sourceVideoSec } = useKoubo(({ materials }) => materials);
+  useEffect(() => {
+    if (!sourceVideo || sourceVideoSec) return;
+    void measureFilm(sourceVideo).then(seconds => {
+      if (!seconds) return;
+      patchKoubo(nodeId, ({ materials }) =>
+        materials.sourceVideo === sourceVideo && !materials.sourceVideoSec
+          ? { materials: { ...materials, sourceVideoSec: seconds } }
+          : undefined,
+      );
+    });
+  }, [nodeId, sourceVideo, sourceVideoSec]);
+}
+
+/** The film's own sound as the voice. */
+function VoiceOfFilm({ sourceVideo }: { sourceVideo: string }) {
+  const nodeId = useKouboNode();
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  async function extract() {
+    setBusy(true);
+    setError('');
+    try {
+      const uploadedAudio = await extractAudioTrack(sourceVideo);
+      patchKoubo(nodeId, ({ materials, params }) => ({
+        materials: { ...materials, uploadedAudio },
+        params: { ...params, voice: { ...params.voice, origin: 'upload' } },
+      }));
+    } catch (failure) {
+      setError(errorMessage(failure, '提取失败'));
+    } finally {
+      setBusy(false);
+    }
+  }
+  return (
+    <div className={styles.row}>
+      <Button variant="secondary" size="sm" disabled={isBusy} onClick={() => void extract()}>
+        {isBusy ? '提取中…' : '用这段视频的原声作配音'}
+      </Button>
+      {error && (
+        <small role="alert" className={styles.error}>
+          {error}
+        </small>
+      )}
+    </div>
+  );
+}
+
+function Material({ route }: { route: KouboRoute }) {
+  const nodeId = useKouboNode();
+  const { portraitImage, sourceVideo } = useKoubo(({ materials }) => materials);
+  const isRunning = useKoubo(({ stages }) => stages.avatar.status === 'running');
+  if (route === 'infinitetalk') {
+    return (
+      <KouboMediaField
+        label="人像图"
+        kind="image"
+        placeholder="粘贴公网图片地址，或点击右侧选择本地文件"
+        value={portraitImage}
+        disabled={isRunning}
+        store={file => storeMaterial(file, 'image')}
+        onChange={address => patchMaterials(nodeId, { portraitImage: address })}
+      />
+    );
+  }
+  return (
+    <>
+      <KouboMediaField
+        label="出镜视频"
+        kind="video"
+        placeholder="粘贴公网视频地址，或点击右侧选择本地文件"
+        value={sourceVideo}
+        disabled={isRunning}
+        store={storePresenterFilm}
+        onChange={address => patchMaterials(nodeId, { sourceVideo: address, sourceVideoSec: undefined })}
+      />
+      <small>{filmHint}</small>
+      {sourceVideo && <VoiceOfFilm sourceVideo={sourceVideo} />}
+    </>
+  );
+}
+
+/** Who of those in the film is to speak. */
+function Faces() {
+  const nodeId = useKouboNode();
+  const state = useKoubo(wholeKoubo);
+  const { sourceVideo } = state.materials;
+  const search = useFaceIdentifyStatus(sourceVideo);
+  const found = state.params.avatar?.lipsync;
+  const faces = found?.identifiedFor === sourceVideo ? found?.faces : undefined;
+  if (!sourceVideo) return null;
+  if (willAutoIdentifyFaces(state)) return <small>这一轮会自动识别人脸，不需要手动选择。</small>;
+
+  const choose = (faceId: string) =>
+    patchKoubo(nodeId, ({ params }) => {
+      const lipsync = params.avatar?.lipsync;
+      return (
+        lipsync && { params: { ...params, avatar: { ...params.avatar, lipsync: { ...lipsync, faceId } } } }
+      );
+    });
+  const isSearching = search?.state === 'running';
+  return (
+    <Section title="选择人脸">
+      <div className={styles.row}>
+        <Button
+          variant="secondary"
+          disabled={isSearching}
+          iconLeft={isSearching && <Spinner size={14} />}
+          onClick={() => sendWindowEvent('koubo-identify-faces', { nodeId })}
+        >
+          {isSearching ? '识别中…' : faces ? '重新识别' : '识别人脸'}
+        </Button>
+        {search?.state === 'error' && (
+          <small role="alert" className={styles.error}>
+            {search.error}
+          </small>
+        )}
+        {faces?.length === 0 && <small>这段视频里没有认出人脸，请换一段单人正脸的素材。</small>}
+      </div>
+      {faces && faces.length > 0 && (
+        <div className={styles.faces}>
+          {faces.map(({ faceId, faceImageUrl }, index) => {
+            const isChosen = faceId === found?.faceId;
+            return (
+              <button
+                key={faceId}
+                type="button"
+                aria-pressed={isChosen}
+                aria-label={`第 ${index + 1} 张脸`}
+                className={classNames(styles.face, isChosen && styles.chosen)}
+                onClick={() => choose(faceId)}
+              >
+                <img src={faceImageUrl} alt="" />
+                {isChosen && <Check size={14} aria-hidden />}
+              </button>
+            );
+          })}
+        </div>
+      )}
+    </Section>
+  );
+}
+
+const partTexts = { pending: '等待', running: '生成中', done: '完成', error: '失败' } as const;
+
+function Running({ state }: { state: KouboState }) {
+  const nodeId = useKouboNode();
+  const { startedAt, segments } = state.stages.avatar;
+  const seconds = useSecondsSince(startedAt);
+  const note = kouboSegmentFailureNote(state);
+  return (
+    <div className={styles.row}>
+      <span>{`已用 ${formatPlayTime(seconds)}`}</span>
+      {segments && segments.segments.length > 1 && (
+        <small>
+          {segments.segments.map(({ index, status }) => `第 ${index + 1} 段${partTexts[status]}`).join(' · ')}
+        </small>
+      )}
+      {note && <small className={styles.warning}>{note}</small>}
+      <Button
+        variant="secondary"
+        size="sm"
+        onClick={() => sendWindowEvent('koubo-cancel-stage', { nodeId, stage: 'avatar' })}
+      >
+        停止
+      </Button>
+    </div>
+  );
+}
+
+function History({ state }: { state: KouboState }) {
+  const nodeId = useKouboNode();
+  const shown = state.stages.avatar.output?.videoUrl;
+  const earlier = (state.avatarHistory ?? []).filter(({ videoUrl }) => videoUrl !== shown);
+  if (earlier.length === 0) return null;
+  return (
+    <Section title={`之前的版本 · ${earlier.length}`}>
+      <div className={styles.history}>
+        {earlier.map(({ id, videoUrl, createdAt }) => (
+          <figure key={id}>
+            <FinalVideoPlayer url={videoUrl} />
+            <figcaption>
+              {new Date(createdAt).toLocaleString('zh-CN', { dateStyle: 'short', timeStyle: 'short' })}
+            </figcaption>
+            <Button
+              variant="secondary"
+              size="sm"
+              onClick={() => patchKoubo(nodeId, newest => restoreAvatarFromHistory(newest, id))}
+            >
+              恢复这一版
+            </Button>
+          </figure>
+        ))}
+      </div>
+    </Section>
+  );
+}
+
+/** Who speaks, and how his film is made. */
+export function KouboAvatarStep() {
+  const nodeId = useKouboNode();
+  const state = useKoubo(wholeKoubo);
+  useMeasuredFilm(nodeId);
+  const route = kouboChosenRoute(state);
+  const { status, output } = state.stages.avatar;
+  const isLong = isLongVoice(state.stages.voice.output?.durationSec ?? 0);
+  return (
+    <>
+      <KouboStepHeader stage="avatar" title="数字人" sub="让人像或出镜视频说出这段配音" />
+      <KouboErrorBanner stage="avatar" />
+      <StaleNotice
+        stage="avatar"
+        what="配音或素材已更换，当前视频与之不一致。"
+        kept="旧视频仍可播放和使用，重新生成后才会覆盖。"
+      />
+      <Section title="出镜方式">
+        <SegmentedControl
+          aria-label="出镜方式"
+          value={route}
+          options={routes}
+          onChange={value => patchParams(nodeId, 'avatar', { route: value })}
+        />
+        <Material route={route} />
+      </Section>
+      {route === 'lipsync' && <Faces />}
+      {route === 'lipsync' && isLong && (
+        <Section title="分段方式">
+          <SegmentedControl
+            aria-label="分段方式"
+            value={state.lipsyncMode ?? 'parallel'}
+            options={[
+              { value: 'parallel', label: '几段同时生成' },
+              { value: 'serial', label: '一段一段生成' },
+            ]}
+            onChange={lipsyncMode => patchKoubo(nodeId, () => ({ lipsyncMode }))}
+          />
+        </Section>
+      )}
+      <StageRun stage="avatar" label="生成数字人视频" againLabel="重新生成" />
+      {status === 'running' && <Running state={state} />}
+      {output && (
+        <Section title="当前视频">
+          <div className={styles.film}>
+            <FinalVideoPlayer url={output.videoUrl} />
+          </div>
+        </Section>
+      )}
+      <History state={state} />
+    </>
+  );
+}

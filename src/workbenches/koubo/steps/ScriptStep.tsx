@@ -1,0 +1,179 @@
+import { useState } from 'react';
+import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
+import { useTextModelChoice } from '@/generation/panels/textModelChoice';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { TextArea } from '@/kit/controls/TextArea';
+import { TextField } from '@/kit/controls/TextField';
+import { Select } from '@/kit/overlays/Select';
+import { longestVoiceSec } from '../model/predicates';
+import { titleOfScript } from '../model/title';
+import type { KouboOutputs } from '../records';
+import type { KouboScriptRequest } from '../stages/scriptStage';
+import { patchKoubo, patchParams, runStage, useKoubo, useKouboNode } from '../workbench/kouboState';
+import { buildKouboPresetCatalog, readKouboUserPresets } from '../workbench/presets';
+import { type ScriptDraft, scriptDrafts } from './scriptDrafts';
+import styles from './steps.module.css';
+import { KouboErrorBanner, KouboNotice, KouboRunButton, KouboStepHeader, Section } from './widgets';
+
+type Mode = KouboScriptRequest['mode'];
+
+const modes = [
+  { value: 'manual', label: '手动输入' },
+  { value: 'link', label: '分享链接提取' },
+  { value: 'rewrite', label: 'AI 改写' },
+] as const;
+
+/** Characters that a voice says in a second at its usual speed. */
+const spokenPerSecond = 4.5;
+const longestMinutes = Math.floor(longestVoiceSec / 60);
+
+const charactersOf = (text: string) => [...text.replace(/\s/g, '')].length;
+
+const draftOf = (output: KouboOutputs['script'] | undefined): ScriptDraft => ({
+  text: output?.text ?? '',
+  title: output?.title ?? '',
+  link: output?.sourceUrl ?? '',
+});
+
+/** What is typed is a draft until it is saved. It stays while the project is open, and gives way to what a run writes. */
+function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | undefined) {
+  const [draft, setDraft] = useState(() => scriptDrafts.get(nodeId, output) ?? draftOf(output));
+  const [seen, setSeen] = useState(output);
+  if (seen !== output) {
+    setSeen(output);
+    setDraft(draftOf(output));
+  }
+  function change(fields: Partial<ScriptDraft>) {
+    const next = { ...draft, ...fields };
+    setDraft(next);
+    scriptDrafts.set(nodeId, output, next);
+  }
+  return [draft, change] as const;
+}
+
+/** What the presenter says. All that follows is made from it. */
+export function KouboScriptStep() {
+  const nodeId = useKouboNode();
+  const { status, output, updatedAt } = useKoubo(({ stages }) => stages.script);
+  const speed = useKoubo(({ params }) => params.voice.speed);
+  const presetKey = useKoubo(({ presets }) => presets.scriptPresetKey);
+  const modelId = useKoubo(({ params }) => params.script?.modelId);
+  const models = useTextModelChoice('kouboRewrite');
+  const [presets] = useState(() => buildKouboPresetCatalog(readKouboUserPresets()).scriptPresets);
+  const [{ text, title, link }, change] = useScriptDraft(nodeId, output);
+  const [mode, setMode] = useState<Mode>('manual');
+  const [startedMode, setStartedMode] = useState<Mode>();
+
+  const isRunning = status === 'running';
+  const seconds = charactersOf(text) / spokenPerSecond / (speed || 1);
+  const runs = (of: Mode) => isRunning && startedMode === of;
+
+  function start(request: KouboScriptRequest) {
+    setStartedMode(request.mode);
+    runStage(nodeId, 'script', request);
+  }
+  const typed = (): KouboScriptRequest => {
+    const own = title.trim();
+    return { mode: 'manual', text, title: own || titleOfScript(text), titleAuto: !own };
+  };
+  function rewrite() {
+    const instruction = presets.find(preset => preset.presetKey === presetKey)?.instruction;
+    const isSaved = text === output?.text && title === output?.title;
+    start({ mode: 'rewrite', instruction, ...(!isSaved && { draft: { text, title: title.trim() } }) });
+  }
+
+  return (
+    <>
+      <KouboStepHeader stage="script" title="文案" sub="后续各步骤均以此为输入" />
+      {seconds > longestVoiceSec && (
+        <KouboNotice resetKey={updatedAt}>
+          {`根据当前文案的预估时长，已超过出镜视频这条路一次能出的 ${longestMinutes} 分钟上限， 无法采用「出镜视频对口型」形式，需改用静态人像图进行呈现。`}
+        </KouboNotice>
+      )}
+      <KouboErrorBanner stage="script" />
+      <Section title="标题">
+        <TextField
+          aria-label="标题"
+          placeholder="选填，留空则自动从正文取"
+          value={title}
+          onChange={value => change({ title: value })}
+        />
+      </Section>
+      <Section title="文案来源">
+        <SegmentedControl aria-label="文案来源" value={mode} options={modes} onChange={setMode} />
+        {mode === 'link' && (
+          <div className={styles.row}>
+            <TextField
+              className={styles.wide}
+              aria-label="分享链接"
+              placeholder="粘贴抖音 / 快手 / 小红书分享链接"
+              value={link}
+              onChange={value => change({ link: value })}
+            />
+            <KouboRunButton
+              running={runs('link')}
+              runningLabel="提取中…"
+              disabled={isRunning || !link.trim()}
+              onClick={() => start({ mode: 'link', url: link.trim() })}
+            >
+              提取
+            </KouboRunButton>
+          </div>
+        )}
+        {mode === 'rewrite' && (
+          <div className={styles.row}>
+            <span>改写风格</span>
+            <Select
+              aria-label="文案预设"
+              value={typeof presetKey === 'string' ? presetKey : ''}
+              options={[
+                { value: '', label: '不套预设' },
+                ...presets.map(preset => ({ value: preset.presetKey, label: preset.title })),
+              ]}
+              onChange={key =>
+                patchKoubo(nodeId, state => ({ presets: { ...state.presets, scriptPresetKey: key } }))
+              }
+            />
+            <span>模型</span>
+            <Select
+              aria-label="改写模型"
+              value={models.options.some(({ value }) => value === modelId) ? modelId : models.modelId}
+              options={models.options}
+              onChange={id => patchParams(nodeId, 'script', { modelId: id })}
+            />
+            <KouboRunButton
+              running={runs('rewrite')}
+              runningLabel="改写中…"
+              disabled={isRunning || !text.trim()}
+              onClick={rewrite}
+            >
+              改写
+            </KouboRunButton>
+          </div>
+        )}
+      </Section>
+      <Section title="正文">
+        <TextArea
+          rows={9}
+          aria-label="口播正文"
+          placeholder="输入或粘贴口播正文"
+          value={text}
+          onChange={value => change({ text: value })}
+        />
+        <div className={styles.row}>
+          <small className={styles.wide}>
+            {`${charactersOf(text)} 字 · 估算 ${formatPlayTime(seconds)}`}
+          </small>
+          <KouboRunButton
+            running={runs('manual')}
+            runningLabel="保存中…"
+            disabled={isRunning || !text.trim()}
+            onClick={() => start(typed())}
+          >
+            保存文案
+          </KouboRunButton>
+        </div>
+      </Section>
+    </>
+  );
+}

@@ -1,0 +1,84 @@
+import { withStage } from '../model/state';
+import type { KouboCaption } from '../records';
+import { subtitlesOf } from '../stages/subtitleStage';
+import { patchKoubo, useKoubo, useKouboNode } from '../workbench/kouboState';
+import { CommittedField } from './CommittedField';
+import { clampSubtitleEdit } from './clampSubtitleEdit';
+import styles from './steps.module.css';
+import { KouboErrorBanner, KouboStepHeader, Section, StageRun, StaleNotice } from './widgets';
+
+function Line({
+  line,
+  index,
+  change,
+}: {
+  line: KouboCaption;
+  index: number;
+  change(edit: Partial<KouboCaption>): void;
+}) {
+  const name = `第 ${index + 1} 句`;
+  const time = (field: 'start' | 'end', label: string) => (
+    <CommittedField
+      type="number"
+      step={0.1}
+      min={0}
+      className={styles.time}
+      aria-label={`${name}${label}秒`}
+      value={String(Math.round(line[field] * 100) / 100)}
+      onCommit={text => change({ [field]: Number(text) || 0 })}
+    />
+  );
+  return (
+    <li>
+      {time('start', '开始')}
+      <span aria-hidden>→</span>
+      {time('end', '结束')}
+      <CommittedField
+        className={styles.wide}
+        aria-label={`${name}字幕`}
+        value={line.text}
+        onCommit={text => change({ text })}
+      />
+    </li>
+  );
+}
+
+/** When each line is shown, and what it says. What stands here is burnt into the film. */
+export function KouboSubtitleStep() {
+  const nodeId = useKouboNode();
+  const segments = useKoubo(({ stages }) => stages.subtitle.output?.segments) ?? [];
+
+  const edit = (index: number, change: Partial<KouboCaption>) =>
+    patchKoubo(nodeId, ({ stages }) => {
+      const { output } = stages.subtitle;
+      if (!output) return undefined;
+      const voiceSec = stages.voice.output?.durationSec ?? 0;
+      const edited = clampSubtitleEdit(output.segments, index, change, voiceSec);
+      return { stages: withStage(stages, 'subtitle', { output: { ...output, ...subtitlesOf(edited) } }) };
+    });
+
+  return (
+    <>
+      <KouboStepHeader stage="subtitle" title="字幕" sub="时间轴取自配音识别，文字以文案为准" />
+      <KouboErrorBanner stage="subtitle" />
+      <StaleNotice
+        stage="subtitle"
+        what="配音或文案已更新，当前字幕与之不一致。"
+        kept="文字仍保留，重新识别后才会覆盖。"
+      />
+      <Section title="识别">
+        <small>引擎：模力方舟 whisper-large</small>
+        <StageRun stage="subtitle" label="识别字幕" againLabel="重新识别" runningLabel="识别中…" />
+      </Section>
+      {segments.length > 0 && (
+        <Section title={`识别结果 · ${segments.length} 段`}>
+          <ol className={styles.lines}>
+            {segments.map((line, index) => (
+              <Line key={index} line={line} index={index} change={change => edit(index, change)} />
+            ))}
+          </ol>
+        </Section>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,288 @@
+import { type ReactNode, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { Button } from '@/kit/controls/Button';
+import { FileButton } from '@/kit/controls/FileButton';
+import { Slider } from '@/kit/controls/Slider';
+import { TextField } from '@/kit/controls/TextField';
+import { copyWithToast } from '@/kit/dialogs/copyWithToast';
+import { Popover } from '@/kit/overlays/Popover';
+import { Banner } from '@/kit/status/Banner';
+import { ErrorCard } from '@/kit/status/ErrorCard';
+import { Spinner } from '@/kit/status/Loading';
+import { humanizeErrorText, maskedError } from '@/models/errors/errorText';
+import { composeFailureReport } from '../../avatars/clips/reports/stageReport';
+import { kouboStageBlocker } from '../model/readiness';
+import { kouboStageBadge } from '../model/statusTexts';
+import type { KouboStageName } from '../records';
+import { runStage, useKoubo, useKouboNode, wholeKoubo } from '../workbench/kouboState';
+import { KouboMediaPreview } from './MediaPreview';
+import { type MaterialKind, storeMaterial } from './materials';
+import styles from './steps.module.css';
+
+export function KouboStepHeader({
+  stage,
+  title,
+  sub,
+}: {
+  stage: KouboStageName;
+  title: string;
+  sub: string;
+}) {
+  const { tone, label } = kouboStageBadge(useKoubo(wholeKoubo), stage);
+  return (
+    <header className={styles.header}>
+      <h2>{title}</h2>
+      <small>{sub}</small>
+      <span data-tone={tone}>{label}</span>
+    </header>
+  );
+}
+
+/** A group of a step's controls under its name. */
+export const Section = ({ title, children }: { title: ReactNode; children: ReactNode }) => (
+  <section className={styles.section}>
+    <h3>{title}</h3>
+    {children}
+  </section>
+);
+
+/** Once closed it stays away until `resetKey` changes. */
+export function KouboNotice({
+  resetKey,
+  tone = 'warn',
+  children,
+}: {
+  resetKey: string | number;
+  tone?: 'warn' | 'info';
+  children: ReactNode;
+}) {
+  const [closedFor, setClosedFor] = useState<string | number>();
+  if (closedFor === resetKey) return null;
+  return (
+    <Banner variant={tone} onClose={() => setClosedFor(resetKey)}>
+      {children}
+    </Banner>
+  );
+}
+
+/** Says why a stage has failed, until it fails for another reason. */
+export function KouboErrorBanner({ stage }: { stage: KouboStageName }) {
+  const koubo = useKoubo(wholeKoubo);
+  const [closedFor, setClosedFor] = useState<string>();
+  const { status, error: raw = '' } = koubo.stages[stage];
+  const error = raw.trim();
+  if (status !== 'error' || closedFor === error) return null;
+  const friendly = humanizeErrorText(error) || '生成失败，请重试';
+  const copy = async () =>
+    copyWithToast(await composeFailureReport({ error, friendly, koubo, stage }), '已复制报错信息');
+  return (
+    <ErrorCard
+      title={friendly}
+      detail={error && error !== friendly ? maskedError(error) : undefined}
+      copyLabel="复制报错信息"
+      onCopyError={() => void copy()}
+      onClose={() => setClosedFor(error)}
+    />
+  );
+}
+
+/** The two lines that a finished stage shows when it no longer fits what it was made from. */
+export function StaleNotice({ stage, what, kept }: { stage: KouboStageName; what: string; kept: string }) {
+  const { status, fingerprint } = useKoubo(({ stages }) => stages[stage]);
+  return (
+    status === 'stale' && (
+      <KouboNotice resetKey={fingerprint}>
+        <strong>{what}</strong>
+        {kept}
+      </KouboNotice>
+    )
+  );
+}
+
+export function KouboRunButton({
+  running,
+  disabled = false,
+  onClick,
+  children,
+  runningLabel = '生成中…',
+}: {
+  running: boolean;
+  disabled?: boolean;
+  onClick(): void;
+  children: ReactNode;
+  runningLabel?: string;
+}) {
+  return (
+    <Button
+      variant="primary"
+      disabled={running || disabled}
+      aria-busy={running}
+      iconLeft={running && <Spinner size={14} />}
+      onClick={onClick}
+    >
+      {running ? runningLabel : children}
+    </Button>
+  );
+}
+
+/** Starts a stage, or says below why it can't be started. */
+export function StageRun({
+  stage,
+  label,
+  againLabel,
+  runningLabel,
+  disabled,
+}: {
+  stage: KouboStageName;
+  label: string;
+  /** Once there is something that it would replace. */
+  againLabel?: string;
+  runningLabel?: string;
+  disabled?: boolean;
+}) {
+  const nodeId = useKouboNode();
+  const state = useKoubo(wholeKoubo);
+  const { status, output } = state.stages[stage];
+  const blocker = kouboStageBlocker(state, stage);
+  return (
+    <div className={styles.run}>
+      <KouboRunButton
+        running={status === 'running'}
+        runningLabel={runningLabel}
+        disabled={Boolean(blocker) || disabled}
+        onClick={() => runStage(nodeId, stage)}
+      >
+        {output && againLabel ? againLabel : label}
+      </KouboRunButton>
+      {blocker && <small>{blocker}</small>}
+    </div>
+  );
+}
+
+/** A value that opens as a slider. It is written when the gesture ends. */
+export function KouboSliderPopover({
+  label,
+  display,
+  value,
+  onChange,
+  ...range
+}: {
+  label: string;
+  display(value: number): string;
+  min: number;
+  max: number;
+  step: number;
+  value: number;
+  onChange(value: number): void;
+}) {
+  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const [dragged, setDragged] = useState<number>();
+  const shown = Math.min(range.max, Math.max(range.min, dragged ?? value));
+  return (
+    <>
+      <Button variant="secondary" ref={setAnchor} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        {label} {display(shown)}
+      </Button>
+      <Popover open={isOpen} anchorEl={anchor} onClose={() => setOpen(false)} className="cx-panel">
+        <div role="dialog" aria-label={label} className={styles.slider}>
+          <Slider
+            {...range}
+            label={label}
+            value={shown}
+            format={display}
+            onChange={setDragged}
+            onCommit={committed => {
+              setDragged(undefined);
+              onChange(committed);
+            }}
+          />
+        </div>
+      </Popover>
+    </>
+  );
+}
+
+interface MediaFieldProps {
+  label: string;
+  value: string | undefined;
+  /** Undefined takes the medium away. */
+  onChange(address: string | undefined): void;
+  placeholder: string;
+  kind: MaterialKind;
+  disabled?: boolean;
+  accept?: string;
+  /** Refuses a file, or makes the wanted medium of it. Answers the stored address. */
+  store?(file: File): Promise<string>;
+  /** More ways to a medium. They report into the field's own line. */
+  extraActions?(tell: (error: string) => void): ReactNode;
+}
+
+/** A medium from an address or the disk. Files are kept by the studio at once. */
+export function KouboMediaField({
+  label,
+  value = '',
+  onChange,
+  placeholder,
+  kind,
+  disabled = false,
+  accept = `${kind}/*`,
+  store = file => storeMaterial(file, kind),
+  extraActions,
+}: MediaFieldProps) {
+  const [isStoring, setStoring] = useState(false);
+  const [error, setError] = useState('');
+  const isSet = value.trim() !== '';
+
+  async function take(file: File) {
+    setError('');
+    setStoring(true);
+    try {
+      onChange(await store(file));
+    } catch (failure) {
+      setError(errorMessage(failure, '上传失败'));
+    } finally {
+      setStoring(false);
+    }
+  }
+
+  return (
+    <div className={styles.field}>
+      <span>{label}</span>
+      {isSet ? (
+        <KouboMediaPreview key={value} url={value} kind={kind} />
+      ) : (
+        <TextField
+          value={value}
+          placeholder={placeholder}
+          aria-label={label}
+          disabled={disabled}
+          onChange={text => onChange(text.trim() || undefined)}
+        />
+      )}
+      <div className={styles.row}>
+        <FileButton accept={accept} disabled={disabled || isStoring} onChoose={file => void take(file)}>
+          {isStoring ? '上传中…' : isSet ? '更换' : '选择文件'}
+        </FileButton>
+        {extraActions?.(setError)}
+        {isSet && (
+          <Button
+            variant="ghost"
+            disabled={disabled}
+            onClick={() => {
+              setError('');
+              onChange(undefined);
+            }}
+          >
+            清除
+          </Button>
+        )}
+      </div>
+      {error && (
+        <small role="alert" className={styles.error}>
+          {error}
+        </small>
+      )}
+    </div>
+  );
+}

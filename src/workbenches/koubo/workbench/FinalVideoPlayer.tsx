@@ -1,0 +1,54 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useSoleSound } from '@/canvas/nodes/players/usePlayback';
+import { createLog } from '@/common/log';
+import { useVideoSource } from '@/storage/media/playback/useVideoSource';
+import styles from './workbench.module.css';
+
+const log = createLog('koubo');
+
+/** What a player tells about itself when it won't play. */
+const stateOf = ({ readyState, networkState, error, currentSrc }: HTMLVideoElement) =>
+  `readyState=${readyState} networkState=${networkState} code=${error?.code} message=${error?.message} src=${currentSrc}`;
+
+/** Plays a finished film. One that changes its source while it plays goes on playing. */
+export function FinalVideoPlayer({
+  url,
+  onMeasured,
+}: {
+  url: string;
+  onMeasured?(size: { width: number; height: number }): void;
+}) {
+  const { effectiveSrc, handleError } = useVideoSource(url);
+  const [player, setPlayer] = useState<HTMLVideoElement | null>(null);
+  const [wasPlaying, setWasPlaying] = useState(false);
+  useSoleSound(player);
+
+  const goOn = useEffectEvent((started: HTMLVideoElement) => {
+    if (!wasPlaying) return;
+    started.play().catch((error: Error) => {
+      if (error.name !== 'AbortError') log.warn('成片补播失败:', error, stateOf(started));
+    });
+  });
+  // Only another source builds another player.
+  useEffect(() => {
+    if (player) goOn(player);
+  }, [player]);
+
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: the captions are part of the picture
+    <video
+      key={effectiveSrc}
+      ref={setPlayer}
+      src={effectiveSrc}
+      controls
+      playsInline
+      className={styles.player}
+      onPlay={() => setWasPlaying(true)}
+      onPause={event => setWasPlaying(Boolean(event.currentTarget.error))}
+      onError={handleError}
+      onLoadedMetadata={({ currentTarget: { videoWidth: width, videoHeight: height } }) =>
+        onMeasured?.({ width, height })
+      }
+    />
+  );
+}

@@ -1,0 +1,88 @@
+import { useState } from 'react';
+import { useHoverPreview } from '@/canvas/nodes/players/useHoverPreview';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { toast } from '@/kit/dialogs/toast';
+import { Badge } from '@/kit/status/Badge';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { checkKouboExport, type KouboProduct } from '../canvasExport/exportProduct';
+import { FinalVideoPlayer } from './FinalVideoPlayer';
+import { useKoubo, useKouboNode, wholeKoubo } from './kouboState';
+import styles from './workbench.module.css';
+
+interface Shape {
+  width: number;
+  height: number;
+}
+
+/** A film in its own shape, or the empty frame that it will fill. */
+export function FinalVideoFrame({
+  videoUrl,
+  fallbackRatio,
+}: {
+  videoUrl: string | undefined;
+  fallbackRatio: Shape;
+}) {
+  const [measured, setMeasured] = useState<Shape>();
+  const { width, height } = measured?.width && measured.height ? measured : fallbackRatio;
+  return (
+    <div className={styles.film} style={{ aspectRatio: `${width} / ${height}` }}>
+      {videoUrl ? <FinalVideoPlayer url={videoUrl} onMeasured={setMeasured} /> : '尚未生成成片'}
+    </div>
+  );
+}
+
+function Cover({ image }: { image: string }) {
+  const { hoverProps, preview } = useHoverPreview(image, {
+    trigger: 'click',
+    placement: 'center',
+    size: 720,
+  });
+  return (
+    <>
+      <h3>封面</h3>
+      <img {...hoverProps} src={useDisplayMediaUrl(image)} alt="封面" className={styles.cover} />
+      {preview}
+    </>
+  );
+}
+
+/** What has come of the production, and the way onto the canvas. */
+export function KouboResultPanel() {
+  const nodeId = useKouboNode();
+  const state = useKoubo(wholeKoubo);
+  const { final, cover } = state.stages;
+  const { outputWidth: width, outputHeight: height } = state.params.final;
+  const videoUrl = final.output?.videoUrl;
+  const image = cover.output?.image;
+
+  function place(kind: KouboProduct) {
+    const { type, message } = checkKouboExport(state, kind);
+    if (type === 'success') sendWindowEvent('koubo-export-to-canvas', { sourceNodeId: nodeId, kind });
+    else toast[type](message);
+  }
+
+  return (
+    <aside className={styles.results}>
+      <h3>
+        上次合成的成片
+        {final.status === 'stale' && (
+          <Badge tone="status" status="warn">
+            待重新生成
+          </Badge>
+        )}
+      </h3>
+      <FinalVideoFrame key={videoUrl} videoUrl={videoUrl} fallbackRatio={{ width, height }} />
+      {image && <Cover image={image} />}
+      <footer>
+        <Button disabled={!videoUrl} onClick={() => place('final')}>
+          把成片送回画布
+        </Button>
+        <Button variant="secondary" disabled={!image} onClick={() => place('cover')}>
+          把封面送回画布
+        </Button>
+        <small>导出将在画布上新建一个节点，可撤销。</small>
+      </footer>
+    </aside>
+  );
+}
