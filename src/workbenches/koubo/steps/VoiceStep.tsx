@@ -141,7 +141,7 @@ function SpokenVoice() {
     <Section title="音色与语调">
       <div className={styles.row}>
         <CatalogVoiceSelect
-          aria-label="音色"
+          ariaLabel="音色"
           placeholder="请选择"
           value={voiceId}
           onChange={id => patchParams(nodeId, 'voice', { voiceId: id })}

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import type { KouboState } from '@/workbenches/koubo/records';
+import { newPicture } from './mediaFiles';
+import {
+  button,
+  chooseFiles,
+  logIn,
+  menuRow,
+  newProject,
+  patience,
+  readDocument,
+  sandboxTasks,
+  screenshot,
+} from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page } = studio;
+
+const koubo = async () =>
+  (await readDocument(studio)).nodes.find(({ data }) => data.nodeKind === 'koubo')?.data.koubo as
+    | KouboState
+    | undefined;
+const status = async (stage: keyof KouboState['stages']) => (await koubo())?.stages[stage].status;
+const step = (name: string) => page.getByRole('navigation', { name: '制作流程' }).getByText(name, { exact: true });
+
+const script = '大家好，我是小林。今天讲三件小事。第一件，早点睡觉。第二件，多喝热水。第三件，给妈妈打个电话。';
+
+test('a script becomes a film in which a portrait speaks it, with subtitles', async () => {
+  await logIn(studio, { remember: true });
+  await newProject(studio, '口播');
+  await page.mouse.dblclick(1000, 110);
+  await menuRow(studio, '口播节点').click({ timeout: 5000 });
+  await button(studio, '打开').click();
+  await page.getByLabel('口播正文').fill(script);
+  await button(studio, '保存文案').click();
+  await expect.poll(() => status('script'), patience).toBe('done');
+  await screenshot(studio, 'koubo-script');
+
+  await step('配音').click();
+  await button(studio, '音色').click();
+  await screenshot(studio, 'koubo-voices');
+  await page.getByRole('option').first().click();
+  await button(studio, '合成配音').click();
+  await expect.poll(() => status('voice'), patience).toBe('done');
+  await screenshot(studio, 'koubo-voice');
+
+  await step('数字人').click();
+  await chooseFiles(button(studio, '选择文件'), (await newPicture(studio, 'me')).path);
+  await screenshot(studio, 'koubo-portrait');
+  await button(studio, '生成数字人视频').click();
+  await step('字幕').click();
+  await button(studio, '识别字幕').click();
+  await expect.poll(() => status('subtitle'), patience).toBe('done');
+  await screenshot(studio, 'koubo-subtitles');
+  await expect.poll(() => status('avatar'), { timeout: 60_000 }).toBe('done');
+  await step('数字人').click();
+  await screenshot(studio, 'koubo-avatar');
+  await step('成片').click();
+  await button(studio, '合成成片').click();
+  await expect.poll(() => status('final'), { timeout: 60_000 }).toBe('done');
+  await screenshot(studio, 'koubo-final');
+  console.log(JSON.stringify(await koubo(), null, 1).slice(0, 6000), (await sandboxTasks(studio)).length);
+});
