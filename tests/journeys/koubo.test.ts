@@ -1,17 +1,7 @@
 import { expect, test } from 'vitest';
 import type { KouboState } from '@/workbenches/koubo/records';
 import { newPicture } from './mediaFiles';
-import {
-  button,
-  chooseFiles,
-  logIn,
-  menuRow,
-  newProject,
-  patience,
-  readDocument,
-  sandboxTasks,
-  screenshot,
-} from './steps';
+import { button, chooseFiles, logIn, menuRow, newProject, patience, readDocument, screenshot } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -22,9 +12,11 @@ const koubo = async () =>
     | KouboState
     | undefined;
 const status = async (stage: keyof KouboState['stages']) => (await koubo())?.stages[stage].status;
-const step = (name: string) => page.getByRole('navigation', { name: '制作流程' }).getByText(name, { exact: true });
+const step = (name: string) =>
+  page.getByRole('navigation', { name: '制作流程' }).getByText(name, { exact: true });
 
-const script = '大家好，我是小林。今天讲三件小事。第一件，早点睡觉。第二件，多喝热水。第三件，给妈妈打个电话。';
+const script =
+  '大家好，我是小林。今天讲三件小事。第一件，早点睡觉。第二件，多喝热水。第三件，给妈妈打个电话。';
 
 test('a script becomes a film in which a portrait speaks it, with subtitles', async () => {
   await logIn(studio, { remember: true });
@@ -39,15 +31,13 @@ test('a script becomes a film in which a portrait speaks it, with subtitles', as
 
   await step('配音').click();
   await button(studio, '音色').click();
-  await screenshot(studio, 'koubo-voices');
-  await page.getByRole('option').first().click();
+  await page.getByRole('button', { name: /^低沉男声/ }).click();
   await button(studio, '合成配音').click();
   await expect.poll(() => status('voice'), patience).toBe('done');
   await screenshot(studio, 'koubo-voice');
 
   await step('数字人').click();
   await chooseFiles(button(studio, '选择文件'), (await newPicture(studio, 'me')).path);
-  await screenshot(studio, 'koubo-portrait');
   await button(studio, '生成数字人视频').click();
   await step('字幕').click();
   await button(studio, '识别字幕').click();
@@ -60,5 +50,4 @@ test('a script becomes a film in which a portrait speaks it, with subtitles', as
   await button(studio, '合成成片').click();
   await expect.poll(() => status('final'), { timeout: 60_000 }).toBe('done');
   await screenshot(studio, 'koubo-final');
-  console.log(JSON.stringify(await koubo(), null, 1).slice(0, 6000), (await sandboxTasks(studio)).length);
 });
