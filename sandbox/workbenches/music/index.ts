@@ -57,6 +57,19 @@ type MusicBody = z.output<typeof request>;
 
 const soundOf = (body: MusicBody) => ('audioUrl' in body.extra ? body.extra.audioUrl : undefined);
 
+/** What a song is to be like, and what is sung. */
+function wordsOf(body: MusicBody): { description: string; lyrics: string | undefined } {
+  if (body.model === musicModels.sunoCustom) return { description: body.extra.tags, lyrics: body.prompt };
+  if (body.model === musicModels.sunoSingle) {
+    const { description, make_instrumental: isInstrumental } = body.extra;
+    return { description, lyrics: isInstrumental === 'true' ? undefined : '' };
+  }
+  return {
+    description: ('prompt' in body && body.prompt) || '',
+    lyrics: 'lyrics' in body ? body.lyrics : undefined,
+  };
+}
+
 /** What the music workbench asks for. Songs that are ordered like speech come with the speech's own route. */
 export function addMusicRoutes(context: SandboxContext): void {
   const { addSubmission, media, tasks, texts } = context;
@@ -91,19 +104,7 @@ export function addMusicRoutes(context: SandboxContext): void {
       const sound = media.keepSent(body.extra.audioUrl);
       return media.add(origin, 'mp3', 'remix', { sound, prompt: body.prompt });
     }
-    const lyrics = 'lyrics' in body ? body.lyrics : undefined;
-    if (body.model === musicModels.sunoCustom)
-      return media.add(origin, 'mp3', 'song', songOf(body.extra.tags, body.prompt));
-    if (body.model === musicModels.sunoSingle) {
-      const { description, make_instrumental: isInstrumental } = body.extra;
-      return media.add(
-        origin,
-        'mp3',
-        'song',
-        songOf(description, isInstrumental === 'true' ? undefined : ''),
-      );
-    }
-    return media.add(origin, 'mp3', 'song', songOf(('prompt' in body && body.prompt) || '纯音乐', lyrics));
+    return media.add(origin, 'mp3', 'song', songOf({ ...wordsOf(body), body, tasks }));
   }
 
   addSubmission<MusicBody>('POST /runninghub/v1/text-to-music', {

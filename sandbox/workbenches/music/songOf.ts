@@ -1,4 +1,6 @@
 import type { SongWish } from '../../media/song';
+import { fingerprint } from '../../router';
+import type { TaskBook } from '../../tasks';
 
 /** A tempo that the description names, or one that suits its words. */
 function tempoOf(text: string): number {
@@ -15,11 +17,21 @@ const syllablesOf = (lyrics: string): number =>
 const introduction = 8;
 const [shortest, longest] = [30, 180];
 
+interface SongOrder {
+  description: string;
+  /** Nothing for a song without a voice. */
+  lyrics: string | undefined;
+  /** The same order again is another song. */
+  body: unknown;
+  tasks: Pick<TaskBook, 'countOf'>;
+}
+
 /** A song as long as its words, one note for each syllable. */
-export function songOf(prompt: string, lyrics: string | undefined): SongWish {
-  const tempo = tempoOf(prompt);
+export function songOf({ description, lyrics, body, tasks }: SongOrder): SongWish {
+  const tempo = tempoOf(description);
   const beatsIn = (seconds: number) => Math.ceil((seconds * tempo) / 60);
   const wanted = introduction + syllablesOf(lyrics ?? '');
   const length = Math.min(beatsIn(longest), Math.max(beatsIn(shortest), wanted));
-  return { prompt, index: 0, instrumental: lyrics === undefined, tempo, length };
+  const order = fingerprint(body);
+  return { prompt: order, index: tasks.countOf(order), instrumental: lyrics === undefined, tempo, length };
 }

@@ -32,6 +32,11 @@ export function startSoundTask(
   body: SoundTask,
   { origin, path }: SandboxRequest,
 ) {
-  const song = songOf(body.prompt, 'lyrics' in body ? body.lyrics : undefined);
+  const song = songOf({
+    description: body.prompt,
+    lyrics: 'lyrics' in body ? body.lyrics : undefined,
+    body,
+    tasks,
+  });
   return json({ data: tasks.start(path, body, media.add(origin, 'mp3', 'song', song)).id });
 }

@@ -3,9 +3,10 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { extensionOf } from '@/common/mediaTypes';
 import { copyAudioToStorageRoot } from '@/generation/results/mediaFiles';
+import { platformHost } from '@/platform/platformHost';
 import { persistLibraryMedia, storeAssetBytes } from '@/storage/assets/persistMedia';
 import { storeFile } from '@/storage/assets/storeFile';
-import { readAddressBlob } from '@/storage/media/assetBytes';
+import { bytesToBlob, readAddressBlob } from '@/storage/media/assetBytes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { platformMedia } from '@/storage/media/platformMedia';
@@ -26,8 +27,28 @@ type Copying = Partial<{
   copyToRoot: typeof copyAudioToStorageRoot;
 }>;
 
+const isArchive = async (file: Blob) => (await file.slice(0, 2).text()) === 'PK';
+
+/**
+ * An archive of tracks. The web's archives are refused wherever an address may come from a stranger's project: these
+ * come from the maker. The browser keeps a large one on its disk, which the host's road can't.
+ */
+export async function readMusicArchive(archive: Pick<MusicAudioRef, 'assetUrl'>): Promise<Blob> {
+  if (!isRemoteOnly(archive)) return readMusicAudio(archive);
+  const { assetUrl: url } = archive;
+  const direct = await fetch(url).catch(() => undefined);
+  const answer = direct?.ok ? undefined : await platformHost.http.proxyFetch?.(url);
+  const file = direct?.ok
+    ? await direct.blob()
+    : answer?.success && answer.buffer && bytesToBlob(answer.buffer, 'application/zip');
+  if (!file || !(await isArchive(file))) throw new Error('分轨压缩包下载失败，链接可能已失效');
+  return file;
+}
+
 async function persistSideFile(url: string, kind: 'midi' | 'archive'): Promise<MusicAudioRef> {
-  const file = await readAddressBlob(url, kind === 'midi' ? 'audio/midi' : 'application/zip');
+  const file = await (kind === 'midi'
+    ? readAddressBlob(url, 'audio/midi')
+    : readMusicArchive({ assetUrl: url }));
   // An archive of twelve tracks is larger than what reaches the host in one message.
   const assetUrl = kind === 'midi' ? await storeMusicFile(file, 'a.mid') : (await storeFile(file, 'zip')).url;
   return { assetUrl, remoteUrl: url };
