@@ -52,6 +52,8 @@ test('a song outlives the studio’s end, at its title and while it is made, and
   await library(song);
   await newProject(studio, '歌');
   await expect.poll(async () => (await library())[0]?.job?.steps[1]?.taskId, patience).toBeTruthy();
+  // The page goes with its window.
+  await studio.page.goto('about:blank');
   await studio.restart('SIGKILL');
   await openProject(studio, '歌');
   await expect.poll(async () => (await library())[0]?.status, patience).toBe('done');
