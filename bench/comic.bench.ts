@@ -1,15 +1,12 @@
 /** A key press in the story of a large novel whose pages were all drawn again and again, and one in a bare text area. */
 
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { node } from '@tests/builders/canvas';
 import { newPicture } from '@tests/journeys/mediaFiles';
 import { button, logIn, openProjectWith } from '@tests/journeys/steps';
 import type { Page } from 'playwright';
-import { build, preview } from 'vite';
 import { createComicProject } from '@/workbenches/comic/project/comicProject';
 import type { ComicPage, ComicProject } from '@/workbenches/comic/records';
+import { serveBuiltPage } from './builtPage';
 import { timeTyping } from './keyPresses';
 import { measureInTurns, printVerdict } from './measure';
 import { startStudio } from './studio';
@@ -76,27 +73,11 @@ async function openStory(): Promise<Page> {
   return page;
 }
 
-/** As built as the studio is: the development server's React is slower. */
-const built = await mkdtemp(join(tmpdir(), 'tavrel-comic-'));
-await build({
-  root: join(import.meta.dirname, '..'),
-  publicDir: false,
-  logLevel: 'error',
-  build: {
-    outDir: built,
-    emptyOutDir: true,
-    rollupOptions: { input: join(import.meta.dirname, 'comic.page.html') },
-  },
-});
-const server = await preview({
-  build: { outDir: built },
-  preview: { port: 0, host: '127.0.0.1' },
-  logLevel: 'error',
-});
+const bareField = await serveBuiltPage('comic.page.html');
 
 async function openBareField(): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 1400, height: 900 } });
-  await page.goto(`${server.resolvedUrls?.local[0]}bench/comic.page.html`);
+  await page.goto(bareField.address);
   const field = page.getByRole('textbox', { name: '故事内容' });
   await field.fill(story);
   await field.click();
@@ -116,7 +97,6 @@ try {
     ratio <= 1.5,
   );
 } finally {
-  await new Promise(resolve => server.httpServer.close(resolve));
+  await bareField.stop();
   await stop();
-  await rm(built, { recursive: true, force: true });
 }

@@ -1,5 +1,5 @@
 import { Timer } from 'lucide-react';
-import { type Ref, useRef } from 'react';
+import { type Ref, useCallback, useRef } from 'react';
 import { PromptRichEditor } from '@/console/prompt/editor/PromptRichEditor';
 import type { PromptToken } from '@/console/prompt/text/tokens';
 import { Button } from '@/kit/controls/Button';
@@ -7,7 +7,7 @@ import { CharCounter } from '@/kit/controls/TextArea';
 import type { MentionMap } from './plainScript';
 import styles from './script.module.css';
 import { type ScriptHandle, useScriptEditing } from './useScriptEditing';
-import { type ScriptEditorVoice, VoiceTiles } from './VoiceTiles';
+import { type ScriptEditorVoice, VoiceOrb, VoiceTiles } from './VoiceTiles';
 
 export interface ScriptEditorProps {
   ref?: Ref<ScriptHandle>;
@@ -34,19 +34,23 @@ export interface ScriptEditorProps {
   onSelect?(selected: string): void;
 }
 
+const noVoices: readonly ScriptEditorVoice[] = [];
 const labelOf = (token: PromptToken) => token.mentionName ?? '';
 
 /** Where a script is written: plain text, in which cited voices and time spans are chips. */
 export function ScriptEditor(props: ScriptEditorProps) {
-  const { value, max, disabled = false, timeSpans = false, pickedVoices = [] } = props;
+  const { value, max, disabled = false, timeSpans = false, pickedVoices = noVoices } = props;
   const boxRef = useRef<HTMLDivElement>(null);
   const inputRef = useRef<HTMLTextAreaElement>(null);
   const { tokens, count, insertWhole, handlers } = useScriptEditing(props, boxRef, inputRef);
 
-  function renderFace({ mentionAssetId }: PromptToken) {
-    const avatar = pickedVoices.find(({ id }) => id === mentionAssetId)?.avatar;
-    return avatar && <img src={avatar} alt="" />;
-  }
+  // A new function would draw every chip anew with every key.
+  const renderFace = useCallback(
+    ({ mentionAssetId = '' }: PromptToken) => (
+      <VoiceOrb id={mentionAssetId} avatar={pickedVoices.find(({ id }) => id === mentionAssetId)?.avatar} />
+    ),
+    [pickedVoices],
+  );
 
   function insertTimeSpan() {
     if (!insertWhole('[:]')) return;

@@ -13,6 +13,15 @@ export interface ScriptEditorVoice {
   previewUrl?: string;
 }
 
+/** The voice's face, or a colour of its own. */
+export function VoiceOrb({ id, avatar }: Pick<ScriptEditorVoice, 'id' | 'avatar'>) {
+  return (
+    <span className={styles.orb} style={{ background: avatarBackground(id) }} aria-hidden>
+      {avatar ? <img src={avatar} alt="" loading="lazy" /> : <AudioLines size={12} />}
+    </span>
+  );
+}
+
 interface VoiceTilesProps {
   voices: readonly ScriptEditorVoice[];
   /** The one that speaks. */
@@ -50,9 +59,7 @@ export function VoiceTiles({
               disabled={disabled}
               onClick={() => onActivate?.(id)}
             >
-              <span className={styles.orb} style={{ background: avatarBackground(id) }} aria-hidden>
-                {avatar ? <img src={avatar} alt="" loading="lazy" /> : <AudioLines size={13} />}
-              </span>
+              <VoiceOrb id={id} avatar={avatar} />
               <span className={styles.name}>{name}</span>
             </button>
             {previewUrl && (

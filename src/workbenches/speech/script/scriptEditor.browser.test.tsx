@@ -6,7 +6,9 @@ import { Modal } from '@/kit/overlays/Modal';
 import { createSpeechDocument, type SpeechDocument, useSpeechDocument } from '../stores/speechDocument';
 import { useTtsUndoShortcuts } from '../undo/useTtsUndoShortcuts';
 import { plainScript } from './plainScript';
+import { ScriptArea } from './ScriptArea';
 import { ScriptEditor, type ScriptEditorProps } from './ScriptEditor';
+import type { SsmlParams } from './ssml/ssml';
 import type { ScriptHandle } from './useScriptEditing';
 
 const anna = { id: 'anna', name: '安娜' };
@@ -43,12 +45,15 @@ function Host({ document, ...props }: HostProps) {
   );
 }
 
-async function open(text: string, props: Partial<ScriptEditorProps> = {}) {
-  const document = createSpeechDocument<Script>({
+const createDocument = (text: string) =>
+  createSpeechDocument<Script>({
     page: 'audio-gen',
     initial: () => ({ text }),
     fields: { text: { group: 'text', label: '编辑文案' } },
   });
+
+async function open(text: string, props: Partial<ScriptEditorProps> = {}) {
+  const document = createDocument(text);
   const handle: { current: ScriptHandle | null } = { current: null };
   await render(<Host {...props} document={document} ref={handle} />);
   await editor().click();
@@ -120,4 +125,40 @@ test('a time span is written in place, and its keys are its own', async () => {
   await userEvent.keyboard('{Enter}');
   await shows('[2.5:4]敲门声');
   expect(document.history.summary.getState().canUndo).toBe(true);
+});
+
+function MarkedUp({ document }: { document: SpeechDocument<Script> }) {
+  const value = useSpeechDocument(document, doc => doc.text);
+  const [params, setParams] = useState<SsmlParams>({});
+  return (
+    <ScriptArea
+      value={value}
+      onChange={text => document.change({ text })}
+      ssmlMode
+      ssmlParams={params}
+      onSsmlParamsChange={setParams}
+    />
+  );
+}
+
+test('a word gets its pronunciation and a pause behind it', async () => {
+  const document = createDocument('我说银行里');
+  await render(<MarkedUp document={document} />);
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await expect.element(page.getByRole('button', { name: '发音' })).toBeDisabled();
+  await editor().click();
+  await userEvent.keyboard('{Home}{ArrowRight}{ArrowRight}{Shift>}{ArrowRight}{ArrowRight}{/Shift}');
+  await press('发音');
+  await expect.element(page.getByText('“银行”')).toBeVisible();
+  await page.getByRole('textbox', { name: '拼音' }).fill('yin2 hang2');
+  await press('应用');
+  await press('停顿');
+  await page.getByText('长停 (1s)', { exact: true }).click();
+  await press('插入');
+  await expect
+    .poll(() => document.read().text)
+    .toBe('我说<phoneme alphabet="py" ph="yin2 hang2">银行</phoneme><break time="1s"/>里');
+  await expect.element(editor()).toHaveFocus();
+  await userEvent.keyboard('的');
+  await expect.poll(() => document.read().text).toMatch(/1s"\/>的里$/);
 });
