@@ -13,6 +13,8 @@ import { longestTask } from './longestTask';
 import { compareTimes, printVerdict } from './measure';
 import { startStudio } from './studio';
 
+type Box = { x: number; y: number; width: number; height: number };
+
 const size = { width: 7680, height: 4320 };
 const markCount = 50;
 
@@ -87,12 +89,16 @@ try {
     await tools.waitFor();
     await page.getByText('历史 2/2').waitFor();
   }
-  async function save() {
+  /** Looked for beforehand: Playwright searches the page by scripts, which hold it for long. */
+  async function findSave() {
     await page.bringToFront();
-    const start = performance.now();
-    await button({ page }, '导入画布').click();
-    await tools.waitFor({ state: 'hidden' });
-    return performance.now() - start;
+    const { x, y, width, height } = (await button({ page }, '导入画布').boundingBox()) as Box;
+    return async () => {
+      const start = performance.now();
+      await page.mouse.click(x + width / 2, y + height / 2);
+      await page.waitForFunction(() => !document.querySelector('[aria-label="编辑工具"]'));
+      return performance.now() - start;
+    };
   }
 
   await compareTimes({
@@ -102,7 +108,7 @@ try {
     rounds: 3,
     async ours() {
       await openEditor();
-      return save();
+      return (await findSave())();
     },
     async theirs() {
       // The browser gives hidden pages less of the processor.
@@ -112,7 +118,7 @@ try {
   });
 
   await openEditor();
-  const held = await longestTask(page, save);
+  const held = await longestTask(page, await findSave());
   printVerdict(`image: longest task meanwhile: ${held.toFixed(0)} ms (limit 100)`, held <= 100);
 } finally {
   await stop();

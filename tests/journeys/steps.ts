@@ -17,9 +17,12 @@ type OnSandbox = { sandbox: { address: string } };
 /** For `expect.poll`: a busy machine takes its time. */
 export const patience = { timeout: 20_000 };
 
+/** The browser itself evaluates this one, in no time. */
+const notPutAway = 'xpath=//*[self::button or @role="button"][not(ancestor::*[@inert])]';
+
 /** One that can be pressed. A panel that slides away still shows its own for a while, and Playwright would wait for it. */
 export const button = ({ page }: OnPage, name: string) =>
-  page.getByRole('button', { name, exact: true }).and(page.locator(':not([inert] *)'));
+  page.getByRole('button', { name, exact: true }).and(page.locator(notPutAway));
 
 /** Presses what opens the file dialog, and chooses. */
 export async function chooseFiles(opener: Locator, ...paths: string[]): Promise<void> {

@@ -17,9 +17,21 @@ async function measure(url: string): Promise<PixelSize> {
   return { width, height };
 }
 
-export async function readImageBlobSize(blob: Blob): Promise<PixelSize> {
-  const { url, revoke } = lendObjectUrl(await toBitmap(blob));
+const measureBlob = (blob: Blob) => {
+  const { url, revoke } = lendObjectUrl(blob);
   return measure(url).finally(revoke);
+};
+
+const headBytes = 256 * 1024;
+
+/** Of a large file the start is enough, mostly: the browser would bring all of it to the page, and hold that meanwhile. */
+export async function readImageBlobSize(blob: Blob): Promise<PixelSize> {
+  const picture = await toBitmap(blob);
+  if (picture.size > headBytes * 4) {
+    const size = await measureBlob(picture.slice(0, headBytes, picture.type)).catch(() => undefined);
+    if (size) return size;
+  }
+  return measureBlob(picture);
 }
 
 const lookups = new LruMap<string, Promise<PixelSize | undefined>>(2048);

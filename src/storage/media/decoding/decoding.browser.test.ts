@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { mediaUrlKey, toDisplayMediaUrl } from '../displayUrl';
-import { getImageNaturalSize } from '../naturalSize';
+import { getImageNaturalSize, readImageBlobSize } from '../naturalSize';
 import { renderImagePlan } from '../output/renderImagePlan';
 import { awaitDecodeTurn, createDecodeGate } from './decodeGate';
 import { acquireDownscaledImage, createDownscaledImageCache } from './downscaledImages';
@@ -49,6 +49,32 @@ test('no slot of the gate is lost to a view that gave up, timed out or never set
   await vi.advanceTimersByTimeAsync(6000);
   expect(admitted).toEqual(['stuck', 'impatient']);
   expect([gate.active(), gate.waiting()]).toEqual([0, 0]);
+});
+
+/** As a camera stores a photo that was taken upright. */
+function turned(jpeg: Blob): Blob {
+  const exif = [0x45, 0x78, 0x69, 0x66, 0, 0, 0x4d, 0x4d, 0, 42, 0, 0, 0, 8, 0, 1];
+  const orientation = [0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0];
+  const segment = [0xff, 0xe1, 0, exif.length + orientation.length + 2, ...exif, ...orientation];
+  return new Blob([jpeg.slice(0, 2), new Uint8Array(segment), jpeg.slice(2)], { type: jpeg.type });
+}
+
+test('the size of a large file is read from its start, where that tells it', async () => {
+  const canvas = new OffscreenCanvas(1500, 1000);
+  const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  const grain = context.createImageData(1500, 1000);
+  for (let at = 0; at < grain.data.length; at++) grain.data[at] = at % 4 === 3 ? 255 : Math.random() * 255;
+  context.putImageData(grain, 0, 0);
+  const files = await Promise.all(
+    ['image/png', 'image/jpeg', 'image/webp'].map(type => canvas.convertToBlob({ type, quality: 1 })),
+  );
+  for (const file of files) expect(file.size).toBeGreaterThan(1024 * 1024);
+  const [, jpeg = new Blob()] = files;
+  expect(await Promise.all([...files, turned(jpeg)].map(readImageBlobSize))).toEqual([
+    ...files.map(() => ({ width: 1500, height: 1000 })),
+    { width: 1000, height: 1500 },
+  ]);
+  await expect(readImageBlobSize(new Blob([new Uint8Array(2_000_000)]))).rejects.toThrow('图片加载失败');
 });
 
 test('a large picture gets a smaller copy that keeps its transparency, a small one is shown as it is', async () => {
