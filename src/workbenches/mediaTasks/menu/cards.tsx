@@ -51,7 +51,7 @@ function CardFrame({ name, takesFocus, price, onStart, children }: CardFrameProp
 }
 
 /** The price of a run of the video tools; held while the film is measured. */
-function useVideoToolsPrice(
+export function useVideoToolsPrice(
   videoUrl: string,
   taskType: 'VIDEO_UPSCALE' | 'VIDEO_FPS',
   resolution?: string,
