@@ -59,7 +59,7 @@ test('paid tools of a film end beside it, each ordered once, though the studio i
   }
   await expect.poll(() => sandboxTasks(studio), patience).toHaveLength(3);
   await goHome(studio);
-  await studio.restart();
+  await studio.restart('SIGKILL');
   await openProject(studio, name);
   const done = { status: 'success', localFilePath: expect.any(String) };
   await expect

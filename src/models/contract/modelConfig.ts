@@ -26,6 +26,8 @@ export interface ModelConfig
   /** Replace the model's own lists for one task type; an empty list takes the choice away. */
   taskTypeOverrides?: Partial<Record<TaskType, TaskTypeOverride>>;
   hidden?: boolean;
+  /** Only a tool can run it: as a model of its own it makes nothing. */
+  toolOnly?: boolean;
   description?: string;
   usageTips?: readonly string[];
 }

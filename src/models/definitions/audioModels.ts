@@ -33,8 +33,7 @@ export const audioModels = modelTable(
     maxReferenceAudios: 1,
     supportsReferenceAudio: true,
   },
-  // The video tools ask for it; as a model of its own it makes nothing.
-  { ...audio('parlo-vocal-separation', 'AI 人声分离', [], 'vocal-separation'), hidden: true },
+  { ...audio('parlo-vocal-separation', 'AI 人声分离', [], 'vocal-separation'), hidden: true, toolOnly: true },
   audio('suno_music', 'Suno 音乐', []),
   audio('suno_lyrics', 'Suno 歌词', []),
 );

@@ -260,7 +260,7 @@ export const makerVideos = modelTable(
     referenceImageType: 'none',
     maxReferenceVideos: 1,
     supportsReferenceVideo: true,
-    // The video tools ask for it; as a model of its own it makes nothing.
     hidden: true,
+    toolOnly: true,
   }),
 );

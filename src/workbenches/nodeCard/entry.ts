@@ -12,15 +12,21 @@ import {
 } from '@/console/shell/visibility';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { latePart } from '@/kit/late/latePart';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { WorkbenchEntry } from '../frame/records';
 import { hasSessionRefs } from './state/sessionRefs';
 
 const Panel = latePart(async () => (await import('./view/NodeWorkbenchCard')).NodeWorkbenchCard);
 
-/** An empty, a text or a generated node. Uploads and library items are material for the console. */
+/**
+ * An empty, a text or a generated node. Uploads, library items and what tools have made of films are material for the
+ * console: their card could only offer another model.
+ */
 function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data }: CanvasNodeData): boolean {
   if ((nodeKind && nodeKind !== 'layers') || foldStack) return false;
-  const isGenerated = data.workbenchModel || (data.apiModel && data.apiModel !== 'Asset');
+  const isGenerated =
+    data.workbenchModel ||
+    (data.apiModel && data.apiModel !== 'Asset' && !getModelConfig(data.apiModel)?.toolOnly);
   return Boolean(mode === 'TEXT' || configNode || workbenchHost || isGenerated);
 }
 
