@@ -43,3 +43,36 @@ test('a failed load is tried again', async () => {
   await collection.hydrate();
   expect([collection.available, collection.list().length]).toEqual([true, 3]);
 });
+
+test('two windows that change a record at the same time keep what each has changed', async () => {
+  interface Song extends ReturnType<typeof item> {
+    title?: string;
+    taskId?: string;
+  }
+  const disk = new Map<string, Song>([['a', item('a', 1)]]);
+  const persistence = {
+    loadAll: async () => [...disk.values()],
+    load: async (id: string) => disk.get(id),
+    put: async (record: Song) => disk.set(record.id, record),
+    remove: async (id: string) => disk.delete(id),
+    async merge(id: string, changes: Partial<Song>) {
+      const stored = disk.get(id);
+      if (stored) disk.set(id, { ...stored, ...changes });
+      return stored !== undefined;
+    },
+  };
+  const shared = { channel: 'test-songs', persistence };
+  const open = () =>
+    createPersistentCollection<Song>({ tag: 'musicSongs', persistence, shared, failureMessage: '保存失败' });
+  const windows = [open(), open()] as const;
+  await Promise.all(windows.map(window => window.hydrate()));
+  await Promise.all([windows[0].patch('a', { title: '夜' }), windows[1].patch('a', { taskId: 't' })]);
+  const both = { ...item('a', 1), title: '夜', taskId: 't' };
+  expect(disk.get('a')).toEqual(both);
+  for (const window of windows) await expect.poll(() => window.get('a')).toEqual(both);
+  await windows[0].remove('a');
+  await expect.poll(() => windows[1].list()).toEqual([]);
+  // A late change must not bring it back.
+  await windows[1].patch('a', { taskId: 'u' });
+  expect(disk.size).toBe(0);
+});

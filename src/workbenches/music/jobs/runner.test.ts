@@ -1,5 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import { TransportError } from '@/models/transport/errors';
+import { replacePause } from '@/models/transport/pause';
 import type { SharedPersistence } from '@/storage/collections/databases';
 import { createPersistentCollection } from '@/storage/collections/persistentCollection';
 import type { CreateSongInput, MusicWork, RemixSongInput } from '../model/musicWork';
@@ -143,6 +145,21 @@ test('after a restart an ordered song is waited for, and one whose order is unce
     failReason: expect.stringContaining('不确定是否已扣费'),
     failRaw: expect.stringMatching(/^提交结果未知，请核对消费记录后再重试：/),
   });
+});
+
+test('a song that is found without a network waits for it', async () => {
+  onTestFinished(replacePause(async () => {}));
+  const disk = openDisk();
+  const text = { genTitle: async () => '', suggestBpm: async () => undefined };
+  const first = openPage(disk, { text: { ...text, genLyrics: forever } });
+  const id = await first.runner.startCreate(wish);
+  const offline = () => new TransportError('网络未连接', 'ERR_INTERNET_DISCONNECTED');
+  const genLyrics = vi.fn(async () => '词').mockRejectedValueOnce(offline());
+  const submit = vi.fn(async () => 'task').mockRejectedValueOnce(offline());
+  const next = openPage(disk, { text: { ...text, genLyrics }, submit });
+  await next.runner.resumeAll();
+  await next.runner.settled(id);
+  expect(next.song(id)).toMatchObject({ status: 'done', lyrics: '词' });
 });
 
 test('a song that began yesterday gets a fresh half hour when it is found again', async () => {

@@ -1,8 +1,11 @@
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { lowLevelErrorCode } from '@/common/networkFaults';
 import type { GatewayTaskStatus } from '@/models/tasks/gatewayTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
-import { markOutcomeText } from '@/models/transport/deliveryOutcome';
+import { classifyDeliveryOutcome, markOutcomeText } from '@/models/transport/deliveryOutcome';
+import { isTransportError } from '@/models/transport/errors';
+import { pause } from '@/models/transport/pause';
 import type { PersistentCollection } from '@/storage/collections/persistentCollection';
 import type { SoundAnalysis } from '../media/tempo/analyzeAudio';
 import type { MusicAudioRef, MusicJob, MusicJobStep, MusicWork } from '../model/musicWork';
@@ -97,6 +100,38 @@ export async function saveStep(run: SongRun, index: number, changes: Partial<Mus
 
 export const forgetTask = { taskId: undefined, submittedAt: undefined, succeeded: undefined } as const;
 
+const outagePauseMs = 5000;
+
+/** Nothing reached the other side, or no answer came back. */
+export function isNetworkLost(error: unknown): boolean {
+  if (!(error instanceof Error)) return false;
+  if (isTransportError(error)) return error.code !== 'PLATFORM_UNSUPPORTED';
+  return lowLevelErrorCode(error.message) !== undefined || isNetworkLost(error.cause);
+}
+
+/**
+ * Tries again while there is no network, as long as a task would be waited for. Only for a chain that goes on by itself
+ * after a start: who has just pressed a button wants to hear of the failure.
+ */
+export async function throughOutage<Result>(
+  run: SongRun,
+  work: () => Promise<Result>,
+  mayRepeat = isNetworkLost,
+): Promise<Result> {
+  const end = run.now() + longestWait;
+  for (;;) {
+    try {
+      return await work();
+    } catch (error) {
+      if (run.resumeIndex === undefined || run.now() > end || !mayRepeat(error)) throw error;
+      await pause(outagePauseMs);
+      checkpoint(run);
+    }
+  }
+}
+
+const neverArrived = (error: unknown) => classifyDeliveryOutcome(error) === 'not-delivered';
+
 /** Orders a task, or finds the one that was ordered, and waits until it is done. */
 export async function runTask(
   run: SongRun,
@@ -112,7 +147,7 @@ export async function runTask(
     // Should the studio end now, this place must be found again: else the step before would order once more.
     await store.patch(id, {});
     checkpoint(run);
-    const taskId = await api.submit(request);
+    const taskId = await throughOutage(run, () => api.submit(request), neverArrived);
     await saveStep(run, index, { taskId, submittedAt: now() });
   } else if (resumeIndex === index) {
     await saveStep(run, index, { resumedAt: now() });

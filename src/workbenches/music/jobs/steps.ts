@@ -30,7 +30,16 @@ import {
   type MusicRequest,
   uploadPurposeOf,
 } from './requests';
-import { checkpoint, forgetTask, jobLog, requireJob, runTask, type SongRun, saveStep } from './songRun';
+import {
+  checkpoint,
+  forgetTask,
+  jobLog,
+  requireJob,
+  runTask,
+  type SongRun,
+  saveStep,
+  throughOutage,
+} from './songRun';
 
 /** What a step has made, of the song and of its own record. */
 export interface StepOutcome {
@@ -40,7 +49,9 @@ export interface StepOutcome {
 
 function publicUrl(run: SongRun, audio: MusicAudioRef, oversizeMessage?: string): Promise<string> {
   const options = oversizeMessage ? { maxBytes: largestUpload, oversizeMessage } : undefined;
-  const known = run.publicUrls.get(audio.assetUrl) ?? run.api.toPublicUrl(audio.assetUrl, options);
+  const known =
+    run.publicUrls.get(audio.assetUrl) ??
+    throughOutage(run, () => run.api.toPublicUrl(audio.assetUrl, options));
   run.publicUrls.set(audio.assetUrl, known);
   return known;
 }
@@ -56,7 +67,8 @@ async function writeLyrics(run: SongRun): Promise<StepOutcome> {
   const { textModelId } = requireJob(run);
   if (!textModelId) throw new Error('作词失败：未选择文本模型');
   try {
-    return { record: { lyrics: await run.text.genLyrics(textModelId, prompt, style) } };
+    const lyrics = await throughOutage(run, () => run.text.genLyrics(textModelId, prompt, style));
+    return { record: { lyrics } };
   } catch (cause) {
     throw new Error(`作词失败：${errorMessage(cause)}`, { cause });
   }
