@@ -3,20 +3,15 @@ import { createLog } from '@/common/log';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { qwenTTSProvider } from '@/models/providers/registry';
-import type { MadeQwenVoice } from '@/models/speech/qwenTts';
 import type { VoiceRole } from '@/storage/database/schema';
 import { removeMyVoice } from '@/storage/voices/myVoices';
 import { voiceRoleService } from '@/storage/voices/voiceRoles';
 import { describeSpeechFailure, speechErrorText } from '../speech/failure/describeSpeechFailure';
 import type { SpeechFailure } from '../speech/failure/records';
+import type { TtsPageId } from '../speech/records';
 import { useDashScopeKey } from '../speech/shell/dashScopeKey';
 
 const log = createLog('voices');
-
-/** Qwen's services that make voices. Each lists and deletes its own. */
-export type VoiceService = 'qwen-voice-enrollment' | 'qwen-voice-design';
-
-const noRoles: ReadonlyMap<string, VoiceRole> = new Map();
 
 /** Asks first. Answers whether the voice is gone: at the service, and from everything that the studio knows of it. */
 export async function deleteMadeVoice(
@@ -35,11 +30,10 @@ export async function deleteMadeVoice(
   }
 }
 
-/** The voices that a service has made with the user's key, with the names that the user gave them. */
-export function useMadeVoices(service: VoiceService) {
+/** What a service lists with the user's key. `list` must keep its identity. */
+export function useServiceVoices<Voice>(list: (apiKey: string) => Promise<Voice[]>, page: TtsPageId) {
   const apiKey = useDashScopeKey();
-  const [voices, setVoices] = useState<MadeQwenVoice[]>([]);
-  const [roles, setRoles] = useState(noRoles);
+  const [voices, setVoices] = useState<readonly Voice[]>([]);
   const [isLoading, setLoading] = useState(false);
   const [failure, setFailure] = useState<SpeechFailure | null>(null);
   const latest = useRef(0);
@@ -51,26 +45,48 @@ export function useMadeVoices(service: VoiceService) {
     if (!apiKey) return setVoices([]);
     setFailure(null);
     try {
-      const listed = await qwenTTSProvider.listVoices(service, apiKey);
-      const known = await voiceRoleService.getVoiceRolesMap(listed.map(({ voice }) => voice)).catch(error => {
-        log.warn('加载角色名映射失败（不影响音色列表）', error);
-        return noRoles;
-      });
-      if (!isLatest()) return;
-      setVoices(listed);
-      setRoles(known);
+      const listed = await list(apiKey);
+      if (isLatest()) setVoices(listed);
     } catch (error) {
-      const page = service === 'qwen-voice-design' ? 'voice-design' : 'voice-clone';
       if (isLatest()) setFailure(describeSpeechFailure(error, 'list', { page, action: 'list' }));
     } finally {
       if (isLatest()) setLoading(false);
     }
-  }, [apiKey, service]);
+  }, [apiKey, list, page]);
 
   useEffect(() => {
     void load();
     return () => void latest.current++;
   }, [load]);
+  return { apiKey, voices, isLoading, failure, load };
+}
+
+const services = {
+  'qwen-voice-enrollment': {
+    page: 'voice-clone',
+    list: (apiKey: string) => qwenTTSProvider.listVoices('qwen-voice-enrollment', apiKey),
+  },
+  'qwen-voice-design': {
+    page: 'voice-design',
+    list: (apiKey: string) => qwenTTSProvider.listVoices('qwen-voice-design', apiKey),
+  },
+} as const;
+
+/** The voices that Qwen has made with the user's key, with the names that the user gave them. */
+export function useMadeVoices(service: keyof typeof services) {
+  const { apiKey, ...listed } = useServiceVoices(services[service].list, services[service].page);
+  const { voices, load } = listed;
+  const [roles, setRoles] = useState<ReadonlyMap<string, VoiceRole>>(new Map());
+  useEffect(() => {
+    let isLatest = true;
+    voiceRoleService.getVoiceRolesMap(voices.map(({ voice }) => voice)).then(
+      known => isLatest && setRoles(known),
+      error => log.warn('加载角色名映射失败（不影响音色列表）', error),
+    );
+    return () => {
+      isLatest = false;
+    };
+  }, [voices]);
 
   async function remove(voiceId: string): Promise<boolean> {
     const isGone = await deleteMadeVoice(voiceId, () =>
@@ -79,5 +95,5 @@ export function useMadeVoices(service: VoiceService) {
     if (isGone) await load();
     return isGone;
   }
-  return { voices, roles, isLoading, failure, load, remove };
+  return { ...listed, roles, remove };
 }
