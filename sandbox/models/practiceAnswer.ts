@@ -76,6 +76,8 @@ ${fence}
 /** Both overflow or block whoever follows every level. */
 const nestedText = `${'>'.repeat(2000)} 引用\n\n${'- '.repeat(400)}列表\n`;
 
+const ending = '这是一段练习回答，用来查看文字如何逐段出现。😀';
+
 /**
  * The answer to a question that belongs to no feature: enough to see who was asked what, and long enough to watch it
  * arrive. Some words of the question ask for more.
@@ -83,10 +85,12 @@ const nestedText = `${'>'.repeat(2000)} 引用\n\n${'- '.repeat(400)}列表\n`;
 export function practiceAnswer({ model, text: question, thread }: Question): Said {
   const asked = question.length > 200 ? `${question.slice(0, 200)}…` : question;
   const head = `我是沙盒里的 ${model}。收到你的问题${describeSeen(thread)}：\n\n> ${asked}\n\n`;
+  // The instructions of other features are long, and speak of such things too.
+  if (question.length > 200) return { text: head + ending };
   if (question.includes('长文')) return { text: longText(), seconds: 10 };
   if (question.includes('危险')) {
     return { text: question.includes('嵌套') ? nestedText + hostileText : hostileText };
   }
   if (question.includes('提示词')) return { text: head + prompts() };
-  return { text: `${head}这是一段练习回答，用来查看文字如何逐段出现。😀` };
+  return { text: head + ending };
 }

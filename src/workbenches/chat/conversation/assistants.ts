@@ -31,14 +31,14 @@ export const newAssistant = (): ChatAssistant => ({
 });
 
 /** A preset that was picked before is taken as the user has left it. */
-export function addPresetAssistant(preset: ChatAssistant): void {
+export function addPresetAssistant(preset: ChatAssistant): Promise<void> {
   const stored = storedAssistants.read().find(({ id }) => id === preset.id);
   if (!stored) changeAssistants(assistants => [...assistants, preset]);
-  selectAssistant(stored ?? preset);
+  return selectAssistant(stored ?? preset);
 }
 
 /** Stores what the editor gives. A new assistant is selected, and conversations with an older one learn of the change. */
-export function upsertAssistant(assistant: ChatAssistant): void {
+export async function upsertAssistant(assistant: ChatAssistant): Promise<void> {
   const isNew = storedAssistants.read().every(({ id }) => id !== assistant.id);
   changeAssistants(assistants => withItem(assistants, assistant));
   const { currentAssistant, conversations } = useChatController.getState();
@@ -48,13 +48,13 @@ export function upsertAssistant(assistant: ChatAssistant): void {
       void storeConversation(id);
     }
   }
-  if (isNew || currentAssistant?.id === assistant.id) selectAssistant(assistant);
+  if (isNew || currentAssistant?.id === assistant.id) await selectAssistant(assistant);
 }
 
-export function duplicateAssistant(assistant: ChatAssistant): void {
+export function duplicateAssistant(assistant: ChatAssistant): Promise<void> {
   const copy = { ...assistant, id: newId(), name: `${assistant.name} (复制)`, isCustom: true };
   changeAssistants(assistants => [...assistants, copy]);
-  selectAssistant(copy);
+  return selectAssistant(copy);
 }
 
 /** Deletes an assistant with all that was said to it, if the user agrees. */
@@ -66,7 +66,7 @@ export async function deleteCustomAssistant(id: string): Promise<void> {
     message: `确定删除「${name}」吗？\n\n删除助手将同时删除该助手下的所有对话记录，此操作不可恢复。`,
   });
   if (!isAgreed) return;
-  if (useChatController.getState().currentAssistant?.id === id) selectAssistant(null);
+  if (useChatController.getState().currentAssistant?.id === id) await selectAssistant(null);
   changeAssistants(assistants => assistants.filter(assistant => assistant.id !== id));
   await deleteAssistantConversations(id);
 }

@@ -159,10 +159,10 @@ test('conversations belong to their assistant, keep a title that was typed, and 
   await converse('再问', '再答');
   expect(state().conversations[0]?.title).toBe('我的标题');
 
-  addPresetAssistant(coder);
+  await addPresetAssistant(coder);
   updateAssistantSettings(500, 1);
-  addPresetAssistant(translator);
-  selectAssistant(coder);
+  await addPresetAssistant(translator);
+  await selectAssistant(coder);
   expect(state().conversations.map(({ assistantId }) => assistantId)).toEqual([
     translator.id,
     coder.id,

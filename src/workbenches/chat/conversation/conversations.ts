@@ -67,7 +67,7 @@ function openNewConversation(assistant: ChatAssistant | null): void {
 /** Shows a stored conversation, with the assistant that it was held with. By that it becomes one of today. */
 export function switchConversation({ id }: Pick<ChatConversation, 'id'>): void {
   const conversation = findConversation(id);
-  if (!conversation) return;
+  if (!conversation || id === useChatController.getState().currentConversationId) return;
   stopGeneration();
   showConversations({ currentConversationId: id });
   useChatController.setState({ currentAssistant: conversation.assistant ?? null });
@@ -84,12 +84,16 @@ export function newConversation(): void {
 }
 
 /** Goes on with an assistant, or with none, where the last conversation ended. */
-export function selectAssistant(assistant: ChatAssistant | null): void {
-  const { currentAssistant, conversations } = useChatController.getState();
-  const isOther = currentAssistant?.id !== assistant?.id;
+export async function selectAssistant(assistant: ChatAssistant | null): Promise<void> {
+  const isOther = useChatController.getState().currentAssistant?.id !== assistant?.id;
   if (isOther) stopGeneration();
   applyAssistantSettings(assistant);
   if (!isOther) return;
+  showConversations({ currentConversationId: null });
+  // Else it would begin a second conversation beside the one that is still being read.
+  await loadConversations();
+  const { currentAssistant, currentConversationId, conversations } = useChatController.getState();
+  if (currentAssistant?.id !== assistant?.id || currentConversationId !== null) return;
   const [latest] = conversations
     .filter(conversation => belongsToAssistant(conversation, assistant))
     .sort((one, other) => other.updatedAt - one.updatedAt);

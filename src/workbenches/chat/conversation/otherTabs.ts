@@ -8,10 +8,11 @@ const channel = typeof BroadcastChannel === 'undefined' ? undefined : new Broadc
 
 export const tellOtherTabs = (news: News): void => channel?.postMessage(news);
 
-/** A conversation that others have deleted is gone; of two copies, the newer counts. */
+/** A conversation that others have deleted is gone; of two copies, the newer counts, but for one that is written here. */
 function hear(news: News): void {
-  const { conversations } = useChatController.getState();
+  const { conversations, currentConversationId, reply } = useChatController.getState();
   const id = 'saved' in news ? news.saved.id : news.deletedId;
+  if (reply && id === currentConversationId) return;
   const own = conversations.find(conversation => conversation.id === id);
   if ('saved' in news && own && own.updatedAt >= news.saved.updatedAt) return;
   const others = conversations.filter(conversation => conversation !== own);
