@@ -5,7 +5,7 @@ import { ApiRequestError } from '../transport/errors';
 import type { GatewayReply } from '../transport/gateway';
 import { gatewayFetch, throwLostConnection } from '../transport/gatewayFetch';
 import { captureRequestId } from '../transport/requestIds';
-import { readSseText, type StreamOptions } from './eventStream';
+import { readSseText, type StreamOptions, UpstreamFailure } from './eventStream';
 import type { TextProtocol } from './protocols/protocol';
 
 /** What a caller says of failures. */
@@ -68,7 +68,7 @@ async function refuseWholeAnswer(response: Response): Promise<void> {
   if (!response.headers.get('content-type')?.includes('application/json')) return;
   const text = await response.text();
   const said = firstText(parseJson(text), ['error.message', 'error', 'message']);
-  throw new Error(`API 返回非流式响应：${maskSecrets(said ?? text.slice(0, 500))}`);
+  throw new UpstreamFailure(`API 返回非流式响应：${maskSecrets(said ?? text.slice(0, 500))}`);
 }
 
 /** Asks a text model, and answers its whole text. */

@@ -8,6 +8,11 @@ export class StalledStream extends Error {
   override name = 'StalledStream';
 }
 
+/** The upstream has said why there is no answer, in a reply that began well. */
+export class UpstreamFailure extends Error {
+  override name = 'UpstreamFailure';
+}
+
 export interface StreamOptions {
   /** How long a wait for the next piece may take. The first piece may take as long as it likes. */
   stallMs?: number;
@@ -61,7 +66,7 @@ function refuseErrorEvent(event: GatewayReply): void {
   const error = event.error ?? event.response?.error ?? (event.type === 'error' ? event : undefined);
   if (!error) return;
   const text = error.message || (typeof error === 'string' && error) || '未知错误';
-  throw new Error(`API 错误: ${maskSecrets(String(text))}`);
+  throw new UpstreamFailure(`API 错误: ${maskSecrets(String(text))}`);
 }
 
 /**
