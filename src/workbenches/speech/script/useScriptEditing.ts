@@ -50,9 +50,10 @@ export function useScriptEditing(
 
   function change(script: string, caret: number) {
     selection.placeAt(script, caret);
-    const cited = new Set(citedVoices(script));
     onChange(script);
-    for (const id of citedVoices(value)) if (!cited.has(id)) props.onChipRemoved?.(id);
+    if (!props.onChipRemoved) return;
+    const cited = new Set(citedVoices(script));
+    for (const id of citedVoices(value)) if (!cited.has(id)) props.onChipRemoved(id);
   }
 
   /** Puts a text in the place of the range, and the caret behind it. */

@@ -1,5 +1,5 @@
 import { Settings2 } from 'lucide-react';
-import { type ComponentType, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
+import { type ComponentType, Suspense, useState, useSyncExternalStore } from 'react';
 import { useStore } from 'zustand';
 import { TogglePill } from '@/kit/controls/TogglePill';
 import { GlobalModal, NavEntry } from '@/kit/dialogs/GlobalModal';
@@ -70,11 +70,13 @@ function Page({ id, active }: { id: TtsPageId; active: boolean }) {
   );
 }
 
+/** One function for good: with another, what the page has put into the column would be made anew. */
+const holdColumn = (element: HTMLElement | null) => settingsColumn.setState({ element });
+
 /** The settings of the page, or one of the panels. */
 function SideColumn({ page }: { page: TtsPageId }) {
   const { panel } = useStore(speechNavigation);
   const hasSettings = useStore(settingsColumn, column => column.users > 0);
-  useEffect(() => () => settingsColumn.setState({ element: null }), []);
   const tabs = [
     ...(hasSettings ? [{ id: 'settings' as const, label: '设置', icon: Settings2 }] : []),
     ...speechPanels,
@@ -83,22 +85,21 @@ function SideColumn({ page }: { page: TtsPageId }) {
   const show = (id: typeof panel) => speechNavigation.setState({ panel: id });
   const Panel = open && open !== 'settings' ? panelParts.get(open) : undefined;
   return (
-    <aside className={styles.side} data-open={open !== undefined} aria-label="配音工具侧栏">
-      {tabs.length > 0 && (
-        <div className={styles.tabs}>
-          {tabs.map(({ id, label, icon: Icon }) => (
-            <TogglePill key={id} active={id === open} onClick={() => show(id === open ? undefined : id)}>
-              <Icon size={14} aria-hidden />
-              {label}
-            </TogglePill>
-          ))}
-        </div>
-      )}
-      <div
-        ref={element => settingsColumn.setState({ element })}
-        hidden={open !== 'settings'}
-        className={styles.panel}
-      />
+    <aside
+      className={styles.side}
+      data-open={open !== undefined}
+      hidden={tabs.length === 0}
+      aria-label="配音工具侧栏"
+    >
+      <div className={styles.tabs}>
+        {tabs.map(({ id, label, icon: Icon }) => (
+          <TogglePill key={id} active={id === open} onClick={() => show(id === open ? undefined : id)}>
+            <Icon size={14} aria-hidden />
+            {label}
+          </TogglePill>
+        ))}
+      </div>
+      <div ref={holdColumn} hidden={open !== 'settings'} className={styles.panel} />
       {Panel && (
         <div className={styles.panel}>
           <Suspense fallback={<SpeechEditorLoadingShell />}>

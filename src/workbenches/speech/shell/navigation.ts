@@ -20,7 +20,8 @@ interface Navigation {
 /** Where the user is in the editor, also while it is closed. */
 export const speechNavigation = createStore<Navigation>(() => ({
   page: undefined,
-  panel: 'settings',
+  // In a small window it would lie over the page.
+  panel: globalThis.innerWidth < 1200 ? undefined : 'settings',
   waiting: undefined,
 }));
 
