@@ -28,6 +28,8 @@ const fields = [
   { name: 'end', placeholder: '结束', label: '结束时间（秒）' },
 ] as const;
 
+const problemWords = { 'missing-start': '没填开始时间', reversed: '结束时间早于开始时间' };
+
 const spanIn = (chip: HTMLElement): TimeSpan => {
   const timeIn = (name: string) =>
     formatSpanTime(chip.querySelector<HTMLInputElement>(`[data-field=${name}]`)?.value ?? '');
@@ -54,6 +56,7 @@ export function TimeSpanChip({ token, nodeKey }: ChipProps) {
       draggable
       className={styles.timeSpan}
       data-invalid={problem !== undefined || undefined}
+      title={problem && problemWords[problem]}
       data-start={start}
       data-end={end}
       onBlur={commit}
