@@ -1,0 +1,44 @@
+import { practiceKey } from '@sandbox/site/state';
+import { expect, test } from 'vitest';
+import { button, logIn, newProject, openProject, patience, setFault } from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page } = studio;
+
+test('a recorded voice is cloned once, though its answer gets lost, and is there after a restart', async () => {
+  await logIn(studio, { remember: true });
+  await newProject(studio, '配音');
+  await button(studio, '配音工具').click();
+  await button(studio, '声音复刻').click();
+  await button(studio, '去配置').click();
+  await page.getByPlaceholder(/^sk-x/).fill(practiceKey);
+  await button(studio, '保存').click();
+  await page.keyboard.press('Escape');
+
+  await button(studio, '开始录制').click();
+  await page.getByText('00:02 / 01:00').waitFor();
+  await button(studio, '完成录制').click();
+  await page.getByRole('switch', { name: '去噪' }).click();
+  await page.getByLabel('我已阅读并同意').check();
+  await setFault(studio, {
+    path: '/dashscope/api/v1/services/audio/tts/customization',
+    kind: 'drop-after-accept',
+    times: 1,
+  });
+  await button(studio, '开始复刻').click();
+  await page.getByLabel('试听文本').fill('今天的海很安静');
+  await button(studio, '合成试听').click();
+  await button(studio, '暂停').waitFor();
+  const made = Object.keys(studio.sandbox.site.madeVoices);
+  expect(made).toEqual([expect.stringMatching(/^qwen-tts-vc-myrecordvoi_\d{4}-/)]);
+
+  await studio.restart();
+  await openProject(studio, '配音');
+  await button(studio, '配音工具').click();
+  await page.getByRole('tab', { name: '我的音色' }).click();
+  const card = page.getByRole('article', { name: '我的音色' });
+  await card.hover();
+  await card.getByRole('button', { name: '试听', exact: true }).click();
+  await expect.poll(() => card.getByRole('button', { name: '停止' }).count(), patience).toBe(1);
+});
