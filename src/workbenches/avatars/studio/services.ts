@@ -3,7 +3,6 @@ import { withTimeout } from '@/common/async';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { getAvatarDB, storePersistence } from '@/storage/collections/databases';
 import { rehostAvatarMedia } from '../clips/uploads';
-import { collectPortrait, drawPortrait } from './portraits/drawPortrait';
 import {
   type PortraitDeps,
   rehostTimeoutMs,
@@ -19,10 +18,13 @@ export const avatarStudioStore = createAvatarStudioStore({
   images: storePersistence<StudioImage>(getAvatarDB, 'studio_images'),
 });
 
+/** The store loads with the page, and all that speaks to image models when there is something to draw. */
+const models = () => import('./portraits/drawPortrait');
+
 const deps: PortraitDeps = {
   store: avatarStudioStore,
-  generate: drawPortrait,
-  collect: collectPortrait,
+  generate: async (...order) => (await models()).drawPortrait(...order),
+  collect: async task => (await models()).collectPortrait(task),
   rehost: address => rehostAvatarMedia(address, 'image'),
   keepLocally: address => persistLibraryMedia(address, 'image'),
 };
