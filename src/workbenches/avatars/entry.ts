@@ -1,7 +1,15 @@
 import { loadInBackground } from '@/kit/late/retryLater';
+import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
 
 export const avatarsEntry: WorkbenchEntry = {
+  overlays: [
+    hostedOverlay({
+      opensOn: 'orvex_open_avatar_library',
+      load: async () => (await import('./library/AvatarLibraryHost')).AvatarLibraryHost,
+      closesWith: 'project',
+    }),
+  ],
   // What was paid for becomes a digital human, though nobody opens the library.
   startPage: () =>
     void loadInBackground(

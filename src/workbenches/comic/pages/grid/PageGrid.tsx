@@ -1,7 +1,7 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
 import { LayoutGrid } from 'lucide-react';
-import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { CardGrid } from '@/kit/lists/CardGrid';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useComicWorkbench, useScopedComic } from '../../editor/comicState';
 import { comicPlaces } from '../../editor/places';
@@ -12,50 +12,16 @@ import styles from './grid.module.css';
 import { PageCard } from './PageCard';
 
 const leastWidth = 232;
-const gap = 16;
 /** What stands below the picture, before it has been measured. */
 const captionHeight = 96;
-
-/** How many cards fit beside each other, and how wide each is then. */
-function useColumns(scroller: HTMLElement | null) {
-  const [width, setWidth] = useState(0);
-  useLayoutEffect(() => {
-    if (!scroller) return;
-    const measure = () => {
-      const { paddingLeft, paddingRight } = getComputedStyle(scroller);
-      setWidth(scroller.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight));
-    };
-    measure();
-    const observer = new ResizeObserver(measure);
-    observer.observe(scroller);
-    return () => observer.disconnect();
-  }, [scroller]);
-  const columns = Math.max(1, Math.floor((width + gap) / (leastWidth + gap)));
-  return { columns, cardWidth: (width - gap * (columns - 1)) / columns, isMeasured: width > 0 };
-}
 
 /** The pages of the chapter that is edited. Only cards near the view are there: each holds a picture. */
 export function PageGrid() {
   const { goTo } = useComicWorkbench();
   const pages = useScopedComic(comic => comic.pages);
   const ordered = useMemo(() => inPageOrder(pages), [pages]);
-  const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
-  const { columns, cardWidth, isMeasured } = useColumns(scroller);
   const [dialogs, setDialogs] = useState<readonly PageDialog[]>([]);
   const open = useCallback((dialog: PageDialog) => setDialogs(opened => [...opened, dialog]), []);
-  const lastColumns = useRef(columns);
-
-  const rows = useVirtualizer({
-    count: isMeasured ? Math.ceil(ordered.length / columns) : 0,
-    getScrollElement: () => scroller,
-    estimateSize: () => (cardWidth * 4) / 3 + captionHeight,
-    gap,
-    overscan: 1,
-  });
-  useLayoutEffect(() => {
-    if (lastColumns.current !== columns) rows.measure();
-    lastColumns.current = columns;
-  }, [columns, rows]);
 
   if (ordered.length === 0) {
     return (
@@ -72,26 +38,14 @@ export function PageGrid() {
   return (
     <>
       <BatchBar pages={ordered} />
-      <div ref={setScroller} className={styles.scroller}>
-        <div className={styles.rows} style={{ height: rows.getTotalSize() }}>
-          {rows.getVirtualItems().map(({ key, index, start }) => (
-            <div
-              key={key}
-              ref={rows.measureElement}
-              data-index={index}
-              className={styles.row}
-              style={{
-                transform: `translateY(${start}px)`,
-                gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
-              }}
-            >
-              {ordered.slice(index * columns, (index + 1) * columns).map(page => (
-                <PageCard key={page.id} page={page} onOpen={open} />
-              ))}
-            </div>
-          ))}
-        </div>
-      </div>
+      <CardGrid
+        className={styles.scroller}
+        items={ordered}
+        keyOf={({ id }) => id}
+        leastWidth={leastWidth}
+        heightOf={cardWidth => (cardWidth * 4) / 3 + captionHeight}
+        renderCard={page => <PageCard page={page} onOpen={open} />}
+      />
       <PageDialogs
         opened={dialogs}
         pages={ordered}

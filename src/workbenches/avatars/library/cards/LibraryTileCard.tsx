@@ -1,0 +1,120 @@
+import { PencilLine, Play, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { MediaPreviewModal } from '@/canvas/view/flow/preview/MediaPreviewModal';
+import type { MenuItem } from '@/kit/overlays/MenuList';
+import { MediaTile } from '@/library/pane/MediaTile';
+import { CardMenu } from './CardMenu';
+import styles from './cards.module.css';
+import { DeleteQuestion } from './InlineDeleteConfirm';
+import { InlineRename } from './InlineRename';
+
+interface LibraryTileCardProps {
+  cover?: string;
+  name: string;
+  nameLines?: 1 | 2;
+  /** Beside the name: a length. */
+  meta?: string;
+  badges?: readonly { text: string; title?: string }[];
+  playable?: boolean;
+  openLabel: string;
+  preview: { url: string; isVideo: boolean };
+  /** The gallery's own, before renaming and deleting. */
+  actions: readonly MenuItem[];
+  confirmText: string;
+  onDelete(): void;
+  onRename?(name: string): void;
+  nameMax?: number;
+  renameLabel?: string;
+}
+
+/** A portrait or a film in a gallery. */
+export function LibraryTileCard({
+  cover,
+  name,
+  nameLines = 1,
+  meta,
+  badges = [],
+  playable = false,
+  openLabel,
+  preview,
+  actions,
+  confirmText,
+  onDelete,
+  onRename,
+  nameMax = 20,
+  renameLabel = '名字',
+}: LibraryTileCardProps) {
+  const [doing, setDoing] = useState<'rename' | 'delete' | 'preview'>();
+  const stop = () => setDoing(undefined);
+  const rename: MenuItem = {
+    key: 'rename',
+    label: '重命名',
+    icon: <PencilLine />,
+    onSelect: () => setDoing('rename'),
+  };
+  return (
+    <article className={styles.card}>
+      <button
+        type="button"
+        className={styles.cover}
+        aria-label={openLabel}
+        title={nameLines === 2 ? name : undefined}
+        onClick={() => setDoing('preview')}
+      >
+        {cover && <MediaTile isPublic type="image" url={cover} />}
+        {playable && <Play className={styles.play} aria-hidden />}
+        {badges.length > 0 && (
+          <span className={styles.badges}>
+            {badges.map(({ text, title }) => (
+              <small key={text} title={title}>
+                {text}
+              </small>
+            ))}
+          </span>
+        )}
+      </button>
+      <div className={styles.menu}>
+        <CardMenu
+          items={[
+            ...actions,
+            ...(onRename ? [rename] : []),
+            {
+              key: 'delete',
+              label: '删除',
+              icon: <Trash2 />,
+              danger: true,
+              onSelect: () => setDoing('delete'),
+            },
+          ]}
+        />
+      </div>
+      <footer className={styles.foot}>
+        {doing === 'rename' && onRename ? (
+          <InlineRename
+            name={name}
+            maxLength={nameMax}
+            aria-label={renameLabel}
+            onRename={onRename}
+            onClose={stop}
+          />
+        ) : (
+          <span className={styles.named}>
+            <strong data-lines={nameLines}>{name}</strong>
+            {meta && <small>{meta}</small>}
+          </span>
+        )}
+        {doing === 'delete' && (
+          <DeleteQuestion
+            question={confirmText}
+            onCancel={stop}
+            onConfirm={() => {
+              stop();
+              onDelete();
+            }}
+          />
+        )}
+      </footer>
+      {doing === 'preview' && <MediaPreviewModal {...preview} onClose={stop} />}
+    </article>
+  );
+}

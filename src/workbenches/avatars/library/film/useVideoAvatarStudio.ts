@@ -1,0 +1,164 @@
+import { useRef, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { maskSecrets } from '@/common/redact';
+import { probeMediaSeconds } from '@/models/media/probes';
+import { prepareAvatarVideoSource } from '../../clips/videoSource';
+import { freeAvatarName, isAvatarNameTaken } from '../../names';
+import type { AvatarRecord, PendingClip } from '../../records';
+import { pendingClips } from '../../services';
+import {
+  emptyFilmForm,
+  filmFormOf,
+  filmRequestOf,
+  isMadeOfFilm,
+  type VideoAvatarForm,
+  validateVideoAvatarForm,
+} from './filmForm';
+
+export type FilmView = 'session' | 'history';
+
+interface FilmStudioOptions {
+  avatars: readonly AvatarRecord[];
+  jobs: readonly PendingClip[];
+  intake?: typeof prepareAvatarVideoSource;
+  /** Seconds of a film at a public address. */
+  measure?(url: string): Promise<number | undefined>;
+}
+
+interface Intake {
+  isBusy: boolean;
+  warning: string;
+  error: string;
+}
+
+const atRest: Intake = { isBusy: false, warning: '', error: '' };
+const reloadFailed = '读不到这个数字人的原视频，无法重新编辑';
+/** A second click of a double click starts nothing. */
+const pauseMs = 1000;
+
+/** Makes digital humans of films, and follows those that were begun since it was opened. */
+export function useVideoAvatarStudio({
+  avatars,
+  jobs,
+  intake = prepareAvatarVideoSource,
+  measure = url => probeMediaSeconds(url, 'video'),
+}: FilmStudioOptions) {
+  const [form, setForm] = useState(emptyFilmForm);
+  const [state, setState] = useState(atRest);
+  const [view, setView] = useState<FilmView>('session');
+  const [startedIds, setStartedIds] = useState<readonly string[]>([]);
+  const startedAt = useRef(0);
+  /** Rises with each opening: an answer to an earlier one is dropped. */
+  const opening = useRef(0);
+
+  const making = jobs.flatMap(({ id, status, request }) =>
+    status === 'done' ? [] : { id, name: request.name },
+  );
+  const names = [...avatars, ...making];
+  const problemOf = (checked: VideoAvatarForm) =>
+    validateVideoAvatarForm(checked, isAvatarNameTaken(checked.name, names));
+  const problem = problemOf(form);
+
+  function open() {
+    opening.current += 1;
+    startedAt.current = 0;
+    setForm(emptyFilmForm);
+    setState(atRest);
+    setView('session');
+    setStartedIds([]);
+  }
+
+  /** Runs with the busy mark. What it answers counts only while the same opening is on screen. */
+  async function busily<Result>(work: () => Promise<Result>, take: (result: Result) => Partial<Intake>) {
+    const turn = opening.current;
+    setState({ ...atRest, isBusy: true });
+    const ended = await work().then(
+      result => () => take(result),
+      error => () => ({ error: maskSecrets(errorMessage(error)) }),
+    );
+    if (opening.current === turn) setState({ ...atRest, ...ended() });
+  }
+
+  const pickFile = (file: File) =>
+    busily(
+      () => intake(file),
+      source => {
+        if (!source.ok) return { error: source.error };
+        const { videoUrl, coverUrl, videoSec = 0, warn = '' } = source;
+        setForm(now => ({ ...now, videoUrl, coverUrl, videoSec }));
+        return { warning: warn };
+      },
+    );
+
+  function follow(id: string) {
+    setStartedIds(ids => [id, ...ids.filter(known => known !== id)]);
+    setView('session');
+  }
+
+  /** False when it came too soon after another. */
+  function start(ready: VideoAvatarForm): void {
+    if (Date.now() - startedAt.current < pauseMs) return;
+    startedAt.current = Date.now();
+    follow(pendingClips.start(filmRequestOf(ready)));
+  }
+
+  async function reload(avatar: AvatarRecord, take: (loaded: VideoAvatarForm) => Partial<Intake>) {
+    if (!isMadeOfFilm(avatar) || state.isBusy) return;
+    await busily(async () => {
+      try {
+        const seconds = await measure(avatar.originUrl ?? '');
+        if (!seconds) throw new Error('量不出原视频的时长');
+        return filmFormOf(avatar, seconds);
+      } catch (cause) {
+        throw new Error(`${reloadFailed}（${errorMessage(cause)}）`, { cause });
+      }
+    }, take);
+  }
+
+  const edit = (avatar: AvatarRecord, voiceId?: string) =>
+    reload(avatar, loaded => {
+      setForm({ ...loaded, ...(voiceId && { voiceId }) });
+      return {};
+    });
+
+  return {
+    form,
+    change: (changes: Partial<VideoAvatarForm>) => setForm(now => ({ ...now, ...changes })),
+    ...state,
+    problem,
+    view,
+    setView,
+    session: startedIds.flatMap(id => jobs.find(job => job.id === id) ?? []),
+    open,
+    /** Opens afresh with what a digital human was made of, and another voice. */
+    async openRegenerate(avatar: AvatarRecord, voiceId: string) {
+      open();
+      await edit(avatar, voiceId);
+    },
+    pickFile,
+    generate() {
+      if (!state.isBusy && !problem) start(form);
+    },
+    edit,
+    regenerate: (avatar: AvatarRecord) =>
+      reload(avatar, loaded => {
+        const again = {
+          ...loaded,
+          name: freeAvatarName(
+            avatar.name,
+            names.map(({ name }) => name),
+          ),
+        };
+        const refusal = problemOf(again);
+        if (!refusal) start(again);
+        return { error: refusal };
+      }),
+    retry(id: string) {
+      pendingClips.retry(id);
+      follow(id);
+    },
+    dismiss: (id: string) => void pendingClips.dismiss(id),
+  };
+}
+
+export type VideoAvatarStudio = ReturnType<typeof useVideoAvatarStudio>;
