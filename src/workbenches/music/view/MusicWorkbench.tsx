@@ -1,0 +1,37 @@
+import { Music } from 'lucide-react';
+import { useEffect } from 'react';
+import { Banner } from '@/kit/status/Banner';
+import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
+import type { OverlayProps } from '../../frame/records';
+import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
+import { useMusicSongs } from '../model/useMusicSongs';
+import { useMusicWorkbenchState } from '../state/useMusicWorkbenchState';
+import { PageNavigation } from './PageNavigation';
+import styles from './view.module.css';
+
+/** Songs are written, remixed, heard and handed on here. They are the user's, not the node's: that only stands beside them. */
+export function MusicWorkbench({ onClose }: OverlayProps<{ nodeId: string }>) {
+  const { state, actions, trackSession } = useMusicWorkbenchState();
+  const { songs, ready, available } = useMusicSongs();
+  usePanelTracking('studio.music');
+  useEffect(() => trackSession(songs), [songs, trackSession]);
+  return (
+    <WorkbenchFrame
+      title="音乐工作台"
+      icon={<Music size={16} />}
+      subject="AI 作曲与歌曲改编"
+      onClose={onClose}
+    >
+      {ready && !available && (
+        <Banner variant="warn" className={styles.banner}>
+          音乐库暂时无法读取，本次生成的作品可能无法保存，请重启应用后重试
+        </Banner>
+      )}
+      <div className={styles.columns} data-page={state.page} spellCheck={false}>
+        <PageNavigation state={state} actions={actions} songs={songs} />
+        {/* It stays while the library shows, for its draft. */}
+        <section className={styles.composer} hidden={state.page === 'lib'} />
+      </div>
+    </WorkbenchFrame>
+  );
+}
