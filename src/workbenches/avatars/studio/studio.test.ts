@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { TimeoutError } from '@/common/async';
 import type { Persistence } from '@/storage/collections/databases';
+import { nameTakenMessage } from '../names';
+import { avatarFormOf, avatarFormProblem, clipRequestOf } from './create/avatarForm';
 import type { PortraitCallbacks } from './portraits/drawPortrait';
 import { composePortraitPrompt } from './portraits/prompt';
 import {
@@ -197,4 +199,16 @@ test.each([
   ['motion', '点头\n  微笑\n抬手', '点头 微笑 抬手'],
 ] as const)('a polished %s comes without its wrapping', (kind, answer, text) => {
   expect(cleanModelAnswer(kind, answer)).toBe(text);
+});
+
+test('a preset that names its source starts with a free name', () => {
+  const preset = { imageUrl: 'https://stored.test/a.png', name: '小雅', voiceId: 'v' };
+  const named = [{ id: 'av_1', name: '小雅' }];
+  const form = avatarFormOf(preset, named);
+  expect(avatarFormProblem(form, named)).toBe('');
+  expect(avatarFormProblem({ ...form, name: '小雅' }, named)).toBe(nameTakenMessage);
+  expect(clipRequestOf({ ...form, motion: '点头' }, preset)).toMatchObject({
+    coverUrl: preset.imageUrl,
+    input: { originKind: 'image', driver: 'infinitetalk' },
+  });
 });

@@ -82,7 +82,8 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
   const [opening, setOpening] = useState<Opening>({ key: 0, view: 'session', batchIds: [] });
   const [restyleTarget, setRestyleTarget] = useState<AvatarRecord>();
   const [lastRestyles, setLastRestyles] = useState<LastRestyles>({});
-  const [usedDescription, setUsedDescription] = useState('');
+  /** What the last portrait that was used shows. */
+  const [used, setUsed] = useState({ url: '', description: '' });
   useEffect(() => void openPortraits(), []);
 
   const saving = useSaveToLibraryDialog({
@@ -139,7 +140,7 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
   }
 
   function takeImage({ url, batch, studioImageId }: UsedImage) {
-    setUsedDescription(batch?.prompt ?? '');
+    setUsed({ url, description: batch?.prompt ?? '' });
     if (batch?.kind !== 'restyle') {
       return openCreateWithPreset({ imageUrl: url, ...(studioImageId && { lineage: { studioImageId } }) });
     }
@@ -235,7 +236,11 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
       onSubmit: (order: Parameters<typeof restyle>[1]) => restyle(avatar, order),
       onClose,
     }),
-    generateProps: (preset: AvatarPreset) => ({ preset, description: usedDescription, onClose }),
+    generateProps: (preset: AvatarPreset) => ({
+      preset,
+      description: preset.imageUrl === used.url ? used.description : '',
+      onClose,
+    }),
     ...(onInsertImage && { insertImage }),
     saveImageToLibrary: ({ url, name }: Pick<StudioImage, 'url' | 'name'>) =>
       saving.open({ url, type: 'image', name, category: '人物' }),

@@ -30,7 +30,6 @@ const namingFailed = '没有想出合适的名字，请再试一次';
 /** Gives a portrait a name and a voice: then it is a digital human. */
 export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDialogProps) {
   const { preset, description, onSubmit, onClose } = props;
-  const [form, setForm] = useState(() => avatarFormOf(preset));
   const [isNaming, setNaming] = useState(false);
   const [namingError, setNamingError] = useState('');
   const isSubmitted = useRef(false);
@@ -39,8 +38,10 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
   const making = usePendingClips().flatMap(({ id, status, request }) =>
     status === 'done' ? [] : { id, name: request.name },
   );
+  const named = [...avatars, ...making];
+  const [form, setForm] = useState(() => avatarFormOf(preset, named));
   const { name, voiceId, driver, motion, resolution } = form;
-  const problem = avatarFormProblem(form, [...avatars, ...making]);
+  const problem = avatarFormProblem(form, named);
   const change = (changes: Partial<AvatarForm>) => setForm(now => ({ ...now, ...changes }));
 
   /** What the user has typed since the question was asked stays. */

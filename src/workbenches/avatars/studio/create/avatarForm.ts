@@ -1,5 +1,11 @@
 import { type AvatarDriver, avatarDriverOf } from '../../drivers';
-import { isAvatarNameTaken, maxNameLength, nameTakenMessage, normalizeAvatarName } from '../../names';
+import {
+  freeAvatarName,
+  isAvatarNameTaken,
+  maxNameLength,
+  nameTakenMessage,
+  normalizeAvatarName,
+} from '../../names';
 import type { PendingClipRequest } from '../../records';
 import { sampleScriptOf } from '../../sampleScripts';
 import type { AvatarPreset } from '../records';
@@ -13,8 +19,17 @@ export interface AvatarForm {
   resolution: string;
 }
 
-export const avatarFormOf = ({ name = '', voiceId = '', driver, motion = '' }: AvatarPreset): AvatarForm => ({
-  name,
+/** A name that the preset has from another digital human gets a number. */
+export const avatarFormOf = (
+  { name, voiceId = '', driver, motion = '' }: AvatarPreset,
+  named: readonly { name: string }[],
+): AvatarForm => ({
+  name: name
+    ? freeAvatarName(
+        name,
+        named.map(other => other.name),
+      )
+    : '',
   voiceId,
   driver: avatarDriverOf(driver),
   motion,
