@@ -26,6 +26,7 @@ const voices: Record<string, Row[]> = {
     ['English_Narrator', '英文旁白', 'male', '英文', '中年', '温暖的讲述者', '有声阅读'],
   ],
   'seed-audio': [
+    ['zh_female_meilinvyou_uranus_bigtts', '魅力女友', 'female', '中文', '青年', '温柔甜美', '通用场景'],
     ['zh_female_story', '晚晴', 'female', '中文', '青年', '温柔细腻', '有声阅读、通用场景'],
     ['zh_male_news', '远山', 'male', '中文', '中年', '字正腔圆', '视频配音'],
     ['zh_female_teacher', '书瑶', 'female', '中文', '青年', '耐心亲切', '教育场景/课程'],

@@ -22,6 +22,7 @@ const seed = (
 });
 
 export const builtInSeedAudioVoices: readonly CatalogVoice[] = [
+  seed('zh_female_meilinvyou_uranus_bigtts', '魅力女友', 'female', '通用场景'),
   seed('zh_female_vv_uranus_bigtts', 'Vivi', 'female', '通用场景'),
   seed('zh_female_xiaohe_uranus_bigtts', '小何', 'female', '通用场景'),
   seed('zh_male_m191_uranus_bigtts', '云舟', 'male', '通用场景'),

@@ -1,4 +1,4 @@
-import { Library, type LucideIcon, Mic, WandSparkles } from 'lucide-react';
+import { AudioLines, Library, type LucideIcon, Mic, WandSparkles } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import type { TtsPageId } from '../records';
@@ -33,6 +33,12 @@ export const speechPages: readonly SpeechPage[] = [
     label: '音色库',
     icon: Library,
     load: async () => (await import('../../voices/library/LibraryPage')).LibraryPage,
+  },
+  {
+    id: 'speech',
+    label: '语音合成',
+    icon: AudioLines,
+    load: async () => (await import('../engines/seed/speech/SeedSpeechPage')).SeedSpeechPage,
   },
   {
     id: 'voice-clone',

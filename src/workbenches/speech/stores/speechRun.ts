@@ -27,8 +27,8 @@ export interface SpeechRun<Result extends SpeechResult> {
   start(make: () => Promise<Result>, describe: (error: unknown) => SpeechFailure): Promise<void>;
   /** Says what is missing before a run. */
   fail(failure: SpeechFailure | string): void;
-  /** Shows another sound: one of the history, or none. */
-  show(audioUrl: string | null): void;
+  /** Shows another sound: one of the history, with what is known of it, or none. */
+  show(audioUrl: string | null, result?: Result | null): void;
 }
 
 const idle = { isGenerating: false, startedAt: undefined, audioUrl: null, result: null, failure: null };
@@ -66,7 +66,7 @@ export function createSpeechRun<Result extends SpeechResult = SpeechResult>(name
       }
     },
     fail: failure => store.setState({ failure: typeof failure === 'string' ? { title: failure } : failure }),
-    show: audioUrl => store.setState({ audioUrl, result: null, failure: null }),
+    show: (audioUrl, result = null) => store.setState({ audioUrl, result, failure: null }),
   };
 }
 

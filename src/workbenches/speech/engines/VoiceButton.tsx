@@ -1,0 +1,33 @@
+import { Play, Square } from 'lucide-react';
+import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
+import { IconButton } from '@/kit/controls/IconButton';
+import { VoiceOrb } from '../script/VoiceTiles';
+import styles from './engines.module.css';
+
+interface VoiceButtonProps {
+  voice: { id: string; name: string; avatar?: string; previewUrl?: string } | undefined;
+  onPick(): void;
+}
+
+/** The voice that speaks, with its sample and the way to another one. */
+export function VoiceButton({ voice, onPick }: VoiceButtonProps) {
+  const preview = useVoicePreview(() => voice?.previewUrl);
+  const isPlaying = preview.playingId !== undefined && preview.playingId === voice?.id;
+  return (
+    <div className={styles.voice}>
+      <button type="button" className={styles.voiceButton} onClick={onPick}>
+        {voice && <VoiceOrb id={voice.id} avatar={voice.avatar} />}
+        <span className={styles.voiceName}>{voice?.name ?? '未选择音色'}</span>
+        <span>更换</span>
+      </button>
+      {voice?.previewUrl && (
+        <IconButton
+          label={isPlaying ? '停止试听' : `试听${voice.name}`}
+          onClick={() => preview.toggle(voice.id)}
+        >
+          {isPlaying ? <Square size={14} /> : <Play size={14} />}
+        </IconButton>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,134 @@
+import { Download, FolderPlus, ImageDown } from 'lucide-react';
+import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { errorMessage } from '@/common/errors';
+import { extensionForMimeType } from '@/common/mediaTypes';
+import { isHeard, onHearingChange, sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { toast } from '@/kit/dialogs/toast';
+import { Spinner } from '@/kit/status/Loading';
+import { AudioPlayer } from '@/library/audio/AudioPlayer';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { saveFileAs } from '@/storage/media/download/saveFileAs';
+import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
+import { importAudioToCanvas } from '../../shell/importAudio';
+import { type SpeechResult, type SpeechRun, useSpeechRun } from '../../stores/speechRun';
+import '../../events';
+import { PlazaPublishMenu } from './PlazaPublishMenu';
+import styles from './result.module.css';
+
+const highlightMs = 3000;
+
+function useWaitedSeconds(startedAt: number | undefined): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  return Math.max(0, Math.floor((now - (startedAt ?? now)) / 1000));
+}
+
+function Waiting({ startedAt }: { startedAt: number | undefined }) {
+  const seconds = useWaitedSeconds(startedAt);
+  return (
+    <div className={styles.waiting} role="status">
+      <Spinner />
+      <span>正在生成音频，已等待 {seconds} 秒</span>
+      <small>文本越长耗时越久，可以关闭本窗口，完成后在此处和「历史」中显示</small>
+    </div>
+  );
+}
+
+/** Brings a new result into view, and marks it for a while. */
+function useNewResult(result: unknown) {
+  const box = useRef<HTMLElement>(null);
+  const known = useRef(result);
+  const [isNew, setNew] = useState(false);
+  useEffect(() => {
+    if (known.current === result) return;
+    known.current = result;
+    if (!result) return;
+    box.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+    setNew(true);
+    const timer = setTimeout(() => setNew(false), highlightMs);
+    return () => clearTimeout(timer);
+  }, [result]);
+  return { box, isNew };
+}
+
+interface SpeechResultPanelProps<Result extends SpeechResult> {
+  run: SpeechRun<Result>;
+  onRetry(): void;
+  /** What a downloaded file and a node are called, without an extension. */
+  name: string;
+  children?: ReactNode;
+}
+
+/** What became of the last order of a speech page: its sound, with the ways on from it, or its failure. */
+export function SpeechResultPanel<Result extends SpeechResult>({
+  run,
+  onRetry,
+  name,
+  children,
+}: SpeechResultPanelProps<Result>) {
+  const { isGenerating, startedAt, audioUrl, result, failure } = useSpeechRun(run);
+  const { box, isNew } = useNewResult(result);
+  return (
+    <section ref={box} className={styles.panel} data-new={isNew || undefined} aria-label="生成结果">
+      <SpeechErrorPanel failure={failure} onRetry={onRetry} />
+      {isGenerating && <Waiting startedAt={startedAt} />}
+      {audioUrl && <ResultAudio audioUrl={audioUrl} name={name} />}
+      {audioUrl && children}
+      {!isGenerating && !audioUrl && !failure && (
+        <p className={styles.empty}>生成后音频将在此处预览，可下载或导入画布</p>
+      )}
+    </section>
+  );
+}
+
+async function download(audioUrl: string, name: string): Promise<void> {
+  try {
+    const blob = await readAddressBlob(audioUrl, 'audio/mpeg');
+    await saveFileAs(`${name}.${extensionForMimeType(blob.type) ?? 'mp3'}`, blob);
+  } catch (error) {
+    toast.error(`下载失败：${errorMessage(error, '未知原因')}`);
+  }
+}
+
+function ResultAudio({ audioUrl, name }: { audioUrl: string; name: string }) {
+  const [isImporting, setImporting] = useState(false);
+  const canSave = useSyncExternalStore(onHearingChange, () => isHeard('tts-save-to-library'));
+  async function importIt() {
+    setImporting(true);
+    await importAudioToCanvas(audioUrl, name);
+    setImporting(false);
+  }
+  return (
+    <>
+      <AudioPlayer audioUrl={audioUrl} />
+      <div className={styles.actions}>
+        <Button
+          variant="ghost"
+          size="sm"
+          iconLeft={<Download />}
+          onClick={() => void download(audioUrl, name)}
+        >
+          下载到本地
+        </Button>
+        {canSave && (
+          <Button
+            variant="ghost"
+            size="sm"
+            iconLeft={<FolderPlus />}
+            onClick={() => sendWindowEvent('tts-save-to-library', { audioUrl, name })}
+          >
+            保存到资产库
+          </Button>
+        )}
+        <PlazaPublishMenu audioUrl={audioUrl} />
+        <Button size="sm" loading={isImporting} iconLeft={<ImageDown />} onClick={() => void importIt()}>
+          导入画布
+        </Button>
+      </div>
+    </>
+  );
+}

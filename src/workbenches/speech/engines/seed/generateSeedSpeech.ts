@@ -1,0 +1,116 @@
+import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { makerBase } from '@/models/contract/endpoints';
+import { hostReferenceMedia } from '@/models/media/hosting';
+import { synthesizeSeedAudio } from '@/models/speech/seedAudio';
+import { describeSpeechFailure } from '../../failure/describeSpeechFailure';
+import type { SpeechFailure } from '../../failure/records';
+import type { SpeechRun } from '../../stores/speechRun';
+import { runTrackedSpeechTask } from '../../trackedTask';
+import { keepSpeech } from '../keepSpeech';
+import { mayGenerate } from '../mayGenerate';
+import type { ReferenceItem, SeedGenerationInput, SeedSpeech } from './records';
+import {
+  checkSeedGeneration,
+  estimateSeconds,
+  longestSeconds,
+  readTimestamps,
+  seedModelId,
+  seedParams,
+  segmentingAdvice,
+} from './seedRequest';
+
+const maxBytes = 10 * 1024 * 1024;
+const oversize = {
+  audio: '参考音频不能超过 10MB，请压缩后重试',
+  image: '参考图不能超过 10MB，请压缩后重试',
+};
+
+/** Where the service can fetch each sound and picture. */
+async function hostReferences(items: readonly ReferenceItem[]): Promise<Map<ReferenceItem, string>> {
+  const hosted = new Map<ReferenceItem, string>();
+  for (const kind of ['audio', 'image'] as const) {
+    const given = items.filter(item => item.kind === kind && item.url);
+    const urls = given.map(({ url = '' }) => url);
+    const addresses = await hostReferenceMedia(urls, { kind, maxBytes, oversizeMessage: oversize[kind] });
+    given.forEach((item, at) => void hosted.set(item, addresses[at] ?? ''));
+  }
+  return hosted;
+}
+
+async function makeSpeech(input: SeedGenerationInput): Promise<SeedSpeech> {
+  const { page, mode, refItems, text, historyExtra, ...settings } = input;
+  const hosted = await hostReferences(refItems);
+  const answer = await runTrackedSpeechTask(page === 'speech' ? 'speech' : 'audio-gen', seedModelId, () =>
+    synthesizeSeedAudio({
+      baseUrl: makerBase(getParloEndpoint()),
+      apiKey: getParloApiKey() ?? '',
+      params: seedParams(input, item => hosted.get(item)),
+    }),
+  );
+  const timestamps = settings.enableSubtitle
+    ? readTimestamps(answer.subtitle, answer.originalDuration)
+    : undefined;
+  const voice = refItems.find(({ kind }) => kind === 'voice');
+  const config = {
+    subMode: mode,
+    voiceId: (mode === 'standard' && voice?.speaker) || null,
+    ...settings,
+    timestamps,
+    refItems: refItems.map(({ kind, name, speaker, url }) => ({ kind, name, speaker, url })),
+    refs: refItems.flatMap(({ kind, name, url }) => (kind !== 'voice' && url ? { name, url } : [])),
+    ...historyExtra,
+  };
+  const extension = settings.format === 'ogg_opus' ? 'ogg' : settings.format;
+  const audioUrl = await keepSpeech(
+    answer,
+    { text, voiceName: voice?.name ?? '', provider: 'seed-audio', seg: seedModelId, page, config },
+    {
+      filename: `seed-audio-${(voice?.speaker ?? 'ref').replace(/[^\w-]/g, '_')}-${Date.now()}.${extension}`,
+      lapses: '音频未能保存到本地，2 小时后历史记录将无法播放',
+    },
+  );
+  return { audioUrl, timestamps };
+}
+
+const soundsTooLong = /超时|过长|太长|时长|too long|time-?out|duration/i;
+
+/** Orders a speech from seed-audio. What is missing, and what goes wrong, the run shows. */
+export async function generateSeedSpeech(
+  run: SpeechRun<SeedSpeech>,
+  input: SeedGenerationInput,
+): Promise<void> {
+  if (run.read().isGenerating || !mayGenerate()) return;
+  if (!getParloApiKey()) return run.fail('未检测到Parlo Key，请重新登录后重试');
+  const problem = checkSeedGeneration(input);
+  if (problem) return run.fail(problem);
+  const seconds = Math.round(estimateSeconds(input.text, input.speechRate));
+  if (seconds > longestSeconds) {
+    const goesOn = await confirmDialog({
+      title: '文本较长',
+      message: `预计时长约 ${seconds} 秒，超过 ${longestSeconds} 秒时可能生成失败。\n\n${segmentingAdvice(input.page)}`,
+      confirmLabel: '仍然生成',
+      cancelLabel: '返回修改',
+      danger: false,
+    });
+    if (!goesOn) return;
+  }
+  const startedAt = Date.now();
+  const describe = (error: unknown): SpeechFailure => {
+    const failure = describeSpeechFailure(error, 'generate', {
+      page: input.page,
+      action: 'generate',
+      modelId: seedModelId,
+      mode: String(input.historyExtra?.speechMode ?? input.mode),
+      params: [
+        `参考：${input.refItems.map(({ name }) => name).join('、') || '无'}`,
+        `文本：${input.text.length} 字`,
+      ],
+      startedAt,
+    });
+    return soundsTooLong.test(failure.raw ?? '')
+      ? { ...failure, solution: segmentingAdvice(input.page) }
+      : failure;
+  };
+  await run.start(() => makeSpeech(input), describe);
+}

@@ -1,0 +1,182 @@
+import { AudioLines } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { PriceTag } from '@/generation/prices/view/PriceTag';
+import { Button } from '@/kit/controls/Button';
+import { Chip } from '@/kit/controls/Chip';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { TextArea } from '@/kit/controls/TextArea';
+import { seedAudioLimits } from '@/models/speech/seedAudio';
+import { VoiceSelectModal } from '../../../../voices/picker/VoiceSelectModal';
+import { ScriptEditor } from '../../../script/ScriptEditor';
+import { ScriptTextImport } from '../../../script/ScriptTextImport';
+import { WordTimestampsPanel } from '../../../script/subtitles/WordTimestampsPanel';
+import { exportSubtitles } from '../../../script/subtitles/wordCues';
+import { showSpeechPage, usePageOptions } from '../../../shell/navigation';
+import type { SpeechPageProps } from '../../../shell/pages';
+import { SpeechSettings } from '../../../shell/SpeechSettings';
+import { useApplyHistoryEntry } from '../../../shell/useApplyHistoryEntry';
+import { useSpeechDocument } from '../../../stores/speechDocument';
+import { useSpeechRun } from '../../../stores/speechRun';
+import { TtsUndoButtons } from '../../../undo/TtsUndoButtons';
+import { useTtsUndoShortcuts } from '../../../undo/useTtsUndoShortcuts';
+import shared from '../../engines.module.css';
+import { PolishTextButton } from '../../PolishTextButton';
+import { speechScriptPlaceholder } from '../../placeholders';
+import { polishDialogueTurns, polishSpeechText } from '../../polish/polishSpeechText';
+import { SpeechResultPanel } from '../../result/SpeechResultPanel';
+import { SpeechInstructionInput } from '../../SpeechInstructionInput';
+import { seedModelId, seedQuote } from '../seedRequest';
+import { seedVoiceOf, useSeedVoices } from '../seedVoices';
+import { applyHistory, generate } from './actions';
+import { seedSpeechInput } from './compose';
+import { DialogueTurnsEditor } from './DialogueTurnsEditor';
+import { type Slot, seedSpeechDocument, seedSpeechModes, seedSpeechRun } from './document';
+import { SeedSpeechSidePanel } from './SeedSpeechSidePanel';
+
+const { change, step, read, history } = seedSpeechDocument;
+
+const examples = [
+  { label: '旁白', text: '夜色慢慢落下来，整座城市亮起了灯。他站在窗前，第一次觉得自己离家这么远。' },
+  { label: '广告', text: '[充满活力]新品上市！现在下单，立享八折，还等什么？' },
+  { label: '课堂', text: '同学们好，今天我们来认识一位特别的朋友——光。它跑得有多快呢？' },
+];
+
+/** Polishes the whole page, unless the user has gone on writing meanwhile. */
+async function polish(model: string): Promise<boolean> {
+  const { dialog, turns, text } = read();
+  if (dialog) {
+    const polished = await polishDialogueTurns({ turns, model });
+    if (read().turns !== turns) return false;
+    step('文本润色', () => change({ turns: polished }));
+    return true;
+  }
+  const polished = await polishSpeechText({ text, kind: 'script', model });
+  if (read().text !== text) return false;
+  step('文本润色', () => change({ text: polished }));
+  return true;
+}
+
+/** "语音合成": one voice, or two in a dialogue. */
+export function SeedSpeechPage({ page, active }: SpeechPageProps) {
+  const root = useRef<HTMLDivElement>(null);
+  const doc = useSpeechDocument(seedSpeechDocument);
+  const { isGenerating, result } = useSpeechRun(seedSpeechRun);
+  const voices = useSeedVoices();
+  const [pickingFor, setPickingFor] = useState<Slot>();
+  const { mode, dialog, turns, text } = doc;
+  const input = seedSpeechInput(doc, voices);
+  const canGenerate = input.text !== '' && !isGenerating;
+
+  useTtsUndoShortcuts({ active, rootRef: root, history });
+  useApplyHistoryEntry(active, request => applyHistory(request, voices));
+  usePageOptions(page, options => {
+    if (!options.voiceId) return;
+    // Other engines' voices can't speak here.
+    if (/^(qwen-tts|cosyvoice)-/.test(options.voiceId)) showSpeechPage('audio-gen', options);
+    else change({ voiceId1: options.voiceId, style1: {} });
+  });
+
+  return (
+    <div ref={root} className={shared.page}>
+      <div className={shared.row}>
+        <SegmentedControl
+          aria-label="控制方式"
+          size="sm"
+          value={mode}
+          options={seedSpeechModes.map(({ value, label }) => ({ value, label }))}
+          onChange={value => change({ mode: value })}
+        />
+        <span className={shared.end} />
+        <TtsUndoButtons history={history} />
+      </div>
+      <p className={shared.hint}>{seedSpeechModes.find(({ value }) => value === mode)?.hint}</p>
+      {mode === 'instruct' && (
+        <SpeechInstructionInput
+          value={doc.instruction}
+          disabled={isGenerating}
+          onChange={instruction => change({ instruction })}
+        />
+      )}
+      {mode === 'context' && (
+        <TextArea
+          aria-label="上文"
+          rows={2}
+          value={doc.context}
+          disabled={isGenerating}
+          placeholder="前面发生了什么，或上一句说了什么"
+          onChange={context => change({ context })}
+        />
+      )}
+      {dialog ? (
+        <DialogueTurnsEditor
+          turns={turns}
+          voices={{ 1: seedVoiceOf(voices, doc.voiceId1), 2: seedVoiceOf(voices, doc.voiceId2) }}
+          disabled={isGenerating}
+          onChange={next => change({ turns: next })}
+          onPickVoice={setPickingFor}
+        />
+      ) : (
+        <ScriptEditor
+          value={text}
+          max={seedAudioLimits.characters}
+          disabled={isGenerating}
+          timeSpans
+          placeholder={speechScriptPlaceholder(mode)}
+          onChange={next => change({ text: next })}
+        />
+      )}
+      {!dialog && !text && (
+        <div className={shared.row}>
+          {examples.map(example => (
+            <Chip key={example.label} onSelect={() => step('载入示例', () => change({ text: example.text }))}>
+              {example.label}
+            </Chip>
+          ))}
+        </div>
+      )}
+      <div className={shared.row}>
+        <PolishTextButton onPolish={polish} disabled={!canGenerate} />
+        {!dialog && (
+          <ScriptTextImport
+            text={text}
+            maxLen={seedAudioLimits.characters}
+            isGenerating={isGenerating}
+            applyText={next => step(next ? '导入文本' : '清空文本', () => change({ text: next }))}
+          />
+        )}
+        <span className={shared.end} />
+        <PriceTag modelId={seedModelId} quote={seedQuote(input)} />
+        <Button
+          iconLeft={<AudioLines />}
+          loading={isGenerating}
+          disabled={!canGenerate}
+          onClick={() => void generate(voices)}
+        >
+          生成语音
+        </Button>
+      </div>
+      <SpeechResultPanel run={seedSpeechRun} name="配音" onRetry={() => void generate(voices)}>
+        <WordTimestampsPanel
+          timestampData={result?.timestamps}
+          onExportSRT={() => exportSubtitles(result?.timestamps, 'srt')}
+          onExportVTT={() => exportSubtitles(result?.timestamps, 'vtt')}
+        />
+      </SpeechResultPanel>
+      <SpeechSettings active={active}>
+        <SeedSpeechSidePanel voices={voices} onPickVoice={setPickingFor} />
+      </SpeechSettings>
+      {pickingFor && active && (
+        <VoiceSelectModal
+          open
+          provider="seed-audio"
+          voices={voices}
+          selectedVoice={doc[`voiceId${pickingFor}`]}
+          voiceTab="standard"
+          onVoiceTabChange={() => {}}
+          onSelectVoice={id => change({ [`voiceId${pickingFor}`]: id, [`style${pickingFor}`]: {} })}
+          onClose={() => setPickingFor(undefined)}
+        />
+      )}
+    </div>
+  );
+}
