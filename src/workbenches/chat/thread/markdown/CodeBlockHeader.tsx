@@ -1,0 +1,17 @@
+import { Check, Copy } from 'lucide-react';
+import { useCopy } from '../actions/useCopy';
+import styles from './markdown.module.css';
+
+/** Names the language of a piece of code and copies it. */
+export function CodeBlockHeader({ language, code }: { language: string; code: string }) {
+  const { isCopied, copy } = useCopy();
+  return (
+    <header className={styles.codeHeader}>
+      <span>{language || 'text'}</span>
+      <button type="button" title="复制代码" onClick={() => void copy(code)}>
+        {isCopied ? <Check size={12} aria-hidden /> : <Copy size={12} aria-hidden />}
+        {isCopied ? '已复制' : '复制'}
+      </button>
+    </header>
+  );
+}

@@ -1,0 +1,45 @@
+import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
+import { toast } from '@/kit/dialogs/toast';
+import styles from './markdown.module.css';
+
+interface PromptCardProps {
+  title: string;
+  body: string;
+  /** Half a prompt can't be used yet. */
+  isWriting?: boolean;
+}
+
+/** A prompt in an answer. */
+export function PromptCard({ title, body, isWriting = false }: PromptCardProps) {
+  function fill() {
+    sendWindowEvent('orvex_reuse_generation', { prompt: body });
+    toast.info('提示词已填入导演台');
+  }
+  return (
+    <section className={styles.prompt}>
+      <header>
+        <span>{title ? `PROMPT · ${title}` : 'PROMPT'}</span>
+        <Button
+          variant="ghost"
+          size="sm"
+          title="填入底栏导演台的提示词输入框"
+          disabled={isWriting}
+          onClick={fill}
+        >
+          填入导演台
+        </Button>
+        <Button
+          variant="ghost"
+          size="sm"
+          title="以当前参数直接创建生成节点"
+          disabled={isWriting}
+          onClick={() => sendWindowEvent('orvex_chat_generate_node', { prompt: body })}
+        >
+          生成节点
+        </Button>
+      </header>
+      <p className={styles.plain}>{body}</p>
+    </section>
+  );
+}

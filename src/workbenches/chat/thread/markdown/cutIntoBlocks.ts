@@ -1,0 +1,56 @@
+import { Lexer } from 'marked';
+
+export interface CutText {
+  text: string;
+  /** Together they are the text. Only the last one can still change when more is written. */
+  blocks: readonly string[];
+  /** Parsing it would hold the page for seconds or overflow its stack. */
+  isTooDeep?: true;
+}
+
+const deepest = 50;
+const marker = String.raw`(?:>|(?:[-+*]|\d{1,9}[.)])(?=[ \t]|$))`;
+const markersAhead = new RegExp(String.raw`^(?:[ \t]*${marker})+`);
+const singleMarker = new RegExp(marker, 'g');
+
+/** Whether quotes and lists stand in each other more deeply than anybody would write them. */
+export function nestsTooDeep(text: string): boolean {
+  /** Where the items begin inside which a line stands. */
+  let open: number[] = [];
+  for (const line of text.split('\n')) {
+    if (!line.trim()) continue;
+    const indent = line.search(/\S/);
+    open = open.filter(column => column < indent);
+    const ahead = markersAhead.exec(line)?.[0];
+    if (!ahead) continue;
+    const markers = ahead.match(singleMarker)?.length ?? 0;
+    if (open.length + markers > deepest) return true;
+    open.push(indent);
+  }
+  return false;
+}
+
+function cut(text: string): string[] {
+  const blocks: string[] = [];
+  for (const { type, raw } of new Lexer().blockTokens(text)) {
+    if (type === 'space' && blocks.length > 0) blocks[blocks.length - 1] += raw;
+    else blocks.push(raw);
+  }
+  return blocks;
+}
+
+/** Cuts markdown into pieces that can be drawn by themselves. A text that has grown is read from its last piece on. */
+export function cutIntoBlocks(given: string, before?: CutText): CutText {
+  const text = given.replace(/\r\n?/g, '\n');
+  const known = before && text.startsWith(before.text) ? before : undefined;
+  if (known?.isTooDeep) return { text, blocks: [], isTooDeep: true };
+  const finished = known?.blocks.slice(0, -1) ?? [];
+  const rest = text.slice(finished.reduce((length, block) => length + block.length, 0));
+  if (nestsTooDeep(rest)) return { text, blocks: [], isTooDeep: true };
+  return { text, blocks: [...finished, ...cut(rest)] };
+}
+
+const definition = /^ {0,3}\[[^\]\n]+\]:/m;
+
+/** Footnotes and the addresses of links may stand far from where they are used: such a text is drawn in one piece. */
+export const isOnePiece = (text: string): boolean => definition.test(text);
