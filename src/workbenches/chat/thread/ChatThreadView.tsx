@@ -1,40 +1,74 @@
-import { StickyNote } from 'lucide-react';
-import { IconButton } from '@/kit/controls/IconButton';
+import { memo } from 'react';
 import type { ChatMessage } from '@/storage/conversations/records';
+import { useChatModel } from '../conversation/chatModel';
 import { useChatController } from '../conversation/chatStore';
-import { sendMessageToCanvas } from '../conversation/messageActions';
-import { messageKey, replyParts, stripStatusPrefix } from '../conversation/messageText';
+import { messageKey } from '../conversation/messageText';
+import { AiMessageBubble } from './bubbles/AiMessageBubble';
+import { NoticeBubble } from './bubbles/NoticeBubble';
+import { UserMessageBubble } from './bubbles/UserMessageBubble';
+import { dayLines } from './dayLines';
+import { ChatEmptyState } from './pieces/ChatEmptyState';
+import { ReplyWaitIndicator } from './pieces/ReplyWaitIndicator';
 import styles from './thread.module.css';
+import { useStickToBottom } from './useStickToBottom';
 
-function Message({ message }: { message: ChatMessage }) {
-  const { role, content } = message;
-  const isRunning = useChatController(({ reply }) => reply?.key === messageKey(message));
-  const text = role === 'assistant' ? replyParts(message).answer : stripStatusPrefix(content);
-  return (
-    <article className={styles.message} data-role={role}>
-      <p>{text}</p>
-      {role === 'assistant' && !isRunning && (
-        <IconButton
-          label="发送到画布（成为文本节点）"
-          onClick={() => sendMessageToCanvas(messageKey(message))}
-        >
-          <StickyNote size={14} />
-        </IconButton>
-      )}
-    </article>
-  );
+interface ThreadActions {
+  /** Puts a text into the composer, without sending it. */
+  onFillComposer?(text: string): void;
+  /** Shows an answer with more room. */
+  onZoom?(message: ChatMessage): void;
 }
 
-/** The current conversation. */
-export function ChatThreadView() {
-  const messages = useChatController(state => state.currentMessages);
-  const isWaiting = useChatController(({ reply }) => reply !== undefined);
+interface MessageProps extends Pick<ThreadActions, 'onZoom'> {
+  message: ChatMessage;
+  isRunning: boolean;
+  dayLine?: string;
+}
+
+/** While a reply streams, only its own message is drawn again. */
+const Message = memo(function Message({ message, isRunning, dayLine, onZoom }: MessageProps) {
   return (
-    <div className={styles.thread} role="log">
-      {messages.map(message => (
-        <Message key={messageKey(message)} message={message} />
-      ))}
-      {isWaiting && <p>正在回复…</p>}
+    <>
+      {dayLine && <div className={styles.day}>{dayLine}</div>}
+      {message.role === 'user' && <UserMessageBubble message={message} />}
+      {message.role === 'system' && <NoticeBubble message={message} />}
+      {message.role === 'assistant' && (
+        <AiMessageBubble message={message} isRunning={isRunning} onZoom={onZoom} />
+      )}
+    </>
+  );
+});
+
+/** The current conversation. */
+export function ChatThreadView({ onFillComposer, onZoom }: ThreadActions) {
+  const messages = useChatController(state => state.currentMessages);
+  const reply = useChatController(state => state.reply);
+  const assistant = useChatController(state => state.currentAssistant);
+  const { currentModel } = useChatModel();
+  const { viewport, content } = useStickToBottom(messages.length);
+  const days = dayLines(messages);
+  const isRunning = (message: ChatMessage) => messageKey(message) === reply?.key;
+  return (
+    <div ref={viewport} className={styles.viewport}>
+      <div ref={content} className={styles.thread} role="log" aria-busy={reply !== undefined}>
+        {messages.length === 0 && <ChatEmptyState assistant={assistant} onFill={onFillComposer} />}
+        {messages.map((message, index) => (
+          <Message
+            key={messageKey(message)}
+            message={message}
+            isRunning={isRunning(message)}
+            dayLine={days[index]}
+            onZoom={onZoom}
+          />
+        ))}
+        {reply && (
+          <ReplyWaitIndicator
+            model={currentModel}
+            since={reply.since}
+            slowHintOnly={messages.some(isRunning)}
+          />
+        )}
+      </div>
     </div>
   );
 }

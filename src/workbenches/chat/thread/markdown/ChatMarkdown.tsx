@@ -36,8 +36,8 @@ function createCutter() {
 
 function Blocks({ content, isWriting }: { content: string; isWriting: boolean }) {
   const [cut] = useState(createCutter);
-  const { text, blocks, isTooDeep } = cut(content);
-  if (isTooDeep) return <p className={styles.plain}>{content}</p>;
+  const { text, blocks, isTangled } = cut(content);
+  if (isTangled) return <p className={styles.plain}>{content}</p>;
   const pieces = !isWriting && isOnePiece(text) ? [text] : blocks;
   return pieces.map((block, place) => (
     <Block key={place} text={block} isWriting={isWriting && place === pieces.length - 1} />
@@ -57,7 +57,7 @@ export function ChatMarkdown({ content, isUser = false, isWriting = false }: Cha
   const plain = <p className={styles.plain}>{content}</p>;
   if (isUser) return plain;
   return (
-    <div className={styles.markdown}>
+    <div className={styles.markdown} data-writing={isWriting}>
       <ErrorBoundary fallback={plain}>
         <Blocks content={content} isWriting={isWriting} />
       </ErrorBoundary>

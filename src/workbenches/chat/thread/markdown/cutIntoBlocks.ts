@@ -5,27 +5,36 @@ export interface CutText {
   /** Together they are the text. Only the last one can still change when more is written. */
   blocks: readonly string[];
   /** Parsing it would hold the page for seconds or overflow its stack. */
-  isTooDeep?: true;
+  isTangled?: true;
 }
 
 const deepest = 50;
+const mostSigns = 400;
 const marker = String.raw`(?:>|(?:[-+*]|\d{1,9}[.)])(?=[ \t]|$))`;
 const markersAhead = new RegExp(String.raw`^(?:[ \t]*${marker})+`);
 const singleMarker = new RegExp(marker, 'g');
+const fence = /^[ \t]*(?:```|~~~)/;
 
-/** Whether quotes and lists stand in each other more deeply than anybody would write them. */
-export function nestsTooDeep(text: string): boolean {
+/**
+ * Whether parsing a text would take far too long: quotes and lists stand in each other more deeply than anybody writes
+ * them, or a paragraph has hundreds of signs that may belong together in any way.
+ */
+export function isTangled(text: string): boolean {
   /** Where the items begin inside which a line stands. */
   let open: number[] = [];
+  let signs = 0;
+  let isCode = false;
   for (const line of text.split('\n')) {
-    if (!line.trim()) continue;
+    if (fence.test(line)) isCode = !isCode;
     const indent = line.search(/\S/);
-    open = open.filter(column => column < indent);
     const ahead = markersAhead.exec(line)?.[0];
-    if (!ahead) continue;
-    const markers = ahead.match(singleMarker)?.length ?? 0;
-    if (open.length + markers > deepest) return true;
-    open.push(indent);
+    if (isCode || indent < 0 || ahead || line[indent] === '|') signs = 0;
+    if (isCode || indent < 0) continue;
+    signs += line.match(/[*_~`[\]]/g)?.length ?? 0;
+    open = open.filter(column => column < indent);
+    const markers = ahead?.match(singleMarker)?.length ?? 0;
+    if (signs > mostSigns || open.length + markers > deepest) return true;
+    if (markers > 0) open.push(indent);
   }
   return false;
 }
@@ -43,10 +52,10 @@ function cut(text: string): string[] {
 export function cutIntoBlocks(given: string, before?: CutText): CutText {
   const text = given.replace(/\r\n?/g, '\n');
   const known = before && text.startsWith(before.text) ? before : undefined;
-  if (known?.isTooDeep) return { text, blocks: [], isTooDeep: true };
+  if (known?.isTangled) return { text, blocks: [], isTangled: true };
   const finished = known?.blocks.slice(0, -1) ?? [];
   const rest = text.slice(finished.reduce((length, block) => length + block.length, 0));
-  if (nestsTooDeep(rest)) return { text, blocks: [], isTooDeep: true };
+  if (isTangled(rest)) return { text, blocks: [], isTangled: true };
   return { text, blocks: [...finished, ...cut(rest)] };
 }
 

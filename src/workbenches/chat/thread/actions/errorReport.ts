@@ -1,0 +1,40 @@
+import { formatUnixTime } from '@/account/wallet/dates';
+import { maskSecrets } from '@/common/redact';
+import { getErrorRuleTable } from '@/models/errors/errorText';
+import { maskChannelText } from '@/models/errors/maskChannel';
+
+interface ChatErrorReport {
+  friendlyMessage?: string;
+  rawError?: string;
+  modelLabel?: string;
+  /** In ms. */
+  timestamp?: number;
+  appVersion?: string;
+  /** Leaves addresses and vendors' names in the raw error, for the maker's own support. Keys never stay. */
+  keepRaw?: boolean;
+  userId?: number | string;
+  /** Names the key, and never is it. */
+  keyLabel?: string;
+}
+
+function describeTime(ms = 0): string {
+  if (!Number.isFinite(ms) || ms <= 0) return '';
+  return `${formatUnixTime(ms / 1000, 'date')} ${formatUnixTime(ms / 1000, 'time')}`;
+}
+
+/** What the support needs to know about an answer that failed; empty when nothing is known. */
+export function buildChatErrorReport({ rawError = '', keepRaw = false, ...given }: ChatErrorReport): string {
+  const raw = maskSecrets(rawError);
+  const sections = {
+    错误提示: given.friendlyMessage,
+    原始错误: keepRaw ? raw : maskChannelText(raw, getErrorRuleTable().vendors).text,
+    对话模型: given.modelLabel,
+    发生时间: describeTime(given.timestamp),
+    '用户 ID': given.userId?.toString(),
+    使用密钥: given.keyLabel,
+    应用版本: given.appVersion,
+  };
+  return Object.entries(sections)
+    .flatMap(([heading, value]) => (value?.trim() ? `【${heading}】\n${value.trim()}` : []))
+    .join('\n\n');
+}

@@ -1,0 +1,47 @@
+import { Send, X } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { TextArea } from '@/kit/controls/TextArea';
+import { isComposingKey } from '@/kit/keys';
+import { ActionButton } from '../actions/ActionButton';
+import styles from './bubbles.module.css';
+
+interface MessageEditorProps {
+  text: string;
+  /** Its attachments say enough. */
+  mayBeEmpty: boolean;
+  onSend(text: string): void;
+  onCancel(): void;
+}
+
+/** Puts a question in other words. */
+export function MessageEditor({ text, mayBeEmpty, onSend, onCancel }: MessageEditorProps) {
+  const [draft, setDraft] = useState(text);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const canSend = mayBeEmpty || draft.trim() !== '';
+  const send = () => canSend && onSend(draft.trim());
+  useEffect(() => {
+    field.current?.focus();
+    field.current?.setSelectionRange(text.length, text.length);
+  }, [text]);
+  function onKeyDown(event: KeyboardEvent) {
+    if (isComposingKey(event)) return;
+    const isSending = event.key === 'Enter' && !event.shiftKey;
+    if (!isSending && event.key !== 'Escape') return;
+    // The drawer around it would take Escape for itself.
+    event.stopPropagation();
+    event.preventDefault();
+    if (isSending) send();
+    else onCancel();
+  }
+  return (
+    <div className={styles.editor}>
+      <TextArea ref={field} aria-label="编辑消息" value={draft} onChange={setDraft} onKeyDown={onKeyDown} />
+      <ActionButton label="取消编辑" onClick={onCancel}>
+        <X size={14} />
+      </ActionButton>
+      <ActionButton label="发送编辑" disabled={!canSend} onClick={send}>
+        <Send size={14} />
+      </ActionButton>
+    </div>
+  );
+}

@@ -1,0 +1,23 @@
+import { formatUnixTime } from '@/account/wallet/dates';
+import type { ChatMessage } from '@/storage/conversations/records';
+import { modelNameOf } from '../modelName';
+import styles from './pieces.module.css';
+import { RecordingBadge } from './RecordingBadge';
+
+/** Who wrote a message, and when. */
+export function MessageMeta({ message, isRunning = false }: { message: ChatMessage; isRunning?: boolean }) {
+  const { role, model, timestamp, stopped } = message;
+  return (
+    <div className={styles.meta}>
+      {role !== 'user' && model && <span title={model}>{modelNameOf(model)}</span>}
+      {isRunning ? (
+        <RecordingBadge since={timestamp} />
+      ) : (
+        <time>
+          {formatUnixTime(timestamp / 1000, 'time-hm')}
+          {stopped && ' · 已停止'}
+        </time>
+      )}
+    </div>
+  );
+}

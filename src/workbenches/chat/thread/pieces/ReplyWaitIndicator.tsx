@@ -1,0 +1,32 @@
+import { Hourglass } from 'lucide-react';
+import { useSecondsSince } from '@/kit/useSecondsSince';
+import styles from './pieces.module.css';
+import { RecordingBadge } from './RecordingBadge';
+
+const isSlow = (model: string) => model.toLowerCase().includes('gemini');
+const slowAfter = 30;
+
+function SlowLine({ model, since }: { model: string; since: number }) {
+  if (useSecondsSince(since) <= slowAfter) return null;
+  return (
+    <p className={styles.slow}>
+      <Hourglass size={12} aria-hidden /> {model} 响应较慢，请耐心等待…
+    </p>
+  );
+}
+
+interface ReplyWaitIndicatorProps {
+  model: string;
+  /** When the question was sent, in ms. */
+  since: number;
+  /** The reply itself shows already that it is under way. */
+  slowHintOnly?: boolean;
+}
+
+/** Stands under the last message until the reply has ended. */
+export const ReplyWaitIndicator = ({ model, since, slowHintOnly = false }: ReplyWaitIndicatorProps) => (
+  <>
+    {!slowHintOnly && <RecordingBadge since={since} />}
+    {isSlow(model) && <SlowLine model={model} since={since} />}
+  </>
+);

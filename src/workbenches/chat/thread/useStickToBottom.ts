@@ -1,0 +1,44 @@
+import { useEffect, useLayoutEffect, useRef } from 'react';
+
+/** So near to the end, in pixels, the reader wants to see what comes. */
+const near = 80;
+
+/** Keeps the end of a growing list in view until the user scrolls up. A new item always brings it back. */
+export function useStickToBottom(count: number) {
+  const viewport = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const sticks = useRef(true);
+  const known = useRef(0);
+
+  useLayoutEffect(() => {
+    if (count > known.current) sticks.current = true;
+    known.current = count;
+  }, [count]);
+
+  useEffect(() => {
+    const [view, list] = [viewport.current, content.current];
+    if (!view || !list) return;
+    let lastTop = view.scrollTop;
+    const follow = () => {
+      if (sticks.current) view.scrollTop = view.scrollHeight;
+    };
+    function onScroll() {
+      if (!view) return;
+      const { scrollTop, scrollHeight, clientHeight } = view;
+      const distance = scrollHeight - scrollTop - clientHeight;
+      // A list that gets shorter moves the view up too, but leaves it at the end.
+      if (scrollTop < lastTop - 1 && distance > 1) sticks.current = false;
+      else if (distance <= near) sticks.current = true;
+      lastTop = scrollTop;
+    }
+    const sizes = new ResizeObserver(follow);
+    sizes.observe(view);
+    sizes.observe(list);
+    view.addEventListener('scroll', onScroll, { passive: true });
+    return () => {
+      sizes.disconnect();
+      view.removeEventListener('scroll', onScroll);
+    };
+  }, []);
+  return { viewport, content };
+}
