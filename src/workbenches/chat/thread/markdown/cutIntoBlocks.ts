@@ -2,7 +2,7 @@ import { Lexer } from 'marked';
 
 export interface CutText {
   text: string;
-  /** Together they are the text. Only the last one can still change when more is written. */
+  /** Together they are the text. Only the last two can still change when more is written. */
   blocks: readonly string[];
   /** Parsing it would hold the page for seconds or overflow its stack. */
   isTangled?: true;
@@ -48,12 +48,13 @@ function cut(text: string): string[] {
   return blocks;
 }
 
-/** Cuts markdown into pieces that can be drawn by themselves. A text that has grown is read from its last piece on. */
+/** Cuts markdown into pieces that can be drawn by themselves. A text that has grown is read from its last pieces on. */
 export function cutIntoBlocks(given: string, before?: CutText): CutText {
   const text = given.replace(/\r\n?/g, '\n');
   const known = before && text.startsWith(before.text) ? before : undefined;
   if (known?.isTangled) return { text, blocks: [], isTangled: true };
-  const finished = known?.blocks.slice(0, -1) ?? [];
+  // A "2" after a list is a paragraph until its dot arrives.
+  const finished = known?.blocks.slice(0, -2) ?? [];
   const rest = text.slice(finished.reduce((length, block) => length + block.length, 0));
   if (isTangled(rest)) return { text, blocks: [], isTangled: true };
   return { text, blocks: [...finished, ...cut(rest)] };
