@@ -6,11 +6,13 @@ import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
 import { useMusicSongs } from '../model/useMusicSongs';
 import { useMusicWorkbenchState } from '../state/useMusicWorkbenchState';
+import { SongWall } from '../wall/SongWall';
 import { PageNavigation } from './PageNavigation';
+import { SongModalHost } from './SongModalHost';
 import styles from './view.module.css';
 
 /** Songs are written, remixed, heard and handed on here. They are the user's, not the node's: that only stands beside them. */
-export function MusicWorkbench({ onClose }: OverlayProps<{ nodeId: string }>) {
+export function MusicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ nodeId: string }>) {
   const { state, actions, trackSession } = useMusicWorkbenchState();
   const { songs, ready, available } = useMusicSongs();
   usePanelTracking('studio.music');
@@ -31,7 +33,16 @@ export function MusicWorkbench({ onClose }: OverlayProps<{ nodeId: string }>) {
         <PageNavigation state={state} actions={actions} songs={songs} />
         {/* It stays while the library shows, for its draft. */}
         <section className={styles.composer} hidden={state.page === 'lib'} />
+        <SongWall
+          state={state}
+          actions={actions}
+          songs={songs}
+          nodeId={nodeId}
+          ready={ready}
+          available={available}
+        />
       </div>
+      <SongModalHost state={state} actions={actions} songs={songs} nodeId={nodeId} />
     </WorkbenchFrame>
   );
 }

@@ -1,0 +1,57 @@
+import { Trash2 } from 'lucide-react';
+import { errorMessage } from '@/common/errors';
+import { Button } from '@/kit/controls/Button';
+import { toast } from '@/kit/dialogs/toast';
+import { Modal } from '@/kit/overlays/Modal';
+import { musicJobRunner } from '../jobs/musicJobRunner';
+import { songTitle } from '../model/labels';
+import type { MusicWork } from '../model/musicWork';
+import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
+
+interface DeleteSongDialogProps {
+  record: MusicWork;
+  state: Pick<MusicWorkbenchState, 'player' | 'selectedId' | 'remixSourceId'>;
+  actions: MusicWorkbenchActions;
+}
+
+export function DeleteSongDialog({ record: { id, title }, state, actions }: DeleteSongDialogProps) {
+  async function remove() {
+    actions.closeModal();
+    if (state.player.id === id) actions.stopPlayer();
+    if (state.selectedId === id) actions.closeDrawer();
+    if (state.remixSourceId === id) actions.setRemixSource(null);
+    try {
+      await musicJobRunner.cancel(id);
+      toast.success('已删除');
+    } catch (error) {
+      toast.error(`删除失败：${errorMessage(error)}`);
+    }
+  }
+
+  return (
+    <Modal
+      sub
+      open
+      width={400}
+      title={
+        <>
+          <Trash2 size={16} aria-hidden /> 删除「{songTitle({ title })}」？
+        </>
+      }
+      initialFocus=".cx-btn-ghost"
+      onClose={actions.closeModal}
+      footer={
+        <>
+          <Button variant="ghost" onClick={actions.closeModal}>
+            取消
+          </Button>
+          <Button variant="danger" onClick={remove}>
+            删除
+          </Button>
+        </>
+      }
+    >
+      删除后无法恢复，已插入画布的节点不受影响。
+    </Modal>
+  );
+}

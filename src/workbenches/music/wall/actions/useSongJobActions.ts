@@ -1,0 +1,76 @@
+import { useRef, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
+import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { checkBeforeRun } from '../../jobs/gatewayClient';
+import { musicJobRunner } from '../../jobs/musicJobRunner';
+import type { MusicWork } from '../../model/musicWork';
+import { musicSongStore } from '../../model/songs';
+import type { MusicWorkbenchActions } from '../../state/records';
+
+const mayPayTwice = {
+  title: '重新提交？',
+  message: '上次提交没有收到结果，可能已经扣费。重新提交会再次扣费。',
+  confirmLabel: '重新提交',
+};
+
+const paidAnyway = {
+  title: '取消本次生成？',
+  message: '已提交的任务仍会扣费，取消后费用不予退还。',
+  confirmLabel: '取消生成',
+  cancelLabel: '继续等待',
+};
+
+/** What a song's row and its drawer do about its making. */
+export function useSongJobActions(
+  song: Pick<MusicWork, 'id' | 'job' | 'failRaw'>,
+  actions: Pick<MusicWorkbenchActions, 'closeDrawer'>,
+  isSelected: boolean,
+) {
+  const [retrying, setRetrying] = useState(false);
+  const isBusy = useRef(false);
+  const { id, job, failRaw } = song;
+
+  async function retry() {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    try {
+      const refusal = checkBeforeRun();
+      if (refusal) return toast.error(refusal);
+      if (isOutcomeUnknown(failRaw ?? '') && !(await confirmDialog(mayPayTwice))) return;
+      setRetrying(true);
+      await musicJobRunner.retry(id, job?.textModelId ?? null);
+      toast.info('已重新提交生成任务');
+    } catch (error) {
+      toast.error(`重试失败：${errorMessage(error)}`);
+    } finally {
+      isBusy.current = false;
+      setRetrying(false);
+    }
+  }
+
+  async function cancel() {
+    if (!(await confirmDialog(paidAnyway))) return;
+    // It may be finished by now: then it is a work, and stays.
+    if (musicSongStore.get(id)?.status !== 'generating') return;
+    try {
+      await musicJobRunner.cancel(id);
+      if (isSelected) actions.closeDrawer();
+      toast.warning('已取消生成，费用不予退还');
+    } catch (error) {
+      toast.error(`取消失败：${errorMessage(error)}`);
+    }
+  }
+
+  async function remove() {
+    try {
+      await musicJobRunner.cancel(id);
+      toast.success('已移除失败记录');
+    } catch (error) {
+      toast.error(`移除失败：${errorMessage(error)}`);
+    }
+  }
+
+  return { retrying, retry, cancel, remove };
+}

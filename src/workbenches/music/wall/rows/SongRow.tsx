@@ -1,0 +1,53 @@
+import type { KeyboardEvent, MouseEvent, ReactNode } from 'react';
+import { classNames } from '@/kit/classNames';
+import type { MusicWork } from '../../model/musicWork';
+import type { MusicWorkbenchActions } from '../../state/records';
+import styles from './rows.module.css';
+
+export interface SongRowProps {
+  song: MusicWork;
+  actions: MusicWorkbenchActions;
+  isSelected: boolean;
+  /** It is the player's song. */
+  isOnAir: boolean;
+  isPlaying: boolean;
+}
+
+interface FrameProps extends Pick<SongRowProps, 'song' | 'actions' | 'isSelected'> {
+  label: string;
+  className?: string;
+  children: ReactNode;
+}
+
+/** A press on the row opens the song; one on its buttons does what they say, and what opens from them lies elsewhere. */
+export function SongRow({ song, actions, isSelected, label, className, children }: FrameProps) {
+  const open = () => actions.openDrawer(song.id);
+  const openByClick = ({ target, currentTarget }: MouseEvent) => {
+    const isInside = target instanceof Element && currentTarget.contains(target);
+    if (isInside && !target.closest('button')) open();
+  };
+  const openByKey = (event: KeyboardEvent) => {
+    if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
+    event.preventDefault();
+    open();
+  };
+  return (
+    <article
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it opens by Enter, and holds buttons of its own.
+      tabIndex={0}
+      aria-label={label}
+      data-selected={isSelected || undefined}
+      className={classNames(styles.row, className)}
+      onClick={openByClick}
+      onKeyDown={openByKey}
+    >
+      {children}
+    </article>
+  );
+}
+
+export const Tag = ({ children, title }: { children: ReactNode; title?: string }) => (
+  <span className={styles.tag} title={title}>
+    {children}
+  </span>
+);

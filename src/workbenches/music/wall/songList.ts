@@ -1,0 +1,49 @@
+import { songTitle } from '../model/labels';
+import type { MusicWork } from '../model/musicWork';
+import type { LibraryFilter, LibrarySort, MusicWorkbenchState } from '../state/records';
+
+export type ListChoice = Pick<
+  MusicWorkbenchState,
+  'page' | 'wallView' | 'sessionIds' | 'libQuery' | 'libFilter' | 'libSort'
+>;
+
+/** A song that failed is no work yet. */
+const isLibrarySong = ({ status }: MusicWork) => status !== 'failed';
+const isGenerating = ({ status }: MusicWork) => status === 'generating';
+
+const collator = new Intl.Collator('zh-CN');
+const byAge = (a: MusicWork, b: MusicWork) => b.createdAt - a.createdAt;
+
+const orders: Record<LibrarySort, (a: MusicWork, b: MusicWork) => number> = {
+  new: (a, b) => Number(isGenerating(b)) - Number(isGenerating(a)) || byAge(a, b),
+  name: (a, b) => collator.compare(songTitle(a), songTitle(b)) || byAge(a, b),
+  dur: (a, b) => (b.durationSec ?? -1) - (a.durationSec ?? -1) || byAge(a, b),
+};
+
+function admits({ page, wallView, sessionIds, libQuery, libFilter }: ListChoice) {
+  if (page !== 'lib') return (song: MusicWork) => wallView === 'history' || sessionIds.has(song.id);
+  const query = libQuery.trim().toLowerCase();
+  return (song: MusicWork) =>
+    isLibrarySong(song) &&
+    (libFilter === 'all' || song.kind === libFilter) &&
+    [song.title, song.style].some(text => text.toLowerCase().includes(query));
+}
+
+/** What the wall shows, in its order. */
+export const filterAndSortSongs = (songs: readonly MusicWork[], choice: ListChoice): MusicWork[] =>
+  songs.filter(admits(choice)).sort(orders[choice.page === 'lib' ? choice.libSort : 'new']);
+
+/** How many songs the wall's head speaks of. Those that are being made don't count, but for a session's own. */
+export function countSongs(songs: readonly MusicWork[], choice: ListChoice): number {
+  if (choice.page !== 'lib' && choice.wallView === 'session') return countSession(songs, choice);
+  const isCounted = choice.page === 'lib' ? isLibrarySong : () => true;
+  return songs.filter(song => !isGenerating(song) && isCounted(song)).length;
+}
+
+export const countSession = (
+  songs: readonly MusicWork[],
+  { sessionIds }: Pick<ListChoice, 'sessionIds'>,
+): number => songs.filter(({ id }) => sessionIds.has(id)).length;
+
+export const countFinished = (songs: readonly MusicWork[], kind: LibraryFilter): number =>
+  songs.filter(song => song.status === 'done' && (kind === 'all' || song.kind === kind)).length;
