@@ -1,61 +1,92 @@
-import { Send, Square, X } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useState } from 'react';
-import { IconButton } from '@/kit/controls/IconButton';
-import { TextArea } from '@/kit/controls/TextArea';
+import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { closeSideDrawer } from '@/kit/drawers/openDrawer';
-import { isComposingKey } from '@/kit/keys';
-import { useChatController } from '../conversation/chatStore';
+import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { useOpenProject } from '@/projects/open/openProject';
+import type { ChatMessage } from '@/storage/conversations/records';
 import { loadConversations } from '../conversation/conversations';
-import { stopGeneration } from '../conversation/replies/reply';
-import { sendMessage } from '../conversation/replies/sendMessage';
+import { replyParts } from '../conversation/messageText';
 import { ChatThreadView } from '../thread/ChatThreadView';
+import { ZoomReadingPanel } from '../thread/ZoomReadingPanel';
 import { chatDrawerId } from './chatDrawer';
+import { Composer } from './composer/Composer';
+import { addComposerFiles } from './composer/files';
+import { typeIntoComposer } from './composer/typing';
+import { ChatHeader } from './header/ChatHeader';
 import styles from './panel.module.css';
 
+/** React also brings the events of dialogs and menus that were opened from here. */
+const isWithin = ({ target, currentTarget }: { target: EventTarget; currentTarget: Element }) =>
+  target instanceof Node && currentTarget.contains(target);
+
+interface AIChatDrawerProps {
+  /** The reading panel needs room beside the conversation, or gives it back. */
+  onZoomChange(isZoomed: boolean): void;
+}
+
 /** The AI chat, inside its drawer. */
-export function AIChatDrawer() {
-  const [text, setText] = useState('');
-  const isReplying = useChatController(({ reply }) => reply !== undefined);
+export function AIChatDrawer({ onZoomChange }: AIChatDrawerProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  const projectId = useOpenProject(({ project }) => project?.id);
+  const [zoomed, setZoomed] = useState<ChatMessage>();
+  const [isDropping, setDropping] = useState(false);
   useEffect(() => void loadConversations(), []);
 
-  function send() {
-    if (isReplying || !text.trim()) return;
-    void sendMessage(text.trim());
-    setText('');
+  function zoom(message: ChatMessage | undefined) {
+    setZoomed(message);
+    onZoomChange(message !== undefined);
   }
+  /** The first Escape leaves the field, the next closes what is open. */
   function onKeyDown(event: KeyboardEvent) {
-    if (isComposingKey(event) || event.key !== 'Enter' || event.shiftKey) return;
-    event.preventDefault();
-    send();
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event) || !isWithin(event)) return;
+    if (isTypingTarget(event.target)) panel.current?.focus({ preventScroll: true });
+    else if (zoomed) zoom(undefined);
+    else closeSideDrawer(chatDrawerId);
   }
+  function onPaste(event: ClipboardEvent) {
+    const files = [...event.clipboardData.files];
+    if (files.length === 0 || !isWithin(event)) return;
+    event.preventDefault();
+    addComposerFiles(files);
+  }
+  const bringsFiles = (event: DragEvent) => event.dataTransfer.types.includes('Files') && isWithin(event);
   return (
-    <div className={styles.panel} data-ai-chat-drawer="true">
-      <header>
-        <h2>AI 对话</h2>
-        <IconButton label="关闭" onClick={() => closeSideDrawer(chatDrawerId)}>
-          <X size={16} />
-        </IconButton>
-      </header>
-      <ChatThreadView />
-      <footer>
-        <TextArea
-          aria-label="输入消息"
-          placeholder="问问画布上的内容…"
-          rows={3}
-          value={text}
-          onChange={setText}
-          onKeyDown={onKeyDown}
-        />
-        {isReplying ? (
-          <IconButton label="停止" onClick={stopGeneration}>
-            <Square size={16} />
-          </IconButton>
-        ) : (
-          <IconButton label="发送" disabled={!text.trim()} onClick={send}>
-            <Send size={16} />
-          </IconButton>
-        )}
-      </footer>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it takes what its fields and buttons leave over.
+    <div
+      ref={panel}
+      className={styles.panel}
+      tabIndex={-1}
+      data-ai-chat-drawer="true"
+      data-dropping={isDropping}
+      onKeyDown={onKeyDown}
+      onPaste={onPaste}
+      onDragOver={event => {
+        if (!bringsFiles(event)) return;
+        event.preventDefault();
+        event.dataTransfer.dropEffect = 'copy';
+        setDropping(true);
+      }}
+      onDragLeave={({ currentTarget, relatedTarget }) => {
+        if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setDropping(false);
+      }}
+      onDrop={event => {
+        setDropping(false);
+        if (!bringsFiles(event)) return;
+        event.preventDefault();
+        addComposerFiles([...event.dataTransfer.files]);
+      }}
+    >
+      <ZoomReadingPanel
+        open={zoomed !== undefined}
+        content={zoomed ? replyParts(zoomed).answer : ''}
+        onClose={() => zoom(undefined)}
+        onCopy={() => zoomed && void copyWithToast(replyParts(zoomed).answer, '已复制全文')}
+      />
+      <div className={styles.chat}>
+        <ChatHeader />
+        <ChatThreadView onFillComposer={typeIntoComposer} onZoom={zoom} />
+        <Composer key={projectId} />
+      </div>
     </div>
   );
 }

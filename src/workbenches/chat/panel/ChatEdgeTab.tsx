@@ -5,10 +5,14 @@ import { openSideDrawer, useIsSideDrawerOpen } from '@/kit/drawers/openDrawer';
 import { SideDrawer } from '@/kit/drawers/SideDrawer';
 import { useDraggableTab } from '@/kit/drawers/useDraggableTab';
 import { latePart } from '@/kit/late/latePart';
+import { ChatErrorBoundary } from '../thread/errorBoundaries';
 import { chatDrawerId } from './chatDrawer';
 import styles from './tab.module.css';
 
 const AIChatDrawer = latePart(async () => (await import('./AIChatDrawer')).AIChatDrawer);
+
+/** The width of the reading panel beside the conversation. */
+const zoomRoom = 480;
 
 interface ChatEdgeTabProps {
   /** What stands between it and the right edge, in pixels. */
@@ -18,6 +22,7 @@ interface ChatEdgeTabProps {
 /** Opens the AI chat, at the right edge of a project. */
 export function ChatEdgeTab({ tabOffset }: ChatEdgeTabProps) {
   const isOpen = useIsSideDrawerOpen(chatDrawerId);
+  const [isZoomed, setZoomed] = useState(false);
   const [wasOpen, setWasOpen] = useState(isOpen);
   if (isOpen && !wasOpen) setWasOpen(true);
   const { top, dragging, ref, dragHandlers, shouldHandleClick } = useDraggableTab(
@@ -40,8 +45,16 @@ export function ChatEdgeTab({ tabOffset }: ChatEdgeTabProps) {
         <MessageCircle size={14} />
         AI
       </button>
-      <SideDrawer id={chatDrawerId} label="AI 对话" storageKey={settingsKeys.chatWidth} idleWhenCollapsed>
-        <Suspense>{wasOpen && <AIChatDrawer />}</Suspense>
+      <SideDrawer
+        id={chatDrawerId}
+        label="AI 对话"
+        storageKey={settingsKeys.chatWidth}
+        widthBoost={isZoomed ? zoomRoom : 0}
+        idleWhenCollapsed
+      >
+        <ChatErrorBoundary>
+          <Suspense>{wasOpen && <AIChatDrawer onZoomChange={setZoomed} />}</Suspense>
+        </ChatErrorBoundary>
       </SideDrawer>
     </>
   );

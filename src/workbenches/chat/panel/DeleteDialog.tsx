@@ -1,0 +1,34 @@
+import { Button } from '@/kit/controls/Button';
+import { Modal } from '@/kit/overlays/Modal';
+
+interface DeleteDialogProps {
+  title: string;
+  question: string;
+  onDelete(): void;
+  onClose(): void;
+}
+
+/** Asks from within a popover, which stays open meanwhile. */
+export function DeleteDialog({ title, question, onDelete, onClose }: DeleteDialogProps) {
+  const footer = (
+    <>
+      <Button variant="secondary" onClick={onClose}>
+        取消
+      </Button>
+      <Button
+        variant="danger"
+        onClick={() => {
+          onDelete();
+          onClose();
+        }}
+      >
+        删除
+      </Button>
+    </>
+  );
+  return (
+    <Modal open width={360} title={title} footer={footer} onClose={onClose}>
+      {question}
+    </Modal>
+  );
+}

@@ -1,0 +1,129 @@
+import { ImagePlus, Image as PictureIcon } from 'lucide-react';
+import { type ChangeEvent, useId, useRef, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { Button } from '@/kit/controls/Button';
+import { TextArea } from '@/kit/controls/TextArea';
+import { TextField } from '@/kit/controls/TextField';
+import { Modal } from '@/kit/overlays/Modal';
+import type { ChatAssistant } from '@/storage/conversations/records';
+import { imageToIconDataUrl } from '../../conversation/assistantIcon';
+import { AssistantIcon } from '../../thread/AssistantIcon';
+import styles from './editor.module.css';
+
+const isPicture = (icon: string) => icon.startsWith('data:');
+
+interface IconFieldProps {
+  icon: string;
+  onChange(icon: string): void;
+}
+
+/** A picture, or one or two signs. */
+function IconField({ icon, onChange }: IconFieldProps) {
+  const input = useRef<HTMLInputElement>(null);
+  const [isMaking, setMaking] = useState(false);
+  const [problem, setProblem] = useState('');
+  const [isTyped, setTyped] = useState(false);
+
+  async function take({ target }: ChangeEvent<HTMLInputElement>) {
+    const [file] = target.files ?? [];
+    // The same file can be chosen again.
+    target.value = '';
+    if (!file) return;
+    setMaking(true);
+    try {
+      onChange(await imageToIconDataUrl(file));
+    } catch (error) {
+      setProblem(errorMessage(error, '图片处理失败'));
+    } finally {
+      setMaking(false);
+    }
+  }
+  return (
+    <div className={styles.field}>
+      <span>图标</span>
+      <div className={styles.icon}>
+        <button
+          type="button"
+          className={styles.tile}
+          aria-label="上传图标图片"
+          title="点击上传图片"
+          disabled={isMaking}
+          onClick={() => {
+            setProblem('');
+            input.current?.click();
+          }}
+        >
+          {icon ? <AssistantIcon icon={icon} /> : <PictureIcon />}
+          <ImagePlus aria-hidden />
+        </button>
+        <input ref={input} type="file" accept="image/*" hidden onChange={take} />
+        <Button size="sm" variant="secondary" onClick={() => setTyped(!isTyped)}>
+          {isTyped ? '收起文字' : '用文字/emoji'}
+        </Button>
+        {isTyped && (
+          <TextField
+            aria-label="助手图标文字"
+            placeholder="🙂"
+            maxLength={2}
+            value={isPicture(icon) ? '' : icon}
+            onChange={onChange}
+          />
+        )}
+      </div>
+      {problem && <p role="alert">{problem}</p>}
+    </div>
+  );
+}
+
+interface AssistantEditorDialogProps {
+  assistant: ChatAssistant;
+  isNew: boolean;
+  onSave(assistant: ChatAssistant): void;
+  onClose(): void;
+}
+
+/** Creates or changes an assistant of the user's own. */
+export function AssistantEditorDialog({ assistant, isNew, onSave, onClose }: AssistantEditorDialogProps) {
+  const [draft, setDraft] = useState(assistant);
+  const id = useId();
+  const bind = (field: 'name' | 'description' | 'systemPrompt') => ({
+    id: `${id}${field}`,
+    value: draft[field],
+    onChange: (value: string) => setDraft({ ...draft, [field]: value }),
+  });
+  const footer = (
+    <>
+      <Button variant="secondary" onClick={onClose}>
+        取消
+      </Button>
+      <Button
+        disabled={!draft.name || !draft.systemPrompt}
+        onClick={() => {
+          onSave(draft);
+          onClose();
+        }}
+      >
+        保存
+      </Button>
+    </>
+  );
+  return (
+    <Modal open width={460} title={isNew ? '新建助手' : '编辑助手'} footer={footer} onClose={onClose}>
+      <div className={styles.fields}>
+        <IconField icon={draft.icon} onChange={icon => setDraft(now => ({ ...now, icon }))} />
+        <div className={styles.field}>
+          <label htmlFor={`${id}name`}>名称</label>
+          <TextField {...bind('name')} placeholder="助手名称" />
+        </div>
+        <div className={styles.field}>
+          <label htmlFor={`${id}description`}>描述</label>
+          <TextField {...bind('description')} placeholder="简短描述" />
+        </div>
+        <div className={styles.field}>
+          <label htmlFor={`${id}systemPrompt`}>系统提示词</label>
+          <TextArea {...bind('systemPrompt')} rows={4} placeholder="输入系统提示词…" />
+        </div>
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,26 @@
+import type { ChatMessage } from '@/storage/conversations/records';
+import { type ChatState, useChatController } from '../../conversation/chatStore';
+import styles from './composer.module.css';
+import { estimateTokens, formatChatStats } from './stats';
+
+const known = new WeakMap<ChatMessage, number>();
+
+function tokensOf(message: ChatMessage): number {
+  const tokens = known.get(message) ?? estimateTokens(message.content);
+  known.set(message, tokens);
+  return tokens;
+}
+
+/** A reply counts once it is complete: it would be counted anew with every piece. */
+function statsOf({ currentMessages, reply }: ChatState): string {
+  const complete = reply ? currentMessages.slice(0, -1) : currentMessages;
+  const tokens = complete.reduce((sum, message) => sum + tokensOf(message), 0);
+  return currentMessages.length > 0 ? formatChatStats(currentMessages.length, tokens) : '';
+}
+
+/** How long the conversation is, all of which goes with each question. */
+export const ChatStats = () => (
+  <small className={styles.stats} title="消息数 · 估计的文字 token 数，每次提问都会一并发送">
+    {useChatController(statsOf)}
+  </small>
+);

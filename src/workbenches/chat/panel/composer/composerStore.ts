@@ -1,0 +1,63 @@
+import { create } from 'zustand';
+import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
+import type { PendingFile } from './composeMessage';
+import type { ChatMention } from './mentions';
+
+interface ComposerState {
+  text: string;
+  mentions: readonly ChatMention[];
+  files: readonly PendingFile[];
+  /** How many files are still being read. */
+  reading: number;
+  /** What the console refers to goes with every question. */
+  takesReferences: boolean;
+  /** Media are being read, and the question goes after them. */
+  isSending: boolean;
+  /** Why a file wasn't taken. */
+  problem: string | undefined;
+}
+
+const emptyComposer = {
+  text: '',
+  mentions: [],
+  files: [],
+  reading: 0,
+  takesReferences: true,
+  isSending: false,
+  problem: undefined,
+};
+
+/** The next question. */
+export const useComposer = create<ComposerState>(() => emptyComposer);
+
+/** Begins with the text that wasn't sent. */
+export const startComposer = (): void =>
+  useComposer.setState({ ...emptyComposer, text: readSetting(settingsKeys.chatDraft) ?? '' });
+
+export const writeChatDraft = (text: string): unknown => writeSetting(settingsKeys.chatDraft, text);
+
+export function setComposerText(text: string): void {
+  useComposer.setState({ text });
+  writeChatDraft(text);
+}
+
+export function addMention(mention: ChatMention): void {
+  const { mentions } = useComposer.getState();
+  if (mentions.some(({ id }) => id === mention.id)) return;
+  useComposer.setState({ mentions: [...mentions, mention] });
+}
+
+export const removeMention = (id: string): void =>
+  useComposer.setState(({ mentions }) => ({ mentions: mentions.filter(mention => mention.id !== id) }));
+
+export const removeFile = (id: string): void =>
+  useComposer.setState(({ files }) => ({ files: files.filter(file => file.id !== id) }));
+
+let problemTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Nothing takes the last one away. */
+export function showProblem(problem: string | undefined): void {
+  clearTimeout(problemTimer);
+  useComposer.setState({ problem });
+  if (problem) problemTimer = setTimeout(() => useComposer.setState({ problem: undefined }), 3000);
+}

@@ -1,0 +1,64 @@
+import { checkFileForModel } from '@/generation/catalogue/textModels/fileCapabilities';
+import { runMediaJob } from '@/models/media/runMediaJob';
+import { shrinkPicture } from '../../conversation/attachments/shrinkPicture';
+import { canCarry, usualPictureBytes } from '../../conversation/attachments/travel';
+import { currentChatModel } from '../../conversation/chatModel';
+import type { PendingFile } from './composeMessage';
+import { showProblem, useComposer } from './composerStore';
+
+const mediaTypes = ['image', 'video', 'audio'] as const;
+
+const isPicture = ({ type }: File) => type.startsWith('image/');
+
+/** Why a model won't take the file. Pictures are shrunk, so theirs is not the size that counts. */
+function refusal(file: File, modelId: string): string | undefined {
+  const { name, type } = file;
+  const size = isPicture(file) ? Math.min(file.size, usualPictureBytes) : file.size;
+  const check = checkFileForModel(modelId, { name, type, size });
+  return check.supported ? undefined : check.reason || '不支持的文件类型';
+}
+
+/** Fails with a text for the user. */
+async function readFile(file: File, modelId: string): Promise<PendingFile> {
+  const problem = modelId && refusal(file, modelId);
+  if (problem) throw new Error(problem);
+  const type = mediaTypes.find(kind => file.type.startsWith(`${kind}/`)) ?? 'document';
+  const pending = { id: crypto.randomUUID(), file, type, url: '' };
+  return { ...pending, url: await bytesFor(pending, modelId) };
+}
+
+/** A file's data URL; empty when the model would get no more than its name. */
+export async function bytesFor({ file, type, url }: PendingFile, modelId: string): Promise<string> {
+  if (!canCarry({ fileType: type, name: file.name, size: file.size }, modelId)) return '';
+  if (url) return url;
+  try {
+    return await (type === 'image' ? shrinkPicture(file) : runMediaJob('dataUrl', file));
+  } catch {
+    throw new Error(`文件读取失败: ${file.name}`);
+  }
+}
+
+let reading: Promise<unknown> = Promise.resolve();
+
+/** A question waits for the files that were added before it. */
+export const filesAreRead = (): Promise<unknown> => reading;
+
+async function take(files: readonly File[]): Promise<void> {
+  const modelId = currentChatModel();
+  const results = await Promise.allSettled(files.map(file => readFile(file, modelId)));
+  const added = results.flatMap(result => (result.status === 'fulfilled' ? result.value : []));
+  const failed = results.find(result => result.status === 'rejected');
+  useComposer.setState(state => ({
+    files: [...state.files, ...added],
+    reading: Math.max(0, state.reading - files.length),
+  }));
+  showProblem(failed?.reason.message);
+}
+
+/** Adds files that were picked, pasted or dropped, pictures first. Those that the model takes are added even when others fail. */
+export function addComposerFiles(files: readonly File[]): void {
+  if (files.length === 0) return;
+  useComposer.setState(state => ({ reading: state.reading + files.length }));
+  const ordered = [...files.filter(isPicture), ...files.filter(file => !isPicture(file))];
+  reading = Promise.all([reading, take(ordered)]);
+}

@@ -1,0 +1,83 @@
+import { errorMessage } from '@/common/errors';
+import { getModelFileCapabilities } from '@/generation/catalogue/textModels/fileCapabilities';
+import { toast } from '@/kit/dialogs/toast';
+import { travelByName } from '../../conversation/attachments/travel';
+import { currentChatModel } from '../../conversation/chatModel';
+import { useChatController } from '../../conversation/chatStore';
+import { sendMessage } from '../../conversation/replies/sendMessage';
+import { composeMessage, type PendingFile } from './composeMessage';
+import { setComposerText, showProblem, useComposer } from './composerStore';
+import { bytesFor, filesAreRead } from './files';
+import { type ChatMention, canvasItemToMention, isSentWhole, resolveMentionUrl } from './mentions';
+import { currentReferenceItems } from './references';
+
+/** The user's mentions, then what the console refers to. */
+export function allMentions(): ChatMention[] {
+  const { mentions, takesReferences } = useComposer.getState();
+  if (!takesReferences) return [...mentions];
+  const isMentioned = (id: string) => mentions.some(mention => mention.id === id);
+  const references = currentReferenceItems().filter(({ id }) => !isMentioned(id));
+  return [...mentions, ...references.map(canvasItemToMention)];
+}
+
+const supportsOf = (modelId: string) => getModelFileCapabilities(modelId).supports;
+
+/** What reaches the model by its name only, by id. The files come before the mentions, as they are sent. */
+export function sentByName(
+  files: readonly PendingFile[],
+  mentions: readonly ChatMention[],
+  modelId: string,
+): Set<string> {
+  const supports = supportsOf(modelId);
+  const whole = mentions.filter(mention => isSentWhole(mention, supports));
+  const travelling = [
+    ...files.map(({ id, type, file }) => ({ id, fileType: type, name: file.name, size: file.size })),
+    ...whole.map(({ id, mediaKind, name }) => ({
+      id,
+      fileType: mediaKind === 'text' ? ('document' as const) : mediaKind,
+      name,
+    })),
+  ];
+  const byName = travelByName(travelling, modelId);
+  const named = mentions.filter(mention => mention.mediaKind !== 'text' && !whole.includes(mention));
+  return new Set([...travelling.filter((_, index) => byName[index]), ...named].map(({ id }) => id));
+}
+
+async function withUrl(mention: ChatMention, modelId: string): Promise<ChatMention> {
+  if (!isSentWhole(mention, supportsOf(modelId))) return mention;
+  const resolvedUrl = await resolveMentionUrl(mention.mediaUrl, mention.mediaKind);
+  if (!resolvedUrl) toast.warning(`「${mention.name}」读取失败，只发送了它的名称`);
+  return { ...mention, resolvedUrl };
+}
+
+async function compose() {
+  const modelId = currentChatModel();
+  const mentions = await Promise.all(allMentions().map(mention => withUrl(mention, modelId)));
+  await filesAreRead();
+  const { text, files } = useComposer.getState();
+  const byName = sentByName(files, mentions, modelId);
+  const read = await Promise.all(
+    files.map(async file => ({ ...file, url: byName.has(file.id) ? '' : await bytesFor(file, modelId) })),
+  );
+  return composeMessage({ text, mentions, files: read, supports: supportsOf(modelId) });
+}
+
+/** Asks what the composer holds, once its media are read. While a reply is written, all stays as it is. */
+export async function sendComposerMessage(): Promise<void> {
+  const { reply, currentConversationId } = useChatController.getState();
+  if (reply || useComposer.getState().isSending) return;
+  useComposer.setState({ isSending: true });
+  try {
+    const message = await compose();
+    const now = useChatController.getState();
+    // The user went elsewhere meanwhile: the question isn't meant for there.
+    if (!message || now.reply || now.currentConversationId !== currentConversationId) return;
+    void sendMessage(message.text, message.attachments[0], message.attachments);
+    useComposer.setState({ mentions: [], files: [] });
+    setComposerText('');
+  } catch (error) {
+    showProblem(errorMessage(error));
+  } finally {
+    useComposer.setState({ isSending: false });
+  }
+}

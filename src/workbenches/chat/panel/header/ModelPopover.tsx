@@ -1,0 +1,86 @@
+import { chatModelFamily } from '@/generation/catalogue/textModels/brands';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
+import { resolveTextProtocol } from '@/models/text/catalogue/models';
+import type { TextModelEntry } from '@/platform/features/textModels';
+import { useChatModel } from '../../conversation/chatModel';
+import { useChatController } from '../../conversation/chatStore';
+import { stopGeneration } from '../../conversation/replies/reply';
+import { ChatPopover, type PopoverAnchor } from '../ChatPopover';
+import styles from '../popover.module.css';
+
+function groupByFamily(models: readonly TextModelEntry[]) {
+  const families = new Map<string, TextModelEntry[]>();
+  for (const model of models) {
+    const family = chatModelFamily(model.id, model.brand);
+    families.set(family, [...(families.get(family) ?? []), model]);
+  }
+  return [...families];
+}
+
+function tagOf(modelId: string): string | undefined {
+  const { thinking, noExtraBody } = resolveTextProtocol(getCurrentTextModelCatalog(), modelId);
+  if (thinking) return 'thinking';
+  return noExtraBody ? '不发 extra_body' : undefined;
+}
+
+/** Two signs that stand for a model where a picture would. */
+const shortLabel = ({ name }: TextModelEntry) => [...name.trim()].slice(0, 2).join('').toUpperCase();
+
+/** Another model can't go on with an answer that is being written. */
+async function mayLeaveReply(): Promise<boolean> {
+  const { reply } = useChatController.getState();
+  if (!reply) return true;
+  const isAgreed = await confirmDialog({
+    title: '切换能力',
+    message: '正在生成回答。切换能力会中断它，已生成的部分会保留。',
+    confirmLabel: '中断并切换',
+  });
+  if (isAgreed && useChatController.getState().reply?.key === reply.key) stopGeneration();
+  return isAgreed;
+}
+
+function Models({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
+  const { models, currentModel, selectChatModel } = useChatModel();
+  const isReplying = useChatController(({ reply }) => reply !== undefined);
+  async function choose(id: string) {
+    onClose();
+    if (id !== currentModel && (await mayLeaveReply())) selectChatModel(id);
+  }
+  return (
+    <>
+      {isReplying && <p className={styles.notice}>生成中 · 切换能力会中断当前流并需确认</p>}
+      <div className={styles.list}>
+        {models.length === 0 && <p className={styles.none}>暂无可选能力</p>}
+        {groupByFamily(models).map(([family, members]) => (
+          <section key={family} aria-label={family}>
+            <h3>{family}</h3>
+            {members.map(model => (
+              <div key={model.id} className={styles.row}>
+                <button
+                  type="button"
+                  aria-current={model.id === currentModel}
+                  onClick={() => void choose(model.id)}
+                >
+                  <i>{shortLabel(model)}</i>
+                  <span>
+                    <b>{model.name}</b>
+                    {model.description && <small>{model.description}</small>}
+                  </span>
+                  <em>{tagOf(model.id)}</em>
+                </button>
+              </div>
+            ))}
+          </section>
+        ))}
+      </div>
+      <footer>列表节选自对话能力目录</footer>
+    </>
+  );
+}
+
+export const ModelPopover = (anchor: PopoverAnchor) => (
+  <ChatPopover {...anchor} label="选择能力" align="end">
+    <Models onClose={anchor.onClose} />
+  </ChatPopover>
+);
