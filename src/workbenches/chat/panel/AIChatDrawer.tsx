@@ -6,6 +6,7 @@ import { useOpenProject } from '@/projects/open/openProject';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { loadConversations } from '../conversation/conversations';
 import { replyParts } from '../conversation/messageText';
+import { ChatPanelTracking } from '../thread/ChatPanelTracking';
 import { ChatThreadView } from '../thread/ChatThreadView';
 import { ZoomReadingPanel } from '../thread/ZoomReadingPanel';
 import { chatDrawerId } from './chatDrawer';
@@ -83,6 +84,7 @@ export function AIChatDrawer({ onZoomChange }: AIChatDrawerProps) {
         onCopy={() => zoomed && void copyWithToast(replyParts(zoomed).answer, '已复制全文')}
       />
       <div className={styles.chat}>
+        <ChatPanelTracking />
         <ChatHeader />
         <ChatThreadView onFillComposer={typeIntoComposer} onZoom={zoom} />
         <Composer key={projectId} />

@@ -40,6 +40,8 @@ function Choices({ onSelect }: { onSelect: OnSelect }) {
 
   function takeFirst(event: KeyboardEvent) {
     if (event.key !== 'Enter' || isComposingKey(event)) return;
+    // The composer has the focus by the time that this would break a line.
+    event.preventDefault();
     const [item] = items;
     const [asset] = assets;
     if (item) onSelect(canvasItemToMention(item));

@@ -23,7 +23,7 @@ async function readFile(file: File, modelId: string): Promise<PendingFile> {
   const problem = modelId && refusal(file, modelId);
   if (problem) throw new Error(problem);
   const type = mediaTypes.find(kind => file.type.startsWith(`${kind}/`)) ?? 'document';
-  const pending = { id: crypto.randomUUID(), file, type, url: '' };
+  const pending: PendingFile = { id: crypto.randomUUID(), file, type, url: '' };
   return { ...pending, url: await bytesFor(pending, modelId) };
 }
 
