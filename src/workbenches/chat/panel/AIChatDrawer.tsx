@@ -1,6 +1,6 @@
 import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
-import { closeSideDrawer } from '@/kit/drawers/openDrawer';
+import { closeSideDrawer, useIsSideDrawerOpen } from '@/kit/drawers/openDrawer';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ChatMessage } from '@/storage/conversations/records';
@@ -28,6 +28,7 @@ interface AIChatDrawerProps {
 /** The AI chat, inside its drawer. */
 export function AIChatDrawer({ onZoomChange }: AIChatDrawerProps) {
   const panel = useRef<HTMLDivElement>(null);
+  const isOpen = useIsSideDrawerOpen(chatDrawerId);
   const projectId = useOpenProject(({ project }) => project?.id);
   const [zoomed, setZoomed] = useState<ChatMessage>();
   const [isDropping, setDropping] = useState(false);
@@ -84,7 +85,7 @@ export function AIChatDrawer({ onZoomChange }: AIChatDrawerProps) {
         onCopy={() => zoomed && void copyWithToast(replyParts(zoomed).answer, '已复制全文')}
       />
       <div className={styles.chat}>
-        <ChatPanelTracking />
+        {isOpen && <ChatPanelTracking />}
         <ChatHeader />
         <ChatThreadView onFillComposer={typeIntoComposer} onZoom={zoom} />
         <Composer key={projectId} />
