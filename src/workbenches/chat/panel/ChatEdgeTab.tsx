@@ -37,6 +37,7 @@ export function ChatEdgeTab({ tabOffset }: ChatEdgeTabProps) {
         className={styles.tab}
         style={{ top, right: `calc(var(--covered-right) + ${tabOffset}px)` }}
         data-dragging={dragging}
+        data-open={isOpen}
         title="AI 对话（可上下拖动）"
         aria-label="展开 AI 对话"
         {...dragHandlers}
