@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { ViewportToolbar } from '../panels/ViewportToolbar';
 import { director, useDirectorStore } from '../store/director';
 import { viewportInsets } from './aspectFrame';
@@ -18,6 +18,14 @@ import styles from './viewport.module.css';
 const smallestToolbar = 44;
 const besideToolbar = 80;
 
+/** As in panels/shell.module.css. */
+const narrowWindow = matchMedia('(width <= 920px)');
+
+function onNarrowWindow(listener: () => void) {
+  narrowWindow.addEventListener('change', listener);
+  return () => narrowWindow.removeEventListener('change', listener);
+}
+
 function ViewGizmo({ rightOffset }: { rightOffset: number }) {
   return (
     <OrientationGizmo snapshot={useShownView()} rightOffset={rightOffset} onSnapshotChange={setFreeView} />
@@ -28,7 +36,8 @@ function ViewGizmo({ rightOffset }: { rightOffset: number }) {
 export function DirectorViewport() {
   const aspectRatio = useDirectorStore(desk => desk.viewportAspectRatio);
   const hasThirds = useDirectorStore(desk => desk.viewportRuleOfThirdsEnabled);
-  const insets = useDirectorStore(desk => viewportInsets(desk.viewportPanelsCollapsed));
+  const isNarrow = useSyncExternalStore(onNarrowWindow, () => narrowWindow.matches);
+  const insets = useDirectorStore(desk => viewportInsets(desk.viewportPanelsCollapsed, isNarrow));
   const cameraName = useDirectorStore(desk => lookedThrough(desk)?.name);
   const [toolbar, toolbarSize] = useElementSize();
   const labels = useRef<HTMLDivElement>(null);

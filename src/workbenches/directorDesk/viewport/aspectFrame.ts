@@ -39,8 +39,13 @@ const margin = 40;
 const noInsets: ViewportInsets = { left: 0, right: 0, top: 0, bottom: 0 };
 const besideSideBars: ViewportInsets = { ...noInsets, left: 220, right: 300 };
 
-export const viewportInsets = (areSideBarsCollapsed: boolean) =>
-  areSideBarsCollapsed ? noInsets : besideSideBars;
+const besideTree: ViewportInsets = { ...noInsets, left: 220 };
+
+/** A narrow window has no room for the inspector. */
+export function viewportInsets(areSideBarsCollapsed: boolean, isNarrow = false): ViewportInsets {
+  if (areSideBarsCollapsed) return noInsets;
+  return isNarrow ? besideTree : besideSideBars;
+}
 
 /** The largest frame of a shape between the side bars and over the toolbar. Captures hold exactly what it encloses. */
 export function computeAspectFrame(

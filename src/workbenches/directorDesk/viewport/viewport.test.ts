@@ -14,6 +14,11 @@ test.each<[string, [number, number, number?, ViewportInsets?], AspectFrameRect?]
   ['16:9', [1000, 700], { width: 920, height: 517.5, left: 40, top: 91.25 }],
   ['9:16', [1000, 700], { width: 348.75, height: 620, left: 325.625, top: 40 }],
   ['16:9', [1600, 900, 124, viewportInsets(false)], { width: 1000, height: 562.5, left: 260, top: 126.75 }],
+  [
+    '16:9',
+    [900, 700, 124, viewportInsets(false, true)],
+    { width: 600, height: 337.5, left: 260, top: 139.25 },
+  ],
   ['1:1', [60, 700], { width: 0, height: 0, left: 40, top: 350 }],
   ['auto', [1000, 700], undefined],
 ])('a frame of %s in a viewport of %j', (id, [width, height, ...room], frame) => {

@@ -20,7 +20,9 @@ interface Tools {
   nodeId: string;
   isOpen: boolean;
   link: string;
+  /** Meant for the chapter that was open when it was asked for. */
   copy: string;
+  copyScope?: ComicScope;
   isExtracting: boolean;
   /** The scope is the one whose story names it. */
   video?: { name: string; type: string; size: number; scope: ComicScope };
@@ -40,8 +42,10 @@ const change = (fields: Partial<Tools>) => useTools.setState(fields);
 
 async function extract(nodeId: string, link: string) {
   change({ isExtracting: true });
+  const copyScope = activeScope(currentComic(nodeId));
   const copy = await extractShareCopy(nodeId, link);
-  if (useTools.getState().nodeId === nodeId) change({ isExtracting: false, ...(copy && { copy }) });
+  if (useTools.getState().nodeId === nodeId)
+    change({ isExtracting: false, ...(copy && { copy, copyScope }) });
 }
 
 const changeStory = (nodeId: string, scope: ComicScope, edit: (story: string) => string) =>
@@ -69,7 +73,8 @@ export function RewritePanel() {
   const scope = useComicScope();
   const stored = useTools();
   const tools = stored.nodeId === nodeId ? stored : closed(nodeId);
-  const { isOpen, link, copy, isExtracting, video } = tools;
+  const { isOpen, link, isExtracting, video } = tools;
+  const copy = tools.copyScope === scope ? tools.copy : '';
   const isPlanning = useComicRun(nodeId, comicParts.plan(scope)) !== undefined;
   const isRewriting = useComicRun(nodeId, comicParts.rewrite(scope)) !== undefined;
   const linkId = useId();
