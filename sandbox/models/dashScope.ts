@@ -24,6 +24,33 @@ function talk(socket: WebSocket, onMessage: (message: any) => unknown) {
   return (message: object) => socket.send(JSON.stringify(message));
 }
 
+/** As the service counts: a Chinese character twice. */
+const lengthOf = (said: string) => said.length + (said.match(/\p{Script=Han}/gu)?.length ?? 0);
+const longestPiece = 20_000;
+const frameBytes = 64 * 1024;
+
+/** Whether the markup is one element with all that it opens closed again. */
+function isWellFormed(markup: string): boolean {
+  const open: string[] = [];
+  for (const [, end, name = '', self] of markup.matchAll(/<(\/?)([A-Za-z]+)[^<>]*?(\/?)>/g)) {
+    if (end && open.pop() !== name) return false;
+    if (!end && !self) open.push(name);
+  }
+  const rest = markup.replace(/<\/?[A-Za-z]+(\s+\w+="[^"<]*")*\s*\/?>/g, '');
+  return (
+    open.length === 0 && /^<speak[\s>].*<\/speak>$/s.test(markup.trim()) && !/[<>]|&(?!\w+;|#)/.test(rest)
+  );
+}
+
+/** What is wrong with the pieces of a task's text. */
+function textProblem(pieces: readonly string[], isMarkup: boolean): string | undefined {
+  if (pieces.some(piece => lengthOf(piece) > longestPiece)) return 'the text is too long for one piece';
+  if (isMarkup && pieces.length !== 1) return 'ssml has to come in one piece';
+  return isMarkup && !isWellFormed(pieces[0] ?? '') ? 'the ssml is not well-formed' : undefined;
+}
+
+const plainOf = (said: string) => said.replace(/<[^>]*>/g, '');
+
 /** DashScope's speech: ready-made voices, the user's own, and the two sockets. */
 export function addDashScopeRoutes(context: SandboxContext): void {
   const { router, sockets, media, site } = context;
@@ -35,26 +62,35 @@ export function addDashScopeRoutes(context: SandboxContext): void {
   /** Sockets send the sound itself; it is noted all the same, since transcriptions know what was said here. */
   const note = (text: string, voice?: string) => void media.add('', 'wav', 'speech', { text, voice });
 
-  const isVoice = (id: string) => !voiceProblem(context, id);
+  /** Notes an order, which costs money from now on. Answers whether the connection is to go on. */
+  function accept(path: string, socket: WebSocket): boolean {
+    const fault = context.faults.takeForRequest(path);
+    context.log.push({ method: 'SOCKET', path, at: Date.now(), isAbandoned: Boolean(fault) });
+    if (fault) socket.terminate();
+    return !fault;
+  }
 
   router.on('POST /dashscope/api/v1/services/aigc/multimodal-generation/generation', request => {
     requireKnownKey(site, request);
-    const { input } = checkBody(synthesis, request.json());
-    if (!isVoice(input.voice)) return json(noSuchVoice, 400);
+    const { model, input } = checkBody(synthesis, request.json());
+    const problem = voiceProblem(context, input.voice, model);
+    if (problem) return json({ ...noSuchVoice, message: problem }, 400);
     return json({
       output: { audio: { url: media.add(request.origin, 'wav', 'speech', speechOf(input)) } },
     });
   });
 
-  sockets.set('/dashscope/api-ws/v1/realtime', socket => {
+  const realtime = '/dashscope/api-ws/v1/realtime';
+  sockets.set(realtime, socket => {
     let voice: string | undefined;
     const send = talk(socket, ({ type, session, text: words }) => {
       if (type === 'session.update') {
         voice = session.voice;
-        send(isVoice(session.voice) ? { type: 'session.updated' } : { type: 'error', error: noSuchVoice });
+        const message = voiceProblem(context, session.voice, session.model);
+        send(message ? { type: 'error', error: { ...noSuchVoice, message } } : { type: 'session.updated' });
       }
       if (type === 'session.finish') send({ type: 'session.finished' });
-      if (type !== 'input_text_buffer.append') return;
+      if (type !== 'input_text_buffer.append' || !accept(realtime, socket)) return;
       note(words, voice);
       send({ type: 'input_text_buffer.committed' });
       send({
@@ -65,25 +101,34 @@ export function addDashScopeRoutes(context: SandboxContext): void {
     send({ type: 'session.created', session: { id: `sess_${Date.now()}` } });
   });
 
-  sockets.set('/dashscope/api-ws/v1/inference', socket => {
-    let words = '';
+  const inference = '/dashscope/api-ws/v1/inference';
+  sockets.set(inference, socket => {
+    const pieces: string[] = [];
     let voice: string | undefined;
     let format: 'mp3' | 'wav' = 'mp3';
-    const send = talk(socket, async ({ header: { action }, payload: { parameters, input } }) => {
-      if (action === 'continue-task') words += input.text;
+    let isMarkup = false;
+    const answer = (problem: string | undefined, event: string) =>
+      send({ header: problem ? { event: 'task-failed', error_message: problem } : { event } });
+    const send = talk(socket, async ({ header: { action }, payload: { model, parameters, input } }) => {
+      if (action === 'continue-task') pieces.push(input.text);
       if (action === 'run-task') {
         voice = parameters.voice;
         if (parameters.format === 'wav') format = 'wav';
-        send({
-          header: isVoice(parameters.voice)
-            ? { event: 'task-started' }
-            : { event: 'task-failed', error_message: noSuchVoice.message },
-        });
+        isMarkup = parameters.enable_ssml;
+        answer(voiceProblem(context, parameters.voice, model), 'task-started');
       }
       if (action !== 'finish-task') return;
-      note(words, voice);
-      socket.send(await makeSpeech({ text: words, voice, format }));
-      send({ header: { event: 'task-finished' } });
+      const problem = textProblem(pieces, isMarkup);
+      if (problem) return answer(problem, '');
+      if (!accept(inference, socket)) return;
+      const said = isMarkup ? plainOf(pieces.join('')) : pieces.join('');
+      note(said, voice);
+      const sound = await makeSpeech({ text: said, voice, format });
+      for (let at = 0; at < sound.length; at += frameBytes) {
+        send({ header: { event: 'result-generated' } });
+        socket.send(sound.subarray(at, at + frameBytes));
+      }
+      answer(undefined, 'task-finished');
     });
   });
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
-import { makeSpeech, speechSeconds } from '../media/speech';
+import { isPause, makeSpeech, speechSeconds } from '../media/speech';
 import { json } from '../router';
 import type { AddSubmission } from '../submissions';
 import { priceOf as priceOfSong } from '../workbenches/music/models';
@@ -77,6 +77,15 @@ const speechOf = ({ text, extra }: z.output<typeof speechTask>) => ({
   voice: 'voice_id' in extra ? extra.voice_id : extra.custom_voice_id,
 });
 
+/** When each character is heard, in ms. */
+function spokenWords(said: string) {
+  const characters = [...said.trim()];
+  const each = (speechSeconds(said) * 1000) / Math.max(1, characters.length);
+  return characters.flatMap((text, at) =>
+    isPause(text) ? [] : { text, start_time: Math.round(at * each), end_time: Math.round((at + 1) * each) },
+  );
+}
+
 /** By the thousand characters, or part of it. */
 const priceOf = (said: string) => 0.05 * Math.ceil([...said].length / 1000);
 
@@ -107,7 +116,7 @@ export function addSpeechRoutes({ tasks, media }: SandboxContext, addSubmission:
       const audio = await makeSpeech(wish);
       const duration = speechSeconds(said);
       const subtitle = config.enable_subtitle
-        ? { sentences: [{ text: said, start_time: 0, end_time: duration * 1000 }] }
+        ? { text: said, sentences: [{ text: said, words: spokenWords(said) }] }
         : undefined;
       return json({ url, audio: audio.toString('base64'), duration, original_duration: duration, subtitle });
     },

@@ -24,7 +24,10 @@ export interface CosyVoiceRequest extends SpeechRequest {
 }
 
 /** `audioUrl` is a data address of the whole sound. */
-export type SpeechAnswer = ResultWith<{ audioUrl: string; sessionId?: string; taskId?: string }>;
+export type SpeechAnswer = ResultWith<{ audioUrl: string; sessionId?: string; taskId?: string }> & {
+  /** On a failure: the service had the text, and may have charged for it. */
+  outcomeUnknown?: true;
+};
 
 declare module './api' {
   interface HostApi {

@@ -55,7 +55,7 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
   }: CosyVoiceParams): Promise<SpeechResult> {
     this.validateTextLength(rest.text);
     requireDesktop('CosyVoice 语音合成');
-    const levels = { volume: volume || 50, rate: rate || 1, pitch: pitch || 1 };
+    const levels = { volume: volume ?? 50, rate: rate || 1, pitch: pitch || 1 };
     const audioUrl = await platformHost.process
       .cosyvoiceWebSocketSynthesize({
         ...rest,

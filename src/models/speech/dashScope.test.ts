@@ -66,3 +66,14 @@ test('a wrong key and too long a text are told in plain words', async () => {
   );
   await expect(qwen.generateSpeech({ text: '字'.repeat(601), apiKey })).rejects.toThrow('601/600');
 });
+
+test('speech that is cut after acceptance is ordered once, and says that its outcome is unknown', async () => {
+  const roads = [
+    ['/dashscope/api-ws/v1/inference', () => cosy.generateSpeech({ text, apiKey, voiceId: 'longanyang' })],
+    ['/dashscope/api/v1/services/aigc', () => qwen.generateSpeech({ text, apiKey })],
+  ] as const;
+  for (const [path, speak] of roads) {
+    await gateways.fail({ path, kind: 'drop-after-accept', times: 1 });
+    expect(isOutcomeUnknown(await speak().catch(error => error))).toBe(true);
+  }
+});

@@ -89,7 +89,8 @@ export function voiceDetails(asked: Promise<GatewayReply>): Promise<Record<strin
   );
 }
 
-export function audioOf(answer: SpeechAnswer): string {
-  if (!answer.success || !answer.audioUrl) throw new Error(answer.error || 'WebSocket 语音合成失败');
-  return answer.audioUrl;
+export function audioOf({ success, audioUrl, error, outcomeUnknown }: SpeechAnswer): string {
+  if (success && audioUrl) return audioUrl;
+  const failure = new Error(error || 'WebSocket 语音合成失败');
+  throw outcomeUnknown ? markOutcomeUnknown(failure) : failure;
 }

@@ -69,14 +69,15 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     languageType = 'Chinese',
     ...params
   }: QwenSpeechParams): Promise<SpeechResult> {
-    const model = params.model || 'qwen3-tts-flash';
     const voice = params.voiceId || 'Cherry';
+    // A designed voice speaks with its own model only, and has its language.
+    const isDesigned = voice.startsWith('qwen-tts-vd-');
+    const model = isDesigned ? designedVoiceModel : params.model || 'qwen3-tts-flash';
     const takesInstructions = model === 'qwen3-tts-instruct-flash';
     const input = {
       text,
       voice,
-      // A designed voice has its language.
-      language_type: voice.startsWith('qwen-tts-vd-') ? undefined : languageType,
+      language_type: isDesigned ? undefined : languageType,
       instructions: (takesInstructions && params.instructions) || undefined,
     };
     const body = {
@@ -84,7 +85,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
       input,
       optimize_instructions: takesInstructions ? params.optimizeInstructions !== false : undefined,
     };
-    const reply = await httpClientDashscope(dashScopeUrl('synthesis'), apiKey, body).catch(
+    const reply = await payDashscope(dashScopeUrl('synthesis'), apiKey, body).catch(
       failAs('', 'key', 'quota'),
     );
     const audioUrl = required(firstText(reply, ['output.audio.url']), 'TTS 生成失败：未返回音频 URL');

@@ -1,6 +1,6 @@
 import { upstreamName } from '../contract/upstreamName';
 import { firstNumber, firstText, parseJson, valueAt } from '../tasks/readFields';
-import { markIfUnknown } from '../transport/deliveryOutcome';
+import { markIfUnknown, markOutcomeUnknown } from '../transport/deliveryOutcome';
 import { parseMasked } from '../transport/errors';
 import { gatewayFetch } from '../transport/gatewayFetch';
 import { captureRequestId } from '../transport/requestIds';
@@ -118,7 +118,8 @@ async function send({ baseUrl, apiKey, params, timeoutMs = 300_000, signal }: Se
     });
     return { response, text: await response.text() };
   } catch (error) {
-    if (late.signal.aborted) throw new Error('语音合成超时（超过 5 分钟未返回），请缩短文本后重试');
+    if (late.signal.aborted)
+      throw markOutcomeUnknown(new Error('语音合成超时（超过 5 分钟未返回），请缩短文本后重试'));
     throw signal?.aborted ? error : markIfUnknown(error);
   } finally {
     clearTimeout(timer);
@@ -135,7 +136,7 @@ export async function synthesizeSeedAudio(call: SeedAudioCall): Promise<SeedAudi
   }
   captureRequestId(call.debugResultId, Object.fromEntries(response.headers));
   const reply = parseJson(text);
-  if (reply === undefined) throw new Error('语音合成返回内容无法解析，请重试');
+  if (reply === undefined) throw markOutcomeUnknown(new Error('语音合成返回内容无法解析，请重试'));
   const audio = firstText(reply, ['audio']);
   const dataUrl =
     audio && `data:${seedAudioFormats[normalizeSeedAudioFormat(call.params.format)]};base64,${audio}`;

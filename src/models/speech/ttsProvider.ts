@@ -26,8 +26,9 @@ export abstract class TTSProvider<Voice, Params extends SpeechParams> extends Ba
 
   validateTextLength(text: string): void {
     if (!text.trim()) throw new Error('请输入要转换的文本内容');
-    if (text.length > this.maxTextLength)
-      throw new Error(`文本长度超过限制（当前 ${text.length}/${this.maxTextLength} 字符）`);
+    const { length } = [...text];
+    if (length > this.maxTextLength)
+      throw new Error(`文本长度超过限制（当前 ${length}/${this.maxTextLength} 字符）`);
   }
 
   async downloadAudioToBase64(url: string): Promise<string> {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { CosyVoiceRequest, SpeechAnswer } from '@/common/bridge/speechApi';
 import { createLog } from '@/common/log';
+import { cutSpeechText } from '@/common/speechText';
 import { audioDataUrl, runSpeechSocket } from './speechSocket';
 
 export function synthesizeCosyVoice(base: string, request: CosyVoiceRequest): Promise<SpeechAnswer> {
@@ -16,6 +17,8 @@ export function synthesizeCosyVoice(base: string, request: CosyVoiceRequest): Pr
     pitch = 1,
   } = request;
   const taskId = randomUUID();
+  // Markup is only understood as a whole.
+  const pieces = request.enableSsml ? [text] : cutSpeechText(text);
   const message = (action: string, payload: object) => ({
     header: { action, task_id: taskId, streaming: 'duplex' },
     payload,
@@ -51,7 +54,7 @@ export function synthesizeCosyVoice(base: string, request: CosyVoiceRequest): Pr
     onEvent({ header }, session) {
       switch (header?.event) {
         case 'task-started':
-          session.send(message('continue-task', { input: { text } }));
+          for (const piece of pieces) session.order(message('continue-task', { input: { text: piece } }));
           return session.send(message('finish-task', { input: {} }));
         case 'task-failed':
           return session.fail(header.error_message || 'Task failed');

@@ -32,8 +32,12 @@ export function synthesizeRealtime(
   let sessionId: string | undefined;
   let sent = 0;
   let hasAskedToFinish = false;
-  const send = (session: SpeechSession, type: string, fields?: object) =>
-    session.send({ type, event_id: `evt_${Date.now()}_${++sent}`, ...fields });
+  const message = (type: string, fields?: object) => ({
+    type,
+    event_id: `evt_${Date.now()}_${++sent}`,
+    ...fields,
+  });
+  const send = (session: SpeechSession, type: string, fields?: object) => session.send(message(type, fields));
 
   return runSpeechSocket({
     url: `${base}/api-ws/v1/realtime?model=${encodeURIComponent(model)}`,
@@ -57,7 +61,7 @@ export function synthesizeRealtime(
             },
           });
         case 'session.updated':
-          return send(session, 'input_text_buffer.append', { text });
+          return session.order(message('input_text_buffer.append', { text }));
         case 'input_text_buffer.committed':
         case 'response.audio.delta':
           if (!hasAskedToFinish) send(session, 'session.finish');

@@ -8,10 +8,14 @@ import { synthesizeRealtime } from './realtimeSpeech';
 const request = { model: 'm', apiKey: 'k', voice: 'v', text: '你好' };
 
 /** A service that says all this at once, and hangs up. Answers its address. */
-async function serviceSaying(frames: (object | string)[]): Promise<string> {
+async function serviceSaying(frames: (object | string)[], heard: string[] = []): Promise<string> {
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
   onTestFinished(() => server.close());
   server.on('connection', socket => {
+    socket.on('message', data => {
+      const { header, payload } = JSON.parse(String(data));
+      if (header?.action === 'continue-task') heard.push(payload.input.text);
+    });
     for (const frame of frames) {
       socket.send(Buffer.isBuffer(frame) || typeof frame === 'string' ? frame : JSON.stringify(frame));
     }
@@ -42,4 +46,23 @@ test('sound that looks like an event is still sound', async () => {
   expect(await synthesizeCosyVoice(address, { ...request, format: 'pcm' })).toMatchObject({
     audioUrl: `data:audio/pcm;base64,${sound.toString('base64')}`,
   });
+});
+
+test('speech that is lost once the service has its text may have been paid', async () => {
+  const started = await serviceSaying([{ header: { event: 'task-started' } }]);
+  expect(await synthesizeCosyVoice(started, request)).toMatchObject({ success: false, outcomeUnknown: true });
+  const updated = await serviceSaying([{ type: 'session.updated' }]);
+  expect(await synthesizeRealtime(updated, request)).toMatchObject({ success: false, outcomeUnknown: true });
+});
+
+test('a long script goes in several pieces of one task; markup goes whole', async () => {
+  const heard: string[] = [];
+  const address = await serviceSaying([{ header: { event: 'task-started' } }], heard);
+  const text = '海边的猫在等信。'.repeat(1500);
+  await synthesizeCosyVoice(address, { ...request, text });
+  expect(heard.length).toBe(2);
+  expect(heard.join('')).toBe(text);
+  heard.length = 0;
+  await synthesizeCosyVoice(address, { ...request, text, enableSsml: true });
+  expect(heard).toEqual([text]);
 });

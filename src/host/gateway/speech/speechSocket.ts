@@ -7,14 +7,18 @@ export interface SpeechSession {
   /** The pieces of sound so far. */
   audio: Buffer[];
   send(message: object): void;
+  /** The message orders the speech: from now on a lost connection may have cost money. */
+  order(message: object): void;
   /** The first outcome counts, and closes the socket. */
   end(answer: SpeechAnswer): void;
+  /** The service has refused, or answered nothing of use. */
   fail(error: string): void;
 }
 
 interface SpeechProtocol {
   url: string;
   headers: Record<string, string>;
+  /** Of silence. A long speech may take as long as it likes. */
   timeoutSeconds: number;
   log: Log;
   onOpen?(session: SpeechSession): void;
@@ -36,10 +40,17 @@ export function runSpeechSocket({
 }: SpeechProtocol): Promise<SpeechAnswer> {
   return new Promise<SpeechAnswer>(resolve => {
     const socket = new WebSocket(url.replace(/^http/, 'ws'), { headers });
-    const timer = setTimeout(() => session.fail(`Timeout (${timeoutSeconds}s)`), timeoutSeconds * 1000);
+    let isOrdered = false;
+    const lose = (error: string) =>
+      session.end({ success: false, error, ...(isOrdered && { outcomeUnknown: true as const }) });
+    const timer = setTimeout(() => lose(`Timeout (${timeoutSeconds}s)`), timeoutSeconds * 1000);
     const session: SpeechSession = {
       audio: [],
       send: message => socket.send(JSON.stringify(message)),
+      order(message) {
+        isOrdered = true;
+        session.send(message);
+      },
       end(answer) {
         clearTimeout(timer);
         resolve(answer);
@@ -49,6 +60,7 @@ export function runSpeechSocket({
     };
     socket.on('open', () => onOpen?.(session));
     socket.on('message', (data: Buffer, isBinary) => {
+      timer.refresh();
       // Sound may well begin with the byte of "{": only the frame's type tells it from an event.
       if (isBinary) return void session.audio.push(data);
       try {
@@ -57,10 +69,10 @@ export function runSpeechSocket({
         log.error('Parse error:', error);
       }
     });
-    socket.on('error', error => session.fail(error.message || 'WebSocket connection failed'));
+    socket.on('error', error => lose(error.message || 'WebSocket connection failed'));
     socket.on('close', code => {
       const pieces = session.audio.length;
-      session.fail(
+      lose(
         pieces === 0
           ? `Connection closed without audio data (code: ${code})`
           : `连接在音频传输完成前关闭（已收 ${pieces} 段，code: ${code}）`,

@@ -89,3 +89,8 @@ export async function reuseHistoryEntry(
 
 /** What an engine does with a speech of the history; false when it can't now. */
 export type ApplyHistory = (request: Readonly<ApplyHistoryRequest>) => boolean;
+
+export interface EnginePageProps {
+  active: boolean;
+  mode: EngineMode;
+}

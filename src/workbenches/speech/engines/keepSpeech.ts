@@ -2,6 +2,7 @@ import { createLog } from '@/common/log';
 import { persistSeedAudio } from '@/generation/families/audio/seedAudio';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
+import { storageService } from '@/projects/storageService';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { resolveStorageRoot } from '@/storage/storageRoot';
@@ -32,6 +33,27 @@ async function writeReadableCopy(
   return undefined;
 }
 
+interface KeptFile {
+  filename: string;
+  /** With it, the file below the storage root gets a second one that tells of the speech. */
+  metadata?: Record<string, unknown>;
+  /** What the user reads where only the maker's own link is left. */
+  lapses?: string;
+}
+
+async function store(
+  sound: Sound,
+  { filename, metadata }: KeptFile,
+): Promise<{ audioUrl: string; persisted: boolean; error?: unknown; localCopy?: string }> {
+  if (!metadata) return persistSeedAudio(sound);
+  try {
+    const saved = await storageService.saveAudioAssetWithMetadata(sound.audioUrl, filename, metadata);
+    return { audioUrl: saved.assetUrl, persisted: true, localCopy: saved.filePath };
+  } catch (error) {
+    return { audioUrl: sound.audioUrl, persisted: false, error };
+  }
+}
+
 /**
  * Stores a speech that was paid for, notes it in the history, and answers the address to play. Never fails: whatever goes
  * wrong here, the user keeps the sound, and is told.
@@ -39,29 +61,34 @@ async function writeReadableCopy(
 export async function keepSpeech(
   sound: Sound,
   entry: Omit<TtsHistoryEntry, 'id' | 'createdAt' | 'audioUrl'>,
-  {
-    filename,
-    lapses = '音频未能保存到本地，历史记录中的这条稍后可能无法播放',
-  }: { filename: string; lapses?: string },
+  file: KeptFile,
 ): Promise<string> {
-  const { audioUrl, persisted, error } = await persistSeedAudio(sound);
+  const { audioUrl, persisted, error, localCopy } = await store(sound, file);
   if (!persisted) log.warn('音频落盘失败，历史将持有会过期的上游直链', error);
   if (audioUrl.startsWith('data:')) {
     toast.warning('音频未能保存到本地，请现在下载');
     // Tens of megabytes: too long for a player's address.
     return URL.createObjectURL(await readAddressBlob(audioUrl, 'audio/mpeg'));
   }
-  if (!persisted) toast.warning(lapses);
+  if (!persisted) toast.warning(file.lapses ?? '音频未能保存到本地，历史记录中的这条稍后可能无法播放');
   try {
-    const { id } = await ttsHistoryStore.add({ ...entry, audioUrl });
-    void writeReadableCopy(sound, filename)
-      .then(async localCopy => void (localCopy && (await ttsHistoryStore.patch(id, { localCopy }))))
-      .catch(failure => log.warn('另存到 audios/ 失败（不影响本次生成）', failure));
+    const { id } = await ttsHistoryStore.add({ ...entry, audioUrl, ...(localCopy && { localCopy }) });
+    if (!file.metadata) void addReadableCopy(id, sound, file.filename);
   } catch (failure) {
     log.error('配音记录保存失败', failure);
     toast.warning('配音已生成，但未能记入历史');
   }
   return audioUrl;
+}
+
+/** The speech has its sound already: a copy that fails is only noted. */
+async function addReadableCopy(id: string, sound: Sound, filename: string): Promise<void> {
+  try {
+    const localCopy = await writeReadableCopy(sound, filename);
+    if (localCopy) await ttsHistoryStore.patch(id, { localCopy });
+  } catch (failure) {
+    log.warn('另存到 audios/ 失败（不影响本次生成）', failure);
+  }
 }
 
 /** "2026-05-01T10-20-30" */

@@ -1,4 +1,4 @@
-import { AudioLines, Library, type LucideIcon, Mic, WandSparkles } from 'lucide-react';
+import { AudioLines, AudioWaveform, Library, type LucideIcon, Mic, WandSparkles } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import type { TtsPageId } from '../records';
@@ -39,6 +39,12 @@ export const speechPages: readonly SpeechPage[] = [
     label: '语音合成',
     icon: AudioLines,
     load: async () => (await import('../engines/seed/speech/SeedSpeechPage')).SeedSpeechPage,
+  },
+  {
+    id: 'audio-gen',
+    label: '音频生成',
+    icon: AudioWaveform,
+    load: async () => (await import('../engines/AudioGenPage')).AudioGenPage,
   },
   {
     id: 'voice-clone',

@@ -57,7 +57,7 @@ async function makeSpeech(input: SeedGenerationInput): Promise<SeedSpeech> {
     voiceId: (mode === 'standard' && voice?.speaker) || null,
     ...settings,
     timestamps,
-    refItems: refItems.map(({ kind, name, speaker, url }) => ({ kind, name, speaker, url })),
+    refItems: refItems.map(({ id, kind, name, speaker, url }) => ({ id, kind, name, speaker, url })),
     refs: refItems.flatMap(({ kind, name, url }) => (kind !== 'voice' && url ? { name, url } : [])),
     ...historyExtra,
   };

@@ -1,0 +1,177 @@
+import { useEffect, useRef, useState } from 'react';
+import { languageName } from '@/console/model/voices/libraryVoices';
+import { resolveVoicePreviewUrl } from '@/console/model/voices/previews';
+import { toast } from '@/kit/dialogs/toast';
+import { CosyVoiceClonePanel } from '../../../voices/clone/CosyVoiceClonePanel';
+import { isCloneVoice } from '../../../voices/clone/cosyClone';
+import { DashScopeKeyBanner } from '../../../voices/DashScopeKeyBanner';
+import { useCosyPickerVoices } from '../../../voices/picker/pickerVoices';
+import { VoiceSelectModal, type VoiceTab } from '../../../voices/picker/VoiceSelectModal';
+import { useApplyVoiceListener } from '../../../voices/useApplyVoiceListener';
+import { useMyVoices } from '../../../voices/useMyVoices';
+import { ScriptArea } from '../../script/ScriptArea';
+import { type VoicePreset, voicePresetService } from '../../script/ssml/presets';
+import { type SpeechAdvancedParams, SpeechParamsChip } from '../../script/ssml/SpeechParamsChip';
+import type { ScriptHandle } from '../../script/useScriptEditing';
+import { useSpeechDocument } from '../../stores/speechDocument';
+import { useSpeechRun } from '../../stores/speechRun';
+import { ActionBar } from '../ActionBar';
+import { chooseEngine, type EnginePageProps } from '../engineChoice';
+import shared from '../engines.module.css';
+import { InstructPanelSwitch } from '../instruct/InstructPanelSwitch';
+import { systemInstruction, usualInstruct } from '../instruct/instructions';
+import { speechScriptPlaceholder } from '../placeholders';
+import { SpeechResultPanel } from '../result/SpeechResultPanel';
+import { SpeechConfigPanel } from '../SpeechConfigPanel';
+import { SpeechInstructionInput } from '../SpeechInstructionInput';
+import { chooseVoice, clearVoice } from '../voiceChoice';
+import { type CosySpeech, cosyLimit, usualParams } from './cosySpeech';
+
+const languages = [
+  { value: 'auto', label: '自动' },
+  ...['zh', 'en', 'fr', 'de', 'ja', 'ko', 'ru'].map(code => ({ value: code, label: languageName(code) })),
+];
+
+/** Speaks with CosyVoice: long scripts, markup, and the user's clones. */
+export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { speech: CosySpeech }) {
+  const { model, document, run, generate } = speech;
+  const { change } = document;
+  const script = useRef<ScriptHandle>(null);
+  const doc = useSpeechDocument(document);
+  const { isGenerating } = useSpeechRun(run);
+  const voices = useCosyPickerVoices(model);
+  const mine = useMyVoices();
+  const [picker, setPicker] = useState<VoiceTab>();
+  const { voice, rate, pitch, volume, ssmlMode, ssmlParams, instructText } = doc;
+  const preset = voices.find(({ id }) => id === voice);
+  const isClone = isCloneVoice(voice, model);
+  const takesInstruction = isClone || Boolean(preset?.instruct);
+  const nameOf = (id: string) => [...voices, ...mine].find(one => one.id === id)?.name ?? id;
+  const spoken = voice
+    ? { id: voice, name: nameOf(voice), previewUrl: resolveVoicePreviewUrl({ id: voice, provider: model }) }
+    : undefined;
+
+  useEffect(() => {
+    if (active) setPicker(mode === 'voice-clone' ? 'clone' : undefined);
+  }, [active, mode]);
+
+  function take(id: string) {
+    if (!id) return clearVoice(document);
+    chooseVoice(document, script.current, { id, name: nameOf(id) });
+    const takesSsml = isCloneVoice(id, model) || voices.some(one => one.id === id && one.ssml);
+    // Each voice understands instructions of its own.
+    change({
+      instructChoice: usualInstruct,
+      instructText: systemInstruction(id, usualInstruct),
+      ...(!takesSsml && { ssmlMode: false }),
+    });
+  }
+  const isKnown = (id: string) => voices.some(one => one.id === id) || isCloneVoice(id, model);
+  useApplyVoiceListener(active, isKnown, take);
+
+  function changeAdvanced({ enableInstruct, ...params }: Partial<SpeechAdvancedParams>) {
+    if (enableInstruct !== undefined) chooseEngine(model, enableInstruct ? 'instruct' : 'standard');
+    change(params);
+  }
+  function loadPreset({ params: { instructText: text, ...params } }: VoicePreset) {
+    change({ ...params, ...(text && { instructText: text }) });
+  }
+  function savePreset(name: string) {
+    if (!name.trim()) return toast.error('请输入预设名称');
+    voicePresetService.savePreset(name, { rate, pitch, volume, instructText });
+    toast.success('预设已保存');
+  }
+
+  return (
+    <>
+      <DashScopeKeyBanner />
+      <ScriptArea
+        ref={script}
+        value={doc.text}
+        max={cosyLimit}
+        disabled={isGenerating}
+        placeholder={mode === 'voice-clone' ? undefined : speechScriptPlaceholder(mode, ssmlMode)}
+        ssmlMode={ssmlMode}
+        ssmlParams={ssmlParams}
+        onSsmlParamsChange={next => change({ ssmlParams: next })}
+        pickedVoices={spoken && [spoken]}
+        activeVoiceId={voice}
+        onChange={text => change({ text })}
+        onOpenVoicePicker={() => setPicker('standard')}
+        onRemoveVoice={() => clearVoice(document)}
+        onChipRemoved={id => id === voice && change({ voice: '' })}
+      />
+      {mode === 'instruct' && (
+        <>
+          <SpeechInstructionInput
+            value={instructText}
+            disabled={isGenerating}
+            onChange={text => change({ instructText: text })}
+          />
+          <InstructPanelSwitch
+            voiceId={voice}
+            isCloneVoice={isClone}
+            modelType={model === 'cosyvoice-v3-plus' ? 'plus' : 'flash'}
+            choice={doc.instructChoice}
+            onChoose={(instructChoice, text) => change({ instructChoice, instructText: text })}
+            currentInstruction={instructText}
+            onInstructionChange={text => change({ instructText: text })}
+          />
+          {voice && !takesInstruction && <p className={shared.hint}>当前音色不支持语音指令，将按原文朗读</p>}
+        </>
+      )}
+      <ActionBar
+        document={document}
+        max={cosyLimit}
+        isGenerating={isGenerating}
+        onGenerate={() => void generate()}
+      >
+        <SpeechParamsChip
+          baseParams={{ rate, pitch, volume }}
+          onBaseParamsChange={change}
+          advancedParams={{ ...doc, enableInstruct: mode === 'instruct' }}
+          onAdvancedParamsChange={changeAdvanced}
+          selectedVoice={voice || null}
+          selectedVoiceConfig={preset}
+          isCloneVoice={isClone}
+          onLoadPreset={loadPreset}
+          onSavePreset={savePreset}
+          disabled={isGenerating}
+        />
+      </ActionBar>
+      <SpeechResultPanel run={run} name={`cosyvoice-${voice}`} onRetry={() => void generate()} />
+      <SpeechConfigPanel
+        active={active}
+        mode={mode}
+        voice={spoken}
+        onOpenVoicePicker={() => setPicker('standard')}
+        languageValue={doc.languageHints[0] ?? 'auto'}
+        languageOptions={languages}
+        onLanguageChange={code => change({ languageHints: code === 'auto' ? [] : [code] })}
+        sliders={{ rate, pitch, volume, disabled: ssmlMode, onChange: change }}
+        onReset={() => change({ ...usualParams, languageHints: ['zh'] })}
+      />
+      {picker && active && (
+        <VoiceSelectModal
+          open
+          provider={model}
+          voices={voices}
+          selectedVoice={voice}
+          voiceTab={picker}
+          onVoiceTabChange={setPicker}
+          onSelectVoice={take}
+          onClose={() => setPicker(undefined)}
+          cloneContent={
+            <CosyVoiceClonePanel
+              model={model}
+              active={picker === 'clone'}
+              selectedVoice={voice}
+              onVoiceCreated={take}
+              onVoiceSelect={take}
+            />
+          }
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,153 @@
+import { dashScopeLength, speechPieceLimit } from '@/common/speechText';
+import { toast } from '@/kit/dialogs/toast';
+import { cosyVoiceProvider } from '@/models/providers/registry';
+import type { CosyVoiceModel } from '../../../voices/clone/cosyClone';
+import { countScriptChars, plainScript, scriptBodyOf } from '../../script/plainScript';
+import type { SpeechAdvancedParams } from '../../script/ssml/SpeechParamsChip';
+import { type SsmlParams, scriptToSsml } from '../../script/ssml/ssml';
+import { dashScopeKey } from '../../shell/dashScopeKey';
+import { createSpeechDocument } from '../../stores/speechDocument';
+import { createSpeechRun } from '../../stores/speechRun';
+import { failureOf, keyProblem } from '../dashScopeOrder';
+import { type ApplyHistory, modeOf } from '../engineChoice';
+import { usualInstruct } from '../instruct/instructions';
+import { keepSpeech } from '../keepSpeech';
+import { mayGenerate } from '../mayGenerate';
+
+export const cosyLimit = cosyVoiceProvider.maxTextLength;
+export const usualParams = { rate: 1, pitch: 1, volume: 60 };
+
+export interface CosyDoc extends Omit<SpeechAdvancedParams, 'enableInstruct'> {
+  text: string;
+  voice: string;
+  rate: number;
+  pitch: number;
+  volume: number;
+  instructChoice: typeof usualInstruct;
+}
+
+const initial = (): CosyDoc => ({
+  ...usualParams,
+  text: '',
+  voice: '',
+  languageHints: ['zh'],
+  instructText: '',
+  instructChoice: usualInstruct,
+  ssmlMode: false,
+  ssmlParams: {},
+  enableTimestamp: false,
+});
+
+const params = { group: 'params', label: '调整参数' };
+const instruction = { group: 'instruction', label: '输入指令' };
+
+function createCosySpeech(model: CosyVoiceModel) {
+  const document = createSpeechDocument<CosyDoc>({
+    page: 'audio-gen',
+    initial,
+    fields: {
+      text: { group: 'text', label: '编辑文案' },
+      voice: { group: 'voice', label: '换音色' },
+      instructText: instruction,
+      instructChoice: instruction,
+      ssmlMode: { group: 'ssml', label: '切换 SSML', lock: true },
+      rate: params,
+      pitch: params,
+      volume: params,
+      ssmlParams: params,
+      languageHints: { group: 'language', label: '切换语种' },
+    },
+  });
+  const run = createSpeechRun(model);
+
+  async function generate(): Promise<void> {
+    if (run.read().isGenerating || !mayGenerate()) return;
+    const doc = document.read();
+    const { voice, ssmlMode, enableTimestamp, languageHints } = doc;
+    const script = plainScript(doc.text);
+    const apiKey = dashScopeKey();
+    const text = ssmlMode ? scriptToSsml(script, doc.ssmlParams) : script;
+    const problem = problemOf(script, text, doc) ?? keyProblem(apiKey);
+    if (problem) return run.fail(problem);
+    const mode = modeOf(model);
+    const said = (mode === 'instruct' && doc.instructText.trim()) || undefined;
+    const { rate, pitch, volume } = doc;
+
+    await run.start(
+      async () => {
+        const { audioUrl } = await cosyVoiceProvider.generateSpeech({
+          ...{
+            apiKey,
+            text,
+            model,
+            enableTimestamp,
+            voiceId: voice,
+            enableSsml: ssmlMode,
+            instruction: said,
+          },
+          // The markup says the same of itself.
+          ...(!ssmlMode && { rate, pitch, volume, languageHints: [...languageHints] }),
+        });
+        const config = {
+          ...{ subMode: mode, bodyText: script, instructText: said, languageHints, ssmlMode },
+          ...{ rate, pitch, volume, ssmlParams: doc.ssmlParams },
+        };
+        return {
+          audioUrl: await keepSpeech(
+            { audioUrl },
+            { text, voiceName: voice, provider: 'cosyvoice-tts', seg: model, page: 'audio-gen', config },
+            { filename: `cosyvoice-${voice.replace(/[^\w-]/g, '_')}-${Date.now()}.mp3` },
+          ),
+        };
+      },
+      failureOf(model, { mode: 'cosyvoice-tts', voice, text: script }),
+    );
+  }
+
+  const applyHistory: ApplyHistory = ({ audioUrl, config = {}, text, voiceName, autoGenerate }) => {
+    if (autoGenerate && run.read().isGenerating) {
+      toast.info('当前正在生成，稍后再试');
+      return false;
+    }
+    document.step('载入历史', () =>
+      document.change(doc => ({
+        ...Object.fromEntries(keptFields(config)),
+        text: text === undefined ? doc.text : scriptBodyOf({ text, config }),
+        voice: voiceName || doc.voice,
+        ssmlParams: (config.ssmlParams as SsmlParams | undefined) ?? {},
+      })),
+    );
+    if (autoGenerate) void generate();
+    else run.show(audioUrl ?? null);
+    return true;
+  };
+
+  return { model, document, run, generate, applyHistory };
+}
+
+export type CosySpeech = ReturnType<typeof createCosySpeech>;
+
+/** What an entry says of the settings, where it is of the right kind. */
+function keptFields(config: Readonly<Record<string, unknown>>): [string, unknown][] {
+  const usual = initial();
+  const names = ['rate', 'pitch', 'volume', 'instructText', 'languageHints', 'ssmlMode'] as const;
+  return names.flatMap(name => {
+    const value = config[name];
+    const isSame = typeof value === typeof usual[name] && Array.isArray(value) === Array.isArray(usual[name]);
+    return isSame && value !== null ? [[name, value]] : [];
+  });
+}
+
+function problemOf(script: string, text: string, { voice, ssmlMode }: CosyDoc): string | undefined {
+  if (!script.trim() || !voice) return '请输入文本并选择音色';
+  const count = countScriptChars(text);
+  if (count > cosyLimit) return `文本长度超过限制（${count}/${cosyLimit} 字符）`;
+  const length = ssmlMode ? dashScopeLength(text) : 0;
+  if (length <= speechPieceLimit) return undefined;
+  return `SSML 文本不能分段发送，最多 ${speechPieceLimit} 字符（一个汉字算 2 个），当前 ${length}；请缩短文本或关闭 SSML`;
+}
+
+export const cosySpeech: Record<CosyVoiceModel, CosySpeech> = {
+  'cosyvoice-v3-flash': createCosySpeech('cosyvoice-v3-flash'),
+  'cosyvoice-v3-plus': createCosySpeech('cosyvoice-v3-plus'),
+};

@@ -1,0 +1,123 @@
+import { useRef, useState } from 'react';
+import { resolveVoicePreviewUrl } from '@/console/model/voices/previews';
+import { QwenVoiceClonePanel } from '../../../voices/clone/QwenVoiceClonePanel';
+import { DashScopeKeyBanner } from '../../../voices/DashScopeKeyBanner';
+import { QwenVoiceDesignPanel } from '../../../voices/design/QwenVoiceDesignPanel';
+import { voiceLanguages } from '../../../voices/languages';
+import { useQwenPickerVoices } from '../../../voices/picker/pickerVoices';
+import { VoiceSelectModal, type VoiceTab } from '../../../voices/picker/VoiceSelectModal';
+import { useApplyVoiceListener } from '../../../voices/useApplyVoiceListener';
+import { useMyVoices } from '../../../voices/useMyVoices';
+import { ScriptEditor } from '../../script/ScriptEditor';
+import type { ScriptHandle } from '../../script/useScriptEditing';
+import { useSpeechDocument } from '../../stores/speechDocument';
+import { useSpeechRun } from '../../stores/speechRun';
+import { ActionBar } from '../ActionBar';
+import type { EnginePageProps } from '../engineChoice';
+import { speechScriptPlaceholder } from '../placeholders';
+import { SpeechResultPanel } from '../result/SpeechResultPanel';
+import { SpeechConfigPanel } from '../SpeechConfigPanel';
+import { SpeechInstructionInput } from '../SpeechInstructionInput';
+import { chooseVoice, clearVoice } from '../voiceChoice';
+import { generateQwenSpeech, qwenDocument, qwenLimit, qwenRun, usualLanguage } from './qwenSpeech';
+
+const languages = voiceLanguages.map(({ type, label }) => ({ value: type, label }));
+const { change } = qwenDocument;
+
+/** Speaks with Qwen, also in voices that the user makes on the spot. */
+export function QwenSpeechPage({ active, mode }: EnginePageProps) {
+  const script = useRef<ScriptHandle>(null);
+  const { text, voice, languageType, instruction } = useSpeechDocument(qwenDocument);
+  const { isGenerating } = useSpeechRun(qwenRun);
+  const voices = useQwenPickerVoices();
+  const mine = useMyVoices();
+  const [picker, setPicker] = useState<VoiceTab>();
+  const nameOf = (id: string) => [...voices, ...mine].find(one => one.id === id)?.name ?? id;
+  const spoken = voice
+    ? { id: voice, name: nameOf(voice), previewUrl: resolveVoicePreviewUrl({ id: voice, provider: 'qwen' }) }
+    : undefined;
+
+  function take(id: string) {
+    if (id) chooseVoice(qwenDocument, script.current, { id, name: nameOf(id) });
+    else clearVoice(qwenDocument);
+  }
+  const isMaking = mode === 'voice-design' || mode === 'voice-clone';
+  const isKnown = (id: string) => voices.some(one => one.id === id) || id.startsWith('qwen-tts-');
+  useApplyVoiceListener(active && !isMaking, isKnown, take);
+  const panel = { active, selectedVoice: voice, onVoiceCreated: take, onVoiceSelect: take };
+
+  return (
+    <>
+      {!isMaking && <DashScopeKeyBanner />}
+      {mode === 'voice-design' && <QwenVoiceDesignPanel {...panel} />}
+      {mode === 'voice-clone' && <QwenVoiceClonePanel {...panel} />}
+      <ScriptEditor
+        ref={script}
+        value={text}
+        max={qwenLimit}
+        disabled={isGenerating}
+        placeholder={
+          isMaking
+            ? '请输入要转换为语音的文本内容...（@ 或「＋添加参考音色」选择音色）'
+            : speechScriptPlaceholder(mode)
+        }
+        pickedVoices={spoken && [spoken]}
+        activeVoiceId={voice}
+        onChange={next => change({ text: next })}
+        onOpenVoicePicker={() => setPicker('standard')}
+        onRemoveVoice={() => clearVoice(qwenDocument)}
+        onChipRemoved={id => id === voice && change({ voice: '' })}
+      />
+      {mode === 'instruct' && (
+        <SpeechInstructionInput
+          value={instruction}
+          disabled={isGenerating}
+          onChange={next => change({ instruction: next })}
+        />
+      )}
+      <ActionBar
+        document={qwenDocument}
+        max={qwenLimit}
+        isGenerating={isGenerating}
+        onGenerate={() => void generateQwenSpeech()}
+      />
+      <SpeechResultPanel
+        run={qwenRun}
+        name={`tts-${mode}-${voice}`}
+        onRetry={() => void generateQwenSpeech()}
+      />
+      <SpeechConfigPanel
+        active={active}
+        mode={mode}
+        voice={spoken}
+        onOpenVoicePicker={() => setPicker('standard')}
+        languageValue={languageType}
+        languageOptions={languages}
+        onLanguageChange={value => change({ languageType: value })}
+        onReset={() => change({ languageType: usualLanguage })}
+      />
+      {picker && active && (
+        <VoiceSelectModal
+          open
+          provider="qwen"
+          voices={voices}
+          selectedVoice={voice}
+          voiceTab={picker}
+          onVoiceTabChange={setPicker}
+          onSelectVoice={take}
+          onClose={() => setPicker(undefined)}
+          cloneContent={
+            <QwenVoiceClonePanel
+              {...panel}
+              active={picker === 'clone'}
+              onVoiceSelect={id => {
+                take(id);
+                if (id) setPicker(undefined);
+              }}
+            />
+          }
+        />
+      )}
+    </>
+  );
+}

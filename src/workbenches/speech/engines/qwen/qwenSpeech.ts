@@ -1,0 +1,95 @@
+import { toast } from '@/kit/dialogs/toast';
+import { qwenTTSProvider } from '@/models/providers/registry';
+import { countScriptChars, plainScript, scriptBodyOf } from '../../script/plainScript';
+import { dashScopeKey } from '../../shell/dashScopeKey';
+import { createSpeechDocument } from '../../stores/speechDocument';
+import { createSpeechRun } from '../../stores/speechRun';
+import { failureOf, keyProblem } from '../dashScopeOrder';
+import { type ApplyHistory, modeOf } from '../engineChoice';
+import { fileTime, keepSpeech } from '../keepSpeech';
+import { mayGenerate } from '../mayGenerate';
+
+export const qwenLimit = qwenTTSProvider.maxTextLength;
+export const usualLanguage = 'Chinese';
+
+export const qwenDocument = createSpeechDocument({
+  page: 'audio-gen',
+  initial: () => ({ text: '', voice: 'Cherry', languageType: usualLanguage, instruction: '' }),
+  fields: {
+    text: { group: 'text', label: '编辑文案' },
+    voice: { group: 'voice', label: '换音色' },
+    languageType: { group: 'language', label: '切换语种' },
+    instruction: { group: 'instruction', label: '输入指令' },
+  },
+});
+
+export const qwenRun = createSpeechRun('qwen');
+
+/** What the history calls the mode. */
+const segOf = (mode: string) => (mode === 'standard' ? 'flash' : mode);
+
+const safe = (text: string, others: RegExp, sign: string) => text.replace(others, sign);
+
+function problemOf(text: string, voice: string, key: string): string | undefined {
+  if (!text.trim()) return '请输入要转换的文本内容';
+  const count = countScriptChars(text);
+  if (count > qwenLimit) return `文本长度超过限制（${count}/${qwenLimit} 字符）`;
+  return voice ? keyProblem(key) : '请先选择或创建音色';
+}
+
+export async function generateQwenSpeech(): Promise<void> {
+  if (qwenRun.read().isGenerating || !mayGenerate()) return;
+  const { voice, languageType, instruction, ...doc } = qwenDocument.read();
+  const text = plainScript(doc.text);
+  const apiKey = dashScopeKey();
+  const problem = problemOf(text, voice, apiKey);
+  if (problem) return qwenRun.fail(problem);
+  const mode = modeOf('qwen');
+  const seg = segOf(mode);
+  const hasInstruction = mode === 'instruct' && instruction.trim() !== '';
+
+  await qwenRun.start(
+    async () => {
+      const { audioUrl } = await qwenTTSProvider.generateSpeech({
+        ...{ apiKey, text, languageType, voiceId: voice },
+        model: mode === 'instruct' ? 'qwen3-tts-instruct-flash' : 'qwen3-tts-flash',
+        ...(hasInstruction && { instructions: instruction, optimizeInstructions: true }),
+      });
+      const head = safe(text.slice(0, 20), /[^\w\u4e00-\u9fa5]/g, '_');
+      const filename = `tts_${seg}_${safe(voice, /[^\w-]/g, '_')}_${head}_${fileTime()}.wav`;
+      const entry = { text, voiceName: voice, provider: 'qwen', seg, page: 'audio-gen' } as const;
+      const config = { subMode: mode, languageType, ...(hasInstruction && { instruction }) };
+      const metadata = { provider: 'qwen', model: seg, voiceId: voice, voiceName: voice, text, languageType };
+      return {
+        audioUrl: await keepSpeech(
+          { audioUrl },
+          { ...entry, config },
+          { filename, metadata: { ...metadata, createdAt: Date.now() } },
+        ),
+      };
+    },
+    failureOf('qwen-tts', { mode: seg, voice, text }),
+  );
+}
+
+export const applyToQwen: ApplyHistory = ({ audioUrl, config, text, voiceName, autoGenerate }) => {
+  if (autoGenerate && qwenRun.read().isGenerating) {
+    toast.info('当前正在生成，稍后再试');
+    return false;
+  }
+  const textOf = (field: string) => {
+    const value = config?.[field];
+    return typeof value === 'string' ? value : undefined;
+  };
+  qwenDocument.step('载入历史', () =>
+    qwenDocument.change(doc => ({
+      text: text === undefined ? doc.text : scriptBodyOf({ text, config }),
+      voice: voiceName || doc.voice,
+      languageType: textOf('languageType') ?? doc.languageType,
+      instruction: textOf('instruction') ?? '',
+    })),
+  );
+  if (autoGenerate) void generateQwenSpeech();
+  else qwenRun.show(audioUrl ?? null);
+  return true;
+};

@@ -1,0 +1,112 @@
+import { FolderOpen, Images, Music, Plus, Upload, UserRound } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { openDocument } from '@/canvas/model/openDocument';
+import { Button } from '@/kit/controls/Button';
+import { toast } from '@/kit/dialogs/toast';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { canvasMediaChoices, libraryMediaChoices, type MediaChoice } from '@/library/picking/choices';
+import { MediaPickerDialog } from '@/library/picking/MediaPickerDialog';
+import { libraryManager } from '@/storage/services';
+import type { ReferenceItem } from '../seed/records';
+import { MusicRefModal } from './MusicRefModal';
+import { addLocalFile, addMedium } from './references';
+
+const nouns = { audio: '音频', image: '图片' };
+const accepted = { audio: 'audio/*', image: 'image/png,image/jpeg,image/webp' };
+
+interface AddReferenceMenuProps {
+  kind: 'audio' | 'image';
+  disabled: boolean;
+  onPickVoice(): void;
+  /** It is in the list now. */
+  onAdded(item: ReferenceItem): void;
+}
+
+/** The ways of a sound or a picture into the list. */
+export function AddReferenceMenu({ kind, disabled, onPickVoice, onAdded }: AddReferenceMenuProps) {
+  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const [dialog, setDialog] = useState<'music' | { mode: 'canvas' | 'library'; choices: MediaChoice[] }>();
+  const files = useRef<HTMLInputElement>(null);
+  const noun = nouns[kind];
+
+  async function add(item: ReferenceItem & { url: string }, seconds?: number) {
+    if (await addMedium(item, seconds)) onAdded(item);
+  }
+  async function addFiles(chosen: readonly File[]) {
+    for (const file of chosen) {
+      const item = await addLocalFile(file, kind);
+      if (item) onAdded(item);
+    }
+  }
+  function offerCanvas() {
+    const choices = canvasMediaChoices(openDocument.nodes, kind);
+    if (choices.length > 0) setDialog({ mode: 'canvas', choices });
+    else toast.info(`当前画布没有${noun}节点`);
+  }
+  async function offerLibrary() {
+    const assets = await libraryManager.getNonSoraLibraryAssets().catch(() => []);
+    setDialog({ mode: 'library', choices: libraryMediaChoices(assets, kind) });
+  }
+  const ofSound = kind === 'audio';
+  const items = [
+    ...(ofSound ? [{ key: 'voice', label: '音色库', icon: <UserRound />, onSelect: onPickVoice }] : []),
+    { key: 'file', label: `上传${noun}`, icon: <Upload />, onSelect: () => files.current?.click() },
+    { key: 'canvas', label: '从画布选择', icon: <Images />, onSelect: offerCanvas },
+    { key: 'library', label: '从资产库选择', icon: <FolderOpen />, onSelect: () => void offerLibrary() },
+    ...(ofSound
+      ? [{ key: 'music', label: '从音乐库选择', icon: <Music />, onSelect: () => setDialog('music') }]
+      : []),
+  ];
+  const close = () => setDialog(undefined);
+  return (
+    <>
+      <Button
+        ref={setAnchor}
+        variant="secondary"
+        size="sm"
+        disabled={disabled}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        iconLeft={<Plus />}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {ofSound ? '添加参考' : '选择参考图'}
+      </Button>
+      <DropdownMenu open={isOpen} onClose={() => setOpen(false)} anchorEl={anchor} items={items} />
+      <input
+        ref={files}
+        type="file"
+        hidden
+        multiple={ofSound}
+        accept={accepted[kind]}
+        aria-label={`上传${noun}`}
+        onChange={({ target }) => {
+          const chosen = [...(target.files ?? [])];
+          target.value = '';
+          void addFiles(chosen);
+        }}
+      />
+      {dialog === 'music' && (
+        <MusicRefModal
+          onClose={close}
+          onPick={({ id, title, url, durationSec }) =>
+            void add({ id: `music-${id}`, kind: 'audio', name: title, url }, durationSec)
+          }
+        />
+      )}
+      {dialog && dialog !== 'music' && (
+        <MediaPickerDialog
+          kind={kind}
+          mode={dialog.mode}
+          choices={dialog.choices}
+          instant
+          onPick={([choice]) =>
+            choice && void add({ id: choice.id, kind, name: choice.name, url: choice.url })
+          }
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}

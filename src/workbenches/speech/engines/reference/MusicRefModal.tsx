@@ -1,0 +1,82 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
+import { Button } from '@/kit/controls/Button';
+import { SearchInput } from '@/kit/controls/SearchInput';
+import { Modal } from '@/kit/overlays/Modal';
+import { EmptyState } from '@/kit/status/EmptyState';
+import { Spinner } from '@/kit/status/Loading';
+import { musicSongStore } from '../../../music/model/songs';
+import styles from './reference.module.css';
+import { mostSeconds } from './references';
+
+export interface ReferenceSong {
+  id: string;
+  title: string;
+  url: string;
+  durationSec?: number;
+}
+
+interface MusicRefModalProps {
+  onClose(): void;
+  onPick(song: ReferenceSong): void;
+}
+
+/** Takes a finished song as a reference. It starts anew each time it is rendered. */
+export function MusicRefModal({ onClose, onPick }: MusicRefModalProps) {
+  const records = useSyncExternalStore(musicSongStore.subscribe, musicSongStore.list);
+  const [isRead, setRead] = useState(false);
+  const [search, setSearch] = useState('');
+  useEffect(() => {
+    void musicSongStore.hydrate().then(() => setRead(true));
+  }, []);
+  const songs = records.flatMap(({ id, title, status, audio, durationSec = 0 }): ReferenceSong[] =>
+    status === 'done' && audio
+      ? [{ id, title, url: audio.assetUrl, ...(durationSec > 0 && { durationSec }) }]
+      : [],
+  );
+  const shown = songs.filter(({ title }) => title.toLowerCase().includes(search.trim().toLowerCase()));
+
+  return (
+    <Modal sub open onClose={onClose} title="从音乐库选择" width={560} initialFocus="input">
+      <div className={styles.picker}>
+        <small>参考音频最长 {mostSeconds} 秒，超出时长的作品不可选用</small>
+        <SearchInput aria-label="搜索作品" value={search} onChange={setSearch} placeholder="搜索歌名" />
+        {!isRead && (
+          <div>
+            <Spinner /> 正在读取音乐库
+          </div>
+        )}
+        {isRead && songs.length === 0 && (
+          <EmptyState size="sm" title="音乐库中暂无可用作品" hint="在音乐工作台生成完成的作品会显示在这里" />
+        )}
+        {songs.length > 0 && shown.length === 0 && (
+          <EmptyState size="sm" title="没有匹配的作品" hint="请尝试其他歌名关键词" />
+        )}
+        <ul className={styles.rows}>
+          {shown.map(song => {
+            const isTooLong = (song.durationSec ?? 0) > mostSeconds;
+            const length = song.durationSec ? formatPlayTime(song.durationSec) : '';
+            return (
+              <li key={song.id} className={styles.item} aria-disabled={isTooLong}>
+                <span className={styles.name}>{song.title}</span>
+                <small>{isTooLong ? `${length} · 超过 ${mostSeconds} 秒，不能作为参考音频` : length}</small>
+                {!isTooLong && (
+                  <Button
+                    size="sm"
+                    variant="secondary"
+                    onClick={() => {
+                      onClose();
+                      onPick(song);
+                    }}
+                  >
+                    使用
+                  </Button>
+                )}
+              </li>
+            );
+          })}
+        </ul>
+      </div>
+    </Modal>
+  );
+}

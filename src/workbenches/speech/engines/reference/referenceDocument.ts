@@ -1,0 +1,116 @@
+import { isRecord } from '@/common/isRecord';
+import { toast } from '@/kit/dialogs/toast';
+import { normalizeSeedAudioFormat, seedAudioDefaults } from '@/models/speech/seedAudioFormats';
+import { plainScript } from '../../script/plainScript';
+import { createSpeechDocument } from '../../stores/speechDocument';
+import { createSpeechRun } from '../../stores/speechRun';
+import { type ApplyHistory, modeOf } from '../engineChoice';
+import { generateSeedSpeech } from '../seed/generateSeedSpeech';
+import {
+  type ReferenceItem,
+  resultOf,
+  type SeedAudioSettings,
+  type SeedGenerationInput,
+  type SeedSpeech,
+} from '../seed/records';
+import { mentionMapOf } from './mentions';
+
+export interface ReferenceDoc extends SeedAudioSettings {
+  text: string;
+  /** Voices and sounds, or one picture. */
+  refItems: readonly ReferenceItem[];
+}
+
+export const usualSettings: SeedAudioSettings = {
+  format: seedAudioDefaults.format,
+  sampleRate: seedAudioDefaults.sampleRate,
+  speechRate: 0,
+  loudnessRate: 0,
+  pitchRate: 0,
+  enableSubtitle: false,
+};
+
+const settings = { group: 'settings', label: '调整参数' };
+
+export const referenceDocument = createSpeechDocument<ReferenceDoc>({
+  page: 'audio-gen',
+  initial: () => ({ ...usualSettings, text: '', refItems: [] }),
+  fields: {
+    refItems: { group: 'refs', label: '增删参考素材' },
+    text: { group: 'text', label: '编辑提示词' },
+    format: settings,
+    sampleRate: settings,
+    speechRate: { group: 'speech', label: '调语速' },
+    loudnessRate: { group: 'loudness', label: '调音量' },
+    pitchRate: { group: 'pitch', label: '调语调' },
+    enableSubtitle: settings,
+  },
+});
+
+export const referenceRun = createSpeechRun<SeedSpeech>('seed-reference');
+
+export function referenceInput({ text, refItems, ...sound }: ReferenceDoc): SeedGenerationInput {
+  const plain = plainScript(text, mentionMapOf(refItems));
+  return {
+    ...sound,
+    page: 'audio-gen',
+    mode: modeOf('seed-audio'),
+    refItems,
+    text: plain,
+    // With the marks of its chips, so that the page can show them again.
+    historyExtra: { bodyText: plain, script: text },
+  };
+}
+
+export const generateFromReferences = () =>
+  generateSeedSpeech(referenceRun, referenceInput(referenceDocument.read()));
+
+/** The references of an entry; older ones name a voice and addresses only. */
+function readReferences(config: Readonly<Record<string, unknown>>): ReferenceItem[] {
+  const kind = config.subMode === 'image-ref' ? 'image' : 'audio';
+  const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
+  const stored = listOf(config.refItems);
+  const old = [
+    ...(config.voiceId && kind === 'audio' ? [{ kind: 'voice', speaker: config.voiceId }] : []),
+    ...listOf(config.refs),
+  ];
+  return (stored.length > 0 ? stored : old).flatMap((item: Record<string, unknown>, at): ReferenceItem[] => {
+    const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
+    const [speaker, url] = [textOf(item.speaker), textOf(item.url)];
+    // The chips of the script name their reference by its id.
+    const id = textOf(item.id);
+    if (speaker) {
+      return [
+        { id: id ?? `hist-v-${at}-${speaker}`, kind: 'voice', speaker, name: textOf(item.name) ?? speaker },
+      ];
+    }
+    if (!url) return [];
+    const name = textOf(item.name) ?? `参考素材${at + 1}`;
+    return [{ id: id ?? `hist-${at}-${url}`, kind, name, url, ...(kind === 'audio' && { previewUrl: url }) }];
+  });
+}
+
+export const applyToReferences: ApplyHistory = ({ audioUrl, config, text, autoGenerate }) => {
+  if (autoGenerate && referenceRun.read().isGenerating) {
+    toast.info('当前正在生成，稍后再试');
+    return false;
+  }
+  referenceDocument.step('载入历史', () => {
+    if (config) {
+      const numbers = ['sampleRate', 'speechRate', 'loudnessRate', 'pitchRate'].filter(
+        name => typeof config[name] === 'number',
+      );
+      referenceDocument.change({
+        ...Object.fromEntries(numbers.map(name => [name, config[name]])),
+        format: normalizeSeedAudioFormat(config.format),
+        enableSubtitle: config.enableSubtitle === true,
+        refItems: readReferences(config),
+      });
+    }
+    const script = config?.script ?? text;
+    if (typeof script === 'string') referenceDocument.change({ text: script });
+  });
+  if (autoGenerate) void generateFromReferences();
+  else referenceRun.show(audioUrl ?? null, resultOf(audioUrl, config));
+  return true;
+};
