@@ -1,4 +1,4 @@
-import { FolderOpen, Images, Music, Plus, Upload, UserRound } from 'lucide-react';
+import { FolderOpen, Images, Music, Plus, Upload } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { Button } from '@/kit/controls/Button';
@@ -17,13 +17,12 @@ const accepted = { audio: 'audio/*', image: 'image/png,image/jpeg,image/webp' };
 interface AddReferenceMenuProps {
   kind: 'audio' | 'image';
   disabled: boolean;
-  onPickVoice(): void;
   /** It is in the list now. */
   onAdded(item: ReferenceItem): void;
 }
 
 /** The ways of a sound or a picture into the list. */
-export function AddReferenceMenu({ kind, disabled, onPickVoice, onAdded }: AddReferenceMenuProps) {
+export function AddReferenceMenu({ kind, disabled, onAdded }: AddReferenceMenuProps) {
   const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
   const [isOpen, setOpen] = useState(false);
   const [dialog, setDialog] = useState<'music' | { mode: 'canvas' | 'library'; choices: MediaChoice[] }>();
@@ -50,7 +49,6 @@ export function AddReferenceMenu({ kind, disabled, onPickVoice, onAdded }: AddRe
   }
   const ofSound = kind === 'audio';
   const items = [
-    ...(ofSound ? [{ key: 'voice', label: '音色库', icon: <UserRound />, onSelect: onPickVoice }] : []),
     { key: 'file', label: `上传${noun}`, icon: <Upload />, onSelect: () => files.current?.click() },
     { key: 'canvas', label: '从画布选择', icon: <Images />, onSelect: offerCanvas },
     { key: 'library', label: '从资产库选择', icon: <FolderOpen />, onSelect: () => void offerLibrary() },
@@ -71,7 +69,7 @@ export function AddReferenceMenu({ kind, disabled, onPickVoice, onAdded }: AddRe
         iconLeft={<Plus />}
         onClick={() => setOpen(!isOpen)}
       >
-        {ofSound ? '添加参考' : '选择参考图'}
+        {ofSound ? '添加参考音频' : '选择参考图'}
       </Button>
       <DropdownMenu open={isOpen} onClose={() => setOpen(false)} anchorEl={anchor} items={items} />
       <input

@@ -60,7 +60,7 @@ export function AudioReferenceModal(props: AudioReferenceModalProps) {
           <EmptyState
             size="sm"
             title="暂无音色"
-            hint={tab === 'own' ? '先用「添加参考」加入音频，加入后可在正文里 @ 它' : undefined}
+            hint={tab === 'own' ? '先用「添加参考音频」加入音频，加入后可在正文里 @ 它' : undefined}
           />
         )}
         <ul className={styles.rows}>

@@ -133,12 +133,7 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
         onOpenVoicePicker={kind === 'audio' ? () => setPicking(true) : undefined}
       />
       <div className={shared.row}>
-        <AddReferenceMenu
-          kind={kind}
-          disabled={isGenerating}
-          onPickVoice={() => setPicking(true)}
-          onAdded={cite}
-        />
+        <AddReferenceMenu kind={kind} disabled={isGenerating} onAdded={cite} />
         <PolishTextButton onPolish={polish} disabled={!canGenerate} />
         <ScriptTextImport
           text={text}
