@@ -9,7 +9,9 @@ import styles from './markdown.module.css';
 import { chatMarkdownComponents, writingMarkdownComponents } from './markdownComponents';
 
 const extensions = [remarkGfm];
-const colouring = [rehypeHighlight];
+// Made once: it registers all its languages each time, and every block would make one.
+const colour = rehypeHighlight();
+const colouring = [() => colour];
 
 /** Only web addresses stay, HTML shows as text, and nothing loads by itself: a model may have been told what to write. */
 const Block = memo(function Block({ text, isWriting }: { text: string; isWriting: boolean }) {

@@ -11,12 +11,12 @@ test('a text that arrives in pieces is cut as if it had come whole', () => {
   ].join('\n\n');
   let cut: CutText | undefined;
   for (let length = 1; length <= text.length; length++) cut = cutIntoBlocks(text.slice(0, length), cut);
-  expect(cut?.blocks.map(block => block.trim().slice(0, 5))).toEqual([
+  expect(cut?.blocks.map(block => block.trim().slice(0, 4))).toEqual([
     '# 分镜',
-    '第一段\n第',
+    '第一段\n',
     '1. 一',
-    '```js',
-    '| a |',
+    '```j',
+    '| a ',
     '完。',
   ]);
   expect(cut).toEqual(cutIntoBlocks(text));

@@ -31,7 +31,7 @@ function Fence({ node, children, isWriting }: ComponentProps<'pre'> & ExtraProps
   );
 }
 
-const componentsFor = (isWriting: boolean): Components => ({
+const shared: Components = {
   a: ({ href, children }) =>
     href ? (
       <a
@@ -50,16 +50,21 @@ const componentsFor = (isWriting: boolean): Components => ({
       children
     ),
   img: ({ src, alt }) => <RemotePicture address={src} name={alt} />,
-  pre: given => <Fence {...given} isWriting={isWriting} />,
   table: ({ children }) => (
     <div className={styles.table}>
       <table>{children}</table>
     </div>
   ),
-});
+};
 
 /** How an answer's markdown is drawn. */
-export const chatMarkdownComponents = componentsFor(false);
+export const chatMarkdownComponents: Components = {
+  ...shared,
+  pre: given => <Fence {...given} isWriting={false} />,
+};
 
 /** The same for a block that is still being written. */
-export const writingMarkdownComponents = componentsFor(true);
+export const writingMarkdownComponents: Components = {
+  ...shared,
+  pre: given => <Fence {...given} isWriting />,
+};
