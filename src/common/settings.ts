@@ -138,6 +138,7 @@ export const settingsKeys = {
   retouchTextModel: 'image_editor_retouch_text_model',
   rebateOutbox: 'tavrel_rebate_outbox',
   settledTasks: 'tavrel_settled_tasks',
+  speechTemplateBannerDismissed: 'tts_template_banner_dismissed',
   spendOutbox: 'tavrel_spend_outbox',
   storageSettings: 'corvane_settings',
   style: 'orvex_style',

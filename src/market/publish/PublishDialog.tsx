@@ -7,6 +7,8 @@ import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
 import { Field } from '@/library/Field';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { updateNodeData } from '@/projects/services';
 import { serializeChain } from '../chain/serializeChain';
 import { topicLimits, useMktClientConfig } from '../clientConfig';
 import { analyseTopics } from '../topics';
@@ -14,10 +16,10 @@ import { CategoryField } from './CategoryField';
 import { LeavingContent } from './LeavingContent';
 import { PublishResult } from './PublishResult';
 import styles from './publish.module.css';
-import { getSubmissionGaps, readableChain, type SubmissionForm } from './submission';
+import { getSubmissionGaps, readableChain, type SubmissionForm, type SubmissionKind } from './submission';
 import { TopicChips } from './topics/TopicChips';
 import { TopicEditor } from './topics/TopicEditor';
-import { useSubmission } from './useSubmission';
+import { type PublishedWork, useSubmission } from './useSubmission';
 
 interface PublishDialogProps {
   request: WindowEvents['orvex_publish_node'];
@@ -36,13 +38,33 @@ const Required = ({ name }: { name: string }) => (
   </>
 );
 
-/** Offers a result of the canvas on the plaza. What goes with it stands on the left, before anything has left. */
+/** Offers a result of the canvas on the plaza. */
 export function PublishDialog({ request: { nodeId, kind }, onClose }: PublishDialogProps) {
   // What the user reads here is what leaves, whatever happens on the canvas meanwhile.
-  const [{ chain, nodes }] = useState(() => {
+  const [work] = useState((): PublishedWork => {
     const { nodes, connections } = openDocument;
-    return { nodes, chain: readableChain(serializeChain(nodeId, nodes, connections)) };
+    const projectId = currentProject()?.id;
+    return {
+      nodes,
+      chain: readableChain(serializeChain(nodeId, nodes, connections)),
+      onSubmitted(mktSubmission) {
+        if (!leftOriginProject(projectId)) updateNodeData(nodeId, { mktSubmission });
+      },
+    };
   });
+  return <PublishWorkDialog work={work} kind={kind} onClose={onClose} />;
+}
+
+interface PublishWorkDialogProps {
+  /** The same one as long as the dialog is open. */
+  work: PublishedWork;
+  kind: SubmissionKind;
+  onClose(): void;
+}
+
+/** Hands a work in. What goes with it stands on the left, before anything has left. */
+export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProps) {
+  const { chain, nodes } = work;
   const [form, setForm] = useState<SubmissionForm>({
     kind,
     title: '',
@@ -51,7 +73,7 @@ export function PublishDialog({ request: { nodeId, kind }, onClose }: PublishDia
     intro: '',
   });
   const change = (patch: Partial<SubmissionForm>) => setForm(now => ({ ...now, ...patch }));
-  const { created, error, isSubmitting, submit } = useSubmission({ nodeId, chain, nodes });
+  const { created, error, isSubmitting, submit } = useSubmission(work);
   const limits = topicLimits(useMktClientConfig());
   const { missing, softWarnings } = getSubmissionGaps(form);
   const hasTooManyTopics = analyseTopics(form.intro, limits).overLimit.length > 0;

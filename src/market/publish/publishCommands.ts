@@ -1,4 +1,4 @@
-import { Gavel, Share2 } from 'lucide-react';
+import { Gavel, type LucideIcon, Share2 } from 'lucide-react';
 import type { CommandTarget, UserCommand } from '@/canvas/view/commands/userCommands';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
@@ -7,16 +7,19 @@ import '../events';
 import { isGeneratedResult } from './isGeneratedResult';
 import type { SubmissionKind } from './submission';
 
-const publish = (kind: SubmissionKind): Pick<UserCommand, 'isAvailable' | 'run'> => ({
-  isAvailable: ({ node }: CommandTarget) =>
-    getCurrentConfigs()['template.upload.enabled'] &&
-    isAccountFeatureEnabled() &&
-    node !== undefined &&
-    isGeneratedResult(node),
-  run: ({ node }) => node && sendWindowEvent('orvex_publish_node', { nodeId: node.id, kind }),
-});
+/** Whether works can be handed in at all. */
+export const canPublish = (): boolean =>
+  getCurrentConfigs()['template.upload.enabled'] && isAccountFeatureEnabled();
 
-export const publishCommands: UserCommand[] = [
-  { id: 'publish-sale', label: '上传到广场（出售）', icon: Gavel, ...publish('sale') },
-  { id: 'publish-share', label: '分享到广场（免费）', icon: Share2, ...publish('share') },
+export const publishKinds: readonly { kind: SubmissionKind; label: string; icon: LucideIcon }[] = [
+  { kind: 'sale', label: '上传到广场（出售）', icon: Gavel },
+  { kind: 'share', label: '分享到广场（免费）', icon: Share2 },
 ];
+
+export const publishCommands: UserCommand[] = publishKinds.map(({ kind, label, icon }) => ({
+  id: `publish-${kind}`,
+  label,
+  icon,
+  isAvailable: ({ node }: CommandTarget) => canPublish() && node !== undefined && isGeneratedResult(node),
+  run: ({ node }) => node && sendWindowEvent('orvex_publish_node', { nodeId: node.id, kind }),
+}));

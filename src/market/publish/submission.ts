@@ -19,6 +19,9 @@ export interface MktSubmission {
   kind: SubmissionKind;
   at: number;
   listingStatus?: 'listed' | 'unlisted';
+  takenDown?: boolean;
+  /** A buyer owns it now. */
+  transferred?: boolean;
 }
 
 const hashedFields = [

@@ -3,8 +3,6 @@ import type { CanvasNode } from '@/canvas/model/records';
 import { errorCode, errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
-import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import { updateNodeData } from '@/projects/services';
 import type { RecipeChain } from '../chain/records';
 import { PLAZA_PROMPT, trackPlazaUpload } from '../plaza/plazaTelemetry';
 import { type CreatedWork, createTemplate } from '../requests/publish';
@@ -13,18 +11,22 @@ import {
   buildCreatePayload,
   buildOrigins,
   computeContentHash,
+  type MktSubmission,
   rehostChainMedia,
   type SubmissionForm,
   submissionOf,
 } from './submission';
 
-interface Submitted {
-  nodeId: string;
+/** A work on its way to the plaza. */
+export interface PublishedWork {
   chain: RecipeChain;
+  /** What the chain was made of. */
   nodes: readonly CanvasNode[];
+  /** Whoever holds the work keeps this. The dialog may have closed by then. */
+  onSubmitted(submission: MktSubmission): void;
 }
 
-async function send({ chain, nodes }: Submitted, form: SubmissionForm): Promise<CreatedWork> {
+async function send({ chain, nodes }: PublishedWork, form: SubmissionForm): Promise<CreatedWork> {
   const contentHash = await computeContentHash(chain);
   const hosted = await rehostChainMedia(chain);
   return createTemplate(
@@ -38,8 +40,8 @@ async function send({ chain, nodes }: Submitted, form: SubmissionForm): Promise<
   );
 }
 
-/** Hands a work in. It goes on when its dialog closes, and marks its node unless another project is open by then. */
-export function useSubmission(submitted: Submitted) {
+/** Hands a work in. It goes on when its dialog closes. */
+export function useSubmission(published: PublishedWork) {
   const [created, setCreated] = useState<CreatedWork>();
   const [error, setError] = useState<string>();
   const [isSubmitting, setSubmitting] = useState(false);
@@ -58,13 +60,10 @@ export function useSubmission(submitted: Submitted) {
     setSubmitting(true);
     setError(undefined);
     const { kind } = form;
-    const projectId = currentProject()?.id;
     const report = { featureKey: PLAZA_PROMPT, kind } as const;
     try {
-      const work = await send(submitted, form);
-      if (work.id && !leftOriginProject(projectId)) {
-        updateNodeData(submitted.nodeId, { mktSubmission: submissionOf(work, kind, Date.now()) });
-      }
+      const work = await send(published, form);
+      if (work.id) published.onSubmitted(submissionOf(work, kind, Date.now()));
       trackPlazaUpload({ ...report, status: 'success' });
       sendWindowEvent('orvex_market_changed');
       setCreated(work);

@@ -23,11 +23,13 @@ declare module '@/common/windowEvents' {
     'tts-apply-history': ApplyHistoryRequest;
     /** Names the next change of that page for its undo. */
     'tts-undo-step': { page: TtsPageId; label: string };
+    /** Shows a script over that of the page on screen, which stays as it is; nothing ends that. */
+    'tts-preview-script': { text: string | null };
     /** The page on screen is to speak with that voice. Whoever can sets `handled`. */
     'tts-apply-voice': { voiceId: string; handled: boolean };
     /** Asks where in the asset library the sound is to go. */
     'tts-save-to-library': { audioUrl: string; name?: string };
     /** Offers a speech of the history on the plaza. */
-    'tts-plaza-publish': { kind: string; entryId?: string; audioUrl?: string };
+    'tts-plaza-publish': { kind: 'sale' | 'share'; entryId?: string; audioUrl?: string };
   }
 }

@@ -5,6 +5,7 @@ import type { PromptToken } from '@/console/prompt/text/tokens';
 import { Button } from '@/kit/controls/Button';
 import { CharCounter } from '@/kit/controls/TextArea';
 import type { MentionMap } from './plainScript';
+import { ScriptPreview } from './ScriptPreview';
 import styles from './script.module.css';
 import { type ScriptHandle, useScriptEditing } from './useScriptEditing';
 import { type ScriptEditorVoice, VoiceOrb, VoiceTiles } from './VoiceTiles';
@@ -60,6 +61,7 @@ export function ScriptEditor(props: ScriptEditorProps) {
 
   return (
     <div ref={boxRef} className={styles.editor} data-disabled={disabled || undefined}>
+      <ScriptPreview />
       <VoiceTiles {...props} voices={pickedVoices} disabled={disabled} />
       <PromptRichEditor
         {...handlers}

@@ -1,17 +1,20 @@
 import { Settings2 } from 'lucide-react';
-import { type ComponentType, Suspense, useState, useSyncExternalStore } from 'react';
+import { type ComponentType, Suspense, useRef, useState, useSyncExternalStore } from 'react';
 import { useStore } from 'zustand';
 import { TogglePill } from '@/kit/controls/TogglePill';
 import { GlobalModal, NavEntry } from '@/kit/dialogs/GlobalModal';
 import { latePart } from '@/kit/late/latePart';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import type { OverlayProps } from '../../frame/records';
+import { SaveToLibraryHost } from '../history/SaveToLibraryHost';
+import { PlazaPublishHost } from '../publishing/PlazaPublishHost';
 import type { TtsPageId } from '../records';
 import { speechNavigation } from './navigation';
 import { type SpeechPageProps, speechPages, speechPanels } from './pages';
 import { SpeechEditorLoadingShell } from './SpeechEditorLoadingShell';
 import { settingsColumn } from './SpeechSettings';
 import styles from './shell.module.css';
+import { useSpacePlayback } from './useSpacePlayback';
 
 /** Each loads when it is first shown. */
 const pageParts = new Map(speechPages.map(({ id, load }) => [id, latePart<SpeechPageProps>(load)]));
@@ -47,10 +50,12 @@ export function TTSEditor({ onClose }: OverlayProps<unknown>) {
 }
 
 function TTSEditorContent({ page }: { page: TtsPageId }) {
+  const content = useRef<HTMLDivElement>(null);
+  useSpacePlayback(content);
   const [visited, setVisited] = useState<readonly TtsPageId[]>([page]);
   if (!visited.includes(page)) setVisited([...visited, page]);
   return (
-    <div className={styles.content}>
+    <div ref={content} className={styles.content}>
       <div className={styles.pages}>
         {visited.map(id => (
           <div key={id} hidden={id !== page} className={styles.page}>
@@ -59,6 +64,8 @@ function TTSEditorContent({ page }: { page: TtsPageId }) {
         ))}
       </div>
       <SideColumn page={page} />
+      <SaveToLibraryHost />
+      <PlazaPublishHost />
     </div>
   );
 }

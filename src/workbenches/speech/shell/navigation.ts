@@ -7,6 +7,8 @@ import type { SpeechPanel } from './pages';
 export interface PageOptions {
   voiceId?: string;
   reference?: AudioReference;
+  /** Takes the place of the page's own, as one step. */
+  script?: string;
 }
 
 interface Navigation {

@@ -1,4 +1,13 @@
-import { AudioLines, AudioWaveform, Library, type LucideIcon, Mic, WandSparkles } from 'lucide-react';
+import {
+  AudioLines,
+  AudioWaveform,
+  History,
+  LayoutTemplate,
+  Library,
+  type LucideIcon,
+  Mic,
+  WandSparkles,
+} from 'lucide-react';
 import type { ComponentType } from 'react';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import type { TtsPageId } from '../records';
@@ -62,7 +71,20 @@ export const speechPages: readonly SpeechPage[] = [
   },
 ];
 
-export const speechPanels: readonly SpeechPanel[] = [];
+export const speechPanels: readonly SpeechPanel[] = [
+  {
+    id: 'history',
+    label: '历史',
+    icon: History,
+    load: async () => (await import('../history/HistoryPanel')).HistoryPanel,
+  },
+  {
+    id: 'templates',
+    label: '模板',
+    icon: LayoutTemplate,
+    load: async () => (await import('../templates/TemplatesPanel')).TemplatesPanel,
+  },
+];
 
 /** Whether the editor has that page now. A control that leads there asks first. */
 export const hasSpeechPage = (id: TtsPageId): boolean =>

@@ -1,15 +1,11 @@
 import { Download, FolderPlus, ImageDown } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { errorMessage } from '@/common/errors';
-import { extensionForMimeType } from '@/common/mediaTypes';
 import { isHeard, onHearingChange, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
-import { toast } from '@/kit/dialogs/toast';
 import { Spinner } from '@/kit/status/Loading';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
-import { readAddressBlob } from '@/storage/media/assetBytes';
-import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
+import { downloadSpeech } from '../../shell/downloadSpeech';
 import { importAudioToCanvas } from '../../shell/importAudio';
 import { type SpeechResult, type SpeechRun, useSpeechRun } from '../../stores/speechRun';
 import '../../events';
@@ -73,7 +69,13 @@ export function SpeechResultPanel<Result extends SpeechResult>({
   const { isGenerating, startedAt, audioUrl, result, failure } = useSpeechRun(run);
   const { box, isNew } = useNewResult(result);
   return (
-    <section ref={box} className={styles.panel} data-new={isNew || undefined} aria-label="生成结果">
+    <section
+      ref={box}
+      className={styles.panel}
+      data-new={isNew || undefined}
+      data-speech-result
+      aria-label="生成结果"
+    >
       <SpeechErrorPanel failure={failure} onRetry={onRetry} />
       {isGenerating && <Waiting startedAt={startedAt} />}
       {audioUrl && <ResultAudio audioUrl={audioUrl} name={name} />}
@@ -83,15 +85,6 @@ export function SpeechResultPanel<Result extends SpeechResult>({
       )}
     </section>
   );
-}
-
-async function download(audioUrl: string, name: string): Promise<void> {
-  try {
-    const blob = await readAddressBlob(audioUrl, 'audio/mpeg');
-    await saveFileAs(`${name}.${extensionForMimeType(blob.type) ?? 'mp3'}`, blob);
-  } catch (error) {
-    toast.error(`下载失败：${errorMessage(error, '未知原因')}`);
-  }
 }
 
 function ResultAudio({ audioUrl, name }: { audioUrl: string; name: string }) {
@@ -110,7 +103,7 @@ function ResultAudio({ audioUrl, name }: { audioUrl: string; name: string }) {
           variant="ghost"
           size="sm"
           iconLeft={<Download />}
-          onClick={() => void download(audioUrl, name)}
+          onClick={() => void downloadSpeech(audioUrl, name)}
         >
           下载到本地
         </Button>

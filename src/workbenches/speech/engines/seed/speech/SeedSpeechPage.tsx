@@ -70,6 +70,8 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
   useTtsUndoShortcuts({ active, rootRef: root, history });
   useApplyHistoryEntry(active, request => applyHistory(request, voices));
   usePageOptions(page, options => {
+    const { script } = options;
+    if (script !== undefined) step('载入模板', () => change({ text: script, dialog: false }));
     if (!options.voiceId) return;
     // Other engines' voices can't speak here.
     if (/^(qwen-tts|cosyvoice)-/.test(options.voiceId)) showSpeechPage('audio-gen', options);

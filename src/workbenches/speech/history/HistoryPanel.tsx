@@ -1,0 +1,61 @@
+import { ChevronDown, History } from 'lucide-react';
+import { useState } from 'react';
+import { groupBy } from '@/canvas/model/lists';
+import { formatDayLabel } from '@/common/dayLabel';
+import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
+import { toast } from '@/kit/dialogs/toast';
+import { EmptyState } from '@/kit/status/EmptyState';
+import type { TtsPageId } from '../records';
+import { ttsHistoryStore, useTtsHistory } from '../stores/ttsHistory';
+import { HistoryItem } from './HistoryItem';
+import styles from './history.module.css';
+import { useVoiceNames, voiceLabelOf } from './voiceNames';
+
+/** The browser's name for a sound that is gone, or is none. */
+const isUnreadable = (error: unknown) => error instanceof DOMException && error.name === 'NotSupportedError';
+
+const reportSilence = (error: unknown) =>
+  toast.warning(
+    isUnreadable(error)
+      ? '音频已失效（早期记录只存了上游临时链接），可用「重新生成」重出一条'
+      : '音频播放失败，可能已失效',
+  );
+
+/** The speeches that were made on a page, by their days. */
+export function HistoryPanel({ page }: { page: TtsPageId }) {
+  const all = useTtsHistory();
+  const names = useVoiceNames();
+  const [folded, setFolded] = useState<readonly string[]>([]);
+  const player = useVoicePreview(id => ttsHistoryStore.get(id)?.audioUrl, true, reportSilence);
+  const entries = all.filter(entry => entry.page === page);
+  if (entries.length === 0) {
+    return (
+      <EmptyState size="sm" icon={<History />} title={all.length ? '本页暂无生成记录' : '暂无生成记录'} />
+    );
+  }
+  const fold = (day: string) =>
+    setFolded(folded.includes(day) ? folded.filter(other => other !== day) : [...folded, day]);
+  return [...groupBy(entries, ({ createdAt }) => formatDayLabel(createdAt / 1000))].map(([day, ofDay]) => (
+    <section key={day} aria-label={day}>
+      <button
+        type="button"
+        className={styles.day}
+        aria-expanded={!folded.includes(day)}
+        onClick={() => fold(day)}
+      >
+        <ChevronDown size={14} aria-hidden />
+        {day}
+      </button>
+      {!folded.includes(day) &&
+        ofDay.map(entry => (
+          <HistoryItem
+            key={entry.id}
+            entry={entry}
+            voiceName={voiceLabelOf(entry.voiceName, names)}
+            playing={player.playingId === entry.id}
+            onTogglePlay={() => player.toggle(entry.id)}
+          />
+        ))}
+    </section>
+  ));
+}

@@ -1,0 +1,83 @@
+import { Copy, FolderPlus, ImageDown, Quote, RefreshCw, Trash2, WandSparkles } from 'lucide-react';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { copyWithToast } from '@/kit/dialogs/copyWithToast';
+import { toast } from '@/kit/dialogs/toast';
+import type { MenuItem } from '@/kit/overlays/MenuList';
+import { useHeard } from '@/kit/useHeard';
+import { dubbingNameFromText } from '@/library/saving/saveToLibrary';
+import { reuseHistoryEntry } from '../engines/engineChoice';
+import { usePublishItems } from '../publishing/usePublishItems';
+import type { TtsHistoryEntry } from '../records';
+import { scriptBodyOf } from '../script/plainScript';
+import { importAudioToCanvas } from '../shell/importAudio';
+import { showSpeechPage } from '../shell/navigation';
+import { hasSpeechPage } from '../shell/pages';
+import { ttsHistoryStore } from '../stores/ttsHistory';
+import '../events';
+
+/** A page that refuses has said why. */
+async function reuse(entry: TtsHistoryEntry, autoGenerate: boolean): Promise<void> {
+  const answer = await reuseHistoryEntry(entry, autoGenerate);
+  if (answer === 'unheard') toast.error('生成这条配音的页面没能打开，请稍后重试');
+}
+
+/** What can be done with a speech of the history, beside hearing it. */
+export function useHistoryMenu(entry: TtsHistoryEntry): MenuItem[] {
+  const { id, text, audioUrl, createdAt } = entry;
+  const body = scriptBodyOf(entry);
+  const name = dubbingNameFromText(body, createdAt);
+  const canSave = useHeard('tts-save-to-library');
+  const publishItems = usePublishItems(entry, kind =>
+    sendWindowEvent('tts-plaza-publish', { kind, entryId: id }),
+  );
+  const reference = { audioUrl, name: [...body].slice(0, 12).join('') || '历史音频' };
+  const withSound: (MenuItem | false)[] = [
+    hasSpeechPage('audio-gen') && {
+      key: 'reference',
+      label: '引用音频',
+      icon: <Quote size={14} />,
+      onSelect: () => showSpeechPage('audio-gen', { reference }),
+    },
+    {
+      key: 'import',
+      label: '导入画布',
+      icon: <ImageDown size={14} />,
+      onSelect: () => void importAudioToCanvas(audioUrl, name),
+    },
+    canSave && {
+      key: 'save',
+      label: '保存到资产库',
+      icon: <FolderPlus size={14} />,
+      onSelect: () => sendWindowEvent('tts-save-to-library', { audioUrl, name }),
+    },
+    ...publishItems,
+  ];
+  return [
+    {
+      key: 'reuse',
+      label: '制作同款',
+      icon: <WandSparkles size={14} />,
+      onSelect: () => void reuse(entry, false),
+    },
+    {
+      key: 'again',
+      label: '重新生成',
+      icon: <RefreshCw size={14} />,
+      onSelect: () => void reuse(entry, true),
+    },
+    ...(audioUrl ? withSound.filter(item => item !== false) : []),
+    {
+      key: 'copy',
+      label: '复制文案',
+      icon: <Copy size={14} />,
+      onSelect: () => void copyWithToast(text, '已复制文案'),
+    },
+    {
+      key: 'remove',
+      label: '删除',
+      icon: <Trash2 size={14} />,
+      danger: true,
+      onSelect: () => void ttsHistoryStore.remove(id),
+    },
+  ];
+}

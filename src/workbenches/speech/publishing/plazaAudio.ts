@@ -1,0 +1,96 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import type { CanvasNode } from '@/canvas/model/records';
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { serializeChain } from '@/market/chain/serializeChain';
+import type { PublishedWork } from '@/market/publish/useSubmission';
+import type { TtsHistoryEntry } from '../records';
+import { scriptBodyOf } from '../script/plainScript';
+
+interface PlazaVoices {
+  voiceLabel?(voiceId: string): string;
+  /** The user's own voices stay unnamed. */
+  isPublicVoice?(voiceId: string): boolean;
+}
+
+/** Settings of which 0 changes nothing. */
+const numericSettings = {
+  pitchRate: '音调',
+  speechRate: '语速',
+  loudnessRate: '音量',
+  pitch: '音调',
+  rate: '语速',
+  volume: '音量',
+};
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+
+function voicesOf({ config = {}, voiceName }: TtsHistoryEntry): string[] {
+  const references = (Array.isArray(config.refItems) ? config.refItems : [])
+    .filter(item => item?.kind === 'voice')
+    .map(({ speaker, name }) => textOf(speaker) || textOf(name));
+  const first = references.length > 0 ? references : [textOf(config.voiceId) || voiceName];
+  return [...new Set([...first, textOf(config.voiceId2)])].filter(Boolean);
+}
+
+/** How a speech was made, as its buyers read it. */
+export function buildPlazaAudioParams(
+  entry: TtsHistoryEntry,
+  { voiceLabel = id => id, isPublicVoice = () => true }: PlazaVoices = {},
+) {
+  const { provider, seg, config = {} } = entry;
+  const all = voicesOf(entry);
+  const voices = all.filter(isPublicVoice);
+  const shownVoices = [
+    ...voices.map(voiceLabel),
+    ...(voices.length < all.length ? ['自有音色（不公开）'] : []),
+  ];
+  const instruction = config.speechMode === 'instruct' ? textOf(config.instruction) : '';
+  const numbers = Object.entries(numericSettings).flatMap(([key, label]) => {
+    const value = config[key];
+    return typeof value === 'number' && Number.isFinite(value) && value !== 0 ? [{ key, label, value }] : [];
+  });
+  return {
+    params: {
+      ttsProvider: provider,
+      ttsModel: seg,
+      ...(voices.length > 0 && { voices }),
+      ...(instruction && { instruction }),
+      ...Object.fromEntries(numbers.map(({ key, value }) => [key, value])),
+    },
+    paramsSummary: [
+      shownVoices.length > 0 && `音色：${shownVoices.join('、')}`,
+      instruction && `语音指令：${instruction}`,
+      ...numbers.map(({ label, value }) => `${label} ${value}`),
+    ]
+      .filter(Boolean)
+      .join(' · '),
+  };
+}
+
+/** A speech as the plaza takes works: a chain of one node, which is on no canvas. `audio` is a stored file. */
+export function plazaWorkOf(
+  entry: TtsHistoryEntry,
+  audio: string,
+  voices: PlazaVoices,
+): Pick<PublishedWork, 'chain' | 'nodes'> {
+  const { params, paramsSummary } = buildPlazaAudioParams(entry, voices);
+  const node: CanvasNode = {
+    id: `tts-plaza-${entry.id}`,
+    type: 'UNIVERSAL',
+    position: { x: 0, y: 0 },
+    data: withoutUndefined({
+      mode: 'AUDIO',
+      status: 'success',
+      audio,
+      prompt: scriptBodyOf(entry),
+      apiModel: entry.seg || `TTS-${entry.provider}`,
+      modelName: getCatalogModel(entry.seg)?.name,
+      paramsSummary: paramsSummary || undefined,
+    }),
+  };
+  const chain = serializeChain(node.id, [node], []);
+  return {
+    nodes: [node],
+    chain: { ...chain, nodes: chain.nodes.map(one => ({ ...one, data: { ...one.data, params } })) },
+  };
+}
