@@ -5,8 +5,10 @@ import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { canonicalJson } from '@/common/canonicalJson';
 import type { ChainNodeData, RecipeChain } from '../chain/records';
+import type { MktWork } from '../records';
 import { isGeneratedResult } from './isGeneratedResult';
 import { computeContentHash, readableChain } from './submission';
+import { diffMktSubmission, readMktSubmission } from './submissionState';
 
 const chainOf = (data: ChainNodeData, id = 'a', x = 0): RecipeChain => ({
   version: 1,
@@ -39,4 +41,17 @@ test.each<[string, CanvasNodeData, boolean]>([
   ['a work that was bought', { image: 'i', status: 'success', fromTemplate: true, templateId: 't' }, true],
 ])('%s: can be published is %s', (_, data, expected) => {
   expect(isGeneratedResult(node('n', data))).toBe(expected);
+});
+
+test('a submission follows what the plaza says of it', () => {
+  const stored = { templateId: ' t ', reviewStatus: 'pending', kind: 'sale', at: 1, takenDown: true };
+  const submission = readMktSubmission({ ...stored, listingStatus: 'gone' });
+  expect(submission).toEqual({ ...stored, templateId: 't' });
+  expect(readMktSubmission({ ...stored, reviewStatus: 'lost' })).toBeNull();
+  const work = { id: 't', review_status: 'pending' } as MktWork;
+  if (!submission) return expect.unreachable();
+  expect(diffMktSubmission(submission, [work])).toBeNull();
+  expect(
+    diffMktSubmission(submission, [{ ...work, review_status: 'approved', taken_down_at: null }]),
+  ).toEqual({ reviewStatus: 'approved', takenDown: false });
 });

@@ -30,9 +30,16 @@ export function SpeechErrorPanel({ failure, onRetry, className }: SpeechErrorPan
   );
 }
 
+/** A failure stays with its page when the editor closes, and must not come up again each time that opens. */
+const dismissed = new WeakSet<SpeechFailure>();
+
 function FailureCard({ failure, onRetry, className }: SpeechErrorPanelProps & { failure: SpeechFailure }) {
   const { title, raw = '', solution, context } = failure;
-  const [dismissed, setDismissed] = useState<SpeechFailure>();
+  const [, setDismissed] = useState<SpeechFailure>();
+  function dismiss() {
+    dismissed.add(failure);
+    setDismissed(failure);
+  }
   const report = (options: { appVersion?: string; keepRaw?: boolean }) =>
     buildTtsFailureReport({ failure, ...describeApiKeyForReport(), ...options });
   const { card, modals } = useFailureFeedback({
@@ -41,6 +48,8 @@ function FailureCard({ failure, onRetry, className }: SpeechErrorPanelProps & { 
       taskType: 'tts',
       modelId: context?.modelId,
       modelName: context?.modelName,
+      mode: context?.mode,
+      paramsSummary: context?.params?.join(' · '),
       errorMessage: title,
       errorRawMessage: raw,
       previewReport: () => report({}),
@@ -62,13 +71,7 @@ function FailureCard({ failure, onRetry, className }: SpeechErrorPanelProps & { 
   return (
     <>
       {solution ? (
-        <Modal
-          sub
-          open={dismissed !== failure}
-          width={520}
-          title="解决方案"
-          onClose={() => setDismissed(failure)}
-        >
+        <Modal sub open={!dismissed.has(failure)} width={520} title="解决方案" onClose={dismiss}>
           {content}
         </Modal>
       ) : (

@@ -15,6 +15,7 @@ interface HistoryItemProps {
   voiceName: string;
   playing: boolean;
   onTogglePlay(): void;
+  onApplied(): void;
 }
 
 /** "09:05", local time. */
@@ -23,7 +24,7 @@ export const formatClockTime = (time: number): string => {
   return [date.getHours(), date.getMinutes()].map(part => String(part).padStart(2, '0')).join(':');
 };
 
-export function HistoryItem({ entry, voiceName, playing, onTogglePlay }: HistoryItemProps) {
+export function HistoryItem({ entry, voiceName, playing, onTogglePlay, onApplied }: HistoryItemProps) {
   const { audioUrl, createdAt } = entry;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const body = scriptBodyOf(entry);
@@ -64,21 +65,18 @@ export function HistoryItem({ entry, voiceName, playing, onTogglePlay }: History
       >
         <Ellipsis />
       </IconButton>
-      {anchor && <EntryMenu entry={entry} anchor={anchor} onClose={() => setAnchor(null)} />}
+      {anchor && <EntryMenu {...{ entry, anchor, onApplied }} onClose={() => setAnchor(null)} />}
     </article>
   );
 }
 
-function EntryMenu({
-  entry,
-  anchor,
-  onClose,
-}: {
-  entry: TtsHistoryEntry;
+interface EntryMenuProps extends Pick<HistoryItemProps, 'entry' | 'onApplied'> {
   anchor: HTMLElement;
   onClose(): void;
-}) {
-  const items = useHistoryMenu(entry);
+}
+
+function EntryMenu({ entry, anchor, onApplied, onClose }: EntryMenuProps) {
+  const items = useHistoryMenu(entry, onApplied);
   return (
     <DropdownMenu open anchorEl={anchor} align="end" aria-label="更多操作" items={items} onClose={onClose} />
   );

@@ -5,7 +5,7 @@ import { formatDayLabel } from '@/common/dayLabel';
 import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
 import { toast } from '@/kit/dialogs/toast';
 import { EmptyState } from '@/kit/status/EmptyState';
-import type { TtsPageId } from '../records';
+import type { SpeechPanelProps } from '../shell/pages';
 import { ttsHistoryStore, useTtsHistory } from '../stores/ttsHistory';
 import { HistoryItem } from './HistoryItem';
 import styles from './history.module.css';
@@ -22,7 +22,7 @@ const reportSilence = (error: unknown) =>
   );
 
 /** The speeches that were made on a page, by their days. */
-export function HistoryPanel({ page }: { page: TtsPageId }) {
+export function HistoryPanel({ page, onApplied }: SpeechPanelProps) {
   const all = useTtsHistory();
   const names = useVoiceNames();
   const [folded, setFolded] = useState<readonly string[]>([]);
@@ -54,6 +54,7 @@ export function HistoryPanel({ page }: { page: TtsPageId }) {
             voiceName={voiceLabelOf(entry.voiceName, names)}
             playing={player.playingId === entry.id}
             onTogglePlay={() => player.toggle(entry.id)}
+            onApplied={onApplied}
           />
         ))}
     </section>

@@ -15,14 +15,8 @@ import { hasSpeechPage } from '../shell/pages';
 import { ttsHistoryStore } from '../stores/ttsHistory';
 import '../events';
 
-/** A page that refuses has said why. */
-async function reuse(entry: TtsHistoryEntry, autoGenerate: boolean): Promise<void> {
-  const answer = await reuseHistoryEntry(entry, autoGenerate);
-  if (answer === 'unheard') toast.error('生成这条配音的页面没能打开，请稍后重试');
-}
-
 /** What can be done with a speech of the history, beside hearing it. */
-export function useHistoryMenu(entry: TtsHistoryEntry): MenuItem[] {
+export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): MenuItem[] {
   const { id, text, audioUrl, createdAt } = entry;
   const body = scriptBodyOf(entry);
   const name = dubbingNameFromText(body, createdAt);
@@ -31,6 +25,12 @@ export function useHistoryMenu(entry: TtsHistoryEntry): MenuItem[] {
     sendWindowEvent('tts-plaza-publish', { kind, entryId: id }),
   );
   const reference = { audioUrl, name: [...body].slice(0, 12).join('') || '历史音频' };
+  async function reuse(autoGenerate: boolean) {
+    const answer = await reuseHistoryEntry(entry, autoGenerate);
+    // A page that refuses has said why.
+    if (answer === 'taken') onApplied();
+    if (answer === 'unheard') toast.error('生成这条配音的页面没能打开，请稍后重试');
+  }
   const withSound: (MenuItem | false)[] = [
     hasSpeechPage('audio-gen') && {
       key: 'reference',
@@ -57,13 +57,13 @@ export function useHistoryMenu(entry: TtsHistoryEntry): MenuItem[] {
       key: 'reuse',
       label: '制作同款',
       icon: <WandSparkles size={14} />,
-      onSelect: () => void reuse(entry, false),
+      onSelect: () => void reuse(false),
     },
     {
       key: 'again',
       label: '重新生成',
       icon: <RefreshCw size={14} />,
-      onSelect: () => void reuse(entry, true),
+      onSelect: () => void reuse(true),
     },
     ...(audioUrl ? withSound.filter(item => item !== false) : []),
     {

@@ -91,8 +91,13 @@ function SideColumn({ page }: { page: TtsPageId }) {
   const open = tabs.find(({ id }) => id === panel)?.id;
   const show = (id: typeof panel) => speechNavigation.setState({ panel: id });
   const Panel = open && open !== 'settings' ? panelParts.get(open) : undefined;
+  const column = useRef<HTMLElement>(null);
+  function clearPage() {
+    if (column.current && getComputedStyle(column.current).position === 'absolute') show(undefined);
+  }
   return (
     <aside
+      ref={column}
       className={styles.side}
       data-open={open !== undefined}
       hidden={tabs.length === 0}
@@ -110,7 +115,7 @@ function SideColumn({ page }: { page: TtsPageId }) {
       {Panel && (
         <div className={styles.panel}>
           <Suspense fallback={<SpeechEditorLoadingShell />}>
-            <Panel page={page} onClose={() => show(undefined)} />
+            <Panel page={page} onApplied={clearPage} />
           </Suspense>
         </div>
       )}

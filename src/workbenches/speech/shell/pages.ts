@@ -27,12 +27,18 @@ export interface SpeechPage {
   isAvailable?(): boolean;
 }
 
+export interface SpeechPanelProps {
+  page: TtsPageId;
+  /** The page has been given something to show: a panel that lies over it leaves. */
+  onApplied(): void;
+}
+
 /** Stands beside the pages when the user wants it. */
 export interface SpeechPanel {
   id: 'history' | 'templates';
   label: string;
   icon: LucideIcon;
-  load(): Promise<ComponentType<{ page: TtsPageId; onClose(): void }>>;
+  load(): Promise<ComponentType<SpeechPanelProps>>;
 }
 
 /** The pages of the editor, in the order of its navigation. */

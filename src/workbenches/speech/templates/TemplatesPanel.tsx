@@ -8,8 +8,8 @@ import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { toast } from '@/kit/dialogs/toast';
 import { Banner } from '@/kit/status/Banner';
-import type { TtsPageId } from '../records';
 import { showSpeechPage } from '../shell/navigation';
+import type { SpeechPanelProps } from '../shell/pages';
 import '../events';
 import { type SpeechTemplate, speechTemplates, TEMPLATE_CATEGORIES } from './speechTemplates';
 import styles from './templates.module.css';
@@ -17,7 +17,7 @@ import styles from './templates.module.css';
 const preview = (text: string | null) => sendWindowEvent('tts-preview-script', { text });
 
 /** Ready-made scripts. Pointing at one shows it over the page's own. */
-export function TemplatesPanel({ page }: { page: TtsPageId }) {
+export function TemplatesPanel({ page, onApplied }: SpeechPanelProps) {
   const [category, setCategory] = useState<SpeechTemplate['category']>(TEMPLATE_CATEGORIES[0]);
   const examples = useVoicePreview(
     id => speechTemplates.find(template => template.id === id)?.audioUrl,
@@ -29,6 +29,7 @@ export function TemplatesPanel({ page }: { page: TtsPageId }) {
   function apply({ script }: SpeechTemplate) {
     preview(null);
     showSpeechPage(page === 'audio-gen' ? page : 'speech', { script });
+    onApplied();
   }
   return (
     <div className={styles.panel}>

@@ -16,6 +16,8 @@ export interface FailureSource {
   taskType: string;
   modelId?: string;
   modelName?: string;
+  mode?: string;
+  paramsSummary?: string;
   /** What the user has read. */
   errorMessage: string;
   errorRawMessage: string;
