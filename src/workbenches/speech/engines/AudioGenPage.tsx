@@ -69,6 +69,11 @@ export function AudioGenPage({ page, active }: SpeechPageProps) {
       chooseEngine(engineOfVoice(options.voiceId), 'standard');
       setVoiceId(options.voiceId);
     }
+    const { script } = options;
+    if (script !== undefined) {
+      chooseEngine('seed-audio');
+      referenceDocument.step('载入模板', () => referenceDocument.change({ text: script }));
+    }
     if (!options.reference) return;
     const { audioUrl, name } = options.reference;
     if (modeOf('seed-audio') === 'image-ref') chooseMode('seed-audio', 'standard');

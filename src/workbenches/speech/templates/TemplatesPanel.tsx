@@ -26,9 +26,11 @@ export function TemplatesPanel({ page, onApplied }: SpeechPanelProps) {
   );
   useEffect(() => () => preview(null), []);
 
-  function apply({ script }: SpeechTemplate) {
+  function apply({ script, category }: SpeechTemplate) {
     preview(null);
-    showSpeechPage(page === 'audio-gen' ? page : 'speech', { script });
+    // Only there can references be added.
+    const takesReferences = category === '参考生成';
+    showSpeechPage(takesReferences || page === 'audio-gen' ? 'audio-gen' : 'speech', { script });
     onApplied();
   }
   return (

@@ -28,8 +28,14 @@ export function segmentingAdvice(page: SeedGenerationInput['page']): string {
   return ['建议分段生成：', '1. 把文本拆成几段，每段约 500 字以内；', ...steps].join('\n');
 }
 
+/** The sounds that a text cites go by their place in the list. */
+const citedSounds = (text: string): number =>
+  Math.max(0, ...Array.from(text.matchAll(/@音频(\d{1,2})/g), ([, place]) => Number(place)));
+
 /** What is wrong with an order, before anything is uploaded or paid. */
 export function checkSeedGeneration({ text, refItems }: SeedGenerationInput): string | undefined {
+  const cited = citedSounds(text);
+  if (cited > refItems.length) return `文中提到了 @音频${cited}，请先添加这条参考音频`;
   const images = refItems.filter(({ kind }) => kind === 'image').length;
   const check = checkSeedAudioRequest({
     text,
