@@ -4,6 +4,7 @@ import { Banner } from '@/kit/status/Banner';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
+import { SongComposer } from '../compose/SongComposer';
 import { useMusicSongs } from '../model/useMusicSongs';
 import { useMusicWorkbenchState } from '../state/useMusicWorkbenchState';
 import { SongWall } from '../wall/SongWall';
@@ -32,7 +33,9 @@ export function MusicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
       <div className={styles.columns} data-page={state.page} spellCheck={false}>
         <PageNavigation state={state} actions={actions} songs={songs} />
         {/* It stays while the library shows, for its draft. */}
-        <section className={styles.composer} hidden={state.page === 'lib'} />
+        <section className={styles.composer} hidden={state.page === 'lib'}>
+          <SongComposer state={state} actions={actions} songs={songs} />
+        </section>
         <SongWall
           state={state}
           actions={actions}

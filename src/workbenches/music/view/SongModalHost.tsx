@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { LyricsRewriteDialog } from '../compose/LyricsRewriteDialog';
 import type { MusicWork } from '../model/musicWork';
 import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
 import { DeleteSongDialog } from '../wall/DeleteSongDialog';
@@ -25,6 +26,8 @@ export function SongModalHost({ state, actions, songs }: SongModalHostProps) {
   switch (modal?.kind) {
     case 'delete':
       return <DeleteSongDialog key={song.id} record={song} state={state} actions={actions} />;
+    case 'lyrics':
+      return <LyricsRewriteDialog key={song.id} record={song} actions={actions} onClose={closeModal} />;
     default:
       return null;
   }

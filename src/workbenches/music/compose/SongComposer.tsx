@@ -1,0 +1,155 @@
+import { Sparkles } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { Button } from '@/kit/controls/Button';
+import { Tooltip } from '@/kit/overlays/Tooltip';
+import { Banner } from '@/kit/status/Banner';
+import type { MusicWork } from '../model/musicWork';
+import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
+import styles from './composer.module.css';
+import { playPress, showRefusedFields } from './composerMotion';
+import { createComposerDraft } from './draft/composerDraft';
+import { deriveRemixView } from './draft/remixView';
+import { createWish, remixWish } from './draft/requests';
+import { storeDraft } from './draft/songDraft';
+import { CreateForm } from './forms/CreateForm';
+import { RemixForm } from './forms/RemixForm';
+import { estimateCreation, estimateRemix } from './price/estimates';
+import { MusicPriceSlot } from './price/MusicPriceSlot';
+import { CropDialog } from './reference/crop/CropDialog';
+import { ReferenceCard } from './reference/ReferenceCard';
+import { ReferencePicker } from './reference/ReferencePicker';
+import { useReference } from './reference/useReference';
+import { useReferenceBpm } from './reference/useReferenceBpm';
+import { usePrefill } from './usePrefill';
+import { type FormPage, useSongRun } from './useSongRun';
+
+interface SongComposerProps {
+  state: MusicWorkbenchState;
+  actions: MusicWorkbenchActions;
+  songs: readonly MusicWork[];
+}
+
+/** The form of the page that was open before the library. */
+function useFormPage(page: MusicWorkbenchState['page']): FormPage {
+  const [last, setLast] = useState<FormPage>('create');
+  if (page === 'lib' || page === last) return last;
+  setLast(page);
+  return page;
+}
+
+/** Where a song is described and ordered. */
+export function SongComposer({ state, actions, songs }: SongComposerProps) {
+  const [{ store, histories, lastReferenceId }] = useState(createComposerDraft);
+  const draft = useStore(store);
+  const page = useFormPage(state.page);
+  const isRemix = page === 'remix';
+  const scroller = useRef<HTMLDivElement>(null);
+  const [refusals, setRefusals] = useState(0);
+
+  const reference = useReference({
+    sourceId: state.remixSourceId,
+    songs,
+    actions,
+    lastId: lastReferenceId,
+  });
+  const { source, crop, rememberedId } = reference;
+  const hasNoTempo = useReferenceBpm(isRemix ? source : undefined, reference.patchExternal);
+  const view = deriveRemixView(draft, source, hasNoTempo);
+  const run = useSongRun({
+    page,
+    store,
+    view,
+    source,
+    actions,
+    onRefused: () => setRefusals(count => count + 1),
+  });
+
+  useEffect(() => storeDraft({ draft, remixSourceId: rememberedId }), [draft, rememberedId]);
+  useEffect(() => {
+    if (refusals > 0 && scroller.current) showRefusedFields(scroller.current);
+  }, [refusals]);
+  usePrefill({
+    prefill: state.prefill,
+    songs,
+    onExternalSource: reference.setExternal,
+    onSourceGone: () => actions.setRemixSource(null),
+    onFill(filled) {
+      store.setState(filled);
+      run.clear();
+      scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
+    },
+  });
+
+  const form = {
+    draft,
+    patch: store.setState,
+    errors: run.errors,
+    histories,
+    whileWriting: run.whileWriting,
+  };
+  const estimate = isRemix
+    ? estimateRemix({ ...remixWish(draft, view), source })
+    : estimateCreation(createWish(draft));
+  return (
+    <>
+      <div ref={scroller} className={styles.form}>
+        {isRemix ? (
+          <RemixForm
+            {...form}
+            source={source}
+            view={view}
+            reference={
+              <ReferenceCard
+                source={source}
+                hasError={run.errors.ref !== undefined}
+                crop={crop}
+                onPick={() => actions.openModal({ kind: 'pickRef' })}
+                onClear={() => actions.setRemixSource(null)}
+              />
+            }
+          />
+        ) : (
+          <CreateForm {...form} />
+        )}
+      </div>
+      {run.failure && (
+        <Banner variant="err" className={styles.failure} onClose={run.closeFailure}>
+          提交失败：{run.failure}
+        </Banner>
+      )}
+      <footer className={styles.footer}>
+        <MusicPriceSlot estimate={estimate} />
+        <Tooltip content={run.isWriting ? 'AI 正在改写，请稍候' : ''}>
+          <span>
+            <Button
+              size="lg"
+              iconLeft={<Sparkles />}
+              loading={run.isTaken}
+              disabled={run.isWriting}
+              onClick={({ currentTarget }) => {
+                playPress(currentTarget);
+                void run.submit();
+              }}
+            >
+              {isRemix ? '开始改编' : '开始创作'}
+            </Button>
+          </span>
+        </Tooltip>
+      </footer>
+      {state.modal?.kind === 'pickRef' && (
+        <ReferencePicker
+          songs={songs}
+          selected={crop.base}
+          isBusy={reference.isPicking}
+          onClose={() => {
+            reference.cancelPick();
+            actions.closeModal();
+          }}
+          onConfirm={pick => void reference.pick(pick)}
+        />
+      )}
+      {state.page === 'remix' && crop.isOpen && crop.base && <CropDialog base={crop.base} crop={crop} />}
+    </>
+  );
+}

@@ -1,0 +1,64 @@
+import { needsWrittenLyrics, planRemix } from '../../model/chains';
+import { characterCount } from '../../model/characters';
+import { lyricsLimit } from '../../model/engines';
+import type { CreateSongInput, MusicWork, RemixSongInput } from '../../model/musicWork';
+import type { RemixView } from './remixView';
+import type { SongDraft } from './songDraft';
+
+export interface FieldErrors {
+  desc?: string;
+  lyrics?: string;
+  ref?: string;
+}
+
+export const createWish = (draft: SongDraft): Omit<CreateSongInput, 'textModelId'> => {
+  const { model, prompt, style, title, lyrics, instrumental, voiceRef } = draft;
+  return { model, prompt, style, title, lyrics, instrumental, voiceRef };
+};
+
+/** The options come from the view: a tempo that can't be given isn't asked for. */
+export const remixWish = (
+  { prompt, style, title, lyrics }: SongDraft,
+  { mode, keepLyrics, keepVoice, tempo }: RemixView,
+): Omit<RemixSongInput, 'textModelId' | 'source'> => ({
+  mode,
+  keepLyrics,
+  keepVoice,
+  tempo,
+  prompt,
+  style,
+  title,
+  lyrics,
+});
+
+interface Run {
+  page: 'create' | 'remix';
+  draft: SongDraft;
+  view: RemixView;
+  source: MusicWork | undefined;
+  textModelId: string | null;
+}
+
+function lyricsProblem({ page, draft, view, source, textModelId }: Run): string | undefined {
+  const isRemix = page === 'remix';
+  const isWritten = isRemix
+    ? source !== undefined && planRemix({ ...remixWish(draft, view), source }).includes('write-lyrics')
+    : needsWrittenLyrics(draft);
+  const isSung = isRemix ? !view.inst && !view.keepLyrics : !draft.instrumental;
+  const limit = lyricsLimit(isRemix ? view.engine : draft.model);
+  if (isSung && characterCount(draft.lyrics.trim()) > limit) return `歌词超出 ${limit} 字上限`;
+  if (!isWritten) return undefined;
+  if (isRemix && view.keepLyrics && !source?.lyrics.trim())
+    return '参考音乐没有歌词记录，请在歌词框中填写歌词';
+  return textModelId ? undefined : '没有可用的文本模型，请先填写歌词';
+}
+
+/** What keeps the draft from being ordered, by field. */
+export function findErrors(run: Run): FieldErrors {
+  const lyrics = lyricsProblem(run);
+  return {
+    ...(run.page === 'remix' && !run.source && { ref: '请选择一首参考音乐' }),
+    ...(!run.draft.prompt.trim() && { desc: '请填写音乐描述' }),
+    ...(lyrics && { lyrics }),
+  };
+}

@@ -1,0 +1,89 @@
+import { isRecord } from '@/common/isRecord';
+import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { isCreateEngine } from '../../model/engines';
+import type { CreateEngine, RemixMode, TempoChoice } from '../../model/musicWork';
+import { isRemixMode } from '../../model/remixRules';
+import { isExternalSongId } from '../../model/sources';
+import { isTempoChoice } from '../../model/tempoRules';
+
+/** What the user has typed. Both forms share it, so that changing between them loses nothing. */
+export interface SongDraft {
+  model: CreateEngine;
+  prompt: string;
+  style: string;
+  title: string;
+  lyrics: string;
+  instrumental: boolean;
+  mode: RemixMode;
+  keepLyrics: boolean;
+  tempo: TempoChoice;
+  /** Not on offer, though the runner knows both. */
+  keepVoice: false;
+  voiceRef: null;
+}
+
+/** In characters. */
+export const draftLimits = { prompt: 500, style: 200, title: 40 } as const;
+
+const emptyDraft: SongDraft = {
+  model: 'minimax-2.6',
+  prompt: '',
+  style: '',
+  title: '',
+  lyrics: '',
+  instrumental: false,
+  mode: 'melody',
+  keepLyrics: true,
+  tempo: 'orig',
+  keepVoice: false,
+  voiceRef: null,
+};
+
+interface StoredDraft {
+  draft: SongDraft;
+  /** Of the library: other references go with the workbench. */
+  remixSourceId: string | null;
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+const isFlag = (value: unknown): value is boolean => typeof value === 'boolean';
+
+/** Takes each field that makes sense, and the usual value for the others. */
+export function parseStoredDraft(stored: unknown): StoredDraft {
+  const record = isRecord(stored) ? stored : {};
+  const fields = isRecord(record.draft) ? record.draft : {};
+  function field<Key extends keyof SongDraft>(
+    key: Key,
+    isValid: (value: unknown) => value is SongDraft[Key],
+  ) {
+    const value = fields[key];
+    return isValid(value) ? value : emptyDraft[key];
+  }
+  const { remixSourceId } = record;
+  return {
+    draft: {
+      ...emptyDraft,
+      model: field('model', isCreateEngine),
+      prompt: field('prompt', isText),
+      style: field('style', isText),
+      title: field('title', isText),
+      lyrics: field('lyrics', isText),
+      instrumental: field('instrumental', isFlag),
+      mode: field('mode', isRemixMode),
+      keepLyrics: field('keepLyrics', isFlag),
+      tempo: field('tempo', isTempoChoice),
+    },
+    remixSourceId:
+      isText(remixSourceId) && remixSourceId && !isExternalSongId(remixSourceId) ? remixSourceId : null,
+  };
+}
+
+export const readStoredDraft = (): StoredDraft =>
+  parseStoredDraft(readJsonSetting(settingsKeys.musicDraft, isRecord, {}));
+
+export function storeDraft({ draft, remixSourceId }: StoredDraft): void {
+  writeJsonSetting(settingsKeys.musicDraft, {
+    draft,
+    remixSourceId: isExternalSongId(remixSourceId) ? null : remixSourceId,
+  });
+}

@@ -1,0 +1,86 @@
+import { Shuffle } from 'lucide-react';
+import { useRef } from 'react';
+import { Button } from '@/kit/controls/Button';
+import { Chip } from '@/kit/controls/Chip';
+import { CharCounter, TextArea } from '@/kit/controls/TextArea';
+import { polishPrompt } from '../../jobs/songTexts';
+import { characterCount, firstCharacters } from '../../model/characters';
+import { draftLimits } from '../draft/songDraft';
+import { AiTextAction } from './AiTextAction';
+import { FieldUndoButton } from './FieldUndoButton';
+import { FormSection } from './FormSection';
+import styles from './fields.module.css';
+import { limitedText } from './limitedText';
+import type { SongForm } from './songForm';
+import { pickInspiration, songExamples } from './suggestions';
+
+export function DescriptionField({ draft, patch, errors, histories, whileWriting }: SongForm) {
+  const { prompt } = draft;
+  const field = useRef<HTMLTextAreaElement>(null);
+  const setPrompt = (text: string) => patch({ prompt: text });
+  return (
+    <FormSection
+      label="音乐描述"
+      required
+      error={errors.desc}
+      trailing={
+        <div className={styles.chips}>
+          试试：
+          {songExamples.map(({ name, ...example }) => (
+            <Chip key={name} onSelect={() => patch(example)}>
+              {name}
+            </Chip>
+          ))}
+        </div>
+      }
+    >
+      <div
+        className={styles.frame}
+        onPointerDown={event => {
+          if (event.target instanceof Element && event.target.closest('button, textarea')) return;
+          event.preventDefault();
+          field.current?.focus();
+        }}
+      >
+        <TextArea
+          ref={field}
+          rows={4}
+          aria-label="音乐描述"
+          aria-invalid={errors.desc ? true : undefined}
+          data-song-field="prompt"
+          placeholder="描述音乐的场景、情绪与画面，例如：雨后的江南古镇，琵琶与笛声婉转悠远"
+          value={prompt}
+          onChange={setPrompt}
+          {...limitedText(prompt, draftLimits.prompt, setPrompt)}
+        />
+        <footer>
+          <Button
+            size="sm"
+            variant="ghost"
+            iconLeft={<Shuffle />}
+            onClick={() => setPrompt(pickInspiration(prompt))}
+          >
+            随机灵感
+          </Button>
+          <AiTextAction
+            use="songDescription"
+            label="优化提示词"
+            actionLabel="开始优化"
+            modelLabel="优化提示词用的文本模型"
+            input={prompt}
+            emptyMessage="请先填写音乐描述再优化"
+            failureLabel="优化提示词失败"
+            successMessage="已优化提示词"
+            ask={modelId => polishPrompt(modelId, prompt)}
+            onResult={text =>
+              histories.prompt.step('优化提示词', () => setPrompt(firstCharacters(text, draftLimits.prompt)))
+            }
+            whileWriting={whileWriting}
+          />
+          <FieldUndoButton label="音乐描述" name="prompt" history={histories.prompt} />
+          <CharCounter count={characterCount(prompt)} max={draftLimits.prompt} />
+        </footer>
+      </div>
+    </FormSection>
+  );
+}

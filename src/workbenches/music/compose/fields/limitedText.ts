@@ -1,0 +1,40 @@
+import type { CompositionEvent, InputEvent } from 'react';
+import { characterCount, firstCharacters } from '../../model/characters';
+
+type TextElement = HTMLInputElement | HTMLTextAreaElement;
+
+/**
+ * An edit, less what doesn't fit: that was typed or pasted just before the caret. A text that is too long already may get
+ * shorter, but no longer.
+ */
+export function fitEdit(before: string, after: string, caret: number, max: number): string {
+  const surplus = characterCount(after) - Math.max(max, characterCount(before));
+  if (surplus <= 0) return after;
+  const head = after.slice(0, caret);
+  return firstCharacters(head, Math.max(0, characterCount(head) - surplus)) + after.slice(caret);
+}
+
+/**
+ * The handlers of a field that holds at most `max` characters as people count them: `maxLength` counts an emoji twice.
+ * While an input method composes, nothing is cut.
+ */
+export function limitedText(text: string, max: number, onChange: (text: string) => void) {
+  function cut(field: TextElement) {
+    const fitted = fitEdit(text, field.value, field.selectionStart ?? field.value.length, max);
+    if (fitted === field.value) return;
+    const end = field.value.length - (field.selectionStart ?? field.value.length);
+    field.value = fitted;
+    field.setSelectionRange(fitted.length - end, fitted.length - end);
+  }
+  return {
+    // Comes before `onChange`, which then finds the text that fits.
+    onInput({ currentTarget, nativeEvent }: InputEvent<TextElement>) {
+      if (!nativeEvent.isComposing) cut(currentTarget);
+    },
+    onCompositionEnd({ currentTarget }: CompositionEvent<TextElement>) {
+      const composed = currentTarget.value;
+      cut(currentTarget);
+      if (currentTarget.value !== composed) onChange(currentTarget.value);
+    },
+  };
+}

@@ -1,0 +1,13 @@
+import type { ComposerDraft } from '../draft/composerDraft';
+import type { FieldErrors } from '../draft/requests';
+import type { SongDraft } from '../draft/songDraft';
+
+/** What the fields of both forms are given. */
+export interface SongForm {
+  draft: SongDraft;
+  patch(change: Partial<SongDraft>): void;
+  errors: FieldErrors;
+  histories: ComposerDraft['histories'];
+  /** A text model works on a field: nothing is ordered until it is done. */
+  whileWriting<Result>(work: () => Promise<Result>): Promise<Result>;
+}

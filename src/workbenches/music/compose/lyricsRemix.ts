@@ -1,0 +1,28 @@
+import { planRemix, shortestCoverLyrics } from '../model/chains';
+import { characterCount } from '../model/characters';
+import { lyricsLimit } from '../model/engines';
+import { isPlayable, type MusicWork, type RemixSongInput } from '../model/musicWork';
+import { normalizeRemix, remixEngine } from '../model/remixRules';
+
+/** The same melody with other words. */
+export function lyricsRemix(song: MusicWork, lyrics: string): Omit<RemixSongInput, 'textModelId'> {
+  const { prompt, style, instrumental } = song;
+  const options = normalizeRemix(
+    { mode: 'melody', keepLyrics: false, keepVoice: false, tempo: 'orig' },
+    instrumental,
+  );
+  return { ...options, source: song, prompt, style, title: '', lyrics: lyrics.trim() };
+}
+
+export const longestNewLyrics = ({ instrumental }: Pick<MusicWork, 'instrumental'>): number =>
+  lyricsLimit(remixEngine({ mode: 'melody', keepVoice: false, instrumental }));
+
+/** Why the song can't be sung with these words. */
+export function lyricsObstacle(song: MusicWork, lyrics: string): string | undefined {
+  if (song.instrumental) return '本曲为纯音乐，无法按新歌词演唱，仅可保存歌词文本。';
+  if (!isPlayable(song)) return '作品尚未完成，暂不能按新歌词改编。';
+  const wish = lyricsRemix(song, lyrics);
+  if (planRemix(wish).includes('write-lyrics')) return `按新歌词改编需要至少 ${shortestCoverLyrics} 字歌词。`;
+  const longest = longestNewLyrics(song);
+  return characterCount(wish.lyrics) > longest ? `按新歌词改编的歌词不能超过 ${longest} 字。` : undefined;
+}

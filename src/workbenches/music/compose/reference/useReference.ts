@@ -1,0 +1,94 @@
+import { useEffect, useRef, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { toast } from '@/kit/dialogs/toast';
+import { importReferenceSong, type ReferenceCandidate } from '../../media/references';
+import { isPlayable, type MusicWork } from '../../model/musicWork';
+import { externalSongKey } from '../../model/sources';
+import type { MusicWorkbenchActions } from '../../state/records';
+import { useReferenceCrop } from './crop/useReferenceCrop';
+
+export type ReferencePick =
+  { kind: 'song'; id: string } | { kind: 'candidate'; candidate: ReferenceCandidate };
+
+interface ReferenceOptions {
+  sourceId: string | null;
+  songs: readonly MusicWork[];
+  actions: Pick<MusicWorkbenchActions, 'setRemixSource' | 'closeModal'>;
+  /** Of the last time: taken as soon as the library has been read, unless another comes first. */
+  lastId: string | null;
+}
+
+/** The song that a remix starts from: one of the library, or one that only the composer knows. */
+export function useReference({ sourceId, songs, actions, lastId }: ReferenceOptions) {
+  const { setRemixSource, closeModal } = actions;
+  const [external, setExternal] = useState<MusicWork>();
+  const [waitingId, setWaitingId] = useState(lastId);
+  const [isPicking, setPicking] = useState(false);
+  const newestPick = useRef(0);
+
+  const source = external?.id === sourceId ? external : songs.find(({ id }) => id === sourceId);
+
+  if (waitingId && sourceId) setWaitingId(null);
+  const restored = !sourceId && songs.some(song => song.id === waitingId && isPlayable(song));
+  useEffect(() => {
+    if (restored) setRemixSource(waitingId);
+  }, [restored, waitingId, setRemixSource]);
+
+  function takeExternal(song: MusicWork) {
+    setExternal(song);
+    setRemixSource(song.id);
+  }
+
+  const crop = useReferenceCrop({
+    source,
+    onTake: song => (externalSongKey(song.id) === undefined ? setRemixSource(song.id) : takeExternal(song)),
+  });
+
+  function finishPick() {
+    closeModal();
+    toast.success('已选择参考音乐');
+  }
+
+  async function pick(choice: ReferencePick) {
+    const turn = ++newestPick.current;
+    setPicking(false);
+    if (choice.kind === 'song') {
+      setRemixSource(choice.id);
+      return finishPick();
+    }
+    const { candidate } = choice;
+    const whole = crop.base;
+    if (whole && externalSongKey(whole.id) === candidate.key) {
+      if (whole !== source) takeExternal(whole);
+      return closeModal();
+    }
+    setPicking(true);
+    try {
+      const song = await importReferenceSong(candidate);
+      if (turn !== newestPick.current) return;
+      takeExternal(song);
+      finishPick();
+    } catch (error) {
+      if (turn === newestPick.current) toast.error(`参考音乐读取失败：${errorMessage(error)}`);
+    } finally {
+      if (turn === newestPick.current) setPicking(false);
+    }
+  }
+
+  return {
+    source,
+    crop,
+    pick,
+    isPicking,
+    /** What was being fetched doesn't become the reference any more. */
+    cancelPick() {
+      newestPick.current++;
+      setPicking(false);
+    },
+    setExternal,
+    patchExternal: (id: string, facts: Partial<MusicWork>) =>
+      setExternal(song => (song?.id === id ? { ...song, ...facts } : song)),
+    /** For the next time. A cut is remembered as the whole song. */
+    rememberedId: sourceId ? (crop.range ? (crop.base?.id ?? null) : sourceId) : waitingId,
+  };
+}

@@ -1,0 +1,103 @@
+import { useEffect, useRef, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { toast } from '@/kit/dialogs/toast';
+import { useFlash } from '@/kit/useFlash';
+import { musicJobRunner } from '../jobs/musicJobRunner';
+import type { MusicWork } from '../model/musicWork';
+import type { MusicWorkbenchActions } from '../state/records';
+import { readChosenTextModel } from './chosenTextModel';
+import type { ComposerDraft } from './draft/composerDraft';
+import type { RemixView } from './draft/remixView';
+import { createWish, type FieldErrors, findErrors, remixWish } from './draft/requests';
+
+export type FormPage = 'create' | 'remix';
+
+interface SongRunOptions {
+  page: FormPage;
+  store: ComposerDraft['store'];
+  view: RemixView;
+  source: MusicWork | undefined;
+  actions: Pick<MusicWorkbenchActions, 'setWallView' | 'select'>;
+  /** After the errors show. */
+  onRefused(): void;
+}
+
+/** A run is handed over within milliseconds: a double click would buy two songs. */
+const takenMs = 2000;
+
+/** Checks the draft and orders the song. */
+export function useSongRun({ page, store, view, source, actions, onRefused }: SongRunOptions) {
+  const [errors, setErrors] = useState<FieldErrors>({});
+  const [failure, setFailure] = useState<string>();
+  const [writers, setWriters] = useState(0);
+  const [isTaken, showTaken] = useFlash(takenMs);
+  const takenUntil = useRef(0);
+
+  function clear() {
+    setErrors({});
+    setFailure(undefined);
+  }
+
+  const [shown, setShown] = useState({ page, sourceId: source?.id });
+  if (shown.page !== page || shown.sourceId !== source?.id) {
+    setShown({ page, sourceId: source?.id });
+    if (shown.page !== page) clear();
+    else if (source) setErrors(({ ref, ...others }) => others);
+  }
+
+  useEffect(
+    () =>
+      store.subscribe((next, before) => {
+        if (next.prompt !== before.prompt && next.prompt.trim()) setErrors(({ desc, ...others }) => others);
+        if (next.lyrics !== before.lyrics) setErrors(({ lyrics, ...others }) => others);
+      }),
+    [store],
+  );
+
+  async function submit() {
+    if (Date.now() < takenUntil.current || writers > 0) return;
+    const draft = store.getState();
+    const textModelId = readChosenTextModel();
+    const found = findErrors({ page, draft, view, source, textModelId });
+    setErrors(found);
+    if (Object.keys(found).length > 0) {
+      toast.error('无法开始：请补全标红的必填项');
+      return onRefused();
+    }
+    takenUntil.current = Number.POSITIVE_INFINITY;
+    setFailure(undefined);
+    showTaken();
+    try {
+      const id =
+        page === 'remix' && source
+          ? await musicJobRunner.startRemix({ ...remixWish(draft, view), source, textModelId })
+          : await musicJobRunner.startCreate({ ...createWish(draft), textModelId });
+      actions.setWallView('session');
+      actions.select(id);
+      toast.info(page === 'remix' ? '改编任务已提交' : '创作任务已提交');
+      takenUntil.current = Date.now() + takenMs;
+      showTaken();
+    } catch (error) {
+      setFailure(errorMessage(error));
+      takenUntil.current = 0;
+    }
+  }
+
+  return {
+    errors,
+    failure,
+    clear,
+    closeFailure: () => setFailure(undefined),
+    isTaken,
+    isWriting: writers > 0,
+    submit,
+    async whileWriting<Result>(work: () => Promise<Result>): Promise<Result> {
+      setWriters(count => count + 1);
+      try {
+        return await work();
+      } finally {
+        setWriters(count => Math.max(0, count - 1));
+      }
+    },
+  };
+}
