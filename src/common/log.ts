@@ -96,6 +96,8 @@ export const logTags = [
   'cloudSync',
   'comicConfig',
   'koubo',
+  'videoJobs',
+  'videoAssets',
   'copyImageToClipboard',
   'crossProject',
   'cutProjectStore',

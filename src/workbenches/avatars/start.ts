@@ -2,6 +2,7 @@ import { useAuthState } from '@/account/authState';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import { avatarLibrary, pendingClips } from './services';
 import { avatarStudioStore, openPortraits } from './studio/services';
+import { videoJobRunner } from './videos/jobs/services';
 
 /** Runs for the page's life: loads the digital humans, and goes on with those that were being made. */
 export async function startAvatars(): Promise<void> {
@@ -18,4 +19,5 @@ export async function startAvatars(): Promise<void> {
   await avatarLibrary.hydrate();
   await pendingClips.hydrate();
   await openPortraits();
+  await videoJobRunner.resumeAll();
 }

@@ -9,7 +9,7 @@ import { type KouboOutcome, mergeKouboOutcome } from './stages/outcome';
 const longestRunMs = 60 * 60 * 1000;
 
 /** What was ordered for a stage that the studio was closed over can still be had, or costs nothing to make again. */
-function canGoOn({ stages }: KouboState, name: KouboStageName): boolean {
+export function canGoOn({ stages }: KouboState, name: KouboStageName): boolean {
   const { taskId, segments } = stages[name];
   if (taskId || name === 'final') return true;
   // A piece that was being ordered just then may be charged: the user decides about it.
@@ -34,7 +34,7 @@ const isOurs = ({ stages }: KouboState, name: KouboStageName) => {
   );
 };
 
-const interrupted = '上次生成未完成，应用已关闭。请重新生成。';
+export const interruptedText = '上次生成未完成，应用已关闭。请重新生成。';
 
 /** The stages of talking-head films. What they make reaches its film wherever the user is by then. */
 export const kouboWork: NodeWorkKind<KouboOutcome> = {
@@ -56,7 +56,7 @@ export const kouboWork: NodeWorkKind<KouboOutcome> = {
     if (goingOn.length > 0) void resumeStages(nodeId, goingOn).catch(() => {});
     for (const name of left) {
       if (goingOn.includes(name)) continue;
-      const ended = { status: 'error', error: interrupted, updatedAt: Date.now() } as const;
+      const ended = { status: 'error', error: interruptedText, updatedAt: Date.now() } as const;
       state = { ...state, stages: withStage(state.stages, name, ended) };
     }
     return state === stored ? undefined : { ...kouboFields({ ...state, rev: stored.rev + 1 }) };

@@ -1,24 +1,31 @@
 import { useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
-import { insertMedium } from '@/canvas/view/results/insertMedium';
-import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
-import { toast } from '@/kit/dialogs/toast';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
-import { readAddressBlob } from '@/storage/media/assetBytes';
-import { saveFileAs } from '@/storage/media/download/saveFileAs';
+import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import type { OverlayProps } from '../../frame/records';
 import { useAvatarRequest } from '../clips/useAvatarRequest';
-import { isAvatarNameTaken, nameTakenMessage } from '../names';
 import type { AvatarRecord } from '../records';
 import { canRestyle } from '../restyling';
-import { avatarLibrary, pendingClips, useAvatarLibraryState, useAvatars, usePendingClips } from '../services';
+import { pendingClips, useAvatarLibraryState, useAvatars, usePendingClips } from '../services';
 import { CreateAvatarFromPortraitDialog } from '../studio/create/CreateAvatarFromPortraitDialog';
 import { PortraitStudioDialog } from '../studio/dialog/PortraitStudioDialog';
 import type { AvatarPreset } from '../studio/records';
 import { RestyleDialog } from '../studio/restyle/RestyleDialog';
+import { useStudioImages } from '../studio/services';
 import { usePortraitStudio } from '../studio/usePortraitStudio';
+import { PortraitImageGallery } from '../videos/panel/PortraitImageGallery';
+import { useVideoMaker } from '../videos/useVideoMaker';
+import {
+  deleteAvatar,
+  downloadAvatar,
+  importAvatar,
+  mediumOf,
+  notify,
+  placeOnCanvas,
+  renameAvatar,
+} from './avatarActions';
 import { AvatarDetailDialog } from './dialogs/AvatarDetailDialog';
 import { AvatarKindPicker } from './dialogs/AvatarKindPicker';
 import { AvatarLibraryDialog } from './dialogs/AvatarLibraryDialog';
@@ -39,62 +46,14 @@ type View =
   | { kind: 'detail'; id: string }
   | { kind: 'pending'; id: string };
 
-const notify = (text: string, kind?: 'success') => toast[kind ?? 'warning'](text);
-const reasonOf = (error: unknown) => maskSecrets(errorMessage(error, '未知原因'));
+type Tab = 'avatars' | 'images' | 'voice' | 'final';
 
-/** The clip that a digital human speaks in, or its portrait. */
-const mediumOf = ({ videoUrl, imageUrl }: AvatarRecord) =>
-  videoUrl ? ({ kind: 'video', url: videoUrl } as const) : ({ kind: 'image', url: imageUrl } as const);
-
-/** Stores a medium and puts it on the canvas. False when the canvas takes nothing now, which it says itself. */
-async function placeOnCanvas(kind: 'image' | 'video', url: string, name: string): Promise<boolean> {
-  const inserted = await insertMedium({
-    kind,
-    medium: url,
-    feature: '数字人',
-    origin: { origin: 'generated', channel: 'generate' },
-    data: { name },
-  });
-  return inserted !== undefined;
-}
-
-async function importAvatar(avatar: AvatarRecord) {
-  const { kind, url } = mediumOf(avatar);
-  try {
-    if (await placeOnCanvas(kind, url, avatar.name)) notify('已导入画布', 'success');
-  } catch (error) {
-    notify(`导入画布失败：${reasonOf(error)}`);
-  }
-}
-
-async function downloadAvatar(avatar: AvatarRecord) {
-  const { kind, url } = mediumOf(avatar);
-  const [extension, type] = kind === 'video' ? ['mp4', 'video/mp4'] : ['png', 'image/png'];
-  try {
-    const saved = await saveFileAs(`${avatar.name}.${extension}`, () => readAddressBlob(url, type), {
-      title: '保存数字人',
-    });
-    if (saved === 'saved') notify('已保存到本地', 'success');
-  } catch (error) {
-    notify(`下载失败：${reasonOf(error)}`);
-  }
-}
-
-async function renameAvatar({ id }: AvatarRecord, name: string): Promise<boolean> {
-  if (isAvatarNameTaken(name, avatarLibrary.list(), id)) {
-    notify(nameTakenMessage);
-    return false;
-  }
-  const isKept = await avatarLibrary.update(id, { name });
-  if (!isKept) notify('改名失败：名字不能超过 20 个字，或本机存储写入被拒绝');
-  return isKept;
-}
-
-async function deleteAvatar({ id }: AvatarRecord): Promise<boolean> {
-  const isGone = await avatarLibrary.remove(id);
-  if (!isGone) notify('删除失败：本机存储写入被拒绝，请稍后再试');
-  return isGone;
-}
+const tabs: { value: Tab; label: string }[] = [
+  { value: 'avatars', label: '数字人' },
+  { value: 'images', label: '形象' },
+  { value: 'voice', label: '配音' },
+  { value: 'final', label: '成片' },
+];
 
 function AvatarRequest({ onClose }: { onClose(): void }) {
   const { submit, ...request } = useAvatarRequest();
@@ -107,7 +66,10 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
   const jobs = usePendingClips();
   const { ready, available } = useAvatarLibraryState();
   const [views, setViews] = useState<readonly View[]>([]);
+  const [tab, setTab] = useState<Tab>('avatars');
+  const images = useStudioImages();
   const view = views.at(-1);
+  const canMakeFilms = getCurrentConfigs()['koubo.enabled'];
 
   const open = (next: View) => setViews(opened => [...opened, next]);
   const back = () => setViews(opened => opened.slice(0, -1));
@@ -130,6 +92,7 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
     onClose: back,
   });
   const films = useVideoAvatarStudio({ avatars, jobs });
+  const maker = useVideoMaker({ avatars, notify, onTabChange: setTab });
 
   function restyle(avatar: AvatarRecord) {
     open({ kind: 'restyle' });
@@ -166,6 +129,30 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
         unavailable={!available}
         createHint="用照片、一句话或一段视频"
         emptySubtitle="写一句话就能生成人像，也可以用自己的照片或视频；存成数字人后就能反复用它读文案"
+        tabs={canMakeFilms ? tabs : tabs.slice(0, 2)}
+        tab={tab}
+        onTabChange={value => setTab(value as Tab)}
+        body={
+          tab === 'images' ? (
+            <PortraitImageGallery
+              images={images}
+              onCreate={() => {
+                portraits.openStudio();
+                open({ kind: 'studio' });
+              }}
+              onUse={({ id, url }) => portraits.studioProps.onUseImage({ url, studioImageId: id })}
+              onInsert={portraits.insertImage && (image => void portraits.insertImage?.(image))}
+              onSaveToLibrary={portraits.saveImageToLibrary}
+              onDownload={({ url }) => void portraits.studioProps.onDownload(url)}
+              onDelete={id => void portraits.studioProps.onRemoveImage(id)}
+              onRename={(image, name) => void portraits.renameImage(image, name)}
+            />
+          ) : (
+            tab !== 'avatars' && maker.panel(tab)
+          )
+        }
+        useLabel="做口播视频"
+        onUse={canMakeFilms ? maker.openForAvatar : undefined}
         pending={jobs.filter(({ status }) => status !== 'done')}
         onCreate={() => open({ kind: 'kinds' })}
         onClose={onClose}
@@ -184,6 +171,7 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
         onDismissPending={({ id }) => void pendingClips.dismiss(id)}
         onRetryPending={({ id }) => void pendingClips.retry(id)}
       />
+      {maker.maker}
       {saving.dialog}
       {portraits.saveImageDialog}
       {view?.kind === 'kinds' && (
@@ -225,6 +213,15 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
         <AvatarDetailDialog
           key={detailed.id}
           avatar={detailed}
+          useLabel="做口播视频"
+          onUse={
+            canMakeFilms
+              ? () => {
+                  back();
+                  maker.openForAvatar(detailed);
+                }
+              : undefined
+          }
           onRename={name => renameAvatar(detailed, name)}
           onDelete={() => void askToDelete(detailed)}
           onRegenerateWithVoice={detailed.originUrl ? voiceId => remake(detailed, voiceId) : undefined}

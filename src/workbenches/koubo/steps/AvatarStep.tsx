@@ -28,6 +28,11 @@ import {
   useKouboNode,
   wholeKoubo,
 } from '../workbench/kouboState';
+import {
+  avatarRefDrivesMaterials,
+  KouboAvatarLibraryButton,
+  KouboSelectedAvatarCard,
+} from './LibraryPresenter';
 import { extractAudioTrack, measureFilm, storeMaterial, storePresenterFilm } from './materials';
 import styles from './steps.module.css';
 import {
@@ -273,7 +278,17 @@ export function KouboAvatarStep() {
           options={routes}
           onChange={value => patchParams(nodeId, 'avatar', { route: value })}
         />
-        <Material route={route} />
+        {avatarRefDrivesMaterials(state) ? (
+          <KouboSelectedAvatarCard
+            disabled={status === 'running'}
+            onUseOwn={() => patchKoubo(nodeId, () => ({ avatarRef: undefined }))}
+          />
+        ) : (
+          <>
+            <KouboAvatarLibraryButton disabled={status === 'running'} />
+            <Material route={route} />
+          </>
+        )}
       </Section>
       {route === 'lipsync' && <Faces />}
       {route === 'lipsync' && isLong && (

@@ -2,16 +2,8 @@ import { describeApiKeyForReport, type ReportIdentity } from '@/canvas/nodes/run
 import { formatGenerationTime } from '@/canvas/nodes/run/runFacts';
 import { maskedError } from '@/models/errors/errorText';
 import { version } from '../../../../../package.json';
+import { stageNames } from '../../../koubo/model/stageNames';
 import { reportSections } from './sections';
-
-const stageNames = {
-  script: '文案',
-  voice: '配音',
-  avatar: '数字人',
-  subtitle: '字幕',
-  final: '成片',
-  cover: '封面',
-};
 
 export type ReportedStage = keyof typeof stageNames;
 

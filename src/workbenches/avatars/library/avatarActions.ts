@@ -1,0 +1,66 @@
+import { insertMedium } from '@/canvas/view/results/insertMedium';
+import { errorMessage } from '@/common/errors';
+import { maskSecrets } from '@/common/redact';
+import { toast } from '@/kit/dialogs/toast';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { saveFileAs } from '@/storage/media/download/saveFileAs';
+import { isAvatarNameTaken, nameTakenMessage } from '../names';
+import type { AvatarRecord } from '../records';
+import { avatarLibrary } from '../services';
+
+export const notify = (text: string, kind?: 'success') => toast[kind ?? 'warning'](text);
+const reasonOf = (error: unknown) => maskSecrets(errorMessage(error, '未知原因'));
+
+/** The clip that a digital human speaks in, or its portrait. */
+export const mediumOf = ({ videoUrl, imageUrl }: AvatarRecord) =>
+  videoUrl ? ({ kind: 'video', url: videoUrl } as const) : ({ kind: 'image', url: imageUrl } as const);
+
+/** Stores a medium and puts it on the canvas. False when the canvas takes nothing now, which it says itself. */
+export async function placeOnCanvas(kind: 'image' | 'video', url: string, name: string): Promise<boolean> {
+  const inserted = await insertMedium({
+    kind,
+    medium: url,
+    feature: '数字人',
+    origin: { origin: 'generated', channel: 'generate' },
+    data: { name },
+  });
+  return inserted !== undefined;
+}
+
+export async function importAvatar(avatar: AvatarRecord) {
+  const { kind, url } = mediumOf(avatar);
+  try {
+    if (await placeOnCanvas(kind, url, avatar.name)) notify('已导入画布', 'success');
+  } catch (error) {
+    notify(`导入画布失败：${reasonOf(error)}`);
+  }
+}
+
+export async function downloadAvatar(avatar: AvatarRecord) {
+  const { kind, url } = mediumOf(avatar);
+  const [extension, type] = kind === 'video' ? ['mp4', 'video/mp4'] : ['png', 'image/png'];
+  try {
+    const saved = await saveFileAs(`${avatar.name}.${extension}`, () => readAddressBlob(url, type), {
+      title: '保存数字人',
+    });
+    if (saved === 'saved') notify('已保存到本地', 'success');
+  } catch (error) {
+    notify(`下载失败：${reasonOf(error)}`);
+  }
+}
+
+export async function renameAvatar({ id }: AvatarRecord, name: string): Promise<boolean> {
+  if (isAvatarNameTaken(name, avatarLibrary.list(), id)) {
+    notify(nameTakenMessage);
+    return false;
+  }
+  const isKept = await avatarLibrary.update(id, { name });
+  if (!isKept) notify('改名失败：名字不能超过 20 个字，或本机存储写入被拒绝');
+  return isKept;
+}
+
+export async function deleteAvatar({ id }: AvatarRecord): Promise<boolean> {
+  const isGone = await avatarLibrary.remove(id);
+  if (!isGone) notify('删除失败：本机存储写入被拒绝，请稍后再试');
+  return isGone;
+}

@@ -1,0 +1,102 @@
+import { expect, test, vi } from 'vitest';
+import type { KouboOutputs, KouboStageName } from '../../../koubo/records';
+import { runKouboStage } from '../../../koubo/stages/runner';
+import type { AvatarRecord } from '../../records';
+import type { VideoJob, VideoJobAsset } from './records';
+import { createVideoJobRunner } from './runner';
+import { createVideoAssetStore, createVideoJobStore } from './stores';
+
+function memory<Item extends { id: string }>() {
+  const kept = new Map<string, Item>();
+  return {
+    loadAll: async () => [...kept.values()],
+    put: async (record: Item) => void kept.set(record.id, record),
+    remove: async (id: string) => void kept.delete(id),
+  };
+}
+
+const avatar = (more: Partial<AvatarRecord> = {}): AvatarRecord => ({
+  id: 'av_1',
+  name: '小满',
+  imageUrl: 'https://cdn.test/me.png',
+  voiceId: 'Wise_Woman',
+  createdAt: 1,
+  updatedAt: 1,
+  ...more,
+});
+
+/** Stages that make something new at each run, and count what they cost. */
+function studio() {
+  const paid: KouboStageName[] = [];
+  const jobs = createVideoJobStore(memory<VideoJob>() as never);
+  const assets = createVideoAssetStore(memory<VideoJobAsset>() as never);
+  const sweep = vi.fn(async () => {});
+  const runner = createVideoJobRunner({
+    jobs,
+    assets,
+    sweep,
+    lock: async (_name, work) => work(),
+    runStage: (stage, run, request) =>
+      runKouboStage(stage, run, async () => {
+        if (stage === 'script' && request?.mode === 'manual')
+          return { ...request, source: 'manual' } as never;
+        paid.push(stage);
+        const address = `asset://${stage}-${paid.length}`;
+        const outputs = {
+          voice: { audioUrl: address, origin: 'tts', durationSec: 8 },
+          avatar: { videoUrl: address, kind: 'infinitetalk' },
+          subtitle: { srt: '1', segments: [], rawSegments: [], asrAudioUrl: address },
+          final: { videoUrl: address },
+          cover: { image: address },
+        } satisfies Partial<KouboOutputs>;
+        return outputs[stage as keyof typeof outputs] as never;
+      }),
+  });
+  return { runner, jobs, assets, paid, sweep };
+}
+
+const speech = { text: '大家好。', voiceId: 'Wise_Woman', speed: 1, title: '' };
+
+test('a second film of the same words pays for nothing that the first has made', async () => {
+  const { runner, jobs, assets, paid } = studio();
+  const first = runner.createJob(avatar());
+  runner.setOpen(first.id);
+  expect(await runner.runAvatar(first.id)).toMatchObject({ blocked: '尚未完成配音，无法生成数字人视频' });
+  expect(await runner.synthesize(first.id, speech)).toEqual({ reused: false });
+  expect(await runner.runAvatar(first.id)).toEqual({ reused: false });
+  await runner.runFinalChain(first.id, { finalParams: {}, withCover: false });
+  expect(paid).toEqual(['voice', 'avatar', 'subtitle', 'final']);
+
+  const second = runner.createJob(avatar());
+  runner.setOpen(second.id);
+  expect(jobs.get(first.id)).toBeUndefined();
+  expect(await runner.synthesize(second.id, { ...speech, title: '新标题' })).toEqual({ reused: true });
+  expect(jobs.get(second.id)?.data.koubo.stages.script.output?.title).toBe('新标题');
+  expect(runner.existingAvatarVideo(second.id)).toBeDefined();
+  expect(await runner.runAvatar(second.id)).toEqual({ reused: true });
+  await runner.runFinalChain(second.id, { finalParams: { subtitleColor: '#FF0000' }, withCover: false });
+  // The subtitle came with the voice: only the composition runs, on this machine.
+  expect(paid).toEqual(['voice', 'avatar', 'subtitle', 'final', 'final']);
+  expect(
+    assets
+      .list()
+      .map(({ kind }) => kind)
+      .sort(),
+  ).toEqual(['avatarVideo', 'final', 'final', 'voice']);
+});
+
+test('a finished film of an asset can be composed anew, and a deleted asset leaves its files to the media trash', async () => {
+  const { runner, assets, paid, sweep } = studio();
+  const { id } = runner.createJob(avatar());
+  await runner.synthesize(id, speech);
+  const again = runner.createJob(avatar());
+  runner.setOpen(again.id);
+  await runner.synthesize(again.id, speech);
+  await runner.runAvatar(again.id);
+  const film = assets.list().find(({ kind }) => kind === 'avatarVideo');
+  const job = runner.createJobFromAvatarVideo(film?.id ?? '');
+  expect(job?.data.koubo.stages).toMatchObject({ voice: { status: 'done' }, avatar: { status: 'done' } });
+  expect(paid).toEqual(['voice', 'avatar']);
+  expect(await runner.removeAsset(film?.id ?? '')).toBe(true);
+  expect(sweep).toHaveBeenCalledWith(expect.arrayContaining(['asset://avatar-2']));
+});

@@ -1,0 +1,427 @@
+import { createLog } from '@/common/log';
+import { withJobLock } from '@/storage/jobLock';
+import { applyAvatarToKoubo } from '../../../koubo/model/applyAvatar';
+import { kouboStageFingerprint } from '../../../koubo/model/fingerprint';
+import { kouboStageBlocker } from '../../../koubo/model/readiness';
+import { changedKoubo, createKouboState, kouboFields, withStage } from '../../../koubo/model/state';
+import {
+  type KouboFinalParams,
+  type KouboStageName,
+  type KouboState,
+  kouboStageNames,
+} from '../../../koubo/records';
+import { mergeKouboOutcome } from '../../../koubo/stages/outcome';
+import type { KouboRun } from '../../../koubo/stages/runner';
+import type { KouboScriptRequest } from '../../../koubo/stages/scriptStage';
+import { canGoOn, interruptedText } from '../../../koubo/work';
+import type { AvatarRecord } from '../../records';
+import type { VideoJob, VideoJobAsset } from './records';
+import {
+  currentVoice,
+  displayTitle,
+  sameAvatarVideo,
+  sameVoice,
+  titled,
+  voiceSnapshotOf,
+  withAvatarVideo,
+  withVoiceSnapshot,
+} from './snapshots';
+import type { VideoAssetStore, VideoJobStore } from './stores';
+
+const log = createLog('videoJobs');
+
+export interface VideoJobRunnerOptions {
+  jobs: VideoJobStore;
+  assets: VideoAssetStore;
+  /** Never fails: the stage says how it went. */
+  runStage(stage: KouboStageName, run: KouboRun, request?: KouboScriptRequest): Promise<void>;
+  /** Moves these files into the trash, as far as nothing else names them. */
+  sweep(addresses: readonly string[]): Promise<void>;
+  lock?: typeof withJobLock;
+  now?(): number;
+}
+
+/** All addresses that a record names. */
+function addressesIn(value: unknown): string[] {
+  if (typeof value === 'string') return value.startsWith('asset://') ? [value] : [];
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(addressesIn) : [];
+}
+
+const presenterOf = (avatar: AvatarRecord) => ({ ...avatar, sourceKind: avatar.sourceKind ?? 'image' });
+
+/** Makes films of digital humans in the background. Whatever was made before from the same is used again. */
+export function createVideoJobRunner(options: VideoJobRunnerOptions) {
+  const { jobs, assets, runStage, sweep, lock = withJobLock, now = Date.now } = options;
+  let openId: string | undefined;
+  /** "<job>/<operation>": each runs once at a time. */
+  const busy = new Set<string>();
+  const stops = new Map<string, AbortController>();
+
+  const newId = (prefix: string) =>
+    `${prefix}${now()}${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`;
+  const stateOf = (id: string): KouboState | undefined => jobs.get(id)?.data.koubo;
+  const quietly = (write: Promise<unknown>) => void write.catch(error => log.error(error));
+
+  function writeJob(id: string, state: KouboState, more: Partial<VideoJob> = {}): void {
+    const job = jobs.get(id);
+    if (job) quietly(jobs.put({ ...job, ...more, data: kouboFields(state), updatedAt: now() }));
+  }
+  function change(id: string, patchOf: (state: KouboState) => Partial<KouboState>, more?: Partial<VideoJob>) {
+    const state = stateOf(id);
+    if (state) writeJob(id, changedKoubo(state, patchOf(state)), more);
+  }
+
+  /** Assets that couldn't be stored aren't there. */
+  const keep = (asset: VideoJobAsset): Promise<boolean> =>
+    assets.put(asset).then(
+      () => true,
+      error => {
+        log.error(error);
+        return false;
+      },
+    );
+  const touch = (asset: VideoJobAsset | undefined, avatarId: string) =>
+    asset ? keep({ ...asset, avatarId, updatedAt: now() }) : Promise.resolve(false);
+
+  /** Removes a job in which nothing runs, nothing has failed, and at which nobody looks. */
+  function collect(id: string): void {
+    const state = stateOf(id);
+    if (!state || id === openId || [...busy].some(key => key.startsWith(`${id}/`))) return;
+    const isKept = kouboStageNames.some(name => ['running', 'error'].includes(state.stages[name].status));
+    if (!isKept) quietly(jobs.remove(id));
+  }
+
+  /** Runs one operation of a job at a time; a second one answers at once. */
+  async function solely<Result>(id: string, operation: string, work: () => Promise<Result>) {
+    const key = `${id}/${operation}`;
+    if (busy.has(key) || !jobs.get(id)) return undefined;
+    busy.add(key);
+    try {
+      return await work();
+    } finally {
+      busy.delete(key);
+      collect(id);
+    }
+  }
+
+  /** Runs a stage under a lock that all windows see: what is locked is running. */
+  async function run(
+    id: string,
+    stage: KouboStageName,
+    more: { request?: KouboScriptRequest; isResumed?: boolean } = {},
+  ) {
+    const stop = new AbortController();
+    stops.set(`${id}/${stage}`, stop);
+    await lock(`video-job:${id}/${stage}`, async () => {
+      const state = stateOf(id);
+      if (!state) return;
+      const land: KouboRun['land'] = async outcome => {
+        const newest = stateOf(id);
+        if (newest) writeJob(id, changedKoubo(newest, mergeKouboOutcome(newest, outcome)));
+      };
+      const { request, isResumed } = more;
+      await runStage(stage, { ownerId: id, state, isResumed, signal: stop.signal, land }, request);
+    });
+    stops.delete(`${id}/${stage}`);
+    return stateOf(id)?.stages[stage].status;
+  }
+
+  const base = (id: string) => ({
+    avatarId: jobs.get(id)?.avatarId ?? '',
+    createdAt: now(),
+    updatedAt: now(),
+  });
+
+  async function registerVoice(id: string): Promise<void> {
+    const state = stateOf(id);
+    if (!state || state.params.voice.origin === 'upload' || state.stages.voice.status !== 'done') return;
+    const snapshot = voiceSnapshotOf(state);
+    const known = sameVoice(assets.list(), state);
+    const fingerprint = kouboStageFingerprint(state, 'voice');
+    if (known) await touch(known, base(id).avatarId);
+    else if (snapshot) await keep({ ...base(id), id: newId('va_'), kind: 'voice', fingerprint, snapshot });
+  }
+
+  async function registerAvatarVideo(id: string): Promise<void> {
+    const state = stateOf(id);
+    const output = state?.stages.avatar.status === 'done' ? state.stages.avatar.output : undefined;
+    const voice = state && voiceSnapshotOf(state);
+    if (!state || !output || !voice) return;
+    const known = sameAvatarVideo(assets.list(), state);
+    const { portraitImage, sourceVideo, sourceVideoSec } = state.materials;
+    await keep({
+      ...base(id),
+      ...(known && { id: known.id, createdAt: known.createdAt, avatarId: known.avatarId }),
+      ...(!known && { id: newId('va_') }),
+      kind: 'avatarVideo',
+      fingerprint: kouboStageFingerprint(state, 'avatar'),
+      voice,
+      materials: { portraitImage, sourceVideo, sourceVideoSec },
+      avatarParams: state.params.avatar,
+      avatarRef: state.avatarRef,
+      output,
+    } as VideoJobAsset);
+    await touch(currentVoice(assets.list(), state), base(id).avatarId);
+  }
+
+  /** Keeps what a stage of the composition has made. */
+  async function registerComposed(id: string, stage: 'subtitle' | 'final' | 'cover'): Promise<void> {
+    const state = stateOf(id);
+    if (!state) return;
+    const { subtitle, final, cover, voice, script } = state.stages;
+    if (stage === 'subtitle') {
+      const asset = currentVoice(assets.list(), state);
+      if (asset && subtitle.output) {
+        await keep({ ...asset, snapshot: { ...asset.snapshot, subtitle: subtitle.output } });
+      }
+      return;
+    }
+    if (stage === 'cover') {
+      const asset = assets.get(jobs.get(id)?.finalAssetId ?? '');
+      if (asset?.kind === 'final' && cover.output) await keep({ ...asset, cover: cover.output });
+      return;
+    }
+    if (!final.output) return;
+    const assetId = newId('va_');
+    const { durationSec } = voice.output ?? {};
+    const isKept = await keep({
+      ...base(id),
+      id: assetId,
+      kind: 'final',
+      title: displayTitle(script.output) || '未命名视频',
+      finalParams: state.params.final,
+      output: final.output,
+      ...(cover.status === 'done' && { cover: cover.output }),
+      ...(durationSec && { durationSec }),
+      sourceAvatarVideoAssetId: sameAvatarVideo(assets.list(), state)?.id,
+    });
+    if (isKept) change(id, () => ({}), { finalAssetId: assetId });
+  }
+
+  function createJob(avatar: AvatarRecord, start = createKouboState()): VideoJob {
+    const state = changedKoubo(start, applyAvatarToKoubo(start, presenterOf(avatar)));
+    const job = {
+      id: newId('vj_'),
+      avatarId: avatar.id,
+      data: kouboFields(state),
+      createdAt: now(),
+      updatedAt: now(),
+    };
+    quietly(jobs.put(job));
+    return job;
+  }
+
+  function pickVoice(id: string, assetId: string): void {
+    const [asset, state] = [assets.get(assetId), stateOf(id)];
+    if (asset?.kind === 'voice' && state) writeJob(id, withVoiceSnapshot(state, asset.snapshot));
+  }
+
+  /** Fails with the stage's own text. */
+  async function runScript(id: string, request: KouboScriptRequest): Promise<void> {
+    if ((await run(id, 'script', { request })) === 'error')
+      throw new Error(stateOf(id)?.stages.script.error || '文案处理失败');
+  }
+
+  const synthesize = async (
+    id: string,
+    { text, voiceId, speed, title }: { text: string; voiceId: string; speed: number; title: string },
+  ): Promise<{ reused: boolean }> => {
+    const reused = await solely(id, 'voice', async () => {
+      change(id, ({ params }) => ({
+        params: { ...params, voice: { ...params.voice, origin: 'tts', voiceId, speed } },
+      }));
+      await runScript(id, { mode: 'manual', text, ...titled(text, title) });
+      const state = stateOf(id);
+      if (state?.stages.script.status !== 'done') return false;
+      const known = sameVoice(assets.list(), state);
+      if (known) {
+        const { script } = known.snapshot;
+        const { title: ownTitle = '', titleAuto } = state.stages.script.output ?? {};
+        const snapshot = { ...known.snapshot, script: { ...script, title: ownTitle, titleAuto } };
+        writeJob(id, withVoiceSnapshot(state, snapshot));
+        await touch(known, base(id).avatarId);
+        return true;
+      }
+      await run(id, 'voice');
+      await registerVoice(id);
+      return false;
+    });
+    return { reused: reused ?? false };
+  };
+
+  const avatarBlock = (id: string): string | undefined => {
+    const state = stateOf(id);
+    return state && kouboStageBlocker(state, 'avatar');
+  };
+
+  async function runAvatar(id: string): Promise<{ reused: boolean; blocked?: string }> {
+    const blocked = avatarBlock(id);
+    if (blocked) return { reused: false, blocked };
+    const reused = await solely(id, 'avatar', async () => {
+      const state = stateOf(id);
+      const known = state && sameAvatarVideo(assets.list(), state);
+      // Another take is wanted where the film is there already.
+      if (known && state.stages.avatar.status !== 'done') {
+        writeJob(id, withAvatarVideo(state, known));
+        await touch(currentVoice(assets.list(), state), base(id).avatarId);
+        return true;
+      }
+      await run(id, 'avatar');
+      await registerAvatarVideo(id);
+      return false;
+    });
+    return { reused: reused ?? false };
+  }
+
+  async function runFinalChain(
+    id: string,
+    { finalParams, withCover }: { finalParams: Partial<KouboFinalParams>; withCover: boolean },
+  ): Promise<void> {
+    await solely(id, 'final', async () => {
+      change(
+        id,
+        ({ params }) => ({
+          params: { ...params, final: { ...params.final, ...finalParams, trimStart: 0, trimEnd: 0 } },
+        }),
+        { wantCover: withCover },
+      );
+      for (const stage of ['subtitle', 'final', 'cover'] as const) {
+        const isDone = stateOf(id)?.stages[stage].status === 'done';
+        if (isDone || (stage === 'cover' && !withCover)) continue;
+        if ((await run(id, stage)) !== 'done') return;
+        await registerComposed(id, stage);
+      }
+    });
+  }
+
+  /** Goes on with what the studio was closed over. */
+  async function resume(id: string): Promise<void> {
+    await solely(id, 'resume', async () => {
+      for (const stage of kouboStageNames) {
+        const state = stateOf(id);
+        if (state?.stages[stage].status !== 'running') continue;
+        if (!canGoOn(state, stage)) {
+          const ended = { status: 'error', error: interruptedText, updatedAt: now() } as const;
+          change(id, ({ stages }) => ({ stages: withStage(stages, stage, ended) }));
+          continue;
+        }
+        if ((await run(id, stage, { isResumed: true })) !== 'done') continue;
+        if (stage === 'voice') await registerVoice(id);
+        if (stage === 'avatar') await registerAvatarVideo(id);
+        if (stage === 'final' || stage === 'cover') await registerComposed(id, stage);
+      }
+    });
+  }
+
+  return {
+    createJob: (avatar: AvatarRecord) => createJob(avatar),
+    createJobFromVoice(assetId: string, avatar: AvatarRecord): VideoJob | undefined {
+      if (assets.get(assetId)?.kind !== 'voice') return undefined;
+      const { id } = createJob(avatar);
+      pickVoice(id, assetId);
+      return jobs.get(id);
+    },
+    createJobFromAvatarVideo(assetId: string): VideoJob | undefined {
+      const asset = assets.get(assetId);
+      if (asset?.kind !== 'avatarVideo') return undefined;
+      const spoken = withVoiceSnapshot(createKouboState(), asset.voice);
+      // A subtitle that was recognised for this voice comes along.
+      const stored = currentVoice(assets.list(), spoken);
+      const state = withAvatarVideo(stored ? withVoiceSnapshot(spoken, stored.snapshot) : spoken, asset);
+      const job = {
+        id: newId('vj_'),
+        avatarId: asset.avatarId,
+        data: kouboFields(state),
+        createdAt: now(),
+        updatedAt: now(),
+      };
+      quietly(jobs.put(job));
+      return job;
+    },
+    setOpen(id: string | undefined): void {
+      const before = openId;
+      openId = id;
+      if (before && before !== id) collect(before);
+    },
+    /** A voice that was made already isn't replaced by that of the new presenter. */
+    switchAvatar: (id: string, avatar: AvatarRecord): void =>
+      change(
+        id,
+        state => {
+          const patch = applyAvatarToKoubo(state, presenterOf(avatar));
+          const hasVoice = state.stages.voice.output !== undefined;
+          return hasVoice ? { ...patch, params: { ...patch.params, voice: state.params.voice } } : patch;
+        },
+        { avatarId: avatar.id },
+      ),
+    pickVoice,
+    setScriptModel: (id: string, modelId: string): void =>
+      change(id, ({ params }) => ({ params: { ...params, script: { ...params.script, modelId } } })),
+    setLipsyncMode: (id: string, lipsyncMode: NonNullable<KouboState['lipsyncMode']>): void =>
+      change(id, () => ({ lipsyncMode })),
+    setScriptTitle: (id: string, title: string): void =>
+      change(id, ({ stages }) => {
+        const { output } = stages.script;
+        return output
+          ? { stages: withStage(stages, 'script', { output: { ...output, ...titled(output.text, title) } }) }
+          : {};
+      }),
+    runScript,
+    synthesize,
+    runAvatar,
+    cancelAvatar: (id: string): void => stops.get(`${id}/avatar`)?.abort(),
+    runFinalChain,
+    /** Repeats the first stage that has failed. */
+    async retry(id: string): Promise<void> {
+      const state = stateOf(id);
+      const failed = state && kouboStageNames.find(name => state.stages[name].status === 'error');
+      if (!failed) return;
+      const { script } = state.stages;
+      if (failed === 'script') {
+        change(id, ({ stages }) => ({
+          stages: withStage(stages, 'script', { status: 'idle', error: undefined }),
+        }));
+        collect(id);
+      } else if (failed === 'voice') {
+        const { voiceId, speed } = state.params.voice;
+        await synthesize(id, {
+          text: script.output?.text ?? '',
+          voiceId,
+          speed,
+          title: displayTitle(script.output),
+        });
+      } else if (failed === 'avatar') await runAvatar(id);
+      else {
+        const withCover = jobs.get(id)?.wantCover ?? false;
+        await runFinalChain(id, { finalParams: state.params.final, withCover });
+      }
+    },
+    dismiss(id: string): void {
+      if (openId === id) openId = undefined;
+      for (const [key, stop] of stops) if (key.startsWith(`${id}/`)) stop.abort();
+      quietly(jobs.remove(id));
+    },
+    async resumeAll(): Promise<void> {
+      await Promise.all([jobs.hydrate(), assets.hydrate()]);
+      await Promise.all(jobs.list().map(({ id }) => resume(id)));
+    },
+    /** False when the store refused. Its files go too, as far as nothing else names them: canvas, library, other films. */
+    async removeAsset(id: string): Promise<boolean> {
+      const asset = assets.get(id);
+      if (!asset) return false;
+      const isGone = await assets.remove(id).then(
+        () => true,
+        () => false,
+      );
+      if (isGone) await sweep(addressesIn(asset));
+      return isGone;
+    },
+    existingAvatarVideo(id: string) {
+      const state = stateOf(id);
+      return state?.stages.voice.status === 'done' ? sameAvatarVideo(assets.list(), state) : undefined;
+    },
+    avatarBlock,
+  };
+}
+
+export type VideoJobRunner = ReturnType<typeof createVideoJobRunner>;

@@ -1,0 +1,17 @@
+import { useSyncExternalStore } from 'react';
+import { sweepDeletedMedia } from '@/projects/collection/mediaGc';
+import { createVideoJobRunner } from './runner';
+import { createVideoAssetStore, createVideoJobStore } from './stores';
+
+/** One of each, for the page's life. */
+export const videoJobs = createVideoJobStore();
+export const videoAssets = createVideoAssetStore();
+export const videoJobRunner = createVideoJobRunner({
+  jobs: videoJobs,
+  assets: videoAssets,
+  runStage: async (...run) => (await import('../../../koubo/stages/pipeline')).runStage(...run),
+  sweep: sweepDeletedMedia,
+});
+
+export const useVideoJobs = () => useSyncExternalStore(videoJobs.subscribe, videoJobs.list);
+export const useVideoAssets = () => useSyncExternalStore(videoAssets.subscribe, videoAssets.list);

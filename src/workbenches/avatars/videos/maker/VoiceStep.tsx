@@ -1,0 +1,251 @@
+import { Link } from 'lucide-react';
+import { useState } from 'react';
+import { AudioPlayer } from '@/canvas/nodes/players/AudioPlayer';
+import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
+import { miniMaxNameOf } from '@/console/model/voices/providerVoices';
+import { TextModelPopover } from '@/generation/panels/TextModelPopover';
+import { useTextModelChoice } from '@/generation/panels/textModelChoice';
+import { PriceTag } from '@/generation/prices/view/PriceTag';
+import { Button } from '@/kit/controls/Button';
+import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { CharCounter, TextArea } from '@/kit/controls/TextArea';
+import { TextField } from '@/kit/controls/TextField';
+import { Banner } from '@/kit/status/Banner';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import { kouboVoiceModel } from '../../../koubo/stages/services';
+import { AvatarVoicePicker } from '../../clips/AvatarVoicePicker';
+import { useAvatars } from '../../services';
+import { readableFailure } from '../../studio/readableFailure';
+import type { VoiceAsset } from '../jobs/records';
+import { useVideoAssets, videoJobRunner } from '../jobs/services';
+import { displayTitle, titled } from '../jobs/snapshots';
+import styles from './maker.module.css';
+import type { MakerStepProps } from './VideoMakerDialog';
+
+const longestText = 2000;
+const longestTitle = 40;
+
+const speeds = ['0.8', '1', '1.2', '1.5'].map(value => ({ value, label: `${value}×` }));
+
+const lengthOf = (text: string) => [...text].length;
+
+function problemOf(text: string, voiceId: string): string {
+  if (!text.trim()) return '先写文案';
+  if (lengthOf(text) > longestText) return `文案最多 ${longestText} 字`;
+  return voiceId ? '' : '先选声音';
+}
+
+function ExistingVoices({
+  job,
+  state,
+  title,
+  onTitle,
+}: MakerStepProps & { title: string; onTitle(title: string): void }) {
+  const voices = useVideoAssets().filter((asset): asset is VoiceAsset => asset.kind === 'voice');
+  if (voices.length === 0) return <p className={styles.note}>还没有配音，先在『新配音』里合成一段</p>;
+
+  function pick({ id, snapshot }: VoiceAsset) {
+    videoJobRunner.pickVoice(job.id, id);
+    if (title.trim()) videoJobRunner.setScriptTitle(job.id, title);
+    else onTitle(displayTitle(snapshot.script));
+  }
+  return (
+    <ul className={styles.voices}>
+      {voices.map(asset => {
+        const { script, voice, voiceParams } = asset.snapshot;
+        const isCurrent = voice.audioUrl === state.stages.voice.output?.audioUrl;
+        return (
+          <li key={asset.id} data-current={isCurrent}>
+            <button type="button" aria-pressed={isCurrent} onClick={() => pick(asset)}>
+              <span>{script.text}</span>
+              <small>{`${miniMaxNameOf(voiceParams.voiceId)} · ${formatPlayTime(voice.durationSec)}`}</small>
+            </button>
+            <div className={styles.sound}>
+              <AudioPlayer src={voice.audioUrl} staticWaveform />
+            </div>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}
+
+/** The script and how it is spoken. */
+export function VoiceStep(props: MakerStepProps) {
+  const { job, state } = props;
+  const { script, voice } = state.stages;
+  const avatar = useAvatars().find(({ id }) => id === job.avatarId);
+  const models = useTextModelChoice('kouboRewrite');
+  const [source, setSource] = useState<'new' | 'existing'>('new');
+  const [title, setTitle] = useState(() => displayTitle(script.output));
+  const [text, setText] = useState(script.output?.text ?? '');
+  const [seenText, setSeenText] = useState(script.output?.text);
+  const [link, setLink] = useState<string>();
+  const [voiceId, setVoiceId] = useState(state.params.voice.voiceId || avatar?.voiceId || '');
+  const [speed, setSpeed] = useState(
+    () => speeds.find(({ value }) => Number(value) === state.params.voice.speed)?.value ?? '1',
+  );
+  const [busy, setBusy] = useState<'rewrite' | 'link' | 'voice'>();
+  const [error, setError] = useState('');
+  const [isReused, setReused] = useState(false);
+  if (seenText !== script.output?.text) {
+    setSeenText(script.output?.text);
+    setText(script.output?.text ?? '');
+  }
+
+  async function work(what: NonNullable<typeof busy>, run: () => Promise<unknown>) {
+    if (busy) return;
+    setBusy(what);
+    setError('');
+    setReused(false);
+    try {
+      await run();
+    } catch (failure) {
+      setError(humanizeErrorText(readableFailure(failure)));
+    } finally {
+      setBusy(undefined);
+    }
+  }
+  const rewrite = () =>
+    work('rewrite', async () => {
+      await videoJobRunner.runScript(job.id, { mode: 'manual', text, ...titled(text, title) });
+      await videoJobRunner.runScript(job.id, { mode: 'rewrite' });
+    });
+  const synthesize = () =>
+    work('voice', async () => {
+      const order = { text, voiceId, speed: Number(speed), title };
+      setReused((await videoJobRunner.synthesize(job.id, order)).reused);
+    });
+
+  const problem = problemOf(text, voiceId);
+  const isSpeaking = busy === 'voice' || voice.status === 'running';
+  return (
+    <div className={styles.form}>
+      <span className={styles.label}>标题</span>
+      <div>
+        <TextField
+          aria-label="标题"
+          placeholder="留空则从文案开头自动生成"
+          maxLength={longestTitle}
+          value={title}
+          onChange={setTitle}
+          onBlur={() => {
+            const { output } = script;
+            if (output && title.trim() !== displayTitle(output)) videoJobRunner.setScriptTitle(job.id, title);
+          }}
+        />
+        <CharCounter count={lengthOf(title)} max={longestTitle} />
+      </div>
+      <SegmentedControl
+        size="sm"
+        aria-label="配音来源"
+        value={source}
+        options={[
+          { value: 'new', label: '新配音' },
+          { value: 'existing', label: '已有配音' },
+        ]}
+        onChange={setSource}
+      />
+      {source === 'existing' ? (
+        <ExistingVoices {...props} title={title} onTitle={setTitle} />
+      ) : (
+        <>
+          <span className={styles.label}>文案</span>
+          <div>
+            <TextArea
+              rows={6}
+              aria-label="文案"
+              placeholder="写下数字人要念的话"
+              value={text}
+              onChange={setText}
+            />
+            <CharCounter count={lengthOf(text)} max={longestText} />
+          </div>
+          <div className={styles.row}>
+            <TextModelPopover
+              {...models}
+              label="AI 改写"
+              modelLabel="改写模型"
+              actionLabel="开始改写"
+              modelAriaLabel="改写模型"
+              priceModelId={models.modelId}
+              placement="bottom"
+              busy={busy === 'rewrite'}
+              disabled={!text.trim()}
+              onModelChange={modelId => {
+                models.onModelChange(modelId);
+                videoJobRunner.setScriptModel(job.id, modelId);
+              }}
+              onRun={() => void rewrite()}
+            />
+            <Button
+              variant="ghost"
+              iconLeft={<Link />}
+              aria-expanded={link !== undefined}
+              onClick={() => setLink(link === undefined ? '' : undefined)}
+            >
+              从链接提取
+            </Button>
+          </div>
+          {link !== undefined && (
+            <div className={styles.row}>
+              <TextField
+                className={styles.wide}
+                aria-label="链接"
+                placeholder="粘贴视频或文章链接"
+                value={link}
+                onChange={setLink}
+              />
+              <Button
+                variant="secondary"
+                disabled={!link.trim()}
+                loading={busy === 'link'}
+                onClick={() =>
+                  void work('link', () =>
+                    videoJobRunner.runScript(job.id, { mode: 'link', url: link.trim() }),
+                  )
+                }
+              >
+                提取
+              </Button>
+            </div>
+          )}
+          <div className={styles.row}>
+            <span className={styles.label}>声音</span>
+            <AvatarVoicePicker value={voiceId} onChange={setVoiceId} />
+            <span className={styles.label}>语速</span>
+            <SegmentedControl
+              size="sm"
+              aria-label="语速"
+              value={speed}
+              options={speeds}
+              onChange={setSpeed}
+            />
+          </div>
+          <div className={styles.row}>
+            <Button
+              disabled={problem !== '' || isSpeaking}
+              loading={isSpeaking}
+              onClick={() => void synthesize()}
+            >
+              {isSpeaking ? '合成中…' : '合成配音'}
+            </Button>
+            {problem ? <small>{problem}</small> : <PriceTag modelId={kouboVoiceModel} taskType="TXT2AUDIO" />}
+          </div>
+          {isReused && <Banner variant="ok">已复用此前合成的相同配音，未重复计费</Banner>}
+        </>
+      )}
+      {error && (
+        <small role="alert" className={styles.error}>
+          {error}
+        </small>
+      )}
+      {voice.status === 'error' && <Banner variant="err">{humanizeErrorText(voice.error ?? '')}</Banner>}
+      {voice.output && source === 'new' && (
+        <div className={styles.sound}>
+          <AudioPlayer src={voice.output.audioUrl} staticWaveform />
+        </div>
+      )}
+    </div>
+  );
+}
