@@ -48,7 +48,9 @@ const connection = () => {
 };
 
 /** The film's picture again and again, at a public address. Nothing is left on the disk. */
-async function hostLoop(inputPath: string, sourceSec: number, targetSec: number): Promise<string> {
+async function hostLoop(film: string, sourceSec: number, targetSec: number): Promise<string> {
+  // A film of the library lies on the web.
+  const inputPath = await kouboServices.keep(film, 'video');
   const { outputPath } = await askMediaJob('loopKouboVideo', () => ({ inputPath, sourceSec, targetSec }));
   try {
     const [url = ''] = await hostReferenceMedia([toAssetUrl(outputPath)], { kind: 'video' });
