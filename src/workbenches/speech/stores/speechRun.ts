@@ -6,6 +6,8 @@ import { resetWithAccount } from './accountChange';
 export interface SpeechResult {
   /** A stored file; the maker's own link where storing failed. */
   audioUrl: string;
+  /** A node that it was made from: on the canvas it stands beside that. */
+  sourceNodeId?: string;
 }
 
 export interface SpeechRunState<Result> {

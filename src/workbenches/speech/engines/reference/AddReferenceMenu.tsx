@@ -100,7 +100,11 @@ export function AddReferenceMenu({ kind, disabled, onAdded }: AddReferenceMenuPr
           choices={dialog.choices}
           instant
           onPick={([choice]) =>
-            choice && void add({ id: choice.id, kind, name: choice.name, url: choice.url })
+            choice &&
+            void add({
+              ...{ id: choice.id, kind, name: choice.name, url: choice.url },
+              nodeId: openDocument.nodes.find(({ id }) => choice.id === `canvas-${id}`)?.id,
+            })
           }
           onClose={close}
         />

@@ -78,7 +78,7 @@ export function SpeechResultPanel<Result extends SpeechResult>({
     >
       <SpeechErrorPanel failure={failure} onRetry={onRetry} />
       {isGenerating && <Waiting startedAt={startedAt} />}
-      {audioUrl && <ResultAudio audioUrl={audioUrl} name={name} />}
+      {audioUrl && <ResultAudio audioUrl={audioUrl} name={name} sourceNodeId={result?.sourceNodeId} />}
       {audioUrl && children}
       {!isGenerating && !audioUrl && !failure && (
         <p className={styles.empty}>生成后音频将在此处预览，可下载或导入画布</p>
@@ -87,12 +87,20 @@ export function SpeechResultPanel<Result extends SpeechResult>({
   );
 }
 
-function ResultAudio({ audioUrl, name }: { audioUrl: string; name: string }) {
+function ResultAudio({
+  audioUrl,
+  name,
+  sourceNodeId,
+}: {
+  audioUrl: string;
+  name: string;
+  sourceNodeId: string | undefined;
+}) {
   const [isImporting, setImporting] = useState(false);
   const canSave = useSyncExternalStore(onHearingChange, () => isHeard('tts-save-to-library'));
   async function importIt() {
     setImporting(true);
-    await importAudioToCanvas(audioUrl, name);
+    await importAudioToCanvas(audioUrl, name, sourceNodeId);
     setImporting(false);
   }
   return (

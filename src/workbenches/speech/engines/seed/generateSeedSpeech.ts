@@ -70,7 +70,7 @@ async function makeSpeech(input: SeedGenerationInput): Promise<SeedSpeech> {
       lapses: '音频未能保存到本地，2 小时后历史记录将无法播放',
     },
   );
-  return { audioUrl, timestamps };
+  return { audioUrl, timestamps, sourceNodeId: refItems.find(({ nodeId }) => nodeId)?.nodeId };
 }
 
 const soundsTooLong = /超时|过长|太长|时长|too long|time-?out|duration/i;
