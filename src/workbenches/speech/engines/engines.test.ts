@@ -43,10 +43,8 @@ test('a dialogue goes on in turn, and never has fewer than two turns', () => {
 });
 
 test('a speech of the history brings back its text, its voices and its mode', () => {
-  const doc = {
-    ...usual,
-    ...{ mode: 'instruct', instruction: '小声', text: '嘘', voiceId1: 'anna', speechRate: 20 },
-  } as const;
+  const given = { mode: 'instruct', instruction: '小声', text: '嘘', voiceId1: 'anna' } as const;
+  const doc = { ...usual, ...given, speechRate: 20 };
   const { text, historyExtra, refItems, ...sound } = seedSpeechInput(doc, []);
   const config = { subMode: 'standard', ...sound, ...historyExtra, refItems };
   applyHistory({ audioUrl: 'asset://a.mp3', config, text, autoGenerate: false, handled: true }, []);
