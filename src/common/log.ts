@@ -26,6 +26,7 @@ export const logTags = [
   'DirectorDesk',
   'Editor',
   'ForceUpgrade',
+  'FrameExtractor',
   'FreeSliceModal',
   'GeminiImage',
   'GenTask',

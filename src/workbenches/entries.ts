@@ -17,6 +17,7 @@ import { panoramaEntry } from './panorama/entry';
 import { promptReverseEntry } from './promptReverse/entry';
 import { retouchEntry } from './retouch/entry';
 import { speechEntry } from './speech/entry';
+import { videoEditorEntry } from './videoEditor/entry';
 
 /** Every workbench of the studio. Their overlays are mounted in this order. */
 export const workbenchEntries: readonly WorkbenchEntry[] = [
@@ -31,6 +32,7 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   panoramaEntry,
   depthVideoEntry,
   mediaTasksEntry,
+  videoEditorEntry,
   comicEntry,
   directorDeskEntry,
   promptReverseEntry,

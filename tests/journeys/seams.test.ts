@@ -7,7 +7,7 @@ import { openStudio } from './studio';
 const waiting: string[] = [];
 
 /** Requests whose controls hide until a workbench listens. */
-const unheard = ['orvex_open_frame_extractor'];
+const unheard: string[] = [];
 
 test('the started studio has connected every seam but those that wait for their room', async () => {
   const studio = await openStudio();

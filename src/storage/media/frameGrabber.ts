@@ -80,9 +80,10 @@ async function seek(video: HTMLVideoElement, time: number, patience?: Patience):
   await withTimeout(arrival, timeoutMs, timeoutMessage).finally(() => listening.abort());
 }
 
-async function draw(
+/** The picture that a player shows now. Fails for a film of the web that doesn't give its pixels away. */
+export async function drawFrame(
   video: HTMLVideoElement,
-  { maxWidth, maxEdge = Infinity, mime = 'image/png', quality }: GrabOptions,
+  { maxWidth, maxEdge = Infinity, mime = 'image/png', quality }: GrabOptions = {},
 ) {
   const { videoWidth: width, videoHeight: height } = video;
   if (!width || !height) throw new Error('未能解出视频画面');
@@ -132,7 +133,7 @@ export async function createVideoFrameGrabber(
     const durationSec = readDuration();
     await seek(video, timeOf(target, durationSec), patience);
     const timestamp = video.currentTime;
-    return { ...(await draw(video, options)), timestamp, durationSec };
+    return { ...(await drawFrame(video, options)), timestamp, durationSec };
   }
 
   async function strip(count: number, { width = 80, signal, onFrame, ...piece }: StripOptions = {}) {

@@ -12,6 +12,7 @@ interface Trouble {
   stage: 'healing' | 'failed';
   /** Of the file's bytes, once they have been read. */
   objectUrl?: string;
+  reason?: string;
 }
 
 async function readWhole(address: string, signal: AbortSignal): Promise<Blob> {
@@ -27,6 +28,7 @@ async function readWhole(address: string, signal: AbortSignal): Promise<Blob> {
 export function useVideoSource(stored: string) {
   const address = toDisplayMediaUrl(stored);
   const [trouble, setTrouble] = useState<Trouble>();
+  const [attempt, setAttempt] = useState(0);
   if (trouble && trouble.address !== address) setTrouble(undefined);
   const isHealing = trouble?.address === address && trouble.stage !== 'failed';
 
@@ -43,7 +45,7 @@ export function useVideoSource(stored: string) {
       error => {
         if (reading.signal.aborted) return;
         log.error(`视频 Blob 兜底失败: ${errorMessage(error)} src=${address}`);
-        setTrouble({ address, stage: 'failed' });
+        setTrouble({ address, stage: 'failed', reason: errorMessage(error, '视频加载失败') });
       },
     );
     return () => {
@@ -64,8 +66,23 @@ export function useVideoSource(stored: string) {
     log.error(
       `视频无法播放(code=${code}) msg=${message} net=${video.networkState} src=${redactUrl(address)}`,
     );
-    setTrouble({ address, stage: 'failed' });
+    setTrouble({ address, stage: 'failed', reason: `视频无法播放${code ? `(code=${code})` : ''}` });
   }
 
-  return { effectiveSrc: trouble?.objectUrl ?? address, handleError, failed: trouble?.stage === 'failed' };
+  function reload() {
+    setTrouble(undefined);
+    setAttempt(attempt + 1);
+  }
+
+  const failed = trouble?.stage === 'failed';
+  return {
+    effectiveSrc: trouble?.objectUrl ?? address,
+    handleError,
+    failed,
+    /** Why it failed, for the user. */
+    error: failed ? trouble.reason : undefined,
+    reload,
+    /** The element's key, for those who reload: it would play what it remembers. */
+    attempt,
+  };
 }

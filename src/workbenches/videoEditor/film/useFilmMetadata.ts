@@ -1,0 +1,46 @@
+import { useEffect, useState } from 'react';
+import type { Size } from '@/canvas/model/records';
+
+interface FilmMetadata {
+  /** 0 until it is known, and for a film that doesn't say. */
+  duration: number;
+  size?: Size;
+  /** There is no picture to show yet. */
+  isWaiting: boolean;
+}
+
+const nothing: FilmMetadata = { duration: 0, isWaiting: true };
+
+const changes = [
+  'loadedmetadata',
+  'durationchange',
+  'waiting',
+  'canplay',
+  'playing',
+  'seeked',
+  'error',
+  'emptied',
+];
+
+function read(video: HTMLVideoElement): FilmMetadata {
+  const { duration, videoWidth: width, videoHeight: height, readyState, error } = video;
+  return {
+    duration: Number.isFinite(duration) ? duration : 0,
+    size: width > 0 ? { width, height } : undefined,
+    isWaiting: !error && !video.seeking && readyState < video.HAVE_CURRENT_DATA,
+  };
+}
+
+/** An element can have loaded before the page shows it: its events alone would tell nothing. */
+export function useFilmMetadata(video: HTMLVideoElement | null): FilmMetadata {
+  const [metadata, setMetadata] = useState(nothing);
+  useEffect(() => {
+    if (!video) return;
+    const listening = new AbortController();
+    const update = () => setMetadata(read(video));
+    for (const type of changes) video.addEventListener(type, update, listening);
+    update();
+    return () => listening.abort();
+  }, [video]);
+  return metadata;
+}

@@ -1,0 +1,18 @@
+import { useEffect, useState } from 'react';
+import { readVideoCodecAndFps } from '@/canvas/nodes/files/mediaFacts';
+import { isLocalAssetUrl } from '@/common/assetUrl';
+import { sanitizeFps } from '../logic/times';
+
+/** The frames a second of a film; the usual ones until its file has been read, and where it can't be. */
+export function useFilmRate(videoUrl: string): number {
+  const [fps, setFps] = useState(() => sanitizeFps(undefined));
+  useEffect(() => {
+    let isLeft = false;
+    if (isLocalAssetUrl(videoUrl))
+      void readVideoCodecAndFps(videoUrl).then(meta => isLeft || setFps(sanitizeFps(meta?.fps)));
+    return () => {
+      isLeft = true;
+    };
+  }, [videoUrl]);
+  return fps;
+}

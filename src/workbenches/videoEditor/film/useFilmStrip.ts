@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { toast } from '@/kit/dialogs/toast';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { createVideoFrameGrabber } from '@/storage/media/frameGrabber';
+
+interface FilmStrip {
+  /** Each as soon as it is drawn. */
+  pictures: readonly string[];
+  /** 0 until it is known. */
+  duration: number;
+}
+
+/** Small pictures from all of a film, and its length. */
+export function useFilmStrip(videoUrl: string, count: number, width = 80): FilmStrip {
+  const [strip, setStrip] = useState<FilmStrip & { videoUrl: string }>();
+  useEffect(() => {
+    const leaving = new AbortController();
+    const { signal } = leaving;
+    async function draw() {
+      const grabber = await createVideoFrameGrabber(toDisplayMediaUrl(videoUrl));
+      const show = (pictures: string[]) =>
+        signal.aborted || setStrip({ videoUrl, duration: grabber.durationSec, pictures });
+      show([]);
+      const pictures: string[] = [];
+      const onFrame = (picture: string) => {
+        pictures.push(picture);
+        show([...pictures]);
+      };
+      await grabber.strip(count, { width, signal, onFrame }).finally(grabber.close);
+    }
+    draw().catch(error => signal.aborted || toast.error(`抽帧失败: ${errorMessage(error)}`));
+    return () => leaving.abort();
+  }, [videoUrl, count, width]);
+  return strip?.videoUrl === videoUrl ? strip : { pictures: [], duration: 0 };
+}

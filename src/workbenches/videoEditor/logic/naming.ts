@@ -1,0 +1,28 @@
+import { isAutoNumberName, validateAssetName } from '@/canvas/model/mentions/assetName';
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+/** The node's own name, else that of its file. */
+export function videoDisplayName(name: string | undefined, url: string): string {
+  const own = name?.trim();
+  if (own && !isAutoNumberName(own)) return own;
+  const path = url.replace(/[?#].*$/, '').replace(/^[a-z][a-z\d+.-]*:\/*/i, '');
+  return decoded(path.split(/[\\/]/).at(-1) ?? '').trim() || '视频';
+}
+
+type Rename = { name: string; changed: boolean } | { error: string };
+
+/** A blank name changes nothing. */
+export function validateRename(input: string, current: string): Rename {
+  const kept = { name: current, changed: false };
+  if (!input.trim()) return kept;
+  const verdict = validateAssetName(input.trim());
+  if (!verdict.ok) return { error: verdict.error };
+  return verdict.name ? { name: verdict.name, changed: verdict.name !== current } : kept;
+}

@@ -1,0 +1,98 @@
+import { ArrowDown, ArrowUp, X } from 'lucide-react';
+import { type ChangeEvent, useRef, useState } from 'react';
+import { mergeLimits } from '@/common/bridge/mediaOpsApi';
+import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
+import { type JoinClip, mergeDisabledReason, moveJoinClip, sizeText } from '../logic/joinList';
+import { videoDisplayName } from '../logic/naming';
+import styles from './editor.module.css';
+
+interface JoinListProps {
+  nodeId: string;
+  videoUrl: string;
+  /** Something is being cut or joined. */
+  isBusy: boolean;
+  isJoining: boolean;
+  onJoin(clips: readonly JoinClip[]): void;
+}
+
+/** Films of this machine that follow the node's own. */
+export function JoinList({ nodeId, videoUrl, isBusy, isJoining, onJoin }: JoinListProps) {
+  const [added, setAdded] = useState<readonly JoinClip[]>([]);
+  const picker = useRef<HTMLInputElement>(null);
+  const clips: readonly JoinClip[] = [{ id: nodeId, name: videoDisplayName('', videoUrl) }, ...added];
+  const reason = mergeDisabledReason(clips.length, isJoining);
+  const move = (index: number, delta: number) => setAdded(moveJoinClip(clips, index, delta).slice(1));
+
+  function add({ currentTarget }: ChangeEvent<HTMLInputElement>) {
+    const files = [...(currentTarget.files ?? [])].filter(({ type }) => type.startsWith('video/'));
+    // The same file can be chosen again.
+    currentTarget.value = '';
+    setAdded(known => [...known, ...files.map(file => ({ id: crypto.randomUUID(), name: file.name, file }))]);
+  }
+
+  return (
+    <section aria-label="顺序拼接" className={styles.card}>
+      <header>
+        <h4>顺序拼接</h4>
+        <Button size="sm" variant="secondary" disabled={isJoining} onClick={() => picker.current?.click()}>
+          添加视频
+        </Button>
+        <input ref={picker} type="file" accept="video/*" multiple hidden onChange={add} />
+      </header>
+      <p>
+        当前画布视频固定为第 1 段 · 最多 {mergeLimits.maxClips} 段 / 总计{' '}
+        {sizeText(mergeLimits.maxTotalBytes)}
+      </p>
+      <ol className={styles.clips}>
+        {clips.map(({ id, name }, index) => (
+          <li key={id}>
+            <span title={name}>{name}</span>
+            {index === 0 ? (
+              <small>画布源</small>
+            ) : (
+              <>
+                <IconButton
+                  size="sm"
+                  label={`上移 ${name}`}
+                  disabled={isJoining || index === 1}
+                  onClick={() => move(index, -1)}
+                >
+                  <ArrowUp />
+                </IconButton>
+                <IconButton
+                  size="sm"
+                  label={`下移 ${name}`}
+                  disabled={isJoining || index === clips.length - 1}
+                  onClick={() => move(index, 1)}
+                >
+                  <ArrowDown />
+                </IconButton>
+                <IconButton
+                  size="sm"
+                  label={`移除 ${name}`}
+                  disabled={isJoining}
+                  onClick={() => setAdded(added.filter(clip => clip.id !== id))}
+                >
+                  <X />
+                </IconButton>
+              </>
+            )}
+          </li>
+        ))}
+      </ol>
+      <div className={styles.row}>
+        {reason && <p>{reason}</p>}
+        <Button
+          size="sm"
+          variant="primary"
+          title={reason || undefined}
+          disabled={reason !== '' || isBusy}
+          onClick={() => onJoin(clips)}
+        >
+          {isJoining ? '拼接中…' : '拼接到画布'}
+        </Button>
+      </div>
+    </section>
+  );
+}
