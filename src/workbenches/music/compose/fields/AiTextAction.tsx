@@ -38,8 +38,10 @@ export function AiTextAction(props: AiTextActionProps) {
     if (!props.input.trim()) return toast.info(props.emptyMessage);
     showBusy(true);
     try {
-      props.onResult(await props.whileWriting(() => props.ask(modelId)));
+      const text = await props.whileWriting(() => props.ask(modelId));
+      // First: what the field has to say of the change goes before it.
       toast.success(props.successMessage);
+      props.onResult(text);
     } catch (error) {
       toast.error(`${props.failureLabel}：${errorMessage(error)}`);
     } finally {

@@ -162,7 +162,7 @@ export function ReferencePicker({ songs, selected, isBusy, onClose, onConfirm }:
             />
           </div>
         ) : (
-          <EmptyState size="sm" className={styles.list} title={messageOf()} />
+          <EmptyState size="sm" className={styles.none} title={messageOf()} />
         )}
         <small className={styles.note}>
           <Info size={14} aria-hidden />
