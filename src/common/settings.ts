@@ -101,6 +101,7 @@ export const settingsKeys = {
   modelDurations: 'orvex_model_durations',
   modelSettingsSchema: 'corvane_bottom_bar_settings_schema',
   musicDraft: 'orvex_music_draft',
+  musicIntroSeen: 'orvex_music_intro_seen',
   musicLastPlayed: 'orvex_music_last_played',
   musicPlayMode: 'orvex_music_play_mode',
   musicVolume: 'orvex_music_volume',

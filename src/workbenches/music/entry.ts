@@ -1,7 +1,13 @@
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { onWindowEvent } from '@/common/windowEvents';
+import { latePart } from '@/kit/late/latePart';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
 import './events';
+import { insertOnCanvas } from './handOn/insert/insertOnCanvas';
 import { resumeSongs } from './jobs/resumeSongs';
+
+const Card = latePart(async () => (await import('./handOn/card/MusicNodeCard')).MusicNodeCard);
 
 export const musicEntry: WorkbenchEntry = {
   overlays: [
@@ -13,6 +19,15 @@ export const musicEntry: WorkbenchEntry = {
       holdsCanvas: true,
     }),
   ],
-  // What was paid for goes on without the workbench.
-  startCanvas: resumeSongs,
+  startCanvas() {
+    const stops = [
+      registerNodeParts({ bodies: { music: Card } }),
+      onWindowEvent('music-media-insert', insertOnCanvas),
+      // What was paid for goes on without the workbench.
+      resumeSongs(),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  },
 };

@@ -58,7 +58,6 @@ export function PlayerControls(props: PlayerControlsProps) {
   const playLabel = player.playing ? '暂停' : '播放';
   return (
     <section className={styles.bar} aria-label="播放条" data-playing={player.playing}>
-      {/* biome-ignore lint/a11y/useMediaCaption: the lyrics are beside it. */}
       <audio ref={audio} {...playback.element} />
       <Tooltip content={`查看详情：${title}`}>
         <button type="button" className={styles.song} onClick={() => actions.openDrawer(song.id)}>

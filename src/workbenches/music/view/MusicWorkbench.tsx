@@ -1,5 +1,6 @@
 import { Music } from 'lucide-react';
-import { useEffect } from 'react';
+import { useCallback, useEffect } from 'react';
+import { TutorialButton } from '@/account/tutorials/TutorialDialog';
 import { Banner } from '@/kit/status/Banner';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { OverlayProps } from '../../frame/records';
@@ -8,6 +9,7 @@ import { SongComposer } from '../compose/SongComposer';
 import { useMusicSongs } from '../model/useMusicSongs';
 import { useMusicWorkbenchState } from '../state/useMusicWorkbenchState';
 import { SongWall } from '../wall/SongWall';
+import { IntroButton } from './intro/IntroButton';
 import { PageNavigation } from './PageNavigation';
 import { SongModalHost } from './SongModalHost';
 import styles from './view.module.css';
@@ -18,12 +20,24 @@ export function MusicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
   const { songs, ready, available } = useMusicSongs();
   usePanelTracking('studio.music');
   useEffect(() => trackSession(songs), [songs, trackSession]);
+  const showIntro = useCallback(() => actions.openModal({ kind: 'intro' }), [actions]);
   return (
     <WorkbenchFrame
       title="音乐工作台"
       icon={<Music size={16} />}
       subject="AI 作曲与歌曲改编"
       onClose={onClose}
+      actions={
+        <>
+          <TutorialButton featureKey="music" title="音乐工作台 · 教学视频" />
+          <IntroButton
+            open={state.modal?.kind === 'intro'}
+            blocked={state.modal !== null}
+            onOpen={showIntro}
+            onClose={actions.closeModal}
+          />
+        </>
+      }
     >
       {ready && !available && (
         <Banner variant="warn" className={styles.banner}>

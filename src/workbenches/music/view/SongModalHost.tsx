@@ -1,5 +1,8 @@
 import { useEffect } from 'react';
 import { LyricsRewriteDialog } from '../compose/LyricsRewriteDialog';
+import { InsertSongDialog } from '../handOn/insert/InsertSongDialog';
+import { LibrarySaveProvider } from '../handOn/library/LibrarySaveProvider';
+import { SongStemsDialog } from '../handOn/stems/SongStemsDialog';
 import type { MusicWork } from '../model/musicWork';
 import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
 import { DeleteSongDialog } from '../wall/DeleteSongDialog';
@@ -12,7 +15,7 @@ interface SongModalHostProps {
 }
 
 /** The dialogs about one song. They close with it. */
-export function SongModalHost({ state, actions, songs }: SongModalHostProps) {
+export function SongModalHost({ state, actions, songs, nodeId }: SongModalHostProps) {
   const { modal } = state;
   const id = modal && 'id' in modal ? modal.id : undefined;
   const song = songs.find(record => record.id === id);
@@ -28,6 +31,14 @@ export function SongModalHost({ state, actions, songs }: SongModalHostProps) {
       return <DeleteSongDialog key={song.id} record={song} state={state} actions={actions} />;
     case 'lyrics':
       return <LyricsRewriteDialog key={song.id} record={song} actions={actions} onClose={closeModal} />;
+    case 'insert':
+      return <InsertSongDialog key={song.id} record={song} nodeId={nodeId} onClose={closeModal} />;
+    case 'stems':
+      return (
+        <LibrarySaveProvider>
+          <SongStemsDialog key={song.id} record={song} nodeId={nodeId} onClose={closeModal} />
+        </LibrarySaveProvider>
+      );
     default:
       return null;
   }

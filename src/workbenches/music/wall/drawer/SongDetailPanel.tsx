@@ -16,6 +16,7 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import { MusicCoverArt } from '../../handOn/cover/MusicCoverArt';
 import { downloadSong } from '../../handOn/export/saveSongAs';
 import { useSongLibrarySave } from '../../handOn/library/LibrarySaveProvider';
+import { SongStemsSection } from '../../handOn/stems/SongStemsSection';
 import { engineName } from '../../model/engines';
 import { formatSongTime, kindLabel, songAudioExtension, songTitle } from '../../model/labels';
 import type { MusicWork } from '../../model/musicWork';
@@ -28,7 +29,7 @@ import { RemixSourceLine } from './RemixSourceLine';
 import type { PanelProps } from './SongDetailDrawer';
 import { SongTitleEditor } from './SongTitleEditor';
 
-export function SongDetailPanel({ song, state, actions }: PanelProps) {
+export function SongDetailPanel({ song, state, actions, nodeId }: PanelProps) {
   const { id, bpm } = song;
   const isPlaying = state.player.id === id && state.player.playing;
   const playLabel = isPlaying ? '暂停' : '播放';
@@ -65,6 +66,7 @@ export function SongDetailPanel({ song, state, actions }: PanelProps) {
       {song.tempoFailed && <p className={styles.note}>变速未完成，已保留原速版本</p>}
       <PromptSection prompt={song.prompt} />
       <LyricsSection song={song} />
+      <SongStemsSection record={song} nodeId={nodeId} />
     </>
   );
 }

@@ -1,0 +1,57 @@
+import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { buildConnection } from '@/canvas/model/connections';
+import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { titleToNodeName, uniqueNodeName } from '@/canvas/model/nodeNames';
+import { openDocument } from '@/canvas/model/openDocument';
+import { makeOriginality } from '@/canvas/model/originality/nodeOriginality';
+import { placeInView } from '@/canvas/model/placement/placeInView';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { assetHashOf } from '@/common/assetUrl';
+import { createLog } from '@/common/log';
+import type { WindowEvents } from '@/common/windowEvents';
+import { persistAudioToNode } from '@/generation/services';
+import '../../events';
+
+const log = createLog('music/media');
+
+/** Of the film that the host makes. */
+const filmSize = fitMediaNodeSize(1280, 720);
+
+function isRequest(detail: Partial<WindowEvents['music-media-insert']> | null): boolean {
+  const isKnown = detail?.kind === 'audio' || detail?.kind === 'video';
+  return isKnown && typeof detail.url === 'string' && detail.url !== '';
+}
+
+/** Puts a song or its film beside the node that asked for it. Answers whether there is a node now. */
+export function insertOnCanvas(detail: WindowEvents['music-media-insert']): boolean {
+  if (!isRequest(detail) || isCanvasReadonly()) return false;
+  const { anchorNodeId, kind, url, name: title = '', localFilePath } = detail;
+  const id = createNewNodeId();
+  const size = kind === 'video' ? filmSize : newNodeSize;
+  const anchor = openDocument.node(anchorNodeId);
+  const medium: CanvasNodeData = {
+    [kind]: url,
+    hash: assetHashOf(url),
+    mode: kind === 'audio' ? 'AUDIO' : 'VIDEO',
+    status: 'success',
+  };
+  const data = withoutUndefined({
+    ...medium,
+    name: uniqueNodeName(titleToNodeName(title), openDocument.nodes) || undefined,
+    audioTitle: kind === 'audio' && title ? title : undefined,
+    localFilePath: localFilePath || undefined,
+    originality: makeOriginality('generated', 'generate', medium, id) ?? undefined,
+  });
+  const position = placeInView({ nodes: openDocument.nodes, anchorId: anchor?.id, block: size });
+  const isThere = addToCanvas({
+    nodes: [buildContentNode(position, data, { id, size })],
+    connections: anchor ? [buildConnection(anchor.id, id, Date.now())] : [],
+  });
+  // Only the maker has it yet, and its link runs out.
+  if (isThere && kind === 'audio' && !url.startsWith('asset://'))
+    persistAudioToNode(id, url).catch(error => log.warn('插入的音频未能保存到本地', error));
+  return isThere;
+}
