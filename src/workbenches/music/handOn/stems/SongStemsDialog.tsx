@@ -5,8 +5,10 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
+import { MusicPriceSlot } from '../../compose/price/MusicPriceSlot';
 import { songTitle } from '../../model/labels';
 import type { MusicWork } from '../../model/musicWork';
+import { stemsPriceModels } from '../../model/prices';
 import { type OptionCard, OptionCards } from '../OptionCards';
 import { SongStemsSection } from './SongStemsSection';
 import { startStems } from './startStems';
@@ -22,6 +24,8 @@ const bannerTexts = {
   done: '音轨分离完成，可以试听、下载或插入画布。',
   failed: undefined,
 };
+
+const price = { modelIds: stemsPriceModels, note: 'Mureka 分轨' };
 
 const splitAgain = {
   title: '重新分离音轨？',
@@ -73,6 +77,7 @@ export function SongStemsDialog({ record, nodeId, onClose }: SongStemsDialogProp
           </Button>
         ) : (
           <>
+            <MusicPriceSlot estimate={price} />
             <Button variant="ghost" onClick={close}>
               取消
             </Button>

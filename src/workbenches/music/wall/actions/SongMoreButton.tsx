@@ -1,4 +1,4 @@
-import { Ellipsis, PencilLine } from 'lucide-react';
+import { Ellipsis, PencilLine, RefreshCw } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
@@ -7,7 +7,9 @@ import { useHoverOpenState } from '@/kit/overlays/useHoverOpenState';
 import { useSongLibrarySave } from '../../handOn/library/LibrarySaveProvider';
 import type { MusicWork } from '../../model/musicWork';
 import type { MusicWorkbenchActions } from '../../state/records';
+import { RegenerateMenuLabel } from './RegenerateMenuLabel';
 import { songMoreMenuItems } from './songMoreMenuItems';
+import { useRegenerateSong } from './useRegenerateSong';
 
 interface SongMoreButtonProps {
   song: MusicWork;
@@ -22,11 +24,19 @@ export function SongMoreButton({ song, actions, isLed = false, onOpenChange }: S
   const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
   const { open, openNow, closeNow, triggerProps, contentProps } = useHoverOpenState();
   const saveToLibrary = useSongLibrarySave(song);
+  const { busy, run } = useRegenerateSong(song, actions);
   const report = useEffectEvent((isOpen: boolean) => onOpenChange?.(isOpen));
   useEffect(() => report(open), [open]);
   const leading: MenuItem[] = isLed
     ? [
         { key: 'edit', label: '重新编辑', icon: <PencilLine />, onSelect: () => actions.reEdit(song) },
+        {
+          key: 'regen',
+          label: <RegenerateMenuLabel song={song} />,
+          icon: <RefreshCw />,
+          disabled: busy,
+          onSelect: () => void run(),
+        },
         { key: 'sep0', separator: true },
       ]
     : [];

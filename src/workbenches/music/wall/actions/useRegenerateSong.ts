@@ -1,0 +1,35 @@
+import { useRef, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import { toast } from '@/kit/dialogs/toast';
+import { checkBeforeRun } from '../../jobs/gatewayClient';
+import type { MusicWork } from '../../model/musicWork';
+import type { MusicWorkbenchActions } from '../../state/records';
+import { regenerateSong } from './regenerateSong';
+
+export function useRegenerateSong(
+  song: MusicWork,
+  actions: Pick<MusicWorkbenchActions, 'setWallView' | 'select'>,
+) {
+  const [busy, setBusy] = useState(false);
+  const isRunning = useRef(false);
+
+  async function run() {
+    const refusal = checkBeforeRun();
+    if (refusal) return toast.error(refusal);
+    if (isRunning.current) return;
+    isRunning.current = true;
+    setBusy(true);
+    try {
+      const id = await regenerateSong(song);
+      actions.setWallView('session');
+      actions.select(id);
+      toast.info('已按相同参数提交生成任务');
+    } catch (error) {
+      toast.error(`再次生成失败：${errorMessage(error)}`);
+    } finally {
+      isRunning.current = false;
+      setBusy(false);
+    }
+  }
+  return { busy, run };
+}
