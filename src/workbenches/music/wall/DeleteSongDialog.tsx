@@ -7,6 +7,7 @@ import { musicJobRunner } from '../jobs/musicJobRunner';
 import { songTitle } from '../model/labels';
 import type { MusicWork } from '../model/musicWork';
 import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
+import { DialogTitle } from '../view/DialogTitle';
 
 interface DeleteSongDialogProps {
   record: MusicWork;
@@ -33,11 +34,7 @@ export function DeleteSongDialog({ record: { id, title }, state, actions }: Dele
       sub
       open
       width={400}
-      title={
-        <>
-          <Trash2 size={16} aria-hidden /> 删除「{songTitle({ title })}」？
-        </>
-      }
+      title={<DialogTitle icon={Trash2}>删除「{songTitle({ title })}」？</DialogTitle>}
       initialFocus=".cx-btn-ghost"
       onClose={actions.closeModal}
       footer={

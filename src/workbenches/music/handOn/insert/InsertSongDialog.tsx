@@ -8,6 +8,7 @@ import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
 import { songTitle } from '../../model/labels';
 import { isRemoteOnly, type MusicWork } from '../../model/musicWork';
+import { DialogTitle } from '../../view/DialogTitle';
 import { composeSongVideo } from '../export/composeSongVideo';
 import { noVideoMessage, remoteAudioWarning } from '../export/remoteAudio';
 import { type OptionCard, OptionCards } from '../OptionCards';
@@ -79,11 +80,7 @@ export function InsertSongDialog({ record, nodeId, onClose }: InsertSongDialogPr
       sub
       open
       width={480}
-      title={
-        <>
-          <SquarePlus size={16} aria-hidden /> 插入画布 · {title}
-        </>
-      }
+      title={<DialogTitle icon={SquarePlus}>插入画布 · {title}</DialogTitle>}
       onClose={onClose}
       footer={
         <>

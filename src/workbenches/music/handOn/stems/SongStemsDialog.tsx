@@ -9,6 +9,7 @@ import { MusicPriceSlot } from '../../compose/price/MusicPriceSlot';
 import { songTitle } from '../../model/labels';
 import type { MusicWork } from '../../model/musicWork';
 import { stemsPriceModels } from '../../model/prices';
+import { DialogTitle } from '../../view/DialogTitle';
 import { type OptionCard, OptionCards } from '../OptionCards';
 import { SongStemsSection } from './SongStemsSection';
 import { startStems } from './startStems';
@@ -64,11 +65,7 @@ export function SongStemsDialog({ record, nodeId, onClose }: SongStemsDialogProp
       sub
       open
       width={520}
-      title={
-        <>
-          <AudioLines size={16} aria-hidden /> 音轨分离 · {songTitle(record)}
-        </>
-      }
+      title={<DialogTitle icon={AudioLines}>音轨分离 · {songTitle(record)}</DialogTitle>}
       onClose={close}
       footer={
         showsProgress ? (

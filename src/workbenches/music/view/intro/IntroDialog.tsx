@@ -2,6 +2,7 @@ import { Sparkles } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
+import { DialogTitle } from '../DialogTitle';
 import styles from './intro.module.css';
 import { introPages } from './introPages';
 
@@ -34,11 +35,7 @@ export function IntroDialog({ open, onClose }: IntroDialogProps) {
       sub
       open={open}
       width={520}
-      title={
-        <>
-          <Sparkles size={16} aria-hidden /> 功能介绍
-        </>
-      }
+      title={<DialogTitle icon={Sparkles}>功能介绍</DialogTitle>}
       initialFocus=".cx-btn-primary"
       onClose={onClose}
       footer={
