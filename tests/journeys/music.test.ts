@@ -1,6 +1,7 @@
+import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import type { MusicWork } from '@/workbenches/music/model/musicWork';
-import { logIn, newProject, openProject, patience, sandboxTasks } from './steps';
+import { button, logIn, newProject, openProject, patience, sandboxTasks } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -61,4 +62,30 @@ test('a song outlives the studio’s end, at its title and while it is made, and
   const [finished] = await library();
   expect(finished).toMatchObject({ title: '雨后的江南，97 BPM', bpm: 97 });
   expect(finished?.audio?.assetUrl).toMatch(/^asset:/);
+});
+
+test('a stretch of a song is remixed at the promised speed, and a double click pays once', async () => {
+  const { page } = studio;
+  await page.evaluate(() =>
+    window.dispatchEvent(new CustomEvent('orvex_open_music_workbench', { detail: { nodeId: 'none' } })),
+  );
+  await button(studio, '改编音乐').click();
+  await button(studio, '裁剪').click();
+  const end = page.getByRole('slider', { name: '选段结束' });
+  await end.press('End');
+  await end.press('Shift+ArrowLeft');
+  const length = Number(await end.getAttribute('aria-valuenow'));
+  await button(studio, '确定截取').click();
+  await button(studio, '目标速度').click();
+  await page.getByRole('menuitemradio', { name: '轻快 110–140 BPM' }).click();
+  await page.getByText('97 → 110 BPM（×1.13），生成后变速不变调。').waitFor();
+  await button(studio, '开始改编').dblclick();
+  const remixes = async () => (await library()).filter(({ kind }) => kind === 'remix');
+  await expect.poll(async () => (await remixes())[0]?.status, patience).toBe('done');
+  expect(await remixes()).toHaveLength(1);
+  expect(await sandboxTasks(studio)).toHaveLength(2);
+  const [remix] = await remixes();
+  const format = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0'];
+  const seconds = Number(execFileSync('ffprobe', [...format, remix?.audio?.localFilePath ?? '']));
+  expect(seconds).toBeCloseTo((length * 97) / 110, 0);
 });

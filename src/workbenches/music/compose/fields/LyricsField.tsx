@@ -1,5 +1,4 @@
-import { Info } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { genLyrics, polishLyrics } from '../../jobs/songTexts';
@@ -9,6 +8,7 @@ import { FieldUndoButton } from './FieldUndoButton';
 import { FormSection } from './FormSection';
 import styles from './fields.module.css';
 import { limitedText } from './limitedText';
+import { Note } from './Note';
 import type { SongForm } from './songForm';
 
 interface LyricsFieldProps extends SongForm {
@@ -19,13 +19,6 @@ interface LyricsFieldProps extends SongForm {
   kept?: string;
   keptPlaceholder?: string;
 }
-
-export const Note = ({ children }: { children: ReactNode }) => (
-  <p className={styles.note}>
-    <Info size={14} aria-hidden />
-    <span>{children}</span>
-  </p>
-);
 
 export function LyricsField(props: LyricsFieldProps) {
   const { draft, patch, errors, histories, whileWriting, max, instrumental, kept, keptPlaceholder } = props;

@@ -92,6 +92,8 @@ export function createReferencePreview(url: string | undefined) {
     pause();
     clearTimeout(stopTimer);
     releaseActiveAudio(pause);
+    // It still tells where it was paused.
+    if (loaded) loaded.audio.ontimeupdate = null;
     loaded?.loan.revoke();
     loaded = undefined;
     loading = undefined;
