@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LibraryVoice } from '@/console/model/voices/records';
-import { isCloneVoice, proposePrefix } from './clone/cosyClone';
+import { cloneName, isCloneVoice, proposePrefix } from './clone/cosyClone';
 import { preferredNameOf } from './clone/sampleRules';
 import { emptyVoiceFilter, facetValues, matchesFilter } from './library/voiceFilter';
 import {
@@ -34,6 +34,7 @@ test('services get names that they take', () => {
   expect(proposePrefix('My Voice (1).wav')).toBe('my_voice__');
   expect(proposePrefix('_voice.wav')).toMatch(/^voice\d{1,3}$/);
   expect(isCloneVoice('cosyvoice-v3-plus-li-1', 'cosyvoice-v3-flash')).toBe(false);
+  expect(cloneName('cosyvoice-v3-plus-my_voice-0dac92')).toBe('my_voice');
 });
 
 const voice = (id: string, fields: Partial<LibraryVoice> = {}): LibraryVoice => ({

@@ -3,6 +3,7 @@ import { getCosyVoiceVoices, getQwenVoices, getSeedAudioVoices } from '@/console
 import { useVoiceCatalog } from '@/console/model/voices/useVoicePreview';
 import { getVoiceCatalog } from '@/console/model/voices/voiceCatalog';
 import { loadMyVoices } from '@/storage/voices/myVoices';
+import { cloneName } from '../../voices/clone/cosyClone';
 import { useMyVoices } from '../../voices/useMyVoices';
 
 /** By the voice's id. */
@@ -22,7 +23,8 @@ export function buildVoiceNameMap(catalog = getVoiceCatalog(), own = loadMyVoice
   return new Map(named.map(({ id, name }) => [id, name]));
 }
 
-export const voiceLabelOf = (voiceId: string, names: VoiceNameMap): string => names.get(voiceId) ?? voiceId;
+export const voiceLabelOf = (voiceId: string, names: VoiceNameMap): string =>
+  names.get(voiceId) ?? cloneName(voiceId);
 
 export function useVoiceNames(): VoiceNameMap {
   const catalog = useVoiceCatalog();

@@ -1,5 +1,5 @@
 import { Settings2 } from 'lucide-react';
-import { type ComponentType, Suspense, useRef, useState, useSyncExternalStore } from 'react';
+import { type ComponentType, type Ref, Suspense, useRef, useState, useSyncExternalStore } from 'react';
 import { useStore } from 'zustand';
 import { TogglePill } from '@/kit/controls/TogglePill';
 import { GlobalModal, NavEntry } from '@/kit/dialogs/GlobalModal';
@@ -10,7 +10,7 @@ import { SaveToLibraryHost } from '../history/SaveToLibraryHost';
 import { PlazaPublishHost } from '../publishing/PlazaPublishHost';
 import type { TtsPageId } from '../records';
 import { speechNavigation } from './navigation';
-import { type SpeechPageProps, speechPages, speechPanels } from './pages';
+import { type SpeechPageProps, type SpeechPanelProps, speechPages, speechPanels } from './pages';
 import { SpeechEditorLoadingShell } from './SpeechEditorLoadingShell';
 import { settingsColumn } from './SpeechSettings';
 import styles from './shell.module.css';
@@ -51,19 +51,32 @@ export function TTSEditor({ onClose }: OverlayProps<unknown>) {
 
 function TTSEditorContent({ page }: { page: TtsPageId }) {
   const content = useRef<HTMLDivElement>(null);
+  const column = useRef<HTMLElement>(null);
   useSpacePlayback(content);
+  /** In a small window the column lies over the page, and with it over the button that speaks. */
+  function clearPage() {
+    if (column.current && getComputedStyle(column.current).position === 'absolute') {
+      speechNavigation.setState({ panel: undefined });
+    }
+  }
   const [visited, setVisited] = useState<readonly TtsPageId[]>([page]);
   if (!visited.includes(page)) setVisited([...visited, page]);
   return (
     <div ref={content} className={styles.content}>
-      <div className={styles.pages}>
+      <div
+        className={styles.pages}
+        // What a page has put into the column is part of it for React, but doesn't stand here.
+        onPointerDown={({ currentTarget, target }) => {
+          if (target instanceof Node && currentTarget.contains(target)) clearPage();
+        }}
+      >
         {visited.map(id => (
           <div key={id} hidden={id !== page} className={styles.page}>
             <Page id={id} active={id === page} />
           </div>
         ))}
       </div>
-      <SideColumn page={page} />
+      <SideColumn ref={column} page={page} onApplied={clearPage} />
       <SaveToLibraryHost />
       <PlazaPublishHost />
     </div>
@@ -81,7 +94,7 @@ function Page({ id, active }: { id: TtsPageId; active: boolean }) {
 const holdColumn = (element: HTMLElement | null) => settingsColumn.setState({ element });
 
 /** The settings of the page, or one of the panels. */
-function SideColumn({ page }: { page: TtsPageId }) {
+function SideColumn({ ref, page, onApplied }: SpeechPanelProps & { ref: Ref<HTMLElement> }) {
   const { panel } = useStore(speechNavigation);
   const hasSettings = useStore(settingsColumn, column => column.users > 0);
   const tabs = [
@@ -91,13 +104,9 @@ function SideColumn({ page }: { page: TtsPageId }) {
   const open = tabs.find(({ id }) => id === panel)?.id;
   const show = (id: typeof panel) => speechNavigation.setState({ panel: id });
   const Panel = open && open !== 'settings' ? panelParts.get(open) : undefined;
-  const column = useRef<HTMLElement>(null);
-  function clearPage() {
-    if (column.current && getComputedStyle(column.current).position === 'absolute') show(undefined);
-  }
   return (
     <aside
-      ref={column}
+      ref={ref}
       className={styles.side}
       data-open={open !== undefined}
       hidden={tabs.length === 0}
@@ -115,7 +124,7 @@ function SideColumn({ page }: { page: TtsPageId }) {
       {Panel && (
         <div className={styles.panel}>
           <Suspense fallback={<SpeechEditorLoadingShell />}>
-            <Panel page={page} onApplied={clearPage} />
+            <Panel page={page} onApplied={onApplied} />
           </Suspense>
         </div>
       )}

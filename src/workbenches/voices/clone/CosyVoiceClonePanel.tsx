@@ -22,6 +22,7 @@ import {
   type CosyVoiceModel,
   checkCosySample,
   cloneCosyVoice,
+  cloneName,
   cosyCloneDocument,
   cosyCloneRun,
   isCloneVoice,
@@ -67,6 +68,7 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
   const take = useEffectEvent((voiceId: string) => {
     cosyCloneDocument.change({ underReview: null });
     onVoiceCreated(voiceId);
+    toast.success(`新音色「${cloneName(voiceId)}」已通过审核，可以使用了`);
   });
   const isNewOneReady = own.some(voice => voice.voice === underReview && isReviewed(voice));
   useEffect(() => {
@@ -111,7 +113,7 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
         {own.length === 0 && (
           <EmptyState size="sm" title="还没有克隆任何音色" hint="使用上方表单创建您的第一个音色" />
         )}
-        <div className={styles.cards}>
+        <div className={styles.rows}>
           {own.map(voice => (
             <ClonedRow
               key={voice.voice}

@@ -14,6 +14,10 @@ export type CosyVoiceModel = 'cosyvoice-v3-flash' | 'cosyvoice-v3-plus';
 export const isCloneVoice = (voiceId: string, model: CosyVoiceModel): boolean =>
   voiceId.startsWith(`${model}-`);
 
+/** What its maker has called it; other ids stay as they are. */
+export const cloneName = (voiceId: string): string =>
+  /^cosyvoice-v3-(?:flash|plus)-(\w+)-\w+$/.exec(voiceId)?.[1] ?? voiceId;
+
 const cosyVoiceId = ({ voice_id, voice }: MadeCosyVoice) => voice_id ?? voice;
 
 export const listCosyClones = (apiKey: string) => cosyVoiceProvider.listVoices(null, apiKey);

@@ -1,9 +1,9 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { languageName } from '@/console/model/voices/libraryVoices';
 import { resolveVoicePreviewUrl } from '@/console/model/voices/previews';
 import { toast } from '@/kit/dialogs/toast';
 import { CosyVoiceClonePanel } from '../../../voices/clone/CosyVoiceClonePanel';
-import { isCloneVoice } from '../../../voices/clone/cosyClone';
+import { cloneName, isCloneVoice } from '../../../voices/clone/cosyClone';
 import { DashScopeKeyBanner } from '../../../voices/DashScopeKeyBanner';
 import { useCosyPickerVoices } from '../../../voices/picker/pickerVoices';
 import { VoiceSelectModal, type VoiceTab } from '../../../voices/picker/VoiceSelectModal';
@@ -46,13 +46,17 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
   const preset = voices.find(({ id }) => id === voice);
   const isClone = isCloneVoice(voice, model);
   const takesInstruction = isClone || Boolean(preset?.instruct);
-  const nameOf = (id: string) => [...voices, ...mine].find(one => one.id === id)?.name ?? id;
+  const nameOf = (id: string) => [...voices, ...mine].find(one => one.id === id)?.name ?? cloneName(id);
   const spoken = voice
     ? { id: voice, name: nameOf(voice), previewUrl: resolveVoicePreviewUrl({ id: voice, provider: model }) }
     : undefined;
 
+  const ownTab = mode === 'voice-clone' ? 'clone' : 'standard';
+  // Whoever has a clone already wants to speak with it.
+  const needsClone = useEffectEvent(() => mode === 'voice-clone' && !isClone);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the user has turned to the mode
   useEffect(() => {
-    if (active) setPicker(mode === 'voice-clone' ? 'clone' : undefined);
+    if (active) setPicker(needsClone() ? 'clone' : undefined);
   }, [active, mode]);
 
   function take(id: string) {
@@ -97,7 +101,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
         pickedVoices={spoken && [spoken]}
         activeVoiceId={voice}
         onChange={text => change({ text })}
-        onOpenVoicePicker={() => setPicker('standard')}
+        onOpenVoicePicker={() => setPicker(ownTab)}
         onRemoveVoice={() => clearVoice(document)}
         onChipRemoved={id => id === voice && change({ voice: '' })}
       />
@@ -144,7 +148,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
         active={active}
         mode={mode}
         voice={spoken}
-        onOpenVoicePicker={() => setPicker('standard')}
+        onOpenVoicePicker={() => setPicker(ownTab)}
         languageValue={doc.languageHints[0] ?? 'auto'}
         languageOptions={languages}
         onLanguageChange={code => change({ languageHints: code === 'auto' ? [] : [code] })}
@@ -166,8 +170,14 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
               model={model}
               active={picker === 'clone'}
               selectedVoice={voice}
-              onVoiceCreated={take}
-              onVoiceSelect={take}
+              onVoiceCreated={id => {
+                take(id);
+                setPicker(undefined);
+              }}
+              onVoiceSelect={id => {
+                take(id);
+                if (id) setPicker(undefined);
+              }}
             />
           }
         />
