@@ -77,6 +77,10 @@ const speechOf = ({ text, extra }: z.output<typeof speechTask>) => ({
   voice: 'voice_id' in extra ? extra.voice_id : extra.custom_voice_id,
 });
 
+/** What is heard of a prompt: neither who speaks nor how. */
+const spokenOf = (prompt: string) =>
+  prompt.replace(/\[[^\]]*\]|【[^】]*】|^@音频\d(（[^）]*）)?：/gm, '').trim() || prompt;
+
 /** When each character is heard, in ms. */
 function spokenWords(said: string) {
   const characters = [...said.trim()];
@@ -108,7 +112,8 @@ export function addSpeechRoutes({ tasks, media }: SandboxContext, addSubmission:
       references.flatMap(one => ('speaker' in one ? [] : Object.values(one))),
     price: body => priceOf(body.text_prompt),
     async answer(body, { origin, path }) {
-      const { text_prompt: said, audio_config: config, references = [] } = body;
+      const { text_prompt: prompt, audio_config: config, references = [] } = body;
+      const said = spokenOf(prompt);
       const format = config.format === 'ogg_opus' ? 'ogg' : config.format;
       const speaker = references.map(one => ('speaker' in one ? one.speaker : '')).join('');
       const wish = { text: said, voice: speaker, format } as const;

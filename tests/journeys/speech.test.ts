@@ -1,22 +1,50 @@
 import { expect, test } from 'vitest';
-import { button, logIn, newProject, patience, readDocument, sandboxRequests, screenshot } from './steps';
+import {
+  button,
+  logIn,
+  menuRow,
+  newProject,
+  patience,
+  readDocument,
+  sandboxRequests,
+  setFault,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
 const { page } = studio;
+const words = '海边的猫在等一封信。';
+const script = page.getByRole('textbox', { name: '配音文案' });
+const orders = async () => (await sandboxRequests(studio, '/v1/audio/generations')).length;
 
-test('a script is spoken, and its sound goes onto the canvas', async () => {
+test('a script outlives its window; its speech is ordered once, found in the history, and put on the canvas', async () => {
   await logIn(studio);
   await newProject(studio, '配音');
-  await page.evaluate(() => window.dispatchEvent(new CustomEvent('orvex_open_speech_editor')));
+  await button(studio, '配音工具').click();
   await button(studio, '语音合成').click();
-  await page.getByRole('textbox', { name: '配音文案' }).click();
-  await page.keyboard.type('海边的猫在等一封信。');
-  await screenshot(studio, 'speech-1');
+  await script.click();
+  await page.keyboard.type(words);
+  await page.keyboard.press('Escape');
+  await script.waitFor({ state: 'detached' });
+  await button(studio, '配音工具').click();
+  await expect.poll(() => script.textContent(), patience).toBe(words);
+
+  await setFault(studio, { path: '/v1/audio/generations', kind: 'drop-after-accept', times: 1 });
   await button(studio, '生成语音').click();
-  await screenshot(studio, 'speech-2');
-  await button(studio, '导入画布').click(patience);
-  await expect.poll(async () => (await readDocument(studio))?.nodes.length, patience).toBe(1);
-  await screenshot(studio, 'speech-3');
-  expect(await sandboxRequests(studio, '/v1/audio/generations')).toHaveLength(1);
+  await page.getByText('不确定是否已扣费').waitFor(patience);
+  expect(await orders()).toBe(1);
+
+  await button(studio, '生成语音').click();
+  await button(studio, '导入画布').waitFor(patience);
+  await button(studio, '清空').click();
+  await page.getByLabel('配音工具侧栏').getByRole('button', { name: '历史' }).click();
+  await page.getByRole('button', { name: '更多' }).click();
+  await menuRow(studio, '制作同款').click();
+  await expect.poll(() => script.textContent(), patience).toBe(words);
+  expect(await orders()).toBe(2);
+
+  await button(studio, '导入画布').click();
+  await page.keyboard.press('Escape');
+  const sounds = async () => (await readDocument(studio))?.nodes.map(({ data }) => data?.audio);
+  await expect.poll(sounds, patience).toEqual([expect.stringMatching(/^asset:/)]);
 });

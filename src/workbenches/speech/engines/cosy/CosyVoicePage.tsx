@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { languageName } from '@/console/model/voices/libraryVoices';
 import { resolveVoicePreviewUrl } from '@/console/model/voices/previews';
 import { toast } from '@/kit/dialogs/toast';
@@ -24,6 +24,7 @@ import { speechScriptPlaceholder } from '../placeholders';
 import { SpeechResultPanel } from '../result/SpeechResultPanel';
 import { SpeechConfigPanel } from '../SpeechConfigPanel';
 import { SpeechInstructionInput } from '../SpeechInstructionInput';
+import { useOpenPart } from '../useOpenPart';
 import { chooseVoice, clearVoice } from '../voiceChoice';
 import { type CosySpeech, cosyLimit, usualParams } from './cosySpeech';
 
@@ -41,7 +42,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
   const { isGenerating } = useSpeechRun(run);
   const voices = useCosyPickerVoices(model);
   const mine = useMyVoices();
-  const [picker, setPicker] = useState<VoiceTab>();
+  const [picker, setPicker] = useOpenPart<VoiceTab>(active);
   const { voice, rate, pitch, volume, ssmlMode, ssmlParams, instructText } = doc;
   const preset = voices.find(({ id }) => id === voice);
   const isClone = isCloneVoice(voice, model);
@@ -57,7 +58,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
   // biome-ignore lint/correctness/useExhaustiveDependencies: the user has turned to the mode
   useEffect(() => {
     if (active) setPicker(needsClone() ? 'clone' : undefined);
-  }, [active, mode]);
+  }, [active, mode, setPicker]);
 
   function take(id: string) {
     if (!id) return clearVoice(document);
@@ -155,7 +156,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
         sliders={{ rate, pitch, volume, disabled: ssmlMode, onChange: change }}
         onReset={() => change({ ...usualParams, languageHints: ['zh'] })}
       />
-      {picker && active && (
+      {picker && (
         <VoiceSelectModal
           open
           provider={model}

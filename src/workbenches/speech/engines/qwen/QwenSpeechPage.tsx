@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { resolveVoicePreviewUrl } from '@/console/model/voices/previews';
 import { QwenVoiceClonePanel } from '../../../voices/clone/QwenVoiceClonePanel';
 import { DashScopeKeyBanner } from '../../../voices/DashScopeKeyBanner';
@@ -18,6 +18,7 @@ import { speechScriptPlaceholder } from '../placeholders';
 import { SpeechResultPanel } from '../result/SpeechResultPanel';
 import { SpeechConfigPanel } from '../SpeechConfigPanel';
 import { SpeechInstructionInput } from '../SpeechInstructionInput';
+import { useOpenPart } from '../useOpenPart';
 import { chooseVoice, clearVoice } from '../voiceChoice';
 import { generateQwenSpeech, qwenDocument, qwenLimit, qwenRun, usualLanguage } from './qwenSpeech';
 
@@ -31,7 +32,7 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
   const { isGenerating } = useSpeechRun(qwenRun);
   const voices = useQwenPickerVoices();
   const mine = useMyVoices();
-  const [picker, setPicker] = useState<VoiceTab>();
+  const [picker, setPicker] = useOpenPart<VoiceTab>(active);
   const nameOf = (id: string) => [...voices, ...mine].find(one => one.id === id)?.name ?? id;
   const spoken = voice
     ? { id: voice, name: nameOf(voice), previewUrl: resolveVoicePreviewUrl({ id: voice, provider: 'qwen' }) }
@@ -96,7 +97,7 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
         onLanguageChange={value => change({ languageType: value })}
         onReset={() => change({ languageType: usualLanguage })}
       />
-      {picker && active && (
+      {picker && (
         <VoiceSelectModal
           open
           provider="qwen"

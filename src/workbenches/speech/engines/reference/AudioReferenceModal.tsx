@@ -73,15 +73,15 @@ export function AudioReferenceModal(props: AudioReferenceModalProps) {
                     <VoiceOrb id={id} avatar={avatar} />
                     <span className={styles.name}>{name}</span>
                     <small>{trait}</small>
-                    {previewUrl && (
-                      <IconButton
-                        size="sm"
-                        label={isPlaying ? '停止试听' : `试听 ${name}`}
-                        onClick={() => preview.toggle(id)}
-                      >
-                        {isPlaying ? <Square /> : <Play />}
-                      </IconButton>
-                    )}
+                    <IconButton
+                      size="sm"
+                      label={previewUrl ? (isPlaying ? '停止试听' : `试听 ${name}`) : '暂无样音'}
+                      title={previewUrl ? undefined : '该音色暂无样音'}
+                      disabled={!previewUrl}
+                      onClick={() => preview.toggle(id)}
+                    >
+                      {isPlaying ? <Square /> : <Play />}
+                    </IconButton>
                     <Button
                       size="sm"
                       variant="secondary"

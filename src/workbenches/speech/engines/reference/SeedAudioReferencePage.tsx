@@ -1,5 +1,5 @@
 import { AudioLines, X } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { boundPattern } from '@/canvas/model/mentions/parseMentions';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
@@ -26,6 +26,7 @@ import type { ReferenceItem } from '../seed/records';
 import { seedModelId, seedQuote } from '../seed/seedRequest';
 import { useSeedVoices } from '../seed/seedVoices';
 import { seedSliders } from '../seed/speech/SeedSpeechSidePanel';
+import { useOpenPart } from '../useOpenPart';
 import { AddReferenceMenu } from './AddReferenceMenu';
 import { AudioReferenceModal } from './AudioReferenceModal';
 import { mentionMapOf } from './mentions';
@@ -91,7 +92,7 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
   const doc = useSpeechDocument(referenceDocument);
   const { isGenerating, result } = useSpeechRun(referenceRun);
   const voices = useSeedVoices();
-  const [isPicking, setPicking] = useState(false);
+  const [isPicking, setPicking] = useOpenPart<true>(active);
   const { text, refItems } = doc;
   const kind = mode === 'image-ref' ? 'image' : 'audio';
   const picture = refItems.find(item => item.kind === 'image');
@@ -194,11 +195,11 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
           </Button>
         </div>
       </SpeechSettings>
-      {isPicking && active && (
+      {isPicking && (
         <AudioReferenceModal
           voices={voices}
           refItems={refItems}
-          onClose={() => setPicking(false)}
+          onClose={() => setPicking(undefined)}
           onPickVoice={takeVoice}
           onPickRef={id => {
             const item = refItems.find(one => one.id === id);

@@ -29,7 +29,7 @@ function Waiting({ startedAt }: { startedAt: number | undefined }) {
     <div className={styles.waiting} role="status">
       <Spinner />
       <span>正在生成音频，已等待 {seconds} 秒</span>
-      <small>文本越长耗时越久，可以关闭本窗口，完成后在此处和「历史」中显示</small>
+      <small>文本越长耗时越久，请勿关闭窗口，完成后将在此处显示</small>
     </div>
   );
 }

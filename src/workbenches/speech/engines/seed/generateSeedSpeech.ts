@@ -3,8 +3,10 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { makerBase } from '@/models/contract/endpoints';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { synthesizeSeedAudio } from '@/models/speech/seedAudio';
+import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { describeSpeechFailure } from '../../failure/describeSpeechFailure';
 import type { SpeechFailure } from '../../failure/records';
+import { countScriptChars } from '../../script/plainScript';
 import type { SpeechRun } from '../../stores/speechRun';
 import { runTrackedSpeechTask } from '../../trackedTask';
 import { keepSpeech } from '../keepSpeech';
@@ -75,6 +77,30 @@ async function makeSpeech(input: SeedGenerationInput): Promise<SeedSpeech> {
 
 const soundsTooLong = /超时|过长|太长|时长|too long|time-?out|duration/i;
 
+/** Says what was ordered, and what to do about a speech that was too long for the service. */
+function describeFailure(error: unknown, input: SeedGenerationInput, startedAt: number): SpeechFailure {
+  const { page, mode, refItems, text, format, sampleRate, speechRate, loudnessRate, pitchRate } = input;
+  const voice = refItems.find(({ kind }) => kind === 'voice');
+  const sounds = refItems.filter(({ kind }) => kind !== 'image');
+  const failure = describeSpeechFailure(error, 'generate', {
+    ...{ page, startedAt, action: 'generate', modelId: seedModelId, modelName: '豆包 Seed Audio' },
+    mode: String(input.historyExtra?.speechMode ?? mode),
+    params: [
+      `音色：${voice?.name ?? '未选择'}`,
+      `参考素材：${sounds.length} 条`,
+      `文本：${countScriptChars(text)} 字`,
+      `格式：${format} / ${sampleRate}Hz`,
+      `语速 ${speechRate} · 音量 ${loudnessRate} · 音调 ${pitchRate}`,
+    ],
+  });
+  const isTooLong =
+    soundsTooLong.test(failure.raw ?? '') && estimateSeconds(text, speechRate) > longestSeconds * 0.8;
+  if (!isTooLong) return failure;
+  // Whether it was paid matters more than why it failed.
+  const title = isOutcomeUnknown(error) ? failure.title : '单次最长只能生成约 2 分钟音频（约 500 字）';
+  return { ...failure, title, solution: segmentingAdvice(page) };
+}
+
 /** Orders a speech from seed-audio. What is missing, and what goes wrong, the run shows. */
 export async function generateSeedSpeech(
   run: SpeechRun<SeedSpeech>,
@@ -96,21 +122,8 @@ export async function generateSeedSpeech(
     if (!goesOn) return;
   }
   const startedAt = Date.now();
-  const describe = (error: unknown): SpeechFailure => {
-    const failure = describeSpeechFailure(error, 'generate', {
-      page: input.page,
-      action: 'generate',
-      modelId: seedModelId,
-      mode: String(input.historyExtra?.speechMode ?? input.mode),
-      params: [
-        `参考：${input.refItems.map(({ name }) => name).join('、') || '无'}`,
-        `文本：${input.text.length} 字`,
-      ],
-      startedAt,
-    });
-    return soundsTooLong.test(failure.raw ?? '')
-      ? { ...failure, solution: segmentingAdvice(input.page) }
-      : failure;
-  };
-  await run.start(() => makeSpeech(input), describe);
+  await run.start(
+    () => makeSpeech(input),
+    error => describeFailure(error, input, startedAt),
+  );
 }

@@ -1,5 +1,5 @@
 import { AudioLines } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
@@ -25,6 +25,7 @@ import { speechScriptPlaceholder } from '../../placeholders';
 import { polishDialogueTurns, polishSpeechText } from '../../polish/polishSpeechText';
 import { SpeechResultPanel } from '../../result/SpeechResultPanel';
 import { SpeechInstructionInput } from '../../SpeechInstructionInput';
+import { useOpenPart } from '../../useOpenPart';
 import { seedModelId, seedQuote } from '../seedRequest';
 import { seedVoiceOf, useSeedVoices } from '../seedVoices';
 import { applyHistory, generate } from './actions';
@@ -62,7 +63,7 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
   const doc = useSpeechDocument(seedSpeechDocument);
   const { isGenerating, result } = useSpeechRun(seedSpeechRun);
   const voices = useSeedVoices();
-  const [pickingFor, setPickingFor] = useState<Slot>();
+  const [pickingFor, setPickingFor] = useOpenPart<Slot>(active);
   const { mode, dialog, turns, text } = doc;
   const input = seedSpeechInput(doc, voices);
   const canGenerate = input.text !== '' && !isGenerating;
@@ -167,7 +168,7 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
       <SpeechSettings active={active}>
         <SeedSpeechSidePanel voices={voices} onPickVoice={setPickingFor} />
       </SpeechSettings>
-      {pickingFor && active && (
+      {pickingFor && (
         <VoiceSelectModal
           open
           provider="seed-audio"
