@@ -39,10 +39,7 @@ test('a hostile answer loads and runs nothing; a picture comes when the user ask
 });
 
 test('what nests too deeply shows as plain text, and the answers beside it stay as they are', async () => {
-  say(
-    { role: 'assistant', content: `${'>'.repeat(2000)} 深处` },
-    { role: 'assistant', content: '**重点**' },
-  );
+  say({ role: 'assistant', content: `${'>'.repeat(2000)} 深处` }, { role: 'assistant', content: '**重点**' });
   await render(<ChatThreadView />);
   await expect.element(page.getByText('深处')).toBeVisible();
   await expect.element(page.getByText('重点')).toHaveProperty('tagName', 'STRONG');
