@@ -51,6 +51,7 @@ export const logTags = [
   'Parlo Minimax H3',
   'Parlo Seedance',
   'ProjectFile',
+  'QelSprite',
   'QwenTTS',
   'ReferencePickLayer',
   'RunningHub image',

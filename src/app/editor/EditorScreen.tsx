@@ -5,6 +5,7 @@ import { leftRailWidth } from '@/console/shell/layout';
 import { useCoveredRight } from '@/kit/covers/useCoveredRight';
 import { PromptLibraryTab } from '@/market/prompts/PromptLibraryTab';
 import type { ProjectListEntry } from '@/storage/projects/records';
+import { QelEntrance } from '@/workbenches/agent/sprite/QelEntrance';
 import { ChatEdgeTab } from '@/workbenches/chat/panel/ChatEdgeTab';
 import { CanvasEditor } from './CanvasEditor';
 import { EditorBanners } from './cloud/EditorBanners';
@@ -44,6 +45,7 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
         <ProjectPicker />
       </Fragment>
       <RightRail />
+      <QelEntrance tabOffset={rightRailRoom} />
       <ChatEdgeTab tabOffset={rightRailRoom} />
       <PromptLibraryTab />
       <ModalLayer />
