@@ -93,7 +93,7 @@ export function SongComposer({ state, actions, songs }: SongComposerProps) {
     : estimateCreation(createWish(draft));
   return (
     <>
-      <div ref={scroller} className={styles.form}>
+      <div key={page} ref={scroller} className={styles.form}>
         {isRemix ? (
           <RemixForm
             {...form}
