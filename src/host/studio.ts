@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
+import { registerQelHandlers } from './agent/family';
 import type { Application } from './application';
 import { markBootMilestone } from './bootMilestones';
 import { runBootResourceCheck } from './bootResources';
@@ -132,6 +133,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   registerCredentialHandlers(channels, paths.userData);
   registerMediaGcHandlers(channels, mediaGc);
   registerUpdateHandlers(channels, services, application);
+  registerQelHandlers(channels, services, application);
   for (const register of families) register(channels, services);
   markBootMilestone('handlers-registered');
 

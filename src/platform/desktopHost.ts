@@ -33,7 +33,7 @@ export function createDesktopHost(bridge: DesktopBridge): PlatformHost {
     shell: pickFacet(bridge, 'shell'),
     // The agent's object is replaced while the page runs.
     get qel() {
-      return bridge.qel as QelFacet | undefined;
+      return bridge.qel;
     },
   };
 }

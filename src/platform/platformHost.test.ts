@@ -1,5 +1,6 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, expect, test, vi } from 'vitest';
+import type { DesktopBridge } from '@/common/bridge/api';
 import { getPlatformHost, platformHost } from './platformHost';
 
 afterEach(() => {
@@ -19,7 +20,7 @@ test('the facade follows the bridge: one per bridge object, with what that bridg
   expect(platformHost.media.formatBytes).toBe(formatBytes);
   expect('openExternal' in platformHost.shell).toBe(false);
 
-  const agent = { stop: vi.fn() };
+  const agent = { stop: vi.fn() } as unknown as NonNullable<DesktopBridge['qel']>;
   if (globalThis.DesktopBridge) globalThis.DesktopBridge.qel = agent;
   expect(platformHost.qel).toBe(agent);
 });

@@ -52,25 +52,8 @@ export type MediaFacet = Facet<'media'> & {
 export type ProcessFacet = Facet<'process'>;
 export type ShellFacet = Facet<'shell'>;
 
-/** How the agent's runtime is. */
-export interface QelState {
-  phase: 'stopped' | 'starting' | 'ready' | 'failed';
-  /** The progress of an install that is under way. */
-  installing?: object | null;
-}
-
-/** The agent runtime's object. Its own room knows what else it offers. */
-export interface QelFacet {
-  getState?(): Promise<QelState>;
-  /** Answers how to stop listening, as the next. */
-  onStateChanged?(listener: (state: QelState) => void): () => void;
-  /** Of an install; null when it has ended. */
-  onRuntimeProgress?(listener: (progress: object | null) => void): () => void;
-  stop?(): Promise<unknown>;
-  /** Answers how to stop listening. */
-  onCanvasCommand?(listener: (command: CanvasCommand) => void): () => void;
-  replyCanvasCommand?(reply: CanvasCommandReply): unknown;
-}
+/** The agent runtime, as far as this host offers it. */
+export type QelFacet = Partial<NonNullable<DesktopBridge['qel']>>;
 
 /** The page's single road to everything outside the page. Both editions have this shape. */
 export interface PlatformHost {

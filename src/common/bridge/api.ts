@@ -46,7 +46,6 @@ type GroupApi<Group extends GroupName> = {
 export type DesktopBridge = Partial<Omit<HostApi, `${GroupName}.${string}`>> & {
   [Group in GroupName]?: GroupApi<Group>;
 } & {
-  qel?: unknown;
   /** The window has no title bar of the system, so the page draws one with the window's buttons. */
   isFrameless?: boolean;
 };

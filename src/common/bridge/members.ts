@@ -280,6 +280,19 @@ export const groupMembers = {
   ],
   credentials: ['readAll', 'save', 'remove'],
   frame: ['setBounds'],
+  qel: [
+    'getState',
+    'onStateChanged',
+    'start',
+    'stop',
+    'restart',
+    'getLogs',
+    'resetHome',
+    'migrateExperts',
+    'onCanvasCommand',
+    'replyCanvasCommand',
+    'onRuntimeProgress',
+  ],
 } as const;
 
 export type GroupName = keyof typeof groupMembers;

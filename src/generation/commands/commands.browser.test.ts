@@ -6,6 +6,7 @@ import { onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
+import type { DesktopBridge } from '@/common/bridge/api';
 import type { CanvasCommand } from '@/common/canvasCommands';
 import { credentialNames, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
@@ -120,7 +121,8 @@ test('without a login the user is asked for it once, whatever the agent tries', 
 test("the runtime gets its reply; one that can't be sent is followed by one that says so", async () => {
   const send = vi.fn().mockRejectedValueOnce(new Error('太大'));
   const onCanvasCommand = vi.fn();
-  onTestFinished(enterDesktop({ qel: { onCanvasCommand, replyCanvasCommand: send } }).leave);
+  const qel = { onCanvasCommand, replyCanvasCommand: send } as unknown as DesktopBridge['qel'];
+  onTestFinished(enterDesktop({ qel }).leave);
   startCanvasCommands();
   await onCanvasCommand.mock.lastCall?.[0](command('snapshot', {}));
   expect(send.mock.lastCall).toMatchObject([

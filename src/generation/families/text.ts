@@ -1,9 +1,9 @@
+import type { TextModelApi } from '@/common/textProtocols';
 import { apiService } from '@/models/apiService/apiService';
 import type { GenerationParams } from '@/models/contract/generationParams';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { resolveTextProtocol, stripParloPrefix } from '@/models/text/catalogue/models';
-import type { TextModelApi } from '@/platform/features/textModels';
 import { pick } from './pick';
 
 export interface TextRoute {

@@ -1,11 +1,9 @@
+import type { ReasoningEffort, TextModelApi } from '@/common/textProtocols';
+
 export const textModelScopes = ['canvas', 'chat', 'qel'] as const;
-export const textModelApis = ['openai-chat', 'gemini', 'anthropic', 'openai-responses'] as const;
-export const reasoningEfforts = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh'] as const;
 export const thinkingFormats = ['openai', 'openrouter', 'deepseek', 'zai', 'qwen'] as const;
 
 export type TextModelScope = (typeof textModelScopes)[number];
-export type TextModelApi = (typeof textModelApis)[number];
-export type ReasoningEffort = (typeof reasoningEfforts)[number];
 
 /** How to talk to a text model. */
 export interface TextModelProtocol {

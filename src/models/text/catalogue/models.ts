@@ -1,9 +1,5 @@
-import type {
-  TextModelApi,
-  TextModelCatalog,
-  TextModelEntry,
-  TextModelScope,
-} from '@/platform/features/textModels';
+import type { TextModelApi } from '@/common/textProtocols';
+import type { TextModelCatalog, TextModelEntry, TextModelScope } from '@/platform/features/textModels';
 import { textModelScopes } from '@/platform/features/textModels';
 
 const parloPrefix = 'parlo-';

@@ -1,11 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
-import {
-  reasoningEfforts as knownEfforts,
-  type TextModelProtocol,
-  textModelApis,
-  thinkingFormats,
-} from '@/platform/features/textModels';
+import { reasoningEfforts as knownEfforts, textModelApis } from '@/common/textProtocols';
+import { type TextModelProtocol, thinkingFormats } from '@/platform/features/textModels';
 import { knownText } from './readDelivered';
 
 const log = createLog('text-models');

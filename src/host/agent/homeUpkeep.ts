@@ -1,0 +1,68 @@
+import { mkdir, rename, stat, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { LegacyAssistant } from '@/common/bridge/qelApi';
+import { errorMessage } from '@/common/errors';
+import { isRecord } from '@/common/isRecord';
+
+/** A role that the agent can take. */
+export interface ExpertRecord {
+  id: string;
+  version: number;
+  name: string;
+  icon: string;
+  description: string;
+  persona: string;
+  mode: 'one-shot';
+  backend: 'spawn';
+  enabled: boolean;
+}
+
+const expertId = /^[a-z0-9][\w-]{0,63}$/i;
+const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+/** The assistants of the chat as experts. Those without a name or a prompt are left out. */
+export function expertsOf(assistants: unknown): ExpertRecord[] {
+  const known = new Set<string>();
+  let count = 0;
+  return (Array.isArray(assistants) ? assistants : []).flatMap((assistant: unknown): ExpertRecord[] => {
+    if (!isRecord(assistant) || !isText(assistant.name) || !isText(assistant.systemPrompt)) return [];
+    count += 1;
+    const { id: ownId, name, description, systemPrompt } = assistant as unknown as LegacyAssistant;
+    const id = typeof ownId === 'string' && expertId.test(ownId) ? ownId : `legacy-${count}`;
+    if (known.has(id)) return [];
+    known.add(id);
+    return [
+      {
+        ...{ id, version: 0, name: name.trim(), icon: 'bot' },
+        description: isText(description) ? description.trim() : name.trim(),
+        ...{ persona: systemPrompt, mode: 'one-shot', backend: 'spawn', enabled: true },
+      },
+    ];
+  });
+}
+
+export async function migrateExperts(
+  homeDir: string,
+  assistants: unknown,
+): Promise<{ migrated: number; skipped?: string }> {
+  const experts = expertsOf(assistants);
+  if (experts.length === 0) return { migrated: 0, skipped: '没有可迁移的助手' };
+  const folder = join(homeDir, 'tavrel', 'experts');
+  try {
+    await mkdir(folder, { recursive: true });
+    // What stands there was migrated before, and may have been edited since.
+    await writeFile(join(folder, 'local.json'), JSON.stringify(experts, null, 2), { flag: 'wx' });
+    return { migrated: experts.length };
+  } catch (error) {
+    return { migrated: 0, skipped: errorMessage(error) };
+  }
+}
+
+/** Moves the home aside. Answers the name under which everything is still there; null when there was none. */
+export async function setHomeAside(homeDir: string, now = new Date()): Promise<string | null> {
+  if (!(await stat(homeDir).catch(() => undefined))) return null;
+  const stamp = now.toISOString().slice(0, 19).replace(/\D/g, '');
+  const backup = `${homeDir}-backup-${stamp}`;
+  await rename(homeDir, backup);
+  return basename(backup);
+}

@@ -1,0 +1,127 @@
+import { createWriteStream, type WriteStream } from 'node:fs';
+import { mkdir, open, readFile, stat, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { Readable } from 'node:stream';
+import { maskSecrets } from '@/common/redact';
+
+const keptLines = 500;
+const largestFile = 2 * 1024 * 1024;
+const keptBytes = 1024 * 1024;
+const longestLine = 8192;
+
+export type LogSource = 'host' | 'qel' | 'stdout' | 'stderr';
+
+/** What the runtime must not tell: its page's token, and the key in its environment. */
+const ownPatterns: readonly [RegExp, string][] = [
+  [/([?&]token=)[^\s&)]+/g, '$1***'],
+  [/\b((?:PARLO|GEMINI)_API_KEY=)\S+/g, '$1***'],
+];
+
+/** Keeps the newest part of a file, from the beginning of a line. */
+async function trim(path: string): Promise<void> {
+  const whole = await readFile(path);
+  if (whole.length <= keptBytes) return;
+  const rest = whole.subarray(-keptBytes);
+  await writeFile(path, rest.subarray(rest.indexOf(10) + 1));
+}
+
+/** All that the runtime prints and the host decides about it: the last lines for the window, more of them in a file. */
+export function createRuntimeLog(path: string) {
+  const ring: string[] = [];
+  const secrets = new Set<string>();
+  let file: Promise<WriteStream> | undefined;
+  let [written, isBroken] = [0, false];
+
+  function redact(text: string): string {
+    let masked = text;
+    for (const secret of secrets) masked = masked.replaceAll(secret, '***');
+    for (const [pattern, replacement] of ownPatterns) masked = masked.replace(pattern, replacement);
+    return maskSecrets(masked);
+  }
+
+  async function openFile(): Promise<WriteStream> {
+    await mkdir(dirname(path), { recursive: true });
+    // Only the user reads it.
+    await (await open(path, 'a', 0o600)).close();
+    if ((await stat(path)).size > largestFile) await trim(path);
+    written = (await stat(path)).size;
+    const stream = createWriteStream(path, { flags: 'a' });
+    stream.on('error', () => {
+      isBroken = true;
+      file = undefined;
+    });
+    return stream;
+  }
+
+  async function close(): Promise<void> {
+    const closing = file;
+    file = undefined;
+    const stream = await closing?.catch(() => undefined);
+    if (stream) await new Promise<void>(resolve => stream.end(() => resolve()));
+  }
+
+  async function write(line: string): Promise<void> {
+    if (isBroken) return;
+    if (written > largestFile) await close();
+    try {
+      file ??= openFile();
+      (await file).write(`${line}\n`);
+      written += Buffer.byteLength(line) + 1;
+    } catch {
+      isBroken = true;
+      file = undefined;
+    }
+  }
+
+  /** One line after the other, also while the file is opened or trimmed. */
+  let writing: Promise<void> = Promise.resolve();
+
+  function log(source: LogSource, text: string): void {
+    const line = redact(`[${source}] ${text}`);
+    ring.push(line);
+    if (ring.length > keptLines) ring.shift();
+    writing = writing.then(() => write(line));
+  }
+
+  return {
+    log,
+    redact,
+    /** Hides it from now on, wherever it stands. */
+    hide(secret: string | null | undefined): void {
+      if (secret && secret.length >= 8) secrets.add(secret);
+    },
+    recent: (): string[] => [...ring],
+    /** A file that couldn't be written gets another chance. */
+    reopen(): void {
+      isBroken = false;
+    },
+    async close(): Promise<void> {
+      await writing;
+      await close();
+    },
+  };
+}
+
+export type RuntimeLog = ReturnType<typeof createRuntimeLog>;
+
+/** Hands on the lines of a stream. One without an end is cut. */
+export function readLines(
+  stream: Readable | null,
+  onLine: (line: string) => void,
+  onError: (error: Error) => void,
+) {
+  let rest = '';
+  stream?.setEncoding('utf8');
+  stream?.on('data', (text: string) => {
+    const lines = (rest + text).split('\n');
+    rest = lines.pop() ?? '';
+    for (const line of lines) onLine(line.replace(/\r$/, ''));
+    if (rest.length <= longestLine) return;
+    onLine(`${rest.slice(0, longestLine)} …[超长行已截断]`);
+    rest = '';
+  });
+  stream?.on('end', () => {
+    if (rest) onLine(rest);
+  });
+  stream?.on('error', onError);
+}
