@@ -3,7 +3,17 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { toAssetUrl } from '@/common/assetUrl';
 import { node } from '../builders/canvas';
 import { countingPicture, openMediaHost, readFrameNumbers, readOnsets } from '../builders/hostMedia';
-import { button, logIn, nodeOnCanvas, openProjectWith, patience, readDocument, screenshot } from './steps';
+import {
+  button,
+  logIn,
+  menuRow,
+  nodeOnCanvas,
+  openProjectWith,
+  patience,
+  readDocument,
+  sandboxTasks,
+  screenshot,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -85,4 +95,36 @@ test('a clip begins and ends with the frames that the player showed, and is join
   await page.keyboard.press('Escape');
   await editor.waitFor({ state: 'hidden' });
   await screenshot(studio, 'canvas');
+});
+
+test('a film goes on from a clip of it, and a piece of it is shot anew', async () => {
+  const picture = 'testsrc2=s=1280x720:r=25:d=10';
+  const source = media.make('长片.mp4', [picture, 'sine=d=10'], '-preset ultrafast -pix_fmt yuv420p');
+  await openProjectWith(studio, { nodes: [film(source)] });
+  await nodeOnCanvas(studio, 'film').click();
+  await button(studio, '视频延长').click();
+  const picker = page.getByRole('region', { name: '视频延长' });
+  await picker.getByText('00:00 – 00:10').waitFor(patience);
+  for (let press = 0; press < 20; press++)
+    await picker.getByRole('slider', { name: '片段起点' }).press('ArrowRight');
+  await picker.getByText('00:02 – 00:10 · 8.00 秒').waitFor();
+  await screenshot(studio, 'extend');
+  await picker.getByRole('button', { name: '延长该片段' }).click();
+  const card = page.getByRole('region', { name: '节点工作台' });
+  await card.getByText('对 未命名 的 00:02-00:10 片段进行延长：').waitFor(patience);
+  await card.getByLabel('节点提示词').fill('海浪继续涌来');
+  await card.getByRole('button', { name: '生成' }).click();
+  await expect.poll(() => sandboxTasks(studio), patience).toHaveLength(1);
+  const { nodes } = await readDocument(studio);
+  const [sent = ''] = nodes.flatMap(({ data }) => (data as CanvasNodeData).refVideos ?? []);
+  expect(media.probe(decodeURI(sent.replace('asset://', '')))).toBe('h264 1280x720+aac 8s');
+
+  await nodeOnCanvas(studio, 'film').click({ button: 'right' });
+  await menuRow(studio, '视频重拍').click();
+  const strip = card.getByRole('region', { name: '重拍片段' });
+  await strip.locator('img').nth(9).waitFor(patience);
+  await strip.getByRole('slider', { name: '重拍片段起点' }).press('ArrowRight');
+  await strip.getByRole('button', { name: '裁剪该片段' }).click();
+  await strip.getByText('00:00.10 – 00:10.00 ✓ 已裁').waitFor(patience);
+  await screenshot(studio, 'reshoot');
 });

@@ -1,6 +1,7 @@
 import type { MediaKind } from '@/canvas/model/originality/records';
 import type { NodeMode } from '@/canvas/model/records';
 import type { FocusCrop } from '@/canvas/nodes/focus/focusCropPool';
+import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import type { OptionChoices } from '@/console/options/records';
 import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
 import type { CollectedReferences } from '@/generation/launch/references/records';
@@ -25,14 +26,25 @@ export interface CardEdits {
   taskTypeLocked: boolean;
 }
 
+/** Of a node that edits or extends a piece of a video. */
+export interface CardClip {
+  kind: 'reshoot' | 'extend';
+  /** The piece, once it is cut. */
+  url: string | undefined;
+  /** The whole video. */
+  source: string;
+  sourceNodeId: string | undefined;
+  sourceName: string | undefined;
+  range: TimeRange | undefined;
+}
+
 /** What a card reads from its node and from all that feeds it. */
 export interface CardNode {
   mode: NodeMode;
   models: CatalogModel[];
   model: CatalogModel | undefined;
   pinnedTaskType: TaskType | undefined;
-  /** For a node that edits or extends a piece of a video. The piece has no address until it is cut. */
-  clip: { kind: 'reshoot' | 'extend'; url: string | undefined } | undefined;
+  clip: CardClip | undefined;
   choices: OptionChoices;
   /** Without the images that a crop replaces, and with the clip in place of connected videos. */
   refs: CollectedReferences;

@@ -1,4 +1,13 @@
 import { expect, test } from 'vitest';
+import {
+  clampClipEdge,
+  extensionHint,
+  formatClipClock,
+  formatClipLength,
+  lastSeconds,
+  moveClip,
+  stripAround,
+} from './extend/extendClip';
 import { joinLimitMessage, moveJoinClip } from './logic/joinList';
 import { validateRename, videoDisplayName } from './logic/naming';
 import { rulerTicks } from './logic/ruler';
@@ -78,4 +87,25 @@ test('a film is called by its own name, else by its file', () => {
     { name: '山', changed: true },
     { error: expect.any(String) },
   ]);
+});
+
+test('a clip to go on from is 4 to 30 seconds long, wherever it is dragged', () => {
+  expect([lastSeconds(60), lastSeconds(4)]).toEqual([
+    { start: 50, end: 60 },
+    { start: 0, end: 4 },
+  ]);
+  const clip = { start: 50, end: 60 };
+  expect([58, 10].map(time => clampClipEdge('start', time, clip, 100))).toEqual([56, 30]);
+  expect([51, 99].map(time => clampClipEdge('end', time, clip, 100))).toEqual([54, 80]);
+  expect([moveClip(clip, Infinity, 100), moveClip(clip, -5, 100)]).toEqual([
+    { start: 90, end: 100 },
+    { start: 0, end: 10 },
+  ]);
+  expect([stripAround(clip, 100), stripAround({ start: 7190, end: 7200 }, 7200)]).toEqual([
+    { start: 0, end: 100 },
+    { start: 7080, end: 7200 },
+  ]);
+  expect([59.6, 3725, -1].map(formatClipClock)).toEqual(['01:00', '62:05', '00:00']);
+  expect(formatClipLength(0)).toBe('0.00 秒');
+  expect(extensionHint('', { start: 3, end: 8 })).toBe('对 未命名 的 00:03-00:08 片段进行延长');
 });

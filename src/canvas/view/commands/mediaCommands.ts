@@ -7,6 +7,7 @@ import {
   FolderOpen,
   Globe,
   ImageIcon,
+  Video,
 } from 'lucide-react';
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
@@ -59,6 +60,8 @@ function download(nodeId: string, data: CanvasNodeData) {
 
 const pictureOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'image' && mediumOf(data);
 
+const filmOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'video' && mediumOf(data);
+
 const textOf = ({ mode, prompt }: CanvasNodeData) => mode === 'TEXT' && prompt?.trim();
 
 /** A film's result, once its prompts are written. */
@@ -110,6 +113,15 @@ export const mediaCommands: UserCommand[] = [
     icon: Clapperboard,
     changesCanvas: true,
     ...withNodes(isReversedFilm, nodeId => sendWindowEvent('orvex_reverse_video_node', { nodeId })),
+  },
+  {
+    id: 'reshoot-video',
+    label: '视频重拍',
+    icon: Video,
+    changesCanvas: true,
+    ...withNodes(filmOf, (nodeId, videoUrl) =>
+      sendWindowEvent('orvex_open_video_reshoot', { nodeId, videoUrl }),
+    ),
   },
   {
     id: 'keep-source-audio',

@@ -37,7 +37,8 @@ export interface Card {
   configs: GenerationConfigStore;
   /** The node's data; empty once it is gone. */
   data(): CanvasNodeData;
-  patchNode(patch: CanvasNodeData): void;
+  /** An undo step, unless said otherwise. */
+  patchNode(patch: CanvasNodeData, options?: { recordHistory: boolean }): void;
   /** One step: what `write` does to the node and its references is seen only together with `change`. */
   change(change: CardChange, write?: () => void): void;
   /** Writes the typed prompt into the node now. */
@@ -84,7 +85,7 @@ export function createCard(nodeId: string): Card {
     return { ...read, choices: { ...read.choices, ...cleared } };
   }
 
-  function patchNode(patch: CanvasNodeData, recordHistory = true) {
+  function patchNode(patch: CanvasNodeData, { recordHistory } = { recordHistory: true }) {
     if (openDocument.node(nodeId))
       sendWindowEvent('orvex_update_node_data', { nodeId, data: patch, recordHistory });
   }
@@ -171,7 +172,10 @@ export function createCard(nodeId: string): Card {
   function takeSeed() {
     const { model, mode } = store.getState();
     if (!model || Object.keys(seedParameters(data())).length === 0) return;
-    patchNode({ ...clearedSeeds, ...settingsPatch(model.id, chosenSettings(data(), model.id, mode)) }, false);
+    patchNode(
+      { ...clearedSeeds, ...settingsPatch(model.id, chosenSettings(data(), model.id, mode)) },
+      { recordHistory: false },
+    );
   }
 
   function start() {

@@ -1,6 +1,11 @@
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { isUsableText } from '@/canvas/model/nodeContent';
-import type { CanvasConnection, CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import {
+  type CanvasConnection,
+  type CanvasNode,
+  type CanvasNodeData,
+  isContent,
+} from '@/canvas/model/records';
 import { knowsItsSource } from '@/canvas/nodes/focus/cropHint';
 import type { FocusCrop } from '@/canvas/nodes/focus/focusCropPool';
 import {
@@ -61,12 +66,28 @@ export const countAll = (sources: ImageSources): CardNode['counts'] => ({
 
 const textOf = (value: unknown) => (isUsableText(value) ? value : undefined);
 
-function clipOf(data: CanvasNodeData): CardNode['clip'] {
-  if (data.workbenchTaskType === 'VIDEO_EDIT' && data.reshootSourceVideo)
-    return { kind: 'reshoot', url: textOf(data.reshootClip) };
-  if (data.workbenchTaskType === 'VIDEO_EXTEND' && data.extendSourceVideo)
-    return { kind: 'extend', url: textOf(data.extendClip) };
-  return undefined;
+function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): CardNode['clip'] {
+  const { workbenchTaskType: task, reshootSourceVideo, extendSourceVideo } = data;
+  if (task === 'VIDEO_EDIT' && reshootSourceVideo)
+    return {
+      kind: 'reshoot',
+      url: textOf(data.reshootClip),
+      source: reshootSourceVideo,
+      sourceNodeId: textOf(data.reshootSourceNodeId),
+      sourceName: undefined,
+      range: data.reshootClipRange,
+    };
+  if (task !== 'VIDEO_EXTEND' || !extendSourceVideo) return undefined;
+  const sourceNodeId = textOf(data.extendSourceNodeId);
+  const source = nodes.find(({ id }) => id === sourceNodeId);
+  return {
+    kind: 'extend',
+    url: textOf(data.extendClip),
+    source: extendSourceVideo,
+    sourceNodeId,
+    sourceName: (source && isContent(source) && source.data.name?.trim()) || data.extendSourceName,
+    range: data.extendClipRange,
+  };
 }
 
 export function readCardNode(sources: {
@@ -87,9 +108,9 @@ export function readCardNode(sources: {
   const ownId = getCatalogModel(data.workbenchModel || data.apiModel)?.id;
   const model = models.find(({ id }) => id === ownId) ?? models[0];
 
-  const clip = clipOf(data);
+  const clip = clipOf(data, nodes);
   const collected = collectNodeReferences(nodeId, nodes, connections, {
-    skipSourceNodeId: clip && textOf(data.reshootSourceNodeId ?? data.extendSourceNodeId),
+    skipSourceNodeId: clip?.sourceNodeId,
     foldStacks: { maxImages: model?.config.maxReferenceImages },
   });
   const refs = {

@@ -15,8 +15,10 @@ import { getPromptMaxLength } from '@/generation/rules/promptLimit';
 import { decorationsOf, sentCounts } from '../run/request';
 import { registerInteraction, typePrompt } from '../state/actions';
 import type { Card } from '../state/card';
+import { clearExtension } from '../state/extension';
 import { admitLibraryImage, imageBlockReason, tokenizeCardPrompt } from '../state/references';
 import styles from './card.module.css';
+import { ExtensionChip } from './ExtensionChip';
 import { MentionButton } from './MentionButton';
 
 /** A sound model takes its pictures from connections only. */
@@ -50,6 +52,7 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
     mode === 'IMAGE' || mode === 'VIDEO' ? all.slashCommands : undefined,
   );
   const quickFunction = commands?.find(({ id }) => id === state.activeQuickFunctionId);
+  const extension = state.clip?.kind === 'extend' ? state.clip : undefined;
   const clearQuickFunction = () => card.change({ activeQuickFunctionId: null });
   const caret = () => inputRef.current?.selectionStart ?? prompt.length;
 
@@ -95,7 +98,14 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
         contentClassName="wprompt-ed"
         placeholder={promptPlaceholder(mode, { mentions: mentionsEnabled, commands: !!commands })}
         mentions={mentionsEnabled ? { ...offered, onPick: admitTyped, write: mentionText } : undefined}
-        leadingChip={quickFunction && <QuickFunctionChip {...quickFunction} onClear={clearQuickFunction} />}
+        leadingChip={
+          (extension || quickFunction) && (
+            <>
+              {extension && <ExtensionChip clip={extension} onClear={() => clearExtension(card)} />}
+              {quickFunction && <QuickFunctionChip {...quickFunction} onClear={clearQuickFunction} />}
+            </>
+          )
+        }
         onChange={typed => typePrompt(card, typed)}
         onCommand={({ id }) => {
           registerInteraction();

@@ -9,6 +9,7 @@ import thumbs from '@/console/references/strip/thumb.module.css';
 import { sentCounts } from '../run/request';
 import { registerInteraction } from '../state/actions';
 import type { Card } from '../state/card';
+import { clearExtension } from '../state/extension';
 import { disconnect, imageBlockReason, removeFocusCrop } from '../state/references';
 import { CardThumb } from './CardThumb';
 import styles from './card.module.css';
@@ -42,8 +43,19 @@ function PickButton({ nodeId, disabledTitle }: { nodeId: string; disabledTitle: 
 
 /** The ways to add a reference, and all that feeds the node. */
 export function CardReferences({ card }: { card: Card }) {
-  const state = useCardState(card, 'mode', 'refs', 'focusCrops', 'counts', 'taskType', 'mentionsEnabled');
-  const { mode, refs, focusCrops } = state;
+  const state = useCardState(
+    card,
+    'mode',
+    'refs',
+    'clip',
+    'focusCrops',
+    'counts',
+    'taskType',
+    'mentionsEnabled',
+  );
+  const { mode, refs, focusCrops, clip } = state;
+  const extension = clip?.kind === 'extend' ? clip : undefined;
+  const videos = extension ? [] : refs.refVideos;
   const blockReason = useStore(card.store, imageBlockReason);
   const sent = sentCounts(state);
   const makesPictures = mode === 'IMAGE' || mode === 'VIDEO';
@@ -112,7 +124,17 @@ export function CardReferences({ card }: { card: Card }) {
             </CardThumb>
           );
         })}
-        {refs.refVideos.map((url, index) => {
+        {extension && (
+          <CardThumb
+            name="延长源视频"
+            nodeId={extension.sourceNodeId}
+            removeTitle="移除该参考视频"
+            onRemove={() => clearExtension(card)}
+          >
+            <MediaFace item={{ kind: 'video', url: extension.source, previewUrl: extension.source }} />
+          </CardThumb>
+        )}
+        {videos.map((url, index) => {
           const nodeId = refs.refVideoNodeIds[index];
           const name = refs.sourceNames[nodeId ?? ''] ?? `参考视频 ${index + 1}`;
           return (

@@ -7,6 +7,7 @@ import { useConsolePanels } from '@/console/options/panels/useConsolePanels';
 import { PromptTool } from '@/console/prompt/PromptTools';
 import { resetCard } from '../state/actions';
 import { type Card, createCard } from '../state/card';
+import { followExtensionSource } from '../state/extension';
 import { type CardHistory, startCardHistory } from '../state/history';
 import { endPicking, followMentions } from '../state/references';
 import { CardControls } from './CardControls';
@@ -23,14 +24,16 @@ import {
   storeCardSize,
   type WorkbenchSize,
 } from './cardSize';
+import { ReshootClipStrip } from './ReshootClipStrip';
 import { ResizeHandle } from './ResizeHandle';
+import { useCardState } from './useCardState';
 
 /** Keeps a card at work while it is on screen, and answers its undo. */
 function useRunningCard(card: Card) {
   const [availability, setAvailability] = useState({ canUndo: false, canRedo: false });
   const [history, setHistory] = useState<CardHistory>();
   useEffect(() => {
-    const stops = [card.start(), followMentions(card), () => endPicking(card)];
+    const stops = [card.start(), followMentions(card), followExtensionSource(card), () => endPicking(card)];
     const started = startCardHistory(card, setAvailability);
     setHistory(started);
     return () => {
@@ -43,6 +46,7 @@ function useRunningCard(card: Card) {
 /** Under one node: all that is needed to configure it and to run it. */
 export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const [card] = useState(() => createCard(node.id));
+  const { clip } = useCardState(card, 'clip');
   const root = useRef<HTMLElement>(null);
   const inputRef = useRef<HTMLTextAreaElement>(null);
   const history = useRunningCard(card);
@@ -121,6 +125,7 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
           </PromptTool>
         </div>
       </header>
+      {clip?.kind === 'reshoot' && <ReshootClipStrip key={clip.source} card={card} clip={clip} />}
       <CardPrompt card={card} inputRef={inputRef} onSubmit={run} onOpenPicker={panels.closeAllPanels} />
       <div className={styles.controls}>
         <CardControls card={card} onEngage={panels.closeAllPanels} />

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
@@ -11,9 +12,14 @@ interface FilmStrip {
   duration: number;
 }
 
-/** Small pictures from all of a film, and its length. */
-export function useFilmStrip(videoUrl: string, count: number, width = 80): FilmStrip {
+/** Small pictures from all of a film or from a piece of it, and the length of the film. */
+export function useFilmStrip(
+  videoUrl: string,
+  count: number,
+  { width = 80, piece }: { width?: number; piece?: TimeRange } = {},
+): FilmStrip {
   const [strip, setStrip] = useState<FilmStrip & { videoUrl: string }>();
+  const { start: from, end: to } = piece ?? {};
   useEffect(() => {
     const leaving = new AbortController();
     const { signal } = leaving;
@@ -27,10 +33,10 @@ export function useFilmStrip(videoUrl: string, count: number, width = 80): FilmS
         pictures.push(picture);
         show([...pictures]);
       };
-      await grabber.strip(count, { width, signal, onFrame }).finally(grabber.close);
+      await grabber.strip(count, { width, from, to, signal, onFrame }).finally(grabber.close);
     }
     draw().catch(error => signal.aborted || toast.error(`抽帧失败: ${errorMessage(error)}`));
     return () => leaving.abort();
-  }, [videoUrl, count, width]);
+  }, [videoUrl, count, width, from, to]);
   return strip?.videoUrl === videoUrl ? strip : { pictures: [], duration: 0 };
 }

@@ -23,6 +23,8 @@ interface ClipStripProps {
   names: Record<StripEdge, string>;
   /** Where an edge may stand. */
   clampEdge(edge: StripEdge, time: number, range: TimeRange): number;
+  /** With it the window can also be dragged as a whole. Answers it with its start near `position`. */
+  moveTo?(position: number, range: TimeRange): TimeRange;
   /** How far an arrow key moves an edge. */
   keyStep?: number;
   /** Heard at every move of a drag; what changes then is written to elements. */
@@ -43,6 +45,7 @@ export function ClipStrip({
   range,
   names,
   clampEdge,
+  moveTo,
   keyStep = 0.1,
   onDrag,
   onCommit,
@@ -71,26 +74,37 @@ export function ClipStrip({
     return { ...current, [edge]: clampEdge(edge, time, current) };
   }
 
-  function begin(event: ReactPointerEvent<HTMLElement>, edge: StripEdge) {
+  const timeAt = (clientX: number): number => {
+    const { left = 0, width = 0 } = lane.current?.getBoundingClientRect() ?? {};
+    return timeAtPointer(clientX, left, width, duration);
+  };
+
+  function follow(event: ReactPointerEvent<HTMLElement>, edge: StripEdge, at: (time: number) => TimeRange) {
     if (event.button !== 0 || duration <= 0) return;
     event.stopPropagation();
-    event.currentTarget.focus();
     let next = range;
     drag.start(event, {
       onMove({ clientX }) {
-        const { left = 0, width = 0 } = lane.current?.getBoundingClientRect() ?? {};
-        next = moved(edge, timeAtPointer(clientX, left, width, duration));
+        next = at(timeAt(clientX));
         place(next);
         onDrag?.(next, edge);
       },
       onEnd(outcome) {
-        if (outcome !== 'release') {
-          place(range);
-          return;
-        }
-        void Promise.resolve(onCommit(next, edge)).then(() => placeCurrent());
+        if (outcome === 'release') void Promise.resolve(onCommit(next, edge)).then(() => placeCurrent());
+        else place(range);
       },
     });
+  }
+
+  function dragEdge(event: ReactPointerEvent<HTMLElement>, edge: StripEdge) {
+    event.currentTarget.focus();
+    follow(event, edge, time => moved(edge, time));
+  }
+
+  function dragWindow(event: ReactPointerEvent<HTMLElement>) {
+    if (!moveTo) return;
+    const grip = timeAt(event.clientX) - range.start;
+    follow(event, 'end', time => moveTo(time - grip, range));
   }
 
   function moveByKey(event: KeyboardEvent, edge: StripEdge) {
@@ -116,7 +130,7 @@ export function ClipStrip({
       </div>
       <i className={styles.before} />
       <i className={styles.after} />
-      <i className={styles.window} />
+      <i className={styles.window} data-movable={moveTo && true} onPointerDown={dragWindow} />
       {edges.map(edge => (
         <button
           key={edge}
@@ -128,7 +142,7 @@ export function ClipStrip({
           aria-valuenow={Number(range[edge].toFixed(2))}
           className={styles.edge}
           data-edge={edge}
-          onPointerDown={event => begin(event, edge)}
+          onPointerDown={event => dragEdge(event, edge)}
           onKeyDown={event => moveByKey(event, edge)}
         />
       ))}

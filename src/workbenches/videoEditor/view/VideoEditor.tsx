@@ -105,7 +105,7 @@ export function VideoEditor({
   const [video, setVideo] = useState<HTMLVideoElement | null>(null);
   const fps = useFilmRate(videoUrl);
   const clock = useFilmClock(video, fps);
-  const { pictures } = useFilmStrip(videoUrl, 8, 160);
+  const { pictures } = useFilmStrip(videoUrl, 8, { width: 160 });
   const { duration, size, isWaiting } = useFilmMetadata(video);
   const selection = useSelection(duration);
   const [work, setWork] = useState<'trim' | 'join'>();

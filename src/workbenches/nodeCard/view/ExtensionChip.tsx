@@ -1,0 +1,32 @@
+import { X } from 'lucide-react';
+import chips from '@/console/prompt/editor/chips.module.css';
+import { MediaFace } from '@/console/references/strip/MediaFace';
+import { extensionHint } from '../../videoEditor/extend/extendClip';
+import type { CardNode } from '../records';
+import styles from './card.module.css';
+
+interface ExtensionChipProps {
+  clip: NonNullable<CardNode['clip']>;
+  onClear(): void;
+}
+
+/** Which film the node goes on from, as the prompt's leading chip. Its picture turns into a cross under the pointer. */
+export function ExtensionChip({ clip, onClear }: ExtensionChipProps) {
+  const { url = clip.source, sourceName, range = { start: 0, end: 0 } } = clip;
+  return (
+    <span className={chips.chip} data-look="capsule">
+      <button
+        type="button"
+        className={styles.clipFace}
+        title="移除该提示标签"
+        aria-label="移除该提示标签"
+        onMouseDown={event => event.preventDefault()}
+        onClick={onClear}
+      >
+        <MediaFace item={{ kind: 'video', url, previewUrl: url }} />
+        <X size={12} />
+      </button>
+      <span className={styles.clipHint}>{extensionHint(sourceName, range)}：</span>
+    </span>
+  );
+}

@@ -1,0 +1,21 @@
+import type { NodeView } from '@/canvas/nodes/registry/records';
+import { closeNodeTool, nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { VideoExtendClipPicker } from './VideoExtendClipPicker';
+
+/** Under the node whose film is to go on, or under the deck that shows it. */
+export function ExtendClipPanel(_: { node: NodeView }) {
+  const tool = nodeToolStore(state => state.tool);
+  if (!tool?.subject) return null;
+  const film = { nodeId: tool.nodeId, videoUrl: tool.subject };
+  return (
+    <VideoExtendClipPicker
+      key={`${film.nodeId} ${film.videoUrl}`}
+      {...film}
+      onConfirm={clip => {
+        closeNodeTool();
+        sendWindowEvent('orvex_open_video_extend', { ...film, ...clip });
+      }}
+    />
+  );
+}
