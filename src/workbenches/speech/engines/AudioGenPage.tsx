@@ -26,7 +26,7 @@ import { applyToQwen, qwenDocument } from './qwen/qwenSpeech';
 import { applyToReferences, referenceDocument } from './reference/referenceDocument';
 import { addMedium } from './reference/references';
 import { SeedAudioReferencePage } from './reference/SeedAudioReferencePage';
-import { clearVoice } from './voiceChoice';
+import { clearVoice, withoutOthers } from './voiceChoice';
 
 const { 'cosyvoice-v3-flash': flash, 'cosyvoice-v3-plus': plus } = cosySpeech;
 
@@ -48,7 +48,9 @@ function chooseMode(engine: SpeechEngine, mode: EngineMode) {
   // Each mode of Qwen has voices of its own, and pictures go with no other reference.
   if (engine === 'qwen') clearVoice(qwenDocument);
   if (engine === 'seed-audio') {
-    referenceDocument.step('切换参考类型', () => referenceDocument.change({ refItems: [] }));
+    referenceDocument.step('切换参考类型', () =>
+      referenceDocument.change(({ text }) => ({ refItems: [], text: withoutOthers(text) })),
+    );
   }
 }
 

@@ -11,8 +11,8 @@ interface VoiceDoc {
 }
 type VoiceDocument = Pick<SpeechDocument<VoiceDoc>, 'read' | 'change' | 'step'>;
 
-/** The script without the chips of all voices but one. */
-const withoutOthers = (text: string, voiceId = '') =>
+/** The script without the chips of all voices but one, or of all. */
+export const withoutOthers = (text: string, voiceId = '') =>
   text.replace(boundPattern, (chip, _name: string, id: string) => (id === voiceId ? chip : ''));
 
 /** The voice speaks from now on, and its chip stands in the place of the last one's. */

@@ -201,7 +201,8 @@ interface VoiceCardsProps extends VoiceSelectModalProps {
 
 function VoiceCards(props: VoiceCardsProps) {
   const { open, provider, shown, voices, selectedVoice, onSelectVoice, onClose, favorites } = props;
-  const urlOf = (id: string) => resolveVoicePreviewUrl({ id, provider });
+  const urlOf = (id: string) =>
+    voices.find(voice => voice.id === id)?.previewUrl ?? resolveVoicePreviewUrl({ id, provider });
   const preview = useVoicePreview(urlOf, open);
   const selected = voices.find(({ id }) => id === selectedVoice);
   return (

@@ -11,6 +11,8 @@ export interface PickerVoice {
   trait?: string;
   gender: Gender;
   avatar?: string;
+  /** Where its sample isn't found by the voice's id. */
+  previewUrl?: string;
   category?: string;
   tags: readonly string[];
   /** Codes. */

@@ -12,7 +12,6 @@ export interface SeedVoice extends PickerVoice {
   /** What it speaks, by names. */
   languages: readonly string[];
   accents: readonly string[];
-  previewUrl?: string;
 }
 
 const ownVoice = ({ id, name, description, previewUrl }: MyVoice): SeedVoice => ({
