@@ -66,3 +66,11 @@ export interface QelStateAnswer extends QelState {
   runtimeInstalled: boolean;
   installing: RuntimeInstallProgress | null;
 }
+
+/** How the installation or removal of a plugin went. */
+export interface PluginOpResult {
+  /** "not-a-plugin": it is installed, but the runtime won't load it. "failed": also when it was cancelled. */
+  kind: 'ok' | 'not-a-plugin' | 'pnpm-missing' | 'failed';
+  name?: string;
+  detail?: string;
+}

@@ -1,4 +1,10 @@
-import type { QelStartParams, QelState, QelStateAnswer, RuntimeInstallProgress } from '../agent/records';
+import type {
+  PluginOpResult,
+  QelStartParams,
+  QelState,
+  QelStateAnswer,
+  RuntimeInstallProgress,
+} from '../agent/records';
 import type { CanvasCommand, CanvasCommandReply } from '../canvasCommands';
 
 /** An assistant of the chat, as an expert of the agent. */
@@ -33,6 +39,21 @@ declare module './api' {
     'qel.migrateExperts'(assistants: LegacyAssistant[]): Promise<{ migrated: number; skipped?: string }>;
     'qel.onCanvasCommand'(listener: (command: CanvasCommand) => void): () => void;
     'qel.replyCanvasCommand'(reply: CanvasCommandReply): Promise<void>;
+    /** Rejects with the reason when it can't begin. */
+    'qel.installPlugin'(target: string): Promise<PluginOpResult>;
+    'qel.uninstallPlugin'(target: string): Promise<PluginOpResult>;
+    /** Package → version. */
+    'qel.listPlugins'(): Promise<Record<string, string>>;
+    'qel.cancelPluginInstall'(): Promise<void>;
+    'qel.getPluginBusy'(): Promise<boolean>;
+    'qel.onInstallProgress'(listener: (line: string) => void): () => void;
+    /** Forced, it also replaces an installed one. Rejects while another installation runs. */
+    'qel.installRuntime'(options?: { force?: boolean }): Promise<QelAnswer>;
+    'qel.cancelRuntimeInstall'(): Promise<void>;
+    'qel.getRuntimeInstalling'(): Promise<RuntimeInstallProgress | null>;
+    'qel.probeRuntimeManifest'(): Promise<QelAnswer<{ releaseVersion: string; totalBytes: number }>>;
+    'qel.checkRuntimeUpdate'(): Promise<RuntimeUpdateCheck>;
+    'qel.reinstallRuntime'(): Promise<QelAnswer>;
     /** Null once an installation has ended. */
     'qel.onRuntimeProgress'(listener: (progress: RuntimeInstallProgress | null) => void): () => void;
   }
