@@ -11,6 +11,7 @@ export const logTags = [
   'ApiRequest',
   'AppContent',
   'ArkAsset',
+  'AudioConcat',
   'COS',
   'CheckUpdate',
   'Clipboard',

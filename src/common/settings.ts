@@ -108,6 +108,8 @@ export const settingsKeys = {
   myVoices: 'tts_my_voices',
   nodeToolbarPrefs: 'orvex_node_toolbar_prefs',
   overseasStorage: 'orvex_overseas_storage',
+  paramPresets: 'orvex_param_presets',
+  paramSettings: 'orvex_param_settings',
   parloEndpoint: 'parlo_api_endpoint',
   parloKeySource: 'parlo_key_source',
   parloSavedTokenId: 'parlo_saved_token_id',

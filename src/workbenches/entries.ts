@@ -1,3 +1,4 @@
+import { audioEditorEntry } from './audioEditor/entry';
 import { avatarsEntry } from './avatars/entry';
 import { collageEntry } from './collage/entry';
 import { comicEntry } from './comic/entry';
@@ -14,6 +15,7 @@ import { mediaTasksEntry } from './mediaTasks/entry';
 import { musicEntry } from './music/entry';
 import { nodeCardEntry } from './nodeCard/entry';
 import { panoramaEntry } from './panorama/entry';
+import { paramSettingsEntry } from './paramSettings/entry';
 import { promptReverseEntry } from './promptReverse/entry';
 import { retouchEntry } from './retouch/entry';
 import { speechEntry } from './speech/entry';
@@ -33,9 +35,11 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   depthVideoEntry,
   mediaTasksEntry,
   videoEditorEntry,
+  audioEditorEntry,
   comicEntry,
   directorDeskEntry,
   promptReverseEntry,
+  paramSettingsEntry,
   musicEntry,
   avatarsEntry,
   speechEntry,

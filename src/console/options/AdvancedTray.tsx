@@ -1,5 +1,7 @@
-import { ArrowUpRight, ZoomIn } from 'lucide-react';
+import { ArrowUpRight, SlidersHorizontal, ZoomIn } from 'lucide-react';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { useHeard } from '@/kit/useHeard';
 import { cycleCount } from '../model/modelState';
 import { ConsoleSunoBar } from '../model/music/ConsoleSunoBar';
 import { handleOpenPricing } from '../run/price';
@@ -22,6 +24,11 @@ export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
     state =>
       state.activeTaskType === 'LIP_SYNC' || !!getCatalogModel(state.selectedModelId)?.config.fixedImageCount,
   );
+  const showsLooks = useConsole(
+    ({ activeMode, activeTaskType }) =>
+      (activeMode === 'IMAGE' || activeMode === 'VIDEO') && activeTaskType !== 'LIP_SYNC',
+  );
+  const hasParamSettings = useHeard('orvex_open_param_settings');
   const scale = useConsoleLayout(layout => layout.bottomBarScale);
   return (
     <div className={styles.tray} data-adv-open={open} inert={!open}>
@@ -30,6 +37,15 @@ export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
           <ConsoleFeatureRow />
           <ConsoleSunoBar />
           <span className={styles.trailing}>
+            {showsLooks && hasParamSettings && (
+              <ControlChip
+                title="滤镜、风格与视图，一次设好"
+                onClick={() => sendWindowEvent('orvex_open_param_settings')}
+              >
+                <SlidersHorizontal aria-hidden />
+                参数设置
+              </ControlChip>
+            )}
             {!hideCount && (
               <ControlChip title="每次运行生成数量：点击循环 1/2/4" onClick={cycleCount}>
                 数量 <Value>{`×${count}`}</Value>

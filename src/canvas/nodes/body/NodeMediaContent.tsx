@@ -4,7 +4,10 @@ import { localOnlyStateOf, mediaSyncStateOf } from '@/storage/media/sync/syncSta
 import { AudioPlayer } from '../players/AudioPlayer';
 import { VideoPlayer } from '../players/VideoPlayer';
 import { waveformLevelsFor } from '../players/waveBars';
+import { useNodeRegistry } from '../registry/nodeRegistry';
+import { PluggedPart } from '../registry/PluggedPart';
 import type { NodeView } from '../registry/records';
+import { useNodeTool } from '../tools/nodeTool';
 import { isGridOpen, missingMediaLabel, shouldShowMissingPlaceholder } from './bodyRules';
 import { LodAudioPreview } from './LodAudioPreview';
 import { LoadingFace } from './loading/LoadingFace';
@@ -83,7 +86,22 @@ function Sound({ node, src }: { node: NodeView; src: string }) {
   const { audioTitle, audioDuration, name, fileName } = node.data;
   const title = (typeof audioTitle === 'string' && audioTitle) || name || fileName;
   const duration = typeof audioDuration === 'number' ? audioDuration : undefined;
-  if (!isLive(node))
+  const editor = useNodeRegistry(registry => registry.waveforms.audioEdit);
+  const tool = useNodeTool(node.id, 'audioEdit');
+  // Who edits a sound hears it and sees its waveform, however small the node is.
+  if (!tool && !isLive(node))
     return <LodAudioPreview title={title} duration={duration} levels={waveformLevelsFor(src)} />;
-  return <AudioPlayer src={src} title={title} duration={duration} showControls={!node.isDragging} />;
+  const Overlay = tool && editor?.overlaySubjects.includes(tool.subject ?? '') ? editor.Overlay : undefined;
+  return (
+    <AudioPlayer
+      src={src}
+      title={title}
+      duration={duration}
+      showControls={!node.isDragging}
+      staticWaveform={Overlay !== undefined}
+      trimOverlay={<PluggedPart>{Overlay && <Overlay node={node} />}</PluggedPart>}
+      onDurationChange={seconds => editor?.report(node.id, { duration: seconds })}
+      onWaveformStatusChange={status => editor?.report(node.id, { status })}
+    />
+  );
 }

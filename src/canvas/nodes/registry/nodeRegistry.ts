@@ -9,6 +9,7 @@ import type {
   NodePart,
   SpecialRetry,
   ToolbarActionHandler,
+  WaveformTool,
 } from './records';
 
 type Entries<Key extends string, Entry> = Partial<Record<Key, Entry>>;
@@ -24,6 +25,7 @@ export interface NodeRegistry {
   /** By the action's id. An action without an entry is not listed. */
   toolbarActions: Entries<string, ToolbarActionHandler>;
   retries: Entries<string, SpecialRetry>;
+  waveforms: Entries<'audioEdit', WaveformTool>;
 }
 
 export const useNodeRegistry = create<NodeRegistry>(() => ({
@@ -34,6 +36,7 @@ export const useNodeRegistry = create<NodeRegistry>(() => ({
   layers: {},
   toolbarActions: {},
   retries: {},
+  waveforms: {},
 }));
 
 /**

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { CanvasNodeData, NodeKind, Size } from '@/canvas/model/records';
+import type { WaveformStatus } from '../players/useWaveform';
 import type { NodeImageActions } from '../shell/imageActions';
 
 /** A content node as everything that is drawn in, over or under it sees it. */
@@ -56,6 +57,16 @@ export interface NodeEditor extends NodeSwitch {
 /** Lies over the node's body. */
 export interface NodeLayer extends NodeSwitch {
   Layer: NodePart;
+}
+
+/** Works on a sound where its waveform lies. It is open as a node tool of its name (tools/nodeTool.ts). */
+export interface WaveformTool {
+  /** Lies over the waveform, which shows the whole sound meanwhile. */
+  Overlay: NodePart;
+  /** The subjects of the tool for which it shows. */
+  overlaySubjects: readonly string[];
+  /** What the player learns of the sound: its seconds, 0 while they are unknown, and whether its waveform can be shown. */
+  report(nodeId: string, news: { duration?: number; status?: WaveformStatus }): void;
 }
 
 /** The node that a toolbar works on: one on the canvas, or a card of a deck. */

@@ -1,0 +1,239 @@
+import {
+  closestCenter,
+  DndContext,
+  type DragEndEvent,
+  KeyboardSensor,
+  PointerSensor,
+  useSensor,
+  useSensors,
+} from '@dnd-kit/core';
+import { SortableContext, sortableKeyboardCoordinates, verticalListSortingStrategy } from '@dnd-kit/sortable';
+import { AudioLines, FolderOpen, Library, Plus } from 'lucide-react';
+import { type ChangeEvent, useRef, useState } from 'react';
+import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
+import type { CanvasNode } from '@/canvas/model/records';
+import { MentionPicker } from '@/canvas/view/mentions/MentionPicker';
+import type { PickerPosition } from '@/canvas/view/mentions/records';
+import { concatLimits } from '@/common/bridge/mediaOpsApi';
+import { createLog } from '@/common/log';
+import { Button } from '@/kit/controls/Button';
+import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { Modal } from '@/kit/overlays/Modal';
+import { zLayers } from '@/kit/zLayers';
+import { collectCanvasMediaChoices } from '@/library/picking/choices';
+import type { LibraryItem } from '@/storage/library/records';
+import { libraryManager } from '@/storage/services';
+import type { AudioConcatClip } from '../../mediaTasks/records';
+import { ClipRow } from './ClipRow';
+import { addClips, moveClip } from './clipList';
+import styles from './concat.module.css';
+
+const log = createLog('AudioConcat');
+
+const newClip = (clip: Omit<AudioConcatClip, 'id'>): AudioConcatClip => ({
+  id: crypto.randomUUID(),
+  ...clip,
+});
+
+export const clipFromCanvas = ({ displayName: name, imageUrl: url, nodeId }: ReferenceMentionItem) =>
+  newClip({ source: 'canvas', name, url, nodeId });
+
+interface Picker {
+  position: PickerPosition;
+  canvasItems: ReferenceMentionItem[];
+  assets: LibraryItem[];
+  isLoading?: boolean;
+}
+
+interface AudioConcatProps {
+  open: boolean;
+  initialClips: AudioConcatClip[];
+  getCanvasNodes?(): readonly CanvasNode[];
+  loadLibraryAssets?(): Promise<LibraryItem[]>;
+  onClose(): void;
+  onSubmit(clips: AudioConcatClip[]): void;
+}
+
+const pointerOptions = { activationConstraint: { distance: 5 } };
+const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
+
+/** Puts sounds from files, the canvas and the library in order, to be joined into one. */
+export function AudioConcat({
+  open,
+  initialClips,
+  getCanvasNodes,
+  loadLibraryAssets = () => libraryManager.getNonSoraLibraryAssets(),
+  onClose,
+  onSubmit,
+}: AudioConcatProps) {
+  const [clips, setClips] = useState<readonly AudioConcatClip[]>(initialClips);
+  const [notice, setNotice] = useState('');
+  const [addButton, setAddButton] = useState<HTMLButtonElement | null>(null);
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  const [picker, setPicker] = useState<Picker>();
+  const [selectedIndex, setSelectedIndex] = useState(0);
+  /** Counts the pickers, so that a late answer of the library finds out that its own is gone. */
+  const turn = useRef(0);
+  const fileInput = useRef<HTMLInputElement>(null);
+  const sensors = useSensors(
+    useSensor(PointerSensor, pointerOptions),
+    useSensor(KeyboardSensor, keyboardOptions),
+  );
+
+  function add(added: AudioConcatClip[]) {
+    const next = addClips(clips, added);
+    setClips(next.clips);
+    setNotice(next.notice);
+  }
+
+  function takeFiles({ target }: ChangeEvent<HTMLInputElement>) {
+    const files = [...(target.files ?? [])];
+    // The same file can be chosen again.
+    target.value = '';
+    add(files.map(file => newClip({ source: 'local', name: file.name, file })));
+  }
+
+  function showPicker(offered: Partial<Picker>) {
+    turn.current += 1;
+    const { top = 0, left = 0 } = addButton?.getBoundingClientRect() ?? {};
+    setSelectedIndex(0);
+    setPicker({ position: { top, left }, canvasItems: [], assets: [], ...offered });
+    return turn.current;
+  }
+
+  function closePicker() {
+    turn.current += 1;
+    setPicker(undefined);
+  }
+
+  function pickFromCanvas() {
+    const canvasItems = collectCanvasMediaChoices(getCanvasNodes?.() ?? [], 'audio');
+    if (canvasItems.length === 0) setNotice('当前画布没有音频节点');
+    else showPicker({ canvasItems });
+  }
+
+  async function pickFromLibrary() {
+    const own = showPicker({ isLoading: true });
+    try {
+      const items = await loadLibraryAssets();
+      if (turn.current !== own) return;
+      const assets = items.filter(({ type, url }) => type === 'audio' && url);
+      if (assets.length > 0) return setPicker(shown => shown && { ...shown, assets, isLoading: false });
+      setNotice('资产库里还没有音频');
+    } catch (error) {
+      log.error('读取资产库失败', error);
+      if (turn.current !== own) return;
+      setNotice('读取资产库失败，请稍后重试');
+    }
+    closePicker();
+  }
+
+  function pick(clip: AudioConcatClip) {
+    closePicker();
+    add([clip]);
+  }
+
+  const placeOf = (id: string | number) => clips.findIndex(clip => clip.id === id);
+  const drop = ({ active, over }: DragEndEvent) =>
+    over && setClips(moveClip(clips, placeOf(active.id), placeOf(over.id)));
+
+  const isTooShort = clips.length < concatLimits.minClips;
+  const footer = (
+    <>
+      <Button variant="ghost" onClick={onClose}>
+        取消
+      </Button>
+      <Button
+        disabled={isTooShort}
+        title={isTooShort ? `至少需要 ${concatLimits.minClips} 段` : undefined}
+        onClick={() => onSubmit([...clips])}
+      >
+        开始拼接
+      </Button>
+    </>
+  );
+  return (
+    <Modal open={open} title="拼接音频" width={560} footer={footer} onClose={onClose}>
+      <header className={styles.head}>
+        <span>按列表顺序首尾相接，生成一个新的音频节点。</span>
+        <span>
+          已选 {clips.length} / {concatLimits.maxClips}
+        </span>
+      </header>
+      <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={drop}>
+        <SortableContext items={clips.map(({ id }) => id)} strategy={verticalListSortingStrategy}>
+          <ol className={styles.list}>
+            {clips.map((clip, index) => (
+              <ClipRow
+                key={clip.id}
+                clip={clip}
+                index={index}
+                isLast={index === clips.length - 1}
+                onMove={to => setClips(moveClip(clips, index, to))}
+                onRemove={() => setClips(clips.filter(other => other !== clip))}
+              />
+            ))}
+          </ol>
+        </SortableContext>
+      </DndContext>
+      <div className={styles.adding}>
+        <Button
+          ref={setAddButton}
+          variant="secondary"
+          iconLeft={<Plus size={14} />}
+          aria-haspopup="menu"
+          aria-expanded={isMenuOpen}
+          disabled={clips.length >= concatLimits.maxClips}
+          onClick={() => setMenuOpen(!isMenuOpen)}
+        >
+          添加音频
+        </Button>
+        {notice && <span role="status">{notice}</span>}
+      </div>
+      <input ref={fileInput} type="file" accept="audio/*" multiple hidden onChange={takeFiles} />
+      <DropdownMenu
+        open={isMenuOpen}
+        anchorEl={addButton}
+        zIndex={zLayers.MENU}
+        aria-label="添加音频"
+        onClose={() => setMenuOpen(false)}
+        items={[
+          {
+            key: 'local',
+            label: '本地上传',
+            icon: <FolderOpen size={14} />,
+            onSelect: () => fileInput.current?.click(),
+          },
+          {
+            key: 'canvas',
+            label: '从当前画布选',
+            icon: <AudioLines size={14} />,
+            disabled: !getCanvasNodes,
+            onSelect: pickFromCanvas,
+          },
+          {
+            key: 'library',
+            label: '从资产库选',
+            icon: <Library size={14} />,
+            onSelect: () => void pickFromLibrary(),
+          },
+        ]}
+      />
+      {picker && (
+        <MentionPicker
+          assets={picker.assets}
+          canvasItems={picker.canvasItems}
+          emptyText={picker.isLoading ? '正在读取资产库…' : undefined}
+          filter=""
+          position={picker.position}
+          zIndex={zLayers.MENU}
+          selectedIndex={selectedIndex}
+          onSelectedIndexChange={setSelectedIndex}
+          onSelect={({ name, url }) => pick(newClip({ source: 'library', name: name || '未命名', url }))}
+          onCanvasSelect={item => pick(clipFromCanvas(item))}
+          onClose={closePicker}
+        />
+      )}
+    </Modal>
+  );
+}

@@ -1,0 +1,115 @@
+import { type KeyboardEvent, type PointerEvent, type SyntheticEvent, useRef } from 'react';
+import type { NodeView } from '@/canvas/nodes/registry/records';
+import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { clamp } from '@/common/numbers';
+import { usePointerDrag } from '@/kit/pointerDrag';
+import { clampEnd, clampPosition, clampStart } from '../../clips/clipWindow';
+import { formatClipTime } from '../../clips/times';
+import { setSelection, useAudioEdit, useSoundDuration } from './audioEdit';
+import styles from './trimWindow.module.css';
+
+interface TrimWindowOverlayProps {
+  selection: TimeRange;
+  duration: number;
+  onChange(selection: TimeRange): void;
+}
+
+type Part = 'start' | 'end' | 'window';
+
+/** The window with one of its parts at another time. */
+function moved(from: TimeRange, part: Part, time: number, duration: number): TimeRange {
+  const { start, end } = from;
+  if (part === 'start') return { start: clampStart(time, end), end };
+  if (part === 'end') return { start, end: clampEnd(time, start, duration) };
+  const position = clampPosition(time, end - start, duration);
+  return { start: position, end: position + (end - start) };
+}
+
+/** In seconds. On the track of a long sound a pixel is more than that. */
+const keySteps: Record<string, number> = {
+  ArrowLeft: -0.1,
+  ArrowRight: 0.1,
+  PageDown: -10,
+  PageUp: 10,
+};
+
+const keep = (event: SyntheticEvent) => event.stopPropagation();
+
+const handles = [
+  { part: 'start', label: '拖动调整截取起点' },
+  { part: 'end', label: '拖动调整截取终点' },
+] as const;
+
+/** The piece of a sound that will be cut out, over its waveform. */
+export function TrimWindowOverlay({ selection, duration, onChange }: TrimWindowOverlayProps) {
+  const track = useRef<HTMLDivElement>(null);
+  const drag = usePointerDrag();
+  const { start, end } = selection;
+  const percent = (time: number) => `${(time / duration) * 100}%`;
+
+  function timeAt(clientX: number): number | undefined {
+    const { left = 0, width = 0 } = track.current?.getBoundingClientRect() ?? {};
+    return width > 0 ? clamp((clientX - left) / width, 0, 1) * duration : undefined;
+  }
+
+  const press = (part: Part) => (event: PointerEvent) => {
+    event.stopPropagation();
+    const pressedAt = timeAt(event.clientX);
+    if (event.button !== 0 || pressedAt === undefined) return;
+    drag.start(event, {
+      onMove({ clientX }) {
+        const time = timeAt(clientX);
+        if (time === undefined) return;
+        onChange(moved(selection, part, part === 'window' ? start + time - pressedAt : time, duration));
+      },
+      onEnd: outcome => outcome === 'cancel' && onChange(selection),
+    });
+  };
+
+  const moveByKey = (part: 'start' | 'end') => (event: KeyboardEvent) => {
+    const step = keySteps[event.key];
+    if (step === undefined) return;
+    event.preventDefault();
+    event.stopPropagation();
+    onChange(moved(selection, part, selection[part] + step * (event.shiftKey ? 10 : 1), duration));
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps presses from the node
+    <div ref={track} className={`nodrag nopan nowheel nokey ${styles.track}`} onPointerDown={keep}>
+      <div
+        data-control
+        className={styles.window}
+        style={{ left: percent(start), width: percent(end - start) }}
+        onPointerDown={press('window')}
+      >
+        <span className={styles.length}>{(end - start).toFixed(2)} s</span>
+        {handles.map(({ part, label }) => (
+          <button
+            key={part}
+            type="button"
+            role="slider"
+            className={styles.handle}
+            data-part={part}
+            title={label}
+            aria-label={label}
+            aria-valuemin={0}
+            aria-valuemax={duration}
+            aria-valuenow={selection[part]}
+            aria-valuetext={formatClipTime(selection[part])}
+            onPointerDown={press(part)}
+            onKeyDown={moveByKey(part)}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** The registry's part: what is being trimmed of this node's sound. */
+export function NodeTrimWindow({ node: { id } }: { node: NodeView }) {
+  const selection = useAudioEdit(({ edit }) => (edit?.nodeId === id ? edit.selection : null));
+  const duration = useSoundDuration(id);
+  if (!selection || !duration) return null;
+  return <TrimWindowOverlay {...{ selection, duration }} onChange={setSelection} />;
+}

@@ -1,0 +1,106 @@
+import { create } from 'zustand';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { WaveformTool } from '@/canvas/nodes/registry/records';
+import { closeNodeTool, nodeToolOn, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
+import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { offerWindowEvent, onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { type AudioEditMode, fitWindow, initialWindow, validateAudioEdit } from './rules';
+import '../../mediaTasks/events';
+
+interface AudioEdit {
+  nodeId: string;
+  /** The node held it when the edit opened. */
+  audioUrl: string;
+  mode: AudioEditMode;
+  /** Of a trim. */
+  selection: TimeRange | null;
+  speed: number;
+  /** The node was selected for the edit, and is let go with it. */
+  hasSelectedNode: boolean;
+}
+
+/** The sound that is being cut or re-timed. It is open as long as its node tool is. */
+export const useAudioEdit = create<{ edit: AudioEdit | null }>(() => ({ edit: null }));
+
+type SoundFacts = Parameters<WaveformTool['report']>[1];
+
+/** What the players have told of the sounds on the canvas, by node. */
+const useSounds = create<Record<string, SoundFacts>>(() => ({}));
+
+export const useSoundDuration = (nodeId: string): number =>
+  useSounds(sounds => sounds[nodeId]?.duration ?? 0);
+
+const durationOf = (nodeId: string) => useSounds.getState()[nodeId]?.duration ?? 0;
+
+const patchEdit = (patch: Partial<AudioEdit>) =>
+  useAudioEdit.setState(({ edit }) => ({ edit: edit && { ...edit, ...patch } }));
+
+export const setSelection = (selection: TimeRange) => patchEdit({ selection });
+export const setSpeed = (speed: number) => patchEdit({ speed });
+
+const tellNoWaveform = () => toast.error('音频波形加载失败，无法截取');
+
+function open({ nodeId, audioUrl, tab: mode }: { nodeId: string; audioUrl: string; tab: AudioEditMode }) {
+  if (!nodeId || !audioUrl || !openDocument.node(nodeId) || isCanvasReadonly()) return;
+  if (mode === 'trim' && useSounds.getState()[nodeId]?.status === 'error') return tellNoWaveform();
+  const wasOpen = nodeToolOn(nodeId, 'audioEdit') && useAudioEdit.getState().edit;
+  const hasSelectedNode = wasOpen ? wasOpen.hasSelectedNode : !openDocument.selectedNodeIds.includes(nodeId);
+  openNodeTool({ nodeId, kind: 'audioEdit', subject: mode });
+  const selection = mode === 'trim' ? initialWindow(durationOf(nodeId)) : null;
+  useAudioEdit.setState({ edit: { nodeId, audioUrl, mode, selection, speed: 1, hasSelectedNode } });
+}
+
+/** What the player of a sound has learnt. */
+export function reportSound(nodeId: string, news: SoundFacts): void {
+  useSounds.setState(sounds => ({ [nodeId]: { ...sounds[nodeId], ...news } }));
+  const { edit } = useAudioEdit.getState();
+  if (edit?.nodeId !== nodeId || edit.mode !== 'trim') return;
+  const duration = durationOf(nodeId);
+  if (news.status === 'error') {
+    tellNoWaveform();
+    closeNodeTool();
+  } else if (edit.selection && duration > 0) setSelection(fitWindow(edit.selection, duration));
+}
+
+/** Orders what is set. The results come as new nodes. */
+export function submitAudioEdit(): void {
+  const { edit } = useAudioEdit.getState();
+  if (!edit) return;
+  const { nodeId, audioUrl, mode, selection, speed } = edit;
+  const duration = durationOf(nodeId);
+  if (validateAudioEdit({ ...edit, duration }).refusal) return;
+  const segments = mode === 'speed' ? [{ start: 0, end: duration }] : selection ? [selection] : [];
+  const tempo = mode === 'speed' ? speed : 1;
+  if (offerWindowEvent('audio-edit-task', { nodeId, audioUrl, mode, segments, tempo })) closeNodeTool();
+}
+
+/** The edit ends with its tool, whoever closes that. */
+function endWithTool() {
+  const { edit } = useAudioEdit.getState();
+  if (!edit || nodeToolOn(edit.nodeId, 'audioEdit')) return;
+  useAudioEdit.setState({ edit: null });
+  const { nodeId, hasSelectedNode } = edit;
+  // Another tool needs its node selected.
+  const isLetGo = hasSelectedNode && !nodeToolStore.getState().tool;
+  if (isLetGo && openDocument.selectedNodeIds.includes(nodeId))
+    sendWindowEvent('orvex_deselect_node', { nodeId });
+}
+
+function endWithSound() {
+  const { edit } = useAudioEdit.getState();
+  if (edit && openDocument.node(edit.nodeId)?.data.audio !== edit.audioUrl) closeNodeTool();
+}
+
+/** Answers how to stop. */
+export function startAudioEditing(): () => void {
+  const stops = [
+    onWindowEvent('audio-editor-open', open),
+    nodeToolStore.subscribe(endWithTool),
+    openDocument.subscribe('nodes', endWithSound),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,75 @@
+import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { clamp } from '@/common/numbers';
+import { isLongEnough } from '../../clips/clipWindow';
+import { formatSpeed, normalizeSpeed, speedRange } from '../../clips/times';
+
+export type AudioEditMode = 'trim' | 'speed';
+
+const firstWindowSeconds = 10;
+
+/** What a trim opens on. Nothing of a sound whose length isn't known yet. */
+export const initialWindow = (duration: number): TimeRange => ({
+  start: 0,
+  end: Math.min(firstWindowSeconds, duration),
+});
+
+/** The window within a sound of that length, with as much of its own length as there is room for. */
+export function fitWindow(window: TimeRange, duration: number): TimeRange {
+  const { start, end } = window;
+  if (start === 0 && end === 0) return initialWindow(duration);
+  if (0 <= start && start <= end && end <= duration) return window;
+  const length = clamp(end - start, 0, duration);
+  const fittedStart = clamp(start, 0, duration - length);
+  return { start: fittedStart, end: fittedStart + length };
+}
+
+/** The speed slider's positions. Twice as fast lies as far from 1 as half as fast. */
+export const speedSteps = 200;
+
+const { min, max } = speedRange;
+const span = Math.log(max / min);
+
+export function speedAtPosition(position: number): number {
+  if (Number.isNaN(position)) return 1;
+  return normalizeSpeed(min * Math.exp((clamp(position, 0, speedSteps) / speedSteps) * span));
+}
+
+export const positionOfSpeed = (speed: number): number =>
+  Math.round((Math.log(normalizeSpeed(speed) / min) / span) * speedSteps);
+
+const stepsOfOne = 20;
+
+/** The next twentieth above or below. */
+export function stepSpeed(speed: number, direction: 1 | -1): number {
+  const at = speed * stepsOfOne;
+  // Rounded first: 1.1 × 20 is a little more than 22.
+  const whole = Math.round(at * 1000) / 1000;
+  const next = direction === 1 ? Math.floor(whole) + 1 : Math.ceil(whole) - 1;
+  return normalizeSpeed(next / stepsOfOne);
+}
+
+/** Nothing for a text that is no number. */
+export function readSpeed(text: string): number | undefined {
+  const value = text.trim() === '' ? Number.NaN : Number(text);
+  return Number.isFinite(value) ? normalizeSpeed(value) : undefined;
+}
+
+interface EditState {
+  mode: AudioEditMode;
+  selection: TimeRange | null;
+  speed: number;
+  duration: number;
+}
+
+/** What the button says that begins the work, and why it can't be pressed. */
+export function validateAudioEdit({ mode, selection, speed, duration }: EditState): {
+  label: string;
+  refusal?: string;
+} {
+  const label = mode === 'trim' ? '生成片段' : `生成 ${formatSpeed(speed)}×`;
+  const segment = mode === 'trim' ? selection : { start: 0, end: duration };
+  if (!(duration > 0)) return { label, refusal: '正在读取音频时长' };
+  if (!segment || !isLongEnough(segment)) return { label, refusal: '音频片段至少 0.1 秒' };
+  if (mode === 'speed' && speed === 1) return { label, refusal: '请先调整速度' };
+  return { label };
+}

@@ -1,0 +1,19 @@
+import { noChoices } from '@/console/options/records';
+import { storeChoices } from '@/console/options/storedChoices';
+import { useConsole } from '@/console/store';
+import type { OverlayProps } from '../frame/records';
+import { ParamSettingsPanel } from './ParamSettingsPanel';
+import { type ParamSettings, suffixWithAngle } from './params';
+
+function applyToConsole(params: ParamSettings): void {
+  const { filmFilter, style, viewMode } = { ...noChoices, ...params };
+  const { prefixSuffix } = useConsole.getState();
+  const suffixPrompt = suffixWithAngle(prefixSuffix.suffixPrompt, params);
+  const choices = { filmFilter, style, viewMode, prefixSuffix: { ...prefixSuffix, suffixPrompt } };
+  useConsole.setState(choices);
+  storeChoices(choices);
+}
+
+export const ConsoleParamSettings = ({ onClose }: OverlayProps<unknown>) => (
+  <ParamSettingsPanel onApply={applyToConsole} onClose={onClose} />
+);

@@ -1,0 +1,76 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { node } from '../builders/canvas';
+import { newSound } from './mediaFiles';
+import {
+  button,
+  chooseFiles,
+  drag,
+  logIn,
+  nodeOnCanvas,
+  openProjectWith,
+  patience,
+  readDocument,
+  screenshot,
+} from './steps';
+import { openStudio } from './studio';
+
+const studio = await openStudio();
+const { page } = studio;
+
+/** Beside the player's controls, which leave the node as it is. */
+const select = (id: string) => nodeOnCanvas(studio, id).click({ position: { x: 20, y: 20 } });
+
+beforeAll(() => logIn(studio));
+
+/** What the nodes say that stand beside the given ones. */
+async function results(...given: string[]) {
+  const { nodes } = await readDocument(studio);
+  const made = nodes.filter(({ id }) => !given.includes(id));
+  return made.map(({ data }) => (data as CanvasNodeData).prompt).sort();
+}
+
+test('a sound is cut and re-timed on the canvas, and joined with a file and another node', async () => {
+  const [sea, wind] = [await newSound(studio, '海'), await newSound(studio, '风')];
+  const sound = (id: string, url: string, x: number) =>
+    node(id, { mode: 'AUDIO', audio: url, status: 'success', name: id }, { at: [x, 0] });
+  await openProjectWith(studio, { nodes: [sound('海', sea.url, 0), sound('风', wind.url, 500)] });
+
+  await select('海');
+  await button(studio, '截取').click();
+  const end = page.getByRole('slider', { name: '拖动调整截取终点' });
+  const { x = 0, y = 0, width = 0, height = 0 } = (await end.boundingBox()) ?? {};
+  await drag(studio, [x + width / 2, y + height / 2], [x - 60, y + height / 2]);
+  const range = await page.getByRole('region', { name: '音频截取' }).getByRole('status').innerText();
+  await screenshot(studio, 'trim');
+  await button(studio, '生成片段').click();
+  const trimmed = `截取 ${range.replace(' - ', '–')}`;
+  await expect.poll(() => results('海', '风'), patience).toEqual([trimmed]);
+
+  await select('海');
+  await button(studio, '变速').click();
+  await page.getByLabel('自定义速度').fill('2');
+  await page.keyboard.press('Enter');
+  await screenshot(studio, 'speed');
+  await button(studio, '生成 2×').click();
+  await expect.poll(() => results('海', '风'), patience).toEqual(['变速 2×', trimmed]);
+
+  await select('海');
+  await button(studio, '拼接').click();
+  const dialog = page.getByRole('dialog', { name: '拼接音频' });
+  await dialog.getByText('已选 1 / 20').waitFor();
+  const add = async (source: string) => {
+    await dialog.getByRole('button', { name: '添加音频' }).click();
+    return page.getByRole('menuitem', { name: source });
+  };
+  await chooseFiles(await add('本地上传'), wind.path);
+  await (await add('从当前画布选')).click();
+  await screenshot(studio, 'picker');
+  await page.getByRole('option', { name: '风' }).click();
+  await dialog.getByText('已选 3 / 20').waitFor();
+  await dialog.getByRole('button', { name: '上移：风' }).click();
+  await screenshot(studio, 'concat');
+  await dialog.getByRole('button', { name: '开始拼接' }).click();
+  await expect.poll(() => results('海', '风'), patience).toContain('拼接 3 段');
+  await dialog.waitFor({ state: 'detached' });
+});
