@@ -68,7 +68,7 @@ test('a sound is cut and re-timed on the canvas, and joined with a file and anot
   await screenshot(studio, 'picker');
   await page.getByRole('option', { name: '风' }).click();
   await dialog.getByText('已选 3 / 20').waitFor();
-  await dialog.getByRole('button', { name: '上移：风' }).click();
+  await dialog.getByRole('button', { name: '上移：风', exact: true }).click();
   await screenshot(studio, 'concat');
   await dialog.getByRole('button', { name: '开始拼接' }).click();
   await expect.poll(() => results('海', '风'), patience).toContain('拼接 3 段');
