@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { languageName } from '@/console/model/voices/libraryVoices';
-import { resolveVoicePreviewUrl } from '@/console/model/voices/previews';
 import { toast } from '@/kit/dialogs/toast';
 import { CosyVoiceClonePanel } from '../../../voices/clone/CosyVoiceClonePanel';
 import { cloneName, isCloneVoice } from '../../../voices/clone/cosyClone';
@@ -8,7 +7,6 @@ import { DashScopeKeyBanner } from '../../../voices/DashScopeKeyBanner';
 import { useCosyPickerVoices } from '../../../voices/picker/pickerVoices';
 import { VoiceSelectModal, type VoiceTab } from '../../../voices/picker/VoiceSelectModal';
 import { useApplyVoiceListener } from '../../../voices/useApplyVoiceListener';
-import { useMyVoices } from '../../../voices/useMyVoices';
 import { ScriptArea } from '../../script/ScriptArea';
 import { type VoicePreset, voicePresetService } from '../../script/ssml/presets';
 import { type SpeechAdvancedParams, SpeechParamsChip } from '../../script/ssml/SpeechParamsChip';
@@ -25,6 +23,7 @@ import { SpeechResultPanel } from '../result/SpeechResultPanel';
 import { SpeechConfigPanel } from '../SpeechConfigPanel';
 import { SpeechInstructionInput } from '../SpeechInstructionInput';
 import { useOpenPart } from '../useOpenPart';
+import { useSpokenVoice } from '../useSpokenVoice';
 import { chooseVoice, clearVoice } from '../voiceChoice';
 import { type CosySpeech, cosyLimit, usualParams } from './cosySpeech';
 
@@ -41,16 +40,12 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
   const doc = useSpeechDocument(document);
   const { isGenerating } = useSpeechRun(run);
   const voices = useCosyPickerVoices(model);
-  const mine = useMyVoices();
   const [picker, setPicker] = useOpenPart<VoiceTab>(active);
   const { voice, rate, pitch, volume, ssmlMode, ssmlParams, instructText } = doc;
   const preset = voices.find(({ id }) => id === voice);
   const isClone = isCloneVoice(voice, model);
   const takesInstruction = isClone || Boolean(preset?.instruct);
-  const nameOf = (id: string) => [...voices, ...mine].find(one => one.id === id)?.name ?? cloneName(id);
-  const spoken = voice
-    ? { id: voice, name: nameOf(voice), previewUrl: resolveVoicePreviewUrl({ id: voice, provider: model }) }
-    : undefined;
+  const { nameOf, picked, spoken } = useSpokenVoice(voice, model, voices, cloneName);
 
   const ownTab = mode === 'voice-clone' ? 'clone' : 'standard';
   // Whoever has a clone already wants to speak with it.
@@ -99,7 +94,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
         ssmlMode={ssmlMode}
         ssmlParams={ssmlParams}
         onSsmlParamsChange={next => change({ ssmlParams: next })}
-        pickedVoices={spoken && [spoken]}
+        pickedVoices={picked}
         activeVoiceId={voice}
         onChange={text => change({ text })}
         onOpenVoicePicker={() => setPicker(ownTab)}

@@ -1,5 +1,4 @@
 import { useRef } from 'react';
-import { resolveVoicePreviewUrl } from '@/console/model/voices/previews';
 import { QwenVoiceClonePanel } from '../../../voices/clone/QwenVoiceClonePanel';
 import { DashScopeKeyBanner } from '../../../voices/DashScopeKeyBanner';
 import { QwenVoiceDesignPanel } from '../../../voices/design/QwenVoiceDesignPanel';
@@ -7,7 +6,6 @@ import { voiceLanguages } from '../../../voices/languages';
 import { useQwenPickerVoices } from '../../../voices/picker/pickerVoices';
 import { VoiceSelectModal, type VoiceTab } from '../../../voices/picker/VoiceSelectModal';
 import { useApplyVoiceListener } from '../../../voices/useApplyVoiceListener';
-import { useMyVoices } from '../../../voices/useMyVoices';
 import { ScriptEditor } from '../../script/ScriptEditor';
 import type { ScriptHandle } from '../../script/useScriptEditing';
 import { useSpeechDocument } from '../../stores/speechDocument';
@@ -19,6 +17,7 @@ import { SpeechResultPanel } from '../result/SpeechResultPanel';
 import { SpeechConfigPanel } from '../SpeechConfigPanel';
 import { SpeechInstructionInput } from '../SpeechInstructionInput';
 import { useOpenPart } from '../useOpenPart';
+import { useSpokenVoice } from '../useSpokenVoice';
 import { chooseVoice, clearVoice } from '../voiceChoice';
 import { generateQwenSpeech, qwenDocument, qwenLimit, qwenRun, usualLanguage } from './qwenSpeech';
 
@@ -31,12 +30,8 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
   const { text, voice, languageType, instruction } = useSpeechDocument(qwenDocument);
   const { isGenerating } = useSpeechRun(qwenRun);
   const voices = useQwenPickerVoices();
-  const mine = useMyVoices();
   const [picker, setPicker] = useOpenPart<VoiceTab>(active);
-  const nameOf = (id: string) => [...voices, ...mine].find(one => one.id === id)?.name ?? id;
-  const spoken = voice
-    ? { id: voice, name: nameOf(voice), previewUrl: resolveVoicePreviewUrl({ id: voice, provider: 'qwen' }) }
-    : undefined;
+  const { nameOf, picked, spoken } = useSpokenVoice(voice, 'qwen', voices);
 
   function take(id: string) {
     if (id) chooseVoice(qwenDocument, script.current, { id, name: nameOf(id) });
@@ -62,7 +57,7 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
             ? '请输入要转换为语音的文本内容...（@ 或「＋添加参考音色」选择音色）'
             : speechScriptPlaceholder(mode)
         }
-        pickedVoices={spoken && [spoken]}
+        pickedVoices={picked}
         activeVoiceId={voice}
         onChange={next => change({ text: next })}
         onOpenVoicePicker={() => setPicker('standard')}

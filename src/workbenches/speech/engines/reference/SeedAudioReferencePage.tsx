@@ -1,5 +1,5 @@
 import { AudioLines, X } from 'lucide-react';
-import { useRef } from 'react';
+import { useMemo, useRef } from 'react';
 import { boundPattern } from '@/canvas/model/mentions/parseMentions';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
@@ -96,6 +96,8 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
   const { text, refItems } = doc;
   const kind = mode === 'image-ref' ? 'image' : 'audio';
   const picture = refItems.find(item => item.kind === 'image');
+  // With a new list the script would draw its chips anew.
+  const sounds = useMemo(() => refItems.filter(item => item.kind !== 'image'), [refItems]);
   const input = referenceInput(doc);
   const canGenerate = input.text.trim() !== '' && !isGenerating;
 
@@ -124,7 +126,7 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
             ? '描述画面里谁在说话、说什么、背景有什么声音'
             : '描述要生成的声音：谁在说、说什么、背景有什么。输入 @ 引用音色或参考音频'
         }
-        pickedVoices={refItems.filter(item => item.kind !== 'image')}
+        pickedVoices={sounds}
         onChange={next => change({ text: next })}
         onActivate={id => {
           const item = refItems.find(one => one.id === id);
