@@ -1,7 +1,8 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { ChatConversation } from '@/storage/conversations/records';
+import { newPicture } from './mediaFiles';
 import { button, logIn, newProject, openProject, patience, sandboxRequests, setFault } from './steps';
 import { openStudio } from './studio';
 
@@ -14,6 +15,17 @@ const askedTimes = async () => (await sandboxRequests(studio, path)).length;
 async function ask(question: string) {
   await page.getByLabel('输入消息').fill(question);
   await page.keyboard.press('Enter');
+}
+
+/** Two pictures, a document and a sound. */
+async function addFiles() {
+  const pictures = await Promise.all(['分镜一', '分镜二'].map(name => newPicture(studio, name)));
+  const [script, voice] = [join(studio.folder, '剧本.pdf'), join(studio.folder, '旁白.mp3')];
+  await writeFile(script, '%PDF-1.4');
+  await writeFile(voice, 'ID3');
+  const paths = [...pictures.map(({ path }) => path), script, voice];
+  await page.locator('[data-ai-chat-drawer] input[type=file]').setInputFiles(paths);
+  await button(studio, '移除 旁白.mp3').waitFor();
 }
 
 /** What the disk holds of the last answer. */
@@ -30,8 +42,11 @@ test('a question is answered piece by piece, and the answer becomes a text node'
   await logIn(studio);
   await newProject(studio, '对话');
   await button(studio, '展开 AI 对话').click();
+  await button(studio, '选择能力').click();
+  await page.getByRole('button', { name: /GPT 5\.5/ }).click();
+  await addFiles();
   await ask('什么是升格镜头？');
-  await page.getByText('逐段出现').waitFor(patience);
+  await page.getByText('并看了 4 个附件').waitFor(patience);
   await button(studio, '发送到画布（成为文本节点）').click(patience);
   await page.locator('.react-flow__node').waitFor();
   expect(await page.locator('.react-flow__node').count()).toBe(1);
@@ -51,4 +66,13 @@ test('what was paid is on the disk while it still arrives, through a cut line an
   expect(await storedAnswer()).toContain('很长的回答。很长的回答。');
   await openProject(studio, '对话');
   expect(await askedTimes()).toBe(before + 2);
+
+  await button(studio, '展开 AI 对话').click();
+  await button(studio, '会话列表').click();
+  await page.getByRole('button', { name: /^什么是升格镜头/ }).click();
+  const answers = page.getByText('并看了 4 个附件');
+  await answers.first().waitFor();
+  const known = await answers.count();
+  await ask('还记得那些文件吗？');
+  await expect.poll(() => answers.count(), patience).toBe(known + 1);
 });

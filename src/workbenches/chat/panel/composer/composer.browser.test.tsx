@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { readSetting, settingsKeys } from '@/common/settings';
+import { selectChatModel } from '../../conversation/chatModel';
+import { sendMessage } from '../../conversation/replies/sendMessage';
+import { Composer } from './Composer';
+import { addComposerFiles } from './files';
+
+vi.mock('../../conversation/replies/sendMessage', () => ({ sendMessage: vi.fn(async () => {}) }));
+
+const compose = (text: string) =>
+  cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+const confirm = (text: string) => cdp().send('Input.insertText', { text });
+const enterWhileComposing = () =>
+  cdp().send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Enter',
+    code: 'Enter',
+    windowsVirtualKeyCode: 229,
+  });
+
+const field = () => page.getByLabelText('输入消息');
+const mentions = () => page.getByRole('dialog', { name: '引用节点或资产' });
+const templates = () => page.getByRole('dialog', { name: '提示词模板' });
+
+beforeEach(async () => {
+  localStorage.clear();
+  vi.mocked(sendMessage).mockClear();
+  await render(<Composer />);
+  await field().click();
+});
+
+test('while a word is composed, Enter sends nothing and "@" opens nothing', async () => {
+  await compose('@');
+  await enterWhileComposing();
+  await expect.element(field()).toHaveValue('@');
+  await expect.element(mentions()).not.toBeInTheDocument();
+  await confirm('@');
+  await expect.element(mentions()).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(field()).toHaveFocus();
+  expect(sendMessage).not.toHaveBeenCalled();
+});
+
+test('a template takes the place of its sign, and can be undone', async () => {
+  await userEvent.keyboard('你好 /');
+  await expect.element(templates()).toBeVisible();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(field()).toHaveValue(expect.stringMatching(/^你好 请把下面的故事/));
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(field()).toHaveValue('你好 /');
+  expect(readSetting(settingsKeys.chatDraft)).toBe('你好 /');
+});
+
+test('a question waits for its files, and says which go by their names only', async () => {
+  selectChatModel('gpt-5.5');
+  const picture = new OffscreenCanvas(4, 4);
+  picture.getContext('2d')?.fillRect(0, 0, 4, 4);
+  addComposerFiles([
+    new File(['film'], 'a.mp4', { type: 'video/mp4' }),
+    new File([await picture.convertToBlob()], 'b.png', { type: 'image/png' }),
+  ]);
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => vi.mocked(sendMessage).mock.calls).toHaveLength(1);
+  expect(vi.mocked(sendMessage).mock.lastCall).toMatchObject([
+    '请帮我分析这些附件/提及内容',
+    {},
+    [
+      { name: 'b.png', url: expect.stringMatching(/^data:image\//) },
+      { name: 'a.mp4', url: '' },
+    ],
+  ]);
+  await expect.element(page.getByText('b.png')).not.toBeInTheDocument();
+
+  addComposerFiles([new File(['film'], 'c.mp4', { type: 'video/mp4' })]);
+  await expect.element(page.getByText('仅发送文件名')).toBeVisible();
+});
