@@ -149,7 +149,8 @@ export async function openWindow(
   const port = await freePort();
   const host = device.startHost([], {
     ...environment,
-    TAVREL_BROWSER_SWITCHES: `--headless=new --remote-debugging-port=${port}`,
+    // Its microphone beeps. The studio itself sees to it that the page may listen.
+    TAVREL_BROWSER_SWITCHES: `--headless=new --remote-debugging-port=${port} --use-fake-device-for-media-stream`,
   });
   await host.waitForLine(/ready-to-show/);
   const [context] = (await chromium.connectOverCDP(`http://127.0.0.1:${port}`)).contexts();

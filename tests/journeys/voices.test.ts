@@ -1,12 +1,13 @@
 import { practiceKey } from '@sandbox/site/state';
 import { expect, test } from 'vitest';
 import { button, logIn, newProject, openProject, patience, setFault } from './steps';
-import { openStudio } from './studio';
+import { newDevice, openWindow } from './studio';
 
-const studio = await openStudio();
-const { page } = studio;
+const device = await newDevice();
 
-test('a recorded voice is cloned once, though its answer gets lost, and is there after a restart', async () => {
+test('a voice that the window has recorded is cloned once, though its answer gets lost, and outlives a restart', async () => {
+  const { page, host } = await openWindow(device);
+  const studio = { ...device, page };
   await logIn(studio, { remember: true });
   await newProject(studio, '配音');
   await button(studio, '配音工具').click();
@@ -30,14 +31,15 @@ test('a recorded voice is cloned once, though its answer gets lost, and is there
   await page.getByLabel('试听文本').fill('今天的海很安静');
   await button(studio, '合成试听').click();
   await button(studio, '暂停').waitFor();
-  const made = Object.keys(studio.sandbox.site.madeVoices);
+  const made = Object.keys(device.sandbox.site.madeVoices);
   expect(made).toEqual([expect.stringMatching(/^qwen-tts-vc-myrecordvoi_\d{4}-/)]);
 
-  await studio.restart();
-  await openProject(studio, '配音');
-  await button(studio, '配音工具').click();
-  await page.getByRole('tab', { name: '我的音色' }).click();
-  const card = page.getByRole('article', { name: '我的音色' });
+  await host.stop();
+  const later = { page: (await openWindow(device)).page };
+  await openProject(later, '配音');
+  await button(later, '配音工具').click();
+  await later.page.getByRole('tab', { name: '我的音色' }).click();
+  const card = later.page.getByRole('article', { name: '我的音色' });
   await card.hover();
   await card.getByRole('button', { name: '试听', exact: true }).click();
   await expect.poll(() => card.getByRole('button', { name: '停止' }).count(), patience).toBe(1);

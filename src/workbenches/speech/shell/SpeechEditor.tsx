@@ -93,13 +93,16 @@ function Page({ id, active }: { id: TtsPageId; active: boolean }) {
 /** One function for good: with another, what the page has put into the column would be made anew. */
 const holdColumn = (element: HTMLElement | null) => settingsColumn.setState({ element });
 
+/** Only these have a history, and a script that a template can replace. */
+const speakingPages: readonly TtsPageId[] = ['speech', 'audio-gen'];
+
 /** The settings of the page, or one of the panels. */
 function SideColumn({ ref, page, onApplied }: SpeechPanelProps & { ref: Ref<HTMLElement> }) {
   const { panel } = useStore(speechNavigation);
   const hasSettings = useStore(settingsColumn, column => column.users > 0);
   const tabs = [
     ...(hasSettings ? [{ id: 'settings' as const, label: '设置', icon: Settings2 }] : []),
-    ...speechPanels,
+    ...(speakingPages.includes(page) ? speechPanels : []),
   ];
   const open = tabs.find(({ id }) => id === panel)?.id;
   const show = (id: typeof panel) => speechNavigation.setState({ panel: id });
