@@ -36,7 +36,10 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
       key: 'reference',
       label: '引用音频',
       icon: <Quote size={14} />,
-      onSelect: () => showSpeechPage('audio-gen', { reference }),
+      onSelect: () => {
+        showSpeechPage('audio-gen', { reference });
+        onApplied();
+      },
     },
     {
       key: 'import',
