@@ -1,13 +1,16 @@
 import { execFileSync } from 'node:child_process';
-import { beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { toAssetUrl } from '@/common/assetUrl';
 import { quotaPerUnit } from '@/common/quota';
 import { node } from '../builders/canvas';
+import { countingPicture, openMediaHost, readFrameNumbers, readOnsets } from '../builders/hostMedia';
 import { newFilm, newSound } from './mediaFiles';
 import {
   button,
   goHome,
   logIn,
+  menuRow,
   nodeOnCanvas,
   openProject,
   openProjectWith,
@@ -21,7 +24,10 @@ import { openStudio } from './studio';
 const studio = await openStudio();
 const { page } = studio;
 
+const media = openMediaHost();
+
 beforeAll(() => logIn(studio));
+afterAll(media.close);
 
 const film = (url: string) => node('film', { mode: 'VIDEO', video: url, status: 'success' });
 
@@ -39,6 +45,10 @@ function streamsOf(path: unknown) {
   return Object.fromEntries(streams.map((stream: { codec_type: string }) => [stream.codec_type, stream]));
 }
 
+/** The file of the result that says so of itself. */
+const made = async (start: string) =>
+  Object.values(await results('film')).find(({ prompt }) => prompt?.startsWith(start))?.localFilePath ?? '';
+
 async function openCard(name: string) {
   await nodeOnCanvas(studio, 'film').click();
   await button(studio, '视频工具').hover();
@@ -52,7 +62,7 @@ test('paid tools of a film end beside it, each ordered once, though the studio i
   const shown: string[] = [];
   for (const tool of ['视频超分', '帧率增强', 'AI 人声分离']) {
     const card = await openCard(tool);
-    if (tool === '视频超分') await card.getByRole('button', { name: '2K' }).click();
+    if (tool === '视频超分') await card.getByRole('button', { name: '720p' }).click();
     const price = card.getByText(/^¥[\d.]+$/);
     shown.push(await price.innerText());
     await card.getByRole('button', { name: '开始处理' }).click();
@@ -64,13 +74,16 @@ test('paid tools of a film end beside it, each ordered once, though the studio i
   const done = { status: 'success', localFilePath: expect.any(String) };
   await expect
     .poll(() => results('film'), { timeout: 60_000 })
-    .toMatchObject({ '视频超分 2k': done, 帧率增强: done, 人声: done, 伴奏: done });
+    .toMatchObject({ '视频超分 720p': done, 帧率增强: done, 人声: done, 伴奏: done });
   const paid = (await sandboxTasks(studio)).map(
     ({ receipt }) => `¥${((receipt?.taken ?? 0) / quotaPerUnit).toFixed(2)}`,
   );
   expect(paid.sort()).toEqual(shown.sort());
   const made = await results('film');
-  expect(streamsOf(made['视频超分 2k']?.localFilePath)).toMatchObject({ video: { height: 1440 }, audio: {} });
+  expect(streamsOf(made['视频超分 720p']?.localFilePath)).toMatchObject({
+    video: { height: 720 },
+    audio: {},
+  });
   expect(streamsOf(made.帧率增强?.localFilePath)).toMatchObject({
     video: { avg_frame_rate: '48/1' },
     audio: {},
@@ -100,7 +113,6 @@ test('films and sounds are parted, cut, re-timed and joined beside their sources
   await expect
     .poll(async () => Object.keys(await results('film', 'sound')).sort(), patience)
     .toEqual(['分离音频', '变速 2×', '截取 00:00.50–00:01.50', '拼接 2 段', '无声视频'].sort());
-  await screenshot(studio, 'local');
   const made = await results('film', 'sound');
   const seconds = (prompt: string) =>
     Number(Object.values(streamsOf(made[prompt]?.localFilePath))[0]?.duration);
@@ -124,7 +136,6 @@ test('a transcode goes on in a project that was left, and ends with its node', a
   await dialog.getByRole('button', { name: '480p' }).click();
   await dialog.getByLabel('格式').click();
   await page.getByRole('menuitemradio', { name: /WebM/ }).click();
-  await screenshot(studio, 'transcode');
   await dialog.getByRole('button', { name: '开始转码' }).click();
   const progress = async () => Number(Object.values(await results('film'))[0]?.importProgress);
   await expect.poll(progress, patience).toBeGreaterThan(0);
@@ -132,7 +143,6 @@ test('a transcode goes on in a project that was left, and ends with its node', a
   await openProject(studio, name);
   const before = await progress();
   await expect.poll(progress, patience).toBeGreaterThan(before);
-  await screenshot(studio, 'progress');
   const nodeId = (await readDocument(studio)).nodes.find(({ id }) => id !== 'film')?.id ?? '';
   await nodeOnCanvas(studio, nodeId).click();
   await page.keyboard.press('Delete');
@@ -144,5 +154,96 @@ test('a transcode goes on in a project that was left, and ends with its node', a
   await expect.poll(encoders, { timeout: 1500 }).toEqual([]);
   await page.keyboard.press('Control+z');
   await expect.poll(() => results('film')).toMatchObject({ '转码 480p WebM': { status: 'error' } });
-  await screenshot(studio, 'undone');
+});
+
+/** The number on the frame that the player shows. */
+const shownFrame = () =>
+  page.evaluate(() => {
+    const video = document.querySelector<HTMLVideoElement>('[aria-label="播放器"] video');
+    const canvas = new OffscreenCanvas(80, 10);
+    const context = canvas.getContext('2d');
+    if (!video || !context) return -1;
+    context.drawImage(video, 0, 0, 80, 10);
+    const { data } = context.getImageData(0, 5, 80, 1);
+    return Array.from({ length: 8 }, (_, bit) =>
+      (data[(bit * 10 + 5) * 4] ?? 0) > 128 ? 2 ** bit : 0,
+    ).reduce((sum, one) => sum + one);
+  });
+
+test('a clip begins and ends with the frames that the player showed, and is joined with other films', async () => {
+  const sound = "aevalsrc='if(between(t,3,3.2),sin(2000*t),0)':s=48000:d=8";
+  const source = media.make('计数.mp4', [countingPicture(25, 8, '640x360'), sound], '-g 50 -pix_fmt yuv420p');
+  await openProjectWith(studio, { nodes: [film(toAssetUrl(source))] });
+  await nodeOnCanvas(studio, 'film').click();
+  await button(studio, '编辑视频（抽帧/切分）').click();
+  const editor = page.getByRole('dialog', { name: '编辑视频' });
+  const start = editor.getByRole('slider', { name: '裁剪入点' });
+  await expect.poll(() => start.getAttribute('aria-valuemax'), patience).toBe('8');
+  const box = await start.boundingBox();
+  const [x, y] = [(box?.x ?? 0) + 5, (box?.y ?? 0) + 20];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 150, y, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(async () => Number(await start.getAttribute('aria-valuenow'))).toBeGreaterThan(0.5);
+  const first = await shownFrame();
+  // Beyond the beep, which sets in at the third second.
+  await page.mouse.click(x + 500, y);
+  await expect.poll(shownFrame, patience).toBeGreaterThan(first + 50);
+  const last = (await shownFrame()) + 11;
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('Shift+ArrowRight');
+  await expect.poll(shownFrame, patience).toBe(last);
+  await page.keyboard.press('o');
+  await editor.getByRole('button', { name: '裁剪导出' }).click();
+  await page.getByText(/^已裁剪导出/).waitFor();
+  const clip = await made('裁剪');
+  expect(readFrameNumbers(clip)).toEqual(
+    Array.from({ length: last - first + 1 }, (_, place) => first + place),
+  );
+  const [beep = 0] = readOnsets(clip);
+  expect(Math.abs(beep - (3 - first / 25))).toBeLessThan(0.04);
+
+  const joining = editor.getByRole('region', { name: '顺序拼接' });
+  const upright = media.make('竖.mp4', [countingPicture(30, 1, '90x160'), 'sine=d=1'], '-pix_fmt yuv420p');
+  const silent = media.make('无声.mp4', [countingPicture(25, 1)], '-pix_fmt yuv420p');
+  await joining.locator('input').setInputFiles([upright, silent]);
+  await joining.getByRole('button', { name: '上移 无声.mp4' }).click();
+  await joining.getByRole('button', { name: '拼接到画布' }).click();
+  await page.getByText('已按顺序拼接 3 段视频，并添加到画布').waitFor();
+  expect(media.probe(await made('拼接'))).toBe('h264 640x360+aac 10s');
+  await screenshot(studio, 'joined');
+  await page.keyboard.press('Escape');
+  await editor.waitFor({ state: 'hidden' });
+});
+
+test('a film goes on from a clip of it, and a piece of it is shot anew', async () => {
+  const picture = 'testsrc2=s=1280x720:r=25:d=10';
+  const source = media.make('长片.mp4', [picture, 'sine=d=10'], '-preset ultrafast -pix_fmt yuv420p');
+  await openProjectWith(studio, { nodes: [film(toAssetUrl(source))] });
+  await nodeOnCanvas(studio, 'film').click();
+  await button(studio, '视频延长').click();
+  const picker = page.getByRole('region', { name: '视频延长' });
+  await picker.getByText('00:00 – 00:10').waitFor(patience);
+  for (let press = 0; press < 5; press++)
+    await picker.getByRole('slider', { name: '片段起点' }).press('ArrowRight');
+  await picker.getByText('00:01 – 00:10 · 9.50 秒').waitFor();
+  await picker.getByRole('button', { name: '延长该片段' }).click();
+  const card = page.getByRole('region', { name: '节点工作台' });
+  await card.getByText('对 未命名 的 00:01-00:10 片段进行延长：').waitFor(patience);
+  await card.getByLabel('节点提示词').fill('海浪继续涌来');
+  const before = (await sandboxTasks(studio)).length;
+  await card.getByRole('button', { name: '生成' }).click();
+  await expect.poll(() => sandboxTasks(studio), patience).toHaveLength(before + 1);
+  const { nodes } = await readDocument(studio);
+  const [sent = ''] = nodes.flatMap(({ data }) => (data as CanvasNodeData).refVideos ?? []);
+  expect(media.probe(decodeURI(sent.replace('asset://', '')))).toBe('h264 1280x720+aac 9.5s');
+
+  await nodeOnCanvas(studio, 'film').click({ button: 'right' });
+  await menuRow(studio, '视频重拍').click();
+  const strip = card.getByRole('region', { name: '重拍片段' });
+  await strip.locator('img').nth(9).waitFor(patience);
+  await strip.getByRole('slider', { name: '重拍片段起点' }).press('ArrowRight');
+  await strip.getByRole('button', { name: '裁剪该片段' }).click();
+  await strip.getByText('00:00.10 – 00:10.00 ✓ 已裁').waitFor(patience);
 });

@@ -4,8 +4,8 @@ const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** "01:05.25", rounded down: a player never shows a frame before its time. */
 export function formatViewTime(seconds: number): string {
-  // 0.29 × 100 is a little less than 29.
-  const hundredths = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds * 100 + 1e-6)) : 0;
+  // 0.29 × 100 is a little less than 29, and players count in millionths.
+  const hundredths = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds * 100 + 0.001)) : 0;
   const whole = Math.floor(hundredths / 100);
   return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}.${twoDigits(hundredths % 100)}`;
 }
